@@ -60,6 +60,14 @@ test("by finger: rows swipe, a held row answers, and sheets follow", async () =>
   const pull = await putFingerOn(header, { dy: 120 });
   await pull.lift();
   await header.waitFor({ state: "detached" });
+
+  // The last filter has no room to open in, so the strip follows it.
+  const width = 320;
+  await page.setViewportSize({ width, height: 568 });
+  const last = page.getByRole("tab", { name: "Pictures" });
+  await last.dispatchEvent("click");
+  const endOfLast = () => boxOf(last).then((box) => box.x + box.width);
+  await expect.poll(endOfLast).toBeLessThan(width);
 });
 
 test("by keyboard and mouse: menus, trapped focus, and a lock over everything", async () => {

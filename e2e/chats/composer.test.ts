@@ -3,7 +3,7 @@ import { openWorld, type Phone } from "../harness";
 import type * as probe from "../probes/composer.probe";
 import { frontScreen, register, unlock } from "../steps/accounts";
 import { enterChat, messageField, messageRow, write } from "../steps/chats";
-import { restingBox } from "../steps/gestures";
+import { restingBox, restOf } from "../steps/gestures";
 
 const PATIENT = { interval: 250 };
 
@@ -23,6 +23,22 @@ async function openChatWith(phone: Phone, number: string, title: string): Promis
 }
 
 const fieldOf = (phone: Phone) => expect.poll(() => messageField(phone).inputValue(), PATIENT);
+
+/** Follows the message from now on. The returned function tells whether it has moved down again. */
+async function followRow(phone: Phone, text: string): Promise<() => Promise<boolean>> {
+  const followed = await messageRow(phone, text).evaluateHandle((row) => {
+    const state = { highest: Number.POSITIVE_INFINITY, hasSunk: false };
+    const look = () => {
+      const { top } = row.getBoundingClientRect();
+      state.hasSunk = top > state.highest + 1;
+      state.highest = Math.min(top, state.highest);
+      if (!state.hasSunk) requestAnimationFrame(look);
+    };
+    look();
+    return state;
+  });
+  return () => followed.evaluate(({ hasSunk }) => hasSunk);
+}
 
 test("a stranger writes up to the limit, is answered, and is seen typing and leaving", async () => {
   const world = await openComposerWorld();
@@ -55,9 +71,12 @@ test("a stranger writes up to the limit, is answered, and is seen typing and lea
   await input.send("Input.insertText", { text: "日本" });
   await fieldOf(ada).toBe("Two\nlines 日本");
 
+  const hasSunk = await followRow(ada, "Hello Ada");
   await keyboard.press("Enter");
   await keyboard.type("and on");
   await messageRow(ben, "lines 日本").waitFor();
+  // The field gave up a line before the message stood in the list, and the list stayed.
+  expect(await hasSunk()).toBe(false);
   await fieldOf(ada).toBe("and on");
   // A letter finds the field from the messages.
   await frontScreen(ada, "chat").getByTestId("chatList").focus();
@@ -111,6 +130,12 @@ test("the field outlasts a lock and tells of a cut paste; lines keep their direc
   await messageField(ben).and(ben.page.locator(":focus")).waitFor();
   await ben.page.keyboard.type("world");
   await ben.tap("Send");
+
+  // A pasted text finds the field as wide as it will be, so the messages rise once.
+  const hasSunk = await followRow(ben, "Hello world!");
+  await messageField(ben).fill("In so many words, ".repeat(6));
+  await restOf(messageRow(ben, "Hello world!"));
+  expect(await hasSunk()).toBe(false);
 
   await openChatWith(ada, bens, "Ben");
   const words = messageRow(ada, "Hello world!").getByText("Hello world!");

@@ -1,3 +1,4 @@
+import { openChatter, say } from "@testing/phones/chatting";
 import { expect, test } from "vitest";
 import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
@@ -67,6 +68,27 @@ test("two people write to each other, through a lost connection and a restart", 
   }
   await write(ben, "Here again");
   await showsOnceInOrder([ada, ben], [...story, "Here again"]);
+});
+
+test("a message takes the place of the dots in one frame, so that the chat doesn't bounce", async () => {
+  const world = await openWorld();
+  const ada = await world.phone("phone-a");
+  const userNumber = await register(ada, "Ada");
+  const ben = await openChatter(world.server, "Ben");
+  await ben.apiService.addFriend({ friendNumber: userNumber, friendName: "Ada" });
+  await addFriend(ada, { name: "Ben", number: ben.userNumber }, { askBack: false });
+  await say(ben, { ...ben, userNumber }, "Hello");
+  await openChat(ada, "Ben");
+
+  ben.socketService.emitSocketEvent("typing", { to: userNumber });
+  const dots = '[data-testid="typingIndicator"]';
+  await ada.page.locator(dots).waitFor();
+  const stoodBeside = ada.page.evaluate(async (selector) => {
+    while (!document.body.textContent.includes("At last")) await new Promise(requestAnimationFrame);
+    return document.querySelector(selector) !== null;
+  }, dots);
+  await say(ben, { ...ben, userNumber }, "At last");
+  expect(await stoodBeside).toBe(false);
 });
 
 test("a message is answered from its banner, and nothing that follows takes the field away", async () => {

@@ -1,9 +1,11 @@
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "../harness";
+import { SIZES } from "../harness/browser";
 import { frontScreen, register, unlock } from "../steps/accounts";
 import { leaveChat, leaveProfile, openChat, openProfile } from "../steps/chats";
 import { addFriend } from "../steps/friends";
+import { boxOf } from "../steps/gestures";
 import { fixture, mediaIn, pick } from "../steps/picking";
 
 const MEDIA = "/documents/Yarvo";
@@ -42,14 +44,28 @@ async function saveTheme(phone: Phone): Promise<void> {
   await button(themeScreen(phone), "Back").click();
 }
 
+async function chooseOwnPhoto(phone: Phone): Promise<void> {
+  await openThemeOfAll(phone);
+  await openTab(phone, "My photos");
+  await pick(phone, () => phone.tap("Choose photo"), fixture("sideways.jpg"));
+  await phone.tap("Use Photo");
+  await button(sheet(phone), "Photo 1").waitFor();
+  await button(sheet(phone), "Set").click();
+  await sheet(phone).waitFor({ state: "detached" });
+  await saveTheme(phone);
+}
+
 /** As on a phone that has the chats from a backup or a link, and their looks with them. */
-function forgetPictures(phone: Phone): Promise<void> {
+function forgetPictures(phone: Phone, path: string): Promise<void> {
   return phone.page.evaluate(async (steps) => {
     let folder = await navigator.storage.getDirectory();
     for (const step of steps) folder = await folder.getDirectoryHandle(step);
     for await (const name of folder.keys()) await folder.removeEntry(name);
-  }, `files${MEDIA}/stickers`.split("/"));
+  }, `files${path}`.split("/"));
 }
+
+const drawnWallpaper = (phone: Phone) =>
+  phone.page.locator('[data-position="front"] [data-testid="chat_View_1"]');
 
 /** What the chat or the preview in front has behind it; nothing while that is the app's own picture. */
 function wallpaper(phone: Phone) {
@@ -109,7 +125,7 @@ test("a chat has a picture, all others a colour, and then a photo until it is re
   await openThemeOfAll(ada);
   await choose(ada, "Colours", "Colour 13");
   await saveTheme(ada);
-  await forgetPictures(ada);
+  await forgetPictures(ada, `${MEDIA}/stickers`);
   await ada.restart();
   await unlock(ada);
   await openChat(ada, "Cleo");
@@ -119,17 +135,16 @@ test("a chat has a picture, all others a colour, and then a photo until it is re
   await wallpaper(ada).toBe("picture");
   await leaveChat(ada);
 
-  await openThemeOfAll(ada);
-  await openTab(ada, "My photos");
-  await pick(ada, () => ada.tap("Choose photo"), fixture("sideways.jpg"));
-  await ada.tap("Use Photo");
-  await button(sheet(ada), "Photo 1").waitFor();
-  await button(sheet(ada), "Set").click();
-  await sheet(ada).waitFor({ state: "detached" });
-  await saveTheme(ada);
+  await chooseOwnPhoto(ada);
   await openChat(ada, "Cleo");
   await wallpaper(ada).toBe("picture");
   expect(await mediaIn(ada, PHOTOS)).toHaveLength(1);
+
+  // A keyboard shrinks the page, and the wallpaper stays where it is.
+  const place = await boxOf(drawnWallpaper(ada));
+  await ada.page.setViewportSize({ ...SIZES.usual, height: 500 });
+  expect(await boxOf(drawnWallpaper(ada))).toEqual(place);
+  await ada.page.setViewportSize(SIZES.usual);
 
   await openThemeOfChat(ada);
   await openTab(ada, "My photos");
@@ -149,4 +164,12 @@ test("a chat has a picture, all others a colour, and then a photo until it is re
   await button(themeScreen(ada), "Reset").click();
   await button(themeScreen(ada), "Save").click();
   await frontScreen(ada, "messages").waitFor();
+
+  // A photo stays on the phone that chose it, and a chat without one isn't dressed for it.
+  await chooseOwnPhoto(ada);
+  await forgetPictures(ada, PHOTOS);
+  await ada.restart();
+  await unlock(ada);
+  await openChat(ada, "Cleo");
+  await wallpaper(ada).toBeUndefined();
 });

@@ -138,4 +138,12 @@ test("photos and videos go from the picker to the friend, upright and without th
   await sendFrom(ada, "ChatImageModal");
   await eventually(() => arrived("multiImages")).toHaveLength(1);
   expect(await kept()).toHaveLength(15);
+
+  // Without a connection a photo waits as a text does, and then goes by itself.
+  await ada.cutNetwork();
+  await attach(ada, "Photos", PHOTO);
+  await sendFrom(ada, "ChatImageModal");
+  await page.getByRole("button", { name: "Waiting for a connection" }).waitFor();
+  await ada.restoreNetwork();
+  await eventually(() => arrived("image")).toHaveLength(3);
 });

@@ -11,7 +11,7 @@ import {
 } from "@testing/phones/grouping";
 import { befriend } from "@testing/phones/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { EMsgTypes, EGroupTypes as Type, WHOCANPOSTINGROUP } from "@/wire/enums";
+import { EGroupEvents, EMsgTypes, EGroupTypes as Type, WHOCANPOSTINGROUP } from "@/wire/enums";
 import { groupStanding } from "./standing";
 
 /** What the chat says of its members' doings. */
@@ -457,6 +457,24 @@ test("what no key opens is asked for again, and its author sends it to who asks"
       content: "who can read this?",
     });
   }
+});
+
+test("texts that no key opens have nobody ask for the key at each of them", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const asking = vi.spyOn(ada.socketService, "askServer");
+  for (let sent = 0; sent < 5; sent++) {
+    const created = String(ben.getUniqueMessageTime());
+    const message = { type: EMsgTypes.text, created, time: created, content: "no ciphertext" };
+    const event = { type: Type.CREATE_MESSAGE, groupId, message };
+    await ben.socketService.askServer(EGroupEvents.GROUP_CONFIG, event);
+  }
+  await sayIn(groupId, ben, "here I am");
+  await eventually(() => wordsOn(ada, groupId)).toContain("here I am");
+  const questions = asking.mock.calls.filter(
+    ([event]) => event === EGroupEvents.GROUP_KEY_CHANGE_BY_ID,
+  );
+  expect(questions).toHaveLength(1);
 });
 
 test("a text full of numbers that nobody has locks none of its readers out", async () => {

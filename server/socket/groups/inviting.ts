@@ -3,6 +3,7 @@ import { EGroupTypes, EPushTypes } from "@/wire/enums";
 import type { Connection } from "../connections";
 import { reach } from "../gate";
 import type { Hub } from "../hub";
+import { isFromStranger } from "../room";
 import { type GroupRecord, shareInGroup, tellInGroup } from "./groupPost";
 import { adminsOf, join, participantsOf, sendAway } from "./members";
 import { hasJoined, isInside, type Seat } from "./rights";
@@ -10,6 +11,16 @@ import { hasJoined, isInside, type Seat } from "./rights";
 interface Concerned {
   userNumbers: readonly string[];
   message: GroupRecord;
+}
+
+/** Whoever knows the caller takes any number of invitations, and anybody else a few. */
+function mayBeAsked(hub: Hub, caller: Connection, number: string): boolean {
+  const invitee = reach(hub.store, caller, number, "groupInvitation");
+  if (!invitee || !isFromStranger(invitee)) return invitee !== null;
+  const pair = `${caller.account} ${number}`;
+  const hasLeft = hub.limiter.hasLeft("groupInvitationsToStranger", pair);
+  hub.limiter.count("groupInvitationsToStranger", pair);
+  return hasLeft;
 }
 
 /** Those who may be asked: not everybody takes invitations, and nobody from strangers. */
@@ -27,7 +38,7 @@ function inviteesAmong(
     (number) =>
       known.has(number) &&
       !members.some((member) => member.account === number && hasJoined(member)) &&
-      reach(hub.store, caller, number, "groupInvitation") !== null,
+      mayBeAsked(hub, caller, number),
   );
 }
 

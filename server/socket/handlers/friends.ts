@@ -80,11 +80,14 @@ function sendFriendInfo(hub: Hub, caller: Connection, info: FriendInfo, whenFull
   const friend = reach(hub.store, caller, to, parting ? "parting" : "profile");
   if (!friend || (whenFull === "skip" && !hasRoom(hub, friend))) return;
 
-  // Phones fetch this address, so it is never the sender's word.
-  const picture = info.data.imageUrl ? { imageUrl: pictureUrlOf(hub, from) } : {};
+  // Never the sender's word: phones fetch the address, and show the name.
+  const known = {
+    ...(Boolean(info.data.imageUrl) && { imageUrl: pictureUrlOf(hub, from) }),
+    ...(Boolean(info.data.userName) && { userName: hub.store.accounts.get(from).profile.userName }),
+  };
   // Without a name the app could never say that it has it.
   const created = info.data.created ?? hub.nextCreated();
-  const data = { ...(parting ?? { ...info.data, ...picture }), created };
+  const data = { ...(parting ?? { ...info.data, ...known }), created };
   hub.post.notify(friend, {
     event: EScoketEvents.UPDATE_USER_REAL_TIMEINFO,
     payload: { type, from, to, data },

@@ -2,11 +2,8 @@ import { globalState } from "@/core/globalState";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
-import { IconButton } from "@/ui/kit/buttons/IconButton";
-import { Engraving } from "@/ui/kit/marks/Engraving";
 import { ModalCard } from "@/ui/shell/modals/ModalCard";
 import { useLeave } from "@/ui/shell/navigation/place";
-import styles from "./info.module.css";
 
 declare module "@/core/modals" {
   interface ModalProps {
@@ -18,7 +15,7 @@ export function DecoyPinDisableModal({ closeCallback }: PropsOfModal<"DecoyPinDi
   const length = globalState.digitPin;
   return (
     <ModalCard
-      className={styles.card}
+      icon="DecoyPIN"
       title={translateText(`DECOY_PIN_DISABLE_ON_PIN_LENGTH${length}`)}
       message={translateText(`SECOND_TEXT_DECOY_DISABLE${length}`)}
       buttons={
@@ -31,15 +28,7 @@ export function DecoyPinDisableModal({ closeCallback }: PropsOfModal<"DecoyPinDi
           </AppButton>
         </>
       }
-    >
-      <Engraving icon="DecoyPIN" size={96} className={styles.emblem} />
-      <IconButton
-        name="close"
-        size={18}
-        label={translateText("CLOSE")}
-        className={styles.close}
-        onClick={useLeave()}
-      />
-    </ModalCard>
+      onClose={useLeave()}
+    />
   );
 }

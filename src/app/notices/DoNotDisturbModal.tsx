@@ -5,9 +5,7 @@ import type { PropsOfModal } from "@/core/modals";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
-import { Engraving } from "@/ui/kit/marks/Engraving";
 import { ModalCard } from "@/ui/shell/modals/ModalCard";
-import styles from "./info.module.css";
 
 declare module "@/core/modals" {
   interface ModalProps {
@@ -25,7 +23,7 @@ export function DoNotDisturbModal({ callback }: PropsOfModal<"DoNotDisturbModal"
 
   return (
     <ModalCard
-      className={styles.card}
+      icon="DND"
       title={translateText("IMPORTANT")}
       message={translateText("DND_MODAL_TEXT")}
       buttons={
@@ -37,7 +35,6 @@ export function DoNotDisturbModal({ callback }: PropsOfModal<"DoNotDisturbModal"
         </>
       }
     >
-      <Engraving icon="DND" size={96} className={styles.emblem} />
       <CheckRow label={translateText("DONT_SHOW_AGAIN")} isOn={isTicked} onChange={setTicked} />
     </ModalCard>
   );

@@ -522,7 +522,7 @@ const texts: TextTable = {
   ADD_CONTACT_MANUALLY: "Kontakt hinzufügen",
   ADD_NEW_CONTACTS: "Kontakt hinzufügen",
   ADD_QUON_MANUALLY: "Quon eingeben",
-  ADD_TO_CONTACT: "Mit Quon hinzufügen",
+  ADD_TO_CONTACT: "Quon eingeben",
   ADD_WITH_QR: "QR-Code",
   AFTER_THEY_INSTALL: "Wer über deinen Link dazukommt, erscheint auch hier.",
   ALERT1:
@@ -935,6 +935,7 @@ const texts: TextTable = {
   NO_RESULT_FOUND: "Nichts gefunden",
   SEARCH_SECTION_CHATS: "Chats",
   FOUND_N_TIMES: "Treffer: {0}",
+  FOUND_ONCE: "Treffer: 1",
   NO_GROUPS_CREATED: "Noch keine Gruppen",
   NO_UNREAD_CHATS: "Alles gelesen",
   NO_PENDING_REQUESTS: "Keine Nachrichtenanfragen",
@@ -1105,7 +1106,8 @@ const texts: TextTable = {
   OPEN_DESKTOP_APP: "Öffne dort Yarvo, wähle „Anmelden“ und dann „Mit dem Telefon verknüpfen“.",
   SCAN_QR_CODE_USING_YARVO_APP: "Scanne den angezeigten Code mit diesem Telefon.",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "Lass beide offen, bis deine Chats kopiert sind.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "Entferne unten ein Gerät, um es abzumelden.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "Entferne unten ein Gerät, um es abzumelden. Wenn du dich auf diesem Telefon abmeldest oder das Konto wechselst, werden alle abgemeldet.",
   ACTIVE_AT: "Aktiv: {0}",
   UNLINK_DEVICE: "{0} entfernen",
   UNLINK_DEVICE_QUESTION: "{0} abmelden? Deine Chats werden dort gelöscht.",
@@ -1116,7 +1118,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_03:
     "Es öffnet sich mit deiner PIN. Verknüpfe nur Geräte, die dir gehören.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Wenn du dich auf diesem Telefon abmeldest, werden auch deine verknüpften Geräte abgemeldet.",
+    "Wenn du dich auf diesem Telefon abmeldest oder das Konto wechselst, werden auch deine verknüpften Geräte abgemeldet.",
   CANNOT_SCAN_DEVICE: "Yarvo verbindet sich noch. Versuche es gleich noch einmal.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Scanne den Code auf dem Gerät, das du verknüpfen möchtest",
   SYNC_COMPLETED_TITLE: "Dein Gerät ist verknüpft.",
@@ -1290,7 +1292,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Laden",
   END_TO_END_ENCRYPTED: "Ende-zu-Ende-verschlüsselt",
   FILE_NOT_SENT: "Diese Datei konnte nicht gesendet werden.",
-  FILE_NOT_ON_PHONE: "Nicht mehr auf diesem Telefon",
+  FILE_NOT_ON_PHONE: "Nicht auf diesem Gerät",
   FILE_NOT_RESTORED_YET: "Noch nicht wiederhergestellt",
   PICTURE_UNREADABLE: "Dieses Foto lässt sich hier nicht anzeigen",
   VIDEO_UNPLAYABLE: "Dieser Browser kann dieses Video nicht abspielen",

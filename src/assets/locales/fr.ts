@@ -510,7 +510,7 @@ const texts: TextTable = {
   ADD_CONTACT_MANUALLY: "Ajouter un contact",
   ADD_NEW_CONTACTS: "Ajouter un contact",
   ADD_QUON_MANUALLY: "Saisir un Quon",
-  ADD_TO_CONTACT: "Ajouter avec un Quon",
+  ADD_TO_CONTACT: "Saisir un Quon",
   ADD_WITH_QR: "QR code",
   AFTER_THEY_INSTALL: "Les personnes qui arrivent par votre lien apparaissent aussi ici.",
   ALERT1:
@@ -920,6 +920,7 @@ const texts: TextTable = {
   NO_RESULT_FOUND: "Aucun résultat",
   SEARCH_SECTION_CHATS: "Discussions",
   FOUND_N_TIMES: "Résultats : {0}",
+  FOUND_ONCE: "Résultats : 1",
   NO_GROUPS_CREATED: "Aucun groupe pour l’instant",
   NO_UNREAD_CHATS: "Vous avez tout lu",
   NO_PENDING_REQUESTS: "Aucune demande de message",
@@ -1090,7 +1091,8 @@ const texts: TextTable = {
   SCAN_QR_CODE_USING_YARVO_APP: "Scannez avec ce téléphone le code qui s’affiche.",
   YOUR_DEVICES_WILL_SECURELY_SYCN:
     "Gardez les deux ouverts jusqu’à ce que vos discussions soient copiées.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "Pour déconnecter un appareil, retirez-le ci-dessous.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "Pour déconnecter un appareil, retirez-le ci-dessous. Vous déconnecter ou changer de compte sur ce téléphone les déconnecte tous.",
   ACTIVE_AT: "Dernière activité : {0}",
   UNLINK_DEVICE: "Retirer {0}",
   UNLINK_DEVICE_QUESTION: "Déconnecter {0} ? Vos discussions seront effacées de cet appareil.",
@@ -1101,7 +1103,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_03:
     "Il s’ouvre avec votre code PIN. N’associez que des appareils à vous.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Vous déconnecter sur ce téléphone déconnecte aussi vos appareils associés.",
+    "Vous déconnecter ou changer de compte sur ce téléphone déconnecte aussi vos appareils associés.",
   CANNOT_SCAN_DEVICE: "Yarvo est encore en train de se connecter. Réessayez dans un instant.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Scannez le code de l’appareil à associer",
   SYNC_COMPLETED_TITLE: "Votre appareil est associé.",
@@ -1273,7 +1275,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Télécharger",
   END_TO_END_ENCRYPTED: "Chiffré de bout en bout",
   FILE_NOT_SENT: "Ce fichier n’a pas pu être envoyé.",
-  FILE_NOT_ON_PHONE: "N’est plus sur ce téléphone",
+  FILE_NOT_ON_PHONE: "N’est pas sur cet appareil",
   FILE_NOT_RESTORED_YET: "Pas encore restauré",
   PICTURE_UNREADABLE: "Cette photo ne peut pas être affichée ici",
   VIDEO_UNPLAYABLE: "Ce navigateur ne peut pas lire cette vidéo",

@@ -506,7 +506,7 @@ const texts: TextTable = {
   ADD_CONTACT_MANUALLY: "連絡先を追加",
   ADD_NEW_CONTACTS: "連絡先を追加",
   ADD_QUON_MANUALLY: "Quonを入力",
-  ADD_TO_CONTACT: "Quonで追加",
+  ADD_TO_CONTACT: "Quonを入力",
   ADD_WITH_QR: "QRコード",
   AFTER_THEY_INSTALL: "リンクから参加した人も、ここに表示されます。",
   ALERT1:
@@ -905,6 +905,7 @@ const texts: TextTable = {
   NO_RESULT_FOUND: "見つかりません",
   SEARCH_SECTION_CHATS: "チャット",
   FOUND_N_TIMES: "一致：{0}",
+  FOUND_ONCE: "一致：1",
   NO_GROUPS_CREATED: "まだグループはありません",
   NO_UNREAD_CHATS: "未読はありません",
   NO_PENDING_REQUESTS: "メッセージリクエストはありません",
@@ -1070,7 +1071,8 @@ const texts: TextTable = {
   OPEN_DESKTOP_APP: "その端末でYarvoを開き、「ログイン」、「スマホとリンク」の順に選びます。",
   SCAN_QR_CODE_USING_YARVO_APP: "表示されたコードをこのスマホでスキャンします。",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "チャットのコピーが終わるまで、両方とも開いたままにします。",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "下の一覧から端末を外すと、その端末はログアウトします。",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "下の一覧から端末を外すと、その端末はログアウトします。このスマホでログアウトするか、アカウントを切り替えると、すべての端末がログアウトします。",
   ACTIVE_AT: "最終利用：{0}",
   UNLINK_DEVICE: "{0}を外す",
   UNLINK_DEVICE_QUESTION: "{0}をログアウトしますか？その端末からチャットが消去されます。",
@@ -1081,7 +1083,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_03:
     "リンクした端末も同じPINで開きます。自分の端末だけをリンクしてください。",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "このスマホでログアウトすると、リンク済みの端末もログアウトします。",
+    "このスマホでログアウトするか、アカウントを切り替えると、リンク済みの端末もログアウトします。",
   CANNOT_SCAN_DEVICE: "Yarvoはまだ接続中です。少し待って、もう一度お試しください。",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "リンクする端末のコードをスキャン",
   SYNC_COMPLETED_TITLE: "端末をリンクしました。",
@@ -1251,7 +1253,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "ダウンロード",
   END_TO_END_ENCRYPTED: "エンドツーエンドで暗号化",
   FILE_NOT_SENT: "このファイルは送信できませんでした。",
-  FILE_NOT_ON_PHONE: "もうこのスマホにはありません",
+  FILE_NOT_ON_PHONE: "この端末にはありません",
   FILE_NOT_RESTORED_YET: "まだ復元されていません",
   PICTURE_UNREADABLE: "この写真はここでは表示できません",
   VIDEO_UNPLAYABLE: "このブラウザーでは、この動画を再生できません",

@@ -503,7 +503,7 @@ const texts: TextTable = {
   ADD_CONTACT_MANUALLY: "Dodaj kontakt",
   ADD_NEW_CONTACTS: "Dodaj kontakt",
   ADD_QUON_MANUALLY: "Wpisz Quon",
-  ADD_TO_CONTACT: "Dodaj przez numer Quon",
+  ADD_TO_CONTACT: "Wpisz Quon",
   ADD_WITH_QR: "Kod QR",
   AFTER_THEY_INSTALL: "Tu pojawi się też każdy, kto dołączy przez twój link.",
   ALERT1:
@@ -904,6 +904,7 @@ const texts: TextTable = {
   NO_RESULT_FOUND: "Nic nie znaleziono",
   SEARCH_SECTION_CHATS: "Czaty",
   FOUND_N_TIMES: "Trafienia: {0}",
+  FOUND_ONCE: "Trafienia: 1",
   NO_GROUPS_CREATED: "Brak grup",
   NO_UNREAD_CHATS: "Wszystko przeczytane",
   NO_PENDING_REQUESTS: "Brak próśb",
@@ -1069,7 +1070,8 @@ const texts: TextTable = {
   SCAN_QR_CODE_USING_YARVO_APP: "Zeskanuj tym telefonem wyświetlony kod.",
   YOUR_DEVICES_WILL_SECURELY_SYCN:
     "Nie zamykaj Yarvo na żadnym z urządzeń, dopóki czaty się nie skopiują.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "Aby wylogować urządzenie, usuń je z listy poniżej.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "Aby wylogować urządzenie, usuń je z listy poniżej. Wylogowanie się lub zmiana konta na tym telefonie wyloguje je wszystkie.",
   ACTIVE_AT: "Ostatnia aktywność: {0}",
   UNLINK_DEVICE: "Usuń urządzenie {0}",
   UNLINK_DEVICE_QUESTION: "Wylogować urządzenie {0}? Twoje czaty zostaną z niego skasowane.",
@@ -1079,7 +1081,7 @@ const texts: TextTable = {
     "Kontakty, czaty i ich najnowsze wiadomości kopiują się z tego telefonu podczas łączenia. Starsze zdjęcia i pliki zostają tutaj.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "Otwiera się twoim PIN-em. Łącz tylko własne urządzenia.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Wylogowanie się na tym telefonie wyloguje też połączone urządzenia.",
+    "Wylogowanie się lub zmiana konta na tym telefonie wyloguje też połączone urządzenia.",
   CANNOT_SCAN_DEVICE: "Yarvo jeszcze się łączy. Spróbuj ponownie za chwilę.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Zeskanuj kod na urządzeniu, które chcesz połączyć",
   SYNC_COMPLETED_TITLE: "Urządzenie jest połączone.",
@@ -1250,7 +1252,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Pobierz",
   END_TO_END_ENCRYPTED: "Szyfrowanie end-to-end",
   FILE_NOT_SENT: "Nie udało się wysłać tego pliku.",
-  FILE_NOT_ON_PHONE: "Nie ma już na tym telefonie",
+  FILE_NOT_ON_PHONE: "Nie ma na tym urządzeniu",
   FILE_NOT_RESTORED_YET: "Jeszcze nie przywrócono",
   PICTURE_UNREADABLE: "Tego zdjęcia nie można tu pokazać",
   VIDEO_UNPLAYABLE: "Ta przeglądarka nie odtworzy tego filmu",

@@ -503,7 +503,7 @@ const texts: TextTable = {
   ADD_CONTACT_MANUALLY: "Adaugă un contact",
   ADD_NEW_CONTACTS: "Adaugă un contact",
   ADD_QUON_MANUALLY: "Introdu un Quon",
-  ADD_TO_CONTACT: "Adaugă după Quon",
+  ADD_TO_CONTACT: "Introdu un Quon",
   ADD_WITH_QR: "Cod QR",
   AFTER_THEY_INSTALL: "Cine vine prin linkul tău apare și aici.",
   ALERT1: "Persoana aceasta trebuie să te accepte mai întâi. Primul tău mesaj ajunge ca o cerere.",
@@ -908,6 +908,7 @@ const texts: TextTable = {
   NO_RESULT_FOUND: "Niciun rezultat",
   SEARCH_SECTION_CHATS: "Conversații",
   FOUND_N_TIMES: "Rezultate: {0}",
+  FOUND_ONCE: "Rezultate: 1",
   NO_GROUPS_CREATED: "Încă niciun grup",
   NO_UNREAD_CHATS: "Ai citit tot",
   NO_PENDING_REQUESTS: "Nicio cerere de mesaje",
@@ -1074,7 +1075,8 @@ const texts: TextTable = {
   OPEN_DESKTOP_APP: "Deschide Yarvo acolo, alege „Intră în cont”, apoi „Asociază cu telefonul”.",
   SCAN_QR_CODE_USING_YARVO_APP: "Scanează cu acest telefon codul care apare.",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "Ține-le deschise pe amândouă până se copiază conversațiile.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "Elimină un dispozitiv de mai jos ca să ieși din cont pe el.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "Elimină un dispozitiv de mai jos ca să ieși din cont pe el. Dacă ieși din cont sau schimbi contul pe acest telefon, ieși pe toate.",
   ACTIVE_AT: "Ultima activitate: {0}",
   UNLINK_DEVICE: "Elimină: {0}",
   UNLINK_DEVICE_QUESTION: "Ieși din cont pe {0}? Conversațiile tale se vor șterge de acolo.",
@@ -1085,7 +1087,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_03:
     "Se deschide cu PIN-ul tău. Asociază doar dispozitive care sunt ale tale.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Dacă ieși din cont pe acest telefon, ieși și pe dispozitivele asociate.",
+    "Dacă ieși din cont sau schimbi contul pe acest telefon, ieși și pe dispozitivele asociate.",
   CANNOT_SCAN_DEVICE: "Yarvo încă se conectează. Încearcă din nou peste câteva clipe.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE:
     "Scanează codul de pe dispozitivul pe care vrei să-l asociezi",
@@ -1257,7 +1259,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Descarcă",
   END_TO_END_ENCRYPTED: "Criptare end-to-end",
   FILE_NOT_SENT: "Acest fișier nu s-a putut trimite.",
-  FILE_NOT_ON_PHONE: "Nu mai este pe acest telefon",
+  FILE_NOT_ON_PHONE: "Nu este pe acest dispozitiv",
   FILE_NOT_RESTORED_YET: "Încă nerestaurat",
   PICTURE_UNREADABLE: "Această poză nu se poate afișa aici",
   VIDEO_UNPLAYABLE: "Acest browser nu poate reda videoclipul",

@@ -504,7 +504,7 @@ const texts: TextTable = {
   ADD_CONTACT_MANUALLY: "Добавить контакт",
   ADD_NEW_CONTACTS: "Добавить контакт",
   ADD_QUON_MANUALLY: "Ввести Quon",
-  ADD_TO_CONTACT: "Добавить по Quon",
+  ADD_TO_CONTACT: "Ввести Quon",
   ADD_WITH_QR: "QR-код",
   AFTER_THEY_INSTALL: "Здесь появятся и те, кто придёт по вашей ссылке.",
   ALERT1:
@@ -907,6 +907,7 @@ const texts: TextTable = {
   NO_RESULT_FOUND: "Ничего не найдено",
   SEARCH_SECTION_CHATS: "Чаты",
   FOUND_N_TIMES: "Совпадения: {0}",
+  FOUND_ONCE: "Совпадения: 1",
   NO_GROUPS_CREATED: "Групп пока нет",
   NO_UNREAD_CHATS: "Всё прочитано",
   NO_PENDING_REQUESTS: "Запросов нет",
@@ -1073,7 +1074,7 @@ const texts: TextTable = {
   YOUR_DEVICES_WILL_SECURELY_SYCN:
     "Не закрывайте Yarvo на обоих устройствах, пока чаты не скопируются.",
   YOU_CAN_MANAGE_LINKED_DEVICES:
-    "Чтобы выйти из аккаунта на устройстве, уберите его из списка ниже.",
+    "Чтобы выйти из аккаунта на устройстве, уберите его из списка ниже. Если выйти или сменить аккаунт на этом телефоне, выход произойдёт на всех.",
   ACTIVE_AT: "Последняя активность: {0}",
   UNLINK_DEVICE: "Убрать устройство {0}",
   UNLINK_DEVICE_QUESTION: "Выйти из аккаунта на устройстве {0}? Ваши чаты будут с него стёрты.",
@@ -1084,7 +1085,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_03:
     "Оно открывается вашим PIN-кодом. Привязывайте только свои устройства.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Если выйти на этом телефоне, выход произойдёт и на привязанных устройствах.",
+    "Если выйти или сменить аккаунт на этом телефоне, выход произойдёт и на привязанных устройствах.",
   CANNOT_SCAN_DEVICE: "Yarvo ещё подключается. Попробуйте снова через минуту.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Отсканируйте код на устройстве, которое хотите привязать",
   SYNC_COMPLETED_TITLE: "Устройство привязано.",
@@ -1255,7 +1256,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Скачать",
   END_TO_END_ENCRYPTED: "Сквозное шифрование",
   FILE_NOT_SENT: "Этот файл не удалось отправить.",
-  FILE_NOT_ON_PHONE: "Больше нет на этом телефоне",
+  FILE_NOT_ON_PHONE: "Нет на этом устройстве",
   FILE_NOT_RESTORED_YET: "Ещё не восстановлено",
   PICTURE_UNREADABLE: "Это фото нельзя здесь показать",
   VIDEO_UNPLAYABLE: "Этот браузер не может воспроизвести видео",

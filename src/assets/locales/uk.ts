@@ -506,7 +506,7 @@ const texts: TextTable = {
   ADD_CONTACT_MANUALLY: "Додати контакт",
   ADD_NEW_CONTACTS: "Додати контакт",
   ADD_QUON_MANUALLY: "Ввести Quon",
-  ADD_TO_CONTACT: "Додати за Quon",
+  ADD_TO_CONTACT: "Ввести Quon",
   ADD_WITH_QR: "QR-код",
   AFTER_THEY_INSTALL: "Тут з’являться й ті, хто прийде за вашим посиланням.",
   ALERT1: "Спершу ця людина має вас прийняти. Ваше перше повідомлення надійде до неї як запит.",
@@ -909,6 +909,7 @@ const texts: TextTable = {
   NO_RESULT_FOUND: "Нічого не знайдено",
   SEARCH_SECTION_CHATS: "Чати",
   FOUND_N_TIMES: "Збіги: {0}",
+  FOUND_ONCE: "Збіги: 1",
   NO_GROUPS_CREATED: "Груп поки немає",
   NO_UNREAD_CHATS: "Усе прочитано",
   NO_PENDING_REQUESTS: "Запитів немає",
@@ -1076,7 +1077,8 @@ const texts: TextTable = {
   SCAN_QR_CODE_USING_YARVO_APP: "Відскануйте цим телефоном код, який з’явиться.",
   YOUR_DEVICES_WILL_SECURELY_SYCN:
     "Не закривайте Yarvo на обох пристроях, доки чати не скопіюються.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "Щоб вийти з акаунта на пристрої, приберіть його зі списку нижче.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "Щоб вийти з акаунта на пристрої, приберіть його зі списку нижче. Якщо вийти або змінити акаунт на цьому телефоні, вихід відбудеться на всіх.",
   ACTIVE_AT: "Остання активність: {0}",
   UNLINK_DEVICE: "Прибрати пристрій {0}",
   UNLINK_DEVICE_QUESTION: "Вийти з акаунта на пристрої {0}? Ваші чати буде з нього стерто.",
@@ -1087,7 +1089,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_03:
     "Він відкривається вашим PIN-кодом. Прив’язуйте лише свої пристрої.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Якщо вийти на цьому телефоні, вихід відбудеться і на прив’язаних пристроях.",
+    "Якщо вийти або змінити акаунт на цьому телефоні, вихід відбудеться і на прив’язаних пристроях.",
   CANNOT_SCAN_DEVICE: "Yarvo ще під’єднується. Спробуйте знову за хвилину.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Відскануйте код на пристрої, який хочете прив’язати",
   SYNC_COMPLETED_TITLE: "Пристрій прив’язано.",
@@ -1258,7 +1260,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Завантажити",
   END_TO_END_ENCRYPTED: "Наскрізне шифрування",
   FILE_NOT_SENT: "Цей файл не вдалося надіслати.",
-  FILE_NOT_ON_PHONE: "Уже немає на цьому телефоні",
+  FILE_NOT_ON_PHONE: "Немає на цьому пристрої",
   FILE_NOT_RESTORED_YET: "Ще не відновлено",
   PICTURE_UNREADABLE: "Це фото не можна тут показати",
   VIDEO_UNPLAYABLE: "Цей браузер не може відтворити відео",

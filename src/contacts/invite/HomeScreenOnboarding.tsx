@@ -96,7 +96,7 @@ export function HomeScreenOnboarding({ params }: ScreenProps<"HomeScreenOnboardi
             onClick={() => navigationEmit({ type: "goback" })}
           />
         )}
-        <Logo size={48} className={styles.logo} />
+        <Logo size={40} className={styles.logo} />
       </header>
       <Pager page={page} onPageChange={setPage} className={styles.pages}>
         {PAGES.map(({ image, content, isLong }) => (

@@ -61,7 +61,13 @@ export function ScanDevice() {
       <ScrollArea tabIndex={0} className={styles.newDevice}>
         {code ? (
           <>
-            <p className={styles.instructions}>{translateText("STEPS_TO_LINK")}</p>
+            <div className={styles.instructions}>
+              {translateText("STEPS_TO_LINK")
+                .split("\n")
+                .map((step) => (
+                  <p key={step}>{step}</p>
+                ))}
+            </div>
             <div className={styles.code}>
               <LinkingCode code={code} />
             </div>

@@ -2,6 +2,7 @@ import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { isProtectedAgainst } from "@/db/screenshots/policy";
 import { socketService } from "@/transport";
 import { EConvoType, EGroupEvents, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -39,14 +40,21 @@ function emitSetting(type: EConvoType, to: string, conversation: Setting | Timer
 
 async function repeatLocks({ chatId, to, ...maps }: Record<string, unknown>): Promise<void> {
   const account = requireCurrentUser();
-  const locks = locksSetBy(account, textFrom(to), {
-    enableChatLockObj: maps.enableChatLock,
+  const partner = textFrom(to);
+  const { chatLockedForObj } = locksSetBy(account, partner, {
     chatLockedForObj: maps.chatLockedFor,
-    blockUponSsForObj: maps.blockUponSsFor,
   });
   await inChatOrder(textFrom(chatId), async () => {
     const chat = await dbService.getConversationsbyId(textFrom(chatId), account);
-    if (chat) await dbService.updateConversationChatLockOnSS(chat.chatId, locks, account);
+    if (!chat) return;
+    // The settings may have changed since, on another device too.
+    const settings = await dbService.getScreenshotSettings(account);
+    const locks = {
+      enableChatLockObj: { [account]: isProtectedAgainst(settings, partner) },
+      chatLockedForObj,
+      blockUponSsForObj: { [account]: settings.blockUponNumbers.includes(partner) },
+    };
+    await dbService.updateConversationChatLockOnSS(chat.chatId, locks, account);
   });
 }
 

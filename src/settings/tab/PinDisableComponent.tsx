@@ -6,6 +6,8 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { closeSkipWindow, openSkipWindow, setDontAskChoice } from "@/services/security/skipWindow";
+import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
+import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import { SettingSwitch } from "@/ui/kit/rows/SettingListItem";
 import styles from "./settings.module.css";
 
@@ -20,14 +22,16 @@ function Durations() {
   return (
     <div role="radiogroup" aria-label={translateText("DONT_ASK_PIN")} className={styles.durations}>
       {globalState.pinDisabledDuration.map(({ durationText, durationHours }) => (
-        <label key={durationHours}>
+        <label key={durationHours} {...marksFocus}>
           {durationText}
           <input
             type="radio"
             name="disablePinDuration"
+            className="unseen"
             checked={durationHours === hours}
             onChange={() => choose(durationHours)}
           />
+          <AnimatedRadioButton isSelected={durationHours === hours} />
         </label>
       ))}
       {hours * 60 !== globalState.disablePinDuration && (

@@ -1,6 +1,6 @@
 /** Which events are kept on the phone, from when and for how long. */
 import type { PendingSocketEvent } from "@/db/pendingEvents";
-import { EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { EConvoType, EGroupEvents, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 
 /**
@@ -31,9 +31,16 @@ export function keepingOf(eventName: string, data: unknown): Keeping {
   return isDeliveryReport ? "whenLost" : (BY_NAME.get(eventName) ?? "first");
 }
 
+const DEEDS: readonly string[] = [
+  EScoketEvents.SYNC_USER_SETTINGS,
+  // The phone may be in other hands for weeks. They take nothing newer than they are.
+  EScoketEvents.REVERSE_PIN_TRIGGERED,
+  EGroupEvents.GROUP_REVERSE_PIN_TRGIGGERED,
+];
+
 /** What a person has done, though no change here shares its commit: a mute begins with the server's answer. */
 function isDeed({ eventName, eventData }: PendingSocketEvent): boolean {
-  if (eventName === EScoketEvents.SYNC_USER_SETTINGS) return true;
+  if (DEEDS.includes(eventName)) return true;
   const { type } = recordFrom(eventData);
   const isMute = type === EConvoType.MUTE || type === EConvoType.UNMUTE;
   return eventName === EScoketEvents.convoConfig && isMute;

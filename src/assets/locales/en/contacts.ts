@@ -4,7 +4,7 @@ export const contacts = {
   ADD_CONTACT_MANUALLY: "Add contact",
   ADD_NEW_CONTACTS: "Add contact",
   ADD_QUON_MANUALLY: "Enter a Quon",
-  ADD_TO_CONTACT: "Add by Quon",
+  ADD_TO_CONTACT: "Enter a Quon",
   ADD_WITH_QR: "QR code",
   AFTER_THEY_INSTALL: "Whoever joins through your link appears here too.",
   ALERT1: "This person has to accept you first. Your first message reaches them as a request.",

@@ -12,7 +12,7 @@ export const pictures = {
   MEDIA_DOWNLOAD: "Download",
   END_TO_END_ENCRYPTED: "End-to-end encrypted",
   FILE_NOT_SENT: "This file couldn’t be sent.",
-  FILE_NOT_ON_PHONE: "No longer on this phone",
+  FILE_NOT_ON_PHONE: "Not on this device",
   FILE_NOT_RESTORED_YET: "Not restored yet",
   PICTURE_UNREADABLE: "This photo can’t be shown here",
   VIDEO_UNPLAYABLE: "This browser can’t play this video",

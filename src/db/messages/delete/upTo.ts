@@ -13,6 +13,7 @@ import { findRow, findRows, orElse, readCount, writeAll } from "../../engine/exe
 import { deleteStatement } from "../../engine/statements";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
 import { and, CALL, type Filter, inChat, ofAccount, typeHas, where } from "../filter";
+import { chatRemoval } from "./files";
 import { ALL_CHATS, NEVER_BACK, WRITTEN_AT } from "./markers";
 import { removeAheadOfFiles } from "./remove";
 
@@ -145,7 +146,7 @@ export async function eraseChatUpTo(
         ...(erasure.keepsChat
           ? []
           : [
-              deletion("conversations", and(chatRow, isEmpty, fresh)),
+              ...chatRemoval(and(chatRow, isEmpty, fresh)),
               unpinErased(chatId, erasure.upTo, account),
             ]),
         ...record(chatId, erasure, account),

@@ -10,6 +10,16 @@ export function onResize(listener: () => void): Unsubscribe {
   return () => source.removeEventListener("resize", listener);
 }
 
+let tallest = { width: 0, height: 0 };
+
+/** A keyboard shrinks most phones' page. What is behind the texts must stay where it is. */
+function holdBackgrounds(): void {
+  const { style, clientWidth: width, clientHeight: height } = document.documentElement;
+  if (width === tallest.width && height <= tallest.height) return;
+  tallest = { width, height };
+  style.setProperty("--background-height", `${height}px`);
+}
+
 function fitWindow(): void {
   const { style, clientHeight } = document.documentElement;
   const height = visibleHeight();
@@ -31,6 +41,8 @@ function fitWindow(): void {
  * the app's window is laid over the part that can still be seen.
  */
 export function keepWindowVisible(): void {
+  holdBackgrounds();
+  onResize(holdBackgrounds);
   onResize(fitWindow);
   visualViewport?.addEventListener("scroll", fitWindow);
 }

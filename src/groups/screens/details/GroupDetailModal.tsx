@@ -262,7 +262,7 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
             onClick={() => attempt("Muting a group", () => toggleMute(groupId))}
           />
           <SettingListItem
-            iconName="ChangeTheme"
+            iconName="ChatTheme"
             text={translateText("CHAT_THEME")}
             onClick={() => openGroupLooks(group)}
           />

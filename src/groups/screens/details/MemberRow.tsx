@@ -64,7 +64,7 @@ export function MemberRow({ group, userNumber, isOnline }: MemberRowProps) {
         </b>
         <small className="quon one-line">{details.filter(Boolean).join(" · ")}</small>
       </span>
-      {isOpen && <Icon name="caret-right" size={14} />}
+      {isOpen && <Icon name="caret-right" size={16} />}
     </button>
   );
 }

@@ -16,7 +16,7 @@ import type { MessageRecord } from "@/wire/records/message";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { takeReadMark } from "../../receive/readSync";
 import { permissionsIn } from "../friends/changes";
-import { isScreenshotSetting, isToldSince } from "../locks/unsentSettings";
+import { hasToldSince, isScreenshotSetting } from "../locks/unsentSettings";
 import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
 import { isLatestChoice } from "./emit";
@@ -107,7 +107,7 @@ const takeOverScreenshotSettings: OwnChange = async (change, account) => {
     const given = dbService.screenshotSettingsFrom({ ...stored, ...recordFrom(settings) });
     await dbService.takeOverScreenshotSettings(given, account);
   }
-  if (isLatest && !isToldSince(numberFrom(times.chosenAt), name, account)) return;
+  if (isLatest && !hasToldSince(numberFrom(times.chosenAt), account)) return;
   await controlPorts.repeatScreenshotSetting(name, account);
 };
 

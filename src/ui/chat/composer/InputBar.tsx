@@ -16,6 +16,7 @@ import type { Composer } from "./composer";
 import styles from "./composer.module.css";
 import { hasText, type Member, withMention, withText } from "./composition";
 import { DelayedMessageComponent } from "./DelayedMessageComponent";
+import { holdFooter } from "./holdFooter";
 import { MentionModal } from "./MentionModal";
 import { QuickButtons } from "./QuickButtons";
 import { createTypingNotices } from "./typingNotices";
@@ -68,6 +69,8 @@ export function InputBar({ composer }: { composer: Composer }) {
     if (!canSend) return;
     setMentionCaret(null);
     typing.sent();
+    const footer = field.current?.closest("footer");
+    if (footer && !isEditing) holdFooter(footer, session);
     inBackground("Sending a text", composer.submit());
   }
 

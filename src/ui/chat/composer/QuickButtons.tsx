@@ -35,7 +35,7 @@ export const QuickButtons = memo(({ isGroup, isCollapsed }: QuickButtonsProps) =
     ({ method, needsOthers }) => isSwitchedOn(method, isGroup) && !(needsOthers && isNoteToSelf),
   );
   return (
-    <div className={styles.strip} style={{ "--buttons": buttons.length }} inert={isCollapsed}>
+    <div className={styles.strip} inert={isCollapsed}>
       {buttons.map(({ method, label, icon }) => {
         const isLit = method === "fadeMode" && isFading;
         return (

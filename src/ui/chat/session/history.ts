@@ -89,10 +89,11 @@ export function createHistory(store: ChatStore) {
     // A message that was sent again has a new time, and is held already.
     const heldIds = new Set(held.map(({ id }) => id));
     const arrived = found.filter((message) => message.time !== time && !heldIds.has(message.id));
-    if (arrived.length === 0) return;
+    const [newest] = arrived;
+    if (!newest) return;
     // A message that is sent again moves to the end, and must not be held twice.
     const stayed = held.filter(({ id }) => !arrived.some((message) => message.id === id));
-    store.set({ messages: [...arrived, ...stayed] });
+    store.set({ newest, messages: [...arrived, ...stayed] });
   }
 
   async function renew(): Promise<void> {

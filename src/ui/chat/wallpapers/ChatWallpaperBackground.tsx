@@ -1,11 +1,14 @@
 import { useMemo } from "react";
 import { wallpaperFrom } from "@/services/wallpapers/descriptor";
-import { useChat } from "../session/context";
+import { useChat, useChatSession } from "../session/context";
 import { hasWallpaper } from "./look";
 import { WallpaperPicture } from "./WallpaperPicture";
 
 export function ChatWallpaperBackground() {
+  const session = useChatSession();
   const chosen = useChat((state) => (hasWallpaper(state) ? state.chatBackground : "default"));
   const wallpaper = useMemo(() => wallpaperFrom(chosen), [chosen]);
-  return wallpaper && <WallpaperPicture wallpaper={wallpaper} />;
+  // Nothing may then be dressed for a wallpaper that isn't there.
+  const doWithout = () => session.set({ chatBackground: "default" });
+  return wallpaper && <WallpaperPicture wallpaper={wallpaper} onMissing={doWithout} />;
 }

@@ -3,10 +3,7 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { handleThemCallback } from "@/services/device/restart";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
-import { IconButton } from "@/ui/kit/buttons/IconButton";
-import { Engraving } from "@/ui/kit/marks/Engraving";
 import { ModalCard } from "@/ui/shell/modals/ModalCard";
-import styles from "./wallpapers.module.css";
 
 declare module "@/core/modals" {
   interface ModalProps {
@@ -15,30 +12,37 @@ declare module "@/core/modals" {
   }
 }
 
+interface InvitationProps {
+  onAccept(): void;
+  onClose(): void;
+}
+
+export function ThemeInvitation({ onAccept, onClose }: InvitationProps) {
+  return (
+    <ModalCard
+      icon="ChangeTheme"
+      title={translateText("MAKE_IT_YOUR_WAY_WITH_THEMES")}
+      message={translateText("CUSTOMIZE_YOUR_CHAT_SCREEN")}
+      buttons={<AppButton onClick={onAccept}>{translateText("SET_YOUR_THEME_NOW")}</AppButton>}
+      note={translateText("OR_GO_TO_SETTINGS_FOR_THEME")}
+      onClose={onClose}
+      onPressOutside={onClose}
+    />
+  );
+}
+
 /** Invites a person to the chat theme screen. */
 export function ThemePopup({ callBack }: PropsOfModal<"ThemePopup">) {
+  const close = () => callBack?.();
+
   function open(): void {
     navigationEmit({
       type: "navigate",
       routeName: Screens.SelectWallpaper,
       params: { callBack: handleThemCallback, fromThemePopupScreen: true },
     });
-    callBack?.();
+    close();
   }
 
-  return (
-    <ModalCard className={styles.popup} onPressOutside={callBack}>
-      <IconButton
-        name="Cross-01"
-        label={translateText("CLOSE")}
-        className={styles.close}
-        onClick={() => callBack?.()}
-      />
-      <Engraving icon="ChangeTheme" size={180} />
-      <h2>{translateText("MAKE_IT_YOUR_WAY_WITH_THEMES")}</h2>
-      <p>{translateText("CUSTOMIZE_YOUR_CHAT_SCREEN")}</p>
-      <AppButton onClick={open}>{translateText("SET_YOUR_THEME_NOW")}</AppButton>
-      <p className={styles.later}>{translateText("OR_GO_TO_SETTINGS_FOR_THEME")}</p>
-    </ModalCard>
-  );
+  return <ThemeInvitation onAccept={open} onClose={close} />;
 }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { createReplyGuard } from "@/core/async/lateReplies";
 import { logFailure } from "@/core/debugLog";
 import { openWallpaper } from "@/services/wallpapers/file";
@@ -22,15 +22,22 @@ async function open(path: string): Promise<string> {
 }
 
 /** `undefined` while loading, and for a file that is gone. */
-export function useWallpaperFile(path: string | undefined): string | undefined {
+export function useWallpaperFile(
+  path: string | undefined,
+  onMissing?: () => void,
+): string | undefined {
   const [opened, setOpened] = useState<{ path: string; address: string }>();
   const [guard] = useState(createReplyGuard);
+  const reportMissing = useEffectEvent(() => onMissing?.());
   useEffect(() => {
     if (!path || remembered.has(path)) return;
     const isWanted = guard.begin();
     open(path).then(
       (address) => isWanted() && setOpened({ path, address }),
-      (error: unknown) => logFailure("Opening a wallpaper", error),
+      (error: unknown) => {
+        logFailure("Opening a wallpaper", error);
+        if (isWanted()) reportMissing();
+      },
     );
     return guard.cancel;
   }, [path, guard]);

@@ -50,7 +50,7 @@ export function SearchedComponent({ data, searchText }: { data: TextMatches; sea
   }
 
   const name = heading();
-  const found = translateText("FOUND_N_TIMES", count);
+  const found = count === 1 ? translateText("FOUND_ONCE") : translateText("FOUND_N_TIMES", count);
   return (
     <ListRow
       data-testid={`searchHits_${chatId}`}

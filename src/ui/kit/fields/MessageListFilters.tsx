@@ -23,6 +23,22 @@ interface FiltersProps<Key extends string> {
   className?: string;
 }
 
+/** As the strip's own padding. */
+const EDGE = 10;
+
+/** On a small phone the strip scrolls, and the selected tab grows beyond the window. */
+function staysInSight(tab: HTMLElement | null) {
+  const strip = tab?.parentElement;
+  if (!strip) return undefined;
+  const observer = new ResizeObserver(() => {
+    const first = tab.offsetLeft - EDGE;
+    const last = tab.offsetLeft + tab.offsetWidth + EDGE - strip.clientWidth;
+    strip.scrollLeft = Math.min(Math.max(strip.scrollLeft, last), first);
+  });
+  observer.observe(tab);
+  return () => observer.disconnect();
+}
+
 /** While a row's swipe panel is open, a tap only closes it. */
 export function MessageListFilters<Key extends string>(props: FiltersProps<Key>) {
   return (
@@ -40,6 +56,7 @@ export function MessageListFilters<Key extends string>(props: FiltersProps<Key>)
         return (
           <button
             key={key}
+            ref={isSelected ? staysInSight : undefined}
             type="button"
             role="tab"
             aria-selected={isSelected}

@@ -64,7 +64,7 @@ function Gallery() {
       <Screen>
         <SettingHeaderComponent title="Kit" onBack={() => setPage("RowsPage")}>
           <IconButton name="addContact" label="Add contact" />
-          <IconButton name="create" label="New" variant="filled" />
+          <IconButton name="PlusIcon" label="New" variant="filled" />
         </SettingHeaderComponent>
         <SearchBarComponent onChangeText={setSearch} />
         <MessageListFilters tabs={TABS} selected={page} onTabSelect={setPage} />

@@ -3,6 +3,7 @@ import { EListners } from "@/core/channels";
 import type { ActionSheetRequest } from "@/core/channels/app";
 import { translateText } from "@/core/texts";
 import { isKeyOf } from "@/core/theme/isKeyOf";
+import { AppButton } from "../buttons/AppButton";
 import { DRAWINGS } from "../icons/registry";
 import { Sheet } from "../layers/Sheet";
 import { GroupOptionItem, OptionGroup } from "../rows/GroupOptionItem";
@@ -29,21 +30,21 @@ export function ActionSheetHost() {
   if (!request) return null;
 
   const { options, cancelButtonIndex, titleText, icons, textColors } = request;
-  const rows = options.map(({ text }, index) => {
-    const isCancel = index === cancelButtonIndex;
+  const cancel = options[cancelButtonIndex];
+  const rows = options.map((option, index) => {
+    if (option === cancel) return null;
     const icon = icons?.[index];
     return (
       <GroupOptionItem
-        key={text}
-        buttonText={text}
-        iconName={!isCancel && isKeyOf(DRAWINGS, icon) ? icon : undefined}
+        key={option.text}
+        buttonText={option.text}
+        iconName={isKeyOf(DRAWINGS, icon) ? icon : undefined}
         destructive={index === request.destructiveButtonIndex}
         style={{ color: textColors?.[index]?.color }}
-        onClick={() => close(isCancel ? CANCELLED : index)}
+        onClick={() => close(index)}
       />
     );
   });
-  const cancelRow = rows[cancelButtonIndex];
 
   return (
     <Sheet
@@ -51,14 +52,18 @@ export function ActionSheetHost() {
       rank="front"
       label={titleText || translateText("MORE_ACTIONS")}
       data-testid="actionSheet"
-      hideCloseButton={cancelRow !== undefined}
+      hideCloseButton={cancel !== undefined}
       doneText={translateText("CANCEL")}
       onClose={() => close()}
       onClosed={() => setRequest(undefined)}
     >
       {titleText && <p className={styles.sheetTitle}>{titleText}</p>}
-      <OptionGroup>{rows.filter((row) => row !== cancelRow)}</OptionGroup>
-      {cancelRow && <OptionGroup>{cancelRow}</OptionGroup>}
+      <OptionGroup>{rows}</OptionGroup>
+      {cancel && (
+        <AppButton variant="soft" className={styles.cancel} onClick={() => close(CANCELLED)}>
+          {cancel.text}
+        </AppButton>
+      )}
     </Sheet>
   );
 }

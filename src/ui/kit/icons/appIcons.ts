@@ -115,7 +115,7 @@ export const APP_ICONS = {
   Messages: "chats-teardrop",
   addContact: "user-plus",
   newMessages: "note-pencil",
-  create: "plus-bold",
+  create: "chat-teardrop",
   blockFilled: "prohibit-fill",
   blockUnFilled: "prohibit",
   contactsFilled: "user-circle-fill",

@@ -3,7 +3,7 @@ import { classNames } from "../classNames";
 import { Icon, type IconName } from "../icons/Icon";
 import styles from "./GroupOptionItem.module.css";
 
-/** A rounded card of options in a sheet. A closing row gets a group of its own. */
+/** A rounded card of options in a sheet. What closes the sheet is a soft button under it. */
 export function OptionGroup({ className, ...div }: ComponentProps<"div">) {
   return <div {...div} className={classNames(styles.options, className)} />;
 }

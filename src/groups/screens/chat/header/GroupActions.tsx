@@ -36,7 +36,7 @@ export function GroupActions() {
   };
   const looks: MenuItem = {
     label: translateText("CHAT_THEME"),
-    icon: "ChangeTheme",
+    icon: "ChatTheme",
     onPress: () => openGroupLooks(session.get().chat),
   };
   const details: MenuItem = {

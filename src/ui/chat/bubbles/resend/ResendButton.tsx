@@ -2,20 +2,28 @@ import { useState } from "react";
 import { resendButtonChannel } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { useIsSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { classNames } from "@/ui/kit/classNames";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
 import type { MessageRecord } from "@/wire/records/message";
 import { useChatSession } from "../../session/context";
-import { askAboutFailed, discardMessage, type ResendAnswer } from "./failedMessage";
+import {
+  askAboutFailed,
+  discardMessage,
+  type ResendAnswer,
+  waitsForConnection,
+} from "./failedMessage";
 import styles from "./resend.module.css";
 
-/** The red mark beside an own message that didn't arrive. */
+/** The red mark beside an own message that didn't arrive, or a clock while it will go by itself. */
 export function ResendButton({ message }: { message: MessageRecord }) {
   const session = useChatSession();
   const [isResending, setResending] = useState(false);
+  const isWaiting = waitsForConnection(message, useIsSocketConnected());
 
   function obey(answer: ResendAnswer): void {
     if (answer === "discard") inBackground("Discarding a message", discardMessage(message));
@@ -41,10 +49,10 @@ export function ResendButton({ message }: { message: MessageRecord }) {
   }
   return (
     <IconButton
-      name="alert"
+      name={isWaiting ? "Time-01" : "alert"}
       size={22}
-      label={translateText("NOT_DELIVERED_ACTION")}
-      className={styles.resend}
+      label={translateText(isWaiting ? "WAITING_FOR_CONNECTION" : "NOT_DELIVERED_ACTION")}
+      className={classNames(styles.resend, isWaiting && styles.waiting)}
       onClick={ask}
     />
   );

@@ -1,11 +1,12 @@
 import { actionSheetshow } from "@/core/commands";
 import { askModal } from "@/core/modals";
+import { isSocketConnected } from "@/core/state/socket";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { showKeyChangeAlert } from "@/messaging/keys/prompt";
+import { deleteFilesForMessages } from "@/messaging/media/localFiles";
 import { betweenMessages } from "@/messaging/outbox/queue";
 import { discard } from "@/messaging/send/erase";
-import { deleteFilesForMessages } from "@/services/files/mediaFolder";
 import type { MessageRecord } from "@/wire/records/message";
 import { hasFailed, hasUploadFailed } from "../marks/deliveryMarks";
 
@@ -37,8 +38,16 @@ function showSheet(title: TextKey, choices: readonly TextKey[]): Promise<string>
   });
 }
 
+/** Without a connection no file goes out. The next one sends it, unless it never can. */
+export function waitsForConnection(message: MessageRecord, isConnected: boolean): boolean {
+  return !isConnected && hasUploadFailed(message) && message.isMessageDelivered;
+}
+
 function showChoices(message: MessageRecord): Promise<string> {
   const { isMediaDeliveryFailed, isMsgSent } = message;
+  if (waitsForConnection(message, isSocketConnected())) {
+    return showSheet("WAITING_FOR_CONNECTION", ["DISCARD"]);
+  }
   if (hasUploadFailed(message)) return showSheet("FILE_NOT_SENT", ["TRY_AGAIN", "DISCARD"]);
   if (isMediaDeliveryFailed) {
     return showSheet("MESSAGE_DELIVERY_EXPIRED", ["RESEND", "DISCARD", "MORE_INFO"]);

@@ -25,7 +25,7 @@ export function PairActions() {
   const canChangeLooks = usePair((state) => state.isNoteToSelf && hasBegun(state));
   const looks: MenuItem = {
     label: translateText("CHAT_THEME"),
-    icon: "ChangeTheme",
+    icon: "ChatTheme",
     onPress() {
       const { chatId, peer } = session.get();
       const params = { chatId, otherUser: peer.person };

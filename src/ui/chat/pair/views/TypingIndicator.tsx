@@ -4,23 +4,25 @@ import { subscribeTo } from "@/core/events";
 import { translateText } from "@/core/texts";
 import { userOfflineEvent } from "@/wire/socket/presence";
 import { peerName } from "../../session/peer";
-import { usePair } from "../context";
+import { usePair, usePairSession } from "../context";
 import styles from "./TypingIndicator.module.css";
 
 const SHOWN_AFTER_LAST_KEY_MS = 5000;
 
-function useIsTyping(userNumber: string): boolean {
-  const [isTyping, setTyping] = useState(false);
+/** While the partner types, the newest message of before that; "" in an empty chat. */
+function useTypingAfter(userNumber: string): string | undefined {
+  const session = usePairSession();
+  const [typingAfter, setTypingAfter] = useState<string>();
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     function hide(): void {
       clearTimeout(timer);
-      setTyping(false);
+      setTypingAfter(undefined);
     }
     function show(): void {
       clearTimeout(timer);
       timer = setTimeout(hide, SHOWN_AFTER_LAST_KEY_MS);
-      setTyping(true);
+      setTypingAfter(session.get().newest?.created ?? "");
     }
     const endings = [
       subscribeTo(typingChannel(userNumber), show),
@@ -31,15 +33,25 @@ function useIsTyping(userNumber: string): boolean {
     return () => {
       for (const end of endings) end();
     };
-  }, [userNumber]);
-  return isTyping;
+  }, [userNumber, session]);
+  return typingAfter;
 }
 
 export function TypingIndicator() {
   const name = usePair(peerName);
-  const isTyping = useIsTyping(usePair(({ peer }) => peer.person.userNumber));
+  const typingAfter = useTypingAfter(usePair(({ peer }) => peer.person.userNumber));
+  const received = usePair(({ newest }) => (newest?.isMine ? undefined : newest?.created));
+  // The message takes the dots' place in the same frame, or the chat would jump up and sink back.
+  const isReplaced =
+    typingAfter !== undefined && received !== undefined && received !== typingAfter;
+  const isTyping = typingAfter !== undefined && !isReplaced;
   return (
-    <div role="status" className={styles.place} data-open={isTyping || undefined}>
+    <div
+      role="status"
+      className={styles.place}
+      data-open={isTyping || undefined}
+      data-replaced={isReplaced || undefined}
+    >
       {isTyping && (
         <div className={styles.bubble} data-testid="typingIndicator">
           <i />

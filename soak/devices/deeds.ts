@@ -227,6 +227,25 @@ const call: Deed = {
   }),
 };
 
+/** The newest one, from the list or only from its chat. */
+const forgetCall: Deed = {
+  weight: 3,
+  async perform({ hands, chatId, random }) {
+    const [latest] = await hands.dbService.getAllCallLogs();
+    const calls = (await hands.dbService.getAllCallMessages()).filter(
+      ({ conversationId }) => conversationId === chatId,
+    );
+    const created = calls.at(-1)?.created;
+    if (!latest || !created) return;
+    if (random.below(2) === 0) {
+      await hands.hideCalls(chatId, [created]);
+      return `takes call ${created} out of the chat`;
+    }
+    await hands.deleteCalls([latest]);
+    return `deletes call ${latest.id}`;
+  },
+};
+
 const rename: Deed = {
   isRequest: true,
   weight: 1,
@@ -292,6 +311,7 @@ export async function perform(deed: Deed, doer: Doer): Promise<string | undefine
 
 export const DEEDS: readonly Deed[] = [
   call,
+  forgetCall,
   emptyForAll,
   comeOrGo,
   guard,

@@ -19,11 +19,14 @@ async function load() {
   const { renameContact } = await import("@/services/contacts/saveContact");
   const { saveName } = await import("@/settings/profile/saveName");
   const { corvelService } = await import("@/core/corvel");
+  const { deleteCalls } = await import("@/services/callLogs/deletion");
+  const { hideCalls } = await import("@/messaging/chats/callHistory");
+  const forgetting = { deleteCalls, hideCalls };
   const list = { togglePin, muteFor, isMuted, setFavorite };
   const { groupStanding } = await import("@/groups/standing");
   const names = { renameContact, saveName, corvelService, groupStanding };
   const inChat = { eraseChatForAll, clearUpAfter, setOfflineLock, startClock };
-  return { ...(await loadLinking()), ...list, ...names, ...inChat, ...calls };
+  return { ...(await loadLinking()), ...forgetting, ...list, ...names, ...inChat, ...calls };
 }
 
 /** A device whose owner does what the screens offer, by the functions that they call. */

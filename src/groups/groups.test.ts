@@ -1,4 +1,5 @@
-import { eventually } from "@testing/phones/chatting";
+import { setTimeout as delay } from "node:timers/promises";
+import { caughtUp, eventually } from "@testing/phones/chatting";
 import {
   groupOn,
   historyOn,
@@ -257,13 +258,37 @@ test("an app that is killed as it leaves a group keeps none of its keys", async 
   await ben.goOffline();
   vi.spyOn(ben.dbService, "removeGroupKeys").mockReturnValue(new Promise(() => {}));
   void ben.groupActions.leave(groupId);
-  await eventually(() => ben.dbService.getPendingSocketEvents(ben.userNumber)).toHaveLength(1);
+  // An acknowledgement that the cut has lost may wait beside it.
+  await eventually(() => ben.dbService.getPendingSocketEvents(ben.userNumber)).toContainEqual(
+    expect.objectContaining({ eventName: EGroupEvents.GROUP_CONFIG }),
+  );
   const restarted = await ben.restart();
   expect(await groupOn(restarted, groupId)).toMatchObject({
     sharedKey: expect.stringMatching(/./),
   });
   await restarted.goOnline();
   await eventually(() => groupOn(restarted, groupId)).toMatchObject({ sharedKey: "" });
+});
+
+test("a phone that was away as its account left a group keeps no key, though the chat was emptied since", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const tablet = await ben.openSecondDevice();
+  const withKey = { sharedKey: expect.stringMatching(/./) };
+  await eventually(() => groupOn(tablet, groupId)).toMatchObject(withKey);
+  await ben.goOffline();
+  await ben.groupActions.leave(groupId);
+  await delay(5);
+  await ada.groupActions.eraseAllForEveryone(groupId);
+  await caughtUp(server, tablet);
+  await tablet.goOffline();
+  await ben.goOnline();
+  await eventually(async () => (await groupOn(ada, groupId))?.chatContainIDs).toHaveLength(1);
+  await tablet.goOnline();
+  await eventually(() => groupOn(tablet, groupId)).toMatchObject({
+    chatContainIDs: [ada.userNumber],
+    sharedKey: "",
+  });
 });
 
 test("whoever had been asked to be an admin and inherits the group is told, and has nothing to answer", async () => {

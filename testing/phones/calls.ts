@@ -23,6 +23,7 @@ async function load() {
     incomingCallChannel: (await import("@/core/channels")).incomingCallChannel,
     resumeAfterUnlock: (await import("@/services/security/afterUnlock")).resumeAfterUnlock,
     markRead: (await import("@/services/chat/reading")).markRead,
+    deleteCalls: (await import("@/services/callLogs/deletion")).deleteCalls,
     signoutProcess: (await import("@/services/session/signOut")).signoutProcess,
     emitLocalEvent: (await import("@/core/events")).emitLocalEvent,
     ...(await watchOutputs()),

@@ -15,12 +15,18 @@ import { createBatchProgress } from "@/messaging/receive/batch/progress";
 import { forgetErasedMessages, takeInChat } from "@/messaging/receive/chatIntake";
 import type { Arrival } from "@/messaging/receive/incoming";
 import { inChatOrder } from "@/messaging/receive/turns";
+import { conversationsMerged } from "@/transport";
 import { membersOfChat } from "@/wire/chatId";
 import { textFrom } from "@/wire/fields";
 import { listFrom, recordFrom } from "@/wire/json";
 import { groupBatchItemShape, groupBatchShape } from "@/wire/socket/groups";
 import { checked } from "@/wire/socket/shapes";
-import { checkAndRestoreSharedKey, emitGroupChangeAllkey } from "../keys/groupKeys";
+import {
+  checkAndRestoreSharedKey,
+  emitGroupChangeAllkey,
+  forgetGroupKeys,
+} from "../keys/groupKeys";
+import { groupStanding } from "../standing";
 import { emitRemoveMessage } from "./acknowledge";
 import { retryUnread } from "./retry";
 import { findGroupSource } from "./source";
@@ -85,22 +91,23 @@ async function catchUpAndCount(group: Waiting): Promise<void> {
   inBackground("Sending what waits", checkGroupPendingMessages(group.chatId));
 }
 
-async function restoreMissingKeys(account: string): Promise<void> {
-  for (const {
-    chatId,
-    sharedKey,
-    isPublicGroup,
-    chatContainIDs,
-  } of await dbService.getAllGroups()) {
+/** What told of an account's going may have been erased with the rest of the chat. */
+async function settleKeys(account: string): Promise<void> {
+  for (const group of await dbService.getAllGroups()) {
     if (currentUserNumber() !== account) return;
-    if (sharedKey || isPublicGroup || !chatContainIDs.includes(account)) continue;
-    await checkAndRestoreSharedKey(chatId);
+    const { chatId, sharedKey, isPublicGroup, chatContainIDs } = group;
+    if (sharedKey) {
+      if (groupStanding(group, account) === "left") await forgetGroupKeys(chatId, account);
+    } else if (!isPublicGroup && chatContainIDs.includes(account)) {
+      await checkAndRestoreSharedKey(chatId);
+    }
   }
 }
 
 /** Once all has been taken in: what may be had now that couldn't be had before. */
 async function tidyUp(account: string): Promise<void> {
-  await restoreMissingKeys(account);
+  await conversationsMerged();
+  await settleKeys(account);
   await retryUnread(account);
 }
 

@@ -50,7 +50,9 @@ export async function takeReadMark(
   if (account !== currentUserNumber()) return;
   if (lastCreated) {
     const last = { conversationId, created: lastCreated };
-    const created = (await findTimeOfSameCall(callId, last, account)) ?? lastCreated;
+    const ownTime = await findTimeOfSameCall(callId, last, account);
+    // What has come between the two times stands before the call there, and was read with it.
+    const created = String(Math.max(Number(ownTime ?? 0), Number(lastCreated)));
     await dbService.updateSeenUnreadTillMessageId({ conversationId, created });
     if ((await dbService.getConversationsCountbyId(conversationId, account)) > 0) return;
   }

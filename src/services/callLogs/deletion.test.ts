@@ -1,4 +1,6 @@
-import { befriend } from "@testing/phones/messenger";
+import { adaAndBen, dial, phaseOf } from "@testing/phones/calls";
+import { caughtUp, eventually } from "@testing/phones/chatting";
+import { befriend, openServer } from "@testing/phones/messenger";
 import { adaOnServer, openServices } from "@testing/phones/services";
 import { expect, test } from "vitest";
 
@@ -34,4 +36,24 @@ test("deleted calls leave the list, their chat and the badge", async () => {
   expect(await left()).toEqual([["2"], 1, 0]);
   await deleteEveryCall({ isMissedOnly: false });
   expect(await left()).toEqual([[], 0, 0]);
+});
+
+test("a missed call that is deleted while the other device is away never shows there", async () => {
+  const server = await openServer();
+  const { ada, ben } = await adaAndBen(server);
+  const tablet = await ada.openSecondDevice();
+  for (const { device } of [ada, tablet]) {
+    await ada.dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
+  }
+  await tablet.goOffline();
+  await dial(ben, ada);
+  await phaseOf(ada).toBe("incoming");
+  ben.controls.hangUp();
+  await eventually(() => ada.dbService.getAllCallMessages()).toHaveLength(1);
+  await caughtUp(server, ada);
+  await ada.deleteCalls(await ada.dbService.getAllCallLogs());
+  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+  await tablet.goOnline();
+  await caughtUp(server, tablet);
+  expect(await tablet.dbService.getAllCallMessages()).toEqual([]);
 });

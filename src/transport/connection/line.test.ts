@@ -1,3 +1,5 @@
+import { once } from "node:events";
+import { type AddressInfo, createServer, type Socket } from "node:net";
 import { type Messenger, openFriends, openServer } from "@testing/phones/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
 
@@ -7,7 +9,10 @@ const CHEAP_LINE = 200_000;
 
 async function twoFriends(limits = {}) {
   const server = await openServer({ limits });
-  const load = async () => ({ flash: vi.spyOn(await import("@/core/alerts"), "showMessage") });
+  const load = async () => ({
+    flash: vi.spyOn(await import("@/core/alerts"), "showMessage"),
+    globalState: (await import("@/core/globalState")).globalState,
+  });
   const { ada, ben } = await openFriends(server, { load });
   const sendPicture = (kilobytes: number) => {
     const data = { base64Image: "x".repeat(kilobytes * 1024) };
@@ -48,19 +53,19 @@ test("both ends notice a dead line in under 15 s, and a phone that waits for an 
 
 test("a handshake that is given up is hung up: a browser would start no other beside it", async () => {
   const { ada } = await twoFriends();
-  const { line, transport } = ada;
-  await ada.goOffline();
-  await expect.poll(line.isInUse).toBe(false);
-  line.restore();
-  line.swallow("down");
-  // One that began on the cut wire would be at long polling by now, which holds nobody up.
-  transport.disconnectSocket();
-  const connecting = transport.InitSocket();
-  await expect.poll(line.isInUse).toBe(true);
-  transport.closeSocket();
-  await expect(connecting).rejects.toThrow();
-  // An ordinary request ends ten seconds after it began.
-  await expect.poll(line.isInUse, { timeout: 30_000 }).toBe(false);
+  // It takes calls and never answers, and no other request reaches it.
+  const silent = createServer();
+  await once(silent.listen(0, "127.0.0.1"), "listening");
+  onTestFinished(() => void silent.close());
+  const { port } = silent.address() as AddressInfo;
+  ada.transport.disconnectSocket();
+  ada.globalState.apiUrls.socket = `http://127.0.0.1:${port}`;
+  const connecting = expect(ada.transport.InitSocket()).rejects.toThrow();
+  const [handshake]: Socket[] = await once(silent, "connection");
+  handshake?.resume();
+  ada.transport.closeSocket();
+  await connecting;
+  await expect.poll(() => handshake?.closed).toBe(true);
 });
 
 test("a slow line stands through more than 15 s of backlog, in one frame or many, either way", async () => {

@@ -107,6 +107,25 @@ describe("a second device", () => {
     expect(Number(setting("SELF_DESTRUCTION_TIME"))).toBeGreaterThan(Date.now() + 600_000_000);
   });
 
+  test("has read what came before a call there, though it noted the call sooner itself", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    const written = await say(bob, ada, "As it rang");
+    const content = JSON.stringify({ logData: { id: "9", from: bob.userNumber } });
+    const call = { conversationId: chatId, type: EMsgTypes.missedCall, content };
+    const noted = [[ada, 1000] as const, [tablet, -1000] as const];
+    for (const [phone, later] of noted) {
+      await eventually(() => rowsOn(phone, chatId)).toContain("As it rang");
+      const time = String(Number(written.created) + later);
+      await phone.dbService.addMessage({ ...call, created: time, time, user: bob.userNumber });
+    }
+    const lastCreated = String(Number(written.created) + 1000);
+    const mark = { type: EMsgTypes.messageSeen, conversationId: chatId, lastCreated, callId: "9" };
+    const [from, to] = [ada.userNumber, ada.userNumber];
+    ada.socketService.emitSocketEvent(EScoketEvents.chatConfig, { ...mark, from, to });
+    await eventually(() => tablet.dbService.getUnreadConversationCountById(chatId)).toBe(0);
+  });
+
   test("takes the timer that was set last, whoever set it while it was away", async () => {
     const { ada, bob, chatId } = await chattingPair();
     const tablet = await linkDevice(ada);

@@ -15,6 +15,7 @@ import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import type { MessageRecord } from "@/wire/records/message";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { takeReadMark } from "../../receive/readSync";
+import { earlierTurnsEnded } from "../../receive/turns";
 import { permissionsIn } from "../friends/changes";
 import { hasToldSince, isScreenshotSetting } from "../locks/unsentSettings";
 import { controlPorts } from "../ports";
@@ -123,6 +124,8 @@ async function callsIn(
   { createds, ids }: Record<string, unknown>,
   account: string,
 ): Promise<MessageRecord[]> {
+  // One that waited on the server with this is still being taken in.
+  await earlierTurnsEnded();
   const times = new Set(listFrom(createds).map(textFrom));
   // Earlier releases send times alone.
   const names = ids === undefined ? undefined : new Set(listFrom(ids).map(textFrom));

@@ -3,6 +3,7 @@ import { chatOf, eventually, goOnlineUnmerged, load, say, textsOf } from "@testi
 import { openFriends, openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
+import { EScoketEvents } from "@/wire/enums";
 
 async function loadActions() {
   return {
@@ -70,8 +71,8 @@ test("a chat that was begun and muted offline is muted on both devices, also aft
   await before.goOffline();
   await before.sendText({ to: ben.userNumber, text: "Hello" });
   before.muteFor(chatId, before.EMuteMinutes.ALWAYS);
-  await eventually(() => before.dbService.getPendingSocketEvents(before.userNumber)).toHaveLength(
-    1,
+  await eventually(() => before.dbService.getPendingSocketEvents(before.userNumber)).toContainEqual(
+    expect.objectContaining({ eventName: EScoketEvents.convoConfig }),
   );
 
   const ada = await before.restart();
@@ -92,7 +93,9 @@ test("what was chosen offline is told after days, and a mute gives way to one ch
   const favourite = { chatId, otherUser: ben.userNumber, isFavorite: true };
   await ada.messagesService.emitFavoriteChatSync({ ...favourite, type: "favoriteConversation" });
   const waiting = () => ada.dbService.getPendingSocketEvents(ada.userNumber);
-  await eventually(waiting).toHaveLength(2);
+  for (const eventName of [EScoketEvents.convoConfig, EScoketEvents.SYNC_USER_SETTINGS]) {
+    await eventually(waiting).toContainEqual(expect.objectContaining({ eventName }));
+  }
   threeDaysAgo.mockRestore();
   await ada.goOnline();
   await eventually(chat).toMatchObject({ isMuted: true, mutedDuration: 5_256_000 });

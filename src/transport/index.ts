@@ -21,6 +21,7 @@ export { recallFeatureLists } from "./incoming/featureFlags";
 export { getMessageCount, socketInitProcess } from "./incoming/heartbeat";
 export { storeMediaSession } from "./incoming/serverSettings";
 export { createBufferedSocketEmitter, createBurstCollector } from "./outgoing/bufferedDelete";
+export { REVERSE_PIN_EVENTS } from "./outgoing/keeping";
 export { commitAndTell, sendReleased } from "./outgoing/outbox";
 
 export const cryptoService = {

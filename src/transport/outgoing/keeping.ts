@@ -23,8 +23,8 @@ const BY_NAME = new Map<string, Keeping>([
 ]);
 
 const LIFE_MS = 48 * 60 * 60 * 1000;
-/** The reverse PIN's: the phone may be in other hands for weeks. They take nothing newer than they are. */
-const ERASURES: readonly string[] = [
+/** The phone may be in other hands for weeks. They take nothing newer than they are. */
+export const REVERSE_PIN_EVENTS: readonly string[] = [
   EScoketEvents.REVERSE_PIN_TRIGGERED,
   EGroupEvents.GROUP_REVERSE_PIN_TRGIGGERED,
 ];
@@ -39,6 +39,6 @@ export function keepingOf(eventName: string, data: unknown): Keeping {
 /** News grows old. A change doesn't: until it is told, the other side goes on showing what was. */
 export function isWorthSending(event: PendingSocketEvent, now: number): boolean {
   if (BY_NAME.get(event.eventName) === "never") return false;
-  const isLasting = event.tellsOfChange || ERASURES.includes(event.eventName);
+  const isLasting = event.tellsOfChange || REVERSE_PIN_EVENTS.includes(event.eventName);
   return isLasting || event.dateAdded >= now - LIFE_MS;
 }

@@ -332,6 +332,7 @@ const texts: TextTable = {
   ALERT38: "حذف كل هذه المكالمات؟ لا يمكن استرجاعها.",
   DELETE_SELECTED_LOGS: "حذف المكالمات المحددة؟ لا يمكن استرجاعها.",
   CALL_NOT_ANSWRED: "لا رد",
+  CALL_AGAIN: "معاودة الاتصال",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "ترك رسالة؟",
   LEAVE_TEXT: "نص",
   LEAVE_VIDEO: "فيديو",

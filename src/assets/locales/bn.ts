@@ -328,6 +328,7 @@ const texts: TextTable = {
   ALERT38: "এই সব কল ডিলিট করবেন? এগুলো আর ফিরিয়ে আনা যাবে না।",
   DELETE_SELECTED_LOGS: "বেছে নেওয়া কলগুলো ডিলিট করবেন? এগুলো আর ফিরিয়ে আনা যাবে না।",
   CALL_NOT_ANSWRED: "কেউ ধরেননি",
+  CALL_AGAIN: "আবার কল করুন",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "মেসেজ রেখে যাবেন?",
   LEAVE_TEXT: "টেক্সট",
   LEAVE_VIDEO: "ভিডিও",

@@ -336,6 +336,7 @@ const texts: TextTable = {
   ALERT38: "Slet alle disse opkald? Det kan ikke fortrydes.",
   DELETE_SELECTED_LOGS: "Slet de valgte opkald? Det kan ikke fortrydes.",
   CALL_NOT_ANSWRED: "Intet svar",
+  CALL_AGAIN: "Ring igen",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Læg en besked?",
   LEAVE_TEXT: "Tekst",
   LEAVE_VIDEO: "Video",

@@ -357,6 +357,7 @@ const texts: TextTable = {
   ALERT38: "Alle diese Anrufe löschen? Das lässt sich nicht rückgängig machen.",
   DELETE_SELECTED_LOGS: "Ausgewählte Anrufe löschen? Das lässt sich nicht rückgängig machen.",
   CALL_NOT_ANSWRED: "Keine Antwort",
+  CALL_AGAIN: "Erneut anrufen",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Nachricht hinterlassen?",
   LEAVE_TEXT: "Text",
   LEAVE_VIDEO: "Video",

@@ -342,6 +342,7 @@ const texts: TextTable = {
   ALERT38: "¿Eliminar todas estas llamadas? No se pueden recuperar.",
   DELETE_SELECTED_LOGS: "¿Eliminar las llamadas seleccionadas? No se pueden recuperar.",
   CALL_NOT_ANSWRED: "Sin respuesta",
+  CALL_AGAIN: "Volver a llamar",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "¿Dejar un mensaje?",
   LEAVE_TEXT: "Texto",
   LEAVE_VIDEO: "Video",

@@ -337,6 +337,7 @@ const texts: TextTable = {
   ALERT38: "همهٔ این تماس‌ها حذف شود؟ دیگر برنمی‌گردند.",
   DELETE_SELECTED_LOGS: "تماس‌های انتخاب‌شده حذف شود؟ دیگر برنمی‌گردند.",
   CALL_NOT_ANSWRED: "بدون پاسخ",
+  CALL_AGAIN: "تماس دوباره",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "پیام می‌گذارید؟",
   LEAVE_TEXT: "متن",
   LEAVE_VIDEO: "ویدیو",

@@ -346,6 +346,7 @@ const texts: TextTable = {
   ALERT38: "Supprimer tous ces appels ? C’est définitif.",
   DELETE_SELECTED_LOGS: "Supprimer les appels sélectionnés ? C’est définitif.",
   CALL_NOT_ANSWRED: "Pas de réponse",
+  CALL_AGAIN: "Rappeler",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Laisser un message ?",
   LEAVE_TEXT: "Texte",
   LEAVE_VIDEO: "Vidéo",

@@ -332,6 +332,7 @@ const texts: TextTable = {
   ALERT38: "ये सभी कॉल डिलीट करें? ये वापस नहीं लाई जा सकेंगी।",
   DELETE_SELECTED_LOGS: "चुनी हुई कॉल डिलीट करें? ये वापस नहीं लाई जा सकेंगी।",
   CALL_NOT_ANSWRED: "जवाब नहीं मिला",
+  CALL_AGAIN: "फिर से कॉल करें",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "मैसेज छोड़ें?",
   LEAVE_TEXT: "टेक्स्ट",
   LEAVE_VIDEO: "वीडियो",

@@ -345,6 +345,7 @@ const texts: TextTable = {
   ALERT38: "Eliminare tutte queste chiamate? Non si potranno recuperare.",
   DELETE_SELECTED_LOGS: "Eliminare le chiamate selezionate? Non si potranno recuperare.",
   CALL_NOT_ANSWRED: "Nessuna risposta",
+  CALL_AGAIN: "Richiama",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Lasciare un messaggio?",
   LEAVE_TEXT: "Testo",
   LEAVE_VIDEO: "Video",

@@ -348,6 +348,7 @@ const texts: TextTable = {
   ALERT38: "これらの通話をすべて削除しますか？元には戻せません。",
   DELETE_SELECTED_LOGS: "選んだ通話を削除しますか？元には戻せません。",
   CALL_NOT_ANSWRED: "応答なし",
+  CALL_AGAIN: "かけ直す",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "メッセージを残しますか？",
   LEAVE_TEXT: "テキスト",
   LEAVE_VIDEO: "ビデオ",

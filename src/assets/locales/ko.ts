@@ -336,6 +336,7 @@ const texts: TextTable = {
   ALERT38: "이 통화 기록을 모두 삭제할까요? 되돌릴 수 없어요.",
   DELETE_SELECTED_LOGS: "선택한 통화 기록을 삭제할까요? 되돌릴 수 없어요.",
   CALL_NOT_ANSWRED: "응답 없음",
+  CALL_AGAIN: "다시 걸기",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "메시지를 남길까요?",
   LEAVE_TEXT: "글",
   LEAVE_VIDEO: "영상",

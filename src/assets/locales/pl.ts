@@ -344,6 +344,7 @@ const texts: TextTable = {
   ALERT38: "Usunąć wszystkie te połączenia? Nie da się tego cofnąć.",
   DELETE_SELECTED_LOGS: "Usunąć wybrane połączenia? Nie da się tego cofnąć.",
   CALL_NOT_ANSWRED: "Brak odpowiedzi",
+  CALL_AGAIN: "Zadzwoń ponownie",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Zostawić wiadomość?",
   LEAVE_TEXT: "Tekst",
   LEAVE_VIDEO: "Wideo",

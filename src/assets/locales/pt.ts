@@ -343,6 +343,7 @@ const texts: TextTable = {
   ALERT38: "Excluir todas estas chamadas? Não será possível recuperar.",
   DELETE_SELECTED_LOGS: "Excluir as chamadas selecionadas? Não será possível recuperar.",
   CALL_NOT_ANSWRED: "Ninguém atendeu",
+  CALL_AGAIN: "Ligar novamente",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Deixar uma mensagem?",
   LEAVE_TEXT: "Texto",
   LEAVE_VIDEO: "Vídeo",

@@ -342,6 +342,7 @@ const texts: TextTable = {
   ALERT38: "Ștergi toate aceste apeluri? Nu se mai pot recupera.",
   DELETE_SELECTED_LOGS: "Ștergi apelurile selectate? Nu se mai pot recupera.",
   CALL_NOT_ANSWRED: "Niciun răspuns",
+  CALL_AGAIN: "Sună din nou",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Lași un mesaj?",
   LEAVE_TEXT: "Text",
   LEAVE_VIDEO: "Video",

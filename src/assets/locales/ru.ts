@@ -344,6 +344,7 @@ const texts: TextTable = {
   ALERT38: "Удалить все эти звонки? Вернуть их не получится.",
   DELETE_SELECTED_LOGS: "Удалить выбранные звонки? Вернуть их не получится.",
   CALL_NOT_ANSWRED: "Нет ответа",
+  CALL_AGAIN: "Позвонить снова",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Оставить сообщение?",
   LEAVE_TEXT: "Текст",
   LEAVE_VIDEO: "Видео",

@@ -344,6 +344,7 @@ const texts: TextTable = {
   ALERT38: "Ta bort alla de här samtalen? Det går inte att ångra.",
   DELETE_SELECTED_LOGS: "Ta bort de valda samtalen? Det går inte att ångra.",
   CALL_NOT_ANSWRED: "Inget svar",
+  CALL_AGAIN: "Ring igen",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Lämna ett meddelande?",
   LEAVE_TEXT: "Text",
   LEAVE_VIDEO: "Video",

@@ -339,6 +339,7 @@ const texts: TextTable = {
   ALERT38: "Bu aramaların tümü silinsin mi? Bu işlem geri alınamaz.",
   DELETE_SELECTED_LOGS: "Seçilen aramalar silinsin mi? Bu işlem geri alınamaz.",
   CALL_NOT_ANSWRED: "Yanıt yok",
+  CALL_AGAIN: "Tekrar ara",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Mesaj bırakmak ister misiniz?",
   LEAVE_TEXT: "Yazı",
   LEAVE_VIDEO: "Video",

@@ -345,6 +345,7 @@ const texts: TextTable = {
   ALERT38: "Видалити всі ці дзвінки? Повернути їх не вдасться.",
   DELETE_SELECTED_LOGS: "Видалити вибрані дзвінки? Повернути їх не вдасться.",
   CALL_NOT_ANSWRED: "Немає відповіді",
+  CALL_AGAIN: "Подзвонити знову",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Залишити повідомлення?",
   LEAVE_TEXT: "Текст",
   LEAVE_VIDEO: "Відео",

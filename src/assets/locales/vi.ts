@@ -339,6 +339,7 @@ const texts: TextTable = {
   ALERT38: "Xóa tất cả các cuộc gọi này? Không thể khôi phục lại.",
   DELETE_SELECTED_LOGS: "Xóa các cuộc gọi đã chọn? Không thể khôi phục lại.",
   CALL_NOT_ANSWRED: "Không trả lời",
+  CALL_AGAIN: "Gọi lại",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Để lại lời nhắn?",
   LEAVE_TEXT: "Chữ",
   LEAVE_VIDEO: "Video",

@@ -327,6 +327,7 @@ const texts: TextTable = {
   ALERT38: "要删除所有这些通话记录吗？删除后无法恢复。",
   DELETE_SELECTED_LOGS: "要删除所选的通话记录吗？删除后无法恢复。",
   CALL_NOT_ANSWRED: "无人接听",
+  CALL_AGAIN: "再次呼叫",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "要留言吗？",
   LEAVE_TEXT: "文字",
   LEAVE_VIDEO: "视频",

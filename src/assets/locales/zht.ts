@@ -328,6 +328,7 @@ const texts: TextTable = {
   ALERT38: "要刪除所有這些通話記錄嗎？刪除後無法復原。",
   DELETE_SELECTED_LOGS: "要刪除所選的通話記錄嗎？刪除後無法復原。",
   CALL_NOT_ANSWRED: "無人接聽",
+  CALL_AGAIN: "再次撥打",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "要留言嗎？",
   LEAVE_TEXT: "文字",
   LEAVE_VIDEO: "影片",

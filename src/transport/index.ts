@@ -20,6 +20,7 @@ export { conversationsMerged, processConversations } from "./incoming/conversati
 export { recallFeatureLists } from "./incoming/featureFlags";
 export { getMessageCount, socketInitProcess } from "./incoming/heartbeat";
 export { storeMediaSession } from "./incoming/serverSettings";
+export { nativeHelper } from "./nativeHelper";
 export { createBufferedSocketEmitter, createBurstCollector } from "./outgoing/bufferedDelete";
 export { commitAndTell, sendReleased } from "./outgoing/outbox";
 
@@ -40,4 +41,3 @@ export const socketService = {
   removeSocketEvent,
   ...groupCalls,
 };
-export { nativeHelper } from "./nativeHelper";

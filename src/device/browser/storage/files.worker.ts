@@ -41,7 +41,7 @@ async function write({ path, content }: WriteRequest): Promise<void> {
   try {
     const file = await aside.getFileHandle(name, { create: true });
     await fill(file, content);
-    await file.move(await folderAt(parentOf(path)), nameOf(path));
+    await file.move(await folderAt(parentOf(path), true), nameOf(path));
   } catch (error) {
     await Promise.allSettled([aside.removeEntry(name)]);
     throw error;

@@ -77,19 +77,19 @@ function withoutDevice(user: object): Corvel {
   };
 }
 
+/** Chats travel one by one, with their messages and keys. */
 const READERS = {
   user: async () => (await dbService.getUserData("user")).map(withoutDevice),
   friends: () => dbService.getMyAllFriends(),
   settings: () => dbService.getUserSettings(),
   userDevices: () => dbService.getUserDeviceInfo(),
-  conversations: () => dbService.getAllConversations(),
-  messages: () => dbService.getAllMessages(),
-  groupKeys: () => dbService.getGroupUserKeys(),
-} satisfies Record<LinkTable, () => Promise<object[]>>;
+} satisfies Partial<Record<LinkTable, () => Promise<object[]>>>;
 
 const SENT_TABLES = ["user", "friends", "settings"] as const satisfies LinkTable[];
 
-async function chunksOf(tableName: LinkTable): Promise<{ size: number; array: string[] }> {
+async function chunksOf(
+  tableName: keyof typeof READERS,
+): Promise<{ size: number; array: string[] }> {
   return seperateDataChunks(tableText(tableName, await READERS[tableName]()), tableName);
 }
 

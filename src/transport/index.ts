@@ -16,7 +16,11 @@ export {
 } from "./connection/owner";
 export { updateSocket } from "./connection/status";
 export { CipherError } from "./crypto/ciphers";
-export { conversationsMerged, processConversations } from "./incoming/conversations";
+export {
+  conversationsMerged,
+  earlierListsMerged,
+  processConversations,
+} from "./incoming/conversations";
 export { recallFeatureLists } from "./incoming/featureFlags";
 export { getMessageCount, socketInitProcess } from "./incoming/heartbeat";
 export { storeMediaSession } from "./incoming/serverSettings";

@@ -5,6 +5,7 @@ import { globalState } from "@/core/globalState";
 import { EScoketEvents } from "@/wire/enums";
 import { initPayloadShape } from "@/wire/socket/init";
 import { checked } from "@/wire/socket/shapes";
+import { expectConversations } from "../incoming/conversations";
 import { stopHeartbeat } from "../incoming/heartbeat";
 import { completeInit, type HeldEntries, heldEntries } from "../incoming/heldEntries";
 import { startOnlineState } from "../incoming/init";
@@ -115,6 +116,7 @@ export function startAttempt(
     created.open(buildSocketAuth(account, held), {
       onConnect() {
         initDeadline = setTimeout(() => fail("dropped", "no INIT came"), INIT_DEADLINE_MS);
+        expectConversations(online);
         openOutbox(created, online);
         markConnected();
       },

@@ -8,11 +8,10 @@ interface StreamViewProps {
   isMirrored?: boolean;
   /** A picture that is wider than high is shown whole, as from a computer. */
   fitsWide?: boolean;
-  className?: string;
 }
 
 /** The moving picture of a stream. Its sound is the phone's own business. */
-export function StreamView({ stream, isMirrored, fitsWide, className }: StreamViewProps) {
+export function StreamView({ stream, isMirrored, fitsWide }: StreamViewProps) {
   const video = useRef<HTMLVideoElement>(null);
   const [isWide, setWide] = useState(false);
   useEffect(() => {
@@ -31,7 +30,6 @@ export function StreamView({ stream, isMirrored, fitsWide, className }: StreamVi
         styles.video,
         isMirrored && styles.mirrored,
         fitsWide && isWide && styles.whole,
-        className,
       )}
       onResize={({ currentTarget: { videoWidth, videoHeight } }) =>
         setWide(videoWidth > videoHeight)

@@ -12,6 +12,7 @@ import {
 } from "@testing/phones/linking";
 import { openFriends, openServer } from "@testing/phones/messenger";
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { createHash } from "@/wire/digest";
 
 let server: TestServer;
@@ -116,6 +117,31 @@ describe("a linked device signs out, keeps nothing and says so", () => {
       expect(verdict).toMatchObject({ kind: "refused", text: expect.stringMatching(text) });
     }
     await expectNothingLeft(laptop);
+  });
+
+  test("and can be linked again while a start still clears up what a kill has left", async () => {
+    const laptop = await link(ada, await openBlank(server));
+    const isStuck = new Promise<void>((resolve) => {
+      laptop.dbService.deleteAllFriendsofRemovedAccount = async () => {
+        resolve();
+        await new Promise(() => {});
+      };
+    });
+    void laptop.signoutProcess();
+    await isStuck;
+    laptop.device.setConnected(false);
+    const restarted = await laptop.restart();
+    restarted.device.setConnected(true);
+    const { deleteAllFriendsofRemovedAccount } = restarted.dbService;
+    restarted.dbService.deleteAllFriendsofRemovedAccount = async (account) => {
+      await delay(2000);
+      await deleteAllFriendsofRemovedAccount(account);
+    };
+    const cleared = restarted.finishOwedRemovals();
+    await link(ada, restarted);
+    await cleared;
+    expect(await restarted.dbService.getUserByYarvoNumber(ada.userNumber)).not.toBeNull();
+    expect(await textsOf(restarted, ben)).toEqual(["before"]);
   });
 
   test("when it is removed while it is away", async () => {

@@ -10,18 +10,20 @@ import { dbService } from "@/db";
 import type { LinkedChat } from "@/db/restore/linked";
 import { device, type KeyPair } from "@/device";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
+import { erasuresEnded } from "@/services/retention/selfDestruct";
 import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
 import { removeAccount } from "@/services/session/removeAccount";
 import { switchUserWithoutKeyChange } from "@/services/session/switchAccount";
 import { ExpectedError } from "@/wire/expected";
-import { parseJson } from "@/wire/json";
+import { isRecord, parseJson } from "@/wire/json";
 import { isUserNumber } from "@/wire/numbers";
 import { checked } from "@/wire/socket/shapes";
 import { END, type LinkTable, TABLES } from "./slices";
 
 const DEFAULT_TABLE_COUNT = 6;
 
-const row = z.looseObject({});
+/** Taken as it is: a copy of each row of a long history would cost more than all else. */
+const row = z.custom<Readonly<Record<string, unknown>>>(isRecord);
 
 const messageShape = z.discriminatedUnion("type", [
   z.object({ type: z.literal("metadata"), data: z.object({ conversationsCount: z.number() }) }),
@@ -61,7 +63,7 @@ export function createIntake(account: string) {
   let expectedChats = 0;
   let expectedTables = DEFAULT_TABLE_COUNT;
   let completed = 0;
-  let storing = clearing.then(async () => {
+  let storing = clearing.then(erasuresEnded).then(async () => {
     isNew = !(await dbService.getUserByYarvoNumber(account));
     if (isNew) await removalOwed.save(true);
   });

@@ -23,6 +23,7 @@ import {
 } from "@/messaging/friends/lookup";
 import { generateKey } from "@/messaging/friends/store";
 import * as keyPairs from "@/messaging/keys/keyPairs";
+import { deleteFilesForMessages } from "@/messaging/media/localFiles";
 import { emitSeenMessageEvent } from "@/messaging/receive/readSync";
 import { formatNumber, isUserNumber } from "@/wire/numbers";
 import { callLogOperations } from "./callLogs";
@@ -152,6 +153,7 @@ export const commonService = {
   ...folders,
   ...mediaFolder,
   ...pictures,
+  deleteFilesForMessages,
   deleteLocalFiles,
   downloadDirectImage,
 

@@ -8,7 +8,8 @@ export async function loadLinking() {
   const { removeLinkedDevice } = await import("@/devicelink/removal");
   const { initKeyChangeProcessV2 } = await import("@/messaging/keys/rotation");
   const { awaitLink } = await import("@/devicelink/newDevice");
-  const { deleteAccount, finishOwedRemovals } = await import("@/account/verifyPin/deleteAccount");
+  const { deleteAccount } = await import("@/account/verifyPin/deleteAccount");
+  const { finishOwedRemovals } = await import("@/services/session/owedRemovals");
   const { checkPin } = await import("@/account/verifyPin/checkPin");
   const { checkSixDigit, handlePinCallback } = await import("@/services/security/lock");
   const { leaveEndedSession, signoutProcess } = await import("@/services/session/signOut");

@@ -9,9 +9,8 @@ async function load() {
   const { SignIn } = await import("@/account/login/flow/SignIn");
   const { authenticateUser } = await import("@/account/quickLogin/authenticateUser");
   const { checkPin } = await import("@/account/verifyPin/checkPin");
-  const { finishAskedDeletions, finishOwedRemovals } = await import(
-    "@/account/verifyPin/deleteAccount"
-  );
+  const { finishAskedDeletions } = await import("@/account/verifyPin/deleteAccount");
+  const { finishOwedRemovals } = await import("@/services/session/owedRemovals");
   const { signOut } = await import("@/account/dialogs/signOut");
   const { switchBackToPreviousAccount } = await import("@/account/switch/switchBack");
   const { removeAccount } = await import("@/services/session/removeAccount");

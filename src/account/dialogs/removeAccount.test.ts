@@ -1,7 +1,8 @@
-import { say } from "@testing/phones/chatting";
+import { eventually, say } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
 import { adaSignedIn, openAccountPhone, signInOn } from "@testing/phones/signIn";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { ExpectedError } from "@/wire/expected";
 
 test("a removed account leaves neither chats, friends, secrets nor its number on the device", async () => {
   const { server, ada } = await adaSignedIn();
@@ -10,6 +11,10 @@ test("a removed account leaves neither chats, friends, secrets nor its number on
   await signInOn(ada, ada);
   await befriend(ada, ben);
   await say(ada, ben, "hello");
+  const picked = `${device.files.folders.cache}/pictures/picked.jpg`;
+  await device.files.write(picked, "bytes");
+  await ada.removeAccount("222222222");
+  expect(await device.files.exists(picked)).toBe(true);
   await ada.signOut(true);
   const lists = {
     specialAccessReaction: "global",
@@ -20,10 +25,35 @@ test("a removed account leaves neither chats, friends, secrets nor its number on
   await ada.removeAccount(userNumber);
   const others = { ...lists, specialAccessNumbers: "222222222" };
   expect(JSON.parse(ada.prefService.getSetting("featureLists"))).toEqual(others);
+  expect(await device.files.exists(picked)).toBe(false);
   expect(await dbService.getAllChatIdsForUser(userNumber)).toEqual([]);
   expect(await dbService.getAllFriendsNumbers(userNumber)).toEqual([]);
   expect(await dbService.getUserByYarvoNumber(userNumber)).toBeNull();
   expect(await dbService.getRememberdAccounts()).toEqual([]);
   const names = Object.keys(device.credentials.getMultipleInternetCredentials());
   expect(names.filter((name) => name.includes(userNumber))).toEqual([]);
+});
+
+test("a removal that was cut short is finished by the next start, unless the account is back by then", async () => {
+  const { ada } = await adaSignedIn();
+  const { userNumber, dbService } = ada;
+  await ada.signOut(true);
+  const step = vi.spyOn(dbService, "deleteAllFriendsofRemovedAccount");
+  step.mockReturnValue(new Promise(() => {}));
+  void ada.removeAccount(userNumber);
+  await eventually(() => step.mock.calls.length).toBe(1);
+
+  ada.device.setConnected(false);
+  const later = await ada.restart();
+  later.device.setConnected(true);
+  await later.finishOwedRemovals();
+  expect(await later.dbService.getRememberdAccounts()).toEqual([]);
+
+  const failing = vi.spyOn(later.dbService, "deleteAllFriendsofRemovedAccount");
+  failing.mockRejectedValue(new ExpectedError("No room"));
+  await expect(later.removeAccount(userNumber)).rejects.toThrow("No room");
+  expect(await signInOn(later, ada)).toEqual({ kind: "signedIn" });
+  failing.mockRestore();
+  await later.finishOwedRemovals();
+  expect(later.globalState.currentUser).toBe(userNumber);
 });

@@ -11,18 +11,9 @@ import {
 } from "@/services/retention/deletedAccount";
 import { purgeBackupsOf } from "@/services/retention/erase";
 import { emitGroupReversePinTrigger } from "@/services/security/reversePin";
+import { removeForGood } from "@/services/session/owedRemovals";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
-import { removeAccount } from "@/services/session/removeAccount";
-import { signoutProcess } from "@/services/session/signOut";
 import { tolerate } from "@/services/session/tolerate";
-
-/** Last of all the entry on the list of accounts goes, and with it the note that this is owed. */
-async function removeForGood(account: string): Promise<void> {
-  if (currentUserNumber() === account) {
-    await signoutProcess({ isDeleteData: true, skipServerLogout: true });
-  }
-  await tolerate("Removing the account", removeAccount(account));
-}
 
 async function takeLeave(account: string): Promise<void> {
   await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(account).save(true));
@@ -76,12 +67,5 @@ export async function finishAskedDeletion(account: string): Promise<boolean> {
 export async function finishAskedDeletions(): Promise<void> {
   for (const { account } of storedPrefs.claimsOf("DELETION_ASKED")) {
     if (account) await finishAskedDeletion(account);
-  }
-}
-
-/** At every start, before anything is shown: for an app that was killed amid the above. */
-export async function finishOwedRemovals(): Promise<void> {
-  for (const { account } of storedPrefs.claimsOf("REMOVAL_OWED")) {
-    if (account) await removeForGood(account);
   }
 }

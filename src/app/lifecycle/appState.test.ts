@@ -130,6 +130,19 @@ test("only the notice that this account has moved elsewhere signs it out", async
   expect(phone.globalState.currentUser).toBeNull();
 });
 
+test("an order to erase is noted before the server hears that it has come", async () => {
+  const phone = await runningPhone();
+  const noted = () => phone.prefService.getSetting(`ERASURE_OWED_${phone.userNumber}`);
+  let whenAcknowledged = "";
+  const { deleteNodeDeviceChangeData } = phone.apiService;
+  vi.spyOn(phone.apiService, "deleteNodeDeviceChangeData").mockImplementation((change) => {
+    whenAcknowledged = noted();
+    return deleteNodeDeviceChangeData(change);
+  });
+  await phone.handleDeviceChange({ clearData: true, to: phone.userNumber, udid: "another" });
+  expect([whenAcknowledged, noted()]).toEqual(["true", ""]);
+});
+
 test("links and taps wait behind the lock, and what is malformed leaves no trace", async () => {
   const phone = await runningPhone();
   phone.device.setAppState("background");
@@ -182,8 +195,8 @@ async function awaited() {
   const ben = await openGuarded(server, "Ben");
   const ada = await openGuardedWith(server, async () => ({
     ...(await loadGuarded()),
-    ...(await import("./startUp")),
     ...(await import("../startup/startAccount")),
+    ...(await import("../startup/startRun")),
   }));
   onTestFinished(() => ada.device.screen.killApp());
   await befriend(ada, ben);
@@ -198,7 +211,7 @@ async function awaited() {
 
   async function start(): Promise<void> {
     ada.globalState.isMovedForward = false;
-    const started = [ada.startUp(), ada.startSignedIn(ada.corvelService.get())];
+    const started = [ada.startRun(), ada.startSignedIn(ada.corvelService.get())];
     ada.device.setAppState("background");
     ada.device.setAppState("active");
     ada.socketService.emitSocketEvent("UPDATE_USER_REAL_TIMEINFO", {});

@@ -4,6 +4,7 @@ import type { DeviceChange } from "@/core/channels/socket";
 import { writeLogToFile } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { device } from "@/device";
+import { noteErasureOwed } from "@/services/retention/erase";
 import { leaveUnlinkedDevice, signoutProcess } from "@/services/session/signOut";
 import { tolerate } from "@/services/session/tolerate";
 
@@ -14,6 +15,8 @@ export async function handleDeviceChange({ clearData, to, udid }: DeviceChange):
   if (!userNumber || to !== userNumber || udid === deviceUDID) return;
   writeLogToFile("Device change listener started");
   const isLinked = prefs.IS_LINKED_DEVICE.of(userNumber).get();
+  // The server forgets the order with the acknowledgement, and another sign-out may be under way.
+  if (clearData) await noteErasureOwed(userNumber);
   const acknowledged = apiService.deleteNodeDeviceChangeData({ userNumber, deviceUDID });
   await Promise.all([
     tolerate("Deleting the device change", acknowledged),

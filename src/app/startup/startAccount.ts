@@ -1,4 +1,4 @@
-import { finishAskedDeletions, finishOwedRemovals } from "@/account/verifyPin/deleteAccount";
+import { finishAskedDeletions } from "@/account/verifyPin/deleteAccount";
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
@@ -22,9 +22,11 @@ import {
   isSelfDestructDue,
 } from "@/services/retention/selfDestruct";
 import { getReversePinApplied } from "@/services/security/concealment";
+import { finishReversePin } from "@/services/security/reversePin";
 import { addScreenLogToServer, ESCREENACTIVITIES } from "@/services/server/activity";
 import { getMaintenanceStatus } from "@/services/server/maintenance";
 import { initAppMetaData } from "@/services/server/settings";
+import { finishOwedRemovals } from "@/services/session/owedRemovals";
 import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
 import { tolerate } from "@/services/session/tolerate";
 import { endHold } from "@/transport";
@@ -71,6 +73,8 @@ async function forgetSkippedPermission(): Promise<void> {
 }
 
 const EVERY_START: Errands = {
+  "Removing deleted accounts": finishOwedRemovals,
+  "Resuming the wipes": getPendingMediaUpdatesAndProcessThem,
   "Erasing what is due": executeSelfDestructProcedure,
   "Finishing a deletion": finishAskedDeletions,
   "Making the media folder": checkDirectory,
@@ -84,7 +88,6 @@ export function startSignedOut(): void {
   // A sign-out that was cut short may have left the account's number.
   endHold();
   runErrands({
-    "Removing deleted accounts": finishOwedRemovals,
     "Reporting the landing": () => reportLanding(false),
     "Checking maintenance": getMaintenanceStatus,
     "Following a business link": () => checkBizLinkPress(false),
@@ -96,7 +99,7 @@ export async function startSignedIn(record: Corvel): Promise<void> {
   const isSameAccount = watchAccount();
   await tolerate("Reading the reverse PIN's state", getReversePinApplied());
   // Before anything is shown. Either may sign the account out, which starts the app over.
-  await finishOwedRemovals();
+  if (prefs.REMOVAL_OWED.of(currentUserNumber()).get()) await finishOwedRemovals();
   if (isSelfDestructDue()) showStartNotice(translateText("SELF_DESTRUCT_DUE"));
   await eraseBeforeShowing();
   const wasHeldOffline = endHold();
@@ -117,8 +120,8 @@ export async function startSignedIn(record: Corvel): Promise<void> {
     "Renewing the token": () => apiService.getAuthToken(),
     "Repairing chat ids": repairChatIds,
     "Noting the notification permission": forgetSkippedPermission,
-    "Resuming the wipes": getPendingMediaUpdatesAndProcessThem,
     "Refreshing the user": () => refreshUser(record),
+    "Finishing a reverse PIN": finishReversePin,
     "Counting the missed calls": countMissedCalls,
     ...EVERY_START,
   });

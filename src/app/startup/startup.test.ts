@@ -1,5 +1,6 @@
 import type { TestServer } from "@testing/network/server";
 import { ok, signInRequest } from "@testing/phones/accounts";
+import { eventually } from "@testing/phones/chatting";
 import { openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import type { Corvel } from "@/core/corvel";
@@ -29,9 +30,11 @@ async function openAda(server?: TestServer) {
   return openMessenger(server ?? (await openServer()), "Ada", {
     load: async () => ({
       ...(await import("./refreshUser")),
+      ...(await import("./startAccount")),
       ...(await import("@/account/changePin/savePin")),
       ...(await import("@/messaging/keys/keyPairs")),
       ...(await import("@/services/session/completeLogin")),
+      ...(await import("@/services/session")),
     }),
   });
 }
@@ -108,4 +111,14 @@ test("a reply that comes after the sign-out is saved nowhere", async () => {
   );
   await ada.refreshUser(ada.corvelService.get());
   expect(ada.corvelService.get()).toEqual({});
+});
+
+test("files that a kill has left of what was erased go at the next start, also if nobody signs in", async () => {
+  const ada = await openAda();
+  const file = `${ada.globalState.directoryUrl}/letter.pdf`;
+  await ada.device.files.write(file, "bytes");
+  await ada.dbService.addMediaUpdates({ created: "1", type: "document", content: file });
+  await ada.sessionOperations.signoutProcess();
+  ada.startSignedOut();
+  await eventually(() => ada.device.files.exists(file)).toBe(false);
 });

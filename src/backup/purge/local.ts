@@ -9,6 +9,7 @@ import { qlog } from "../log";
 import { RestoreOfferStore } from "../login/offerStore";
 import { deleteManifestPath } from "../media/retention";
 import { getBackupDir } from "../names";
+import { sweepRestoreStaging } from "../restore/staging";
 import { disarmBackupScheduler } from "../settings";
 import { forgetChangesAndMedia } from "./reset";
 
@@ -54,7 +55,7 @@ export async function deleteLocalBackupFiles(
     path === manifest ? deleteManifest : isOwn(name),
   );
   for (const { path } of files) await device.files.remove(path);
-  return files.length;
+  return files.length + (await sweepRestoreStaging(account));
 }
 
 /** As if the account had never been backed up. */

@@ -203,6 +203,23 @@ test.each(Object.entries(WIPES))("an account is erased with its backup %s", asyn
   expect(await phone.dbService.getCallLogById("call-1")).toBeNull();
 });
 
+test("an account that is taken off the phone without a line leaves there only what is to go elsewhere", async () => {
+  const { ada, ben } = await backupFriends();
+  const { files } = ada.device;
+  const folder = `${files.folders.documents}/yarvobackup`;
+  const { userNumber } = ada;
+  await say(ada, ben, "hello");
+  await switchOn(ada);
+  await backUp(ada);
+  // As a kill leaves them amid a backup and a restore.
+  await files.write(`${folder}/${userNumber}_atlas_1.sqlite`, "all chats");
+  await files.write(`${folder}/atlas_restore_${userNumber}_1.sqlite`, "all chats");
+  await ada.goOffline();
+  await ada.signoutProcess();
+  await ada.removeAccount(userNumber);
+  await eventually(() => files.names(folder)).toEqual([`tiles_delete_${userNumber}.json`]);
+});
+
 test.each([true, false])("an erasure leaves backup as it was, on: %s", async (isOn) => {
   const { ada } = await backupFriends();
   await switchOn(ada);

@@ -32,6 +32,9 @@ export function resolveMediaPath(path: unknown): string | undefined {
   return resolved && replaceUrlYarvo(resolved);
 }
 
+/** In the media folder: pictures of people and groups, as the server has them. */
+export const CACHED_PICTURES = "cached_images";
+
 const stillsFolder = () => `${device.files.folders.documents}/YarvoThumbs`;
 
 /** Where the still of a media file lies. It follows from the name, so it can go when the file goes. */

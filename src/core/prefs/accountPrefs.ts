@@ -31,9 +31,11 @@ export const accountPrefs = {
   /** When this device last told the server of each of its screenshot settings. */
   SCREENSHOT_SETTINGS_SENT: ofAccount("SCREENSHOT_SETTINGS_SENT_{account}", plain(record)),
   ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", plain(mark())),
+  /** When the reverse PIN was entered of which the others may not have heard yet. */
+  REVERSE_PIN_AT: ofAccount("REVERSE_PIN_AT_{account}", plain(decimal())),
   /** The server was asked to close the account, and may have done so. */
   DELETION_ASKED: ofAccount("DELETION_ASKED_{account}", plain(mark())),
-  /** The server has closed the account, so all of it is to leave this phone. */
+  /** All of the account is to leave this device: the server has closed it, or the person has removed it. */
   REMOVAL_OWED: ofAccount("REMOVAL_OWED_{account}", plain(mark())),
   /** This device shares the account with the phone that linked it. */
   IS_LINKED_DEVICE: ofAccount("IS_LINKED_DEVICE_{account}", plain(mark())),

@@ -42,7 +42,9 @@ async function furnish(account: string): Promise<string[]> {
   const chatId = createChatID(account, FRIEND);
   const file = await storeFile(`${account}.m4a`);
   await storeMessage(account, 1, { type: "voice", content: file.relative });
-  await insertRow("conversations", { isChatFor: account, chatId });
+  const portrait = await storeFile(`${account}-group.jpg`);
+  const thumbLocalUrl = `${account}-group.jpg`;
+  await insertRow("conversations", { isChatFor: account, chatId, isGroup: true, thumbLocalUrl });
   await insertRow("callLogs", { isLogFor: account, id: 1 });
   await insertRow("groupNotes", { isNoteFor: account, groupId: chatId });
   await insertRow("sentStickers", { sentBy: account, sentCode: "wave" });
@@ -60,7 +62,7 @@ async function furnish(account: string): Promise<string[]> {
     [chatId]: { title: "Benedict" },
   });
   await phone.files.write(`${phone.files.folders.documents}/${logOf(account)}`, `from ${FRIEND}`);
-  return [file.absolute, recording.absolute];
+  return [file.absolute, recording.absolute, portrait.absolute];
 }
 
 const existing = (paths: string[]) => Promise.all(paths.map((path) => phone.files.exists(path)));
@@ -95,15 +97,16 @@ test.each<[string, () => Promise<unknown>]>([
   const [myFiles, otherFiles] = [await furnish(ME), await furnish(OTHER)];
   await copyDbFile(await getDB());
   prefs.serverEntry.of("left on another device", ME).set({ digest: "A1", entry: {} });
+  prefs.draft.of(createChatID(ME, OTHER), ME).set({ value: "a first word, never sent" });
   const others = await tracesOf(OTHER);
 
   await erase();
   expect(await tracesOf(ME)).toEqual([]);
   expect(await dbService.getFriendByNumber(FRIEND)).toBeNull();
-  expect(await existing(myFiles)).toEqual([false, false]);
+  expect(await existing(myFiles)).not.toContain(true);
   expect(await phone.database.size(SINGLE_COPY)).toBeUndefined();
   expect(await tracesOf(OTHER)).toEqual(others);
-  expect(await existing(otherFiles)).toEqual([true, true]);
+  expect(await existing(otherFiles)).not.toContain(false);
 });
 
 test.each<[string, () => Promise<unknown>]>([
@@ -117,7 +120,7 @@ test.each<[string, () => Promise<unknown>]>([
 
   const notOfTheChat = [`${FRIEND}_${ME}`, "a log", "callLogs", "friends", "sentStickers"];
   expect((await tracesOf(ME)).sort()).toEqual(notOfTheChat);
-  expect(await existing(files)).toEqual([false, false]);
+  expect(await existing(files)).not.toContain(true);
   expect(await phone.database.size(SINGLE_COPY)).toBeUndefined();
 });
 
@@ -140,9 +143,12 @@ test.each<[string, () => Promise<unknown>]>([
 
 test.each([
   ["cleared", () => dbService.purgeMessages(ME, 60)],
+  ["self-destroyed", () => dbService.deleteDataForSelfDestruct(ME)],
+  ["wiped", () => dbService.deleteAllConversationsofRemovedAccounts(ME)],
   ["unlocked", () => dbService.addLockedAccount({ userNumber: ME })],
 ])("a disk that the copies have filled can still be %s", async (_what, write) => {
   await storeMessage(ME, getAccurateTime() - HOUR_MS);
+  await insertRow("dailyLimits", { userNumber: ME, limitType: "invitations" });
   await copyDbFile(await getDB());
   const vfs = MemoryVFS.prototype as unknown as Vfs;
   const { jDelete } = vfs;

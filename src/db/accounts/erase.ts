@@ -1,5 +1,4 @@
 import { deleteLogsOf, logFailure } from "@/core/debugLog";
-import { deleteMessageFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { storedPrefs } from "@/core/prefs/owners";
 import { getAccurateTime } from "@/core/time/clock";
 import type { SqlRow } from "@/device";
@@ -15,9 +14,10 @@ import { wipeAllTraces } from "../engine/traces";
 import { getAndDispatchContacts } from "../friends/contacts";
 import { deleteAllMyFriends } from "../friends/write";
 import { deleteAllMessageofRemovedAccount } from "../messages/delete/chats";
+import { chatRemoval, deleteNotedFiles, noteFiles } from "../messages/delete/files";
 import { keepingOut } from "../messages/delete/markers";
 import { getLastExchange, keepOutAllUpTo } from "../messages/delete/upTo";
-import { and, type Filter, typeHas, where } from "../messages/filter";
+import { and, type Filter, where } from "../messages/filter";
 import { messagesBy } from "../messages/rows";
 import { deleteCurrentUser } from "./currentUser";
 import { deleteMyDailyLimit } from "./dailyLimits";
@@ -35,7 +35,7 @@ async function eraseChats(account: string): Promise<void> {
   storedPrefs.remove(listed.map(({ key }) => key));
   await deleteAllMessageofRemovedAccount(account);
   await writeAll([
-    deleteStatement("conversations", { isChatFor: account }),
+    ...chatRemoval(where("isChatFor = ?", account)),
     deleteStatement("callLogs", { isLogFor: account }),
     deleteStatement("erasures", { erasedFor: account }),
     deleteStatement("erasedMessages", { erasedFor: account }),
@@ -43,6 +43,7 @@ async function eraseChats(account: string): Promise<void> {
     deleteStatement("groupNotes", { isNoteFor: account }),
     deleteStatement("sentStickers", { sentBy: account }),
   ]);
+  await deleteNotedFiles();
   forgetAccountMemory(account);
   // They name the people it wrote with. One that won't go holds up nothing else.
   await deleteLogsOf(account).catch((error: unknown) => logFailure("Deleting the logs", error));
@@ -66,8 +67,9 @@ export async function deleteMyData(userNumber?: string): Promise<void> {
 export async function deleteDataForSelfDestruct(userNumber?: string): Promise<void> {
   const account = userNumber || requireAccount();
   const upTo = await getLastExchange(account);
-  await deleteMyDailyLimit(account);
+  // First, since only this makes room on a full disk.
   await eraseChatsAndFriends(account);
+  await deleteMyDailyLimit(account);
   // What has waited on the server since then is new to the account, and comes in.
   if (upTo) await keepOutAllUpTo(upTo, account);
 }
@@ -84,18 +86,13 @@ export async function deleteAllFriendsofRemovedAccount(account: string): Promise
   await wipeAllTraces();
 }
 
-/** No more than tells whose it was and leads to its files: the first purge takes years at once. */
-export type PurgedMessage = Pick<
-  MessageRecord,
-  "isMessageFor" | "conversationId" | "created" | "type" | "content"
->;
+/** No more than tells whose it was: the first purge takes years at once. */
+export type PurgedMessage = Pick<MessageRecord, "isMessageFor" | "conversationId" | "created">;
 
 const purgedMessage = (row: SqlRow): PurgedMessage => ({
   isMessageFor: textFrom(row.isMessageFor),
   conversationId: textFrom(row.conversationId),
   created: textFrom(row.created),
-  type: textFrom(row.type),
-  content: textFrom(row.content),
 });
 
 /** Cuts them up between chats, so that nobody's message waits behind the first purge of years. */
@@ -118,17 +115,17 @@ async function lotsOf({ sql, params }: Filter): Promise<Filter[]> {
 }
 
 async function purge(old: Filter): Promise<PurgedMessage[]> {
-  const [, messages] = await writeAll([
-    keepingOut(old),
+  const results = await writeAll([
+    ...keepingOut(old),
+    noteFiles(old),
     {
-      sql: `DELETE FROM messages WHERE ${old.sql} RETURNING isMessageFor, conversationId, created, type,
-            iif(${typeHas("ownsFiles")}, content, '') AS content`,
+      sql: `DELETE FROM messages WHERE ${old.sql} RETURNING isMessageFor, conversationId, created`,
       params: old.params,
     },
   ]);
-  const purged = messages?.rows.map(purgedMessage) ?? [];
+  const purged = results.at(-1)?.rows.map(purgedMessage) ?? [];
   // With each lot: the next may fail, and no later purge would find these messages.
-  await Promise.all([deleteMessageFilesWithoutAddingGarbage(purged), forgetMessages(purged)]);
+  await Promise.all([deleteNotedFiles(), forgetMessages(purged)]);
   return purged;
 }
 

@@ -1,5 +1,5 @@
 import { clearVoiceDraftInPreference } from "@/core/chats/drafts";
-import { removePrefsOfChat } from "@/core/prefs/owners";
+import { removePrefsOfChat, storedPrefs } from "@/core/prefs/owners";
 import { readRows } from "../engine/execute";
 import { forgetConversation } from "./cache";
 
@@ -12,12 +12,19 @@ export async function forgetChat(chatId: string, account: string): Promise<void>
   await recordingsGone;
 }
 
-/** Also those of which only messages are left. */
+/** A first message may never have been sent. */
+function chatsWithDrafts(account: string): string[] {
+  return (["draft", "voiceDraft"] as const)
+    .flatMap(storedPrefs.claimsOf)
+    .flatMap(({ chat, account: owner }) => (chat && owner === account ? chat : []));
+}
+
+/** Also those of which only messages or a draft are left. */
 export async function chatIdsOf(account: string): Promise<string[]> {
   const chats = await readRows<{ chatId: string }>(
     `SELECT chatId FROM conversations WHERE isChatFor = ?
      UNION SELECT conversationId FROM messages WHERE isMessageFor = ?`,
     [account, account],
   );
-  return chats.map(({ chatId }) => chatId);
+  return [...new Set([...chats.map(({ chatId }) => chatId), ...chatsWithDrafts(account)])];
 }

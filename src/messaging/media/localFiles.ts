@@ -2,13 +2,14 @@
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
+import { deleteLocalFiles, type MediaOwner } from "@/core/media/mediaFiles";
 import { resolveMediaPath, stillPathOf } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { TransferError } from "@/device/transfer/types";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
-import { type MessageRecord, visualContentOf } from "@/wire/records/message";
+import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
 
 const PLAIN_ENDING = /^[a-z0-9]{1,10}$/i;
 const ENDINGS: Readonly<Record<string, string>> = {
@@ -48,6 +49,17 @@ export function contentWith(
   if (row.type === EMsgTypes.multiImages) return JSON.stringify(paths);
   if (!hasTrait(row.type, "captioned")) return path;
   return JSON.stringify({ text: "", ...visualContentOf(row.content), path });
+}
+
+/** Overwrites and deletes the files that erased messages name, as far as they are media files. */
+export async function deleteFilesForMessages(messages: readonly MediaOwner[]): Promise<void> {
+  for (const { created, type, content } of messages) {
+    for (const path of mediaPathsOf({ type, content })) {
+      await deleteLocalFiles(path, { created, type });
+    }
+  }
+  // What was noted of them with the rows. It may have to wait for the files of a whole chat.
+  void dbService.deleteNotedFiles();
 }
 
 export interface LooseFiles {

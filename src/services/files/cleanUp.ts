@@ -1,6 +1,6 @@
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { resolveMediaPath } from "@/core/media/mediaPaths";
+import { CACHED_PICTURES, resolveMediaPath } from "@/core/media/mediaPaths";
 import { device, type FileEntry } from "@/device";
 
 // Nothing here rejects: what won't go is logged, and the rest still goes.
@@ -39,6 +39,11 @@ export function deleteTempDirectoryFoldres(): Promise<void> {
 
 export function clearImageCacheAndroid(): Promise<void> {
   return removeFrom(device.files.folders.cache, () => true);
+}
+
+/** Whose faces and groups an erased account has looked at. Whoever still needs one fetches it again. */
+export function forgetSeenPictures(): Promise<void> {
+  return logged(() => device.files.remove(`${globalState.directoryUrl}/${CACHED_PICTURES}`));
 }
 
 function foldersAbove(path: string): string[] {

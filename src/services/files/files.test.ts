@@ -2,9 +2,10 @@ import { phone, withFreshDatabase } from "@testing/database";
 import { expectFaults } from "@testing/faults";
 import { watchOutputs } from "@testing/outputs";
 import { expect, test } from "vitest";
+import { deleteFilesForMessages } from "@/messaging/media/localFiles";
 import { ExpectedError } from "@/wire/expected";
 import { moveNotToBeDeletedData } from "./cleanUp";
-import { deleteFilesForMessages, moveFilesToSpecificDirectory } from "./mediaFolder";
+import { moveFilesToSpecificDirectory } from "./mediaFolder";
 import { create60x60Image } from "./pictures";
 import { saveMediaToGallery } from "./saving";
 

@@ -1,11 +1,9 @@
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { deleteLocalFiles, type MediaOwner } from "@/core/media/mediaFiles";
 import { pathFinder, replaceUrlYarvo, resolveInside } from "@/core/media/mediaPaths";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { toBase64 } from "@/wire/bytes";
-import { mediaPathsOf } from "@/wire/records/message";
 
 export const withoutScheme = (path: string): string => path.replace(/^file:\/\//, "");
 
@@ -62,15 +60,6 @@ export async function moveAudioFileToSpecificDirectory(path: string, fileName?: 
   const base64Audio = await base64fromLocalFilePath(path);
   await device.files.move(path, content);
   return { content, base64Audio };
-}
-
-/** Overwrites and deletes the files that the messages name, as far as they are media files. */
-export async function deleteFilesForMessages(messages: readonly MediaOwner[]): Promise<void> {
-  await Promise.all(
-    messages.flatMap(({ created, type, content }) =>
-      mediaPathsOf({ type, content }).map((path) => deleteLocalFiles(path, { created, type })),
-    ),
-  );
 }
 
 /** For the app's own paths. A file that won't go is logged. */

@@ -1,7 +1,6 @@
 import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
-import { deleteMessageFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { refreshCallLogs } from "@/messaging/chats/callHistory";
@@ -93,7 +92,7 @@ export async function clearDeletedAccountData(userNumber: string): Promise<void>
   const account = requireCurrentUser();
   await dbService.deleteFriendByNumber(userNumber, account);
   const messages = await dbService.deleteMessagesBySender(userNumber);
-  await deleteMessageFilesWithoutAddingGarbage(messages);
+  await dbService.deleteNotedFiles();
   await dbService.deleteCalllogsByNumber(userNumber, account);
   await dbService.forgetMessages(messages);
 

@@ -1,9 +1,10 @@
+import { currentUserNumber } from "@/core/account";
 import { prefs } from "@/core/prefs";
 import { storedPrefs } from "@/core/prefs/owners";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { removeOwnStoredCalls } from "../callLogs/storedCalls";
-import { clearImageCacheAndroid } from "../files/cleanUp";
+import { clearImageCacheAndroid, forgetSeenPictures } from "../files/cleanUp";
 import { tolerate } from "../session/tolerate";
 
 interface PurgeOptions {
@@ -53,13 +54,19 @@ export async function finishOwedErasures(): Promise<void> {
   }
 }
 
+/** Else somebody may have pictures of his in use, or a file on its way from another app. */
+export const isNobodyElseHere = (account: string): boolean =>
+  [account, ""].includes(currentUserNumber());
+
 /** Rows, files, previews, drafts, calls and cached copies. Friends, settings and keys stay. */
 export async function eraseChatsOf(account: string): Promise<void> {
   try {
     // Calls that aren't in the log yet would come back with the next start.
     removeOwnStoredCalls(account);
-    prefs.PENDING_CALL_DATA.remove();
     await dbService.deleteAllConversationsofRemovedAccounts(account);
+    await forgetSeenPictures();
+    if (!isNobodyElseHere(account)) return;
+    prefs.PENDING_CALL_DATA.remove();
     await clearImageCacheAndroid();
     await device.links.forgetIntent();
   } finally {

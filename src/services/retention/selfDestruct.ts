@@ -9,11 +9,12 @@ import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { formatNumber } from "@/wire/numbers";
-import { clearImageCacheAndroid } from "../files/cleanUp";
+import { clearImageCacheAndroid, forgetSeenPictures } from "../files/cleanUp";
+import { finishOwedRemovals } from "../session/owedRemovals";
 import { signoutProcess } from "../session/signOut";
 import { tolerate } from "../session/tolerate";
 import { askBeforeErasing } from "./askBeforeErasing";
-import { finishOwedErasures, purgeOwnBackupsOf } from "./erase";
+import { finishOwedErasures, isNobodyElseHere, purgeOwnBackupsOf } from "./erase";
 import { accountsHere, purgeMessages } from "./purge";
 
 function chosenSeconds(account: string): number | undefined {
@@ -28,8 +29,9 @@ async function selfDestruct(durationSeconds: number, account: string): Promise<v
   const isOwn = account === currentUserNumber();
   const purged = purgeOwnBackupsOf(account, "self destruct", true);
   await dbService.deleteDataForSelfDestruct(account);
-  // Somebody else may have files of his in use there. Leaving the app empties it.
-  if (isOwn || !currentUserNumber()) await clearImageCacheAndroid();
+  // Leaving the app empties it too.
+  if (isNobodyElseHere(account)) await clearImageCacheAndroid();
+  await forgetSeenPictures();
   if (isOwn) {
     // The server lets only the signed-in account at its backup, and nobody may ever sign in again.
     const done = withDeadline(purged, BACKUP_WAIT_MS, "Purging the backups");
@@ -80,11 +82,14 @@ async function eraseOverdue(accounts: readonly string[]): Promise<void> {
 const inTurn = createKeyedQueue();
 
 /**
- * Whoever signs in waits for it, or what comes with the sign-in would be erased too. The start may not
- * have come to what is owed yet.
+ * Whoever signs in or links the device waits for it, or what comes with the account would be erased
+ * too. The start may not have come to what is owed yet.
  */
 export function erasuresEnded(): Promise<void> {
-  return inTurn("erasures", finishOwedErasures);
+  return inTurn("erasures", async () => {
+    await finishOwedErasures();
+    await finishOwedRemovals();
+  });
 }
 
 /** Whether the account's chats are to go as soon as the server has been asked. */

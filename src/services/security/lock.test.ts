@@ -15,7 +15,7 @@ import {
   switchOnReversePin,
   WRONG_PIN,
 } from "@testing/phones/security";
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -215,25 +215,54 @@ test("an app that is left while its PIN is checked stays locked", async () => {
 });
 
 describe("the reverse PIN", () => {
-  test.each(["online", "offline"])("wipes every copy, and the friend's too (%s)", async (line) => {
+  test.each(["online", "offline", "offline for days"])(
+    "wipes every copy, and the friend's too (%s)",
+    async (line) => {
+      onTestFinished(() => void vi.useRealTimers());
+      const { ada, ben } = await chatting();
+      await switchOnReversePin(ada);
+      const chatId = chatOf(ada, ben);
+      ada.prefService.setSetting(`draft_${chatId}_${ada.userNumber}`, '{"value":"on my way"}');
+      const copies = [
+        "/cache/picture.jpg",
+        `${ada.globalState.directoryUrl}/cached_images/1_a-friend.jpg`,
+      ];
+      for (const path of copies) await ada.device.files.write(path, "a copy");
+      if (line !== "online") await ada.goOffline();
+
+      expect(await enter(ada, REVERSE_PIN)).toBe(true);
+
+      expect(await ada.dbService.getConversations()).toEqual([]);
+      expect(await textsOf(ada, ben)).toEqual([]);
+      expect(ada.dbService.getLastMessageForChatInPreferences(chatId)).toBeNull();
+      expect(ada.prefService.getSetting(`draft_${chatId}_${ada.userNumber}`)).toBe("");
+      for (const path of copies) expect(await ada.device.files.exists(path)).toBe(false);
+      expect(await ada.dbService.getFriendByNumber(ben.userNumber)).toBeTruthy();
+
+      if (line === "offline for days") vi.setSystemTime(Date.now() + 72 * HOUR_MS);
+      if (line !== "online") await ada.goOnline();
+      await eventually(() => textsOf(ben, ada)).toEqual([]);
+    },
+  );
+
+  test("reaches the friends also if the app is killed as it begins", async () => {
     const { ada, ben } = await chatting();
     await switchOnReversePin(ada);
-    const chatId = chatOf(ada, ben);
-    ada.prefService.setSetting(`draft_${chatId}_${ada.userNumber}`, '{"value":"on my way"}');
-    await ada.device.files.write("/cache/picture.jpg", "a copy");
-    if (line === "offline") await ada.goOffline();
+    const erase = vi.spyOn(ada.dbService, "deleteAllConversationsofRemovedAccounts");
+    erase.mockReturnValue(new Promise(() => {}));
+    void enter(ada, REVERSE_PIN);
+    await eventually(() => erase.mock.calls.length).toBe(1);
 
-    expect(await enter(ada, REVERSE_PIN)).toBe(true);
-
-    expect(await ada.dbService.getConversations()).toEqual([]);
-    expect(await textsOf(ada, ben)).toEqual([]);
-    expect(ada.dbService.getLastMessageForChatInPreferences(chatId)).toBeNull();
-    expect(ada.prefService.getSetting(`draft_${chatId}_${ada.userNumber}`)).toBe("");
-    expect(await ada.device.files.exists("/cache/picture.jpg")).toBe(false);
-    expect(await ada.dbService.getFriendByNumber(ben.userNumber)).toBeTruthy();
-
-    if (line === "offline") await ada.goOnline();
+    const restarted = await ada.restart();
+    await restarted.eraseBeforeShowing();
+    await restarted.finishReversePin();
     await eventually(() => textsOf(ben, ada)).toEqual([]);
+    expect(await textsOf(restarted, ben)).toEqual([]);
+
+    await say(ben, restarted, "are you free?");
+    await eventually(() => textsOf(restarted, ben)).toEqual(["are you free?"]);
+    await restarted.finishReversePin();
+    expect(await textsOf(ben, restarted)).toEqual(["are you free?"]);
   });
 
   test("works before the server has heard that it was switched on", async () => {

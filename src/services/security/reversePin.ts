@@ -2,9 +2,11 @@ import { apiService } from "@/api";
 import { refusalText } from "@/api/refusalText";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { Screens } from "@/core/navigation";
+import { prefs } from "@/core/prefs";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
@@ -99,6 +101,18 @@ async function refusalOfReport(): Promise<Refusal | undefined> {
   }
 }
 
+/** At a start, for an app that was killed amid it. What the account had here has gone by then. */
+export async function finishReversePin(): Promise<void> {
+  const account = currentUserNumber();
+  const enteredAt = prefs.REVERSE_PIN_AT.of(account);
+  const upTo = enteredAt.get();
+  // Or it has just been entered, and goes on by itself.
+  if (!upTo || isConcealing()) return;
+  await dbService.recordErasureOfAll({ upTo }, account);
+  await tolerate("Telling the friends", emitMessageReversePinTriggered(upTo));
+  enteredAt.remove();
+}
+
 export interface ReversePinOptions {
   target?: UnlockTarget;
   /** It was the server that recognised the reverse PIN. */
@@ -113,7 +127,12 @@ export async function applyRversePin({
   const account = requireCurrentUser();
   void purgeBackupsOf(account, "reverse pin");
   emitGroupReversePinTrigger();
-  await Promise.all([noteErasureOwed(account), ensureServerKnows(account)]);
+  const enteredAt = prefs.REVERSE_PIN_AT.of(account);
+  await Promise.all([
+    noteErasureOwed(account),
+    tolerate("Noting the reverse PIN", enteredAt.save(getUniqueMessageTime())),
+    ensureServerKnows(account),
+  ]);
   await setReversePinApplied();
   inBackground("Clearing the missed calls", apiService.clearMissedCount());
   inBackground("Deleting the server's call records", apiService.deleteMyCallLogs());
@@ -125,11 +144,13 @@ export async function applyRversePin({
   const refusal = isReported ? undefined : await refusalOfReport();
   if (currentUserNumber() !== account) return { code: "undecided" };
   if (refusal !== undefined) {
+    enteredAt.remove();
     alertService.show(refusalText(refusal));
     return { code: "undecided" };
   }
   // Waited for, since the empty chat list closes the connection.
   await tolerate("Telling the friends", emitMessageReversePinTriggered(upTo));
+  enteredAt.remove();
   if (currentUserNumber() !== account) return { code: "undecided" };
   await openEmptyApp(target);
   return { code: "move_forward" };

@@ -1,12 +1,18 @@
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { resetFriendsSyncStateForUser } from "@/messaging/friends/lists";
 import { deleteKeyPairs } from "@/messaging/keys/keyPairs";
 import { forgetInFeatureLists } from "@/transport/incoming/featureFlags";
 import { eraseChatsOf, purgeOwnBackupsOf } from "../retention/erase";
 import { deleteRememberedAccount } from "./rememberedList";
+import { tolerate } from "./tolerate";
 
-/** Its entry goes last, so that an account whose removal broke off can be removed again. */
+/**
+ * What breaks off is finished by the next start. The account's entry goes last, so that it can also be
+ * removed again.
+ */
 export async function removeAccount(userNumber: string): Promise<void> {
+  await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(userNumber).save(true));
   void purgeOwnBackupsOf(userNumber, "account removed", false);
   resetFriendsSyncStateForUser(userNumber);
   await eraseChatsOf(userNumber);

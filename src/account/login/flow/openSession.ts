@@ -106,6 +106,8 @@ export async function openSession(admission: Admission): Promise<void> {
   await finishMove(userNumber, token, admission.move);
   try {
     await storeAccount(admission, token);
+    // A removal that keeps failing no longer means the account as it is now.
+    prefs.REMOVAL_OWED.of(userNumber).remove();
     await removeReversePinApplied();
   } catch (error) {
     await signoutProcess({ isSilent: true });

@@ -8,11 +8,10 @@ interface StreamViewProps {
   isMirrored?: boolean;
   /** Fills the window only where both are upright, and is shown whole otherwise. */
   isFitted?: boolean;
-  className?: string;
 }
 
 /** The moving picture of a stream. Its sound is the phone's own business. */
-export function StreamView({ stream, isMirrored, isFitted, className }: StreamViewProps) {
+export function StreamView({ stream, isMirrored, isFitted }: StreamViewProps) {
   const video = useRef<HTMLVideoElement>(null);
   const [isWide, setWide] = useState(false);
   useEffect(() => {
@@ -31,7 +30,6 @@ export function StreamView({ stream, isMirrored, isFitted, className }: StreamVi
         styles.video,
         isMirrored && styles.mirrored,
         isFitted && (isWide ? styles.whole : styles.upright),
-        className,
       )}
       onResize={({ currentTarget: { videoWidth, videoHeight } }) =>
         setWide(videoWidth > videoHeight)

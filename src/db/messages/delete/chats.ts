@@ -7,7 +7,8 @@ import { currentAccount } from "../../engine/account";
 import { findRows } from "../../engine/execute";
 import { deleteStatement } from "../../engine/statements";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
-import { and, inChat, ofAccount } from "../filter";
+import { and, inChat, ofAccount, where } from "../filter";
+import { chatRemoval } from "./files";
 import { removeFilesFirst, removeWithFiles } from "./remove";
 
 /** Removes what is kept about the messages of one chat, or of all, outside their own rows. */
@@ -49,7 +50,7 @@ export async function deleteConversationsbyId(
 ): Promise<void> {
   await removeWithFiles(
     inChat(account, chatId),
-    deleteStatement("conversations", { isChatFor: account, chatId }),
+    ...chatRemoval(where("isChatFor = ? AND chatId = ?", account, chatId)),
     deleteStatement("groupNotes", { isNoteFor: account, groupId: chatId }),
     ...sideRemovals(account, chatId),
   );
@@ -62,7 +63,7 @@ export async function deleteAllConversations(account?: string): Promise<void> {
     chatIdsOf(owner),
     removeWithFiles(
       ofAccount(owner),
-      deleteStatement("conversations", { isChatFor: owner }),
+      ...chatRemoval(where("isChatFor = ?", owner)),
       deleteStatement("groupNotes", { isNoteFor: owner }),
       ...sideRemovals(owner),
     ),

@@ -117,6 +117,29 @@ test("a member's messages go from one group, a deleted sender's from every accou
   expect(moments(await dbService.getAllMessages())).toEqual([2]);
 });
 
+test.each<[string, () => Promise<unknown>]>([
+  ["a message", () => dbService.getAnddeleteMessagesByArrayIdsForMe(CHAT, [at(1)])],
+  [
+    "a message for everyone",
+    () => dbService.getAnddeleteMessagesByArrayIdsForEveryOne(CHAT, [at(1)]),
+  ],
+  ["old messages", () => dbService.purgeMessages(ME, 60)],
+  ["an account", () => dbService.deleteAllMessageofRemovedAccount(ME)],
+])("the file of %s that couldn't go with it goes later", async (_, erase) => {
+  const file = "/documents/Yarvo/a.jpg";
+  await device.files.write(file, "bytes");
+  await store(own(1, { type: "document", content: "Yarvo/a.jpg" }));
+  const removal = vi.spyOn(device.files, "removeFiles");
+  removal.mockRejectedValue(new ExpectedError("The app was killed"));
+  await erase();
+  removal.mockRestore();
+  expect(await device.files.exists(file)).toBe(true);
+
+  await dbService.deleteNotedFiles();
+  expect(await device.files.exists(file)).toBe(false);
+  expect(await readRows("SELECT * FROM mediaUpdates")).toEqual([]);
+});
+
 describe("deleting whole chats", () => {
   test("is done before its files are gone, and a kill leaves none of them behind", async () => {
     const picture = { path: "Yarvo/a.jpg", text: "secret" };

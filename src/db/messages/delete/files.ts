@@ -1,7 +1,8 @@
-/** The files of removed messages. The commit that takes the rows notes them, so no kill leaves one behind. */
+/** The files of what is removed. The commit that takes the rows notes them, so no kill leaves one behind. */
 import { createKeyedQueue } from "@/core/async/serial";
 import { deleteMessageFilesWithoutAddingGarbage, type MediaOwner } from "@/core/media/mediaFiles";
 import type { SqlStatement } from "@/device";
+import { EMsgTypes } from "@/wire/enums";
 import { orElse, readRows, write } from "../../engine/execute";
 import { and, type Filter, oneOf, typeHas } from "../filter";
 import { REMOVED } from "../media/wipes";
@@ -15,14 +16,29 @@ const PATHS = `CASE json_valid(content) WHEN 1 THEN
   CASE json_type(content) WHEN 'object' THEN json_object('path', content ->> 'path') ELSE content END
   ELSE content END`;
 
+const NEW_NOTE = `'${REMOVED}' || hex(randomblob(16))`;
+
 /** To be made before the rows go, in the same commit. */
 export function noteFiles(rows: Filter): SqlStatement {
   const { sql, params } = and(rows, WITH_FILES);
   return {
     sql: `INSERT INTO mediaUpdates (created, type, content)
-      SELECT '${REMOVED}' || hex(randomblob(16)), type, ${PATHS} FROM messages WHERE ${sql}`,
+      SELECT ${NEW_NOTE}, type, ${PATHS} FROM messages WHERE ${sql}`,
     params,
   };
+}
+
+/** Takes chats off the list, and notes the pictures of the groups among them. */
+export function chatRemoval({ sql, params }: Filter): SqlStatement[] {
+  return [
+    {
+      sql: `INSERT INTO mediaUpdates (created, type, content)
+        SELECT ${NEW_NOTE}, '${EMsgTypes.image}', thumbLocalUrl FROM conversations
+        WHERE ${sql} AND thumbLocalUrl <> ''`,
+      params,
+    },
+    { sql: `DELETE FROM conversations WHERE ${sql}`, params },
+  ];
 }
 
 async function deleteNoted(): Promise<void> {

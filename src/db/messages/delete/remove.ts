@@ -29,12 +29,15 @@ export async function changeRows(
   return before?.rows.map(messageFrom) ?? [];
 }
 
-/** The same for changes that take words away, which a restored copy must not bring back. */
+/**
+ * The same for changes that take words away, which a restored copy must not bring back. The files are
+ * noted, so that they go even if the app is killed before its caller comes to them.
+ */
 export async function eraseRows(
   rows: Filter,
   changes: readonly SqlStatement[],
 ): Promise<MessageRecord[]> {
-  const erased = await changeRows(rows, changes);
+  const erased = await changeRows(rows, [noteFiles(rows), ...changes]);
   if (erased.length > 0) await wipeTraces(earliestOf(erased));
   return erased;
 }
@@ -85,11 +88,8 @@ export async function removeFilesFirst(rows: Filter, ...changes: SqlStatement[])
     `SELECT id, created, type, content FROM messages WHERE ${onPhone.sql}`,
     onPhone.params,
   );
-  await deleteMessageFilesWithoutAddingGarbage(owners);
-  const gone = oneOf(
-    "id",
-    owners.map(({ id }) => id),
-  );
+  const haveGone = await deleteMessageFilesWithoutAddingGarbage(owners);
+  const gone = oneOf("id", haveGone ? owners.map(({ id }) => id) : []);
   await remove(rows, changes, and(rows, { ...gone, sql: `NOT ${gone.sql}` }));
   await deleteNotedFiles();
 }

@@ -2,11 +2,11 @@ import { currentUserNumber } from "@/core/account";
 import { bubbleTimerChannel } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { deleteLocalFiles } from "@/core/media/mediaFiles";
 import { dbService } from "@/db";
 import { EMsgSendTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
-import { type MessageKey, mediaPathsOf, metaDataFrom } from "@/wire/records/message";
+import { type MessageKey, metaDataFrom } from "@/wire/records/message";
+import { deleteFilesForMessages } from "../../media/localFiles";
 import type { MessageHandler } from "../../receive/incoming";
 
 /** For how many seconds messages are to live. Nothing when somebody has sent what is no such number. */
@@ -41,6 +41,7 @@ export const processBubbleMessageSettingMsg: MessageHandler = async (incoming) =
       renderTime: true,
       isMine: isOwnCopy,
       isMsgSent: isOwnCopy,
+      myOwnSyncMessage: isOwnCopy,
     },
     { account },
   );
@@ -60,9 +61,7 @@ export async function clearExpiredBubbleMessagesForChat(
     for (const author of new Set(messages.map(({ user }) => user))) {
       const createds = messages.flatMap(({ user, created }) => (user === author ? created : []));
       const expired = [chatId, [...new Set(createds)], account, author] as const;
-      for (const message of await dbService.getAnddeleteMessagesByArrayIds(...expired)) {
-        for (const path of mediaPathsOf(message)) await deleteLocalFiles(path, message);
-      }
+      await deleteFilesForMessages(await dbService.getAnddeleteMessagesByArrayIds(...expired));
     }
     await dbService.getConversationsCountbyId(chatId, account);
     await dbService.setLastMessageOnMessageDelete(chatId, account);

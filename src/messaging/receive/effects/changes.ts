@@ -1,17 +1,12 @@
 /** Changes to messages that are already stored. Either member may erase; only the author may edit. */
 import * as z from "zod/mini";
 import { isImageOrVideo } from "@/core/helpers/content";
-import { deleteLocalFiles } from "@/core/media/mediaFiles";
 import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
 import { unwrapJson } from "@/wire/json";
-import {
-  type MessageRecord,
-  mediaPathsOf,
-  metaDataFrom,
-  visualContentOf,
-} from "@/wire/records/message";
+import { type MessageRecord, metaDataFrom, visualContentOf } from "@/wire/records/message";
 import { checked, idShape } from "@/wire/socket/shapes";
+import { deleteFilesForMessages } from "../../media/localFiles";
 import type { Incoming, MessageHandler } from "../incoming";
 
 export const idsShape = z.array(idShape);
@@ -25,9 +20,7 @@ export async function clearUpAfter(
   { chatId, account }: Chat,
 ): Promise<void> {
   if (deleted.length === 0) return;
-  for (const message of deleted) {
-    for (const path of mediaPathsOf(message)) await deleteLocalFiles(path, message);
-  }
+  await deleteFilesForMessages(deleted);
   await dbService.setLastMessageOnMessageDelete(chatId, account);
   await dbService.getConversationsCountbyId(chatId, account);
 }

@@ -1,6 +1,7 @@
 import { createSharedRuns } from "@/core/async/serial";
 import { globalState } from "@/core/globalState";
 import { isTooLargeToDraw } from "@/core/media/drawable";
+import { CACHED_PICTURES } from "@/core/media/mediaPaths";
 import { fetchWhole } from "@/core/server/fetchWhole";
 import { device } from "@/device";
 import { UnreadableMediaError } from "@/device/errors";
@@ -24,7 +25,7 @@ export function isRemote(url: string): boolean {
   return /^https?:\/\//i.test(url);
 }
 
-export function getLocalFilePath(url: string, cacheFolder = "cached_images"): string {
+export function getLocalFilePath(url: string, cacheFolder = CACHED_PICTURES): string {
   let hash = 0;
   for (let index = 0; index < url.length; index++) hash = (hash * 31 + url.charCodeAt(index)) | 0;
   const withoutQuery = (text: string) => text.replace(/\?.*/s, "");

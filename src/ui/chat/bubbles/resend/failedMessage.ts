@@ -4,9 +4,9 @@ import { isSocketConnected } from "@/core/state/socket";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { showKeyChangeAlert } from "@/messaging/keys/prompt";
+import { deleteFilesForMessages } from "@/messaging/media/localFiles";
 import { betweenMessages } from "@/messaging/outbox/queue";
 import { discard } from "@/messaging/send/erase";
-import { deleteFilesForMessages } from "@/services/files/mediaFolder";
 import type { MessageRecord } from "@/wire/records/message";
 import { hasFailed, hasUploadFailed, waitsForConnection } from "../marks/deliveryMarks";
 

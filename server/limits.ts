@@ -39,6 +39,8 @@ export const LIMITS = {
   links: { most: 200, per: "account", within: DAY },
   groups: { most: 100, per: "account", within: DAY },
   groupInvitations: { most: 2000, per: "account", within: DAY },
+  // Each makes a phone ring, whose owner may not know the one who invites.
+  groupInvitationsToStranger: { most: 10, per: "pair", within: DAY },
   // Those who have joined and those who are invited.
   groupMembers: { most: 256, per: "group", refusal: "group_full" },
   calls: { most: 200, per: "account", within: HOUR },

@@ -59,3 +59,17 @@ test("a disappearing message waits until it is seen, then leaves both phones and
     await messageRow(phone, "Side door").waitFor();
   }
 });
+
+test("one endless word doesn't hold up whoever reads it", async () => {
+  const { ada, ben, bens } = await openFriends({
+    probe: new URL("../probes/bubbles.probe.ts", import.meta.url),
+  });
+  await openChat(ben, "Ada");
+  const startedAt = performance.now();
+  await ada
+    .probe<typeof import("../probes/bubbles.probe")>()
+    .sendDisappearing(bens, "T".repeat(90_000), 60);
+  await messageRow(ben, "TTTT").waitFor();
+  // A browser left alone with it takes far longer.
+  expect(performance.now() - startedAt).toBeLessThan(20_000);
+});

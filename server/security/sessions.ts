@@ -2,10 +2,13 @@ import type { Context } from "../context";
 import { refuse } from "../refusal";
 import type { Store } from "../store";
 import { holdsAccount } from "../store/devices";
+import { DAY } from "../time";
 import type { Claim } from "./guard";
 
 /** Of the devices that wait to take an account over, and of those that have lost it. */
 const BYSTANDERS_KEPT = 10;
+/** A linked device keeps its place for so long, however much waits for it. */
+const KEPT_WHILE_AWAY = 30 * DAY;
 
 /**
  * What a token is good for at this moment. All but `full` open only the few doors that name them:
@@ -97,6 +100,17 @@ export function endSession({ store, events }: Context, { account, udid }: Claim)
 export function unlinkDevice({ store, events }: Context, { account, udid }: Claim): void {
   store.devices.setRole(account, udid, "replaced");
   events.emit("deviceUnlinked", { account, udid });
+}
+
+/**
+ * A laptop that lies in a drawer would in the end use up the room of all who write to its account, and of
+ * the account itself. Linked anew, it gets everything.
+ */
+export function unlinkLongAway(context: Context, account: string): void {
+  for (const { udid, connected, lastSeen } of context.store.devices.linkedTo(account)) {
+    const isLongAway = !connected && lastSeen !== null && lastSeen < Date.now() - KEPT_WHILE_AWAY;
+    if (isLongAway) unlinkDevice(context, { account, udid });
+  }
 }
 
 /** The device no longer has anything to do with the account. */

@@ -88,8 +88,9 @@ export function writtenOf(message: Draft): number {
 }
 
 /**
- * Up to when an erasure reaches. A phone that hears of one stamps nothing before it any more, in whichever
- * chat, so one that was dated ahead would sort its questions to others behind their answers.
+ * Up to when an erasure reaches. One that was dated ahead would swallow what others write meanwhile. And a
+ * phone that hears of one stamps nothing before it any more, in whichever chat, so that its questions to
+ * others would sort behind their answers.
  */
 export function erasedUpTo(claimed: number): number {
   const now = Date.now();

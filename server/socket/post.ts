@@ -4,6 +4,7 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { Context } from "../context";
 import { refuse } from "../refusal";
 import type { Claim } from "../security/guard";
+import { unlinkLongAway } from "../security/sessions";
 import { type InboxItem, MESSAGE_KIND } from "../store/inbox";
 import type { Connection, Connections } from "./connections";
 import type { Audience } from "./gate";
@@ -116,6 +117,17 @@ export function createPost(
     return presences.includes(true) ? "sent" : "kept";
   }
 
+  /** Refuses for now. By the next try, no device of the audience that is long away takes up room. */
+  function putOff(audience: Audience): never {
+    if (!isFromStranger(audience)) {
+      turns.take({
+        work: () => unlinkLongAway(context, audience.account),
+        onFailure: (error) => context.settings.reportFault("Unlinking a device", error),
+      });
+    }
+    return refuse("inbox_full");
+  }
+
   /** Refuses for now when there is no room, as `deliver` does. */
   function notify(audience: Audience, notice: Notice): void {
     const addressees = devicesIn(audience);
@@ -123,7 +135,7 @@ export function createPost(
     const item = itemOf(notice);
     const isOwn = audience.closeness === "self";
     if (!hasRoom(context, audience)) {
-      if (isOwn || !notice.isErasure) refuse("inbox_full");
+      if (isOwn || !notice.isErasure) putOff(audience);
       // The two have one chat, and its newest erasure covers those before.
       for (const device of addressees) inbox.removeOfChat(device, item.conversationId, [item.kind]);
     }
@@ -131,6 +143,8 @@ export function createPost(
   }
 
   return {
+    putOff,
+
     /** For what a group's members get: `groups/groupPost.ts` knows who they are. */
     sendInOrder,
 
@@ -185,7 +199,7 @@ export function createPost(
       keptFiles.follow(audience, addressees, envelope.message);
       if (addressees.length === 0) return "noDevice";
       const { from: sender, conversationId, message: body } = envelope;
-      if (!hasRoom(context, audience, hasTrait(body.type, "content"))) refuse("inbox_full");
+      if (!hasRoom(context, audience, hasTrait(body.type, "content"))) putOff(audience);
       const item = { sender, conversationId, created: body.created, kind: kindOf(body.type), body };
       const sizeLimit = sizeLimitOf(body.type);
       return distribute(audience, item, {

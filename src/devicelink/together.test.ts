@@ -181,6 +181,23 @@ test("a chat's locks and the screenshot settings are the same on both, also afte
   }
 });
 
+test("an older choice about screenshots that is told late changes no chat", async () => {
+  const everyone = { mode: "BLOCK_EVERYONE", excludedNumbers: [], specificNumbers: [] } as const;
+  await laptop.goOffline();
+  await laptop.saveScreenshotPolicy(everyone);
+  await ada.saveScreenshotPolicy({ ...everyone, mode: "OFF" });
+  await laptop.goOnline();
+  await laptop.conversationsMerged();
+  for (const device of [laptop, ada]) {
+    await eventually(() => device.hasUnsentScreenshotSettings(ada.userNumber)).toBe(false);
+  }
+  for (const phone of [laptop, ada, ben]) await caughtUp(server, phone);
+  for (const phone of [laptop, ada, ben]) {
+    const chat = () => phone.dbService.getConversationsbyId(pair);
+    await eventually(chat).toMatchObject({ enableChatLock: { [ada.userNumber]: false } });
+  }
+});
+
 test("people, groups, pictures and what has been read are the same on both", async () => {
   const inPair = await say(ben, ada, "unread");
   // Written before it, and held up by Ben's line.

@@ -10,8 +10,8 @@ import {
   wordsOn,
 } from "@testing/phones/grouping";
 import { befriend } from "@testing/phones/messenger";
-import { expect, onTestFinished, test } from "vitest";
-import { EMsgTypes, EGroupTypes as Type, WHOCANPOSTINGROUP } from "@/wire/enums";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { EGroupEvents, EMsgTypes, EGroupTypes as Type, WHOCANPOSTINGROUP } from "@/wire/enums";
 import { groupStanding } from "./standing";
 
 /** What the chat says of its members' doings. */
@@ -251,6 +251,21 @@ test("admins settle the group's affairs, and nobody else does", async () => {
   expect(await groupOn(ada, groupId)).toBeNull();
 });
 
+test("an app that is killed as it leaves a group keeps none of its keys", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [, ben] = members;
+  await ben.goOffline();
+  vi.spyOn(ben.dbService, "removeGroupKeys").mockReturnValue(new Promise(() => {}));
+  void ben.groupActions.leave(groupId);
+  await eventually(() => ben.dbService.getPendingSocketEvents(ben.userNumber)).toHaveLength(1);
+  const restarted = await ben.restart();
+  expect(await groupOn(restarted, groupId)).toMatchObject({
+    sharedKey: expect.stringMatching(/./),
+  });
+  await restarted.goOnline();
+  await eventually(() => groupOn(restarted, groupId)).toMatchObject({ sharedKey: "" });
+});
+
 test("whoever had been asked to be an admin and inherits the group is told, and has nothing to answer", async () => {
   const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
   const [ada, ben, cleo] = members;
@@ -442,6 +457,24 @@ test("what no key opens is asked for again, and its author sends it to who asks"
       content: "who can read this?",
     });
   }
+});
+
+test("texts that no key opens have nobody ask for the key at each of them", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const asking = vi.spyOn(ada.socketService, "askServer");
+  for (let sent = 0; sent < 5; sent++) {
+    const created = String(ben.getUniqueMessageTime());
+    const message = { type: EMsgTypes.text, created, time: created, content: "no ciphertext" };
+    const event = { type: Type.CREATE_MESSAGE, groupId, message };
+    await ben.socketService.askServer(EGroupEvents.GROUP_CONFIG, event);
+  }
+  await sayIn(groupId, ben, "here I am");
+  await eventually(() => wordsOn(ada, groupId)).toContain("here I am");
+  const questions = asking.mock.calls.filter(
+    ([event]) => event === EGroupEvents.GROUP_KEY_CHANGE_BY_ID,
+  );
+  expect(questions).toHaveLength(1);
 });
 
 test("a text full of numbers that nobody has locks none of its readers out", async () => {

@@ -4,7 +4,7 @@ import { type Erased, OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
 import { refuse } from "../../refusal";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
-import { type Draft, writtenOf } from "../messages";
+import { type Draft, erasedUpTo, writtenOf } from "../messages";
 import { type GroupRecord, shareInGroup } from "./groupPost";
 import { participantsOf } from "./members";
 import { GROUP_HISTORY, isAdmin, type Seat, WRITTEN } from "./rights";
@@ -39,7 +39,7 @@ export function eraseForEveryone(
     if (isTheirs || messageId === WHOLE_GROUP) refuse("not_allowed");
   }
 
-  const upTo = writtenOf(message);
+  const upTo = erasedUpTo(writtenOf(message));
   if (messageId === WHOLE_GROUP) groups.noteErasure(group.id, upTo);
   if (messageId === OWN_MESSAGES) {
     const erasedUpTo = Math.max(own?.erasedUpTo ?? 0, upTo);

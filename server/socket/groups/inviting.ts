@@ -3,6 +3,7 @@ import { EGroupTypes, EPushTypes } from "@/wire/enums";
 import type { Connection } from "../connections";
 import { reach } from "../gate";
 import type { Hub } from "../hub";
+import { isFromStranger } from "../room";
 import { type GroupRecord, shareInGroup, tellInGroup } from "./groupPost";
 import { adminsOf, join, participantsOf, sendAway } from "./members";
 import { hasJoined, isInside, type Seat } from "./rights";
@@ -10,6 +11,16 @@ import { hasJoined, isInside, type Seat } from "./rights";
 interface Concerned {
   userNumbers: readonly string[];
   message: GroupRecord;
+}
+
+/** Whoever knows the caller takes any number of invitations, and anybody else a few. */
+function mayBeAsked(hub: Hub, caller: Connection, number: string): boolean {
+  const invitee = reach(hub.store, caller, number, "groupInvitation");
+  if (!invitee || !isFromStranger(invitee)) return invitee !== null;
+  const pair = `${caller.account} ${number}`;
+  const hasLeft = hub.limiter.hasLeft("groupInvitationsToStranger", pair);
+  hub.limiter.count("groupInvitationsToStranger", pair);
+  return hasLeft;
 }
 
 /** Those who may be asked: not everybody takes invitations, and nobody from strangers. */
@@ -27,17 +38,22 @@ function inviteesAmong(
     (number) =>
       known.has(number) &&
       !members.some((member) => member.account === number && hasJoined(member)) &&
-      reach(hub.store, caller, number, "groupInvitation") !== null,
+      mayBeAsked(hub, caller, number),
   );
+}
+
+/** Refuses more people than a group takes. */
+function holdPlaces({ limiter }: Hub, { members }: Seat, newcomers: readonly string[]): void {
+  const inside = members.filter(isInside).map(({ account }) => account);
+  limiter.hold("groupMembers", new Set([...inside, ...newcomers]).size);
 }
 
 /** Whoever isn't to be asked is left out, which the admin sees in the group's lists. */
 export function invite(hub: Hub, caller: Connection, seat: Seat, concerned: Concerned): void {
-  const { group, members } = seat;
+  const { group } = seat;
   const { userNumbers, message } = concerned;
   const invitees = inviteesAmong(hub, caller, seat, userNumbers);
-  const inside = new Set(members.filter(isInside).map(({ account }) => account));
-  hub.limiter.hold("groupMembers", new Set([...inside, ...invitees]).size);
+  holdPlaces(hub, seat, invitees);
   hub.limiter.spend("groupInvitations", caller.account, invitees.length);
   for (const account of invitees) {
     const place = { standing: "invited", request: "none", lastView: null } as const;
@@ -67,8 +83,7 @@ export function grant(hub: Hub, caller: Connection, seat: Seat, concerned: Conce
     .filter(({ account, request }) => request === "pending" && userNumbers.includes(account))
     .map(({ account }) => account);
   if (granted.length === 0) return;
-  const inside = new Set(members.filter(isInside).map(({ account }) => account));
-  hub.limiter.hold("groupMembers", new Set([...inside, ...granted]).size);
+  holdPlaces(hub, seat, granted);
 
   const others = participantsOf(hub, group);
   for (const account of granted) join(hub, group, account);

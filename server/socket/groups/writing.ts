@@ -7,6 +7,7 @@ import { pushTypeInGroup } from "@/wire/push";
 import { refuse } from "../../refusal";
 import type { Group } from "../../store/groups";
 import type { Connection } from "../connections";
+import { ownDevicesOf } from "../gate";
 import type { Hub } from "../hub";
 import { changeAdmins, changePicture, inviteAsAdmin } from "./changes";
 import { wasErased } from "./erasing";
@@ -110,7 +111,7 @@ export function write(hub: Hub, caller: Connection, writing: Writing): void {
 
   const seat = seatWith(hub, groupId, account, rightToSend(message.type));
   if (wasErased(seat, message)) return;
-  if (!hasRoomInGroups(hub, caller, message.type)) refuse("inbox_full");
+  if (!hasRoomInGroups(hub, caller, message.type)) hub.post.putOff(ownDevicesOf(caller));
   const { group } = seat;
   if (pushToken && (syncPushToken || !group.details.pushId)) {
     hub.store.groups.setDetails(group, { pushId: pushToken });

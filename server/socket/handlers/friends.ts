@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { createChatID, partnerInChat } from "@/wire/chatId";
+import { createChatID } from "@/wire/chatId";
 import {
   EFriendActionEventType,
   EMsgTypes,
@@ -12,8 +12,8 @@ import { isUserNumber, padNumber } from "@/wire/numbers";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { recordIn } from "../../input";
-import { refuse } from "../../refusal";
 import { pictureUrlOf } from "../../views/files";
+import { partnerIn } from "../chats";
 import type { Connection } from "../connections";
 import { eraseEverything } from "../erasure";
 import { circleOf, friendRecords } from "../friendLists";
@@ -80,11 +80,14 @@ function sendFriendInfo(hub: Hub, caller: Connection, info: FriendInfo, whenFull
   const friend = reach(hub.store, caller, to, parting ? "parting" : "profile");
   if (!friend || (whenFull === "skip" && !hasRoom(hub, friend))) return;
 
-  // Phones fetch this address, so it is never the sender's word.
-  const picture = info.data.imageUrl ? { imageUrl: pictureUrlOf(hub, from) } : {};
+  // Never the sender's word: phones fetch the address, and show the name.
+  const known = {
+    ...(Boolean(info.data.imageUrl) && { imageUrl: pictureUrlOf(hub, from) }),
+    ...(Boolean(info.data.userName) && { userName: hub.store.accounts.get(from).profile.userName }),
+  };
   // Without a name the app could never say that it has it.
   const created = info.data.created ?? hub.nextCreated();
-  const data = { ...(parting ?? { ...info.data, ...picture }), created };
+  const data = { ...(parting ?? { ...info.data, ...known }), created };
   hub.post.notify(friend, {
     event: EScoketEvents.UPDATE_USER_REAL_TIMEINFO,
     payload: { type, from, to, data },
@@ -126,7 +129,7 @@ function announcementHandlers(router: Router, hub: Hub): void {
     messageOf([EMsgTypes.friendAction]),
     (message, caller) => {
       const { account } = caller;
-      const to = partnerInChat(message.conversationId ?? "", account) ?? refuse("not_allowed");
+      const to = partnerIn(message.conversationId ?? "", account);
       const envelope = envelopeOf(account, to, message);
       const update = { type: "friendAction", message: envelope.message };
       repeatOnOwnDevices(hub, caller, update);

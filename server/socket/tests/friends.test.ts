@@ -30,7 +30,7 @@ describe("friends", () => {
     await sender.ask("UPDATE_USER_PRIVACY", old);
     const content = JSON.stringify({ type: "chatPrivacyUpdate", data: { data: old } });
     await sender.ask("SYNC_USER_SETTINGS", { content });
-    const data = { imageUrl, created: "1" };
+    const data = { imageUrl, userName: "Old", created: "1" };
     await sender.ask("UPDATE_USER_REAL_TIMEINFO", { type: "PROFILE_IMAGE", to: bob.number, data });
 
     const receiver = await connect(bob, { isNewUserLoggedIn: true });
@@ -40,7 +40,10 @@ describe("friends", () => {
       {},
       {},
       { event: "UPDATE_FRIENDS", payload: { data: [{ allowCalls: "DISABLED", hideDS: true }] } },
-      { event: "UPDATE_USER_REAL_TIMEINFO", payload: { from: ada.number } },
+      {
+        event: "UPDATE_USER_REAL_TIMEINFO",
+        payload: { from: ada.number, data: { userName: "Ada" } },
+      },
     ]);
     expect(JSON.stringify(receiver.heard)).not.toContain("tracker");
     const other = await connect(tablet);

@@ -214,6 +214,15 @@ describe("a group of two", () => {
       expect(waiting[1]?.upTo).toBeGreaterThan(Number(second.created));
     });
 
+    test("an erasure dated ahead swallows nothing that is written after it", async () => {
+      const type = "GROUP_DELETE_FOR_EVERY_ONE";
+      const at = (ms: number) => ({ created: String(ms), time: String(ms) });
+      const message = groupMessage(type, at(Date.now() + 9000));
+      await config(phone, type, { messageId: type, message });
+      await write(bobs, "soon after", at(Date.now() + 3000));
+      expect((await heardBy(phone)).at(-1)).toMatchObject({ message: { content: "soon after" } });
+    });
+
     test("only admins post when the group says so, and everybody still reacts", async () => {
       await config(phone, "CONFIG_CHANGE", { subType: "WHO_CAN_POST", whoCanPost: "ADMIN_ONLY" });
       const say = (type: string) =>
@@ -432,6 +441,19 @@ test("nobody is invited who doesn't take it, or whom the admin has nothing to do
   expect(invited.map(({ account }) => account)).toEqual([bob.number]);
   expect(await waitingFor(cleo)).toEqual([]);
   expect(await waitingFor(dan)).toEqual([]);
+});
+
+test("a stranger's invitations make nobody's phone ring all day, and a friend's all arrive", async () => {
+  await config(phone, "CREATE_GROUPV4", { groupName: "Friends" });
+  const bobs = await connect(bob);
+  const inviteOften = async () => {
+    for (let round = 0; round < 15; round++) expect(await invite(bob)).toEqual(SAVED);
+    return (await heardBy(bobs)).length;
+  };
+  const heard = await inviteOften();
+  expect(heard).toBe(10);
+  server.store.contacts.befriend(bob.number, ada.number, "Ada");
+  expect(await inviteOften()).toBe(heard + 15);
 });
 
 test("a long absence arrives in pages, in the order of writing", async () => {

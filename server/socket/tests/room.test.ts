@@ -1,3 +1,4 @@
+import { DAY } from "@server/time";
 import {
   ada,
   befriend,
@@ -8,6 +9,7 @@ import {
   heardBy,
   link,
   OK,
+  open,
   server,
   toBob,
   waitingFor,
@@ -152,6 +154,30 @@ describe("quotas", () => {
   test("what waits for one's own other device counts too", async () => {
     link(ada);
     expect(await flood(ada, ada.number)).toBeLessThan(30);
+  });
+
+  test("a linked device that is long away makes way for those who write", async () => {
+    befriend();
+    const [laptop, tablet] = [link(bob), link(bob)];
+    for (const [{ number, udid }, days] of [
+      [laptop, 31],
+      [tablet, 29],
+    ] as const) {
+      const lastSeen = Date.now() - days * DAY;
+      server.store.db.run(
+        "UPDATE devices SET lastSeen = ? WHERE account = ? AND udid = ?",
+        lastSeen,
+        number,
+        udid,
+      );
+    }
+    const taken = await flood(ada, bob.number);
+    const isLinked = ({ udid }: Credentials) =>
+      server.store.devices.find(bob.number, udid)?.role === "linked";
+    await expect.poll(() => [isLinked(laptop), isLinked(tablet)]).toEqual([false, true]);
+    expect(await flood(ada, bob.number)).toBeGreaterThan(taken);
+    const returning = await open(laptop);
+    await expect.poll(() => returning.payloadsOf("LOGOUTUSER")).toHaveLength(1);
   });
 
   test("in a group there is room to take back what was written, and an end to that as well", async () => {

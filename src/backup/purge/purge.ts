@@ -18,13 +18,13 @@ import {
 } from "../bucket/session";
 import { fetchBackupSettings } from "../keys/serverSettings";
 import { qlog } from "../log";
-import { lastDecisionOn } from "../login/adoptSettings";
 import { RestoreOfferStore } from "../login/offerStore";
 import { BACKUP_MEDIA_FOLDER, mediaObjectName } from "../media/containers";
 import { readMediaLedger } from "../media/ledger";
 import { stopBackupMediaQueue } from "../media/queue";
 import { deleteManifestPath } from "../media/retention";
 import { BACKUP_EXTRA_OBJECT, BACKUP_TRAIL_OBJECT } from "../names";
+import { lastDecisionOn } from "../othersBackup";
 import { clearBackupState, deleteLocalBackupFiles, reEnableIfKeyed } from "./local";
 import { resetBackupDataKeepingSettings } from "./reset";
 import { endForPurge, isPurgeOwed } from "./until";

@@ -1,7 +1,7 @@
 import { useOwnRecord } from "@/core/corvel";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
-import { initialOf, smallPictureOf } from "@/ui/kit/avatar/avatarRules";
+import { faceOf, initialOf } from "@/ui/kit/avatar/avatarRules";
 import { useImageSource } from "@/ui/kit/avatar/useImageSource";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
@@ -19,7 +19,7 @@ declare module "@/core/modals" {
 export function NumberCardModal() {
   const user = useOwnRecord();
   const ownLink = useOwnLink();
-  const { source, isLoading } = useImageSource(smallPictureOf(user));
+  const { source, isLoading } = useImageSource(faceOf(user, "").picture);
   const portrait = { source, initial: initialOf({ userAlias: user.userName ?? "" }) };
   return (
     <Screen>

@@ -27,7 +27,7 @@ type Params = readonly SqlParam[];
  * does the count of wrong PINs, without which nobody gets in.
  */
 const NEEDS_ROOM = /^(DELETE FROM messages|(INSERT|UPDATE|DELETE)\b[^(]*\blockedAccounts)\b/;
-const clears = ({ sql }: SqlStatement) => NEEDS_ROOM.test(sql);
+const needsRoom = ({ sql }: SqlStatement) => NEEDS_ROOM.test(sql);
 
 /** Gives the connection on which what has failed can be tried once more, or throws the failure. */
 async function recover(
@@ -69,14 +69,14 @@ function journal(mode: StatementMode, sql: string, params: Params): void {
 async function runTogether(statements: readonly SqlStatement[]): Promise<SqlResult[]> {
   const [first] = statements;
   if (!first) return [];
-  const dispensable = statements.some(clears) ? ALL_COPIES : [];
+  const dispensable = statements.some(needsRoom) ? ALL_COPIES : [];
   return enqueueQuery({ sql: first.sql }, (connection) =>
     connection.transaction(statements, dispensable),
   );
 }
 
 function runOne<Result>(statement: SqlStatement): Promise<SqlResult<Result>> {
-  const join = openCommit()?.join ?? (clears(statement) ? runTogether : undefined);
+  const join = openCommit()?.join ?? (needsRoom(statement) ? runTogether : undefined);
   const joined = join?.([statement]);
   // Only the caller knows which columns its statement selects.
   if (joined) return joined.then(([result]) => result as SqlResult<Result>);

@@ -1,6 +1,5 @@
 import { FRIEND, ME, OTHER, restartDatabase, signInAs, withFreshDatabase } from "@testing/database";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { onChatChange } from "@/core/chats/chatChanges";
 import { prefService } from "@/core/prefs";
 import { appStore } from "@/core/store";
 import { dbService } from "@/db";
@@ -8,6 +7,7 @@ import { createChatID } from "@/wire/chatId";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { FriendFields } from "@/wire/records/friend";
 import { provideDbPorts } from "../ports";
+import { onPicturesChanged, pictureAtHand } from "./pictures";
 
 withFreshDatabase();
 
@@ -64,9 +64,9 @@ test("a new key is seen at once, and a stale record brings back nothing old", as
 
 test("a small picture stays out of the settings, and comes to whoever draws its friend", async () => {
   const stored = () => prefService.getSetting(`${FRIEND}_${ME}`);
-  const drawn = () => dbService.getFriendInPreferences(FRIEND)?.thumbBase64;
+  const drawn = () => pictureAtHand(FRIEND);
   const told = vi.fn();
-  onTestFinished(onChatChange(createChatID(ME, FRIEND), told, { parts: ["partner"] }));
+  onTestFinished(onPicturesChanged(told));
   await add(FRIEND, { thumbBase64: "face", isFavorite: true });
   // As an earlier release has left it.
   prefService.setSetting(`${FRIEND}_${ME}`, stored().replace("{", '{"thumbBase64":"face",'));
@@ -74,17 +74,30 @@ test("a small picture stays out of the settings, and comes to whoever draws its 
   expect(stored()).not.toContain("face");
 
   await restartDatabase();
-  told.mockClear();
   expect(dbService.getFriendInPreferences(FRIEND)).toMatchObject({ isFavorite: true, curve: "" });
+  expect(drawn()).toBeUndefined();
   await expect.poll(drawn).toBe("face");
-  await expect.poll(() => told.mock.calls.length).toBeGreaterThan(0);
+  expect(told).toHaveBeenCalled();
+  told.mockClear();
   await dbService.updateFriend({ userNumber: FRIEND, thumbBase64: "new face" });
+  expect(told).toHaveBeenCalledOnce();
   expect(drawn()).toBe("new face");
+  await dbService.deleteFriendByNumber(FRIEND);
+  expect(drawn()).toBe("");
+});
 
+test("lists of chats and of contacts have their pictures for the first drawing", async () => {
+  await add(FRIEND, { thumbBase64: "a face" });
+  await add(OTHER, { thumbBase64: "another" });
   await dbService.addConversation({ chatId: createChatID(ME, FRIEND) });
   await restartDatabase();
   await dbService.loadPicturesOfChats();
-  expect(drawn()).toBe("new face");
+  expect(pictureAtHand(FRIEND)).toBe("a face");
+  const told = vi.fn();
+  onTestFinished(onPicturesChanged(told));
+  await dbService.getMyFriends();
+  await vi.waitFor(() => expect(told).toHaveBeenCalled());
+  expect(pictureAtHand(OTHER)).toBe("another");
 });
 
 test("a switch in the middle of a write mixes no accounts", async () => {

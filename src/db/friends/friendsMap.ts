@@ -1,7 +1,9 @@
+import { inBackground } from "@/core/debugLog";
 import { type FriendFields, type FriendRecord, friendFrom } from "@/wire/records/friend";
 import { createAccountMemory, currentAccount } from "../engine/account";
 import { readRows } from "../engine/execute";
 import { columnsOf } from "../schema/catalogue";
+import { loadPictures } from "./pictures";
 
 const memory = createAccountMemory(() => ({
   friends: new Map<string, FriendRecord>(),
@@ -33,6 +35,7 @@ export async function getAllMyFriendsAndStoreInMemory(account = currentAccount()
   const stored = new Set(rows.map((row) => holdFriend(state.friends, row)));
   for (const number of state.friends.keys()) if (!stored.has(number)) state.friends.delete(number);
   state.isLoaded = true;
+  inBackground("Reading all pictures", loadPictures(account, [...stored]));
   return null;
 }
 

@@ -1,8 +1,8 @@
-/** Friends' small pictures, which are read when somebody is drawn: all of them would hold up each start. */
+/** Friends' small pictures. No record at hand holds them: all of them would hold up each start. */
 import { inBackground } from "@/core/debugLog";
-import { createChatID, partnerInChat } from "@/wire/chatId";
+import { channel, emitLocalEvent, subscribeTo } from "@/core/events";
+import { partnerInChat } from "@/wire/chatId";
 import { createAccountMemory, currentAccount } from "../engine/account";
-import { noteChatChange } from "../engine/announcing";
 import { readRows } from "../engine/execute";
 
 /** By padded number; empty for whoever has none. */
@@ -11,10 +11,17 @@ const memory = createAccountMemory(() => ({
   wanted: new Set<string>(),
 }));
 
+const changed = channel("friendPicturesChanged");
+
+/** The result ends it. */
+export const onPicturesChanged = (listener: () => void) => subscribeTo(changed, listener);
+
 /** After a change. One that nobody has asked for yet is left to the database. */
 export function renewPicture(account: string, number: string, picture = ""): void {
   const { pictures } = memory.of(account);
-  if (pictures.has(number)) pictures.set(number, picture);
+  if (!pictures.has(number) || pictures.get(number) === picture) return;
+  pictures.set(number, picture);
+  emitLocalEvent(changed);
 }
 
 async function load(account: string, numbers: readonly string[]): Promise<void> {
@@ -24,31 +31,30 @@ async function load(account: string, numbers: readonly string[]): Promise<void> 
      WHERE friendOf = ? AND userNumber IN (SELECT value FROM json_each(?))`,
     [account, JSON.stringify(numbers)],
   );
-  for (const { userNumber, thumbBase64 } of rows) pictures.set(userNumber, thumbBase64 ?? "");
+  const found = new Map(rows.map((row) => [row.userNumber, row.thumbBase64]));
+  for (const number of numbers) pictures.set(number, found.get(number) ?? "");
+  emitLocalEvent(changed);
 }
 
 async function loadWanted(account: string): Promise<void> {
   // Whoever draws asks for many, one after the other.
   await Promise.resolve();
-  const { pictures, wanted } = memory.of(account);
+  const { wanted } = memory.of(account);
   const numbers = [...wanted];
   wanted.clear();
   await load(account, numbers);
-  for (const number of numbers) {
-    if (!pictures.get(number)) pictures.set(number, "");
-    else noteChatChange({ account, chatId: createChatID(account, number), part: "partner" });
-  }
 }
 
-/** One that isn't here yet is announced as a change of the friend. */
-export function pictureAtHand(account: string, number: string): string | undefined {
+/** `undefined` for one that isn't here yet, which is read and announced; empty where there is none. */
+export function pictureAtHand(number: string, account = currentAccount()): string | undefined {
+  if (!number || !account) return "";
   const { pictures, wanted } = memory.of(account);
   const picture = pictures.get(number);
   if (picture === undefined) {
     wanted.add(number);
     if (wanted.size === 1) inBackground("Reading friends' pictures", loadWanted(account));
   }
-  return picture || undefined;
+  return picture;
 }
 
 /** Of everybody in the chat list, for its first drawing. */
@@ -61,4 +67,15 @@ export async function loadPicturesOfChats(account = currentAccount()): Promise<v
     account,
     chats.flatMap(({ chatId }) => partnerInChat(chatId, account) ?? []),
   );
+}
+
+const READ_AT_ONCE = 200;
+
+/** Of everybody, bit by bit, so that no list comes up without them. */
+export async function loadPictures(account: string, numbers: readonly string[]): Promise<void> {
+  const { pictures } = memory.of(account);
+  const missing = numbers.filter((number) => !pictures.has(number));
+  for (let at = 0; at < missing.length && account === currentAccount(); at += READ_AT_ONCE) {
+    await load(account, missing.slice(at, at + READ_AT_ONCE));
+  }
 }

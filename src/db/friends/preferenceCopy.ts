@@ -4,9 +4,9 @@ import { storedPrefs } from "@/core/prefs/owners";
 import { padNumber } from "@/wire/numbers";
 import { type FriendFields, type FriendProfile, friendProfileFrom } from "@/wire/records/friend";
 import { currentAccount } from "../engine/account";
-import { pictureAtHand, renewPicture } from "./pictures";
+import { renewPicture } from "./pictures";
 
-export function friendCopy(userNumber: string | number, account: string) {
+function friendCopy(userNumber: string | number, account: string) {
   return prefs.friend.of(padNumber(userNumber), account);
 }
 
@@ -22,20 +22,22 @@ export function setFriendInPreferences(friend: FriendFields, account = currentAc
   friendCopy(profile.userNumber, account).set(storedForm(profile));
 }
 
-/** Without the picture, for whoever draws nothing. */
+export function removeFriendFromPreferences(userNumber: string, account: string): void {
+  renewPicture(account, userNumber);
+  friendCopy(userNumber, account).remove();
+}
+
 export function profileAtHand(userNumber: string | number, account: string): FriendProfile | null {
   const stored = friendCopy(userNumber, account).get();
   return stored && friendProfileFrom(stored);
 }
 
+/** Without the small picture, which avatars have from `pictureAtHand`. */
 export function getFriendInPreferences(
   userNumber: string | number | null | undefined,
   account = currentAccount(),
 ): FriendProfile | null {
-  const profile = userNumber ? profileAtHand(userNumber, account) : null;
-  if (!profile) return null;
-  const thumbBase64 = pictureAtHand(account, profile.userNumber);
-  return { ...profile, ...(thumbBase64 && { thumbBase64 }) };
+  return userNumber ? profileAtHand(userNumber, account) : null;
 }
 
 const CHANGED_AT_ONCE = 100;

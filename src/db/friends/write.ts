@@ -20,7 +20,11 @@ import type { Row } from "../schema/catalogue";
 import { getAndDispatchContacts } from "./contacts";
 import { forgetFriends, friendsInMemory, holdFriend } from "./friendsMap";
 import { findFriend, getAllFriendsNumbers } from "./lookups";
-import { friendCopy, profileAtHand, setFriendInPreferences } from "./preferenceCopy";
+import {
+  profileAtHand,
+  removeFriendFromPreferences,
+  setFriendInPreferences,
+} from "./preferenceCopy";
 
 /** Not the owner or the screenshot flags: a record from outside has no say in those. */
 const WRITTEN = [
@@ -177,7 +181,7 @@ export async function deleteFriendByNumber(
   const userNumber = padNumber(number);
   await deleteRows("friends", { friendOf: account, userNumber });
   friendsInMemory(account).delete(userNumber);
-  friendCopy(userNumber, account).remove();
+  removeFriendFromPreferences(userNumber, account);
 }
 
 /** With their copies in memory and in the preferences. */
@@ -188,6 +192,6 @@ export async function deleteAllMyFriends(account?: string): Promise<SqlResult<un
     "DELETE FROM friends WHERE friendOf = ? RETURNING userNumber",
     [owner],
   );
-  for (const { userNumber } of result.rows) friendCopy(userNumber, owner).remove();
+  for (const { userNumber } of result.rows) removeFriendFromPreferences(userNumber, owner);
   return result;
 }

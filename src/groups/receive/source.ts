@@ -24,6 +24,13 @@ async function open(payload: string, keys: readonly string[]): Promise<Decrypted
   return null;
 }
 
+/**
+ * A group's key hardly ever changes. Asked for at each message that it doesn't open, it would let one
+ * member hold up all others, on every phone.
+ */
+const KEY_HOLDS_FOR_MS = 60_000;
+const givenAt = new Map<string, number>();
+
 /** Tries the keys at hand, and asks the server once for one that isn't. */
 function opener(groupId: string, account: string) {
   let atHand: Promise<string[]> | undefined;
@@ -31,7 +38,10 @@ function opener(groupId: string, account: string) {
 
   async function fetchKeys(): Promise<string[]> {
     const known = new Set(await atHand);
-    await fetchGroupKey(groupId, account);
+    const name = `${account}:${groupId}`;
+    const age = performance.now() - (givenAt.get(name) ?? Number.NEGATIVE_INFINITY);
+    if (known.size > 0 && age < KEY_HOLDS_FOR_MS) return [];
+    if (await fetchGroupKey(groupId, account)) givenAt.set(name, performance.now());
     return (await getAllGroupKeys(groupId, account)).filter((key) => !known.has(key));
   }
 

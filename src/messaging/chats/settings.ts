@@ -2,6 +2,7 @@ import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { isProtectedAgainst } from "@/db/screenshots/policy";
 import { socketService } from "@/transport";
 import { EConvoType, EGroupEvents, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -15,6 +16,7 @@ import {
 import { locksSetBy } from "@/wire/socket/chatLocks";
 import { isAccepted } from "@/wire/socket/replies";
 import { groupEngine } from "../engines";
+import { markSent } from "../outbox/handOver";
 import { inChatOrder } from "../receive/turns";
 
 const MINUTE_MS = 60_000;
@@ -38,14 +40,21 @@ function emitSetting(type: EConvoType, to: string, conversation: Setting | Timer
 
 async function repeatLocks({ chatId, to, ...maps }: Record<string, unknown>): Promise<void> {
   const account = requireCurrentUser();
-  const locks = locksSetBy(account, textFrom(to), {
-    enableChatLockObj: maps.enableChatLock,
+  const partner = textFrom(to);
+  const { chatLockedForObj } = locksSetBy(account, partner, {
     chatLockedForObj: maps.chatLockedFor,
-    blockUponSsForObj: maps.blockUponSsFor,
   });
   await inChatOrder(textFrom(chatId), async () => {
     const chat = await dbService.getConversationsbyId(textFrom(chatId), account);
-    if (chat) await dbService.updateConversationChatLockOnSS(chat.chatId, locks, account);
+    if (!chat) return;
+    // The settings may have changed since, on another device too.
+    const settings = await dbService.getScreenshotSettings(account);
+    const locks = {
+      enableChatLockObj: { [account]: isProtectedAgainst(settings, partner) },
+      chatLockedForObj,
+      blockUponSsForObj: { [account]: settings.blockUponNumbers.includes(partner) },
+    };
+    await dbService.updateConversationChatLockOnSS(chat.chatId, locks, account);
   });
 }
 
@@ -55,6 +64,19 @@ export async function storeMute(chatId: string, minutes: number, account: string
   const status = { isMuted: minutes > 0, mutedAt, mutedDuration: minutes };
   // Just after connecting, the server's list of chats would undo it.
   await inChatOrder(chatId, () => dbService.updateConversationMuteStatus(chatId, status, account));
+}
+
+/** A notice has a row of its own, and whoever waited to mark it may have been killed since. */
+async function markNoticeSent({ message }: Record<string, unknown>): Promise<void> {
+  const account = requireCurrentUser();
+  const { conversationId, created } = recordFrom(message);
+  const key = {
+    conversationId: textFrom(conversationId),
+    created: textFrom(created),
+    user: account,
+  };
+  const row = await dbService.getMessagebyCreated(key, account);
+  if (row?.isMine && !row.isMsgSent) await markSent(key, account);
 }
 
 /**
@@ -67,6 +89,7 @@ export async function processReplayedEvent(eventName: string, data: unknown): Pr
       groups.followAcceptedRequest(data),
     );
   }
+  if (eventName === EScoketEvents.chatConfig) return markNoticeSent(recordFrom(data));
   const { type, conversation, from, chatId: mutedChat, muteFor } = recordFrom(data);
   if (eventName !== EScoketEvents.convoConfig) return;
   // Whoever waited for the server's answer may have been killed since.
@@ -103,11 +126,13 @@ export async function emitMuteDataToServer(
   type: typeof EConvoType.MUTE | typeof EConvoType.UNMUTE,
   muteFor: number,
   chatId: string,
+  chosenAt?: number,
 ): Promise<void> {
   const reply = await socketService.emitAndWait(EScoketEvents.convoConfig, {
     type,
     chatId,
     muteFor,
+    chosenAt,
   });
   if (!isAccepted(reply)) throw new ExpectedError("The server refused to change the mute");
 }
@@ -124,6 +149,9 @@ export function processMutedConversations<Record extends ConversationInput>(chat
   if (!numberFrom(chat.mutedAt) || !numberFrom(chat.mutedDuration)) return { ...chat };
   if (isMuteOn(chat)) return { ...chat, isMuted: true };
 
-  inBackground("Ending a mute", emitMuteDataToServer(EConvoType.UNMUTE, 0, String(chat.chatId)));
+  // One that another device has begun since goes on.
+  const end = numberFrom(chat.mutedAt) + numberFrom(chat.mutedDuration) * MINUTE_MS;
+  const told = emitMuteDataToServer(EConvoType.UNMUTE, 0, String(chat.chatId), end);
+  inBackground("Ending a mute", told);
   return { ...chat, mutedAt: "", mutedDuration: 0, isMuted: false };
 }

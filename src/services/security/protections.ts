@@ -15,7 +15,7 @@ import { emitStealthWipeOutSync, emitTotalWipeOutSync } from "@/messaging/contro
 import { numberFrom } from "@/wire/fields";
 import { isOn } from "@/wire/json";
 import type { AccountRecord } from "@/wire/records/account";
-import { sendBlockUponList, sendScreenshotPolicy } from "./screenshotServer";
+import { sendBlockUponList, sendScreenshotPolicy, tellAllChats } from "./screenshotServer";
 
 /** A switch is sent as it was noted. The other devices hear of it after the server, which they ask. */
 const SWITCHES = {
@@ -29,9 +29,10 @@ const SWITCHES = {
   },
 };
 /** Of these only the time of the change is noted, and what is stored is sent. */
-const SCREENSHOT_SETTINGS: Record<ScreenshotSetting, () => Promise<unknown>> = {
+const SCREENSHOT_SETTINGS: Record<ScreenshotSetting | "chatLocks", () => Promise<unknown>> = {
   screenshotPolicy: sendScreenshotPolicy,
   blockUponScreenshot: sendBlockUponList,
+  chatLocks: tellAllChats,
 };
 export type Protection = keyof typeof SWITCHES;
 
@@ -62,11 +63,11 @@ async function sendUnsent(account: string): Promise<void> {
     const wanted = unsent.get()[name];
     if (wanted === undefined || account !== currentUserNumber()) continue;
     try {
+      await send(wanted);
       if (name in SCREENSHOT_SETTINGS) {
         const sent = prefs.SCREENSHOT_SETTINGS_SENT.of(account);
         sent.set({ ...sent.get(), [name]: getAccurateTime() });
       }
-      await send(wanted);
       const { [name]: latest, ...others } = unsent.get();
       if (latest === wanted) await unsent.save(others);
     } catch (error) {
@@ -98,7 +99,8 @@ export async function repeatScreenshotSetting(
   name: ScreenshotSetting,
   account: string,
 ): Promise<void> {
-  await noteUnsent(name, account);
+  const time = getUniqueMessageTime();
+  await note(account, { [name]: time, chatLocks: time });
   inBackground("Sending a screenshot setting again", sendUnsentProtections());
 }
 

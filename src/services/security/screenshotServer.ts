@@ -14,6 +14,7 @@ import { assertSignedIn } from "@/messaging/friends/store";
 import { emitControlMessage } from "@/messaging/outbox/control";
 import { commitAndTell, conversationsMerged, InitSocket, SocketDownError } from "@/transport";
 import { EMsgTypes, ESSBlockMode } from "@/wire/enums";
+import type { ChatDetails } from "@/wire/records/conversation";
 import type { LockMaps } from "@/wire/socket/chatLocks";
 
 function listInForce({ mode, excludedNumbers, specificNumbers }: SsBlockGlobalSetting) {
@@ -35,11 +36,8 @@ export function locksUnder(
   };
 }
 
-/**
- * A connection begins with the server's chats, as they were before it heard of this, and what another
- * device has told friends may hold no more. Rejects without a line: it is all sent again on the next.
- */
-async function settleChats(account: string): Promise<void> {
+/** Rejects without a line: it is all sent again on the next. */
+async function tellChats(account: string, isTold: (chat: ChatDetails, locks: LockMaps) => boolean) {
   if (!isSocketConnected()) throw new SocketDownError();
   await InitSocket();
   await conversationsMerged();
@@ -48,11 +46,9 @@ async function settleChats(account: string): Promise<void> {
   const chatOf = new Map(chats.map((chat) => [chat.chatId, chat]));
   for (const { number: to, chatId } of await dbService.protectionsUnder(settings, account)) {
     const chat = chatOf.get(chatId);
-    const locks = locksUnder(settings, to, account);
-    const isSettled =
-      Boolean(chat?.enableChatLock[account]) === locks.enableChatLockObj[account] &&
-      Boolean(chat?.blockUponSsFor[account]) === locks.blockUponSsForObj[account];
-    if (!chat || isSettled) continue;
+    if (!chat || isTold(chat, locksUnder(settings, to, account))) continue;
+    // With many chats it takes a while, in which the person may have chosen again.
+    const locks = locksUnder(await dbService.getScreenshotSettings(account), to, account);
     assertSignedIn(account);
     const content = JSON.stringify({ ...locks, messageNotAdded: true });
     await commitAndTell(
@@ -65,6 +61,22 @@ async function settleChats(account: string): Promise<void> {
     );
   }
 }
+
+/** A connection begins with the server's chats, as they were before it heard of this. */
+function settleChats(account: string): Promise<void> {
+  return tellChats(
+    account,
+    ({ enableChatLock, blockUponSsFor }, { enableChatLockObj, blockUponSsForObj }) =>
+      Boolean(enableChatLock[account]) === enableChatLockObj[account] &&
+      Boolean(blockUponSsFor[account]) === blockUponSsForObj[account],
+  );
+}
+
+/**
+ * After two devices have chosen while apart. What each has told of its choice may have crossed, so that
+ * the chats here don't say what their partners have heard last.
+ */
+export const tellAllChats = () => tellChats(currentUserNumber(), () => false);
 
 export async function sendScreenshotPolicy(): Promise<void> {
   const account = currentUserNumber();

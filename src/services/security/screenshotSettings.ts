@@ -85,8 +85,9 @@ async function carryOut({ name, settings, news, save }: Change, account: string)
         ...news.flatMap((item) => store(item, account)),
       ]),
     () => {
-      tellOwnDevices();
       news.forEach(tell);
+      // Last, since one that knows a later choice then looks for chats where this has undone it.
+      tellOwnDevices();
     },
   );
   await noteUnsent(name, account);

@@ -70,6 +70,8 @@ export async function switchUserWithoutKeyChange(user: Pick<Corvel, "userNumber"
   prefs.isPinVerificationNeeded.set(true);
   inBackground("Sending the push token", registerForPushes());
   inBackground("Connecting after the switch", connectSwitchSocket(user));
+  // Or the list would come up with initials.
+  await tolerate("Reading the friends' pictures", dbService.loadPicturesOfChats());
   const chats = await dbService.getConversations().catch((error: unknown) => {
     logFailure("Reading the chats", error);
     return [];

@@ -18,6 +18,8 @@ import { releaseServerCopy } from "../serverCopy";
 import { filledIn, permissionsIn } from "./changes";
 
 const inFriendOrder = createKeyedQueue();
+/** Of each sender, the last update for which the server is to be asked. Its answer covers those before. */
+const lastToAskFor = new Map<string, FriendInfoUpdateEvent>();
 
 /** The fields to store, or what to do instead. A key is only ever taken from the server. */
 function meaningOf({ type, data }: FriendInfoUpdateEvent): FriendFields | "refetch" | "deleted" {
@@ -57,7 +59,9 @@ async function apply(event: FriendInfoUpdateEvent, account: string): Promise<voi
     await controlPorts.clearDeletedAccountData(userNumber);
     return;
   }
-  if (meaning !== "refetch" && (await dbService.getFriendByNumber(userNumber, account))) {
+  if (meaning === "refetch") {
+    if (lastToAskFor.get(userNumber) === event) await refetch(userNumber, account);
+  } else if (await dbService.getFriendByNumber(userNumber, account)) {
     await dbService.updateFriend({ ...meaning, userNumber }, null, { account });
   } else {
     await refetch(userNumber, account);
@@ -75,6 +79,7 @@ export async function updateFriendUserConfig(payload: unknown): Promise<void> {
     writeLogToFile("Dropped a friend's update");
     return release();
   }
+  if (meaningOf(event) === "refetch") lastToAskFor.set(event.from, event);
   await inFriendOrder(event.from, async () => {
     if (account !== currentUserNumber()) return;
     await apply(event, account);

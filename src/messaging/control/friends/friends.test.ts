@@ -87,6 +87,27 @@ test("an update stays on the server until the friend has been fetched", async ()
   await eventually(() => waitingFor(bob)).toEqual([]);
 });
 
+test("who tells of changes without end has the server asked only for the last", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  await eventually(() => waitingFor(bob)).toEqual([]);
+  const tell = () => ada.messagesService.friendUpdatedSocketEmit(chatId, bob.userNumber);
+  const ask = bob.apiService.getUserReferral;
+  let answer = () => {};
+  const isAnswered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const lookUp = vi.spyOn(bob.apiService, "getUserReferral");
+  lookUp.mockImplementationOnce((number) => isAnswered.then(() => ask(number)));
+  tell();
+  await vi.waitUntil(() => lookUp.mock.calls.length > 0, 15_000);
+  for (let told = 0; told < 9; told++) tell();
+  await say(ada, bob, "after");
+  await eventually(() => rowsOn(bob, chatId)).toContain("after");
+  answer();
+  await eventually(() => waitingFor(bob)).toEqual([]);
+  expect(lookUp).toHaveBeenCalledTimes(2);
+});
+
 test("a friend list that is cut off midway is complete after the restart", async () => {
   const ada = await openMessenger(server, "Ada", { load, connect: false });
   const numbers = Array.from({ length: 130 }, (_, index) => String(700_000_000 + index));

@@ -18,8 +18,12 @@ export function hasUnsentScreenshotSettings(account: string): boolean {
   return SCREENSHOT_SETTINGS.some((name) => isUnsent(name, account));
 }
 
-/** Whether this device has told the server of it since `time`, or is about to. */
-export function isToldSince(time: number, name: ScreenshotSetting, account: string): boolean {
-  const { [name]: sentAt } = prefs.SCREENSHOT_SETTINGS_SENT.of(account).get();
-  return isUnsent(name, account) || numberFrom(sentAt) >= time;
+/**
+ * Whether this device has told friends of any of them since `time`, or is about to: each time they hear
+ * what all of them mean.
+ */
+export function hasToldSince(time: number, account: string): boolean {
+  const sent = Object.values(prefs.SCREENSHOT_SETTINGS_SENT.of(account).get());
+  const isAboutTo = hasUnsentScreenshotSettings(account) || isUnsent("chatLocks", account);
+  return isAboutTo || sent.some((at) => numberFrom(at) >= time);
 }

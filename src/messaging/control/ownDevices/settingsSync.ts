@@ -12,12 +12,11 @@ import { isDiskFull } from "@/device/errors";
 import { isOneToOne } from "@/wire/chatId";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, listFrom, recordFrom } from "@/wire/json";
-import type { ConversationInput } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { takeReadMark } from "../../receive/readSync";
 import { permissionsIn } from "../friends/changes";
-import { isScreenshotSetting, isToldSince } from "../locks/unsentSettings";
+import { hasToldSince, isScreenshotSetting } from "../locks/unsentSettings";
 import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
 import { isLatestChoice } from "./emit";
@@ -58,11 +57,11 @@ const favouriteChat = inStoredChat(async (chatId, { isFavorite }, account) => {
   await dbService.updateConversationsbyId(chatId, { isFavorite: isTrue(isFavorite) }, account);
 });
 
-const pinChat = inStoredChat(async (chatId, { isPinned, chatPinTime }, account) => {
-  const pin: ConversationInput = { chatPinTime: isTrue(isPinned) ? textFrom(chatPinTime) : "" };
-  await dbService.updateConversationsbyId(chatId, pin, account);
+/** Its chat may have been erased here, and what was written in it since may still be on its way. */
+const pinChat: OwnChange = async ({ chatId, isPinned, chatPinTime }, account) => {
+  await dbService.setPin(textFrom(chatId), isTrue(isPinned) ? textFrom(chatPinTime) : "", account);
   globalState.pinnedChatIDs = (await dbService.getPinnedChats()) ?? [];
-});
+};
 
 /** A pair's is the server's to tell, since its partner sets it too. Earlier releases send it all the same. */
 const setGroupTimer = inStoredChat(async (chatId, { bubbleDuration }, account) => {
@@ -108,7 +107,7 @@ const takeOverScreenshotSettings: OwnChange = async (change, account) => {
     const given = dbService.screenshotSettingsFrom({ ...stored, ...recordFrom(settings) });
     await dbService.takeOverScreenshotSettings(given, account);
   }
-  if (isLatest && !isToldSince(numberFrom(times.chosenAt), name, account)) return;
+  if (isLatest && !hasToldSince(numberFrom(times.chosenAt), account)) return;
   await controlPorts.repeatScreenshotSetting(name, account);
 };
 

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { translateText } from "@/core/texts";
 import { checkGroupLinkValidOrNot } from "@/services/links/groupInvitations";
 import { GroupAvatar } from "@/ui/kit/avatar/Avatar";
+import { Words } from "@/ui/kit/Words";
 import type { BubbleProps } from "../list/bubbleProps";
 import styles from "./bubbles.module.css";
 import { CardBubble } from "./frame/CardBubble";
@@ -37,7 +38,10 @@ export function GroupLinkMessage(props: BubbleProps) {
     >
       {card.inviteLink && (
         <p className={styles.groupLink}>
-          {translateText("GROUP_LINK_")} <u>{card.inviteLink}</u>
+          {translateText("GROUP_LINK_")}{" "}
+          <u>
+            <Words text={card.inviteLink} />
+          </u>
         </p>
       )}
     </CardBubble>

@@ -1,5 +1,6 @@
 import { Fragment } from "react";
 import type { Mentions } from "@/services/texts/mentions";
+import { Words } from "@/ui/kit/Words";
 import { Highlights } from "./Highlights";
 import { emojiSpans } from "./spans";
 import styles from "./text.module.css";
@@ -19,7 +20,7 @@ export function CustomTextMessageTag({
         {text}
       </span>
     ) : (
-      text
+      <Words key={at} text={text} />
     ),
   );
 }

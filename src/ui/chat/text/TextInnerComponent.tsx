@@ -4,6 +4,7 @@ import { isSpecialNumber } from "@/core/helpers/people";
 import { isEmojiAnimated } from "@/services/texts/emoji";
 import { mentionedNumbers } from "@/services/texts/mentions";
 import { classNames } from "@/ui/kit/classNames";
+import { Words } from "@/ui/kit/Words";
 import { membersOfChat } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 import { openProfile } from "../bubbles/people/openProfile";
@@ -64,7 +65,11 @@ export function TextInnerComponent(props: TextProps) {
       );
     }
     if (!isRepliedMsg && isSpecialNumber(message.user)) return withLinks(content);
-    return searchText ? <Highlights text={content} searchText={searchText} /> : content;
+    return searchText ? (
+      <Highlights text={content} searchText={searchText} />
+    ) : (
+      <Words text={content} />
+    );
   }
 
   return (

@@ -1,9 +1,10 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useSyncExternalStore } from "react";
 import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { friendColorOf } from "@/core/theme/friendColors";
 import { defaultImage } from "@/core/theme/pictures";
+import { onPicturesChanged, pictureAtHand } from "@/db/friends/pictures";
 import { isOn } from "@/wire/json";
 import { classNames, px } from "../classNames";
 import { Icon } from "../icons/Icon";
@@ -11,12 +12,12 @@ import { Logo } from "../marks/Brand";
 import styles from "./Avatar.module.css";
 import {
   type AvatarOwner,
+  faceOf,
   fullPictureOf,
   hidesPicture,
   initialOf,
   isMe,
   isOfficial,
-  smallPictureOf,
 } from "./avatarRules";
 import { CachedImageComponent } from "./CachedImageComponent";
 
@@ -65,28 +66,27 @@ interface PersonProps extends Sized {
   showFullImage?: boolean;
 }
 
+/** A record may be older than the picture, and most hold none. */
+function useFace(user: AvatarOwner, size?: number) {
+  const atHand = useSyncExternalStore(onPicturesChanged, () =>
+    isMe(user) ? "" : pictureAtHand(user.userNumber ?? ""),
+  );
+  return faceOf(user, atHand, size);
+}
+
 /** A person's picture where it may be seen, else the default picture. */
 export function UserImageComponent({ user, isFromGroup, showFullImage, ...circle }: PersonProps) {
   const shown = user && (isFromGroup || !hidesPicture(user)) ? user : {};
+  const { picture, meanwhile = defaultImage } = useFace(shown, circle.size);
   return (
     <Circle
       {...circle}
       look={classNames(styles.pictured, styles.plain)}
       fullPicture={showFullImage ? fullPictureOf(shown) : ""}
     >
-      <Picture url={smallPictureOf(shown)} defaultSource={defaultImage} />
+      <Picture url={picture} defaultSource={meanwhile} />
     </Circle>
   );
-}
-
-/** What a person's picture was shown as until now, while their record names a file to fetch. */
-function useEarlierThumbnail(userNumber: AvatarOwner["userNumber"], picture: string) {
-  const [earlier, setEarlier] = useState({ userNumber, picture });
-  const isAtHand = !picture || picture.startsWith("data:");
-  if (earlier.userNumber !== userNumber || (isAtHand && earlier.picture !== picture)) {
-    setEarlier({ userNumber, picture });
-  }
-  return earlier.picture.startsWith("data:") ? earlier.picture : undefined;
 }
 
 interface FirstCharProps extends PersonProps {
@@ -100,8 +100,7 @@ export function FirstCharComponent({ bgColor, ...person }: FirstCharProps) {
   const user = person.user ?? {};
   const official = isOfficial(user);
   const isHidden = !official && (hidesPicture(user) || isOn(user.isBlockedByMe));
-  const picture = isHidden ? "" : smallPictureOf(user);
-  const thumbnail = useEarlierThumbnail(user.userNumber, picture);
+  const { picture, meanwhile } = useFace(isHidden ? {} : user, size);
   if (isFromGroup && isMe(user)) return <UserImageComponent {...person} />;
 
   return (
@@ -114,7 +113,7 @@ export function FirstCharComponent({ bgColor, ...person }: FirstCharProps) {
     >
       {/* Under the picture too: it holds the place until that has loaded, or if it never does. */}
       {initialOf(user) || <Icon name="ProfilePlace" />}
-      {picture && <Picture url={picture} defaultSource={thumbnail} />}
+      {picture && <Picture url={picture} defaultSource={meanwhile} />}
       {official && <Logo className={styles.badge} />}
     </Circle>
   );

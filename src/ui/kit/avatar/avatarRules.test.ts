@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
-import { type AvatarOwner, hidesPicture, initialOf, smallPictureOf } from "./avatarRules";
+import { type AvatarOwner, faceOf, hidesPicture, initialOf } from "./avatarRules";
 
 test.each<[AvatarOwner, string]>([
   [{ isInMyContacts: 1, userName: "bea", userAlias: "Zed" }, "B"],
@@ -25,6 +25,18 @@ test.each<[AvatarOwner, boolean]>([
 test.each(["../../library/log.png", "file:///cache/secret.png"])(
   "a peer's picture %j shows nothing",
   (imageUrl) => {
-    expect(smallPictureOf({ imageUrl })).toBe("");
+    expect(faceOf({ imageUrl }, "").picture).toBe("");
   },
 );
+
+const SMALL = "data:image/jpeg;base64,/9j/small";
+const imageUrl = "https://a.example/whole.jpeg";
+
+test.each([
+  ["in a row", SMALL, 45, SMALL, undefined],
+  ["in a row, before it is read", undefined, 45, "", undefined],
+  ["in a row, without a small one", "", 45, imageUrl, undefined],
+  ["on a profile", SMALL, 120, imageUrl, SMALL],
+])("a friend's face %s", (_, atHand, size, picture, meanwhile) => {
+  expect(faceOf({ imageUrl }, atHand, size)).toEqual({ picture, meanwhile });
+});

@@ -53,10 +53,25 @@ function addressOf(field: Text | undefined): string {
   return pathFinder(field, { asDocumentUrl: true });
 }
 
-/** The empty text when the record has none. */
-export function smallPictureOf(user: AvatarOwner): string {
+/** Up to this side, a friend's small picture is all that is seen. */
+const SMALL_SIDE = 60;
+
+interface Face {
+  /** The empty text when there is none. */
+  picture: string;
+  /** Shown until that has loaded. */
+  meanwhile?: string | undefined;
+}
+
+/** `atHand` is the friend's small picture as the phone has stored it, `undefined` until it is read. */
+export function faceOf(user: AvatarOwner, atHand: string | undefined, size = 50): Face {
   const own = isMe(user) ? addressOf(user.thumbLocalUrl) : "";
-  return own || addressOf(user.thumbBase64) || addressOf(user.imageUrl);
+  if (own) return { picture: own };
+  const small = addressOf(atHand) || addressOf(user.thumbBase64);
+  const whole = addressOf(user.imageUrl);
+  if (size > SMALL_SIDE) return { picture: whole || small, meanwhile: small || undefined };
+  // The whole one isn't fetched for what will be here in a moment.
+  return { picture: small || (atHand === undefined ? "" : whole) };
 }
 
 export function fullPictureOf(user: AvatarOwner): string {

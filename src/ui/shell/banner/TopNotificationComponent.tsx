@@ -9,6 +9,7 @@ import { FirstCharComponent, GroupAvatar } from "@/ui/kit/avatar/Avatar";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { Words } from "@/ui/kit/Words";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { formatNumber } from "@/wire/numbers";
 import { type MessageDraft, messageFrom } from "@/wire/records/message";
@@ -83,7 +84,9 @@ export function TopNotificationComponent({ friend, ...props }: TopNotificationPr
             {userName === formatNumber(userNumber) && <b className="one-line">{userAlias}</b>}
             {groupName && <b className="one-line">{groupName}</b>}
             {!isSpecialNumber(userNumber) && <b className="one-line">{userName}</b>}
-            <span className={styles.text}>{text()}</span>
+            <span className={styles.text}>
+              <Words text={text()} />
+            </span>
           </span>
         </button>
         {isExpanded ? (

@@ -8,6 +8,7 @@ import { device } from "@/device";
 import { isCaptureExempt } from "@/services/security/screenCapture";
 import { classNames, px } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
+import { Words } from "@/ui/kit/Words";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { MediaMessageAction } from "../../actions/MediaMessageAction";
 import { isDisappearing } from "../../bubbles/disappearing/expiry";
@@ -105,7 +106,7 @@ export function PictureFrame({ box, heading, children, ...place }: FrameProps) {
             </>
           ) : (
             <>
-              {caption}
+              <Words text={caption} />
               <BubbleMeta message={message} />
             </>
           )}

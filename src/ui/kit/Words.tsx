@@ -1,0 +1,21 @@
+import { Fragment } from "react";
+
+/** Looked for from where a word begins alone, or a text of many long ones would hold its reader up too. */
+const ENDLESS_WORD = /(?<![\S\u00a0])[\S\u00a0]{1000}/;
+/** Together with what hangs on its last letter, unless that is endless itself. */
+const PIECE = /.{1,250}(?:[\p{M}\p{Emoji_Modifier}\u200d]|(?<=\u200d).){0,20}/gsu;
+
+/**
+ * Somebody's text, which wraps. The time that browsers take for a word grows with its square: one of
+ * ninety thousand letters would hold its reader's app up for a minute, so it may break within.
+ */
+export function Words({ text }: { text: string }) {
+  if (!ENDLESS_WORD.test(text)) return text;
+  return text.match(PIECE)?.map((piece, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: a piece has nothing but its place
+    <Fragment key={index}>
+      {piece}
+      <wbr />
+    </Fragment>
+  ));
+}

@@ -8,7 +8,7 @@ import { openWorld, type Phone } from "../harness";
 import { register } from "../steps/accounts";
 import { openChat } from "../steps/chats";
 import { addFriend } from "../steps/friends";
-import { attach, fixture, mediaIn, pick } from "../steps/picking";
+import { attach, fixture, mediaIn, pick, sendFrom } from "../steps/picking";
 
 /** Stored 320 by 240 with a red and a blue half. Upright, red is on top. It tells its place. */
 const PHOTO = fixture("sideways.jpg");
@@ -30,12 +30,6 @@ function vastPicture(): Buffer {
     return [length, named, check];
   });
   return Buffer.concat([Buffer.from("\x89PNG\r\n\x1a\n", "latin1"), ...parts]);
-}
-
-async function sendFrom(phone: Phone, modal: string): Promise<void> {
-  const preview = phone.page.getByTestId(`modal_${modal}`);
-  await preview.getByRole("button", { name: "Send", exact: true }).click();
-  await preview.waitFor({ state: "detached" });
 }
 
 function colourAtBottom(phone: Phone, picture: Buffer): Promise<string> {

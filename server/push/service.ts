@@ -12,7 +12,7 @@ import { createFairQueue } from "../security/fairQueue";
 import type { Settings } from "../settings";
 import { open, seal } from "../socket/codec";
 import type { Store } from "../store";
-import type { Phone } from "../store/pushAddresses";
+import type { DeviceRef } from "../store/devices";
 import { DAY, MINUTE, SECOND } from "../time";
 import { isAmong } from "./hosts";
 import type { PushKeys } from "./keys";
@@ -50,7 +50,7 @@ export interface News {
 }
 
 interface Sent extends Letter {
-  phone: Phone;
+  phone: DeviceRef;
   address: PushAddress;
   sealed: string;
   until: number;
@@ -178,7 +178,7 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
     publicKey: keys.publicKey,
 
     /** Takes the JSON of a browser's subscription. */
-    register(phone: Phone, token: string): void {
+    register(phone: DeviceRef, token: string): void {
       const address = addressShape.safeParse(parseJson(token)).data;
       if (!address || !isAmong(pushHosts, address.endpoint)) refuse("push_not_possible");
       try {
@@ -190,7 +190,7 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
     },
 
     /** Returns at once, whatever the service does. */
-    send(phone: Phone, letter: Letter): void {
+    send(phone: DeviceRef, letter: Letter): void {
       const sealed = store.pushAddresses.find(phone);
       const address = sealed && addressIn(sealed);
       if (!address) return;

@@ -1,7 +1,7 @@
 /** What a person wants to be told of. */
 import { typesWith } from "@/wire/messageTypes";
 import type { Store } from "../store";
-import type { Phone } from "../store/pushAddresses";
+import type { DeviceRef } from "../store/devices";
 import { MINUTE } from "../time";
 
 interface Mutable {
@@ -26,7 +26,7 @@ export function wantsToHearOf({ accounts, conversations, groups }: Store, accoun
 }
 
 /** Names the newest message that waits for a phone and is worth a word; empty when there is none. */
-export function newsFor(store: Store, phone: Phone): string {
+export function newsFor(store: Store, phone: DeviceRef): string {
   const isWanted = wantsToHearOf(store, phone.account);
   const newestIn = (chats: { chatId: string; newest: number }[]) =>
     Math.max(0, ...chats.filter(({ chatId }) => isWanted(chatId)).map(({ newest }) => newest));

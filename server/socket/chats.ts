@@ -1,6 +1,7 @@
-import { createChatID } from "@/wire/chatId";
+import { createChatID, partnerInChat } from "@/wire/chatId";
 import { ECALLSTATES, EConvoType, EScoketEvents } from "@/wire/enums";
 import { refuse } from "../refusal";
+import type { Conversation } from "../store/conversations";
 import { conversationRecord } from "../views/conversation";
 import { type Audience, findPair, otherDevicesOf, type Pair, type Sender } from "./gate";
 import type { Hub } from "./hub";
@@ -11,6 +12,10 @@ export function chatIdOf(from: string, to: string, ...claimed: (string | undefin
   if (claimed.some((id) => id && id !== chatId)) refuse("not_allowed");
   return chatId;
 }
+
+/** The other one in a chat of two that the caller names. Refuses one that isn't his. */
+export const partnerIn = (chatId: string, account: string): string =>
+  partnerInChat(chatId, account) ?? refuse("not_allowed");
 
 /** For two different people. Refuses when `to` has no account, or none any more. */
 export function pairOf({ store, lookups }: Hub, from: Sender, to: string): Pair {
@@ -51,20 +56,24 @@ export function openChat({ store }: Hub, pair: Pair, claims: RequestClaims = {})
   });
 }
 
-/** Shows the chat, as it is stored now, to the partner and to the sender's other devices. */
-export function announceChat(
-  { store, post }: Hub,
-  { from, to, chatId }: Pair,
-  partner: Audience,
+/** Shows the chat as it is stored now. `to` is the partner, whoever of the two is shown it. */
+export function showChat(
+  { post }: Hub,
+  audience: Audience,
+  chat: Conversation,
+  to = audience.account,
 ): void {
-  const chat = store.conversations.find(from.account, chatId);
+  post.tell(audience, EScoketEvents.convoConfig, {
+    type: EConvoType.CREATE,
+    from: audience.sender.account,
+    to,
+    conversation: { ...conversationRecord(chat, audience.account), isGroup: false },
+  });
+}
+
+/** To the partner, and to the sender's other devices. */
+export function announceChat(hub: Hub, { from, to, chatId }: Pair, partner: Audience): void {
+  const chat = hub.store.conversations.find(from.account, chatId);
   if (!chat) return;
-  for (const audience of [partner, otherDevicesOf(from)]) {
-    post.tell(audience, EScoketEvents.convoConfig, {
-      type: EConvoType.CREATE,
-      from: from.account,
-      to,
-      conversation: { ...conversationRecord(chat, audience.account), isGroup: false },
-    });
-  }
+  for (const audience of [partner, otherDevicesOf(from)]) showChat(hub, audience, chat, to);
 }

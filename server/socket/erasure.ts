@@ -1,8 +1,16 @@
 /** An erasure takes what was written up to its stamp, so it is harmless when it comes twice or late. */
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
-import { conversationRecord } from "../views/conversation";
-import { type Audience, otherDevicesOf, ownDevicesOf, type Pair, reach, type Sender } from "./gate";
+import { showChat } from "./chats";
+import {
+  type Audience,
+  memberIn,
+  otherDevicesOf,
+  ownDevicesOf,
+  type Pair,
+  reach,
+  type Sender,
+} from "./gate";
 import type { Hub } from "./hub";
 import {
   type Draft,
@@ -57,17 +65,10 @@ function dropChat(
 }
 
 /** A phone that had none of the newer messages yet has dropped the chat, and needs it for them. */
-function relistIfGoingOn({ store, post }: Hub, audience: Audience, chatId: string): void {
-  const { account, sender } = audience;
-  const chat = store.conversations.find(account, chatId);
-  if (!chat || chat.members.some((member) => member.account === account && member.isDeleted))
-    return;
-  post.tell(audience, EScoketEvents.convoConfig, {
-    type: EConvoType.CREATE,
-    from: sender.account,
-    to: account,
-    conversation: { ...conversationRecord(chat, account), isGroup: false },
-  });
+function relistIfGoingOn(hub: Hub, audience: Audience, chatId: string): void {
+  const { account } = audience;
+  const chat = hub.store.conversations.find(account, chatId);
+  if (chat && !memberIn(chat, account).isDeleted) showChat(hub, audience, chat);
 }
 
 /** The erasing device lets in what was written after `keptOutUpTo`, and needs the chat for it. */

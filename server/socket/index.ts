@@ -1,9 +1,9 @@
-import type { Server as HttpServer, IncomingMessage } from "node:http";
-import { Server, type Socket } from "socket.io";
+import type { Server as HttpServer } from "node:http";
+import type { Socket } from "socket.io";
 import { z } from "zod";
 import { isOn } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
-import { LARGE_AHEAD, LARGEST_FRAME, PING_EVERY_SECONDS } from "@/wire/socket/line";
+import { LARGE_AHEAD, LARGEST_FRAME } from "@/wire/socket/line";
 import type { Context } from "../context";
 import * as field from "../http/fields";
 import type { Claim } from "../security/guard";
@@ -112,24 +112,14 @@ export function serveSockets(server: HttpServer, context: Context) {
   const router = createHandlers(hub);
   const lines = createLines(hub);
   const lanes = createLanes(hub);
-  let isOpen = true;
-  const mayOpen = (request: IncomingMessage) => isOpen && lines.mayOpen(request);
-  const io = new Server(server, {
+  const io = lines.serve(server, {
     path: SOCKET_PATH,
-    serveClient: false,
-    cors: { origin: "*" },
     maxHttpBufferSize: LARGEST_FRAME,
-    pingInterval: PING_EVERY_SECONDS * SECOND,
     pingTimeout: PING_PATIENCE,
     connectTimeout: HANDSHAKE_WITHIN,
-    // The app polls only where it has just failed to open a WebSocket.
-    allowUpgrades: false,
-    // The port listens a moment longer than we serve, and apps reconnect at once.
-    allowRequest: (request, decide) => decide(null, mayOpen(request)),
   });
-  lines.attachTo(io.engine);
-  const connectionTest = serveConnectionTest(server, lines, mayOpen);
-  const linking = serveLinking(server, context, lines, mayOpen);
+  const connectionTest = serveConnectionTest(server, lines);
+  const linking = serveLinking(server, context, lines);
 
   // Everybody gets in: turned away here, the app would knock with the same token for ever.
   io.use((socket, next) => {
@@ -161,7 +151,6 @@ export function serveSockets(server: HttpServer, context: Context) {
   }, CHECK_TOKENS_EVERY);
 
   function close(): void {
-    isOpen = false;
     clearInterval(watchman);
     lines.stop();
     hub.turns.stop();

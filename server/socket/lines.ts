@@ -1,9 +1,10 @@
 /** The wire below a socket: who gets one, how much is read from it, and when it counts as dead. */
-import type { IncomingMessage } from "node:http";
-import type { Server, Socket } from "socket.io";
-import { DEAD_AFTER_SECONDS } from "@/wire/socket/line";
+import type { Server as HttpServer, IncomingMessage } from "node:http";
+import { Server, type ServerOptions, type Socket } from "socket.io";
+import { DEAD_AFTER_SECONDS, PING_EVERY_SECONDS } from "@/wire/socket/line";
 import type { Context } from "../context";
 import { SECOND } from "../time";
+import { createTally } from "./tally";
 
 type Wire = Socket["conn"];
 
@@ -96,28 +97,26 @@ function watch(wire: Wire, address: string) {
   return { line, mayRead, tick };
 }
 
+type ServingOptions = Pick<ServerOptions, "path" | "maxHttpBufferSize"> &
+  Partial<Pick<ServerOptions, "pingTimeout" | "connectTimeout">>;
+
 export function createLines({ limiter, addressOf }: Context) {
   const watched = new Map<string, ReturnType<typeof watch>>();
-  const openByAddress = new Map<string, number>();
+  const openByAddress = createTally();
+  let isStopped = false;
   // Seconds are counted, not read off the clock: a server that stood still has heard nobody.
   const clock = setInterval(() => {
     for (const { tick } of watched.values()) tick();
   }, SECOND);
 
-  function countOpen(address: string, change: 1 | -1): void {
-    const open = (openByAddress.get(address) ?? 0) + change;
-    if (open > 0) openByAddress.set(address, open);
-    else openByAddress.delete(address);
-  }
-
   function add(wire: Wire): void {
     const { sid } = wire.transport;
     const address = addressOf(wire.request);
     watched.set(sid, watch(wire, address));
-    countOpen(address, 1);
+    openByAddress.add(address, 1);
     wire.once("close", () => {
       watched.delete(sid);
-      countOpen(address, -1);
+      openByAddress.add(address, -1);
     });
   }
 
@@ -130,25 +129,46 @@ export function createLines({ limiter, addressOf }: Context) {
     return sids.length > 0 && sids.every((sid) => watched.get(sid)?.mayRead(bytes));
   }
 
-  return {
-    mayOpen(request: IncomingMessage): boolean {
-      const address = addressOf(request);
-      const isFull = (openByAddress.get(address) ?? 0) >= limiter.most("socketsByAddress");
-      if (isFull || !limiter.hasLeft("socketOpeningsByAddress", address)) return false;
-      limiter.count("socketOpeningsByAddress", address);
-      return true;
-    },
+  function mayOpen(request: IncomingMessage): boolean {
+    const address = addressOf(request);
+    const isFull = openByAddress.of(address) >= limiter.most("socketsByAddress");
+    if (isFull || !limiter.hasLeft("socketOpeningsByAddress", address)) return false;
+    limiter.count("socketOpeningsByAddress", address);
+    return true;
+  }
 
-    attachTo(engine: Server["engine"]): void {
-      engine.on("connection", add);
-      engine.use((request: IncomingMessage, _response: unknown, next: (error?: Error) => void) =>
+  return {
+    /** The one way to serve sockets on the port: each of their lines is watched. */
+    serve(
+      server: HttpServer,
+      options: ServingOptions,
+      admits: (request: IncomingMessage) => boolean = () => true,
+    ): Server {
+      const io = new Server(server, {
+        ...options,
+        serveClient: false,
+        cors: { origin: "*" },
+        pingInterval: PING_EVERY_SECONDS * SECOND,
+        // The app polls only where it has just failed to open a WebSocket.
+        allowUpgrades: false,
+        // The port listens a moment longer than we serve, and apps reconnect at once.
+        allowRequest: (request, decide) =>
+          decide(null, !isStopped && admits(request) && mayOpen(request)),
+      });
+      io.engine.on("connection", add);
+      io.engine.use((request: IncomingMessage, _response: unknown, next: (error?: Error) => void) =>
         next(mayGoOn(request) ? undefined : new Error("Not read")),
       );
+      return io;
     },
 
     /** Nothing once it has closed. */
     under: (socket: Socket) => watched.get(socket.conn.transport.sid)?.line,
 
-    stop: () => clearInterval(clock),
+    /** Whoever knocks from now on stays outside. */
+    stop(): void {
+      isStopped = true;
+      clearInterval(clock);
+    },
   };
 }

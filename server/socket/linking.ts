@@ -1,7 +1,6 @@
-import type { Server as HttpServer, IncomingMessage } from "node:http";
-import { Server, type Socket } from "socket.io";
+import type { Server as HttpServer } from "node:http";
+import type { Socket } from "socket.io";
 import { z } from "zod";
-import { PING_EVERY_SECONDS } from "@/wire/socket/line";
 import {
   DEVICE_SCANNED,
   LINKING_PATH,
@@ -11,8 +10,9 @@ import {
 import type { Context } from "../context";
 import { inputOf } from "../input";
 import { Refusal, refuse } from "../refusal";
-import { MINUTE, SECOND } from "../time";
+import { MINUTE } from "../time";
 import type { createLines } from "./lines";
+import { createTally } from "./tally";
 
 /** The longest transfer. */
 const RELAY_LIFE = 15 * MINUTE;
@@ -30,31 +30,15 @@ export function serveLinking(
   server: HttpServer,
   { limiter, relay, addressOf }: Context,
   lines: ReturnType<typeof createLines>,
-  mayOpen: (request: IncomingMessage) => boolean,
 ): { close(): void } {
   /** Both ways. */
   const partners = new Map<Socket, Socket>();
-  const openByAddress = new Map<string, number>();
-
-  const hasRoom = (address: string) =>
-    (openByAddress.get(address) ?? 0) < limiter.most("linkingSocketsByAddress");
-  function count(address: string, change: 1 | -1): void {
-    const open = (openByAddress.get(address) ?? 0) + change;
-    if (open > 0) openByAddress.set(address, open);
-    else openByAddress.delete(address);
-  }
-
-  const io = new Server(server, {
-    path: LINKING_PATH,
-    serveClient: false,
-    cors: { origin: "*" },
-    maxHttpBufferSize: LARGEST_SIGNAL,
-    pingInterval: PING_EVERY_SECONDS * SECOND,
-    allowUpgrades: false,
-    allowRequest: (request, decide) =>
-      decide(null, hasRoom(addressOf(request)) && mayOpen(request)),
-  });
-  lines.attachTo(io.engine);
+  const openByAddress = createTally();
+  const io = lines.serve(
+    server,
+    { path: LINKING_PATH, maxHttpBufferSize: LARGEST_SIGNAL },
+    (request) => openByAddress.of(addressOf(request)) < limiter.most("linkingSocketsByAddress"),
+  );
 
   function join(scanner: Socket, address: string, code: string): void {
     const waiting = io.of("/").sockets.get(code);
@@ -69,7 +53,7 @@ export function serveLinking(
 
   io.on("connection", (socket) => {
     const address = lines.under(socket)?.address ?? "";
-    count(address, 1);
+    openByAddress.add(address, 1);
 
     const passOn =
       (event: string): Handler =>
@@ -97,7 +81,7 @@ export function serveLinking(
       passOn(DEVICE_SCANNED)(payload);
     });
     socket.on("disconnect", () => {
-      count(address, -1);
+      openByAddress.add(address, -1);
       const partner = partners.get(socket);
       partners.delete(socket);
       if (partner) partners.delete(partner);

@@ -17,6 +17,8 @@ const memberRow = z.object({
   keptOutUpTo: z.number(),
   mutedAt: z.number().nullable(),
   mutedMinutes: z.number().nullable(),
+  /** When the mute was last chosen, or its end. */
+  muteChosenAt: z.number(),
   /** With his own words: what his app sends by itself is no answer. */
   hasWritten: flagColumn,
   /** Names the first few messages and notices of this member, by which strangers are limited. */
@@ -173,9 +175,9 @@ export function conversationStore(db: Database) {
       const next = patched(member, patch);
       db.run(
         `UPDATE members SET isSpam = ?, isDeleted = ?, isFriend = ?, mutedAt = ?, mutedMinutes = ?,
-         hasWritten = ?, firstMessages = ?, isUnasked = ? WHERE chatId = ? AND account = ?`,
+         muteChosenAt = ?, hasWritten = ?, firstMessages = ?, isUnasked = ? WHERE chatId = ? AND account = ?`,
         ...[next.isSpam, next.isDeleted, next.isFriend, next.mutedAt, next.mutedMinutes],
-        ...[next.hasWritten, JSON.stringify(next.firstMessages), next.isUnasked],
+        ...[next.muteChosenAt, next.hasWritten, JSON.stringify(next.firstMessages), next.isUnasked],
         ...[chatId, account],
       );
     },

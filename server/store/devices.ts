@@ -39,6 +39,8 @@ const deviceRow = z.object({
 });
 
 export type Device = z.infer<typeof deviceRow>;
+/** Names a device of one account. Whoever else uses it has it under a row of his own. */
+export type DeviceRef = Pick<Device, "account" | "udid">;
 
 export const holdsAccount = (device: Device | null) =>
   device?.role === "primary" || device?.role === "linked";

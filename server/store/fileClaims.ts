@@ -1,10 +1,6 @@
 import { z } from "zod";
 import type { Database } from "./database";
-
-interface Claimant {
-  account: string;
-  udid: string;
-}
+import type { DeviceRef } from "./devices";
 
 export interface NamingMessage {
   conversationId: string;
@@ -23,7 +19,7 @@ export function fileClaimStore(db: Database) {
 
   return {
     /** Only a file's uploader can have it kept for somebody. */
-    add({ account, udid }: Claimant, file: string, message: NamingMessage): void {
+    add({ account, udid }: DeviceRef, file: string, message: NamingMessage): void {
       db.run(
         `INSERT OR IGNORE INTO fileClaims SELECT id, ?, ?, ?, owner, ? FROM files
          WHERE id = ? AND owner = ? AND kind = 'media'`,
@@ -31,12 +27,12 @@ export function fileClaimStore(db: Database) {
       );
     },
 
-    releaseFile: ({ account, udid }: Claimant, file: string) =>
+    releaseFile: ({ account, udid }: DeviceRef, file: string) =>
       release("file = ? AND account = ? AND udid = ?", file, account, udid),
 
     /** Without chat and sender, whichever of the device's messages has that time. */
     releaseMessage: (
-      { account, udid }: Claimant,
+      { account, udid }: DeviceRef,
       created: string,
       conversationId: string | null,
       sender: string | null,

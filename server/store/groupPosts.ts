@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { DAY } from "../time";
 import { type Database, jsonColumn } from "./database";
+import type { DeviceRef } from "./devices";
 
 const postRow = z.object({
   id: z.number(),
@@ -16,11 +17,6 @@ const waitingRow = postRow.extend({ body: jsonColumn(z.record(z.string(), z.unkn
 /** What a post is known by: one sender writes one in a millisecond. */
 export type GroupPost = z.infer<typeof postRow>;
 export type WaitingPost = z.infer<typeof waitingRow>;
-
-interface Addressee {
-  account: string;
-  udid: string;
-}
 
 export interface NewPost extends Omit<GroupPost, "id"> {
   /** The name by which its receivers say that they have fetched it. */
@@ -76,7 +72,7 @@ export function groupPostStore(db: Database) {
     },
 
     /** For every device of these accounts, except the one from which it comes. */
-    address(post: number, accounts: readonly string[], from: Addressee): void {
+    address(post: number, accounts: readonly string[], from: DeviceRef): void {
       const added = db.run(
         `INSERT OR IGNORE INTO groupCopies (account, udid, post)
          SELECT account, udid, ? FROM devices WHERE account IN (SELECT value FROM json_each(?))
@@ -105,7 +101,7 @@ export function groupPostStore(db: Database) {
     lastId: () => total("SELECT coalesce(max(id), 0) AS amount FROM groupPosts"),
 
     /** The oldest posts that wait for the device, from behind the first id up to and with the second. */
-    page({ account, udid }: Addressee, after: number, upTo: number) {
+    page({ account, udid }: DeviceRef, after: number, upTo: number) {
       const next = db.all(
         pageRow,
         `SELECT id, row_number() OVER (ORDER BY id) AS place, sum(bytes) OVER (ORDER BY id) AS filled
@@ -129,7 +125,7 @@ export function groupPostStore(db: Database) {
     },
 
     /** The device is done with these. Gives those of them that had waited for it. */
-    acknowledge({ account, udid }: Addressee, names: readonly PostName[]): GroupPost[] {
+    acknowledge({ account, udid }: DeviceRef, names: readonly PostName[]): GroupPost[] {
       const isWhole = ({ chatId, sender }: PostName) => Boolean(chatId && sender);
       const posts = db.all(
         postRow,
@@ -157,11 +153,11 @@ export function groupPostStore(db: Database) {
       return posts;
     },
 
-    clear({ account, udid }: Addressee): void {
+    clear({ account, udid }: DeviceRef): void {
       db.run("DELETE FROM groupCopies WHERE account = ? AND udid = ?", account, udid);
     },
 
-    countOfTypes: ({ account, udid }: Addressee, types: readonly string[]) =>
+    countOfTypes: ({ account, udid }: DeviceRef, types: readonly string[]) =>
       total(
         `SELECT count(*) AS amount FROM groupCopies JOIN groupPosts ON id = post
          WHERE account = ? AND udid = ? AND type IN (SELECT value FROM json_each(?))`,
@@ -169,7 +165,7 @@ export function groupPostStore(db: Database) {
       ),
 
     /** The groups in which posts of these types wait, with the newest of them. */
-    chatsWaiting: ({ account, udid }: Addressee, types: readonly string[]) =>
+    chatsWaiting: ({ account, udid }: DeviceRef, types: readonly string[]) =>
       db.all(
         waitingChat,
         `SELECT groupId AS chatId, max(post) AS newest FROM groupCopies JOIN groupPosts ON id = post
@@ -177,7 +173,7 @@ export function groupPostStore(db: Database) {
         ...[account, udid, JSON.stringify(types)],
       ),
 
-    has: ({ account, udid }: Addressee, groupId: string, created: string) =>
+    has: ({ account, udid }: DeviceRef, groupId: string, created: string) =>
       db.has(
         `SELECT 1 FROM groupCopies JOIN groupPosts ON id = post
          WHERE account = ? AND udid = ? AND groupId = ? AND created = ?`,

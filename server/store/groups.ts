@@ -49,6 +49,7 @@ const memberRow = z.object({
   erasedUpTo: z.number(),
   mutedAt: z.number().nullable(),
   mutedMinutes: z.number().nullable(),
+  muteChosenAt: z.number(),
   /** The group as it was when he had to go, which is all that he may see of it. */
   lastView: jsonColumn(z.record(z.string(), z.unknown())).nullable(),
 });
@@ -69,6 +70,7 @@ const NEW_MEMBER: Omit<GroupMember, "account"> = {
   erasedUpTo: 0,
   mutedAt: null,
   mutedMinutes: null,
+  muteChosenAt: 0,
   lastView: null,
 };
 
@@ -181,17 +183,17 @@ export function groupStore(db: Database) {
           next.isInvitedAdmin,
           next.linkKey,
         ],
-        ...[next.erasedUpTo, next.mutedAt, next.mutedMinutes],
+        ...[next.erasedUpTo, next.mutedAt, next.mutedMinutes, next.muteChosenAt],
         next.lastView && JSON.stringify(next.lastView),
       ];
       db.run(
         known
           ? `UPDATE groupMembers SET standing = ?, joinedAt = ?, request = ?, isAdmin = ?, isInvitedAdmin = ?,
-             linkKey = ?, erasedUpTo = ?, mutedAt = ?, mutedMinutes = ?, lastView = ?
+             linkKey = ?, erasedUpTo = ?, mutedAt = ?, mutedMinutes = ?, muteChosenAt = ?, lastView = ?
              WHERE groupId = ? AND account = ?`
           : `INSERT INTO groupMembers (standing, joinedAt, request, isAdmin, isInvitedAdmin, linkKey,
-             erasedUpTo, mutedAt, mutedMinutes, lastView, groupId, account)
-             VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+             erasedUpTo, mutedAt, mutedMinutes, muteChosenAt, lastView, groupId, account)
+             VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
         ...[...values, id, account],
       );
     },

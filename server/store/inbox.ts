@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { type Database, jsonColumn } from "./database";
+import type { DeviceRef } from "./devices";
 
 const itemRow = z.object({
   position: z.number(),
@@ -12,11 +13,6 @@ const itemRow = z.object({
 });
 
 export type InboxItem = z.infer<typeof itemRow>;
-
-interface Addressee {
-  account: string;
-  udid: string;
-}
 
 /** The kind of a message starts with this. All else is a notice. */
 export const MESSAGE_KIND = "message ";
@@ -51,7 +47,7 @@ export function inboxStore(db: Database) {
      * for a caller who has it.
      */
     put(
-      { account, udid }: Addressee,
+      { account, udid }: DeviceRef,
       item: Omit<InboxItem, "position"> & { isFromStranger?: boolean },
       isHandedOver = false,
       text = JSON.stringify(item.body),
@@ -68,19 +64,19 @@ export function inboxStore(db: Database) {
       );
     },
 
-    has: ({ account, udid }: Addressee, created: string, conversationId: string) =>
+    has: ({ account, udid }: DeviceRef, created: string, conversationId: string) =>
       db.has(
         `SELECT 1 FROM inbox WHERE ${IS_OF} AND created = ? AND conversationId = ?`,
         ...[account, udid, created, conversationId],
       ),
 
-    waitingFor: ({ account, udid }: Addressee) =>
+    waitingFor: ({ account, udid }: DeviceRef) =>
       db.all(itemRow, `SELECT * FROM inbox WHERE ${IS_OF} ORDER BY position`, account, udid),
 
     lastPosition: () => total("SELECT coalesce(max(position), 0) AS amount FROM inbox"),
 
     /** The oldest items of one part, which now count as handed over. No more than these is read. */
-    takePage({ account, udid }: Addressee, part: InboxPart, stretch: Stretch) {
+    takePage({ account, udid }: DeviceRef, part: InboxPart, stretch: Stretch) {
       const sizes = db.all(
         sizeRow,
         `SELECT position, octet_length(body) AS bytes FROM inbox INDEXED BY inboxInOrder
@@ -118,10 +114,10 @@ export function inboxStore(db: Database) {
         account,
       ),
 
-    countFor: ({ account, udid }: Addressee) =>
+    countFor: ({ account, udid }: DeviceRef) =>
       total(`SELECT count(*) AS amount FROM inbox WHERE ${IS_OF}`, account, udid),
 
-    countOfKinds: ({ account, udid }: Addressee, kinds: string[]) =>
+    countOfKinds: ({ account, udid }: DeviceRef, kinds: string[]) =>
       total(
         `SELECT count(*) AS amount FROM inbox
          WHERE ${IS_OF} AND kind IN (SELECT value FROM json_each(?))`,
@@ -129,7 +125,7 @@ export function inboxStore(db: Database) {
       ),
 
     /** The chats in which messages of these types wait, with the position of the newest. */
-    chatsWaiting: ({ account, udid }: Addressee, types: readonly string[]) =>
+    chatsWaiting: ({ account, udid }: DeviceRef, types: readonly string[]) =>
       db.all(
         waitingRow,
         `SELECT conversationId AS chatId, max(position) AS newest FROM inbox
@@ -137,7 +133,7 @@ export function inboxStore(db: Database) {
         ...[account, udid, JSON.stringify(types.map((type) => MESSAGE_KIND + type))],
       ),
 
-    hasOfChat: ({ account, udid }: Addressee, chatId: string, kinds: string[], after: number) =>
+    hasOfChat: ({ account, udid }: DeviceRef, chatId: string, kinds: string[], after: number) =>
       db.has(
         `SELECT 1 FROM inbox WHERE ${IS_OF} AND conversationId = ?
          AND kind IN (SELECT value FROM json_each(?)) AND CAST(created AS INTEGER) > ?`,
@@ -145,7 +141,7 @@ export function inboxStore(db: Database) {
       ),
 
     /** To be called when everything that waits has been sent to the device. */
-    markHandedOver({ account, udid }: Addressee): void {
+    markHandedOver({ account, udid }: DeviceRef): void {
       db.run(
         `UPDATE inbox SET isHandedOver = 1 WHERE ${IS_OF} AND NOT isHandedOver`,
         account,
@@ -154,7 +150,7 @@ export function inboxStore(db: Database) {
     },
 
     /** A device can only be done with what it was given: a newer item under that name stays. */
-    remove({ account, udid }: Addressee, created: string, conversationId: string): void {
+    remove({ account, udid }: DeviceRef, created: string, conversationId: string): void {
       db.run(
         `DELETE FROM inbox
          WHERE ${IS_OF} AND created = ? AND conversationId = ? AND isHandedOver`,
@@ -167,7 +163,7 @@ export function inboxStore(db: Database) {
     },
 
     removeOfChat(
-      { account, udid }: Addressee,
+      { account, udid }: DeviceRef,
       conversationId: string,
       kinds: string[],
       upTo = Number.MAX_SAFE_INTEGER,
@@ -180,12 +176,12 @@ export function inboxStore(db: Database) {
       );
     },
 
-    clear({ account, udid }: Addressee): void {
+    clear({ account, udid }: DeviceRef): void {
       db.run(`DELETE FROM inbox WHERE ${IS_OF}`, account, udid);
     },
 
     /** Two senders can share a millisecond, so a time alone may only name what the device has. */
-    removeHandedOver({ account, udid }: Addressee, created: string): void {
+    removeHandedOver({ account, udid }: DeviceRef, created: string): void {
       db.run(
         `DELETE FROM inbox WHERE ${IS_OF} AND created = ? AND isHandedOver`,
         ...[account, udid, created],

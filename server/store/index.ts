@@ -7,25 +7,29 @@ import { callStore } from "./calls";
 import { closeAccount, eraseClosedAccounts } from "./closing";
 import { contactStore } from "./contacts";
 import { conversationStore } from "./conversations";
-import { type Database, openDatabase } from "./database";
+import { openDatabase } from "./database";
 import { deviceStore } from "./devices";
 import { fileClaimStore } from "./fileClaims";
 import { fileStore } from "./files";
 import { groupPostStore } from "./groupPosts";
 import { groupStore } from "./groups";
 import { inboxStore } from "./inbox";
-import { EXPIRED_LINK_MEMORY, linkStore, VISIT_LIFE } from "./links";
+import { linkStore } from "./links";
 import { MIGRATIONS } from "./migrations";
 import { numberStore } from "./numbers";
 import { pushAddressStore } from "./pushAddresses";
 import { reportStore } from "./reports";
-import { ATTEMPT_MEMORY, secretStore } from "./secrets";
+import { secretStore } from "./secrets";
 import { tokenStore } from "./tokens";
 
 export function openStore(folder: string) {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const db = openDatabase(join(folder, "yarvo.db"), MIGRATIONS);
   const groupPosts = groupPostStore(db);
+  const links = linkStore(db);
+  const numbers = numberStore(db);
+  const secrets = secretStore(db);
+  const tokens = tokenStore(db);
   return {
     db,
     accounts: accountStore(db),
@@ -40,18 +44,19 @@ export function openStore(folder: string) {
     groupPosts,
     groups: groupStore(db),
     inbox: inboxStore(db),
-    links: linkStore(db),
-    numbers: numberStore(db),
+    links,
+    numbers,
     pushAddresses: pushAddressStore(db),
     reports: reportStore(db),
-    secrets: secretStore(db),
-    tokens: tokenStore(db),
+    secrets,
+    tokens,
     closeAccount: (number: string) => closeAccount(db, number),
     transaction: db.transaction,
+    /** Removes what has run out. */
     sweep() {
       db.transaction(() => {
-        groupPosts.forgetOld();
-        sweep(db);
+        for (const store of [groupPosts, links, numbers, secrets, tokens]) store.forgetOld();
+        eraseClosedAccounts(db);
       });
     },
     close: db.close,
@@ -59,15 +64,3 @@ export function openStore(folder: string) {
 }
 
 export type Store = ReturnType<typeof openStore>;
-
-/** Removes what has run out. */
-function sweep(db: Database): void {
-  const now = Date.now();
-  for (const table of ["tokens", "reservations", "mailedCodes"]) {
-    db.run(`DELETE FROM ${table} WHERE expiresAt < ?`, now);
-  }
-  db.run("DELETE FROM wrongAttempts WHERE at < ?", now - ATTEMPT_MEMORY);
-  db.run("DELETE FROM links WHERE expiresAt < ?", now - EXPIRED_LINK_MEMORY);
-  db.run("DELETE FROM linkVisits WHERE at < ?", now - VISIT_LIFE);
-  eraseClosedAccounts(db);
-}

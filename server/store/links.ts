@@ -5,9 +5,9 @@ import { type Database, flagColumn } from "./database";
 
 const SHARE_LINK_LIFE = 7 * DAY;
 /** For this long, whoever opens a link that has expired is told just that. */
-export const EXPIRED_LINK_MEMORY = 30 * DAY;
+const EXPIRED_LINK_MEMORY = 30 * DAY;
 /** How long after opening a link its owner may be added. */
-export const VISIT_LIFE = HOUR;
+const VISIT_LIFE = HOUR;
 
 const linkRow = z.object({
   key: z.string(),
@@ -66,5 +66,10 @@ export function linkStore(db: Database) {
         owner,
         Date.now() - VISIT_LIFE,
       ),
+
+    forgetOld(): void {
+      db.run("DELETE FROM links WHERE expiresAt < ?", Date.now() - EXPIRED_LINK_MEMORY);
+      db.run("DELETE FROM linkVisits WHERE at < ?", Date.now() - VISIT_LIFE);
+    },
   };
 }

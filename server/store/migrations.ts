@@ -424,6 +424,11 @@ const FILES_BY_ID = `
   CREATE INDEX backupObjectsById ON backupObjects (id);
   CREATE INDEX filesWithoutSize ON files (id) WHERE size IS NULL`;
 
+/** Devices that were apart don't tell of their mutes in the order in which they were chosen. */
+const MUTES_CHOSEN = `
+  ALTER TABLE members ADD COLUMN muteChosenAt INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE groupMembers ADD COLUMN muteChosenAt INTEGER NOT NULL DEFAULT 0`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -445,4 +450,5 @@ export const MIGRATIONS: readonly string[] = [
   UPLOAD_ATTEMPTS,
   FRIENDS_SINCE,
   FILES_BY_ID,
+  MUTES_CHOSEN,
 ];

@@ -40,5 +40,9 @@ export function numberStore(db: Database) {
     release(number: string, udid: string): void {
       db.run("DELETE FROM reservations WHERE number = ? AND udid = ?", number, udid);
     },
+
+    forgetOld(): void {
+      db.run("DELETE FROM reservations WHERE expiresAt < ?", Date.now());
+    },
   };
 }

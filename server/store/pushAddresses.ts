@@ -1,10 +1,6 @@
 import { z } from "zod";
 import type { Database } from "./database";
-
-export interface Phone {
-  account: string;
-  udid: string;
-}
+import type { DeviceRef } from "./devices";
 
 const addressRow = z.object({ sealed: z.string() });
 
@@ -15,16 +11,16 @@ export function pushAddressStore(db: Database) {
   );
 
   return {
-    find: ({ account, udid }: Phone) => find(account, udid)?.sealed ?? null,
+    find: ({ account, udid }: DeviceRef) => find(account, udid)?.sealed ?? null,
 
     /** A phone has one person at a time: whoever was there before gets nothing there any more. */
-    set({ account, udid }: Phone, sealed: string): void {
+    set({ account, udid }: DeviceRef, sealed: string): void {
       db.run("DELETE FROM pushAddresses WHERE udid = ?", udid);
       db.run("INSERT INTO pushAddresses VALUES (?, ?, ?)", account, udid, sealed);
     },
 
     /** Naming the address spares one that has come since. */
-    remove({ account, udid }: Phone, sealed: string | null = null): void {
+    remove({ account, udid }: DeviceRef, sealed: string | null = null): void {
       db.run(
         "DELETE FROM pushAddresses WHERE account = ? AND udid = ? AND sealed = coalesce(?, sealed)",
         ...[account, udid, sealed],

@@ -8,7 +8,7 @@ export type CodePurpose = "recoveryEmail" | "recovery" | "twoStepEmail" | "secon
 export type AttemptKind = "pin" | "password" | "phrase" | "answers" | CodePurpose;
 
 const CODE_LIFE = 10 * MINUTE;
-export const ATTEMPT_MEMORY = 30 * DAY;
+const ATTEMPT_MEMORY = 30 * DAY;
 
 const hashRow = z.object({ hash: z.string() });
 const codeRow = z.object({ email: z.string(), hash: z.string() });
@@ -83,6 +83,11 @@ export function secretStore(db: Database) {
     /** For a secret that has been replaced: what was tried before says nothing of the new one. */
     forgiveAllAttempts(account: string, kind: AttemptKind): void {
       db.run("DELETE FROM wrongAttempts WHERE account = ? AND kind = ?", account, kind);
+    },
+
+    forgetOld(): void {
+      db.run("DELETE FROM mailedCodes WHERE expiresAt < ?", Date.now());
+      db.run("DELETE FROM wrongAttempts WHERE at < ?", Date.now() - ATTEMPT_MEMORY);
     },
   };
 }

@@ -64,6 +64,10 @@ export function tokenStore(db: Database) {
       );
     },
 
+    forgetOld(): void {
+      db.run("DELETE FROM tokens WHERE expiresAt < ?", Date.now());
+    },
+
     revokeOutdated(account: string, udid: string): void {
       db.run(
         "DELETE FROM tokens WHERE account = ? AND udid = ? AND state <> 'good'",

@@ -1,4 +1,7 @@
 /** What people do on one of their devices, by the functions that the screens call. */
+import { setTimeout as pause } from "node:timers/promises";
+import { vi } from "vitest";
+import type { FriendRecord } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import { REACTION_KEYS } from "@/wire/records/reactions";
 import type { Random } from "../random";
@@ -11,13 +14,19 @@ export interface Doer {
   other: string;
   /** The same, in the chat of the two. */
   partner: string | undefined;
+  /** The devices of the other person. */
+  theirs: readonly Hands[];
   random: Random;
   step: number;
   isAway: boolean;
+  /** His other device is here too. */
+  isWhole: boolean;
 }
 
 interface Deed {
   weight: number;
+  /** Without its answer it is half done: the server has granted it, and nobody is told. */
+  isRequest?: true;
   /** Says what was done; nothing when nothing fitted. */
   perform(doer: Doer): Promise<string | undefined>;
 }
@@ -27,8 +36,12 @@ async function recent(
   fits: (row: MessageRecord) => boolean = () => true,
 ): Promise<MessageRecord | undefined> {
   const rows = await hands.dbService.getMessagebyChatId(chatId);
+  // What is done to one that was refused waits until its author sends it again.
+  const wasRefused = (row: MessageRecord) =>
+    row.isMine && !row.isMsgSent && !row.isMessageDelivered;
   const last = rows
-    .filter((row) => row.type === "text" && row.content && !row.isMsgDeleted && fits(row))
+    .filter((row) => row.type === "text" && row.content && !row.isMsgDeleted)
+    .filter((row) => !wasRefused(row) && fits(row))
     .toSorted((one, other) => Number(one.created) - Number(other.created))
     .slice(-3);
   return last.length > 0 ? random.pick(last) : undefined;
@@ -81,7 +94,7 @@ const erase: Deed = {
   async perform(doer) {
     const { hands, chatId, partner, random } = doer;
     const isForAll = random.below(2) === 0;
-    const row = await recent(doer, ({ isMine, isMsgSent }) => (isMine ? isMsgSent : !isForAll));
+    const row = await recent(doer, ({ isMine }) => isMine || !isForAll);
     if (!row) return;
     const how = isForAll ? "eraseForEveryone" : "eraseForMe";
     const route = { account: hands.userNumber, chatId };
@@ -113,6 +126,15 @@ const empty: Deed = {
   perform: ifStored("erases it all for himself", ({ hands, chatId, partner }) =>
     partner ? hands.eraseChatForMe(chatId) : hands.groupActions.eraseAllForMe(chatId),
   ),
+};
+const emptyForAll: Deed = {
+  weight: 1,
+  perform: ifStored("erases it all for everyone", async (doer) => {
+    const { hands, chatId, partner } = doer;
+    if (partner) return hands.eraseChatForAll(chatId);
+    if ((await standingIn(doer)) !== "admin") return "may not erase it all for everyone";
+    return hands.groupActions.eraseAllForEveryone(chatId);
+  }),
 };
 const pin: Deed = {
   weight: 3,
@@ -162,7 +184,51 @@ const whenHere =
   async ({ partner, ...doer }) =>
     partner && !doer.isAway ? act({ ...doer, partner }) : undefined;
 
+const phaseOf = ({ currentCall }: Hands) => currentCall.get()?.phase;
+
+async function sees(hands: readonly Hands[], ...phases: (string | undefined)[]) {
+  const deadline = Date.now() + 2000;
+  while (Date.now() < deadline) {
+    const found = hands.find((it) => phases.includes(phaseOf(it)));
+    if (found) return found;
+    await pause(20);
+  }
+  return undefined;
+}
+
+let lastPress = 0;
+
+/** Each press comes long after the one before. */
+function press({ callsHere }: Hands, friend: FriendRecord): Promise<void> {
+  lastPress += 10_000;
+  const clock = vi.spyOn(performance, "now").mockReturnValue(lastPress);
+  const placed = callsHere.newInitCall(friend, friend.userNumber, true);
+  clock.mockRestore();
+  return placed;
+}
+
+const call: Deed = {
+  weight: 3,
+  perform: whenHere(async ({ hands, partner, theirs, random }) => {
+    const friend = await hands.dbService.getFriendByNumber(partner);
+    const ending = random.pick(["given up", "declined", "answered"]);
+    const hangsUpFirst = random.below(2) === 0;
+    if (!friend) return "has nobody to call";
+    await press(hands, friend);
+    const rung = await sees(theirs, "incoming");
+    if (rung && ending === "declined") rung.callControls.declineCall();
+    else if (rung && ending === "answered") {
+      await rung.callControls.answerCall();
+      await sees([hands], "connected", "ended");
+      (hangsUpFirst ? hands : rung).callControls.hangUp();
+    } else hands.callControls.hangUp();
+    await sees([hands], "ended", undefined);
+    return `calls, which is ${rung ? ending : "not heard"}`;
+  }),
+};
+
 const rename: Deed = {
+  isRequest: true,
   weight: 1,
   perform: whenHere(async ({ hands, partner, step }) => {
     const { status } = await hands.renameContact(partner, `Friend ${step}`);
@@ -171,6 +237,7 @@ const rename: Deed = {
 };
 
 const renameSelf: Deed = {
+  isRequest: true,
   weight: 1,
   perform: whenHere(async ({ hands, step }) => {
     await hands.saveName(`Self ${step}`);
@@ -193,7 +260,10 @@ const standingIn = async ({ hands, chatId }: Doer, user = hands.userNumber) => {
   return group ? hands.groupStanding(group, user) : undefined;
 };
 
-/** Whoever has left is invited back by the group's founder. */
+/**
+ * Whoever has left is invited back by the group's founder. What an absent device did before it heard of
+ * that is refused by the group, and stays on that device alone.
+ */
 const comeOrGo: Deed = {
   weight: 3,
   async perform(doer) {
@@ -205,6 +275,7 @@ const comeOrGo: Deed = {
       return "accepts the invitation";
     }
     if (standing === "member") {
+      if (!doer.isWhole) return;
       await hands.groupActions.leave(chatId);
       return "leaves";
     }
@@ -220,6 +291,8 @@ export async function perform(deed: Deed, doer: Doer): Promise<string | undefine
 }
 
 export const DEEDS: readonly Deed[] = [
+  call,
+  emptyForAll,
   comeOrGo,
   guard,
   rename,

@@ -4,6 +4,12 @@ import { type Messenger, openBlankMessenger, openMessenger } from "@testing/phon
 import { onTestFinished } from "vitest";
 
 async function load() {
+  const { callEngine } = await import("@/core/engines/calls");
+  const { engine: callsHere } = await import("@/calls/engine");
+  callEngine.install(async () => callsHere);
+  const { currentCall } = await import("@/calls/currentCall");
+  const calls = { callsHere, currentCall, callControls: await import("@/calls/controls") };
+  const { eraseForEveryone: eraseChatForAll } = await import("@/messaging/control/chats/erasing");
   const { togglePin } = await import("@/ui/home/actions/marks");
   const { muteFor, isMuted } = await import("@/ui/home/actions/mute");
   const { setFavorite } = await import("@/services/contacts/favorites");
@@ -16,7 +22,8 @@ async function load() {
   const list = { togglePin, muteFor, isMuted, setFavorite };
   const { groupStanding } = await import("@/groups/standing");
   const names = { renameContact, saveName, corvelService, groupStanding };
-  return { ...(await loadLinking()), ...list, ...names, clearUpAfter, setOfflineLock, startClock };
+  const inChat = { eraseChatForAll, clearUpAfter, setOfflineLock, startClock };
+  return { ...(await loadLinking()), ...list, ...names, ...inChat, ...calls };
 }
 
 /** A device whose owner does what the screens offer, by the functions that they call. */
@@ -30,6 +37,13 @@ function awake(device: Hands): Hands {
 
 export const openPhone = async (server: TestServer, name: string): Promise<Hands> =>
   awake(await openMessenger(server, name, { load }));
+
+/** Kills the app and starts it on what it had stored. */
+export async function restart(device: Hands): Promise<Hands> {
+  const { userNumber, userName, pin, password, publicKey, privateKey } = device;
+  const whose = { userNumber, userName, pin, password, publicKey, privateKey };
+  return awake(Object.assign(await device.restart(), whose));
+}
 
 /** Another device of the same account, linked as a person does it. */
 export async function openLaptop(server: TestServer, phone: Hands): Promise<Hands> {

@@ -1,6 +1,10 @@
 /** What two devices of one account must have alike. */
+import { callIdIn } from "@/db/callLogs/callMessages";
 import { isOneToOne } from "@/wire/chatId";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
+import { recordFrom } from "@/wire/json";
+import { hasTrait } from "@/wire/messageTypes";
+import type { MessageRecord } from "@/wire/records/message";
 import type { Hands } from "./hands";
 
 type Fields = Record<string, unknown>;
@@ -34,8 +38,11 @@ const OWN = new Set([
   "pushId",
 ]);
 
-/** In a group each device starts the clock of a disappearing message when it is seen there. */
-const CLOCK = { bubbleMessageAddedTime: "", isBubbleMsgSeen: false };
+/**
+ * In a group each device starts the clock of a disappearing message when it is seen there, and has a
+ * message delivered to all whom it knows to be in the group.
+ */
+const BY_DEVICE = { bubbleMessageAddedTime: "", isBubbleMsgSeen: false, deliveredTime: null };
 
 const MOMENT = /^\d{13}$/;
 const SLACK_MS = 60_000;
@@ -65,6 +72,20 @@ function common(record: object): Fields {
   return Object.fromEntries(fields.map(([name, value]) => [name, plain(value)]));
 }
 
+const UNSURE: Fields = {};
+
+/** Each device notes a call at a time of its own, and knows it by its id. */
+function nameOf({ conversationId, user, created, type, content }: MessageRecord): string {
+  const id = hasTrait(type, "call") ? callIdIn(recordFrom(content)) : created;
+  return `message ${conversationId} ${user} ${id} ${type}`;
+}
+
+function contentOf({ type, content }: MessageRecord): unknown {
+  if (!hasTrait(type, "call")) return content;
+  const { callType, missed } = recordFrom(content);
+  return { callType, missed };
+}
+
 /** By a name for each thing that is shown, so that a difference says where it is. */
 export async function holdingsOf(
   { dbService, corvelService }: Hands,
@@ -82,7 +103,7 @@ export async function holdingsOf(
     const preview = dbService.getLastMessageForChatInPreferences(chatId);
     if (!apart.has(chatId))
       held[`preview ${chatId}`] = {
-        name: `at ${preview?.created}`,
+        name: !hasTrait(preview?.type ?? "", "call") && `at ${preview?.created}`,
         type: preview?.type,
         user: preview?.user,
         dot: preview?.dotBadge,
@@ -96,14 +117,20 @@ export async function holdingsOf(
       if (row.type === EMsgTypes.offlineLock) continue;
       // Whom somebody has invited is said only where it was heard of at once.
       if (row.type === EGroupTypes.ADD_USER && row.metaData.receiver !== row.user) continue;
-      // A group refuses what was on its way when its author left on his other device.
-      if (!isOneToOne(chatId) && row.isMine && !row.isMsgSent && !row.isMessageDelivered) continue;
-      held[`message ${chatId} ${row.user} ${row.created} ${row.type}`] = {
-        ...common(isOneToOne(chatId) ? row : { ...row, ...CLOCK }),
+      // What was on its way to a group as its author left on his other device counts as refused here,
+      // even if the group has it and the answer was lost.
+      if (!isOneToOne(chatId) && row.isMine && !row.isMsgSent && !row.isMessageDelivered) {
+        held[nameOf(row)] = UNSURE;
+        continue;
+      }
+      held[nameOf(row)] = {
+        ...common(isOneToOne(chatId) ? row : { ...row, ...BY_DEVICE }),
+        content: contentOf(row),
         // Only the device that sent it knows when the answer came.
         sentTime: row.type !== "text" || row.sentTime !== null,
-        // The partner's devices report one after the other, and either report may come first.
-        lastDelivered: row.lastDelivered !== null,
+        // The partner's devices report one after the other, and either report may come first. A notice
+        // shows no mark.
+        lastDelivered: row.type === "text" && row.lastDelivered !== null,
       };
     }
   }
@@ -126,6 +153,7 @@ export function differencesOf(
 ): string[] {
   return [...new Set([...Object.keys(one), ...Object.keys(other)])].flatMap((thing) => {
     const [here, there] = [one[thing], other[thing]];
+    if (here === UNSURE || there === UNSURE) return [];
     if (!here || !there) {
       const what = JSON.stringify((here ?? there)?.content);
       return [`${thing} is only on the ${here ? "phone" : "laptop"}: ${what}`];

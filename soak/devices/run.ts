@@ -8,9 +8,10 @@ import { chatOf, eventually, say } from "@testing/phones/chatting";
 import { joinWhenInvited } from "@testing/phones/grouping";
 import { befriend } from "@testing/phones/messenger";
 import { vi } from "vitest";
+import { isExpected } from "@/wire/expected";
 import { createRandom } from "../random";
-import { DEEDS, perform } from "./deeds";
-import { type Hands, openLaptop, openPhone } from "./hands";
+import { DEEDS, type Doer, perform } from "./deeds";
+import { type Hands, openLaptop, openPhone, restart } from "./hands";
 import { differencesOf, holdingsOf } from "./holdings";
 
 export interface DevicesRun {
@@ -45,13 +46,28 @@ function accountOf(phone: Hands, laptop: Hands): Account {
   };
 }
 
+async function comeOrGo(device: Device): Promise<void> {
+  await (device.isAway ? device.hands.goOnline() : device.hands.goOffline());
+  device.isAway = !device.isAway;
+}
+
+/** Its line breaks, or the app is killed, at whatever moment of a deed. */
+async function interrupt(device: Device, how: "line" | "kill", afterMs: number): Promise<void> {
+  await pause(afterMs);
+  await device.hands.goOffline();
+  device.isAway = true;
+  if (how === "kill") device.hands = await restart(device.hands);
+}
+
 /** What a device has yet to tell. */
 async function unsaidOn({ name, hands }: Device): Promise<string[]> {
   const { dbService, userNumber } = hands;
   const held = await dbService.getChatsWithHeldEvents(userNumber);
   const waiting = await dbService.getPendingSocketEvents(userNumber);
-  const count = held.length + waiting.length;
-  return count > 0 ? [`${name} still has ${count} events to send`] : [];
+  return [
+    ...held.map((chat) => `${name} still holds events back, of ${JSON.stringify(chat)}`),
+    ...waiting.map((event) => `${name} still has to send ${event.eventName}: ${event.eventData}`),
+  ];
 }
 
 async function judge(accounts: readonly Account[], apart: ReadonlySet<string>): Promise<string[]> {
@@ -81,6 +97,7 @@ export async function runDevices({ seed, rounds, log }: DevicesRun): Promise<str
   ];
   const devices = accounts.flatMap(({ phone, laptop }) => [phone, laptop]);
   const chats = [chatOf(ada, ben), groupId];
+  const numbers = [ada.userNumber, ben.userNumber];
   /** Chats whose newest message isn't the same everywhere, since somebody wrote it while apart. */
   const apart = new Set<string>();
   const deck = DEEDS.flatMap((deed) => Array.from({ length: deed.weight }, () => deed));
@@ -93,22 +110,37 @@ export async function runDevices({ seed, rounds, log }: DevicesRun): Promise<str
     log(`Round ${round}`);
     for (let at = 0; at < DEEDS_IN_ROUND; at++) {
       const device = random.pick(devices);
-      const { hands } = device;
       if (random.below(4) === 0) {
-        await (device.isAway ? hands.goOnline() : hands.goOffline());
-        device.isAway = !device.isAway;
+        await comeOrGo(device);
         log(`  ${device.name} ${device.isAway ? "goes away" : "comes back"}`);
       }
+      const { hands } = device;
       const chatId = random.pick(chats);
-      const partner = hands.userNumber === ada.userNumber ? ben.userNumber : ada.userNumber;
+      const [partner = ""] = numbers.filter((number) => number !== hands.userNumber);
       const isPair = chatId !== groupId;
       const deed = random.pick(deck);
-      const done = await perform(deed, {
+      const isStruck = random.below(8) === 0 && !deed.isRequest;
+      const blow = isStruck ? random.pick(["line", "kill"] as const) : undefined;
+      const afterMs = random.below(30);
+      const doer: Doer = {
         ...{ hands, chatId, random, isAway: device.isAway },
+        isWhole: devices.every((it) => it.hands.userNumber !== hands.userNumber || !it.isAway),
         other: partner,
+        theirs: devices.filter((it) => it.hands.userNumber === partner).map((it) => it.hands),
         partner: isPair ? partner : undefined,
         step: ++step,
+      };
+      const outcome = perform(deed, doer).catch((error: unknown) => {
+        if (blow === "kill" || (blow && isExpected(error))) return `is told: ${error}`;
+        throw error;
       });
+      if (blow) {
+        log(`  ${device.name} is struck (${blow}) ${afterMs} ms into what follows`);
+        apart.add(chatId);
+        await interrupt(device, blow, afterMs);
+      }
+      // Nobody hears any more how it ends in an app that is gone.
+      const done = blow === "kill" ? "was at it" : await outcome;
       if (!done) continue;
       log(`  ${Date.now()} ${device.name} ${done} in the ${isPair ? "pair" : "group"}`);
       if (devices.some(({ isAway }) => isAway)) apart.add(chatId);
@@ -131,9 +163,16 @@ export async function runDevices({ seed, rounds, log }: DevicesRun): Promise<str
     }
     if (found.length > 0) return found;
     // From here on all agree again on what is newest.
-    await say(ada, ben, `m${++step}`);
-    await (await ada.groupActions.write({ groupId, text: `m${++step}` })).sent;
+    const [adas, bens] = accounts.map(({ phone }) => phone.hands);
+    if (!adas || !bens) throw new Error("Somebody has no phone");
+    await say(adas, bens, `m${++step}`);
+    await (await adas.groupActions.write({ groupId, text: `m${++step}` })).sent;
     apart.clear();
+    // Whoever has left it hears of nothing new.
+    const group = await adas.dbService.getConversationsbyId(groupId);
+    if (group && !numbers.every((number) => adas.groupStanding(group, number) !== "left")) {
+      apart.add(groupId);
+    }
     await eventually(() => judge(accounts, apart)).toEqual([]);
   }
   clock.mockRestore();

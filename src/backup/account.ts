@@ -6,8 +6,7 @@ export const backupAccount = (account?: string): string =>
   account || currentUserNumber() || prefs.currentUser.get();
 
 /** A linked device shares the phone's history, and leaves backing it up and restoring it to the phone. */
-export const isPhonesBackup = (account: string): boolean =>
-  prefs.IS_LINKED_DEVICE.of(account).get();
+export const isLeftToPhone = (account: string): boolean => prefs.IS_LINKED_DEVICE.of(account).get();
 
 /** Whether somebody else has signed in since. A run without anybody signed in is not switched away. */
 export function accountSwitchedAway(account: string): boolean {

@@ -17,11 +17,11 @@ import {
   setPendingChangesUploader,
   uploadPendingChangesNow,
 } from "./journal";
+import { uploadPendingChangesFile } from "./journal/storing";
 import { onPinChanged } from "./keys/service";
 import { settleLogin, stopsForRestore } from "./login/loginFlow";
 import { stopBackupMediaQueue } from "./media/queue";
 import { purgeBackupForAccount } from "./purge/purge";
-import { uploadPendingChangesFile } from "./restore/replay";
 import { forceRun, runBackupIfDue, runScheduledBackup } from "./runs/triggers";
 import { frequencyChanges, isBackupEnabled } from "./settings";
 

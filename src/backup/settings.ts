@@ -4,7 +4,7 @@ import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { device, type NetworkState } from "@/device";
 import { createListeners } from "@/device/shared/listeners";
-import { backupAccount, isPhonesBackup } from "./account";
+import { backupAccount, isLeftToPhone } from "./account";
 import { clearPendingChanges } from "./journal/file";
 import { qlog } from "./log";
 import { RestoreOfferStore } from "./login/offerStore";
@@ -49,7 +49,7 @@ const isFrequency = (text: string): text is EBackupFrequency =>
 
 export function isBackupEnabled(account?: string): boolean {
   const user = backupAccount(account);
-  if (isPhonesBackup(user)) return false;
+  if (isLeftToPhone(user)) return false;
   if (backupPrefs.enabled.of(user).get()) return true;
   const destination = backupPrefs.destination.of(user).get();
   return destination === "cloud" || destination === "vemmo";
@@ -112,12 +112,15 @@ export const setLastBackupAt = (time: number, account?: string) =>
 export const getBackupEnabledAt = (account?: string) =>
   backupPrefs.enabledAt.of(backupAccount(account)).get();
 
-/** The companion app's copy is written on the phone itself, which needs no network. */
-export async function canTransferMediaNow(account?: string): Promise<boolean> {
-  if (isVemmoDestination(account) || isCellularAllowedForMedia(account)) return true;
+/** Whether the phone has a line that costs nothing. */
+export function isLineFree(): boolean {
   const { connected, type, expensive } = device.network.state();
   return connected && !expensive && (type === "wifi" || type === "ethernet");
 }
+
+/** The companion app's copy is written on the phone itself, which needs no network. */
+export const canTransferMediaNow = async (account?: string): Promise<boolean> =>
+  isVemmoDestination(account) || isCellularAllowedForMedia(account) || isLineFree();
 
 export interface NetworkDescription {
   label: string;

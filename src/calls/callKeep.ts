@@ -9,7 +9,7 @@ const PREFERRED = {
   video: ["Headset", "Bluetooth", "Speaker"],
 } as const;
 
-const isSame = (one: AudioRoute | null, other: AudioRoute) =>
+export const isSameRoute = (one: AudioRoute | null, other: AudioRoute) =>
   one?.name === other.name && one.type === other.type;
 
 function defaultRoute(routes: readonly AudioRoute[], isAudio: boolean): AudioRoute | undefined {
@@ -32,7 +32,7 @@ async function refreshRoutes(): Promise<void> {
   const routes = await device.callMedia.getAudioRoutes();
   if (!updateCall(key, { routes })) return;
   const { route = null, isAudio = true } = runningCall() ?? {};
-  if (routes.some((other) => isSame(route, other))) return;
+  if (routes.some((other) => isSameRoute(route, other))) return;
   const chosen = defaultRoute(routes, isAudio);
   if (chosen) await setRoute(chosen);
   else updateCall(key, { route: routes[0] ?? null });

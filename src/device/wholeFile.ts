@@ -10,7 +10,8 @@ export async function writeWhole(
   try {
     await write(part);
     await files.move(part, to);
-  } finally {
+  } catch (error) {
     await files.remove(part);
+    throw error;
   }
 }

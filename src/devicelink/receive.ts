@@ -15,14 +15,15 @@ import { addUpdateAccountsInSharedPreferences } from "@/services/session/remembe
 import { removeAccount } from "@/services/session/removeAccount";
 import { switchUserWithoutKeyChange } from "@/services/session/switchAccount";
 import { ExpectedError } from "@/wire/expected";
-import { parseJson } from "@/wire/json";
+import { isRecord, parseJson } from "@/wire/json";
 import { isUserNumber } from "@/wire/numbers";
 import { checked } from "@/wire/socket/shapes";
 import { END, type LinkTable, TABLES } from "./slices";
 
 const DEFAULT_TABLE_COUNT = 6;
 
-const row = z.looseObject({});
+/** Taken as it is: a copy of each row of a long history would cost more than all else. */
+const row = z.custom<Readonly<Record<string, unknown>>>(isRecord);
 
 const messageShape = z.discriminatedUnion("type", [
   z.object({ type: z.literal("metadata"), data: z.object({ conversationsCount: z.number() }) }),

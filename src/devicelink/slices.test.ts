@@ -34,21 +34,22 @@ describe("a table", () => {
   });
 });
 
-test("a chat travels with the newest messages that fit, oldest first, and with its keys", () => {
+test("a chat travels with its keys, and leaves its messages the rest of the room", async () => {
   const conversation = { chatId: "group" };
-  const messages = Array.from({ length: 9 }, (_, id) => ({ id, content: "🦆".repeat(10_000) }));
-  const groupKeys = [{ secretKey: "key" }];
-  const { size, conversationsData } = getChatsSendingSize(
+  const groupKeys = [{ secretKey: "kéy" }];
+  const messagesOf = async (chatId: string, room: number) =>
+    utf8ToBytes(chatId === "group" ? JSON.stringify({ content: "a".repeat(room - 14) }) : "");
+  const { size, conversationsData } = await getChatsSendingSize(
     [conversation, { chatId: "empty" }],
-    { group: messages },
+    messagesOf,
     { group: groupKeys },
   );
-  const [full = "", empty = ""] = conversationsData;
-  expect(JSON.parse(full)).toEqual({
+  const [full = "", empty = ""] = await Promise.all(conversationsData.map((it) => it.text()));
+  expect(JSON.parse(full)).toMatchObject({
     type: "conversation_object",
-    data: { conversation, messages: messages.slice(4), groupKeys },
+    data: { conversation, messages: [{ content: expect.any(String) }], groupKeys },
   });
   expect(JSON.parse(empty).data).toEqual({ conversation: { chatId: "empty" }, messages: [] });
-  expect(bytesOf(full)).toBeLessThanOrEqual(LARGEST_MESSAGE);
+  expect(bytesOf(full)).toBe(LARGEST_MESSAGE);
   expect(size * 1024).toBe(bytesOf(full) + bytesOf(empty));
 });

@@ -40,49 +40,53 @@ export function seperateDataChunks(
   text: string,
   tableName: LinkTable,
 ): { size: number; array: string[] } {
-  const limit = LARGEST_MESSAGE - lengthOf(sliceMessage(tableName, ""));
+  const envelope = lengthOf(sliceMessage(tableName, ""));
+  const limit = LARGEST_MESSAGE - envelope;
   const array: string[] = [];
+  let size = 0;
   let start = 0;
   while (start < text.length) {
     let end = start;
     let cost = 0;
     while (end < text.length) {
       const codePoint = text.codePointAt(end) ?? 0;
-      cost += costOf(codePoint);
-      if (cost > limit && end > start) break;
+      const more = costOf(codePoint);
+      if (cost + more > limit && end > start) break;
+      cost += more;
       end += codePoint > 0xffff ? 2 : 1;
     }
     array.push(sliceMessage(tableName, text.slice(start, end)));
+    size += envelope + cost;
     start = end;
   }
   array.push(sliceMessage(tableName, END));
-  return { size: array.reduce((sum, message) => sum + lengthOf(message), 0) / KB, array };
+  return { size: (size + envelope + END.length) / KB, array };
 }
 
-/** One message for each chat, with as many of its newest messages as fit, oldest first. */
-export function getChatsSendingSize<Chat extends { chatId: string | null }>(
+/**
+ * One message for each chat, with as many of its newest messages as fit. They are blobs, and made one by
+ * one: a long history may be more than a page's own memory holds.
+ */
+export async function getChatsSendingSize<Chat extends { chatId: string }>(
   conversations: readonly Chat[],
-  messagesOf: Readonly<Record<string, readonly object[]>>,
+  /** Gives the inside of a JSON list of at most `room` bytes, for good. */
+  messagesOf: (chatId: string, room: number) => Promise<Uint8Array<ArrayBuffer>>,
   groupKeysOf: Readonly<Record<string, readonly object[]>>,
-): { size: number; conversationsData: string[] } {
-  let size = 0;
-  const conversationsData = conversations.map((conversation) => {
-    const chatId = conversation.chatId ?? "";
+): Promise<{ size: number; conversationsData: Blob[] }> {
+  const conversationsData: Blob[] = [];
+  for (const conversation of conversations) {
+    const { chatId } = conversation;
     const keys = groupKeysOf[chatId];
     const start = `{"type":"conversation_object","data":{"conversation":${JSON.stringify(conversation)},"messages":[`;
     const end = `]${keys ? `,"groupKeys":${JSON.stringify(keys)}` : ""}}}`;
-    let room = LARGEST_MESSAGE - lengthOf(start) - lengthOf(end);
-    const taken: string[] = [];
-    for (const message of (messagesOf[chatId] ?? []).toReversed()) {
-      const text = JSON.stringify(message);
-      // With the comma before it.
-      room -= lengthOf(text) + 1;
-      if (room < 0) break;
-      taken.push(text);
-    }
-    const text = start + taken.reverse().join(",") + end;
-    size += lengthOf(text) / KB;
-    return text;
-  });
-  return { size, conversationsData };
+    const room = LARGEST_MESSAGE - lengthOf(start) - lengthOf(end);
+    const messages = await messagesOf(chatId, room);
+    conversationsData.push(new Blob([start, messages, end]));
+    // Given away to nobody, their memory is free at once.
+    structuredClone(null, { transfer: [messages.buffer] });
+  }
+  return {
+    size: conversationsData.reduce((sum, { size }) => sum + size, 0) / KB,
+    conversationsData,
+  };
 }

@@ -77,19 +77,19 @@ function withoutDevice(user: object): Corvel {
   };
 }
 
+/** Chats travel one by one, with their messages and keys. */
 const READERS = {
   user: async () => (await dbService.getUserData("user")).map(withoutDevice),
   friends: () => dbService.getMyAllFriends(),
   settings: () => dbService.getUserSettings(),
   userDevices: () => dbService.getUserDeviceInfo(),
-  conversations: () => dbService.getAllConversations(),
-  messages: () => dbService.getAllMessages(),
-  groupKeys: () => dbService.getGroupUserKeys(),
-} satisfies Record<LinkTable, () => Promise<object[]>>;
+} satisfies Partial<Record<LinkTable, () => Promise<object[]>>>;
 
 const SENT_TABLES = ["user", "friends", "settings"] as const satisfies LinkTable[];
 
-async function chunksOf(tableName: LinkTable): Promise<{ size: number; array: string[] }> {
+async function chunksOf(
+  tableName: keyof typeof READERS,
+): Promise<{ size: number; array: string[] }> {
   return seperateDataChunks(tableText(tableName, await READERS[tableName]()), tableName);
 }
 
@@ -111,25 +111,14 @@ export async function sendFilesV2(
 /** A stored message takes more than a kilobyte, so a chat's message never holds as many. */
 const MOST_MESSAGES = 224;
 
-const CHATS_AT_ONCE = 10;
-
-/** Blobs, and a few chats at a time: a long history may be more than a page's own memory holds. */
-async function readChats(): Promise<{ size: number; conversationsData: Blob[] }> {
+async function readChats(account: string): ReturnType<typeof getChatsSendingSize> {
   const [chats, groupKeys] = await Promise.all([
     dbService.getConversationsAndMessagesCount(),
     dbService.getLast20KeysPerConversation(),
   ]);
-  const conversationsData: Blob[] = [];
-  let size = 0;
-  for (let start = 0; start < chats.length; start += CHATS_AT_ONCE) {
-    const some = chats.slice(start, start + CHATS_AT_ONCE);
-    const chatIds = some.map(({ chatId }) => chatId);
-    const messages = await dbService.getLast50Messages(MOST_MESSAGES, chatIds);
-    const read = getChatsSendingSize(some, messages, groupKeys);
-    size += read.size;
-    conversationsData.push(...read.conversationsData.map((text) => new Blob([text])));
-  }
-  return { size, conversationsData };
+  const messagesOf = (chatId: string, room: number) =>
+    dbService.getNewestMessagesAsJson(chatId, { most: MOST_MESSAGES, room }, account);
+  return getChatsSendingSize(chats, messagesOf, groupKeys);
 }
 
 /** Cuts all that the account has here into messages. */
@@ -137,7 +126,7 @@ export async function readAccount(account: string) {
   const [friendsCount, conversationsCount, { size, conversationsData }] = await Promise.all([
     dbService.getFriendsCount(account),
     dbService.getTotalConversationsCountForSync(),
-    readChats(),
+    readChats(account),
   ]);
   const user = await chunksOf("user");
   const friends = await chunksOf("friends");

@@ -251,6 +251,21 @@ test("admins settle the group's affairs, and nobody else does", async () => {
   expect(await groupOn(ada, groupId)).toBeNull();
 });
 
+test("an app that is killed as it leaves a group keeps none of its keys", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [, ben] = members;
+  await ben.goOffline();
+  vi.spyOn(ben.dbService, "removeGroupKeys").mockReturnValue(new Promise(() => {}));
+  void ben.groupActions.leave(groupId);
+  await eventually(() => ben.dbService.getPendingSocketEvents(ben.userNumber)).toHaveLength(1);
+  const restarted = await ben.restart();
+  expect(await groupOn(restarted, groupId)).toMatchObject({
+    sharedKey: expect.stringMatching(/./),
+  });
+  await restarted.goOnline();
+  await eventually(() => groupOn(restarted, groupId)).toMatchObject({ sharedKey: "" });
+});
+
 test("whoever had been asked to be an admin and inherits the group is told, and has nothing to answer", async () => {
   const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
   const [ada, ben, cleo] = members;

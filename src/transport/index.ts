@@ -16,11 +16,17 @@ export {
 } from "./connection/owner";
 export { updateSocket } from "./connection/status";
 export { CipherError } from "./crypto/ciphers";
-export { conversationsMerged, processConversations } from "./incoming/conversations";
+export {
+  conversationsMerged,
+  earlierListsMerged,
+  processConversations,
+} from "./incoming/conversations";
 export { recallFeatureLists } from "./incoming/featureFlags";
 export { getMessageCount, socketInitProcess } from "./incoming/heartbeat";
 export { storeMediaSession } from "./incoming/serverSettings";
+export { nativeHelper } from "./nativeHelper";
 export { createBufferedSocketEmitter, createBurstCollector } from "./outgoing/bufferedDelete";
+export { REVERSE_PIN_EVENTS } from "./outgoing/keeping";
 export { commitAndTell, sendReleased } from "./outgoing/outbox";
 
 export const cryptoService = {
@@ -40,4 +46,3 @@ export const socketService = {
   removeSocketEvent,
   ...groupCalls,
 };
-export { nativeHelper } from "./nativeHelper";

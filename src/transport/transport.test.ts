@@ -22,13 +22,13 @@ async function twoFriends() {
   const { ada, ben } = await openFriends(server);
   const heard: unknown[] = [];
   ben.socketService.listenSocketEvent(NOTE, (event) =>
-    heard.push(recordFrom(recordFrom(event).data).userName),
+    heard.push(recordFrom(recordFrom(event).data).text),
   );
-  const note = (userName: string, base64Image = "") => ({
+  const note = (text: string, base64Image = "") => ({
     type: "PROFILE_IMAGE",
     from: ada.userNumber,
     to: ben.userNumber,
-    data: { userName, base64Image },
+    data: { text, base64Image },
   });
   /** All that Ben has heard once one more note has made it through behind the others. */
   async function allHeardFrom(sender: Messenger) {

@@ -121,6 +121,10 @@ function keepInGroup(
   return record;
 }
 
+/** The account's devices that are here, but for the one from which it comes. */
+const presentOf = ({ connections }: Hub, account: string, from: Sender) =>
+  connections.served(account).filter(({ udid }) => account !== from.account || udid !== from.udid);
+
 /** Sends it to those who are here, and keeps it for all. */
 export function shareInGroup(
   hub: Hub,
@@ -129,36 +133,32 @@ export function shareInGroup(
   given: GroupRecord,
   { to, event }: Distribution,
 ): void {
-  const { connections, post } = hub;
   const record = keepInGroup(hub, from, group, given, to);
   const shared = { groupId: group.id, from: record.user, ...event, message: record };
   for (const account of to) {
-    const present = connections
-      .served(account)
-      .filter(({ udid }) => account !== from.account || udid !== from.udid);
+    const present = presentOf(hub, account, from);
     if (present.length === 0) continue;
     const personal = personalFields(hub, group, account, record);
     const payload = personal
       ? { ...shared, ...personal, message: recordFor(record, personal) }
       : shared;
     for (const connection of present) {
-      post.sendInOrder(connection, EGroupEvents.GROUP_CONFIG, payload);
+      hub.post.sendInOrder(connection, EGroupEvents.GROUP_CONFIG, payload);
     }
   }
 }
 
 /** For those who are here. The others find it in their next `INIT`. */
 export function tellInGroup(
-  { connections, post }: Hub,
+  hub: Hub,
   from: Sender,
   group: Group,
   { to, event }: Distribution,
 ): void {
   const payload = { groupId: group.id, from: from.account, ...event };
   for (const account of to) {
-    for (const connection of connections.served(account)) {
-      if (account === from.account && connection.udid === from.udid) continue;
-      post.sendInOrder(connection, EGroupEvents.GROUP_CONFIG, payload);
+    for (const connection of presentOf(hub, account, from)) {
+      hub.post.sendInOrder(connection, EGroupEvents.GROUP_CONFIG, payload);
     }
   }
 }

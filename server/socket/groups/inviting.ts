@@ -42,13 +42,18 @@ function inviteesAmong(
   );
 }
 
+/** Refuses more people than a group takes. */
+function holdPlaces({ limiter }: Hub, { members }: Seat, newcomers: readonly string[]): void {
+  const inside = members.filter(isInside).map(({ account }) => account);
+  limiter.hold("groupMembers", new Set([...inside, ...newcomers]).size);
+}
+
 /** Whoever isn't to be asked is left out, which the admin sees in the group's lists. */
 export function invite(hub: Hub, caller: Connection, seat: Seat, concerned: Concerned): void {
-  const { group, members } = seat;
+  const { group } = seat;
   const { userNumbers, message } = concerned;
   const invitees = inviteesAmong(hub, caller, seat, userNumbers);
-  const inside = new Set(members.filter(isInside).map(({ account }) => account));
-  hub.limiter.hold("groupMembers", new Set([...inside, ...invitees]).size);
+  holdPlaces(hub, seat, invitees);
   hub.limiter.spend("groupInvitations", caller.account, invitees.length);
   for (const account of invitees) {
     const place = { standing: "invited", request: "none", lastView: null } as const;
@@ -78,8 +83,7 @@ export function grant(hub: Hub, caller: Connection, seat: Seat, concerned: Conce
     .filter(({ account, request }) => request === "pending" && userNumbers.includes(account))
     .map(({ account }) => account);
   if (granted.length === 0) return;
-  const inside = new Set(members.filter(isInside).map(({ account }) => account));
-  hub.limiter.hold("groupMembers", new Set([...inside, ...granted]).size);
+  holdPlaces(hub, seat, granted);
 
   const others = participantsOf(hub, group);
   for (const account of granted) join(hub, group, account);

@@ -1,5 +1,4 @@
 import { z } from "zod";
-import { partnerInChat } from "@/wire/chatId";
 import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents as Kind } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import { pushTypeInPair } from "@/wire/push";
@@ -7,7 +6,7 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
 import { byMember } from "../../views/conversation";
-import { announceChat, chatIdOf, openChat, pairOf } from "../chats";
+import { announceChat, chatIdOf, openChat, pairOf, partnerIn } from "../chats";
 import type { Connection } from "../connections";
 import { wasErased } from "../erasure";
 import { type Audience, admit, findPair, otherDevicesOf, type Pair } from "../gate";
@@ -92,7 +91,7 @@ function countTowardsLimit({ store }: Hub, pair: Pair, type: EMsgTypes, name: st
 /** A message that was discarded never reached the partner: only the own devices hear, of its chat. */
 function shareDiscard({ post }: Hub, { message }: Sending, caller: Connection) {
   const { account } = caller;
-  const partner = partnerInChat(message.conversationId ?? "", account) ?? refuse("not_allowed");
+  const partner = partnerIn(message.conversationId ?? "", account);
   post.deliver(otherDevicesOf(caller), asOwnCopy(envelopeOf(account, partner, message)));
   return SAVED;
 }

@@ -1,12 +1,11 @@
 import { z } from "zod";
-import { partnerInChat } from "@/wire/chatId";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
 import { memberFlagsFrom } from "@/wire/records/conversation";
 import { locksSetBy } from "@/wire/socket/chatLocks";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
-import { announceChat, chatIdOf, openChat, pairOf } from "../chats";
+import { announceChat, chatIdOf, openChat, pairOf, partnerIn } from "../chats";
 import type { Connection } from "../connections";
 import { eraseForBoth, eraseForSelf } from "../erasure";
 import { admit, otherDevicesOf, ownDevicesOf, type Pair } from "../gate";
@@ -23,10 +22,12 @@ const lockMaps = z.object({ enableChatLock: flags, chatLockedFor: flags, blockUp
 const duration = optional(z.coerce.number().min(0).max(Number.MAX_SAFE_INTEGER));
 /** Seconds. Messages under a part of one would say that they go, and stay. */
 const timer = optional(z.coerce.number().int().min(0).max(Number.MAX_SAFE_INTEGER));
+/** Of two choices the later one holds, whichever comes last. Earlier releases don't say when it was made. */
+const moment = optional(z.coerce.number().int().positive());
 const named = z.object({ chatId });
 const timerChoice = named.extend({
   bubbleMessageTimer: timer,
-  timerChosenAt: optional(z.coerce.number().int().positive()),
+  timerChosenAt: moment,
 });
 
 const creation = z.object({
@@ -58,6 +59,7 @@ const muting = z.object({
   type: z.literal([EConvoType.MUTE, EConvoType.UNMUTE]),
   chatId,
   muteFor: duration,
+  chosenAt: moment,
 });
 
 const erasure = z.object({
@@ -70,9 +72,6 @@ const erasure = z.object({
 const convoConfig = z.discriminatedUnion("type", [creation, change, muting, erasure]);
 
 type LockMaps = z.infer<typeof lockMaps>;
-
-const partnerIn = (id: string, account: string) =>
-  partnerInChat(id, account) ?? refuse("not_allowed");
 
 function mergeLocks(stored: LockMaps, given: LockMaps, pair: Pair): LockMaps {
   const allowed = locksSetBy(pair.from.account, pair.to, {
@@ -108,7 +107,6 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection): 
   announceChat(hub, pair, partner);
 }
 
-/** Of two choices the later one holds, whichever comes last. Earlier releases don't say when it was made. */
 function laterTimer(stored: Record<string, unknown>, given: z.infer<typeof timerChoice>) {
   const { bubbleMessageTimer = 0, timerChosenAt = Number.POSITIVE_INFINITY } = given;
   const chosenAt = Math.min(timerChosenAt, Date.now());
@@ -164,19 +162,20 @@ function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): voi
 }
 
 function setMute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): void {
-  const { type, chatId: id, muteFor = 0 } = input;
+  const { type, chatId: id, muteFor = 0, chosenAt = Number.POSITIVE_INFINITY } = input;
   const { account } = caller;
   const isMuted = type === EConvoType.MUTE;
   const mute = {
     mutedAt: isMuted ? Date.now() : null,
     mutedMinutes: isMuted ? muteFor : null,
+    muteChosenAt: Math.min(chosenAt, Date.now()),
   };
-  if (seatIn(hub, id, account)?.own) {
-    hub.store.groups.setMember(id, account, mute);
-  } else {
-    partnerIn(id, account);
-    hub.store.conversations.updateMember(id, account, mute);
-  }
+  const inGroup = seatIn(hub, id, account)?.own;
+  if (!inGroup) partnerIn(id, account);
+  const known = inGroup ?? hub.store.conversations.member(id, account);
+  if (known && mute.muteChosenAt < known.muteChosenAt) refuse("expired");
+  if (inGroup) hub.store.groups.setMember(id, account, mute);
+  else hub.store.conversations.updateMember(id, account, mute);
   repeatOnOwnDevices(hub, caller, { type, chatId: id, muteFor });
 }
 

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { createChatID, partnerInChat } from "@/wire/chatId";
+import { createChatID } from "@/wire/chatId";
 import {
   EFriendActionEventType,
   EMsgTypes,
@@ -12,8 +12,8 @@ import { isUserNumber, padNumber } from "@/wire/numbers";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { recordIn } from "../../input";
-import { refuse } from "../../refusal";
 import { pictureUrlOf } from "../../views/files";
+import { partnerIn } from "../chats";
 import type { Connection } from "../connections";
 import { eraseEverything } from "../erasure";
 import { circleOf, friendRecords } from "../friendLists";
@@ -129,7 +129,7 @@ function announcementHandlers(router: Router, hub: Hub): void {
     messageOf([EMsgTypes.friendAction]),
     (message, caller) => {
       const { account } = caller;
-      const to = partnerInChat(message.conversationId ?? "", account) ?? refuse("not_allowed");
+      const to = partnerIn(message.conversationId ?? "", account);
       const envelope = envelopeOf(account, to, message);
       const update = { type: "friendAction", message: envelope.message };
       repeatOnOwnDevices(hub, caller, update);

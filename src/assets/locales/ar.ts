@@ -332,6 +332,7 @@ const texts: TextTable = {
   ALERT38: "حذف كل هذه المكالمات؟ لا يمكن استرجاعها.",
   DELETE_SELECTED_LOGS: "حذف المكالمات المحددة؟ لا يمكن استرجاعها.",
   CALL_NOT_ANSWRED: "لا رد",
+  CALL_AGAIN: "معاودة الاتصال",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "ترك رسالة؟",
   LEAVE_TEXT: "نص",
   LEAVE_VIDEO: "فيديو",
@@ -1018,7 +1019,8 @@ const texts: TextTable = {
   OPEN_DESKTOP_APP: "افتح Yarvo هناك، واختر «تسجيل الدخول»، ثم «الربط بهاتفك».",
   SCAN_QR_CODE_USING_YARVO_APP: "اقرأ الرمز الذي يظهر هناك بكاميرا هذا الهاتف.",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "أبقِ الجهازين مفتوحين حتى تُنسخ محادثاتك.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "أزل جهازًا أدناه لتسجيل الخروج منه.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "أزل جهازًا أدناه لتسجيل الخروج منه. تسجيل الخروج من هذا الهاتف أو تبديل الحساب عليه يُخرجك منها كلها.",
   ACTIVE_AT: "آخر نشاط: {0}",
   UNLINK_DEVICE: "إزالة {0}",
   UNLINK_DEVICE_QUESTION: "تسجيل الخروج من {0}؟ ستُمسح محادثاتك منه.",
@@ -1027,7 +1029,8 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "عند الربط تُنسخ من هذا الهاتف جهات اتصالك ومحادثاتك وأحدث رسائلها. تبقى الصور والملفات الأقدم هنا.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "يُفتح برمز PIN الخاص بك. لا تربط إلا أجهزتك أنت.",
-  LINK_DEVICE_LEARN_MORE_DESC_04: "تسجيل الخروج من هذا الهاتف يُخرجك من أجهزتك المرتبطة أيضًا.",
+  LINK_DEVICE_LEARN_MORE_DESC_04:
+    "تسجيل الخروج من هذا الهاتف أو تبديل الحساب عليه يُخرجك من أجهزتك المرتبطة أيضًا.",
   CANNOT_SCAN_DEVICE: "ما زال Yarvo يتصل. حاول مجددًا بعد لحظات.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "اقرأ الرمز الظاهر على الجهاز الذي تريد ربطه",
   SYNC_COMPLETED_TITLE: "تم ربط جهازك.",

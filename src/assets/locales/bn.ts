@@ -328,6 +328,7 @@ const texts: TextTable = {
   ALERT38: "এই সব কল ডিলিট করবেন? এগুলো আর ফিরিয়ে আনা যাবে না।",
   DELETE_SELECTED_LOGS: "বেছে নেওয়া কলগুলো ডিলিট করবেন? এগুলো আর ফিরিয়ে আনা যাবে না।",
   CALL_NOT_ANSWRED: "কেউ ধরেননি",
+  CALL_AGAIN: "আবার কল করুন",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "মেসেজ রেখে যাবেন?",
   LEAVE_TEXT: "টেক্সট",
   LEAVE_VIDEO: "ভিডিও",
@@ -1008,7 +1009,8 @@ const texts: TextTable = {
   OPEN_DESKTOP_APP: "সেখানে Yarvo খুলে “লগ ইন করুন” বেছে নিন, তারপর “আপনার ফোনের সঙ্গে যুক্ত করুন”।",
   SCAN_QR_CODE_USING_YARVO_APP: "সেখানে যে কোড দেখায়, এই ফোন দিয়ে স্ক্যান করুন।",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "আপনার চ্যাট কপি হওয়া পর্যন্ত দুটিই খোলা রাখুন।",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "কোনো ডিভাইস থেকে লগ আউট করতে নিচে সেটি সরান।",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "কোনো ডিভাইস থেকে লগ আউট করতে নিচে সেটি সরান। এই ফোনে লগ আউট করলে বা অ্যাকাউন্ট বদলালে সবগুলোই লগ আউট হয়ে যায়।",
   ACTIVE_AT: "শেষ সক্রিয়: {0}",
   UNLINK_DEVICE: "{0} সরান",
   UNLINK_DEVICE_QUESTION: "{0} থেকে লগ আউট করবেন? সেখান থেকে আপনার চ্যাট মুছে যাবে।",
@@ -1017,7 +1019,8 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "যুক্ত করার সময় আপনার কন্ট্যাক্ট, চ্যাট ও সেগুলোর সবচেয়ে নতুন মেসেজ এই ফোন থেকে কপি হয়। পুরোনো ছবি ও ফাইল এখানেই থাকে।",
   LINK_DEVICE_LEARN_MORE_DESC_03: "এটি আপনার PIN দিয়ে খোলে। শুধু নিজের ডিভাইস যুক্ত করুন।",
-  LINK_DEVICE_LEARN_MORE_DESC_04: "এই ফোন থেকে লগ আউট করলে আপনার যুক্ত ডিভাইসগুলোও লগ আউট হয়ে যায়।",
+  LINK_DEVICE_LEARN_MORE_DESC_04:
+    "এই ফোনে লগ আউট করলে বা অ্যাকাউন্ট বদলালে আপনার যুক্ত ডিভাইসগুলোও লগ আউট হয়ে যায়।",
   CANNOT_SCAN_DEVICE: "Yarvo এখনও কানেক্ট হচ্ছে। একটু পরে আবার চেষ্টা করুন।",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "যে ডিভাইস যুক্ত করতে চান, সেটির কোড স্ক্যান করুন",
   SYNC_COMPLETED_TITLE: "আপনার ডিভাইস যুক্ত হয়েছে।",

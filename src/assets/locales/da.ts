@@ -336,6 +336,7 @@ const texts: TextTable = {
   ALERT38: "Slet alle disse opkald? Det kan ikke fortrydes.",
   DELETE_SELECTED_LOGS: "Slet de valgte opkald? Det kan ikke fortrydes.",
   CALL_NOT_ANSWRED: "Intet svar",
+  CALL_AGAIN: "Ring igen",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Læg en besked?",
   LEAVE_TEXT: "Tekst",
   LEAVE_VIDEO: "Video",
@@ -1058,7 +1059,8 @@ const texts: TextTable = {
   OPEN_DESKTOP_APP: "Åbn Yarvo der, vælg ”Log ind” og så ”Tilknyt din telefon”.",
   SCAN_QR_CODE_USING_YARVO_APP: "Scan koden, der vises, med denne telefon.",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "Hold begge åbne, til dine chats er kopieret.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "Fjern en enhed nedenfor for at logge den ud.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "Fjern en enhed nedenfor for at logge den ud. Når du logger ud eller skifter konto på denne telefon, logges de alle ud.",
   ACTIVE_AT: "Aktiv: {0}",
   UNLINK_DEVICE: "Fjern {0}",
   UNLINK_DEVICE_QUESTION: "Log {0} ud? Dine chats slettes fra den.",
@@ -1068,7 +1070,7 @@ const texts: TextTable = {
     "Dine kontakter, dine chats og deres nyeste beskeder kopieres fra denne telefon, når du tilknytter enheden. Ældre billeder og filer bliver her.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "Den åbner med din pinkode. Tilknyt kun enheder, der er dine.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Når du logger ud på denne telefon, logges dine tilknyttede enheder også ud.",
+    "Når du logger ud eller skifter konto på denne telefon, logges dine tilknyttede enheder også ud.",
   CANNOT_SCAN_DEVICE: "Yarvo er stadig ved at forbinde. Prøv igen om lidt.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Scan koden på den enhed, du vil tilknytte",
   SYNC_COMPLETED_TITLE: "Din enhed er tilknyttet.",

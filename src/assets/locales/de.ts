@@ -357,6 +357,7 @@ const texts: TextTable = {
   ALERT38: "Alle diese Anrufe löschen? Das lässt sich nicht rückgängig machen.",
   DELETE_SELECTED_LOGS: "Ausgewählte Anrufe löschen? Das lässt sich nicht rückgängig machen.",
   CALL_NOT_ANSWRED: "Keine Antwort",
+  CALL_AGAIN: "Erneut anrufen",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Nachricht hinterlassen?",
   LEAVE_TEXT: "Text",
   LEAVE_VIDEO: "Video",
@@ -1106,7 +1107,8 @@ const texts: TextTable = {
   OPEN_DESKTOP_APP: "Öffne dort Yarvo, wähle „Anmelden“ und dann „Mit dem Telefon verknüpfen“.",
   SCAN_QR_CODE_USING_YARVO_APP: "Scanne den angezeigten Code mit diesem Telefon.",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "Lass beide offen, bis deine Chats kopiert sind.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "Entferne unten ein Gerät, um es abzumelden.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "Entferne unten ein Gerät, um es abzumelden. Wenn du dich auf diesem Telefon abmeldest oder das Konto wechselst, werden alle abgemeldet.",
   ACTIVE_AT: "Aktiv: {0}",
   UNLINK_DEVICE: "{0} entfernen",
   UNLINK_DEVICE_QUESTION: "{0} abmelden? Deine Chats werden dort gelöscht.",
@@ -1117,7 +1119,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_03:
     "Es öffnet sich mit deiner PIN. Verknüpfe nur Geräte, die dir gehören.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Wenn du dich auf diesem Telefon abmeldest, werden auch deine verknüpften Geräte abgemeldet.",
+    "Wenn du dich auf diesem Telefon abmeldest oder das Konto wechselst, werden auch deine verknüpften Geräte abgemeldet.",
   CANNOT_SCAN_DEVICE: "Yarvo verbindet sich noch. Versuche es gleich noch einmal.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Scanne den Code auf dem Gerät, das du verknüpfen möchtest",
   SYNC_COMPLETED_TITLE: "Dein Gerät ist verknüpft.",

@@ -342,6 +342,7 @@ const texts: TextTable = {
   ALERT38: "¿Eliminar todas estas llamadas? No se pueden recuperar.",
   DELETE_SELECTED_LOGS: "¿Eliminar las llamadas seleccionadas? No se pueden recuperar.",
   CALL_NOT_ANSWRED: "Sin respuesta",
+  CALL_AGAIN: "Volver a llamar",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "¿Dejar un mensaje?",
   LEAVE_TEXT: "Texto",
   LEAVE_VIDEO: "Video",
@@ -1061,7 +1062,8 @@ const texts: TextTable = {
   OPEN_DESKTOP_APP: "Abre Yarvo allí, elige “Iniciar sesión” y luego “Vincular con tu teléfono”.",
   SCAN_QR_CODE_USING_YARVO_APP: "Escanea con este teléfono el código que aparece.",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "Deja los dos abiertos hasta que se copien tus chats.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "Para cerrar la sesión en un dispositivo, quítalo aquí abajo.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "Para cerrar la sesión en un dispositivo, quítalo aquí abajo. Si cierras sesión o cambias de cuenta en este teléfono, se cierra en todos.",
   ACTIVE_AT: "Última actividad: {0}",
   UNLINK_DEVICE: "Quitar {0}",
   UNLINK_DEVICE_QUESTION: "¿Cerrar la sesión en {0}? Tus chats se borrarán de ese dispositivo.",
@@ -1071,7 +1073,7 @@ const texts: TextTable = {
     "Tus contactos, tus chats y sus últimos mensajes se copian desde este teléfono al vincularlo. Las fotos y los archivos anteriores se quedan aquí.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "Se abre con tu PIN. Vincula solo dispositivos tuyos.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Si cierras sesión en este teléfono, también se cierra en tus dispositivos vinculados.",
+    "Si cierras sesión o cambias de cuenta en este teléfono, también se cierra la sesión en tus dispositivos vinculados.",
   CANNOT_SCAN_DEVICE: "Yarvo todavía se está conectando. Inténtalo de nuevo en un momento.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Escanea el código del dispositivo que quieres vincular",
   SYNC_COMPLETED_TITLE: "Tu dispositivo está vinculado.",

@@ -346,6 +346,7 @@ const texts: TextTable = {
   ALERT38: "Supprimer tous ces appels ? C’est définitif.",
   DELETE_SELECTED_LOGS: "Supprimer les appels sélectionnés ? C’est définitif.",
   CALL_NOT_ANSWRED: "Pas de réponse",
+  CALL_AGAIN: "Rappeler",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Laisser un message ?",
   LEAVE_TEXT: "Texte",
   LEAVE_VIDEO: "Vidéo",
@@ -1091,7 +1092,8 @@ const texts: TextTable = {
   SCAN_QR_CODE_USING_YARVO_APP: "Scannez avec ce téléphone le code qui s’affiche.",
   YOUR_DEVICES_WILL_SECURELY_SYCN:
     "Gardez les deux ouverts jusqu’à ce que vos discussions soient copiées.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "Pour déconnecter un appareil, retirez-le ci-dessous.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "Pour déconnecter un appareil, retirez-le ci-dessous. Vous déconnecter ou changer de compte sur ce téléphone les déconnecte tous.",
   ACTIVE_AT: "Dernière activité : {0}",
   UNLINK_DEVICE: "Retirer {0}",
   UNLINK_DEVICE_QUESTION: "Déconnecter {0} ? Vos discussions seront effacées de cet appareil.",
@@ -1102,7 +1104,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_03:
     "Il s’ouvre avec votre code PIN. N’associez que des appareils à vous.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Vous déconnecter sur ce téléphone déconnecte aussi vos appareils associés.",
+    "Vous déconnecter ou changer de compte sur ce téléphone déconnecte aussi vos appareils associés.",
   CANNOT_SCAN_DEVICE: "Yarvo est encore en train de se connecter. Réessayez dans un instant.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Scannez le code de l’appareil à associer",
   SYNC_COMPLETED_TITLE: "Votre appareil est associé.",

@@ -332,6 +332,7 @@ const texts: TextTable = {
   ALERT38: "ये सभी कॉल डिलीट करें? ये वापस नहीं लाई जा सकेंगी।",
   DELETE_SELECTED_LOGS: "चुनी हुई कॉल डिलीट करें? ये वापस नहीं लाई जा सकेंगी।",
   CALL_NOT_ANSWRED: "जवाब नहीं मिला",
+  CALL_AGAIN: "फिर से कॉल करें",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "मैसेज छोड़ें?",
   LEAVE_TEXT: "टेक्स्ट",
   LEAVE_VIDEO: "वीडियो",
@@ -1018,7 +1019,8 @@ const texts: TextTable = {
   OPEN_DESKTOP_APP: "वहाँ Yarvo खोलें, “लॉग इन करें” चुनें, फिर “अपने फ़ोन से जोड़ें” चुनें।",
   SCAN_QR_CODE_USING_YARVO_APP: "उस पर दिख रहे कोड को इस फ़ोन से स्कैन करें।",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "आपकी चैट कॉपी होने तक दोनों को खुला रखें।",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "किसी डिवाइस से लॉग आउट करने के लिए उसे नीचे से हटाएँ।",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "किसी डिवाइस से लॉग आउट करने के लिए उसे नीचे से हटाएँ। इस फ़ोन पर लॉग आउट करने या अकाउंट बदलने पर ये सभी लॉग आउट हो जाते हैं।",
   ACTIVE_AT: "पिछली बार चालू: {0}",
   UNLINK_DEVICE: "{0} को हटाएँ",
   UNLINK_DEVICE_QUESTION: "{0} से लॉग आउट करें? आपकी चैट वहाँ से मिट जाएँगी।",
@@ -1027,7 +1029,8 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "जोड़ते समय आपके कॉन्टैक्ट, आपकी चैट और उनके सबसे नए मैसेज इस फ़ोन से कॉपी होते हैं। पुराने फ़ोटो और फ़ाइलें यहीं रहती हैं।",
   LINK_DEVICE_LEARN_MORE_DESC_03: "वह आपके PIN से खुलता है। सिर्फ़ अपने ही डिवाइस जोड़ें।",
-  LINK_DEVICE_LEARN_MORE_DESC_04: "इस फ़ोन से लॉग आउट करने पर आपके जुड़े हुए डिवाइस भी लॉग आउट हो जाते हैं।",
+  LINK_DEVICE_LEARN_MORE_DESC_04:
+    "इस फ़ोन पर लॉग आउट करने या अकाउंट बदलने पर आपके जुड़े हुए डिवाइस भी लॉग आउट हो जाते हैं।",
   CANNOT_SCAN_DEVICE: "Yarvo अभी कनेक्ट हो रहा है। थोड़ी देर में फिर कोशिश करें।",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "जिस डिवाइस को जोड़ना है, उस पर दिख रहा कोड स्कैन करें",
   SYNC_COMPLETED_TITLE: "आपका डिवाइस जुड़ गया है।",

@@ -345,6 +345,7 @@ const texts: TextTable = {
   ALERT38: "Eliminare tutte queste chiamate? Non si potranno recuperare.",
   DELETE_SELECTED_LOGS: "Eliminare le chiamate selezionate? Non si potranno recuperare.",
   CALL_NOT_ANSWRED: "Nessuna risposta",
+  CALL_AGAIN: "Richiama",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Lasciare un messaggio?",
   LEAVE_TEXT: "Testo",
   LEAVE_VIDEO: "Video",
@@ -1076,7 +1077,7 @@ const texts: TextTable = {
   SCAN_QR_CODE_USING_YARVO_APP: "Scansiona con questo telefono il codice che appare.",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "Tieni aperti entrambi finché le chat non sono copiate.",
   YOU_CAN_MANAGE_LINKED_DEVICES:
-    "Rimuovi un dispositivo qui sotto per uscire dall’account su quel dispositivo.",
+    "Rimuovi un dispositivo qui sotto per uscire dall’account su quel dispositivo. Se esci dall’account o cambi account su questo telefono, esci su tutti.",
   ACTIVE_AT: "Ultima attività: {0}",
   UNLINK_DEVICE: "Rimuovi {0}",
   UNLINK_DEVICE_QUESTION: "Uscire dall’account su {0}? Le tue chat verranno cancellate da lì.",
@@ -1086,7 +1087,7 @@ const texts: TextTable = {
     "Quando lo colleghi, i contatti, le chat e i loro ultimi messaggi vengono copiati da questo telefono. Foto e file più vecchi restano qui.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "Si apre con il tuo PIN. Collega solo dispositivi tuoi.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Se esci dall’account su questo telefono, esci anche sui dispositivi collegati.",
+    "Se esci dall’account o cambi account su questo telefono, esci anche sui dispositivi collegati.",
   CANNOT_SCAN_DEVICE: "Yarvo si sta ancora connettendo. Riprova tra poco.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Scansiona il codice sul dispositivo che vuoi collegare",
   SYNC_COMPLETED_TITLE: "Il tuo dispositivo è collegato.",

@@ -348,6 +348,7 @@ const texts: TextTable = {
   ALERT38: "これらの通話をすべて削除しますか？元には戻せません。",
   DELETE_SELECTED_LOGS: "選んだ通話を削除しますか？元には戻せません。",
   CALL_NOT_ANSWRED: "応答なし",
+  CALL_AGAIN: "かけ直す",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "メッセージを残しますか？",
   LEAVE_TEXT: "テキスト",
   LEAVE_VIDEO: "ビデオ",
@@ -1071,7 +1072,8 @@ const texts: TextTable = {
   OPEN_DESKTOP_APP: "その端末でYarvoを開き、「ログイン」、「スマホとリンク」の順に選びます。",
   SCAN_QR_CODE_USING_YARVO_APP: "表示されたコードをこのスマホでスキャンします。",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "チャットのコピーが終わるまで、両方とも開いたままにします。",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "下の一覧から端末を外すと、その端末はログアウトします。",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "下の一覧から端末を外すと、その端末はログアウトします。このスマホでログアウトするか、アカウントを切り替えると、すべての端末がログアウトします。",
   ACTIVE_AT: "最終利用：{0}",
   UNLINK_DEVICE: "{0}を外す",
   UNLINK_DEVICE_QUESTION: "{0}をログアウトしますか？その端末からチャットが消去されます。",
@@ -1082,7 +1084,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_03:
     "リンクした端末も同じPINで開きます。自分の端末だけをリンクしてください。",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "このスマホでログアウトすると、リンク済みの端末もログアウトします。",
+    "このスマホでログアウトするか、アカウントを切り替えると、リンク済みの端末もログアウトします。",
   CANNOT_SCAN_DEVICE: "Yarvoはまだ接続中です。少し待って、もう一度お試しください。",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "リンクする端末のコードをスキャン",
   SYNC_COMPLETED_TITLE: "端末をリンクしました。",

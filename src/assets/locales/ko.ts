@@ -336,6 +336,7 @@ const texts: TextTable = {
   ALERT38: "이 통화 기록을 모두 삭제할까요? 되돌릴 수 없어요.",
   DELETE_SELECTED_LOGS: "선택한 통화 기록을 삭제할까요? 되돌릴 수 없어요.",
   CALL_NOT_ANSWRED: "응답 없음",
+  CALL_AGAIN: "다시 걸기",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "메시지를 남길까요?",
   LEAVE_TEXT: "글",
   LEAVE_VIDEO: "영상",
@@ -1048,7 +1049,8 @@ const texts: TextTable = {
   OPEN_DESKTOP_APP: "그 기기에서 Yarvo를 열고 “로그인”, “휴대폰과 연결”을 차례로 선택하세요.",
   SCAN_QR_CODE_USING_YARVO_APP: "화면에 나온 코드를 이 휴대폰으로 스캔하세요.",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "채팅이 다 복사될 때까지 둘 다 열어 두세요.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "아래에서 기기를 빼면 그 기기에서 로그아웃돼요.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "아래에서 기기를 빼면 그 기기에서 로그아웃돼요. 이 휴대폰에서 로그아웃하거나 계정을 전환하면 모든 기기에서 로그아웃돼요.",
   ACTIVE_AT: "마지막 사용: {0}",
   UNLINK_DEVICE: "{0} 빼기",
   UNLINK_DEVICE_QUESTION: "{0}에서 로그아웃할까요? 그 기기의 채팅이 지워져요.",
@@ -1057,7 +1059,8 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "기기를 연결하면 연락처와 채팅, 최근 메시지가 이 휴대폰에서 복사돼요. 오래된 사진과 파일은 여기에 남아요.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "연결된 기기도 내 PIN으로 열려요. 내 기기만 연결하세요.",
-  LINK_DEVICE_LEARN_MORE_DESC_04: "이 휴대폰에서 로그아웃하면 연결된 기기에서도 로그아웃돼요.",
+  LINK_DEVICE_LEARN_MORE_DESC_04:
+    "이 휴대폰에서 로그아웃하거나 계정을 전환하면 연결된 기기에서도 로그아웃돼요.",
   CANNOT_SCAN_DEVICE: "Yarvo가 아직 연결 중이에요. 잠시 후 다시 시도해 주세요.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "연결할 기기의 코드를 스캔하세요",
   SYNC_COMPLETED_TITLE: "기기를 연결했어요.",

@@ -344,6 +344,7 @@ const texts: TextTable = {
   ALERT38: "Usunąć wszystkie te połączenia? Nie da się tego cofnąć.",
   DELETE_SELECTED_LOGS: "Usunąć wybrane połączenia? Nie da się tego cofnąć.",
   CALL_NOT_ANSWRED: "Brak odpowiedzi",
+  CALL_AGAIN: "Zadzwoń ponownie",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Zostawić wiadomość?",
   LEAVE_TEXT: "Tekst",
   LEAVE_VIDEO: "Wideo",
@@ -1070,7 +1071,8 @@ const texts: TextTable = {
   SCAN_QR_CODE_USING_YARVO_APP: "Zeskanuj tym telefonem wyświetlony kod.",
   YOUR_DEVICES_WILL_SECURELY_SYCN:
     "Nie zamykaj Yarvo na żadnym z urządzeń, dopóki czaty się nie skopiują.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "Aby wylogować urządzenie, usuń je z listy poniżej.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "Aby wylogować urządzenie, usuń je z listy poniżej. Wylogowanie się lub zmiana konta na tym telefonie wyloguje je wszystkie.",
   ACTIVE_AT: "Ostatnia aktywność: {0}",
   UNLINK_DEVICE: "Usuń urządzenie {0}",
   UNLINK_DEVICE_QUESTION: "Wylogować urządzenie {0}? Twoje czaty zostaną z niego skasowane.",
@@ -1080,7 +1082,7 @@ const texts: TextTable = {
     "Kontakty, czaty i ich najnowsze wiadomości kopiują się z tego telefonu podczas łączenia. Starsze zdjęcia i pliki zostają tutaj.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "Otwiera się twoim PIN-em. Łącz tylko własne urządzenia.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Wylogowanie się na tym telefonie wyloguje też połączone urządzenia.",
+    "Wylogowanie się lub zmiana konta na tym telefonie wyloguje też połączone urządzenia.",
   CANNOT_SCAN_DEVICE: "Yarvo jeszcze się łączy. Spróbuj ponownie za chwilę.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Zeskanuj kod na urządzeniu, które chcesz połączyć",
   SYNC_COMPLETED_TITLE: "Urządzenie jest połączone.",

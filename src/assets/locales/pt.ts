@@ -343,6 +343,7 @@ const texts: TextTable = {
   ALERT38: "Excluir todas estas chamadas? Não será possível recuperar.",
   DELETE_SELECTED_LOGS: "Excluir as chamadas selecionadas? Não será possível recuperar.",
   CALL_NOT_ANSWRED: "Ninguém atendeu",
+  CALL_AGAIN: "Ligar novamente",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Deixar uma mensagem?",
   LEAVE_TEXT: "Texto",
   LEAVE_VIDEO: "Vídeo",
@@ -1078,7 +1079,8 @@ const texts: TextTable = {
   OPEN_DESKTOP_APP: "Abra o Yarvo nele, escolha “Entrar” e depois “Conectar ao telefone”.",
   SCAN_QR_CODE_USING_YARVO_APP: "Leia com este telefone o código que aparecer.",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "Deixe os dois abertos até as conversas serem copiadas.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "Remova um dispositivo abaixo para sair da conta nele.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "Remova um dispositivo abaixo para sair da conta nele. Se você sair da conta ou trocar de conta neste telefone, sai em todos eles.",
   ACTIVE_AT: "Última atividade: {0}",
   UNLINK_DEVICE: "Remover {0}",
   UNLINK_DEVICE_QUESTION: "Sair da conta em {0}? As suas conversas serão apagadas de lá.",
@@ -1088,7 +1090,7 @@ const texts: TextTable = {
     "Ao conectar, os seus contatos, as suas conversas e as últimas mensagens delas são copiados deste telefone. Fotos e arquivos mais antigos ficam aqui.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "Ele abre com o seu PIN. Conecte só dispositivos que são seus.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Se você sair da conta neste telefone, sai também nos dispositivos conectados.",
+    "Se você sair da conta ou trocar de conta neste telefone, sai também nos dispositivos conectados.",
   CANNOT_SCAN_DEVICE: "O Yarvo ainda está se conectando. Tente de novo daqui a pouco.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Leia o código no dispositivo que você quer conectar",
   SYNC_COMPLETED_TITLE: "O seu dispositivo está conectado.",

@@ -342,6 +342,7 @@ const texts: TextTable = {
   ALERT38: "Ștergi toate aceste apeluri? Nu se mai pot recupera.",
   DELETE_SELECTED_LOGS: "Ștergi apelurile selectate? Nu se mai pot recupera.",
   CALL_NOT_ANSWRED: "Niciun răspuns",
+  CALL_AGAIN: "Sună din nou",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Lași un mesaj?",
   LEAVE_TEXT: "Text",
   LEAVE_VIDEO: "Video",
@@ -1075,7 +1076,8 @@ const texts: TextTable = {
   OPEN_DESKTOP_APP: "Deschide Yarvo acolo, alege „Intră în cont”, apoi „Asociază cu telefonul”.",
   SCAN_QR_CODE_USING_YARVO_APP: "Scanează cu acest telefon codul care apare.",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "Ține-le deschise pe amândouă până se copiază conversațiile.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "Elimină un dispozitiv de mai jos ca să ieși din cont pe el.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "Elimină un dispozitiv de mai jos ca să ieși din cont pe el. Dacă ieși din cont sau schimbi contul pe acest telefon, ieși pe toate.",
   ACTIVE_AT: "Ultima activitate: {0}",
   UNLINK_DEVICE: "Elimină: {0}",
   UNLINK_DEVICE_QUESTION: "Ieși din cont pe {0}? Conversațiile tale se vor șterge de acolo.",
@@ -1086,7 +1088,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_03:
     "Se deschide cu PIN-ul tău. Asociază doar dispozitive care sunt ale tale.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Dacă ieși din cont pe acest telefon, ieși și pe dispozitivele asociate.",
+    "Dacă ieși din cont sau schimbi contul pe acest telefon, ieși și pe dispozitivele asociate.",
   CANNOT_SCAN_DEVICE: "Yarvo încă se conectează. Încearcă din nou peste câteva clipe.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE:
     "Scanează codul de pe dispozitivul pe care vrei să-l asociezi",

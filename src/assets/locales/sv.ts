@@ -344,6 +344,7 @@ const texts: TextTable = {
   ALERT38: "Ta bort alla de här samtalen? Det går inte att ångra.",
   DELETE_SELECTED_LOGS: "Ta bort de valda samtalen? Det går inte att ångra.",
   CALL_NOT_ANSWRED: "Inget svar",
+  CALL_AGAIN: "Ring igen",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Lämna ett meddelande?",
   LEAVE_TEXT: "Text",
   LEAVE_VIDEO: "Video",
@@ -1070,7 +1071,8 @@ const texts: TextTable = {
   OPEN_DESKTOP_APP: "Öppna Yarvo där, välj ”Logga in” och sedan ”Länka till din telefon”.",
   SCAN_QR_CODE_USING_YARVO_APP: "Skanna koden som visas med den här telefonen.",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "Ha båda öppna tills dina chattar har kopierats.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "Ta bort en enhet nedan för att logga ut den.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "Ta bort en enhet nedan för att logga ut den. När du loggar ut eller byter konto på den här telefonen loggas alla ut.",
   ACTIVE_AT: "Aktiv: {0}",
   UNLINK_DEVICE: "Ta bort {0}",
   UNLINK_DEVICE_QUESTION: "Logga ut {0}? Dina chattar raderas därifrån.",
@@ -1080,7 +1082,7 @@ const texts: TextTable = {
     "Dina kontakter, dina chattar och deras senaste meddelanden kopieras från den här telefonen när du länkar enheten. Äldre foton och filer stannar här.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "Den öppnas med din PIN-kod. Länka bara enheter som är dina.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "När du loggar ut på den här telefonen loggas dina länkade enheter också ut.",
+    "När du loggar ut eller byter konto på den här telefonen loggas dina länkade enheter också ut.",
   CANNOT_SCAN_DEVICE: "Yarvo ansluter fortfarande. Försök igen om en stund.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Skanna koden på enheten som du vill länka",
   SYNC_COMPLETED_TITLE: "Din enhet är länkad.",

@@ -339,6 +339,7 @@ const texts: TextTable = {
   ALERT38: "Bu aramaların tümü silinsin mi? Bu işlem geri alınamaz.",
   DELETE_SELECTED_LOGS: "Seçilen aramalar silinsin mi? Bu işlem geri alınamaz.",
   CALL_NOT_ANSWRED: "Yanıt yok",
+  CALL_AGAIN: "Tekrar ara",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Mesaj bırakmak ister misiniz?",
   LEAVE_TEXT: "Yazı",
   LEAVE_VIDEO: "Video",
@@ -1069,7 +1070,8 @@ const texts: TextTable = {
     "Orada Yarvo uygulamasını açın, “Giriş yap”, sonra “Telefona bağla” seçeneğini seçin.",
   SCAN_QR_CODE_USING_YARVO_APP: "Gösterdiği kodu bu telefonla tarayın.",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "Sohbetleriniz kopyalanana kadar ikisini de açık tutun.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "Bir cihazda çıkış yapmak için onu aşağıdan kaldırın.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "Bir cihazda çıkış yapmak için onu aşağıdan kaldırın. Bu telefonda çıkış yaparsanız veya hesap değiştirirseniz hepsinde çıkış yapılır.",
   ACTIVE_AT: "Etkin: {0}",
   UNLINK_DEVICE: "Kaldır: {0}",
   UNLINK_DEVICE_QUESTION: "{0} cihazında çıkış yapılsın mı? Sohbetleriniz oradan silinir.",
@@ -1079,7 +1081,7 @@ const texts: TextTable = {
     "Cihazı bağladığınızda kişileriniz, sohbetleriniz ve en yeni mesajları bu telefondan kopyalanır. Eski fotoğraflar ve dosyalar burada kalır.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "PIN kodunuzla açılır. Yalnızca size ait cihazları bağlayın.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Bu telefonda çıkış yaparsanız bağlı cihazlarınızda da çıkış yapılır.",
+    "Bu telefonda çıkış yaparsanız veya hesap değiştirirseniz bağlı cihazlarınızda da çıkış yapılır.",
   CANNOT_SCAN_DEVICE: "Yarvo hâlâ bağlanıyor. Biraz sonra yeniden deneyin.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Bağlamak istediğiniz cihazdaki kodu tarayın",
   SYNC_COMPLETED_TITLE: "Cihazınız bağlandı.",

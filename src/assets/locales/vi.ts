@@ -339,6 +339,7 @@ const texts: TextTable = {
   ALERT38: "Xóa tất cả các cuộc gọi này? Không thể khôi phục lại.",
   DELETE_SELECTED_LOGS: "Xóa các cuộc gọi đã chọn? Không thể khôi phục lại.",
   CALL_NOT_ANSWRED: "Không trả lời",
+  CALL_AGAIN: "Gọi lại",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Để lại lời nhắn?",
   LEAVE_TEXT: "Chữ",
   LEAVE_VIDEO: "Video",
@@ -1064,7 +1065,8 @@ const texts: TextTable = {
   OPEN_DESKTOP_APP: "Mở Yarvo ở đó, chọn “Đăng nhập”, rồi “Liên kết với điện thoại”.",
   SCAN_QR_CODE_USING_YARVO_APP: "Quét mã hiện ra bằng điện thoại này.",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "Hãy để cả hai mở cho đến khi sao chép xong trò chuyện.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "Gỡ một thiết bị bên dưới để đăng xuất khỏi thiết bị đó.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "Gỡ một thiết bị bên dưới để đăng xuất khỏi thiết bị đó. Khi đăng xuất hoặc đổi tài khoản trên điện thoại này, tất cả đều bị đăng xuất.",
   ACTIVE_AT: "Hoạt động: {0}",
   UNLINK_DEVICE: "Gỡ {0}",
   UNLINK_DEVICE_QUESTION: "Đăng xuất khỏi {0}? Trò chuyện của bạn sẽ bị xóa khỏi thiết bị đó.",
@@ -1075,7 +1077,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_03:
     "Thiết bị đó mở bằng mã PIN của bạn. Chỉ liên kết những thiết bị của chính bạn.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Khi đăng xuất trên điện thoại này, các thiết bị đã liên kết cũng bị đăng xuất.",
+    "Khi đăng xuất hoặc đổi tài khoản trên điện thoại này, các thiết bị đã liên kết cũng bị đăng xuất.",
   CANNOT_SCAN_DEVICE: "Yarvo vẫn đang kết nối. Hãy thử lại sau giây lát.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Quét mã trên thiết bị bạn muốn liên kết",
   SYNC_COMPLETED_TITLE: "Đã liên kết thiết bị của bạn.",

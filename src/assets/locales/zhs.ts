@@ -327,6 +327,7 @@ const texts: TextTable = {
   ALERT38: "要删除所有这些通话记录吗？删除后无法恢复。",
   DELETE_SELECTED_LOGS: "要删除所选的通话记录吗？删除后无法恢复。",
   CALL_NOT_ANSWRED: "无人接听",
+  CALL_AGAIN: "再次呼叫",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "要留言吗？",
   LEAVE_TEXT: "文字",
   LEAVE_VIDEO: "视频",
@@ -1019,7 +1020,8 @@ const texts: TextTable = {
   OPEN_DESKTOP_APP: "在那台设备上打开 Yarvo，选择“登录”，再选择“关联到手机”。",
   SCAN_QR_CODE_USING_YARVO_APP: "用这部手机扫描那边显示的二维码。",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "聊天复制完之前，请让两边都保持打开。",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "在下方移除设备，即可让它退出登录。",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "在下方移除设备，即可让它退出登录。在这部手机上退出登录或切换账号，所有设备都会退出登录。",
   ACTIVE_AT: "上次使用：{0}",
   UNLINK_DEVICE: "移除 {0}",
   UNLINK_DEVICE_QUESTION: "要让 {0} 退出登录吗？那台设备上的聊天会被删除。",
@@ -1027,7 +1029,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "关联时，联系人、聊天和最近的消息会从这部手机复制过去。较早的照片和文件留在这里。",
   LINK_DEVICE_LEARN_MORE_DESC_03: "关联的设备也用你的 PIN 码打开。请只关联你自己的设备。",
-  LINK_DEVICE_LEARN_MORE_DESC_04: "在这部手机上退出登录，已关联的设备也会退出登录。",
+  LINK_DEVICE_LEARN_MORE_DESC_04: "在这部手机上退出登录或切换账号，已关联的设备也会退出登录。",
   CANNOT_SCAN_DEVICE: "Yarvo 还在连接。请稍后重试。",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "扫描要关联的设备上的二维码",
   SYNC_COMPLETED_TITLE: "设备已关联。",

@@ -328,6 +328,7 @@ const texts: TextTable = {
   ALERT38: "要刪除所有這些通話記錄嗎？刪除後無法復原。",
   DELETE_SELECTED_LOGS: "要刪除所選的通話記錄嗎？刪除後無法復原。",
   CALL_NOT_ANSWRED: "無人接聽",
+  CALL_AGAIN: "再次撥打",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "要留言嗎？",
   LEAVE_TEXT: "文字",
   LEAVE_VIDEO: "影片",
@@ -1021,7 +1022,8 @@ const texts: TextTable = {
   OPEN_DESKTOP_APP: "在該裝置上開啟 Yarvo，選擇「登入」，再選擇「連結到手機」。",
   SCAN_QR_CODE_USING_YARVO_APP: "用這部手機掃描該裝置顯示的 QR 碼。",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "對話複製完成前，請讓兩邊都保持開啟。",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "在下方移除裝置，即可將它登出。",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "在下方移除裝置，即可將它登出。在這部手機上登出或轉換帳戶，所有裝置都會登出。",
   ACTIVE_AT: "上次使用：{0}",
   UNLINK_DEVICE: "移除 {0}",
   UNLINK_DEVICE_QUESTION: "要將 {0} 登出嗎？該裝置上的對話會被刪除。",
@@ -1029,7 +1031,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "連結時，聯絡人、對話和最近的訊息會從這部手機複製過去。較舊的相片和檔案會留在這裏。",
   LINK_DEVICE_LEARN_MORE_DESC_03: "已連結的裝置同樣以你的 PIN 碼開啟。請只連結你自己的裝置。",
-  LINK_DEVICE_LEARN_MORE_DESC_04: "在這部手機上登出，已連結的裝置亦會登出。",
+  LINK_DEVICE_LEARN_MORE_DESC_04: "在這部手機上登出或轉換帳戶，已連結的裝置亦會登出。",
   CANNOT_SCAN_DEVICE: "Yarvo 仍在連接。請稍後再試。",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "掃描要連結的裝置上的 QR 碼",
   SYNC_COMPLETED_TITLE: "裝置已連結。",

@@ -2,7 +2,7 @@ import { device } from "@/device";
 import { textFrom } from "@/wire/fields";
 import { listFrom, recordFrom } from "@/wire/json";
 import { qlog } from "../log";
-import { BACKUP_DOWNLOAD_TIMEOUT_MS, inBucket, withTransferTimeout } from "./transfer";
+import { BACKUP_DOWNLOAD_TIMEOUT_MS, inBucket, listBucket, withTransferTimeout } from "./transfer";
 
 export interface DeletionReply {
   status: "ok" | "failed";
@@ -58,24 +58,14 @@ export async function deleteBackupObjects(
     }
   }
 
-  async function listed(prefix: string): Promise<string[]> {
-    const reply = await withTransferTimeout(
-      (signal) =>
-        inBucket("delete", account, prefix, (place) =>
-          device.backupFiles.listBackupObjects(place, signal),
-        ),
-      BACKUP_DOWNLOAD_TIMEOUT_MS,
-      "delete",
-    );
-    if (typeof reply === "object" && reply.status === "ok") return reply.data;
-    result.listFailed = true;
-    return [];
-  }
-
   const manifest = recordFrom(await device.files.readText(manifestPath));
   await removeAll(listFrom(manifest.keys).map((entry) => textFrom(recordFrom(entry).key)));
   const prefix = textFrom(manifest.prefix);
-  if (prefix && result.failed === 0) await removeAll(await listed(prefix));
+  if (prefix && result.failed === 0) {
+    const left = await listBucket("delete", account, prefix);
+    result.listFailed = left === undefined;
+    await removeAll(left ?? []);
+  }
   if (result.failed > 0) result.status = "failed";
   qlog("delete: objects", result);
   return result;

@@ -62,6 +62,23 @@ export async function inBucket<Data>(
   return attempt();
 }
 
+/** The keys that begin with `prefix`; nothing when they can't be had. */
+export async function listBucket(
+  label: string,
+  account: string,
+  prefix: string,
+): Promise<string[] | undefined> {
+  const reply = await withTransferTimeout(
+    (signal) =>
+      inBucket(label, account, prefix, (place) =>
+        device.backupFiles.listBackupObjects(place, signal),
+      ),
+    BACKUP_DOWNLOAD_TIMEOUT_MS,
+    label,
+  );
+  return typeof reply === "object" && reply.status === "ok" ? reply.data : undefined;
+}
+
 /** Resolves with the key once the file is stored under it. */
 export async function putToBackupBucket(
   path: string,

@@ -20,9 +20,8 @@ import {
 } from "../settings";
 import { MIRROR_INDEX, vemmoExportDir } from "./folders";
 
-const CONTRACT = 1;
-/** What the companion app takes every phone for. */
-const SYSTEM = "android";
+/** By these the companion app knows what it reads. It takes every phone for the same system. */
+export const CONTRACT = { contract: 1, os: "android" };
 
 export interface MirrorEntry {
   /** Below the mirror's folder. */
@@ -80,11 +79,10 @@ async function writeIndex(account: string, index: object): Promise<void> {
 
 async function headOf(account: string, update: "full" | "trail") {
   return {
-    contract: CONTRACT,
+    ...CONTRACT,
     revision: await bumpMirrorRevision(account),
     quon: account,
     updatedAt: getAccurateTime(),
-    os: SYSTEM,
     device: device.info.deviceName || device.info.model || "unknown device",
     update,
     schedule: scheduleOf(account),

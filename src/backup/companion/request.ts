@@ -6,9 +6,7 @@ import { numberFrom, textFrom } from "@/wire/fields";
 import { backupAccount } from "../account";
 import { backupState } from "../backupState";
 import { vemmoExportDir } from "./folders";
-import { readMirrorIndex, scheduleOf, settingsOf } from "./mirrorIndex";
-
-const CONTRACT = 1;
+import { CONTRACT, readMirrorIndex, scheduleOf, settingsOf } from "./mirrorIndex";
 
 export const isVemmoInstalled = (): Promise<boolean> => device.companion.isInstalled();
 
@@ -51,11 +49,10 @@ export async function vemmoHandoffPayload(account: string, request: string): Pro
   const index = await readMirrorIndex(account);
   return JSON.stringify({
     quon: account,
-    contract: CONTRACT,
+    ...CONTRACT,
     request,
     revision: numberFrom(index?.revision),
     updatedAt: textFrom(index?.updatedAt),
-    os: "android",
     schedule: scheduleOf(account),
     settings: settingsOf(account),
   });

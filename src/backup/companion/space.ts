@@ -1,4 +1,5 @@
 /** Whether the phone has room for a mirror, and for the copy that the companion app takes of it. */
+import { MEGABYTE } from "@/core/helpers/files";
 import { device } from "@/device";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
 import { mediaObjectPath } from "../media/containers";
@@ -7,7 +8,6 @@ import { BACKUP_TRAIL_OBJECT } from "../names";
 import { isBackupMediaIncluded } from "../settings";
 import { vemmoExportDir } from "./folders";
 
-const MEGABYTE = 1024 * 1024;
 export const LEAST_FREE_BYTES = 200 * MEGABYTE;
 const HEADROOM_SHARE = 0.1;
 const FIRST_DATABASE_BYTES = 64 * MEGABYTE;

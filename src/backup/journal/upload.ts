@@ -3,7 +3,7 @@ import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
 import { qlog } from "../log";
-import { isBackupOfAnotherPhone } from "../login/adoptSettings";
+import { isBackupOfAnotherPhone } from "../othersBackup";
 import { isPurgeOwed, untilPurged } from "../purge/until";
 import { isVemmoDestination } from "../settings";
 import { copyJournal, getPendingChangesFilePath } from "./file";

@@ -1,9 +1,11 @@
+import type { BackupSettingsRecord } from "@/api/endpoints/backup";
 import { ApiError, RefusalError, refusalCode } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
 import { logFailure } from "@/core/debugLog";
 import { device } from "@/device";
 import type { ApiReply } from "@/wire/records/account";
 import { backupState } from "../backupState";
+import { adoptSettings } from "../login/adoptSettings";
 
 /** No server keeps this account's keys and settings. */
 export const isLocalKeyMode = () => backupState.get().backupKeysUseStub;
@@ -44,4 +46,14 @@ export async function askBackupServer<Data>(
     logFailure("Asking the backup server", error);
     return undefined;
   }
+}
+
+/** For requests that are answered with the settings as they are then. */
+export async function changeAtServer(
+  account: string,
+  request: () => Promise<ApiReply<BackupSettingsRecord>>,
+): Promise<boolean> {
+  const answer = await askBackupServer(account, request);
+  if (answer) adoptSettings(answer.data, account);
+  return answer !== undefined;
 }

@@ -3,8 +3,8 @@ import { apiService } from "@/api";
 import type { BackupSettingsRecord } from "@/api/endpoints/backup";
 import type { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
 import { backupAccount } from "../account";
-import { adoptSettings, changeAtServer } from "./adopted";
-import { askBackupServer, isLocalKeyMode, thisDevice } from "./requests";
+import { adoptSettings } from "../login/adoptSettings";
+import { askBackupServer, changeAtServer, isLocalKeyMode, thisDevice } from "./requests";
 import { fetchBackupKeys } from "./storedBlobs";
 
 export interface BackupSettingsChange {

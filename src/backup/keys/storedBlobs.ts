@@ -5,9 +5,8 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
-import { changeAtServer } from "./adopted";
 import type { BackupKeyBlobs } from "./blobs";
-import { askBackupServer, isLocalKeyMode, thisDevice } from "./requests";
+import { askBackupServer, changeAtServer, isLocalKeyMode, thisDevice } from "./requests";
 
 const CACHED_FOR_MS = 5000;
 

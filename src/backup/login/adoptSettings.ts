@@ -1,4 +1,7 @@
 import type { BackupSettingsRecord } from "@/api/endpoints/backup";
+import { currentUserNumber } from "@/core/account";
+import { corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
 import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
@@ -15,7 +18,7 @@ export const parseServerTime = (text: string): number =>
   Date.parse(`${text.replace(" ", "T")}Z`) || 0;
 
 /** Repeats on this phone what the server holds. Whether backup is on here isn't the server's to say. */
-export function applyServerSettingsToPrefs(settings: BackupSettingsRecord, account: string): void {
+function applyServerSettingsToPrefs(settings: BackupSettingsRecord, account: string): void {
   const { lastSuccessAt, destination, ...prefs } = backupPrefs;
   setBackupFrequency(FREQUENCIES[settings.schedule], account);
   prefs.includeMedia.of(account).set(settings.includeMedia);
@@ -33,13 +36,10 @@ export function applyServerSettingsToPrefs(settings: BackupSettingsRecord, accou
   prefs.othersBackupAt.of(account).set(isAnothers ? createdAt : 0);
 }
 
-/** When the person last restored, on this phone, what another had stored, or gave it up. */
-export const lastDecisionOn = (account: string): number =>
-  Math.max(backupPrefs.restoredAt.of(account).get(), backupPrefs.givenUpAt.of(account).get());
-
-/**
- * Another phone made the stored backup, and the person has neither restored it nor given it up. Until
- * then nothing may take its place.
- */
-export const isBackupOfAnotherPhone = (account: string): boolean =>
-  backupPrefs.othersBackupAt.of(account).get() > lastDecisionOn(account);
+/** Takes them over, and into the account's own record while it is signed in. */
+export function adoptSettings(settings: BackupSettingsRecord, account: string): void {
+  applyServerSettingsToPrefs(settings, account);
+  if (currentUserNumber() !== account) return;
+  const fields = Object.entries(settings).map(([name, value]) => [`yb_${name}`, value]);
+  inBackground("Storing the backup's settings", corvelService.set(Object.fromEntries(fields)));
+}

@@ -4,7 +4,7 @@ import { createSharedRuns } from "@/core/async/serial";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { tolerate } from "@/services/session/tolerate";
-import { backupAccount, isPhonesBackup } from "../account";
+import { backupAccount, isLeftToPhone } from "../account";
 import { finishPurgeOf } from "../purge/purge";
 import { shouldOfferRestore } from "../restore/sequence";
 import { RestoreOfferStore } from "./offerStore";
@@ -54,7 +54,7 @@ const decisions = createSharedRuns<boolean>();
  */
 export async function stopsForRestore(): Promise<boolean> {
   const account = backupAccount();
-  return !isPhonesBackup(account) && decisions(account, () => decide(account));
+  return !isLeftToPhone(account) && decisions(account, () => decide(account));
 }
 
 /** For a sign-in that the backup server didn't answer: the offer is made over the chats. */

@@ -20,7 +20,8 @@ export type MediaUploadOutcome =
   | { outcome: "failed"; reason: ObjectFailure | "no session" | "no key" };
 
 const PURPOSE = "Yarvo backup, media";
-const NEVER = new AbortController().signal;
+/** For what nobody calls off. */
+export const NEVER = new AbortController().signal;
 
 /** The remote name without its last ending. */
 export const mediaObjectName = (remoteName: string): string =>
@@ -116,11 +117,10 @@ export async function decryptBackupMediaFile(
   containerPath: string,
   outputPath: string,
   key: string,
-  signal = NEVER,
 ): Promise<"written" | "damaged" | "otherKey"> {
   try {
     const job = { key, from: containerPath, to: outputPath };
-    await device.backupFiles.decryptBackupMediaFile(job, signal);
+    await device.backupFiles.decryptBackupMediaFile(job, NEVER);
     return "written";
   } catch (error) {
     if (isTransferError(error, "otherKey")) return "otherKey";

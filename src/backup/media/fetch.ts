@@ -2,10 +2,10 @@
 import { logFailure } from "@/core/debugLog";
 import { device, type ObjectFailure } from "@/device";
 import { isDiskFull } from "@/device/errors";
-import { inBucket } from "../bucket/transfer";
+import { inBucket, listBucket } from "../bucket/transfer";
 import { qlog } from "../log";
 import { getBackupDir } from "../names";
-import { BACKUP_MEDIA_FOLDER, decryptBackupMediaFile, mediaObjectPath } from "./containers";
+import { BACKUP_MEDIA_FOLDER, decryptBackupMediaFile, mediaObjectPath, NEVER } from "./containers";
 import type { MediaFileRef } from "./paths";
 
 /** Where the containers lie. */
@@ -42,13 +42,12 @@ async function download(
   path: string,
   account: string,
   folder: string,
-  signal: AbortSignal,
 ): Promise<Fetched | "here"> {
   const reply = await inBucket(
     "restore media",
     account,
     `${folder}/${mediaObjectPath(remoteName)}`,
-    (place) => device.backupFiles.downloadBackupFile(place, path, signal),
+    (place) => device.backupFiles.downloadBackupFile(place, path, NEVER),
   );
   if (!reply) return "refused";
   if (reply.status === "ok") return "here";
@@ -64,18 +63,11 @@ async function download(
 export async function listContainers(
   account: string,
   { bucketFolder }: MediaSource,
-  signal: AbortSignal,
 ): Promise<ReadonlySet<string> | undefined> {
   if (!bucketFolder) return undefined;
   const folder = `${bucketFolder}/`;
-  const reply = await inBucket(
-    "restore media",
-    account,
-    `${folder}${BACKUP_MEDIA_FOLDER}/`,
-    (place) => device.backupFiles.listBackupObjects(place, signal),
-  );
-  if (reply?.status !== "ok") return undefined;
-  return new Set(reply.data.map((key) => key.slice(folder.length)));
+  const keys = await listBucket("restore media", account, `${folder}${BACKUP_MEDIA_FOLDER}/`);
+  return keys && new Set(keys.map((key) => key.slice(folder.length)));
 }
 
 export async function copyLocalMediaContainer(
@@ -95,15 +87,14 @@ export async function fetchMediaFile(
   { bucketFolder = "", vemmoFolder }: MediaSource,
   key: string,
   account: string,
-  signal: AbortSignal,
 ): Promise<Fetched> {
   const container = `${restoreStagingFolder()}/${remoteName}.ybkm`;
   try {
     const found = vemmoFolder
       ? await copyLocalMediaContainer(vemmoFolder, remoteName, container)
-      : await download(remoteName, container, account, bucketFolder, signal);
+      : await download(remoteName, container, account, bucketFolder);
     if (found !== "here") return found;
-    const outcome = await decryptBackupMediaFile(container, localPath, key, signal);
+    const outcome = await decryptBackupMediaFile(container, localPath, key);
     if (outcome === "written") return "restored";
     qlog("restore media: decrypt FAILED —", remoteName, outcome);
     return outcome;

@@ -3,15 +3,16 @@ import { inBackground } from "@/core/debugLog";
 import { device } from "@/device";
 import { backupAccount } from "../account";
 import { isMediaRestorePending } from "../restore/state";
-import { getBackupMediaNetwork, isBackupEnabled, isBackupMediaIncluded } from "../settings";
+import {
+  getBackupMediaNetwork,
+  isBackupEnabled,
+  isBackupMediaIncluded,
+  isLineFree,
+} from "../settings";
 import { resumeMediaUploadWatch } from "./reports";
 import { startMediaRestore } from "./restore";
 
-function lineNow() {
-  const { connected, expensive, type } = device.network.state();
-  const isFree = connected && !expensive && (type === "wifi" || type === "ethernet");
-  return { connected, isFree };
-}
+const lineNow = () => ({ connected: device.network.state().connected, isFree: isLineFree() });
 
 let last: ReturnType<typeof lineNow> | undefined;
 

@@ -125,12 +125,11 @@ const mayFetch = async (account: string, { vemmoFolder }: MediaSource): Promise<
   vemmoFolder !== undefined || canTransferMediaNow(account);
 
 async function restoreMissing({ account, source, key, onStep }: Pass): Promise<MediaRestoreCounts> {
-  const { signal } = new AbortController();
   // What an erasure has still to delete may lie where these are to come back.
   await dbService.deleteNotedFiles();
   const [{ missing, present }, containers] = await Promise.all([
     findMissing(account),
-    listContainers(account, source, signal),
+    listContainers(account, source),
   ]);
   const isStored = ({ remoteName }: WantedFile) =>
     containers?.has(mediaObjectPath(remoteName)) ?? true;
@@ -162,14 +161,14 @@ async function restoreMissing({ account, source, key, onStep }: Pass): Promise<M
   async function isLineDead(): Promise<boolean> {
     if (source.vemmoFolder !== undefined || failuresInARow < FAILURES_IN_A_ROW) return false;
     failuresInARow = 0;
-    return (await listContainers(account, source, signal)) === undefined;
+    return (await listContainers(account, source)) === undefined;
   }
   await runWithConcurrency(wanted, MEDIA_RESTORE_CONCURRENCY, async (file) => {
     hasStopped ||= isPointless(account, tally) || accountSwitchedAway(account);
     // Others are at work meanwhile, and one of them may stop.
     if (hasStopped || (await isLineDead()) || !(await mayFetch(account, source))) hasStopped = true;
     if (hasStopped) return;
-    const outcome = await fetchMediaFile(file, source, key, account, signal);
+    const outcome = await fetchMediaFile(file, source, key, account);
     outcomes.set(file, outcome);
     tally[outcome] += 1;
     failuresInARow = outcome === "failed" ? failuresInARow + 1 : 0;

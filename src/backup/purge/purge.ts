@@ -18,13 +18,13 @@ import {
 } from "../bucket/session";
 import { fetchBackupSettings } from "../keys/serverSettings";
 import { qlog } from "../log";
-import { lastDecisionOn } from "../login/adoptSettings";
 import { RestoreOfferStore } from "../login/offerStore";
 import { BACKUP_MEDIA_FOLDER, mediaObjectName } from "../media/containers";
 import { readMediaLedger } from "../media/ledger";
 import { stopBackupMediaQueue } from "../media/queue";
 import { deleteManifestPath } from "../media/retention";
 import { BACKUP_EXTRA_OBJECT, BACKUP_TRAIL_OBJECT } from "../names";
+import { lastDecisionOn } from "../othersBackup";
 import { clearBackupState, deleteLocalBackupFiles, reEnableIfKeyed } from "./local";
 import { resetBackupDataKeepingSettings } from "./reset";
 import { endForPurge, isPurgeOwed } from "./until";
@@ -183,8 +183,10 @@ async function run(purge: Purge, reason: string): Promise<boolean> {
   const isGone = await emptyFolder(purge);
   const isOver = isGone || attempts >= MOST_ATTEMPTS;
   if (isOver || keepSettings) await forget(purge, isOver);
-  // Nobody may ever sign in again, and only then is it repeated.
-  else await deleteLocalBackupFiles(quon, { selfTest: true, deleteManifest: false });
+  // Nobody may ever sign in again, and only then is it repeated. Whoever has done so has new ones.
+  else if (quon !== backupAccount()) {
+    await deleteLocalBackupFiles(quon, { selfTest: true, deleteManifest: false });
+  }
   if (isOver) cancelPendingPurge(quon, isGone ? "done" : "given up");
   return isGone;
 }

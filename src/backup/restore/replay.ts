@@ -4,13 +4,12 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getDB } from "@/db/engine/connection";
 import { type DatabaseConnection, device } from "@/device";
 import { getBackupBucketFolder } from "../bucket/session";
-import { downloadBackupObject, putToBackupBucket } from "../bucket/transfer";
+import { downloadBackupObject } from "../bucket/transfer";
 import { vemmoExportDir } from "../companion/folders";
-import { announceLocalMirror, patchMirrorTrailEntry } from "../companion/mirrorIndex";
 import { adoptChanges, type BackupJournalLine, readPendingChangesFromFile } from "../journal/file";
 import { qlog } from "../log";
 import { BACKUP_TRAIL_OBJECT } from "../names";
-import { isVemmoDestination, restoreFlowFor } from "../settings";
+import { restoreFlowFor } from "../settings";
 import { replayChanges } from "./changes";
 import { refreshChats } from "./chats";
 import { restoreStagingPath } from "./staging";
@@ -106,39 +105,5 @@ export async function applyMissedPendingChanges(account: string): Promise<void> 
     owed.remove();
   } catch (error) {
     logFailure("Replaying the changes since the backup", error);
-  }
-}
-
-/** Whole or not at all: the companion app may be reading. */
-async function putIntoMirror(account: string, path: string): Promise<boolean> {
-  const folder = vemmoExportDir(account);
-  if (!folder) {
-    qlog("pending mirror: ABORT — no shared container for", account);
-    return false;
-  }
-  // A file is written aside and takes its name once it is whole.
-  await device.files.copy(path, `${folder}/${BACKUP_TRAIL_OBJECT}`);
-  const { size = 0 } = (await device.files.stat(path)) ?? {};
-  await patchMirrorTrailEntry(account, size);
-  announceLocalMirror(account).catch((error: unknown) =>
-    logFailure("Announcing the backup's journal", error),
-  );
-  return true;
-}
-
-/** The change journal's uploader: resolves with whether the copy is where a restore looks for it. */
-export async function uploadPendingChangesFile(account: string, path: string): Promise<boolean> {
-  try {
-    if (isVemmoDestination(account)) return await putIntoMirror(account, path);
-    const folder = getBackupBucketFolder(account);
-    if (!folder) {
-      qlog("pending upload: ABORT — no bucket folder for", account);
-      return false;
-    }
-    const objectKey = `${folder}/${BACKUP_TRAIL_OBJECT}`;
-    return (await putToBackupBucket(path, objectKey, "pending", account)) !== undefined;
-  } catch (error) {
-    logFailure("Uploading the change journal", error);
-    return false;
   }
 }

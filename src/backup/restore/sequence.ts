@@ -18,9 +18,9 @@ import {
 } from "../companion/request";
 import { getBackupSecretKey } from "../keys/secretKey";
 import { qlog } from "../log";
-import { isBackupOfAnotherPhone } from "../login/adoptSettings";
 import { getLastDeviceInfo, NO_ORIGIN, setLastDeviceInfo } from "../login/settings";
 import { startMediaRestore } from "../media/restore";
+import { isBackupOfAnotherPhone } from "../othersBackup";
 import { untilPurged } from "../purge/until";
 import { restoreFlowFor } from "../settings";
 import { clearRestoreFailure, noteRestoreFailure } from "./failure";
@@ -36,8 +36,6 @@ import {
   setRestoreState,
 } from "./state";
 import type { OnRestoreStep } from "./steps";
-
-export type { OnRestoreStep, RestoreStep } from "./steps";
 
 const holds = async (folder: string | undefined, name: string): Promise<boolean> =>
   folder !== undefined && device.files.exists(`${folder}/${name}`);

@@ -15,8 +15,6 @@ import { dropChangesAlreadyInBackup } from "../journal/file";
 import { qlog } from "../log";
 import { BACKUP_INTERVALS_MS, getBackupFrequency, isBackupEnabled } from "../settings";
 
-export type { BackupRunPhase, BackupRunProgress, BackupRunStep } from "../backupState";
-
 export type BackupOutcome =
   | "done"
   | "partial"

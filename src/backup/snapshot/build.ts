@@ -9,7 +9,7 @@ import { getAccurateTime } from "@/core/time/clock";
 import { getDB } from "@/db/engine/connection";
 import { type DatabaseConnection, device, type SqlStatement } from "@/device";
 import { isDiskFull } from "@/device/errors";
-import { countJournalLines } from "../journal";
+import { countJournalLines } from "../journal/file";
 import { getBackupSecretKey } from "../keys/secretKey";
 import { qlog } from "../log";
 import { getBackupDir } from "../names";

@@ -161,7 +161,7 @@ export function ringScriptCall(person: CallPerson, isAudio: boolean, id: string)
 export async function answerScriptCall(call: Call): Promise<void> {
   const { key, id } = call;
   const running = engine;
-  if (running?.key !== key || !updateCall(key, { phase: "connecting" })) return;
+  if (running?.key !== key) return;
   const accept = { id, status: ECallType.ACCEPTED };
   const [hasMedia, reply] = await Promise.all([
     openMedia(call, running),

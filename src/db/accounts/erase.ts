@@ -115,15 +115,15 @@ async function lotsOf({ sql, params }: Filter): Promise<Filter[]> {
 }
 
 async function purge(old: Filter): Promise<PurgedMessage[]> {
-  const [, , messages] = await writeAll([
-    keepingOut(old),
+  const results = await writeAll([
+    ...keepingOut(old),
     noteFiles(old),
     {
       sql: `DELETE FROM messages WHERE ${old.sql} RETURNING isMessageFor, conversationId, created`,
       params: old.params,
     },
   ]);
-  const purged = messages?.rows.map(purgedMessage) ?? [];
+  const purged = results.at(-1)?.rows.map(purgedMessage) ?? [];
   // With each lot: the next may fail, and no later purge would find these messages.
   await Promise.all([deleteNotedFiles(), forgetMessages(purged)]);
   return purged;

@@ -4,6 +4,7 @@ import { getAllConversationsWithDotZero } from "./dotZeroRepair";
 import * as entries from "./entries";
 import * as lastMessage from "./lastMessage";
 import * as lists from "./lists";
+import { setPin } from "./pins";
 import { getCachedConversationById, getConversationsbyId } from "./read";
 import * as settings from "./settings";
 import * as unread from "./unread";
@@ -24,4 +25,5 @@ export const conversationOperations = {
   getCachedConversationById,
   getConversationsbyId,
   noteChatChange,
+  setPin,
 };

@@ -5,13 +5,14 @@ import {
   toConversation,
 } from "@/wire/records/conversation";
 import { currentAccount, requireAccount } from "../engine/account";
-import { findRow, orElse, updateRows, write } from "../engine/execute";
+import { findRow, orElse, updateRows, writeAll } from "../engine/execute";
 import { insertStatement, updateStatement } from "../engine/statements";
 import { profileAtHand } from "../friends/preferenceCopy";
 import { applyPendingChatLocks } from "../screenshots/chatLocks";
 import { cachedConversation, conversationMemory, forgetConversation, remember } from "./cache";
 import { type ChatColumn, columnsIn, runChatUpdate } from "./change";
 import { getChatDetailsInPrefrences, setChatDetailsInPrefrences } from "./entries";
+import { recallPin } from "./pins";
 import { getConversationsbyId } from "./read";
 
 /** A chat starts without these, whatever the record that announces it says. */
@@ -72,9 +73,13 @@ async function insertConversation(record: ConversationInput, account: string): P
     isFavorite: chat.isFavorite || isWithFavouriteFriend(chat, account),
   };
   const { sql, params } = insertStatement("conversations", values, { onConflict: "ignore" });
-  const [row] = (await write(`${sql} RETURNING *`, params)).rows;
-  if (!row) return false;
+  const [inserted, pinned] = await writeAll([
+    { sql: `${sql} RETURNING *`, params },
+    recallPin(chat.chatId, account),
+  ]);
+  if (!inserted?.rows[0]) return false;
 
+  const row = { ...inserted.rows[0], ...pinned?.rows[0] };
   setChatDetailsInPrefrences(chat.isSpam ? row : remember(memory, row), account);
   await orElse(applyPendingChatLocks(chat.chatId, account), undefined);
   return true;

@@ -38,10 +38,14 @@ export function pickColumns<Key extends string>(
 }
 
 /** Records come from peers too: only the catalogue's own names ever become statement text. */
-function written(table: TableName, values: object): { columns: string[]; params: SqlParam[] } {
+function written(
+  table: TableName,
+  values: Readonly<Record<string, unknown>>,
+): { columns: string[]; params: SqlParam[] } {
   const columns: string[] = [];
   const params: SqlParam[] = [];
-  for (const [column, value] of Object.entries(values)) {
+  for (const column of Object.keys(values)) {
+    const value = values[column];
     if (value === undefined || !hasColumn(table, column)) continue;
     columns.push(column);
     params.push(toSqlParam(value));
@@ -79,6 +83,32 @@ export function insertStatement<Name extends TableName>(
     sql += ` ON CONFLICT DO UPDATE SET ${assignments.join(", ")}`;
   }
   return { sql, params };
+}
+
+const isSame = (some: readonly string[], others: readonly string[]) =>
+  some.length === others.length && some.every((name, at) => name === others[at]);
+
+/**
+ * For many rows, which cross to the engine as one text: a statement for each would take both sides many
+ * times the memory. Rows that are stored already stay as they are.
+ */
+export function insertStatements<Name extends TableName>(
+  table: Name,
+  rows: readonly Values<Name>[],
+): SqlStatement[] {
+  const lots: { columns: string[]; lot: SqlParam[][] }[] = [];
+  for (const row of rows) {
+    const { columns, params } = written(table, row);
+    const last = lots.at(-1);
+    if (last && isSame(last.columns, columns)) last.lot.push(params);
+    else lots.push({ columns, lot: [params] });
+  }
+  return lots.map(({ columns, lot }) => ({
+    sql: `INSERT INTO ${table} (${columns.join(", ")})
+      SELECT ${columns.map((_, at) => `value ->> ${at}`).join(", ")} FROM jsonb_each(?) WHERE true
+      ON CONFLICT DO NOTHING`,
+    params: [JSON.stringify(lot)],
+  }));
 }
 
 export function updateStatement<Name extends TableName>(

@@ -1,6 +1,6 @@
 import { currentAccount } from "../engine/account";
 import { readCount, readRows } from "../engine/execute";
-import type { Row } from "../schema/catalogue";
+import { columnsOf, type Row } from "../schema/catalogue";
 import { groupByChat } from "./groupByChat";
 import { messagesBy } from "./rows";
 
@@ -23,22 +23,39 @@ export function getConversationsAndMessagesCount(): Promise<
   );
 }
 
-/**
- * The newest 500 messages of every chat by chat id, oldest first, or as many as `most` says. With
- * `chatIds` only of those.
- */
-export async function getLast50Messages(
-  most = MESSAGES_PER_CHAT,
-  chatIds?: readonly (string | null)[],
-): Promise<Record<string, Row<"messages">[]>> {
+/** The newest 500 messages of every chat by chat id, oldest first. */
+export async function getLast50Messages(): Promise<Record<string, Row<"messages">[]>> {
   const rows = await readRows<Row<"messages">>(
     `SELECT message.* FROM conversations CROSS JOIN messages AS message
-     WHERE isChatFor = ?1 AND (?3 IS NULL OR chatId IN (SELECT value FROM json_each(?3)))
-       AND message.id IN (
-         SELECT id FROM ${messagesBy("byKey")}
-         WHERE isMessageFor = isChatFor AND conversationId = chatId ORDER BY created DESC LIMIT ?2)
+     WHERE isChatFor = ? AND message.id IN (
+       SELECT id FROM ${messagesBy("byKey")}
+       WHERE isMessageFor = isChatFor AND conversationId = chatId ORDER BY created DESC LIMIT ?)
      ORDER BY message.created`,
-    [currentAccount(), most, chatIds ? JSON.stringify(chatIds) : null],
+    [currentAccount(), MESSAGES_PER_CHAT],
   );
   return groupByChat(rows, (row) => row.conversationId ?? "");
+}
+
+const MESSAGE_AS_JSON = `json_object(${columnsOf("messages").map((name) => `'${name}', ${name}`)})`;
+
+/**
+ * As many of a chat's newest messages as fit into `room` bytes, oldest first, as the inside of a JSON
+ * list in UTF-8. The engine writes it: a page that makes it of the rows needs many times the memory.
+ */
+export async function getNewestMessagesAsJson(
+  chatId: string,
+  { most, room }: { most: number; room: number },
+  account = currentAccount(),
+): Promise<Uint8Array<ArrayBuffer>> {
+  // Each takes a comma with it.
+  const [row] = await readRows<{ json: Uint8Array<ArrayBuffer> | null }>(
+    `SELECT CAST(group_concat(json, ',' ORDER BY created) AS BLOB) AS json FROM (
+       SELECT json, created,
+         sum(octet_length(json) + 1) OVER (ORDER BY created DESC ROWS UNBOUNDED PRECEDING) AS size
+       FROM (SELECT created, ${MESSAGE_AS_JSON} AS json FROM ${messagesBy("byKey")}
+         WHERE isMessageFor = ? AND conversationId = ? ORDER BY created DESC LIMIT ?))
+     WHERE size <= ?`,
+    [account, chatId, most, room],
+  );
+  return row?.json ?? new Uint8Array();
 }

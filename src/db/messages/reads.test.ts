@@ -12,6 +12,7 @@ import {
 } from "@testing/messages";
 import { describe, expect, test } from "vitest";
 import { dbService } from "@/db";
+import { bytesToUtf8 } from "@/wire/bytes";
 import { createChatID } from "@/wire/chatId";
 import { insertRow } from "../engine/execute";
 
@@ -165,6 +166,13 @@ test("a linked device gets the newest 500 messages of each listed chat, pinned c
   const messages = await dbService.getLast50Messages();
   expect(Object.keys(messages)).toEqual([CHAT]);
   expect(moments(messages[CHAT] ?? [])).toEqual(upTo(503).slice(3));
+  const asJson = JSON.stringify(messages[CHAT]?.slice(-3)).slice(1, -1);
+  const room = asJson.length + 1;
+  const inRoomOf = async (bytes: number, most = 500) =>
+    bytesToUtf8(await dbService.getNewestMessagesAsJson(CHAT, { most, room: bytes }));
+  expect(await inRoomOf(room)).toBe(asJson);
+  expect(JSON.parse(`[${await inRoomOf(room - 1)}]`)).toEqual(messages[CHAT]?.slice(-2));
+  expect(JSON.parse(`[${await inRoomOf(room, 1)}]`)).toEqual(messages[CHAT]?.slice(-1));
   expect(await dbService.getConversationsAndMessagesCount()).toMatchObject([
     { chatId: OTHER_CHAT, messageCount: 0 },
     { chatId: CHAT, messageCount: 503 },

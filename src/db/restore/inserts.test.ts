@@ -3,7 +3,8 @@ import { expectFaults } from "@testing/faults";
 import { at, CHAT } from "@testing/messages";
 import { expect, test } from "vitest";
 import { dbService } from "@/db";
-import { findRows } from "../engine/execute";
+import { bytesToUtf8 } from "@/wire/bytes";
+import { findRows, readRows } from "../engine/execute";
 
 withFreshDatabase();
 
@@ -52,4 +53,34 @@ test("a chat from the account's other device shows what was last said, not a set
   const chat = { conversation: { chatId: CHAT }, messages: rows, groupKeys: [] };
   await dbService.addLinkedChats(ME, [chat]);
   expect(dbService.getLastMessageForChatInPreferences(CHAT)?.type).toBe("text");
+});
+
+test("a linked device stores a chat's messages as the phone holds them, and keeps what it has", async () => {
+  const given = {
+    conversationId: CHAT,
+    created: "1600000000001",
+    user: ME,
+    type: "text",
+    renderTime: 1_600_000_000_002,
+    duration: "1.50",
+    edited: 1,
+    translatedText: null,
+  };
+  const contents = ['\u0000 "1" \\ \n \u2028 🦆 ü', "", "007", "[1, 2]", "null"];
+  const messages = contents.map((content, n) => ({
+    ...given,
+    created: `160000000000${n}`,
+    content,
+  }));
+  const chat = { conversation: { chatId: CHAT }, messages, groupKeys: [] };
+  await dbService.addLinkedChats(ME, [{ ...chat, messages: messages.slice(0, 1) }]);
+  const other = messages.map((message) => ({ ...message, edited: 0, isMine: true, isMsgSent: 1 }));
+  await dbService.addLinkedChats(ME, [{ ...chat, messages: [...messages.slice(1, 3), ...other] }]);
+
+  const json = await dbService.getNewestMessagesAsJson(CHAT, { most: 9, room: 99_999 });
+  const stored = JSON.parse(`[${bytesToUtf8(json)}]`);
+  expect(stored).toEqual(await readRows("SELECT * FROM messages ORDER BY created"));
+  expect(stored).toMatchObject(
+    messages.map((message, n) => (n < 3 ? message : { ...message, edited: 0, isMine: 1 })),
+  );
 });

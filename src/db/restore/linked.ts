@@ -9,7 +9,7 @@ import {
   setLastMessageForChatInPreferences,
 } from "../conversations/entries";
 import { writeAll } from "../engine/execute";
-import { insertStatement } from "../engine/statements";
+import { insertStatement, insertStatements } from "../engine/statements";
 import { forgetFriends } from "../friends/friendsMap";
 import { setFriendInPreferences } from "../friends/preferenceCopy";
 
@@ -30,15 +30,17 @@ const isSent = ({ isMine, isMsgSent }: Row) => !isMine || Boolean(isMsgSent);
 function* chatStatements(account: string, { conversation, messages, groupKeys }: LinkedChat) {
   const chat = { ...conversation, id: undefined, isChatFor: account };
   yield insertStatement("conversations", chat, KEEP_STORED);
-  for (const row of messages) {
-    const user = row.user ? normaliseNumber(String(row.user)) : null;
-    const own = { ...row, id: undefined, user, isMessageFor: account };
-    yield insertStatement("messages", own, KEEP_STORED);
-  }
-  for (const row of groupKeys) {
-    const own = { ...row, keyId: undefined, isKeyFor: account };
-    yield insertStatement("groupKeys", own, KEEP_STORED);
-  }
+  yield* insertStatements(
+    "messages",
+    messages.map((row) => {
+      const user = row.user ? normaliseNumber(String(row.user)) : null;
+      return { ...row, id: undefined, user, isMessageFor: account };
+    }),
+  );
+  yield* insertStatements(
+    "groupKeys",
+    groupKeys.map((row) => ({ ...row, keyId: undefined, isKeyFor: account })),
+  );
 }
 
 /** What the chat list draws at once. */

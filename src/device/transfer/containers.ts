@@ -41,7 +41,10 @@ export function createContainers(files: Files, transfers: Transfers) {
     },
 
     async decryptBackupMediaFile({ key, from, to }: ContainerJob, signal: AbortSignal) {
-      const container = await files.read(from);
+      const file = await files.read(from);
+      // Each part that is cut from a file on the disk is another trip to it.
+      const isSmall = file.size <= DEFAULT_CHUNK_BYTES;
+      const container = isSmall ? new Blob([await file.arrayBuffer()]) : file;
       const head = new Uint8Array(await container.slice(0, HEAD_BYTES).arrayBuffer());
       const chunkBytes = head.length === HEAD_BYTES ? new DataView(head.buffer).getUint32(0) : 0;
       if (chunkBytes === 0 || chunkBytes > MOST_CHUNK_BYTES) throw new TransferError("unreadable");

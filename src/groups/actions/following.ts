@@ -1,8 +1,10 @@
 import { requireCurrentUser } from "@/core/account";
+import { dbService } from "@/db";
 import { conversationsMerged } from "@/transport";
 import { EGroupTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
+import { forgetGroupKeys } from "../keys/groupKeys";
 import { refreshGroup } from "../record/groups";
 
 const CHANGING = new Set<unknown>([
@@ -25,4 +27,7 @@ export async function followAcceptedRequest(request: unknown): Promise<void> {
   const chatId = textFrom(groupId);
   await conversationsMerged();
   await refreshGroup(chatId, account);
+  // A kill may have come between leaving and this.
+  const group = await dbService.getConversationsbyId(chatId, account);
+  if (group && !group.chatContainIDs.includes(account)) await forgetGroupKeys(chatId, account);
 }

@@ -16,6 +16,7 @@ import {
 import { locksSetBy } from "@/wire/socket/chatLocks";
 import { isAccepted } from "@/wire/socket/replies";
 import { groupEngine } from "../engines";
+import { markSent } from "../outbox/handOver";
 import { inChatOrder } from "../receive/turns";
 
 const MINUTE_MS = 60_000;
@@ -65,6 +66,19 @@ export async function storeMute(chatId: string, minutes: number, account: string
   await inChatOrder(chatId, () => dbService.updateConversationMuteStatus(chatId, status, account));
 }
 
+/** A notice has a row of its own, and whoever waited to mark it may have been killed since. */
+async function markNoticeSent({ message }: Record<string, unknown>): Promise<void> {
+  const account = requireCurrentUser();
+  const { conversationId, created } = recordFrom(message);
+  const key = {
+    conversationId: textFrom(conversationId),
+    created: textFrom(created),
+    user: account,
+  };
+  const row = await dbService.getMessagebyCreated(key, account);
+  if (row?.isMine && !row.isMsgSent) await markSent(key, account);
+}
+
 /**
  * A connection begins with the server's list of chats, which undoes what was set while offline. Which
  * timer holds is the server's to tell: another may have been chosen since.
@@ -75,6 +89,7 @@ export async function processReplayedEvent(eventName: string, data: unknown): Pr
       groups.followAcceptedRequest(data),
     );
   }
+  if (eventName === EScoketEvents.chatConfig) return markNoticeSent(recordFrom(data));
   const { type, conversation, from, chatId: mutedChat, muteFor } = recordFrom(data);
   if (eventName !== EScoketEvents.convoConfig) return;
   // Whoever waited for the server's answer may have been killed since.
@@ -111,11 +126,13 @@ export async function emitMuteDataToServer(
   type: typeof EConvoType.MUTE | typeof EConvoType.UNMUTE,
   muteFor: number,
   chatId: string,
+  chosenAt?: number,
 ): Promise<void> {
   const reply = await socketService.emitAndWait(EScoketEvents.convoConfig, {
     type,
     chatId,
     muteFor,
+    chosenAt,
   });
   if (!isAccepted(reply)) throw new ExpectedError("The server refused to change the mute");
 }
@@ -132,6 +149,9 @@ export function processMutedConversations<Record extends ConversationInput>(chat
   if (!numberFrom(chat.mutedAt) || !numberFrom(chat.mutedDuration)) return { ...chat };
   if (isMuteOn(chat)) return { ...chat, isMuted: true };
 
-  inBackground("Ending a mute", emitMuteDataToServer(EConvoType.UNMUTE, 0, String(chat.chatId)));
+  // One that another device has begun since goes on.
+  const end = numberFrom(chat.mutedAt) + numberFrom(chat.mutedDuration) * MINUTE_MS;
+  const told = emitMuteDataToServer(EConvoType.UNMUTE, 0, String(chat.chatId), end);
+  inBackground("Ending a mute", told);
   return { ...chat, mutedAt: "", mutedDuration: 0, isMuted: false };
 }

@@ -71,10 +71,44 @@ test("a message that is delivered again stays gone, however it went", async () =
     expect(await ben.dbService.getUserData("callLogs"), name).toEqual([]);
   }
 
-  // As old as the purged one, but never seen.
-  const late = { ...TEXT, created: String(Date.now() - 2 * DAY) };
+  // Older than the purged one, but never seen.
+  const late = { ...TEXT, created: String(Date.now() - 3 * DAY) };
   await ben.messagesService.chatConfigEventReceived(await envelopeFor(ada, ben, late));
   expect(await textsOf(ben, ada)).toEqual(["secret"]);
+});
+
+test("what another device of the account did before an erasure stays out, and goes with one", async () => {
+  const { ada, ben } = await twoFriends();
+  const chatId = chatOf(ada, ben);
+  const logData = { id: "call", from: ben.userNumber };
+  const notices = (): [Chatter, HandMade][] => [
+    [ben, { type: Type.bubbleMessageSetting, metaData: { bubbleDuration: 60 } }],
+    [ben, { type: Type.screenShotProtection, content: { chatLockedForObj: {} } }],
+    // He placed it on the other device, and she ended it.
+    [ada, { type: Type.acceptedCall, sealed: { callDuration: { secs: 1 }, logData } }],
+  ];
+  const late = await Promise.all(
+    notices().map(([from, notice]) => envelopeFor(from, from === ada ? ben : ada, notice)),
+  );
+  const erase = (upTo: number) =>
+    ben.dbService.eraseChatUpTo(
+      chatId,
+      { upTo, keptOutUpTo: upTo, madeElsewhere: true },
+      ben.userNumber,
+    );
+  await ben.dbService.addConversation({ chatId });
+  await erase(ben.getUniqueMessageTime());
+  for (const envelope of late) await ben.messagesService.chatConfigEventReceived(envelope);
+  expect(await rowsOf(ben, ada)).toEqual([]);
+
+  await eventually(() => Date.now()).toBeGreaterThan(ben.getUniqueMessageTime());
+  for (const [from, notice] of notices()) {
+    const envelope = await envelopeFor(from, from === ada ? ben : ada, notice);
+    await ben.messagesService.chatConfigEventReceived(envelope);
+  }
+  expect(await rowsOf(ben, ada)).toHaveLength(3);
+  await erase(ben.getUniqueMessageTime() + 1000);
+  expect(await rowsOf(ben, ada)).toEqual([]);
 });
 
 test("a marker lasts until all that waited has come, on whatever page, and is then forgotten", async () => {

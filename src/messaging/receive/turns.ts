@@ -3,15 +3,15 @@
  * a chat that was erased and taken up again stays. A list of chats is a turn in every chat.
  */
 import { createKeyedQueue } from "@/core/async/serial";
-import { conversationsMerged } from "@/transport";
+import { earlierListsMerged } from "@/transport";
 
 const inTurn = createKeyedQueue();
 const underWay = new Set<Promise<unknown>>();
 
 /** Runs `task` behind what came earlier for its chat. Chats don't wait for each other. */
 export function inChatOrder<Result>(chatId: string, task: () => Promise<Result>): Promise<Result> {
-  const earlierList = conversationsMerged();
-  const turn = inTurn(chatId, () => earlierList.then(task));
+  const earlierLists = earlierListsMerged();
+  const turn = inTurn(chatId, () => earlierLists.then(task));
   const leave = () => underWay.delete(turn);
   underWay.add(turn);
   turn.then(leave, leave);

@@ -97,6 +97,8 @@ async function signOut(account: string, given: SignOutOptions): Promise<void> {
     if (options.showLastUser) {
       await tolerate("Remembering", dbService.updateRememberAccount(account, true));
     }
+    // Also before a switch: should the account be erased or removed here while another is signed in,
+    // this phone could take it from them no more.
     if (!isLinked || isUnlinked) await fetchAndEmitUDIDs(account);
     await tolerate("Forgetting the linked devices", dbService.deleteAllUserDevices(account));
     await leaveAccount({ tellServer: !options.isDeviceChange && !options.skipServerLogout });

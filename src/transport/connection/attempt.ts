@@ -1,17 +1,20 @@
+import { isTokenDue } from "@/api/requests/userToken";
 import { currentUserNumber } from "@/core/account";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { EScoketEvents } from "@/wire/enums";
 import { initPayloadShape } from "@/wire/socket/init";
 import { checked } from "@/wire/socket/shapes";
+import { expectConversations } from "../incoming/conversations";
 import { stopHeartbeat } from "../incoming/heartbeat";
 import { completeInit, type HeldEntries, heldEntries } from "../incoming/heldEntries";
 import { startOnlineState } from "../incoming/init";
 import { routeServerEvent } from "../incoming/routes";
 import { openOutbox } from "../outgoing/outbox";
-import { buildSocketAuth, isTokenDue, refreshToken } from "./handshake";
+import { buildSocketAuth } from "./handshake";
 import { createLink, type Link, SocketDownError } from "./link";
 import { markConnected, markDown } from "./status";
+import { refreshToken } from "./token";
 
 /** Generous: `INIT` lists every chat, and giving up only starts that download again. */
 const INIT_DEADLINE_MS = 60_000;
@@ -113,6 +116,7 @@ export function startAttempt(
     created.open(buildSocketAuth(account, held), {
       onConnect() {
         initDeadline = setTimeout(() => fail("dropped", "no INIT came"), INIT_DEADLINE_MS);
+        expectConversations(online);
         openOutbox(created, online);
         markConnected();
       },

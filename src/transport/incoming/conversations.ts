@@ -15,6 +15,7 @@ const STEP_LINGERS_MS = 1500;
 
 const inTurn = createKeyedQueue();
 let lastMerge: Promise<void> = Promise.resolve();
+let nextList: Promise<unknown> = Promise.resolve();
 
 /** A group names itself by its own id, which is its chat's. */
 function entriesIn(list: readonly unknown[]): InitEntry[] {
@@ -71,7 +72,18 @@ export function processConversations(
   return lastMerge;
 }
 
-/** Resolves once the chats of the latest `INIT` are stored. */
-export function conversationsMerged(): Promise<void> {
+/** A connection stands, and its `INIT` comes with `online`, or not at all. */
+export function expectConversations(online: Promise<unknown>): void {
+  nextList = online.catch(() => {});
+}
+
+/** Resolves once the chats of this connection's `INIT` are stored; while offline, of the latest. */
+export async function conversationsMerged(): Promise<void> {
+  await nextList;
+  await lastMerge;
+}
+
+/** The same of the lists that have come. For a chat's turns, which the next list waits for. */
+export function earlierListsMerged(): Promise<void> {
   return lastMerge;
 }

@@ -1,6 +1,6 @@
 /** Which events are kept on the phone, from when and for how long. */
 import type { PendingSocketEvent } from "@/db/pendingEvents";
-import { EGroupEvents, EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { EConvoType, EGroupEvents, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 
 /**
@@ -23,8 +23,8 @@ const BY_NAME = new Map<string, Keeping>([
 ]);
 
 const LIFE_MS = 48 * 60 * 60 * 1000;
-/** The reverse PIN's: the phone may be in other hands for weeks. They take nothing newer than they are. */
-const ERASURES: readonly string[] = [
+/** The phone may be in other hands for weeks. They take nothing newer than they are. */
+export const REVERSE_PIN_EVENTS: readonly string[] = [
   EScoketEvents.REVERSE_PIN_TRIGGERED,
   EGroupEvents.GROUP_REVERSE_PIN_TRGIGGERED,
 ];
@@ -36,9 +36,18 @@ export function keepingOf(eventName: string, data: unknown): Keeping {
   return isDeliveryReport ? "whenLost" : (BY_NAME.get(eventName) ?? "first");
 }
 
+const DEEDS: readonly string[] = [EScoketEvents.SYNC_USER_SETTINGS, ...REVERSE_PIN_EVENTS];
+
+/** What a person has done, though no change here shares its commit: a mute begins with the server's answer. */
+function isDeed({ eventName, eventData }: PendingSocketEvent): boolean {
+  if (DEEDS.includes(eventName)) return true;
+  const { type } = recordFrom(eventData);
+  const isMute = type === EConvoType.MUTE || type === EConvoType.UNMUTE;
+  return eventName === EScoketEvents.convoConfig && isMute;
+}
+
 /** News grows old. A change doesn't: until it is told, the other side goes on showing what was. */
 export function isWorthSending(event: PendingSocketEvent, now: number): boolean {
   if (BY_NAME.get(event.eventName) === "never") return false;
-  const isLasting = event.tellsOfChange || ERASURES.includes(event.eventName);
-  return isLasting || event.dateAdded >= now - LIFE_MS;
+  return event.tellsOfChange || event.dateAdded >= now - LIFE_MS || isDeed(event);
 }

@@ -16,6 +16,13 @@ export function isPutOff(reply: unknown): boolean {
   return putOffShape.safeParse(reply).success;
 }
 
+const overruledShape = z.object({ data: z.object({ statusCode: z.literal("expired") }) });
+
+/** Another device of the account has chosen since, and that holds. */
+export function isOverruled(reply: unknown): boolean {
+  return overruledShape.safeParse(reply).success;
+}
+
 /** To `chatConfig`: the envelope is stored, and whether the friend was there to get it. */
 export const chatConfigReplyShape = z.object({
   status: z.literal("ok"),

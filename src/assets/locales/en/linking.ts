@@ -13,7 +13,8 @@ export const linking = {
   OPEN_DESKTOP_APP: "Open Yarvo there, choose “Log in”, then “Link to your phone”.",
   SCAN_QR_CODE_USING_YARVO_APP: "Scan the code that it shows with this phone.",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "Keep both open until your chats have been copied.",
-  YOU_CAN_MANAGE_LINKED_DEVICES: "Remove a device below to log it out.",
+  YOU_CAN_MANAGE_LINKED_DEVICES:
+    "Remove a device below to log it out. Logging out on this phone, or switching to another account, logs out all of them.",
   ACTIVE_AT: "Active {0}",
   UNLINK_DEVICE: "Remove {0}",
   UNLINK_DEVICE_QUESTION: "Log {0} out? Your chats will be erased from it.",
@@ -23,7 +24,8 @@ export const linking = {
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "Your contacts, your chats and their latest messages are copied from this phone when you link it. Older photos and files stay here.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "It opens with your PIN. Link only devices that are yours.",
-  LINK_DEVICE_LEARN_MORE_DESC_04: "Logging out on this phone logs out your linked devices too.",
+  LINK_DEVICE_LEARN_MORE_DESC_04:
+    "Logging out on this phone, or switching to another account, logs out your linked devices too.",
 
   CANNOT_SCAN_DEVICE: "Yarvo is still connecting. Try again in a moment.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Scan the code on the device you want to link",

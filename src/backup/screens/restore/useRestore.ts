@@ -6,12 +6,13 @@ import {
   getLastRestoreFailure,
   getLastRestoreFailureCode,
 } from "@/backup/restore/failure";
-import { type RestoreStep, restoreFromActiveSource } from "@/backup/restore/sequence";
+import { restoreFromActiveSource } from "@/backup/restore/sequence";
 import {
   isDbRestoreDone,
   isDbRestoreInFlight,
   isMediaRestorePending,
 } from "@/backup/restore/state";
+import type { RestoreStep } from "@/backup/restore/steps";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { isSameRoute } from "@/calls/callKeep";
 import { hangUp, setCameraOff, setMuted, setRoute } from "@/calls/controls";
 import type { Call } from "@/calls/currentCall";
 import { inBackground } from "@/core/debugLog";
@@ -6,7 +7,7 @@ import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { classNames } from "@/ui/kit/classNames";
-import { iconOf, isSameRoute, offeredRoutes } from "../sound/routes";
+import { iconOf, offeredRoutes } from "../sound/routes";
 import { wasJustAccepted } from "./AnswerBar";
 import { CallButton } from "./CallButton";
 import styles from "./controls.module.css";

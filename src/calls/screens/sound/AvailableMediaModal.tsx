@@ -1,3 +1,4 @@
+import { isSameRoute } from "@/calls/callKeep";
 import { setRoute } from "@/calls/controls";
 import { inBackground } from "@/core/debugLog";
 import type { PropsOfModal } from "@/core/modals";
@@ -5,7 +6,7 @@ import { translateText } from "@/core/texts";
 import type { AudioRoute } from "@/device";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { ListRow } from "@/ui/kit/rows/ListRow";
-import { iconOf, isSameRoute, textsOf } from "./routes";
+import { iconOf, textsOf } from "./routes";
 import styles from "./sound.module.css";
 
 declare module "@/core/modals" {

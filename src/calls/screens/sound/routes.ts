@@ -16,9 +16,6 @@ export function offeredRoutes(routes: readonly AudioRoute[], isAudio: boolean): 
   return toFront(routes, "Phone");
 }
 
-export const isSameRoute = (one: AudioRoute | null, other: AudioRoute) =>
-  one?.name === other.name && one.type === other.type;
-
 const ICONS: Partial<Record<AudioRoute["type"], IconName>> = {
   Speaker: "volume-high",
   Phone: "phone-portrait-outline",

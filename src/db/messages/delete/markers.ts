@@ -1,6 +1,7 @@
 /** What is remembered of erased messages, without their content, so that none of them comes back. */
 import { getAccurateTime } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
+import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { writtenAt } from "@/wire/time";
 import { currentAccount } from "../../engine/account";
@@ -18,7 +19,7 @@ export const WRITTEN_AT =
 const MARKER_LIFE_MS = 30 * 24 * 60 * 60 * 1000;
 
 type Named = Pick<MessageRecord, "conversationId" | "created" | "user">;
-type Dated = Named & Pick<MessageRecord, "time">;
+type Dated = Named & Pick<MessageRecord, "time"> & { type?: string };
 
 export const NEVER_BACK = `ON CONFLICT DO UPDATE SET
   upTo = max(upTo, excluded.upTo), keptOutUpTo = max(keptOutUpTo, excluded.keptOutUpTo)`;
@@ -34,17 +35,23 @@ export function markersFor({ sql, params }: Filter): SqlStatement {
   };
 }
 
+/** The server has long let go of what was taken in before these. */
+const MOST_IN_DOUBT = 5000;
+
 /**
- * For a removal by age, which can be too large to list: closes each chat up to the newest of these
- * rows. A message as old that has never been here still comes in.
+ * For a removal by age, which can be too large to list. No older copy brings these rows back, and the
+ * server none that it may still have. A message as old that has never been here comes in.
  */
-export function keepingOut({ sql, params }: Filter): SqlStatement {
-  return {
+export function keepingOut(rows: Filter): SqlStatement[] {
+  const { sql, params } = rows;
+  const closing = {
     sql: `INSERT INTO erasures (erasedFor, chatId, upTo, keptOutUpTo)
-          SELECT isMessageFor, conversationId, 0, max(${WRITTEN_AT}) FROM messages WHERE ${sql}
+          SELECT isMessageFor, conversationId, max(${WRITTEN_AT}), 0 FROM messages WHERE ${sql}
           GROUP BY conversationId ${NEVER_BACK}`,
     params,
   };
+  const lately = `id > (SELECT max(id) FROM messages) - ${MOST_IN_DOUBT}`;
+  return [closing, markersFor(and(rows, lately))];
 }
 
 /** For a notice that leaves no row and must not be obeyed twice. */
@@ -82,17 +89,19 @@ function hasMarker({ conversationId, created, user }: Named, account: string): F
   );
 }
 
-function isKeptOut(chatId: string, written: number, account: string): Filter {
+/** Of what was never seen, the notice of a setting says nothing that a chat begun anew would need. */
+function isKeptOut(message: Dated, account: string): Filter {
+  const reach = hasTrait(message.type ?? "", "setting") ? "max(upTo, keptOutUpTo)" : "keptOutUpTo";
   return where(
-    "EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ?) AND keptOutUpTo >= ?)",
-    ...[account, chatId, ALL_CHATS, written],
+    `EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ?) AND ${reach} >= ?)`,
+    ...[account, message.conversationId, ALL_CHATS, writtenAt(message)],
   );
 }
 
 /** Holds when the message was erased here, by itself or with its chat. */
 export function wasErased(message: Dated, account: string): Filter {
   const marked = hasMarker(message, account);
-  const keptOut = isKeptOut(message.conversationId, writtenAt(message), account);
+  const keptOut = isKeptOut(message, account);
   return where(`(${marked.sql} OR ${keptOut.sql})`, ...marked.params, ...keptOut.params);
 }
 

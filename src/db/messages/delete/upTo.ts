@@ -2,9 +2,12 @@
 import { getAccurateTime, getUniqueMessageTime, keepStampsAfter } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
 import { boundedTime, CALL_TIMES_DIFFER_BY_MS, isPlausible } from "@/wire/time";
+import { conversationMemory } from "../../conversations/cache";
+import { absorbRow } from "../../conversations/change";
 import { removeLastMessageForChatInPreferences } from "../../conversations/entries";
 import { chatIdsOf, forgetChat } from "../../conversations/forget";
 import { setLastMessageOnMessageDelete } from "../../conversations/lastMessage";
+import { unpinErased } from "../../conversations/pins";
 import { getConversationsCountbyId } from "../../conversations/unread";
 import { findRow, findRows, orElse, readCount, writeAll } from "../../engine/execute";
 import { deleteStatement } from "../../engine/statements";
@@ -49,7 +52,7 @@ export function getLastExchange(account: string, chatId = ALL_CHATS): Promise<nu
 
 /** What the other device had, and the notices that each device writes for itself. */
 function wasThere({ upTo, keptOutUpTo = upTo }: Erasure): Filter {
-  const cameLater = `${HAS_PASSED_SERVER} AND ${SHOWN} AND ${WRITTEN_AT} > ? + iif(${CALL}, ?, 0)`;
+  const cameLater = `${HAS_PASSED_SERVER} AND ${SHOWN} AND ${SETTING} IS NOT 1 AND ${WRITTEN_AT} > ? + iif(${CALL}, ?, 0)`;
   return where(
     `(isMine IS NOT 1 OR isMsgSent = 1) AND NOT (${cameLater})`,
     ...[keptOutUpTo, CALL_TIMES_DIFFER_BY_MS],
@@ -140,12 +143,21 @@ export async function eraseChatUpTo(
         ),
         deletion("reactions", and(ofNoMessage, fresh)),
         deletion("settings", and(lastSent, fresh)),
-        ...(erasure.keepsChat ? [] : chatRemoval(and(chatRow, isEmpty, fresh))),
+        ...(erasure.keepsChat
+          ? []
+          : [
+              ...chatRemoval(and(chatRow, isEmpty, fresh)),
+              unpinErased(chatId, erasure.upTo, account),
+            ]),
         ...record(chatId, erasure, account),
       ),
     ]);
     if (!wasNew) return "repeated";
-    if (await findRow("conversations", { isChatFor: account, chatId })) return "emptied";
+    const left = await findRow("conversations", { isChatFor: account, chatId });
+    if (left) {
+      absorbRow(conversationMemory(account), left, ["chatPinTime"]);
+      return "emptied";
+    }
   } finally {
     await setLastMessageOnMessageDelete(chatId, account);
     await getConversationsCountbyId(chatId, account);
@@ -181,8 +193,12 @@ export async function eraseAllChatsUpTo(upTo: number, account: string): Promise<
   await recordErasureOfAll({ upTo }, account);
 }
 
-export function getErasureOf(chatId: string, account: string) {
-  return findRow("erasures", { erasedFor: account, chatId });
+/** The chat's own, and the one of all chats, which names none. */
+export async function getErasuresOf(chatId: string, account: string) {
+  const erasures = [chatId, ALL_CHATS].map((of) =>
+    findRow("erasures", { erasedFor: account, chatId: of }),
+  );
+  return (await Promise.all(erasures)).flatMap((erasure) => erasure ?? []);
 }
 
 /** Once the clock has been set: what was stamped while it ran ahead must not silence a chat. */

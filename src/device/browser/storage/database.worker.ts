@@ -13,7 +13,12 @@ const POOL_FOLDER = "databases";
 /** The page already owns the device: this only waits for the last page's worker to be torn down. */
 const HANDOVER_MS = 15_000;
 
-const post = (message: WorkerMessage) => postMessage(message);
+/** Bytes are handed over: copied, they would stay in memory on both sides. */
+function post(message: WorkerMessage): void {
+  const results = "results" in message ? (message.results ?? []) : [];
+  const bytes = results.flatMap(({ values }) => values.filter((it) => it instanceof Uint8Array));
+  postMessage(message, { transfer: bytes.map(({ buffer }) => buffer) });
+}
 
 async function start(): Promise<SendToEngine> {
   const [sqlite] = await Promise.all([

@@ -57,9 +57,11 @@ export async function openFileStore(): Promise<FileStore> {
     },
 
     async names(path) {
-      const folder = await unlessMissing(folderAt(path));
       const names: string[] = [];
-      for await (const name of folder?.keys() ?? []) names.push(name);
+      async function collect(): Promise<void> {
+        for await (const name of (await folderAt(path)).keys()) names.push(name);
+      }
+      await unlessMissing(collect());
       return names.filter((name) => !name.endsWith(UNFINISHED));
     },
 

@@ -1,30 +1,37 @@
+import { nameOf, parentOf } from "../../shared/files";
 import { storageRefused } from "./ownership";
 
 const ROOT = "files";
 /** Beside the folder of the app's files, so that no path leads to half a file. */
 const UNFINISHED = "unfinished";
 
-/** Kept, since every step of a path is a trip to the browser, and a file takes many of them. */
-let root: FileSystemDirectoryHandle | undefined;
+/** By path. Every step of one is a trip to the browser, which costs more than a photo's own bytes. */
+const kept = new Map<string, FileSystemDirectoryHandle>();
 
-async function openRoot(): Promise<FileSystemDirectoryHandle> {
-  root = await (await navigator.storage.getDirectory()).getDirectoryHandle(ROOT, { create: true });
-  return root;
+async function walk(path: string, create: boolean): Promise<FileSystemDirectoryHandle> {
+  const top = await navigator.storage.getDirectory();
+  let folder = await top.getDirectoryHandle(ROOT, { create: true });
+  kept.set("", folder);
+  for (const step of path.split("/").slice(1)) {
+    folder = await folder.getDirectoryHandle(step, { create });
+  }
+  return folder;
 }
 
-/** One of the app's folders in the browser's private file system. */
+/**
+ * One of the app's folders in the browser's private file system. Without `create` it may have been
+ * removed since it was last there, and then holds nothing.
+ */
 export async function folderAt(path: string, create = false): Promise<FileSystemDirectoryHandle> {
-  async function walkFrom(start: FileSystemDirectoryHandle): Promise<FileSystemDirectoryHandle> {
-    let folder = start;
-    for (const step of path.split("/").slice(1)) {
-      folder = await folder.getDirectoryHandle(step, { create });
-    }
-    return folder;
-  }
-  // Whoever clears the site's data takes the kept folder from under the open app.
-  return root
-    ? walkFrom(root).catch(async () => walkFrom(await openRoot()))
-    : walkFrom(await openRoot());
+  const known = kept.get(path);
+  if (known && !create) return known;
+  const above = path && kept.get(parentOf(path));
+  // Whoever clears the site's data takes the kept folders from under the open app.
+  const folder = above
+    ? await above.getDirectoryHandle(nameOf(path), { create }).catch(() => walk(path, create))
+    : await walk(path, create);
+  kept.set(path, folder);
+  return folder;
 }
 
 export async function unfinishedFolder(): Promise<FileSystemDirectoryHandle> {

@@ -46,30 +46,10 @@ export async function getAndAddConversation(chatId: string): Promise<void> {
   if (account === currentUserNumber()) await applyBlockUponSsToConversation(chatId, chat.partner);
 }
 
-/** Whoever opens a chat speaks for himself: he can't mute it, or set locks in the account's name. */
-function asOpenedByPartner(chat: ServerChat, account: string): ServerChat {
-  const { mutedAt, mutedDuration, ...fields } = chat.fields;
-  const locks = locksSetBy(chat.partner, account, {
-    enableChatLockObj: fields.enableChatLock,
-    chatLockedForObj: fields.chatLockedFor,
-    blockUponSsForObj: fields.blockUponSsFor,
-  });
-  return {
-    ...chat,
-    fields: {
-      ...fields,
-      offlineLockedBy: fields.offlineLockedBy === chat.partner ? chat.partner : "",
-      enableChatLock: locks.enableChatLockObj,
-      chatLockedFor: locks.chatLockedForObj,
-      blockUponSsFor: locks.blockUponSsForObj,
-    },
-  };
-}
-
+/** The record is the server's own, with what this account has set, whoever opens the chat. */
 async function create({ event, chatId, from, account }: ChatEvent): Promise<void> {
-  const given = readServerChat(event.conversation, account);
-  if (!given) return;
-  const chat = from === account ? given : asOpenedByPartner(given, account);
+  const chat = readServerChat(event.conversation, account);
+  if (!chat) return;
   if (chat.fields.isSpam) return addRequest(chat, account);
 
   await storeChat(chat, account);

@@ -210,23 +210,26 @@ test("a timer that my other device has set since keeps no chat that I erase for 
   expect(await chatOn(ada)).toBeNull();
 });
 
-test("a chat that is begun again after an erasure has what was set in it", async () => {
-  const { ada, ben, chatId, chatOn } = await setScene();
-  const tablet = await ada.openSecondDevice();
-  const mute = { type: EConvoType.MUTE, chatId, muteFor: 60 };
-  await ada.socketService.emitAndWait(EScoketEvents.convoConfig, mute);
-  await ada.eraseForMe(chatId);
-  expect(await chatOn(ada)).toBeNull();
-  await eventually(() => chatOn(tablet)).toBeNull();
-  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+test.each(["ada", "ben"] as const)(
+  "a chat that %s begins again after an erasure has what was set in it",
+  async (who) => {
+    const { ada, ben, chatId, chatOn } = await setScene();
+    const tablet = await ada.openSecondDevice();
+    const mute = { type: EConvoType.MUTE, chatId, muteFor: 60 };
+    await ada.socketService.emitAndWait(EScoketEvents.convoConfig, mute);
+    await ada.eraseForMe(chatId);
+    expect(await chatOn(ada)).toBeNull();
+    await eventually(() => chatOn(tablet)).toBeNull();
+    await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
 
-  await say(ada, ben, "again");
-  const { pushId } = (await chatOn(ben)) ?? {};
-  expect(pushId).not.toBe("");
-  const asSet = { isMuted: true, mutedDuration: 60, pushId };
-  expect(await chatOn(ada)).toMatchObject(asSet);
-  await eventually(() => chatOn(tablet)).toMatchObject(asSet);
-});
+    await (who === "ada" ? say(ada, ben, "again") : say(ben, ada, "again"));
+    const { pushId } = (await chatOn(ben)) ?? {};
+    expect(pushId).not.toBe("");
+    const asSet = { isMuted: true, mutedDuration: 60, pushId };
+    await eventually(() => chatOn(ada)).toMatchObject(asSet);
+    await eventually(() => chatOn(tablet)).toMatchObject(asSet);
+  },
+);
 
 test("a stamp from the future silences nobody, whether or not the server saw to it", async () => {
   const { ada, ben, chatId, bothHave } = await setScene();

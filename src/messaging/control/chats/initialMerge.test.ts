@@ -40,6 +40,19 @@ describe("the lists of a new connection", () => {
     });
   });
 
+  test("are waited for as soon as the connection stands", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    await bob.goOffline();
+    ada.messagesService.emitBubbleMessageTimerEvent({ chatId, bubbleMessageTimer: 30 }, bob);
+    const merged = new Promise((resolve) => {
+      bob.subscribeTo(bob.EListners.socketConnectionSuccessListner, () =>
+        resolve(bob.transport.conversationsMerged().then(() => chatOn(bob, chatId))),
+      );
+    });
+    await bob.goOnline();
+    expect(await merged).toMatchObject({ bubbleMessageTimer: 30 });
+  });
+
   test("undo what only this phone has changed, though the server needn't repeat the chat", async () => {
     const { bob, chatId } = await chattingPair();
     const reconnect = async () => {
@@ -58,7 +71,8 @@ describe("the lists of a new connection", () => {
     const mute = { type: EConvoType.MUTE, chatId, muteFor: 60 };
     await bob.socketService.emitAndWait(EScoketEvents.convoConfig, mute);
     const twoHoursAgo = Date.now() - 2 * 3_600_000;
-    server.store.conversations.updateMember(chatId, bob.userNumber, { mutedAt: twoHoursAgo });
+    const since = { mutedAt: twoHoursAgo, muteChosenAt: twoHoursAgo };
+    server.store.conversations.updateMember(chatId, bob.userNumber, since);
     const muted = { isMuted: true, mutedAt: String(twoHoursAgo), mutedDuration: 60 };
     await bob.dbService.updateConversationMuteStatus(chatId, muted);
 

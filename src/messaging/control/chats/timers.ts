@@ -41,6 +41,7 @@ export const processBubbleMessageSettingMsg: MessageHandler = async (incoming) =
       renderTime: true,
       isMine: isOwnCopy,
       isMsgSent: isOwnCopy,
+      myOwnSyncMessage: isOwnCopy,
     },
     { account },
   );

@@ -43,6 +43,7 @@ export async function addIncomingOfflineLockMessage(
       renderTime: true,
       isMine: isOwnCopy,
       isMsgSent: isOwnCopy,
+      myOwnSyncMessage: isOwnCopy,
       isMessageDelivered: true,
     },
     { account },

@@ -12,7 +12,6 @@ import { isDiskFull } from "@/device/errors";
 import { isOneToOne } from "@/wire/chatId";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, listFrom, recordFrom } from "@/wire/json";
-import type { ConversationInput } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { takeReadMark } from "../../receive/readSync";
@@ -58,11 +57,11 @@ const favouriteChat = inStoredChat(async (chatId, { isFavorite }, account) => {
   await dbService.updateConversationsbyId(chatId, { isFavorite: isTrue(isFavorite) }, account);
 });
 
-const pinChat = inStoredChat(async (chatId, { isPinned, chatPinTime }, account) => {
-  const pin: ConversationInput = { chatPinTime: isTrue(isPinned) ? textFrom(chatPinTime) : "" };
-  await dbService.updateConversationsbyId(chatId, pin, account);
+/** Its chat may have been erased here, and what was written in it since may still be on its way. */
+const pinChat: OwnChange = async ({ chatId, isPinned, chatPinTime }, account) => {
+  await dbService.setPin(textFrom(chatId), isTrue(isPinned) ? textFrom(chatPinTime) : "", account);
   globalState.pinnedChatIDs = (await dbService.getPinnedChats()) ?? [];
-});
+};
 
 /** A pair's is the server's to tell, since its partner sets it too. Earlier releases send it all the same. */
 const setGroupTimer = inStoredChat(async (chatId, { bubbleDuration }, account) => {

@@ -78,7 +78,9 @@ export const processAcceptedCall: PairHandler = async (incoming) => {
   if (!opened) return "done";
   const call = recordFrom(opened.text);
   const isMine = isPlacedBy(account, call);
-  const notice = { ...draftOf(incoming, opened.text), user, isMine };
+  // Nothing of a call waits here to be sent, whichever phone tells of it.
+  const toldOf = { user, isMine, isMsgSent: true, myOwnSyncMessage: isMine };
+  const notice = { ...draftOf(incoming, opened.text), ...toldOf };
   const id = callIdIn(call);
   if (isNativeProcessed(id, account) || (await findTimeOfSameCall(id, message, account))) {
     const { created } = message;

@@ -62,6 +62,11 @@ describe("picking a timer", () => {
       EMsgTypes.bubbleMessageSetting,
       EMsgTypes.text,
     ]);
+    const notices = async () =>
+      (await restarted.dbService.getMessagebyChatId(chatId))
+        .filter(({ type }) => type === EMsgTypes.bubbleMessageSetting)
+        .map(({ isMsgSent }) => isMsgSent);
+    await eventually(notices).toEqual([true]);
     await caughtUp(server, restarted);
     await restarted.transport.conversationsMerged();
     await eventually(() => restarted.dbService.getConversationsbyId(chatId)).toMatchObject({

@@ -1,6 +1,7 @@
+import { setTimeout as delay } from "node:timers/promises";
 import { chatOf, eventually, goOnlineUnmerged, load, say, textsOf } from "@testing/phones/chatting";
 import { openFriends, openServer } from "@testing/phones/messenger";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
 
 async function loadActions() {
@@ -21,6 +22,17 @@ async function adaWritesToBen() {
   await eventually(() => textsOf(ben, ada)).toEqual(["Hello"]);
   const chatId = chatOf(ada, ben);
   return { ada, ben, chatId, chat: () => ada.dbService.getConversationsbyId(chatId) };
+}
+
+/** Another device of hers, of which both know. */
+async function withTablet({ ada }: Awaited<ReturnType<typeof adaWritesToBen>>) {
+  const tablet = await ada.openSecondDevice();
+  for (const { dbService } of [ada, tablet]) {
+    for (const { device } of [ada, tablet]) {
+      await dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
+    }
+  }
+  return tablet;
 }
 
 test("a chat erased for everyone while offline goes at once, and for the partner later", async () => {
@@ -68,6 +80,67 @@ test("a chat that was begun and muted offline is muted on both devices, also aft
     const muted = { isMuted: true, mutedDuration: 5_256_000 };
     await eventually(() => dbService.getConversationsbyId(chatId)).toMatchObject(muted);
   }
+});
+
+test("what was chosen offline is told after days, and a mute gives way to one chosen elsewhere since", async () => {
+  const scene = await adaWritesToBen();
+  const { ada, ben, chatId, chat } = scene;
+  const tablet = await withTablet(scene);
+  await ada.goOffline();
+  const threeDaysAgo = vi.spyOn(Date, "now").mockReturnValue(Date.now() - 3 * 86_400_000);
+  ada.muteFor(chatId, ada.EMuteMinutes.ALWAYS);
+  const favourite = { chatId, otherUser: ben.userNumber, isFavorite: true };
+  await ada.messagesService.emitFavoriteChatSync({ ...favourite, type: "favoriteConversation" });
+  const waiting = () => ada.dbService.getPendingSocketEvents(ada.userNumber);
+  await eventually(waiting).toHaveLength(2);
+  threeDaysAgo.mockRestore();
+  await ada.goOnline();
+  await eventually(chat).toMatchObject({ isMuted: true, mutedDuration: 5_256_000 });
+  const onTablet = () => tablet.dbService.getConversationsbyId(chatId);
+  await eventually(onTablet).toMatchObject({ isMuted: true, isFavorite: true });
+
+  await ada.goOffline();
+  ada.muteFor(chatId, 0);
+  await delay(5);
+  tablet.muteFor(chatId, tablet.EMuteMinutes.FOR_ONE_DAY);
+  const forADay = { isMuted: true, mutedDuration: 1440 };
+  await eventually(onTablet).toMatchObject(forADay);
+  await ada.goOnline();
+  await eventually(waiting).toEqual([]);
+  for (const read of [chat, onTablet]) await eventually(read).toMatchObject(forADay);
+});
+
+test("a pin meets an erasure on the other device: of the two the later holds", async () => {
+  const scene = await adaWritesToBen();
+  const { ada, ben, chatId } = scene;
+  const tablet = await withTablet(scene);
+  const pinsAreAlike = async (isPinned: boolean) => {
+    for (const { dbService } of [ada, tablet]) {
+      await eventually(async () =>
+        Boolean((await dbService.getConversationsbyId(chatId))?.chatPinTime),
+      ).toBe(isPinned);
+    }
+  };
+  await say(ben, ada, "Hi");
+  await eventually(() => textsOf(tablet, ben)).toEqual(["Hi"]);
+  await tablet.goOffline();
+  await tablet.togglePin(chatId);
+  await delay(5);
+  await ada.eraseForMe(chatId);
+  await delay(5);
+  await tablet.sendText({ to: ben.userNumber, text: "Still here" });
+  await tablet.goOnline();
+  await eventually(() => textsOf(ada, ben)).toEqual(["Still here"]);
+  await pinsAreAlike(false);
+
+  await tablet.goOffline();
+  await ada.eraseForMe(chatId);
+  await delay(5);
+  await tablet.togglePin(chatId);
+  await tablet.sendText({ to: ben.userNumber, text: "And here" });
+  await tablet.goOnline();
+  await eventually(() => textsOf(ada, ben)).toEqual(["And here"]);
+  await pinsAreAlike(true);
 });
 
 test("the fifth pin is refused until another is taken out", async () => {

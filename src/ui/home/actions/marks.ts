@@ -25,9 +25,6 @@ export async function togglePin(chatId: string): Promise<void> {
 
   const chatPinTime = isPinning ? String(getAccurateTime()) : "";
   const pin = { type: "pinConversation", chatId, isPinned: String(isPinning), chatPinTime };
-  await commitAndSync(
-    () => dbService.updateConversationsbyId(chatId, { chatPinTime }, account),
-    pin,
-  );
+  await commitAndSync(() => dbService.setPin(chatId, chatPinTime, account), pin);
   await loadPinnedChats();
 }

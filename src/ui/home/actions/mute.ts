@@ -2,13 +2,14 @@ import { requireCurrentUser } from "@/core/account";
 import { showMessage } from "@/core/alerts";
 import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { isMuteOn, storeMute } from "@/messaging/chats/settings";
 import { socketService } from "@/transport";
 import { attempt } from "@/ui/kit/attempt";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
-import { isAccepted } from "@/wire/socket/replies";
+import { isAccepted, isOverruled } from "@/wire/socket/replies";
 import { choose } from "./choose";
 
 export const EMuteMinutes = {
@@ -32,9 +33,11 @@ export function isMuted(chatId: string): boolean {
  */
 export function muteFor(chatId: string, minutes: number): void {
   const account = requireCurrentUser();
-  const event = { type: minutes ? EConvoType.MUTE : EConvoType.UNMUTE, chatId, muteFor: minutes };
+  const type = minutes ? EConvoType.MUTE : EConvoType.UNMUTE;
+  const event = { type, chatId, muteFor: minutes, chosenAt: getUniqueMessageTime() };
   socketService.emitSocketEvent(EScoketEvents.convoConfig, event, (reply) =>
     attempt("Changing a mute", async () => {
+      if (isOverruled(reply)) return;
       if (!isAccepted(reply)) throw new ExpectedError("The server refused to change the mute");
       await storeMute(chatId, minutes, account);
     }),

@@ -1,6 +1,6 @@
 import { ok } from "@testing/phones/accounts";
 import { chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
-import { openServer } from "@testing/phones/messenger";
+import { befriend, openServer } from "@testing/phones/messenger";
 import {
   DECOY_PIN,
   enter,
@@ -248,17 +248,23 @@ describe("the reverse PIN", () => {
     },
   );
 
-  test("entered offline, brings no group back with the next connection", async () => {
+  test("entered offline, takes the groups of then, and no invitation that came since", async () => {
     const groups = async () => ({ ...(await load()), ...(await import("@/groups/actions")) });
-    const ada = await openGuardedWith(await openServer(), groups);
+    const server = await openServer();
+    const ada = await openGuardedWith(server, groups);
+    const ben = await openGuardedWith(server, groups, "Ben");
+    await befriend(ada, ben);
     await ada.groupActions.create({ name: "Walkers", members: [] });
     await switchOnReversePin(ada);
     await ada.goOffline();
     await enter(ada, REVERSE_PIN);
+    await ben.groupActions.create({ name: "Runners", members: [ada.userNumber] });
     await ada.goOnline();
     await ada.transport.conversationsMerged();
     await eventually(() => ada.dbService.getPendingSocketEvents()).toEqual([]);
-    await eventually(() => ada.dbService.getConversations()).toEqual([]);
+    await eventually(() => ada.dbService.getConversations()).toMatchObject([
+      { groupName: "Runners" },
+    ]);
   });
 
   test("reaches the friends also if the app is killed as it begins", async () => {

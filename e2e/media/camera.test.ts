@@ -1,11 +1,13 @@
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
+import { SIZES } from "../harness/browser";
 import type { Phone } from "../harness/phone";
 import { unlock } from "../steps/accounts";
 import { messageRow, messageRows, openChat } from "../steps/chats";
 import { openFriends } from "../steps/friends";
 import { hasRecorded } from "../steps/media";
 import { fixture, pick } from "../steps/picking";
+import { isInSight } from "../steps/reading";
 
 const probeOf = (phone: Phone) => phone.probe<typeof import("../probes/camera.probe")>();
 const devicesOn = (phone: Phone) => expect.poll(() => probeOf(phone).devicesOn());
@@ -117,6 +119,12 @@ test("a photo, a video and a video note go from the camera to a friend", async (
 
   await ben.stop();
   await ada.tap("Video note");
+  await ada.page.setViewportSize(SIZES.onItsSide);
+  const record = ada.page.getByRole("button", { name: "Record", exact: true });
+  for (const part of [livePicture(ada), record]) {
+    await expect.poll(() => isInSight(part)).toBe(true);
+  }
+  await ada.page.setViewportSize(SIZES.usual);
   await recordNote(ada);
   await devicesOn(ada).toBe(0);
   await ada.tap("Delete video");

@@ -6,7 +6,7 @@ import { unlock } from "../steps/accounts";
 import { messageRow, messageRows, openChat } from "../steps/chats";
 import { openFriends } from "../steps/friends";
 import { hasRecorded } from "../steps/media";
-import { fixture, pick } from "../steps/picking";
+import { fixture, pick, sendFrom } from "../steps/picking";
 import { isInSight } from "../steps/reading";
 
 const probeOf = (phone: Phone) => phone.probe<typeof import("../probes/camera.probe")>();
@@ -39,12 +39,6 @@ async function pinch(phone: Phone): Promise<void> {
   await livePicture(phone).dispatchEvent("pointerdown", at(1, 100));
   await livePicture(phone).dispatchEvent("pointerdown", at(2, 200));
   await livePicture(phone).dispatchEvent("pointermove", at(2, 300));
-}
-
-async function sendFrom(phone: Phone, modal: string): Promise<void> {
-  const preview = phone.page.getByTestId(`modal_${modal}`);
-  await preview.getByRole("button", { name: "Send", exact: true }).click();
-  await preview.waitFor({ state: "detached" });
 }
 
 async function recordNote(phone: Phone): Promise<void> {

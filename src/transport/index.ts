@@ -26,6 +26,7 @@ export { getMessageCount, socketInitProcess } from "./incoming/heartbeat";
 export { storeMediaSession } from "./incoming/serverSettings";
 export { nativeHelper } from "./nativeHelper";
 export { createBufferedSocketEmitter, createBurstCollector } from "./outgoing/bufferedDelete";
+export { REVERSE_PIN_EVENTS } from "./outgoing/keeping";
 export { commitAndTell, sendReleased } from "./outgoing/outbox";
 
 export const cryptoService = {

@@ -57,5 +57,6 @@ export function leaveOnClosing(hub: Hub): void {
 export function leaveEverything(hub: Hub, from: Sender, message: Draft): void {
   const upTo = writtenOf(message);
   eraseWritten(hub, from, (member) => hasJoined(member) && member.joinedAt <= upTo);
-  leaveGroups(hub, from, upTo);
+  // The calling phone is told as well: it may have had the list of its groups before this came.
+  leaveGroups(hub, { ...from, udid: "" }, upTo);
 }

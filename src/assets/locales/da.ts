@@ -1786,7 +1786,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_ONE: "En offlinelås holder en chat lukket på en telefon uden forbindelse.",
   OFFLINE_LOCK_TWO: "Ingen kan gå offline for at læse videre, når du har slettet chatten for alle.",
   OFFLINE_LOCK_THREE: "Chatten åbner igen, så snart telefonen er online.",
-  OFFLINE_LOCK_FOUR: "Slå den til for én kontakt ad gangen i chattens menu.",
+  OFFLINE_LOCK_FOUR: "Slå den til for én kontakt ad gangen i kontaktens profil.",
   OFFLINE_LOCK_SIX: "Du kan altid slå din egen lås fra.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} tager ikke imod taleopkald lige nu.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} tager ikke imod videoopkald lige nu.",

@@ -1867,7 +1867,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_TWO:
     "Niemand kann offline gehen und weiterlesen, nachdem du den Chat für alle gelöscht hast.",
   OFFLINE_LOCK_THREE: "Der Chat öffnet sich wieder, sobald das Telefon online ist.",
-  OFFLINE_LOCK_FOUR: "Schalte sie für einzelne Kontakte ein, im Menü des Chats.",
+  OFFLINE_LOCK_FOUR: "Schalte sie für einzelne Kontakte ein, in deren Profil.",
   OFFLINE_LOCK_SIX: "Deine eigene Sperre kannst du jederzeit ausschalten.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} nimmt gerade keine Sprachanrufe an.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} nimmt gerade keine Videoanrufe an.",

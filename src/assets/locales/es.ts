@@ -1799,7 +1799,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_TWO:
     "Nadie puede desconectarse para seguir leyendo el chat que borraste para todos.",
   OFFLINE_LOCK_THREE: "El chat vuelve a abrirse en cuanto el teléfono recupera la conexión.",
-  OFFLINE_LOCK_FOUR: "Ponlo contacto por contacto, desde el menú del chat.",
+  OFFLINE_LOCK_FOUR: "Ponlo contacto por contacto, desde su perfil.",
   OFFLINE_LOCK_SIX: "Puedes quitar tu propio candado cuando quieras.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} no acepta llamadas de voz ahora.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} no acepta videollamadas ahora.",

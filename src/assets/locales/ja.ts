@@ -1802,7 +1802,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_ONE: "オフラインロックをオンにすると、接続のないスマホではチャットが開きません。",
   OFFLINE_LOCK_TWO: "チャットを全員から消去した後に、オフラインにして読み続けることを防ぎます。",
   OFFLINE_LOCK_THREE: "スマホがオンラインに戻ると、すぐにまた開けます。",
-  OFFLINE_LOCK_FOUR: "チャットのメニューから、連絡先ごとにオンにできます。",
+  OFFLINE_LOCK_FOUR: "連絡先ごとに、それぞれのプロフィールからオンにできます。",
   OFFLINE_LOCK_SIX: "自分でかけたロックは、いつでもオフにできます。",
   NOT_ACCEPTING_AUDIO_CALLS: "{0}は今、音声通話を受け付けていません。",
   NOT_ACCEPTING_VIDEO_CALLS: "{0}は今、ビデオ通話を受け付けていません。",

@@ -1766,7 +1766,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_ONE: "오프라인 잠금을 켜면 연결이 없는 휴대폰에서는 채팅이 열리지 않아요.",
   OFFLINE_LOCK_TWO: "모두에게서 채팅을 지운 뒤에 누가 오프라인으로 계속 읽을 수 없어요.",
   OFFLINE_LOCK_THREE: "휴대폰이 다시 온라인이 되면 채팅이 바로 열려요.",
-  OFFLINE_LOCK_FOUR: "채팅 메뉴에서 연락처마다 따로 켜세요.",
+  OFFLINE_LOCK_FOUR: "연락처마다 프로필에서 따로 켜세요.",
   OFFLINE_LOCK_SIX: "내가 켠 잠금은 언제든지 끌 수 있어요.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0}님은 지금 음성 통화를 받지 않아요.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0}님은 지금 영상 통화를 받지 않아요.",

@@ -1800,7 +1800,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_ONE: "Z blokadą offline czat nie otwiera się na telefonie bez połączenia.",
   OFFLINE_LOCK_TWO: "Gdy skasujesz czat u wszystkich, nikt nie doczyta go, wyłączając internet.",
   OFFLINE_LOCK_THREE: "Czat znów się otworzy, gdy tylko telefon będzie online.",
-  OFFLINE_LOCK_FOUR: "Włączasz ją osobno dla każdego kontaktu, w menu czatu.",
+  OFFLINE_LOCK_FOUR: "Włączasz ją osobno dla każdego kontaktu, w jego profilu.",
   OFFLINE_LOCK_SIX: "Własną blokadę możesz wyłączyć, kiedy chcesz.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} nie odbiera teraz połączeń głosowych.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} nie odbiera teraz połączeń wideo.",

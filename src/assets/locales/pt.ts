@@ -1825,7 +1825,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_TWO:
     "Ninguém pode ficar offline para continuar lendo a conversa que você apagou para todos.",
   OFFLINE_LOCK_THREE: "A conversa volta a abrir assim que o telefone recupera a conexão.",
-  OFFLINE_LOCK_FOUR: "Ative-o para um contato de cada vez, no menu da conversa.",
+  OFFLINE_LOCK_FOUR: "Ative-o para um contato de cada vez, no perfil dele.",
   OFFLINE_LOCK_SIX: "Você pode tirar o seu próprio cadeado quando quiser.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} não aceita chamadas de voz no momento.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} não aceita chamadas de vídeo no momento.",

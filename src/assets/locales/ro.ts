@@ -1821,7 +1821,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_TWO:
     "Nimeni nu poate trece offline ca să citească mai departe conversația pe care ai șters-o pentru toți.",
   OFFLINE_LOCK_THREE: "Conversația se redeschide imediat ce telefonul revine online.",
-  OFFLINE_LOCK_FOUR: "Activează-l pentru câte un contact, din meniul conversației.",
+  OFFLINE_LOCK_FOUR: "Activează-l pentru câte un contact, din profilul lui.",
   OFFLINE_LOCK_SIX: "Îți poți scoate propriul lacăt oricând vrei.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} nu primește apeluri vocale acum.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} nu primește apeluri video acum.",

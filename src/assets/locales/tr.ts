@@ -1799,7 +1799,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_ONE: "Çevrimdışı kilidi, bağlantısı olmayan bir telefonda sohbeti kapalı tutar.",
   OFFLINE_LOCK_TWO: "Sohbeti herkesten sildikten sonra kimse çevrimdışı olup okumaya devam edemez.",
   OFFLINE_LOCK_THREE: "Telefon yeniden çevrimiçi olur olmaz sohbet açılır.",
-  OFFLINE_LOCK_FOUR: "Her kişi için ayrı ayrı, sohbetin menüsünden koyun.",
+  OFFLINE_LOCK_FOUR: "Her kişi için ayrı ayrı, profilinden koyun.",
   OFFLINE_LOCK_SIX: "Kendi koyduğunuz kilidi istediğiniz zaman kaldırabilirsiniz.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} şu anda sesli arama almıyor.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} şu anda görüntülü arama almıyor.",

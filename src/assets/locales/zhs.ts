@@ -1710,7 +1710,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_ONE: "离线锁会让聊天在没有联网的手机上打不开。",
   OFFLINE_LOCK_TWO: "你为所有人删除聊天后，没有人能靠断网继续看下去。",
   OFFLINE_LOCK_THREE: "手机重新联网后，聊天马上就能打开。",
-  OFFLINE_LOCK_FOUR: "在聊天的菜单中，为每位联系人单独开启。",
+  OFFLINE_LOCK_FOUR: "在每位联系人的资料中单独开启。",
   OFFLINE_LOCK_SIX: "你自己加的锁，随时可以关闭。",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} 现在不接听语音通话。",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} 现在不接听视频通话。",

@@ -1711,7 +1711,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_ONE: "離線鎖會令對話在沒有網絡的手機上無法開啟。",
   OFFLINE_LOCK_TWO: "你為所有人刪除對話後，沒有人可以靠離線繼續閱讀。",
   OFFLINE_LOCK_THREE: "手機重新連接網絡後，對話便可立即開啟。",
-  OFFLINE_LOCK_FOUR: "在對話的選單中，為每位聯絡人逐一開啟。",
+  OFFLINE_LOCK_FOUR: "在每位聯絡人的個人檔案中逐一開啟。",
   OFFLINE_LOCK_SIX: "你自己加的鎖，隨時可以關閉。",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} 現時不接聽語音通話。",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} 現時不接聽視像通話。",

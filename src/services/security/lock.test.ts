@@ -242,8 +242,24 @@ describe("the reverse PIN", () => {
       if (line === "offline for days") vi.setSystemTime(Date.now() + 72 * HOUR_MS);
       if (line !== "online") await ada.goOnline();
       await eventually(() => textsOf(ben, ada)).toEqual([]);
+      // The server's list may have come ahead of the word of it.
+      await ada.transport.conversationsMerged();
+      expect(await ada.dbService.getConversations()).toEqual([]);
     },
   );
+
+  test("entered offline, brings no group back with the next connection", async () => {
+    const groups = async () => ({ ...(await load()), ...(await import("@/groups/actions")) });
+    const ada = await openGuardedWith(await openServer(), groups);
+    await ada.groupActions.create({ name: "Walkers", members: [] });
+    await switchOnReversePin(ada);
+    await ada.goOffline();
+    await enter(ada, REVERSE_PIN);
+    await ada.goOnline();
+    await ada.transport.conversationsMerged();
+    await eventually(() => ada.dbService.getPendingSocketEvents()).toEqual([]);
+    await eventually(() => ada.dbService.getConversations()).toEqual([]);
+  });
 
   test("reaches the friends also if the app is killed as it begins", async () => {
     const { ada, ben } = await chatting();
@@ -253,11 +269,14 @@ describe("the reverse PIN", () => {
     void enter(ada, REVERSE_PIN);
     await eventually(() => erase.mock.calls.length).toBe(1);
 
+    ada.device.setConnected(false);
     const restarted = await ada.restart();
     await restarted.eraseBeforeShowing();
+    const connected = restarted.goOnline();
     await restarted.finishReversePin();
     await eventually(() => textsOf(ben, ada)).toEqual([]);
-    expect(await textsOf(restarted, ben)).toEqual([]);
+    await connected.then(restarted.transport.conversationsMerged);
+    expect(await restarted.dbService.getConversations()).toEqual([]);
 
     await say(ben, restarted, "are you free?");
     await eventually(() => textsOf(restarted, ben)).toEqual(["are you free?"]);

@@ -101,10 +101,9 @@ test("both see each other, what was filmed as the call came is kept, and whoever
   for (const phone of [ada, ben]) await moving(phone, "theirPicture").toBe(true);
 
   // A phone on its side gives the call all of its width.
-  const side = { width: 844, height: 390 };
-  await ada.page.setViewportSize(side);
+  await ada.page.setViewportSize(SIZES.onItsSide);
   const theirs = ada.page.getByTestId("theirPicture");
-  await expect.poll(() => theirs.boundingBox()).toEqual({ x: 0, y: 0, ...side });
+  await expect.poll(() => theirs.boundingBox()).toEqual({ x: 0, y: 0, ...SIZES.onItsSide });
   await ada.page.setViewportSize(SIZES.usual);
 
   await ben.tap("Back to the chats");

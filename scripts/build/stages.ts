@@ -26,7 +26,7 @@ const STAGES = {
     /^src\/(messaging\/media\/engine|ui\/chat\/.*\/(Chat(Image|Media)Modal|(Multi)?Images?Message))\.tsx?$/,
 };
 
-/** A text chat's own rooms. What they load lazily makes one more stage for each. */
+/** The rooms of such a chat. What they load lazily makes one more stage for each. */
 const ROOMS = ["account", "ui", "contacts", "groups", "app"];
 const MEDIA = /\/media\//;
 

@@ -9,7 +9,6 @@ import { dismissKeyboard } from "@/ui/shell/keyboard";
 import { type Place, PlaceContext } from "@/ui/shell/navigation/place";
 import { CallScreen } from "./call/CallScreen";
 import { isFollowedUp, lingerOf, nameOf, statusOf } from "./call/phrases";
-import stage from "./call/stage.module.css";
 import { CallNotAnswered } from "./followUp/CallNotAnswered";
 import { useFocusInCall } from "./useFocusInCall";
 
@@ -78,7 +77,7 @@ export function CallLayer({ call }: { call: Call }) {
       // Over all that is open when it comes, and under what is said meanwhile.
       rank="front"
       animation="fade"
-      className={stage.layer}
+      wide
       label={[nameOf(person), statusOf(call)].filter(Boolean).join(", ")}
       data-testid="callLayer"
     >

@@ -87,9 +87,10 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
       settings.reportFault("Clearing out what has expired", error);
     }
   }
-  let clearedOut = Promise.resolve();
+  /** All runs: a slow one may not be over when the next begins. */
+  let clearedOut: Promise<unknown> = Promise.resolve();
   const sweeper = setInterval(() => {
-    clearedOut = clearOut();
+    clearedOut = Promise.all([clearedOut, clearOut()]);
   }, SWEEP_EVERY);
 
   async function shutDown(): Promise<void> {

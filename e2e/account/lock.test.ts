@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld, type Phone } from "../harness";
+import { isInSight } from "../steps/reading";
 import type * as probe from "./lock/probe";
 
 const PIN = "2580";
@@ -59,6 +60,13 @@ test("nothing under the lock can be reached, and it is back the moment the app i
   expect(isCoveredInTheEvent).toBe(true);
   await phone.bringBack();
   await phone.sees("Digits entered: 0 of 4");
+
+  // A small phone on its side, less the browser's bars.
+  await page.setViewportSize({ width: 640, height: 300 });
+  for (const name of ["1", "0"]) {
+    const key = page.getByRole("button", { name, exact: true });
+    await expect.poll(() => isInSight(key)).toBe(true);
+  }
   await page.keyboard.type(PIN);
   await chatOf(phone).waitFor();
 });

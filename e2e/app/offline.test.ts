@@ -6,9 +6,10 @@ import { expect, test } from "vitest";
 import { formatNumber } from "@/wire/numbers";
 import { BLANK_PATH, openWorld, type Phone, type World } from "../harness";
 import { frontScreen, isRegistration, register, unlock } from "../steps/accounts";
-import { messageRow, openChat, write } from "../steps/chats";
+import { messageRow, messageRows, openChat, write } from "../steps/chats";
 import { addFriend } from "../steps/friends";
 import { chooseAction } from "../steps/messageActions";
+import { attach, fixture, sendFrom } from "../steps/picking";
 
 const startPage = (phone: Phone) => phone.page.locator("#splash").waitFor({ state: "hidden" });
 
@@ -66,7 +67,7 @@ test("once loaded, the app opens without a network and takes a new release at it
   await expect.poll(() => phone.page.evaluate(() => caches.keys())).toEqual(["release-2"]);
 });
 
-test("the sign-up begins ahead of the database, and one visit is enough to write offline", async () => {
+test("the sign-up begins ahead of the database, and one visit is enough to write and send a photo offline", async () => {
   const world = await openWorld();
   const [ada, ben] = await Promise.all([
     world.phone("phone-a", { path: BLANK_PATH }),
@@ -92,6 +93,11 @@ test("the sign-up begins ahead of the database, and one visit is enough to write
   await openChat(ada, "Ben");
   await write(ada, "From the tunnel");
   await chooseAction(ada, "From the tunnel", "Copy");
+  await attach(ada, "Photos", fixture("sideways.jpg"));
+  await ada.tap(/can be opened only once/);
+  await sendFrom(ada, "ChatImageModal");
+  const waits = ada.page.getByRole("button", { name: "Waiting for a connection" });
+  await messageRows(ada).filter({ has: waits }).getByRole("img", { name: "Sending" }).waitFor();
   await ada.restoreNetwork();
   await openChat(ben, formatNumber(adasNumber));
   await messageRow(ben, "From the tunnel").waitFor();

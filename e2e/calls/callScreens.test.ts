@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { Phone } from "../harness";
+import { SIZES } from "../harness/browser";
 import { chooseName, enterPin, frontScreen, unlock } from "../steps/accounts";
 import { callGone, callScreen, openCallers } from "../steps/calls";
 import {
@@ -98,6 +99,12 @@ test("both see each other, what was filmed as the call came is kept, and whoever
   await ben.tap("Accept");
   for (const phone of [ada, ben]) await callScreen(phone, "connected");
   for (const phone of [ada, ben]) await moving(phone, "theirPicture").toBe(true);
+
+  // A phone on its side gives the call all of its width.
+  await ada.page.setViewportSize(SIZES.onItsSide);
+  const theirs = ada.page.getByTestId("theirPicture");
+  await expect.poll(() => theirs.boundingBox()).toEqual({ x: 0, y: 0, ...SIZES.onItsSide });
+  await ada.page.setViewportSize(SIZES.usual);
 
   await ben.tap("Back to the chats");
   await callGone(ben);

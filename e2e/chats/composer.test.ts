@@ -56,7 +56,9 @@ test("a stranger writes up to the limit, is answered, and is seen typing and lea
   await ada.sees(/You can write again once/);
 
   await openChatWith(ben, adas, "Ada");
-  await write(ben, "Hello Ada");
+  await messageField(ben).fill("Hello Ada");
+  // The second of a hasty double tap lands where the microphone has just appeared.
+  await frontScreen(ben, "chat").getByRole("button", { name: "Send", exact: true }).dblclick();
   await ben.sees("Online");
 
   const { keyboard } = ada.page;
@@ -85,6 +87,7 @@ test("a stranger writes up to the limit, is answered, and is seen typing and lea
 
   await ada.stop();
   await ben.page.getByTestId("typingIndicator").waitFor({ state: "detached" });
+  expect(await messageField(ben).isVisible(), "the field, and no recording").toBe(true);
   await expect
     .poll(() => ben.page.getByTestId("presence").textContent(), PATIENT)
     .toMatch(/^Last seen .*\d:\d\d [AP]M$/);

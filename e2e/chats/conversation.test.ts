@@ -1,5 +1,5 @@
 import { openChatter, say } from "@testing/phones/chatting";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
 import { PIN, register, unlock } from "../steps/accounts";
@@ -89,6 +89,23 @@ test("a message takes the place of the dots in one frame, so that the chat doesn
   }, dots);
   await say(ben, { ...ben, userNumber }, "At last");
   expect(await stoodBeside).toBe(false);
+
+  // One that disappears brings an earlier one to the end, which is no answer to the typing.
+  await ben.sendText({ to: userNumber, text: "Not for long", disappearsAfter: 5 });
+  await messageRow(ada, "Not for long").waitFor();
+  const typing = setInterval(
+    () => ben.socketService.emitSocketEvent("typing", { to: userNumber }),
+    900,
+  );
+  onTestFinished(() => clearInterval(typing));
+  await ada.page.locator(dots).waitFor();
+  const outlasts = ada.page.evaluate(async (selector) => {
+    while (document.body.textContent.includes("Not for long")) {
+      await new Promise(requestAnimationFrame);
+    }
+    return document.querySelector(selector) !== null;
+  }, dots);
+  expect(await outlasts).toBe(true);
 });
 
 test("a message is answered from its banner, and nothing that follows takes the field away", async () => {

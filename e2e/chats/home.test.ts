@@ -3,6 +3,7 @@ import { openWorld, type Phone } from "../harness";
 import type * as Probe from "../probes/home.probe";
 import { register } from "../steps/accounts";
 import { enterChat, leaveChat } from "../steps/chats";
+import { dismiss } from "../steps/settings";
 
 const probe = new URL("../probes/home.probe.ts", import.meta.url);
 
@@ -97,7 +98,7 @@ test("a long list is searched, pinned and erased from, with few rows mounted", a
   await phone.sees("Selected: 2");
   await phone.tap("Erase selected chats");
   await phone.tap("Erase for me");
-  await phone.tap("Confirm");
+  await dismiss(phone, "Erase the selected chats (2)?", "Confirm");
   await shown(phone).toEqual([]);
   await search.press("Escape");
   await row(phone, "Inês").waitFor();

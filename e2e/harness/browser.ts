@@ -9,6 +9,7 @@ export const SIZES = {
   small: { width: 360, height: 640 },
   usual: { width: 390, height: 844 },
   large: { width: 430, height: 932 },
+  onItsSide: { width: 844, height: 390 },
   desktop: { width: 1280, height: 800 },
 } as const;
 

@@ -42,7 +42,11 @@ export async function createWorld(options: SiteOptions = {}): Promise<World> {
       return phone;
     },
     stopServer() {
-      for (const phone of phones) phone.expectNetworkErrors();
+      for (const phone of phones) {
+        phone.expectNetworkErrors();
+        // What reaches a server that is closing is refused in words.
+        phone.expectErrors(/Failed to load resource: .* 503/);
+      }
       return server.pause();
     },
     startServer: () => server.resume(),

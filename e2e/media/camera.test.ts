@@ -1,11 +1,13 @@
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
+import { SIZES } from "../harness/browser";
 import type { Phone } from "../harness/phone";
 import { unlock } from "../steps/accounts";
 import { messageRow, messageRows, openChat } from "../steps/chats";
 import { openFriends } from "../steps/friends";
 import { hasRecorded } from "../steps/media";
-import { fixture, pick } from "../steps/picking";
+import { fixture, pick, sendFrom } from "../steps/picking";
+import { isInSight } from "../steps/reading";
 
 const probeOf = (phone: Phone) => phone.probe<typeof import("../probes/camera.probe")>();
 const devicesOn = (phone: Phone) => expect.poll(() => probeOf(phone).devicesOn());
@@ -37,12 +39,6 @@ async function pinch(phone: Phone): Promise<void> {
   await livePicture(phone).dispatchEvent("pointerdown", at(1, 100));
   await livePicture(phone).dispatchEvent("pointerdown", at(2, 200));
   await livePicture(phone).dispatchEvent("pointermove", at(2, 300));
-}
-
-async function sendFrom(phone: Phone, modal: string): Promise<void> {
-  const preview = phone.page.getByTestId(`modal_${modal}`);
-  await preview.getByRole("button", { name: "Send", exact: true }).click();
-  await preview.waitFor({ state: "detached" });
 }
 
 async function recordNote(phone: Phone): Promise<void> {
@@ -117,6 +113,12 @@ test("a photo, a video and a video note go from the camera to a friend", async (
 
   await ben.stop();
   await ada.tap("Video note");
+  await ada.page.setViewportSize(SIZES.onItsSide);
+  const record = ada.page.getByRole("button", { name: "Record", exact: true });
+  for (const part of [livePicture(ada), record]) {
+    await expect.poll(() => isInSight(part)).toBe(true);
+  }
+  await ada.page.setViewportSize(SIZES.usual);
   await recordNote(ada);
   await devicesOn(ada).toBe(0);
   await ada.tap("Delete video");

@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import type { Phone } from "../harness";
+import { SIZES } from "../harness/browser";
 import { messageRow, openChat, write } from "../steps/chats";
 import { openFriends } from "../steps/friends";
 import { bubble, chooseAction, overlay } from "../steps/messageActions";
@@ -67,6 +68,20 @@ test("documents are previewed, sent, read, saved and passed on, and leave nothin
   const fitted = (await firstPage.boundingBox())?.width ?? 0;
   await ben.tap("Zoom 100 %");
   expect((await firstPage.boundingBox())?.width).toBeCloseTo(2 * fitted, 0);
+
+  // Whoever turns the phone goes on reading where they were.
+  await ben.tap("Zoom 200 %");
+  const secondPage = viewer(ben).getByRole("region", { name: "Page 2 of 2" });
+  await secondPage.evaluate((page) => page.scrollIntoView());
+  const start = (await secondPage.boundingBox())?.y ?? 0;
+  const placeOf = async () => {
+    const { y = 0, width = 0 } = (await secondPage.boundingBox()) ?? {};
+    return { isKept: Math.abs(y - start) < 5, width };
+  };
+  for (const size of [SIZES.onItsSide, SIZES.usual]) {
+    await ben.page.setViewportSize(size);
+    await expect.poll(placeOf).toEqual({ isKept: true, width: 4 * size.width });
+  }
   await leaveBy(ben, "Back");
   expect(await ben.page.getByRole("button", { name: "Save", exact: true }).count()).toBe(0);
 

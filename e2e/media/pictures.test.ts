@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
+import { SIZES } from "../harness/browser";
 import type { Phone } from "../harness/phone";
 import { frontScreen, unlock } from "../steps/accounts";
 import { messageRow, messageRows, openChat, openProfile, write } from "../steps/chats";
@@ -34,6 +35,30 @@ async function choose(phone: Phone, created: string, action: string): Promise<vo
 async function eraseForEveryone(phone: Phone, created: string): Promise<void> {
   await choose(phone, created, "Erase");
   await phone.tap(/everyone/i);
+}
+
+/** From the fourth of an album's six pictures to the last, which each turn of the phone keeps whole. */
+async function turnAround(phone: Phone): Promise<void> {
+  const { page } = phone;
+  const shown = viewer(phone).locator("[aria-hidden=false] img");
+  const browser = await page.context().newCDPSession(page);
+  const cutOut = { left: 47, right: 47 };
+  for (const _ of [5, 6]) await page.keyboard.press("ArrowRight");
+  await button(viewer(phone), "Next").waitFor({ state: "detached" });
+  const last = await shown.getAttribute("src");
+
+  await browser.send("Emulation.setSafeAreaInsetsOverride", { insets: cutOut });
+  for (const size of [SIZES.onItsSide, SIZES.usual, SIZES.onItsSide]) {
+    await page.setViewportSize(size);
+    await expect.poll(() => shown.boundingBox()).toEqual({ x: 0, y: 0, ...size });
+    expect(await shown.getAttribute("src")).toBe(last);
+    await viewer(phone).dblclick();
+    await expect.poll(async () => (await shown.boundingBox())?.width).toBe(3 * size.width);
+  }
+  const back = await button(viewer(phone), "Back").boundingBox();
+  expect(back?.x).toBeGreaterThanOrEqual(cutOut.left);
+  await browser.send("Emulation.setSafeAreaInsetsOverride", { insets: {} });
+  await page.setViewportSize(SIZES.usual);
 }
 
 async function twoFriends() {
@@ -106,6 +131,7 @@ test("a photo, a video and an album arrive, open, are passed on, and leave nothi
   await shownWidth().toBe(3 * 390);
   await doubleTap();
   await shownWidth().toBe(390);
+  await turnAround(ben);
   await closeViewer(ben);
   await eraseForEveryone(ada, album);
   for (const phone of [ada, ben]) await filesOn(phone).toEqual([]);

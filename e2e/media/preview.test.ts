@@ -5,10 +5,12 @@ import { ALL_FORMATS, BufferSource, Input } from "mediabunny";
 import { expect, test } from "vitest";
 import { visualContentOf } from "@/wire/records/message";
 import { openWorld, type Phone } from "../harness";
+import { SIZES } from "../harness/browser";
 import { register } from "../steps/accounts";
 import { openChat } from "../steps/chats";
 import { addFriend } from "../steps/friends";
-import { attach, fixture, mediaIn, pick } from "../steps/picking";
+import { attach, fixture, mediaIn, pick, sendFrom } from "../steps/picking";
+import { isInSight } from "../steps/reading";
 
 /** Stored 320 by 240 with a red and a blue half. Upright, red is on top. It tells its place. */
 const PHOTO = fixture("sideways.jpg");
@@ -30,12 +32,6 @@ function vastPicture(): Buffer {
     return [length, named, check];
   });
   return Buffer.concat([Buffer.from("\x89PNG\r\n\x1a\n", "latin1"), ...parts]);
-}
-
-async function sendFrom(phone: Phone, modal: string): Promise<void> {
-  const preview = phone.page.getByTestId(`modal_${modal}`);
-  await preview.getByRole("button", { name: "Send", exact: true }).click();
-  await preview.waitFor({ state: "detached" });
 }
 
 function colourAtBottom(phone: Phone, picture: Buffer): Promise<string> {
@@ -89,7 +85,12 @@ test("photos and videos go from the picker to the friend, upright and without th
 
   // The second of two is cropped to its upper part, and keeps its caption.
   await attach(ada, "Photos", [PHOTO, PHOTO]);
-  await page.getByRole("textbox", { name: "Add a caption" }).fill(" The red part ");
+  const caption = page.getByRole("textbox", { name: "Add a caption" });
+  await caption.fill(" The red part ");
+  // On its side, with the keyboard open, a phone has little more room than the field needs.
+  await page.setViewportSize({ ...SIZES.onItsSide, height: 190 });
+  await expect.poll(() => isInSight(caption)).toBe(true);
+  await page.setViewportSize(SIZES.usual);
   await ada.tap("Crop photo");
   await page.keyboard.press("Escape");
   await page.getByTestId("modal_ImageCropModal").waitFor({ state: "detached" });

@@ -24,6 +24,17 @@ async function send(phone: Phone): Promise<void> {
   await bar(phone).waitFor({ state: "detached" });
 }
 
+/** However slow the machine, what is pressed meanwhile is pressed at once. */
+async function inHaste(phone: Phone, press: () => Promise<void>): Promise<void> {
+  await phone.page.evaluate(() => {
+    const now = performance.now();
+    const timeStamp = { get: () => now, configurable: true };
+    Object.defineProperty(PointerEvent.prototype, "timeStamp", timeStamp);
+  });
+  await press();
+  await phone.page.evaluate(() => Reflect.deleteProperty(PointerEvent.prototype, "timeStamp"));
+}
+
 async function play(within: Locator): Promise<void> {
   await button(within, "Play voice note").click();
   const position = async () => Number(await within.getByRole("slider").inputValue());
@@ -56,7 +67,11 @@ test("a voice note waits as a draft, is changed, played and answered, and leaves
 
   await choose(ben, notes(ben), "Reply");
   await record(ben);
-  await ben.tap("Stop recording");
+  // The second of a double tap doesn't send it unheard.
+  await inHaste(ben, async () => {
+    await ben.tap("Stop recording");
+    await button(bar(ben), "Send").click();
+  });
   await ben.tap("Voice filter");
   await ben.tap("Hacker");
   await bar(ben).getByRole("button", { name: "Voice filter", pressed: true }).waitFor();

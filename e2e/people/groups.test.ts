@@ -168,6 +168,18 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await enterChat(max);
   await groupFooter(max).getByRole("button", { name: "Ask to join" }).waitFor();
 
+  // Whoever left by herself is told who wants her back.
+  await openGroupDetails(eva);
+  await eva.tap("Leave group");
+  await eva.page.getByRole("alertdialog").getByRole("button", { name: "Leave group" }).click();
+  await openChat(eva, GROUP);
+  await page.getByRole("button", { name: "Add members" }).click();
+  await ada.page.getByTestId(`createGroup_${c}`).first().click();
+  await ada.page.getByRole("button", { name: "Add", exact: true }).last().click();
+  await groupFooter(eva).getByText("Ada invited you").waitFor();
+  await answerGroup(eva, "Accept");
+  await messageField(eva).waitFor();
+
   // The group ends for all, whatever they have open. A report about it can still be sent.
   await (await openGroupDetails(eva)).getByRole("button", { name: "Report" }).click();
   await eva.tap("Spam or fraud in this group");

@@ -37,6 +37,15 @@ test("a phone that changes to German speaks it from the next start on, even an o
   expect(await phone.page.evaluate(() => document.documentElement.lang)).toBe("de");
   expect(await storedLanguages(phone)).toEqual(["de"]);
 
+  const browser = await phone.page.context().newCDPSession(phone.page);
+  await browser.send("Page.setFontSizes", { fontSizes: { standard: 32 } });
+  // A label that outgrows its tab would touch the next one's.
+  const widths = await phone.page
+    .getByTestId(/^tab_/)
+    .evaluateAll((tabs) => tabs.map((tab) => Math.round(tab.getBoundingClientRect().width)));
+  expect(new Set(widths).size).toBe(1);
+  await browser.send("Page.setFontSizes", { fontSizes: { standard: 16 } });
+
   await phone.restoreNetwork();
   await openSetting(phone, "Kontowiederherstellung");
   await phone.tap(/^Sicherheitsfragen/);

@@ -19,6 +19,13 @@ export async function attach(phone: Phone, entry: string, files: Picked): Promis
   await pick(phone, () => phone.page.getByText(entry, { exact: true }).click(), files);
 }
 
+/** From a preview of what was picked. */
+export async function sendFrom(phone: Phone, modal: string): Promise<void> {
+  const preview = phone.page.getByTestId(`modal_${modal}`);
+  await preview.getByRole("button", { name: "Send", exact: true }).click();
+  await preview.waitFor({ state: "detached" });
+}
+
 /** The photos and videos in one of the app's folders, oldest first. */
 export async function mediaIn(phone: Phone, path: string): Promise<Buffer[]> {
   const addresses = await phone.page.evaluate(async (steps) => {

@@ -1,3 +1,19 @@
+import type { Locator } from "playwright-core";
+
+/** Whether all of it can be seen as things stand, without a scroll. */
+export function isInSight(element: Locator): Promise<boolean> {
+  return element.evaluate(
+    (it) =>
+      new Promise<boolean>((resolve) => {
+        const observer = new IntersectionObserver(([entry]) => {
+          observer.disconnect();
+          resolve((entry?.intersectionRatio ?? 0) > 0.99);
+        });
+        observer.observe(it);
+      }),
+  );
+}
+
 /**
  * Runs in the page: words and controls that run out of the window, Quons that are cut, fields that
  * zoom.

@@ -18,6 +18,7 @@ const APP: Record<string, string[]> = {
   "node_modules/socket.io-client/index.js": [],
   "src/ui/home/HomeScreen.tsx": [],
   "src/ui/chat/pair/Chat.tsx": ["node_modules/virtua/index.js", "~node_modules/player/index.js"],
+  "src/ui/chat/preview/ChatImageModal.tsx": [],
   "src/contacts/Rename.tsx": ["node_modules/virtua/index.js", "~src/contacts/Confirm.tsx"],
   "src/contacts/QrCode.tsx": ["node_modules/qr/index.js", "~src/contacts/QrHelp.tsx"],
 };

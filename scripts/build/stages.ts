@@ -1,4 +1,7 @@
-/** Which code a text chat needs, and the few files in which it arrives. All else loads at first use. */
+/**
+ * Which code a chat of texts and photos needs, and the few files in which it arrives. All else loads
+ * at first use.
+ */
 
 export interface ModuleImports {
   imports: readonly string[];
@@ -19,9 +22,11 @@ const STAGES = {
   socket: /node_modules\/socket\.io-client\//,
   home: /^src\/.*\/(Home|HomeScreen|Setting)\.tsx$/,
   chat: /^src\/ui\/chat\/pair\/Chat\.tsx$/,
+  photos:
+    /^src\/(messaging\/media\/engine|ui\/chat\/.*\/(Chat(Image|Media)Modal|(Multi)?Images?Message))\.tsx?$/,
 };
 
-/** A text chat's own rooms. What they load lazily makes one more stage for each. */
+/** The rooms of such a chat. What they load lazily makes one more stage for each. */
 const ROOMS = ["account", "ui", "contacts", "groups", "app"];
 const MEDIA = /\/media\//;
 

@@ -1,8 +1,8 @@
 import { z } from "zod";
-import { createChatID, partnerInChat } from "@/wire/chatId";
+import { createChatID } from "@/wire/chatId";
 import * as field from "../http/fields";
 import { newsFor } from "../push/wishes";
-import { refuse } from "../refusal";
+import { partnerIn } from "../socket/chats";
 import { reach } from "../socket/gate";
 import { callRecord } from "../views/call";
 import { conversationRecord } from "../views/conversation";
@@ -16,9 +16,6 @@ export function conversationRoutes(workplace: Workplace): void {
   const { conversations } = store;
 
   // The app sends these for chats that were never opened too: only a stranger's id is refused.
-  const partnerIn = (chatId: string, account: string) =>
-    partnerInChat(chatId, account) ?? refuse("not_allowed");
-
   shared.user("GET conversations/getById/:chatId", oneChat, ({ chatId }, { account }) => {
     partnerIn(chatId, account);
     const conversation = conversations.find(account, chatId);

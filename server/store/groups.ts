@@ -38,6 +38,8 @@ const memberRow = z.object({
   standing: z.enum(["none", "invited", "joined", "left", "deleted", "declined", "uninvited"]),
   /** The latest time, and 0 when he never has. */
   joinedAt: z.number(),
+  /** The latest time, likewise. */
+  invitedAt: z.number(),
   /** To join. */
   request: z.enum(["none", "pending", "refused"]),
   /** It says so only of one who has joined. */
@@ -63,6 +65,7 @@ const idRow = z.object({ groupId: z.string() });
 const NEW_MEMBER: Omit<GroupMember, "account"> = {
   standing: "none",
   joinedAt: 0,
+  invitedAt: 0,
   request: "none",
   isAdmin: false,
   isInvitedAdmin: false,
@@ -178,6 +181,7 @@ export function groupStore(db: Database) {
         ...[
           next.standing,
           next.joinedAt,
+          next.invitedAt,
           next.request,
           next.isAdmin,
           next.isInvitedAdmin,
@@ -188,12 +192,12 @@ export function groupStore(db: Database) {
       ];
       db.run(
         known
-          ? `UPDATE groupMembers SET standing = ?, joinedAt = ?, request = ?, isAdmin = ?, isInvitedAdmin = ?,
+          ? `UPDATE groupMembers SET standing = ?, joinedAt = ?, invitedAt = ?, request = ?, isAdmin = ?, isInvitedAdmin = ?,
              linkKey = ?, erasedUpTo = ?, mutedAt = ?, mutedMinutes = ?, muteChosenAt = ?, lastView = ?
              WHERE groupId = ? AND account = ?`
-          : `INSERT INTO groupMembers (standing, joinedAt, request, isAdmin, isInvitedAdmin, linkKey,
+          : `INSERT INTO groupMembers (standing, joinedAt, invitedAt, request, isAdmin, isInvitedAdmin, linkKey,
              erasedUpTo, mutedAt, mutedMinutes, muteChosenAt, lastView, groupId, account)
-             VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+             VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
         ...[...values, id, account],
       );
     },

@@ -429,6 +429,9 @@ const MUTES_CHOSEN = `
   ALTER TABLE members ADD COLUMN muteChosenAt INTEGER NOT NULL DEFAULT 0;
   ALTER TABLE groupMembers ADD COLUMN muteChosenAt INTEGER NOT NULL DEFAULT 0`;
 
+/** Whoever wipes his chats without a line may be invited before the server hears of it. */
+const INVITED_AT = "ALTER TABLE groupMembers ADD COLUMN invitedAt INTEGER NOT NULL DEFAULT 0";
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -451,4 +454,5 @@ export const MIGRATIONS: readonly string[] = [
   FRIENDS_SINCE,
   FILES_BY_ID,
   MUTES_CHOSEN,
+  INVITED_AT,
 ];

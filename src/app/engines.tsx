@@ -12,8 +12,8 @@ import { BannerHost } from "@/ui/shell/banner/BannerHost";
 import { hideBanner } from "@/ui/shell/banner/banners";
 import { showSplash } from "./boot/splash";
 import { revealApp } from "./firstScreen";
-import { startUp } from "./lifecycle/startUp";
 import { listenForInvitations } from "./openers/inviteLinks";
+import { startRun } from "./startup/startRun";
 import { wireRooms } from "./wiring";
 
 /** What is mounted over the screens for the rest of the run. */
@@ -34,5 +34,5 @@ export function startEngines(): void {
   wireRooms();
   provideServicePorts({ hideBanner, showSplash, hideSplash: revealApp });
   listenForInvitations();
-  inBackground("Starting up", startUp());
+  inBackground("Starting up", startRun());
 }

@@ -1,9 +1,9 @@
-import { prefs } from "@/core/prefs";
 import "@/assets/styles/index.css";
 import { createRoot } from "react-dom/client";
 import { showMessage } from "@/core/alerts";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { applyTheme } from "@/core/theme/applyTheme";
 import { noteActivity } from "@/core/time/idle";

@@ -46,7 +46,6 @@ export interface Notifications {
   setBadgeCount(count: number): Promise<void>;
 }
 
-/** Playing resolves `false` when the browser holds the sound back, as it does before any touch. */
 /** A sound that can be turned down and stopped while it plays. */
 export interface Playback {
   setVolume(volume: number): void;
@@ -55,6 +54,7 @@ export interface Playback {
   finished: Promise<boolean>;
 }
 
+/** Playing resolves `false` when the browser holds the sound back, as it does before any touch. */
 export interface Sound {
   start(url: string, volume: number): Playback;
   /** A short sound, over whatever else is playing. */

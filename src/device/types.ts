@@ -2,7 +2,7 @@ import type { Audio, Recorder } from "./audioTypes";
 import type { BackupFiles, BackupScheduler, CompanionApp } from "./backupTypes";
 import type { CallMedia, SystemCalls } from "./callTypes";
 import type { Camera } from "./cameraTypes";
-import type { DeviceLinks } from "./linkTypes";
+import type { DeviceLinks } from "./deviceLinkTypes";
 import type { Pickers, Pictures, Videos } from "./mediaTypes";
 import type {
   BackKey,
@@ -20,7 +20,7 @@ export type * from "./audioTypes";
 export type * from "./backupTypes";
 export type * from "./callTypes";
 export type * from "./cameraTypes";
-export type * from "./linkTypes";
+export type * from "./deviceLinkTypes";
 export type * from "./mediaTypes";
 export type * from "./phoneTypes";
 export type { Unsubscribe };

@@ -24,7 +24,9 @@ export {
 export { recallFeatureLists } from "./incoming/featureFlags";
 export { getMessageCount, socketInitProcess } from "./incoming/heartbeat";
 export { storeMediaSession } from "./incoming/serverSettings";
+export { nativeHelper } from "./nativeHelper";
 export { createBufferedSocketEmitter, createBurstCollector } from "./outgoing/bufferedDelete";
+export { REVERSE_PIN_EVENTS } from "./outgoing/keeping";
 export { commitAndTell, sendReleased } from "./outgoing/outbox";
 
 export const cryptoService = {
@@ -44,4 +46,3 @@ export const socketService = {
   removeSocketEvent,
   ...groupCalls,
 };
-export { nativeHelper } from "./nativeHelper";

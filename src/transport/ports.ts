@@ -16,8 +16,10 @@ export interface TransportPorts {
   chatConfigEventReceived: Handler;
   /** `convoConfig`. */
   processConversationListner: Handler;
-  /** `GET_USER_ALL_MESSAGES`: what came while the phone was away, also when that is nothing. */
-  /** What waited comes in pages, and those after a connection's first are its sequels. */
+  /**
+   * `GET_USER_ALL_MESSAGES`: what came while the phone was away, also when that is nothing. It comes in
+   * pages, and those after a connection's first are its sequels.
+   */
   processAllMessages(page: unknown, isSequel: boolean): unknown;
   /** `USER_SPAM_CONVERSATIONS`. */
   processSpamRequests: Handler;

@@ -55,8 +55,9 @@ export function invite(hub: Hub, caller: Connection, seat: Seat, concerned: Conc
   const invitees = inviteesAmong(hub, caller, seat, userNumbers);
   holdPlaces(hub, seat, invitees);
   hub.limiter.spend("groupInvitations", caller.account, invitees.length);
+  const invitedAt = Date.now();
   for (const account of invitees) {
-    const place = { standing: "invited", request: "none", lastView: null } as const;
+    const place = { standing: "invited", invitedAt, request: "none", lastView: null } as const;
     hub.store.groups.setMember(group.id, account, place);
   }
   const type = EGroupTypes.REQUEST_ADD_USER;

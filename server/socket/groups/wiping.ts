@@ -21,12 +21,13 @@ function eraseWritten(hub: Hub, from: Sender, isConcerned: (member: GroupMember)
   }
 }
 
-/** Out of every group in which he is by now; one that he joined later is none of it. */
+/** Out of every group in which he was by then; one that he joined or was asked into later is none of it. */
 function leaveGroups(hub: Hub, from: Sender, upTo: number): void {
   const { account } = from;
   for (const id of hub.store.groups.idsOf(account)) {
     const seat = seatIn(hub, id, account);
-    if (!seat?.own || seat.own.joinedAt > upTo || seat.own.standing === "deleted") continue;
+    if (!seat?.own || seat.own.standing === "deleted") continue;
+    if (Math.max(seat.own.joinedAt, seat.own.invitedAt) > upTo) continue;
     if (hasJoined(seat.own)) {
       const record = recordAbout(hub, account, EGroupTypes.REMOVE_USER);
       part(hub, from, seat.group, seat.own, { record, hasDeleted: true });
@@ -57,5 +58,6 @@ export function leaveOnClosing(hub: Hub): void {
 export function leaveEverything(hub: Hub, from: Sender, message: Draft): void {
   const upTo = writtenOf(message);
   eraseWritten(hub, from, (member) => hasJoined(member) && member.joinedAt <= upTo);
-  leaveGroups(hub, from, upTo);
+  // The calling phone is told as well: it may have had the list of its groups before this came.
+  leaveGroups(hub, { ...from, udid: "" }, upTo);
 }

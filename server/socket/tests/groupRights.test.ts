@@ -241,7 +241,7 @@ const ATTEMPTS = [
 
 test.each(ATTEMPTS)("$name, by $who", async ({ event, who, attempt }) => {
   const founder = of("founder").socket;
-  const gone = of("removed").socket;
+  const gone = of("removed");
   const successful: string[] = [];
   for (const role of ROLES) {
     const { groupId, written } = await newGroup();
@@ -255,6 +255,7 @@ test.each(ATTEMPTS)("$name, by $who", async ({ event, who, attempt }) => {
     if (isTold || stateOf(groupId) !== state || founder.heard.length > heard) successful.push(role);
   }
   expect(successful.join(" ")).toBe(who);
-  await gone.settle();
-  expect(gone.payloadsOf("GROUP_CONFIG")).toEqual([]);
+  await gone.socket.settle();
+  const told = gone.socket.payloadsOf("GROUP_CONFIG").map(recordFrom);
+  expect(told.filter(({ from }) => from !== gone.person.number)).toEqual([]);
 });

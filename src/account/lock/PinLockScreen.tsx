@@ -7,12 +7,12 @@ import { translateText } from "@/core/texts";
 import { handlePinCallback } from "@/services/security/lock";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import { signoutProcess } from "@/services/session/signOut";
-import { Screen } from "@/ui/kit/frame/Screen";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { AccountPill } from "./AccountPill";
 import { LockedCall } from "./LockedCall";
 import { PinPanel, type PinPanelHandle } from "./PinPanel";
 import { askToSignOut } from "./PinPanelBar";
+import { PinScreen } from "./PinScreen";
 import { recoverPin } from "./recoverPin";
 
 /** The PIN that is expected: its length, and the app in which it was changed if that was elsewhere. */
@@ -54,7 +54,7 @@ export function PinLockScreen() {
   }
 
   return (
-    <Screen background="lock" data-testid="pinComponent_View_1">
+    <PinScreen data-testid="pinComponent_View_1">
       <LockedCall />
       <PinPanel
         ref={panel}
@@ -76,6 +76,6 @@ export function PinLockScreen() {
           )}
         </div>
       </PinPanel>
-    </Screen>
+    </PinScreen>
   );
 }

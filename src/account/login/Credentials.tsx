@@ -7,6 +7,7 @@ import type { AvatarOwner } from "@/ui/kit/avatar/avatarRules";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { useBackHandler } from "@/ui/shell/navigation/place";
 import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
+import { PinScreen } from "../lock/PinScreen";
 import { askToRetry } from "./askToRetry";
 import type { FoundAccount } from "./flow/accountCheck";
 import type { OtherDevice } from "./flow/deviceMove";
@@ -99,7 +100,7 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
     );
   }
   return (
-    <Screen background="lock">
+    <PinScreen>
       <LoginHeader isFloating onBack={turnBack} />
       <PinPanel
         ref={panel}
@@ -113,6 +114,6 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
       >
         <PinPrompt user={owner} pinLength={pinLength} />
       </PinPanel>
-    </Screen>
+    </PinScreen>
   );
 }

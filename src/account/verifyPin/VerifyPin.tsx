@@ -8,12 +8,12 @@ import type { HomeParams } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { hideYarvoSplash } from "@/services/device/surface";
 import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
-import { Screen } from "@/ui/kit/frame/Screen";
 import { Spinner } from "@/ui/kit/layers/Spinner";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { LockedCall } from "../lock/LockedCall";
 import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
+import { PinScreen } from "../lock/PinScreen";
 import { recoverPin } from "../lock/recoverPin";
 import { askToRetry } from "../login/askToRetry";
 import { LoginHeader } from "../login/LoginHeader";
@@ -93,7 +93,7 @@ export function VerifyPin({ params = {} }: ScreenProps<"verifyPin">) {
   }
 
   return (
-    <Screen background="lock">
+    <PinScreen>
       {isSignIn && <LockedCall />}
       {!isSignIn && leave && <LoginHeader isFloating onBack={leave} />}
       <PinPanel
@@ -110,6 +110,6 @@ export function VerifyPin({ params = {} }: ScreenProps<"verifyPin">) {
         <PinPrompt user={user} pinLength={pinLength} />
       </PinPanel>
       <Spinner visible={isBusy} textContent={translateText("PLEASE_WAIT")} />
-    </Screen>
+    </PinScreen>
   );
 }

@@ -25,12 +25,12 @@ function millisecondsOf(seconds: string): number {
   return Number.parseInt(seconds, 10) * 1000;
 }
 
-/** Pages count from 0, and an empty one is the last. `lastDate` is in seconds. */
 function requestLanguage(): string {
   const language = prefService.getDefaultLanguage();
   return language === "en" ? "" : language;
 }
 
+/** Pages count from 0, and an empty one is the last. `lastDate` is in seconds. */
 export function getStickers(index: number, pageSize: number, lastDate = "") {
   const since = lastDate && millisecondsOf(lastDate);
   return reply(

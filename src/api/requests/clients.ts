@@ -59,16 +59,17 @@ export function initNodeHeader(): Record<string, string> {
   return nodeHeaders(corvelService.get().x_access_token ?? "");
 }
 
+/** The services know an account by its token, and otherwise the device. */
+function userHeaders(account: string, token: string): Record<string, string> {
+  return { ...bearer(token), ...JSON_BODY, utoken: account ? token : device.info.uniqueId };
+}
+
 function buildUserClients(): void {
   const { api, node, maintenance, friendsApi, yarvobackup } = globalState.apiUrls;
   const account = accountInRecord();
   const token = corvelService.get().authToken ?? "";
   const nodeToken = corvelService.get().x_access_token ?? "";
-  const headers = {
-    ...bearer(token),
-    ...JSON_BODY,
-    utoken: account ? token : device.info.uniqueId,
-  };
+  const headers = userHeaders(account, token);
 
   slots.apiClient = { baseUrl: api, headers, token, account };
   slots.nodeClient = {
@@ -155,16 +156,11 @@ export function directNodeClient(): HttpClient {
   return { baseUrl: globalState.apiUrls.node, headers: initNodeHeader() };
 }
 
-/** The tutorials' service knows an account by its token, and otherwise the device. */
 export function tutorialsClient(): UserClient {
   const account = accountInRecord();
   const token = corvelService.get().authToken ?? "";
-  return {
-    baseUrl: globalState.apiUrls.tutorialsApi,
-    headers: { ...bearer(token), ...JSON_BODY, utoken: account ? token : device.info.uniqueId },
-    token,
-    account,
-  };
+  const baseUrl = globalState.apiUrls.tutorialsApi;
+  return { baseUrl, headers: userHeaders(account, token), token, account };
 }
 
 /** Names no content type: the multipart encoder sets one, with its boundary. */

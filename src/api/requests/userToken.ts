@@ -46,6 +46,10 @@ export function hasPassed(refreshDate: string | null | undefined): boolean {
   return Boolean(refreshDate) && Number(refreshDate) < getAccurateTime();
 }
 
+export function isTokenDue(): boolean {
+  return hasPassed(corvelService.get().authTokenRefreshDate);
+}
+
 /** Asks for a user token, and stores nothing. Only calls with the same credentials share a request. */
 export function nodeAuth({ userNumber, password }: AccountCredentials): Promise<NodeAuthResult> {
   return nodeAuthInFlight(`${userNumber}:${password}`, async () => {
@@ -60,7 +64,7 @@ export function nodeAuth({ userNumber, password }: AccountCredentials): Promise<
 /** Resolves once the clients carry a current user token. */
 export async function getAuthToken(force = false): Promise<""> {
   const account = accountInRecord() || (await accountAfterWait());
-  if (force || hasPassed(corvelService.get().authTokenRefreshDate)) await renew(account);
+  if (force || isTokenDue()) await renew(account);
   else await setAPIInstance();
   return "";
 }

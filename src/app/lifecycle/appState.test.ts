@@ -195,8 +195,8 @@ async function awaited() {
   const ben = await openGuarded(server, "Ben");
   const ada = await openGuardedWith(server, async () => ({
     ...(await loadGuarded()),
-    ...(await import("./startUp")),
     ...(await import("../startup/startAccount")),
+    ...(await import("../startup/startRun")),
   }));
   onTestFinished(() => ada.device.screen.killApp());
   await befriend(ada, ben);
@@ -211,7 +211,7 @@ async function awaited() {
 
   async function start(): Promise<void> {
     ada.globalState.isMovedForward = false;
-    const started = [ada.startUp(), ada.startSignedIn(ada.corvelService.get())];
+    const started = [ada.startRun(), ada.startSignedIn(ada.corvelService.get())];
     ada.device.setAppState("background");
     ada.device.setAppState("active");
     ada.socketService.emitSocketEvent("UPDATE_USER_REAL_TIMEINFO", {});

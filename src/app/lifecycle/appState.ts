@@ -140,15 +140,17 @@ function comeBack(): void {
 
 /** Applies the rules for leaving and returning until the app is closed. */
 export function watchAppState(): void {
-  const stopWatching = device.appState.onChange((state) => {
-    leaveField();
-    if (state === "active") comeBack();
-    else leave();
-  });
-  callState.subscribe(() => owedLock === "afterCall" && !isInCall() && lockAsOwed());
-  callState.subscribe(disconnectAfterCall);
+  const stops = [
+    device.appState.onChange((state) => {
+      leaveField();
+      if (state === "active") comeBack();
+      else leave();
+    }),
+    callState.subscribe(() => owedLock === "afterCall" && !isInCall() && lockAsOwed()),
+    callState.subscribe(disconnectAfterCall),
+  ];
   device.screen.onKillApp(() => {
-    stopWatching();
+    for (const stop of stops) stop();
     socketEmitter({ type: "closeSocket" });
   });
 }

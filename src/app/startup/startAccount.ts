@@ -73,7 +73,7 @@ async function forgetSkippedPermission(): Promise<void> {
 }
 
 const EVERY_START: Errands = {
-  "Removing deleted accounts": finishOwedRemovals,
+  "Removing accounts": finishOwedRemovals,
   "Resuming the wipes": getPendingMediaUpdatesAndProcessThem,
   "Erasing what is due": executeSelfDestructProcedure,
   "Finishing a deletion": finishAskedDeletions,

@@ -15,6 +15,10 @@ export const routes: RouteTable = {
     fromLeft: true,
   },
   messages: { concealing: "emptied", view: lazyView(() => import("./Home"), "Home") },
+  UpdateScreen: {
+    concealing: "shown",
+    view: lazyView(() => import("../notices/UpdateScreen"), "UpdateScreen"),
+  },
 
   // Sign-up, sign-in and onboarding
   loginNumberScreen: {
@@ -29,6 +33,11 @@ export const routes: RouteTable = {
     concealing: "shown",
     view: lazyView(() => import("@/account/sync/SyncLoading"), "SyncLoading"),
     noSwipe: true,
+  },
+  DoNotCloseModal: {
+    concealing: "refused",
+    view: lazyView(() => import("@/account/sync/DoNotCloseModal"), "DoNotCloseModal"),
+    neverRestarted: true,
   },
   verifyPin: {
     concealing: "shown",
@@ -96,14 +105,10 @@ export const routes: RouteTable = {
 
   // Chats
   chat: { concealing: "refused", view: lazyView(() => import("@/ui/chat/pair/Chat"), "Chat") },
-
-  // Wallpapers
   SelectWallpaper: {
     concealing: "refused",
     view: lazyView(() => import("@/ui/chat/wallpapers/theme/ChatTheme"), "ChatTheme"),
   },
-
-  // Groups
   chatMedia: {
     concealing: "refused",
     view: lazyView(() => import("@/ui/chat/media/grid/ChatMedia"), "ChatMedia"),
@@ -115,6 +120,8 @@ export const routes: RouteTable = {
       "ForwardMessageComponent",
     ),
   },
+
+  // Groups
   groupChat: {
     concealing: "refused",
     view: lazyView(() => import("@/groups/screens/chat/GroupChat"), "GroupChat"),
@@ -163,11 +170,6 @@ export const routes: RouteTable = {
   noContactsModal: {
     concealing: "emptied",
     view: lazyView(() => import("@/contacts/invite/NoContactsModal"), "NoContactsModal"),
-  },
-  DoNotCloseModal: {
-    concealing: "refused",
-    view: lazyView(() => import("@/account/sync/DoNotCloseModal"), "DoNotCloseModal"),
-    neverRestarted: true,
   },
   QrCode: { concealing: "shown", view: lazyView(() => import("@/contacts/qr/QrCode"), "QrCode") },
   QrCamera: {
@@ -244,10 +246,6 @@ export const routes: RouteTable = {
     concealing: "shown",
     view: lazyView(() => import("@/account/recovery/pin/ForgotPin"), "ForgotPin"),
   },
-  UpdateScreen: {
-    concealing: "shown",
-    view: lazyView(() => import("../notices/UpdateScreen"), "UpdateScreen"),
-  },
   RecoverLoginIDScreen: {
     concealing: "refused",
     view: lazyView(() => import("@/account/loginId/RecoverLoginIDScreen"), "RecoverLoginIDScreen"),
@@ -296,8 +294,6 @@ export const routes: RouteTable = {
     concealing: "shown",
     view: lazyView(() => import("@/settings/help/TutorialVideos"), "TutorialVideos"),
   },
-
-  // Privacy and security
   editProfile: {
     concealing: "shown",
     view: lazyView(() => import("@/settings/profile/EditProfile"), "EditProfile"),

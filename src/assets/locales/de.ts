@@ -357,6 +357,7 @@ const texts: TextTable = {
   ALERT38: "Alle diese Anrufe löschen? Das lässt sich nicht rückgängig machen.",
   DELETE_SELECTED_LOGS: "Ausgewählte Anrufe löschen? Das lässt sich nicht rückgängig machen.",
   CALL_NOT_ANSWRED: "Keine Antwort",
+  CALL_AGAIN: "Erneut anrufen",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Nachricht hinterlassen?",
   LEAVE_TEXT: "Text",
   LEAVE_VIDEO: "Video",
@@ -1866,7 +1867,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_TWO:
     "Niemand kann offline gehen und weiterlesen, nachdem du den Chat für alle gelöscht hast.",
   OFFLINE_LOCK_THREE: "Der Chat öffnet sich wieder, sobald das Telefon online ist.",
-  OFFLINE_LOCK_FOUR: "Schalte sie für einzelne Kontakte ein, im Menü des Chats.",
+  OFFLINE_LOCK_FOUR: "Schalte sie für einzelne Kontakte ein, in deren Profil.",
   OFFLINE_LOCK_SIX: "Deine eigene Sperre kannst du jederzeit ausschalten.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} nimmt gerade keine Sprachanrufe an.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} nimmt gerade keine Videoanrufe an.",

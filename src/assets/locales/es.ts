@@ -342,6 +342,7 @@ const texts: TextTable = {
   ALERT38: "¿Eliminar todas estas llamadas? No se pueden recuperar.",
   DELETE_SELECTED_LOGS: "¿Eliminar las llamadas seleccionadas? No se pueden recuperar.",
   CALL_NOT_ANSWRED: "Sin respuesta",
+  CALL_AGAIN: "Volver a llamar",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "¿Dejar un mensaje?",
   LEAVE_TEXT: "Texto",
   LEAVE_VIDEO: "Video",
@@ -1798,7 +1799,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_TWO:
     "Nadie puede desconectarse para seguir leyendo el chat que borraste para todos.",
   OFFLINE_LOCK_THREE: "El chat vuelve a abrirse en cuanto el teléfono recupera la conexión.",
-  OFFLINE_LOCK_FOUR: "Ponlo contacto por contacto, desde el menú del chat.",
+  OFFLINE_LOCK_FOUR: "Ponlo contacto por contacto, desde su perfil.",
   OFFLINE_LOCK_SIX: "Puedes quitar tu propio candado cuando quieras.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} no acepta llamadas de voz ahora.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} no acepta videollamadas ahora.",

@@ -337,6 +337,7 @@ const texts: TextTable = {
   ALERT38: "همهٔ این تماس‌ها حذف شود؟ دیگر برنمی‌گردند.",
   DELETE_SELECTED_LOGS: "تماس‌های انتخاب‌شده حذف شود؟ دیگر برنمی‌گردند.",
   CALL_NOT_ANSWRED: "بدون پاسخ",
+  CALL_AGAIN: "تماس دوباره",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "پیام می‌گذارید؟",
   LEAVE_TEXT: "متن",
   LEAVE_VIDEO: "ویدیو",
@@ -1745,7 +1746,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_TWO:
     "پس از آنکه گفتگو را برای همه پاک کردید، کسی نمی‌تواند با آفلاین شدن به خواندن ادامه دهد.",
   OFFLINE_LOCK_THREE: "همین که گوشی دوباره آنلاین شود، گفتگو باز می‌شود.",
-  OFFLINE_LOCK_FOUR: "آن را از منوی گفتگو، برای هر مخاطب جداگانه روشن کنید.",
+  OFFLINE_LOCK_FOUR: "آن را از نمایهٔ هر مخاطب، جداگانه روشن کنید.",
   OFFLINE_LOCK_SIX: "قفلی را که خودتان گذاشته‌اید هر وقت بخواهید می‌توانید خاموش کنید.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} الان تماس صوتی نمی‌پذیرد.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} الان تماس تصویری نمی‌پذیرد.",

@@ -346,6 +346,7 @@ const texts: TextTable = {
   ALERT38: "Supprimer tous ces appels ? C’est définitif.",
   DELETE_SELECTED_LOGS: "Supprimer les appels sélectionnés ? C’est définitif.",
   CALL_NOT_ANSWRED: "Pas de réponse",
+  CALL_AGAIN: "Rappeler",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Laisser un message ?",
   LEAVE_TEXT: "Texte",
   LEAVE_VIDEO: "Vidéo",
@@ -1852,7 +1853,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_TWO:
     "Personne ne peut passer hors ligne pour continuer à lire une discussion que vous avez effacée pour tout le monde.",
   OFFLINE_LOCK_THREE: "La discussion s’ouvre à nouveau dès que le téléphone est en ligne.",
-  OFFLINE_LOCK_FOUR: "Activez-le contact par contact, dans le menu de la discussion.",
+  OFFLINE_LOCK_FOUR: "Activez-le contact par contact, dans leur profil.",
   OFFLINE_LOCK_SIX: "Vous pouvez désactiver votre propre verrou quand vous voulez.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} n’accepte pas d’appels vocaux pour le moment.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} n’accepte pas d’appels vidéo pour le moment.",

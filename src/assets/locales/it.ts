@@ -345,6 +345,7 @@ const texts: TextTable = {
   ALERT38: "Eliminare tutte queste chiamate? Non si potranno recuperare.",
   DELETE_SELECTED_LOGS: "Eliminare le chiamate selezionate? Non si potranno recuperare.",
   CALL_NOT_ANSWRED: "Nessuna risposta",
+  CALL_AGAIN: "Richiama",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Lasciare un messaggio?",
   LEAVE_TEXT: "Testo",
   LEAVE_VIDEO: "Video",
@@ -1816,7 +1817,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_TWO:
     "Nessuno può andare offline per continuare a leggere la chat che hai cancellato per tutti.",
   OFFLINE_LOCK_THREE: "La chat si riapre appena il telefono torna online.",
-  OFFLINE_LOCK_FOUR: "Attivalo per un contatto alla volta, dal menu della chat.",
+  OFFLINE_LOCK_FOUR: "Attivalo per un contatto alla volta, dal suo profilo.",
   OFFLINE_LOCK_SIX: "Puoi togliere il tuo lucchetto quando vuoi.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} al momento non accetta chiamate vocali.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} al momento non accetta videochiamate.",

@@ -343,6 +343,7 @@ const texts: TextTable = {
   ALERT38: "Excluir todas estas chamadas? Não será possível recuperar.",
   DELETE_SELECTED_LOGS: "Excluir as chamadas selecionadas? Não será possível recuperar.",
   CALL_NOT_ANSWRED: "Ninguém atendeu",
+  CALL_AGAIN: "Ligar novamente",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Deixar uma mensagem?",
   LEAVE_TEXT: "Texto",
   LEAVE_VIDEO: "Vídeo",
@@ -1824,7 +1825,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_TWO:
     "Ninguém pode ficar offline para continuar lendo a conversa que você apagou para todos.",
   OFFLINE_LOCK_THREE: "A conversa volta a abrir assim que o telefone recupera a conexão.",
-  OFFLINE_LOCK_FOUR: "Ative-o para um contato de cada vez, no menu da conversa.",
+  OFFLINE_LOCK_FOUR: "Ative-o para um contato de cada vez, no perfil dele.",
   OFFLINE_LOCK_SIX: "Você pode tirar o seu próprio cadeado quando quiser.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} não aceita chamadas de voz no momento.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} não aceita chamadas de vídeo no momento.",

@@ -342,6 +342,7 @@ const texts: TextTable = {
   ALERT38: "Ștergi toate aceste apeluri? Nu se mai pot recupera.",
   DELETE_SELECTED_LOGS: "Ștergi apelurile selectate? Nu se mai pot recupera.",
   CALL_NOT_ANSWRED: "Niciun răspuns",
+  CALL_AGAIN: "Sună din nou",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Lași un mesaj?",
   LEAVE_TEXT: "Text",
   LEAVE_VIDEO: "Video",
@@ -1820,7 +1821,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_TWO:
     "Nimeni nu poate trece offline ca să citească mai departe conversația pe care ai șters-o pentru toți.",
   OFFLINE_LOCK_THREE: "Conversația se redeschide imediat ce telefonul revine online.",
-  OFFLINE_LOCK_FOUR: "Activează-l pentru câte un contact, din meniul conversației.",
+  OFFLINE_LOCK_FOUR: "Activează-l pentru câte un contact, din profilul lui.",
   OFFLINE_LOCK_SIX: "Îți poți scoate propriul lacăt oricând vrei.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} nu primește apeluri vocale acum.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} nu primește apeluri video acum.",

@@ -344,6 +344,7 @@ const texts: TextTable = {
   ALERT38: "Ta bort alla de här samtalen? Det går inte att ångra.",
   DELETE_SELECTED_LOGS: "Ta bort de valda samtalen? Det går inte att ångra.",
   CALL_NOT_ANSWRED: "Inget svar",
+  CALL_AGAIN: "Ring igen",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Lämna ett meddelande?",
   LEAVE_TEXT: "Text",
   LEAVE_VIDEO: "Video",
@@ -1803,7 +1804,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_TWO:
     "Ingen kan gå offline för att läsa vidare efter att du har raderat chatten för alla.",
   OFFLINE_LOCK_THREE: "Chatten öppnas igen så snart telefonen är online.",
-  OFFLINE_LOCK_FOUR: "Slå på det för en kontakt i taget, i chattens meny.",
+  OFFLINE_LOCK_FOUR: "Slå på det för en kontakt i taget, i kontaktens profil.",
   OFFLINE_LOCK_SIX: "Du kan stänga av ditt eget lås när du vill.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} tar inte emot röstsamtal just nu.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} tar inte emot videosamtal just nu.",

@@ -339,6 +339,7 @@ const texts: TextTable = {
   ALERT38: "Xóa tất cả các cuộc gọi này? Không thể khôi phục lại.",
   DELETE_SELECTED_LOGS: "Xóa các cuộc gọi đã chọn? Không thể khôi phục lại.",
   CALL_NOT_ANSWRED: "Không trả lời",
+  CALL_AGAIN: "Gọi lại",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Để lại lời nhắn?",
   LEAVE_TEXT: "Chữ",
   LEAVE_VIDEO: "Video",
@@ -1796,7 +1797,7 @@ const texts: TextTable = {
   OFFLINE_LOCK_TWO:
     "Không ai ngắt mạng để đọc tiếp được sau khi bạn đã xóa cuộc trò chuyện với mọi người.",
   OFFLINE_LOCK_THREE: "Cuộc trò chuyện mở lại ngay khi điện thoại trực tuyến.",
-  OFFLINE_LOCK_FOUR: "Bật cho từng liên hệ một, trong menu của cuộc trò chuyện.",
+  OFFLINE_LOCK_FOUR: "Bật cho từng liên hệ một, trong hồ sơ của họ.",
   OFFLINE_LOCK_SIX: "Bạn có thể tắt khóa của mình bất cứ lúc nào.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} hiện không nhận cuộc gọi thoại.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} hiện không nhận cuộc gọi video.",

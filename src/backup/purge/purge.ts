@@ -183,8 +183,10 @@ async function run(purge: Purge, reason: string): Promise<boolean> {
   const isGone = await emptyFolder(purge);
   const isOver = isGone || attempts >= MOST_ATTEMPTS;
   if (isOver || keepSettings) await forget(purge, isOver);
-  // Nobody may ever sign in again, and only then is it repeated.
-  else await deleteLocalBackupFiles(quon, { selfTest: true, deleteManifest: false });
+  // Nobody may ever sign in again, and only then is it repeated. Whoever has done so has new ones.
+  else if (quon !== backupAccount()) {
+    await deleteLocalBackupFiles(quon, { selfTest: true, deleteManifest: false });
+  }
   if (isOver) cancelPendingPurge(quon, isGone ? "done" : "given up");
   return isGone;
 }

@@ -218,6 +218,20 @@ test("an account that is taken off the phone without a line leaves there only wh
   await ada.signoutProcess();
   await ada.removeAccount(userNumber);
   await eventually(() => files.names(folder)).toEqual([`tiles_delete_${userNumber}.json`]);
+
+  // Back again, it is about to store a new backup, which another failure doesn't take.
+  const snapshot = `${folder}/${userNumber}_atlas_2.sqlite`;
+  const deletion = vi.spyOn(ada.device.backupFiles, "deleteBackupObject");
+  deletion.mockImplementation(async () => {
+    await files.write(snapshot, "all chats");
+    return { status: "failed", data: "timed out" };
+  });
+  ada.line.restore();
+  ada.device.setConnected(true);
+  await signInOn(ada, ada);
+  await eventually(() => deletion.mock.settledResults.length).toBeGreaterThan(0);
+  await delay(500);
+  expect(await files.exists(snapshot)).toBe(true);
 });
 
 test.each([true, false])("an erasure leaves backup as it was, on: %s", async (isOn) => {

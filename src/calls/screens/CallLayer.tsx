@@ -77,6 +77,7 @@ export function CallLayer({ call }: { call: Call }) {
       // Over all that is open when it comes, and under what is said meanwhile.
       rank="front"
       animation="fade"
+      wide
       label={[nameOf(person), statusOf(call)].filter(Boolean).join(", ")}
       data-testid="callLayer"
     >

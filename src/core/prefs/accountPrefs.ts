@@ -35,7 +35,7 @@ export const accountPrefs = {
   REVERSE_PIN_AT: ofAccount("REVERSE_PIN_AT_{account}", plain(decimal())),
   /** The server was asked to close the account, and may have done so. */
   DELETION_ASKED: ofAccount("DELETION_ASKED_{account}", plain(mark())),
-  /** All of the account is to leave this device: the server has closed it, or the person has removed it. */
+  /** All of the account is to leave this device: it was closed or removed, or its linking isn't over. */
   REMOVAL_OWED: ofAccount("REMOVAL_OWED_{account}", plain(mark())),
   /** This device shares the account with the phone that linked it. */
   IS_LINKED_DEVICE: ofAccount("IS_LINKED_DEVICE_{account}", plain(mark())),

@@ -87,7 +87,7 @@ export async function deleteAllFriendsofRemovedAccount(account: string): Promise
 }
 
 /** No more than tells whose it was: the first purge takes years at once. */
-export type PurgedMessage = Pick<MessageRecord, "isMessageFor" | "conversationId" | "created">;
+type PurgedMessage = Pick<MessageRecord, "isMessageFor" | "conversationId" | "created">;
 
 const purgedMessage = (row: SqlRow): PurgedMessage => ({
   isMessageFor: textFrom(row.isMessageFor),

@@ -2,7 +2,7 @@ import { ECallType } from "@/wire/enums";
 import { type CallLogRecord, isMissedIncoming, toCallLog } from "@/wire/records/callLog";
 import { currentAccount } from "../engine/account";
 import { findRow, readCount } from "../engine/execute";
-import { profileAtHand } from "../friends/preferenceCopy";
+import { getFriendInPreferences } from "../friends/preferenceCopy";
 import { CALL } from "../messages/filter";
 import { readCalls } from "./callMessages";
 
@@ -10,7 +10,7 @@ const LIST_LIMIT = 100;
 
 function withSavedName(call: CallLogRecord, account: string): CallLogRecord {
   const isMine = call.caller === account;
-  const name = profileAtHand(isMine ? call.receiver : call.caller, account)?.userName;
+  const name = getFriendInPreferences(isMine ? call.receiver : call.caller, account)?.userName;
   if (!name) return call;
   return isMine ? { ...call, receiverName: name } : { ...call, callerName: name };
 }

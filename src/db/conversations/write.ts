@@ -7,7 +7,7 @@ import {
 import { currentAccount, requireAccount } from "../engine/account";
 import { findRow, orElse, updateRows, writeAll } from "../engine/execute";
 import { insertStatement, updateStatement } from "../engine/statements";
-import { profileAtHand } from "../friends/preferenceCopy";
+import { getFriendInPreferences } from "../friends/preferenceCopy";
 import { applyPendingChatLocks } from "../screenshots/chatLocks";
 import { cachedConversation, conversationMemory, forgetConversation, remember } from "./cache";
 import { type ChatColumn, columnsIn, runChatUpdate } from "./change";
@@ -55,7 +55,7 @@ function without(
 
 function isWithFavouriteFriend(chat: ConversationRecord, account: string): boolean {
   const partner = chat.isGroup ? undefined : chat.chatContainIDs.find((id) => id !== account);
-  return Boolean(partner && profileAtHand(partner, account)?.isFavorite);
+  return Boolean(partner && getFriendInPreferences(partner, account)?.isFavorite);
 }
 
 /** False when the chat is stored already. */

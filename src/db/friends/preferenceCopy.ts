@@ -27,17 +27,13 @@ export function removeFriendFromPreferences(userNumber: string, account: string)
   friendCopy(userNumber, account).remove();
 }
 
-export function profileAtHand(userNumber: string | number, account: string): FriendProfile | null {
-  const stored = friendCopy(userNumber, account).get();
-  return stored && friendProfileFrom(stored);
-}
-
 /** Without the small picture, which avatars have from `pictureAtHand`. */
 export function getFriendInPreferences(
   userNumber: string | number | null | undefined,
   account = currentAccount(),
 ): FriendProfile | null {
-  return userNumber ? profileAtHand(userNumber, account) : null;
+  const stored = userNumber ? friendCopy(userNumber, account).get() : null;
+  return stored && friendProfileFrom(stored);
 }
 
 const CHANGED_AT_ONCE = 100;

@@ -21,7 +21,7 @@ import { getAndDispatchContacts } from "./contacts";
 import { forgetFriends, friendsInMemory, holdFriend } from "./friendsMap";
 import { findFriend, getAllFriendsNumbers } from "./lookups";
 import {
-  profileAtHand,
+  getFriendInPreferences,
   removeFriendFromPreferences,
   setFriendInPreferences,
 } from "./preferenceCopy";
@@ -124,7 +124,7 @@ export async function updateFriend(
     await writeFriend(updateStatement("friends", { color: friend.color }, where));
   }
 
-  const isRenamed = profileAtHand(userNumber, account)?.userName !== friend.userName;
+  const isRenamed = getFriendInPreferences(userNumber, account)?.userName !== friend.userName;
   setFriendInPreferences(friend, account);
   if (existing && !Object.isFrozen(existing)) refreshRecord(existing, friend);
   holdFriend(friends, friend);

@@ -53,10 +53,15 @@ export function getLastDeliveredMessage(
   return findMessage(and(inChat(account, chatId), "lastDelivered IS NOT NULL"), NEWEST_FIRST);
 }
 
-export function getAdminInviteMessage(chatId: string): Promise<MessageRecord | null> {
-  const invitations = and(chat(chatId), typeIn([EGroupTypes.INVITE_USER_AS_ADMIN]));
-  return findMessage(invitations, { ...NEWEST_FIRST, index: "byType" });
+function getNewestOf(type: EGroupTypes, chatId: string): Promise<MessageRecord | null> {
+  return findMessage(and(chat(chatId), typeIn([type])), { ...NEWEST_FIRST, index: "byType" });
 }
+
+export const getAdminInviteMessage = (chatId: string) =>
+  getNewestOf(EGroupTypes.INVITE_USER_AS_ADMIN, chatId);
+
+export const getGroupInviteMessage = (chatId: string) =>
+  getNewestOf(EGroupTypes.REQUEST_TO_JOIN_GROUP, chatId);
 
 /** The chat's latest word, from either side, about how long its messages live. */
 export function getLastTimerNotice(

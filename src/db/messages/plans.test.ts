@@ -6,7 +6,7 @@ import { getDB } from "../engine/connection";
 
 withFreshDatabase();
 
-/** The steps on `messages` that the engine plans for the statements of `operation`. */
+/** The steps that the engine plans for the statements of `operation`. */
 async function planOf(operation: () => Promise<unknown>): Promise<string[]> {
   const connection = await getDB();
   const single = vi.spyOn(connection, "execute");
@@ -20,8 +20,10 @@ async function planOf(operation: () => Promise<unknown>): Promise<string[]> {
     const plan = await connection.execute({ sql: `EXPLAIN QUERY PLAN ${sql}`, params });
     steps.push(...plan.rows.map(({ detail }) => String(detail)));
   }
-  return steps.filter((step) => /^(SCAN|SEARCH) (messages|m)\b/.test(step));
+  return steps;
 }
+
+const isOnMessages = (step: string) => /^(SCAN|SEARCH) (messages|m)\b/.test(step);
 
 const FULL_INDEX = /messages_by(Key|Time|Type)/;
 const ONLY_ACCOUNT = "(isMessageFor=?)";
@@ -69,7 +71,12 @@ test.each<[string, () => Promise<unknown>]>([
   ["deleting for everyone", () => dbService.getAnddeleteMessagesByArrayIdsForEveryOne(CHAT, ids)],
 ])("%s reads only the rows it needs", async (_name, operation) => {
   await store(own(1), received(2));
-  const steps = await planOf(operation);
+  const steps = (await planOf(operation)).filter(isOnMessages);
   expect(steps).not.toEqual([]);
   expect(steps.filter(readsEveryRow)).toEqual([]);
+});
+
+test("the files of an erased chat are deleted in lots, none of which sorts all the others", async () => {
+  const steps = await planOf(() => dbService.deleteNotedFiles());
+  expect(steps).toEqual([expect.stringMatching("SEARCH mediaUpdates USING INTEGER PRIMARY KEY")]);
 });

@@ -1,6 +1,7 @@
 import { ESSBlockMode } from "@/wire/enums";
 import { userNumberFrom } from "@/wire/fields";
 import { padNumber } from "@/wire/numbers";
+import type { LockMaps } from "@/wire/socket/chatLocks";
 
 export interface SsBlockGlobalSetting {
   mode: ESSBlockMode;
@@ -49,6 +50,20 @@ export function covers(policy: SsBlockGlobalSetting, number: string): boolean {
 /** A friend whose screenshots are punished is protected against whatever the mode. */
 export function isProtectedAgainst(settings: ScreenshotSettings, number: string): boolean {
   return settings.blockUponNumbers.includes(number) || covers(settings, number);
+}
+
+/** What the settings mean for the chat with `friend`. Whoever isn't on the list is let in. */
+export function locksUnder(
+  settings: ScreenshotSettings,
+  friend: string,
+  account: string,
+): LockMaps {
+  const isListed = settings.blockUponNumbers.includes(friend);
+  return {
+    enableChatLockObj: { [account]: isProtectedAgainst(settings, friend) },
+    chatLockedForObj: isListed ? {} : { [friend]: false },
+    blockUponSsForObj: { [account]: isListed },
+  };
 }
 
 /** The settings after one page of the friend list. An item without a policy leaves the mode be. */

@@ -10,7 +10,7 @@ import { connectPeer } from "./calls/peer";
 import { createRoutes } from "./calls/routes";
 import { createSystemCalls } from "./calls/system";
 import { createBrowserCiphers } from "./ciphers";
-import { deviceLinks } from "./links";
+import { deviceLinks } from "./deviceLinks";
 import { createAudio } from "./media/audio";
 import { camera } from "./media/camera";
 import { pickers } from "./media/pickers";

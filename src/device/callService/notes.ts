@@ -1,3 +1,4 @@
+import { listFrom } from "@/wire/json";
 import { callDurationOf } from "@/wire/records/callLog";
 import type { IncomingCallRecord, Settings } from "../types";
 
@@ -13,15 +14,6 @@ interface Ended {
   isLost: boolean;
 }
 
-function readNotes(settings: Settings): unknown[] {
-  try {
-    const notes: unknown = JSON.parse(settings.getSetting(KEY));
-    return Array.isArray(notes) ? notes : [];
-  } catch {
-    return [];
-  }
-}
-
 /** Notes an incoming call for the app, which logs it. Outgoing ones the app logs by itself. */
 export function noteCall(settings: Settings, { call, rangAt, talkedFor, isLost }: Ended): void {
   const note = {
@@ -35,5 +27,5 @@ export function noteCall(settings: Settings, { call, rangAt, talkedFor, isLost }
     startTime: rangAt,
     duration: callDurationOf(talkedFor ?? 0),
   };
-  settings.setSetting(KEY, JSON.stringify([...readNotes(settings), note]));
+  settings.setSetting(KEY, JSON.stringify([...listFrom(settings.getSetting(KEY)), note]));
 }

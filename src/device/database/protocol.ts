@@ -1,4 +1,4 @@
-import { DatabaseOpenError, type OpenFailure, SqlError, SqlErrorCode } from "../errors";
+import { DatabaseOpenError, isDiskFull, type OpenFailure, SqlError, SqlErrorCode } from "../errors";
 import type { SqlStatement, SqlValue } from "../types";
 
 /** Rows travel as one flat list, which crosses to another thread much faster than objects do. */
@@ -46,8 +46,7 @@ export type SendToEngine = (request: EngineRequest) => Promise<EngineReply>;
 export function packFailure(error: unknown): EngineFailure {
   const message = error instanceof Error ? error.message : String(error);
   if (error instanceof DatabaseOpenError) return { reason: error.reason, message };
-  const isFull = error instanceof DOMException && error.name === "QuotaExceededError";
-  if (isFull) return { code: SqlErrorCode.quota, message };
+  if (isDiskFull(error)) return { code: SqlErrorCode.quota, message };
   return { code: error instanceof SqlError ? error.code : SqlErrorCode.other, message };
 }
 

@@ -1,6 +1,7 @@
 import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import { objectAddress, objectHeaders, objectListAddress } from "@/wire/objects";
 import type { BackupFiles, ObjectFailure, ObjectPlace, ObjectReply } from "../backupTypes";
+import { isDiskFull } from "../errors";
 import { createContainers } from "../transfer/containers";
 import {
   type Following,
@@ -27,12 +28,10 @@ const keysIn = (list: unknown): string[] =>
     isRecord(object) && typeof object.key === "string" ? object.key : [],
   );
 
-const isNamed = (error: unknown, name: string) => error instanceof Error && error.name === name;
-
 function failureOf(error: unknown, signal: AbortSignal): ObjectFailure {
   if (signal.aborted) return "stopped";
-  if (isNamed(error, "QuotaExceededError")) return "disk full";
-  if (isNamed(error, "NotFoundError")) return "no file";
+  if (isDiskFull(error)) return "disk full";
+  if (error instanceof Error && error.name === "NotFoundError") return "no file";
   return (isTransferError(error) && BROKEN[error.reason]) || "no connection";
 }
 

@@ -8,8 +8,3 @@ export function requireWebAddress(url: string): string {
 export function referralIn(url: string | undefined): string | undefined {
   return (url && new URL(url).searchParams.get("ref")) || undefined;
 }
-
-/** A name of our own for a file from outside; only a plain extension is taken over. */
-export function freshName(foreignName: string): string {
-  return crypto.randomUUID() + (/\.\w{1,10}$/.exec(foreignName)?.[0].toLowerCase() ?? "");
-}

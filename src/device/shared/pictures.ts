@@ -1,5 +1,4 @@
 import type { Files, Picture, ScaledPicture } from "../types";
-import { freshName } from "./links";
 
 /**
  * What the largest cameras make. A few kilobytes can hold a picture far beyond that, and drawing it
@@ -9,7 +8,7 @@ export const MOST_PIXELS = 130_000_000;
 
 export async function keepPicture(files: Files, picture: ScaledPicture): Promise<Picture> {
   const { file, width, height } = picture;
-  const path = `${files.folders.cache}/pictures/${freshName(".jpg")}`;
+  const path = `${files.folders.cache}/pictures/${crypto.randomUUID()}.jpg`;
   await files.write(path, file);
   return { path, size: file.size, width, height };
 }

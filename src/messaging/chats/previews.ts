@@ -116,6 +116,10 @@ export function groupEventKey(type: string, sender: string, receiver: string): T
 
 async function groupLine(message: MessageRecord, words: string): Promise<string | null> {
   const { type, isMine, metaData, user } = message;
+  if (type === EMsgTypes.reaction) {
+    const text = getMediaType(message, "");
+    return isMine ? text : byAuthor(text, false, user && (await authorName(user)));
+  }
   const authored = AUTHORED_LINES.get(type);
   const line = authored ?? EVENT_LIKE_LINES.get(type);
   if (line) {

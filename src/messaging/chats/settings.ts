@@ -2,7 +2,7 @@ import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { isProtectedAgainst } from "@/db/screenshots/policy";
+import { locksUnder } from "@/db/screenshots/policy";
 import { socketService } from "@/transport";
 import { EConvoType, EGroupEvents, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -49,11 +49,7 @@ async function repeatLocks({ chatId, to, ...maps }: Record<string, unknown>): Pr
     if (!chat) return;
     // The settings may have changed since, on another device too.
     const settings = await dbService.getScreenshotSettings(account);
-    const locks = {
-      enableChatLockObj: { [account]: isProtectedAgainst(settings, partner) },
-      chatLockedForObj,
-      blockUponSsForObj: { [account]: settings.blockUponNumbers.includes(partner) },
-    };
+    const locks = { ...locksUnder(settings, partner, account), chatLockedForObj };
     await dbService.updateConversationChatLockOnSS(chat.chatId, locks, account);
   });
 }

@@ -50,7 +50,11 @@ export function noteErasureOwed(account: string): Promise<void> {
 /** Never rejects. */
 export async function finishOwedErasures(): Promise<void> {
   for (const { account } of storedPrefs.claimsOf("ERASURE_OWED")) {
-    if (account) await tolerate("Finishing an erasure", eraseChatsOf(account));
+    if (!account) continue;
+    await tolerate("Finishing an erasure", eraseChatsOf(account));
+    // Before there is a connection, whose list would bring the chats back.
+    const upTo = prefs.REVERSE_PIN_AT.of(account).get();
+    if (upTo) await tolerate("Closing the chats", dbService.recordErasureOfAll({ upTo }, account));
   }
 }
 

@@ -1,6 +1,6 @@
 import { ok } from "@testing/phones/accounts";
 import { chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
-import { openServer } from "@testing/phones/messenger";
+import { befriend, openServer } from "@testing/phones/messenger";
 import {
   DECOY_PIN,
   enter,
@@ -242,8 +242,30 @@ describe("the reverse PIN", () => {
       if (line === "offline for days") vi.setSystemTime(Date.now() + 72 * HOUR_MS);
       if (line !== "online") await ada.goOnline();
       await eventually(() => textsOf(ben, ada)).toEqual([]);
+      // The server's list may have come ahead of the word of it.
+      await ada.transport.conversationsMerged();
+      expect(await ada.dbService.getConversations()).toEqual([]);
     },
   );
+
+  test("entered offline, takes the groups of then, and no invitation that came since", async () => {
+    const groups = async () => ({ ...(await load()), ...(await import("@/groups/actions")) });
+    const server = await openServer();
+    const ada = await openGuardedWith(server, groups);
+    const ben = await openGuardedWith(server, groups, "Ben");
+    await befriend(ada, ben);
+    await ada.groupActions.create({ name: "Walkers", members: [] });
+    await switchOnReversePin(ada);
+    await ada.goOffline();
+    await enter(ada, REVERSE_PIN);
+    await ben.groupActions.create({ name: "Runners", members: [ada.userNumber] });
+    await ada.goOnline();
+    await ada.transport.conversationsMerged();
+    await eventually(() => ada.dbService.getPendingSocketEvents()).toEqual([]);
+    await eventually(() => ada.dbService.getConversations()).toMatchObject([
+      { groupName: "Runners" },
+    ]);
+  });
 
   test("reaches the friends also if the app is killed as it begins", async () => {
     const { ada, ben } = await chatting();
@@ -253,11 +275,14 @@ describe("the reverse PIN", () => {
     void enter(ada, REVERSE_PIN);
     await eventually(() => erase.mock.calls.length).toBe(1);
 
+    ada.device.setConnected(false);
     const restarted = await ada.restart();
     await restarted.eraseBeforeShowing();
+    const connected = restarted.goOnline();
     await restarted.finishReversePin();
     await eventually(() => textsOf(ben, ada)).toEqual([]);
-    expect(await textsOf(restarted, ben)).toEqual([]);
+    await connected.then(restarted.transport.conversationsMerged);
+    expect(await restarted.dbService.getConversations()).toEqual([]);
 
     await say(ben, restarted, "are you free?");
     await eventually(() => textsOf(restarted, ben)).toEqual(["are you free?"]);

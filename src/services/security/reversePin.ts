@@ -9,7 +9,7 @@ import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { socketService } from "@/transport";
+import { REVERSE_PIN_EVENTS, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { Refusal } from "@/wire/records/account";
 import { eraseChatsOf, noteErasureOwed, purgeBackupsOf } from "../retention/erase";
@@ -108,9 +108,21 @@ export async function finishReversePin(): Promise<void> {
   const upTo = enteredAt.get();
   // Or it has just been entered, and goes on by itself.
   if (!upTo || isConcealing()) return;
-  await dbService.recordErasureOfAll({ upTo }, account);
   await tolerate("Telling the friends", emitMessageReversePinTriggered(upTo));
   enteredAt.remove();
+}
+
+/**
+ * For an account that has been on another phone since. Told only now, it would leave the groups and lose
+ * the chats that have gone on there.
+ */
+export async function forgetUntoldReversePin(account: string): Promise<void> {
+  prefs.REVERSE_PIN_AT.of(account).remove();
+  for (const { id, eventName } of await dbService.getPendingSocketEvents(account)) {
+    if (REVERSE_PIN_EVENTS.includes(eventName)) {
+      await dbService.deletePendingSocketEvent(id, account);
+    }
+  }
 }
 
 export interface ReversePinOptions {

@@ -3,12 +3,7 @@ import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { isSocketConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
-import {
-  isProtectedAgainst,
-  MODES,
-  type ScreenshotSettings,
-  type SsBlockGlobalSetting,
-} from "@/db/screenshots/policy";
+import { locksUnder, MODES, type SsBlockGlobalSetting } from "@/db/screenshots/policy";
 import { emitChatLockDataToServer } from "@/messaging/control/locks/chatLocks";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { emitControlMessage } from "@/messaging/outbox/control";
@@ -20,20 +15,6 @@ import type { LockMaps } from "@/wire/socket/chatLocks";
 function listInForce({ mode, excludedNumbers, specificNumbers }: SsBlockGlobalSetting) {
   if (mode === ESSBlockMode.EVERYONE_EXCLUDE) return excludedNumbers;
   return mode === ESSBlockMode.SPECIFIC_CONTACT ? specificNumbers : [];
-}
-
-/** What the settings mean for the chat with `friend`. Whoever isn't on the list is let in. */
-export function locksUnder(
-  settings: ScreenshotSettings,
-  friend: string,
-  account: string,
-): LockMaps {
-  const isListed = settings.blockUponNumbers.includes(friend);
-  return {
-    enableChatLockObj: { [account]: isProtectedAgainst(settings, friend) },
-    chatLockedForObj: isListed ? {} : { [friend]: false },
-    blockUponSsForObj: { [account]: isListed },
-  };
 }
 
 /** Rejects without a line: it is all sent again on the next. */

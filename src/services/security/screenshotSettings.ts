@@ -9,6 +9,7 @@ import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import {
   isProtectedAgainst,
+  locksUnder,
   type ScreenshotSettings,
   type SsBlockGlobalSetting,
 } from "@/db/screenshots/policy";
@@ -22,7 +23,6 @@ import { createChatID } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 import type { LockMaps } from "@/wire/socket/chatLocks";
 import { noteUnsent, sendUnsentProtections } from "./protections";
-import { locksUnder } from "./screenshotServer";
 
 interface News {
   to: string;

@@ -1,3 +1,4 @@
+import { createSharedRuns } from "@/core/async/serial";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { resetFriendsSyncStateForUser } from "@/messaging/friends/lists";
@@ -7,11 +8,7 @@ import { eraseChatsOf, purgeOwnBackupsOf } from "../retention/erase";
 import { deleteRememberedAccount } from "./rememberedList";
 import { tolerate } from "./tolerate";
 
-/**
- * What breaks off is finished by the next start. The account's entry goes last, so that it can also be
- * removed again.
- */
-export async function removeAccount(userNumber: string): Promise<void> {
+async function remove(userNumber: string): Promise<void> {
   await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(userNumber).save(true));
   void purgeOwnBackupsOf(userNumber, "account removed", false);
   resetFriendsSyncStateForUser(userNumber);
@@ -21,4 +18,14 @@ export async function removeAccount(userNumber: string): Promise<void> {
   await dbService.deleteRemainsOfRemovedAccount(userNumber);
   forgetInFeatureLists(userNumber);
   await deleteRememberedAccount(userNumber);
+}
+
+const shareRun = createSharedRuns<void>();
+
+/**
+ * What breaks off is finished by the next start. The account's entry goes last, so that it can also be
+ * removed again. Who asks amid a run waits for that one: ahead of it, he might sign in to what it takes.
+ */
+export function removeAccount(userNumber: string): Promise<void> {
+  return shareRun(userNumber, () => remove(userNumber));
 }

@@ -1,6 +1,6 @@
 import { useMemo, useState } from "react";
 import { translateText } from "@/core/texts";
-import { searchSpans } from "@/ui/chat/text/spans";
+import { Highlights } from "@/ui/chat/text/Highlights";
 import { SearchBarComponent } from "@/ui/kit/fields/SearchBarComponent";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { Screen } from "@/ui/kit/frame/Screen";
@@ -26,13 +26,6 @@ function matching(entries: readonly Entry[], search: string): readonly Entry[] {
   return entries.filter((entry) => entry.join("-->").toLowerCase().includes(wanted));
 }
 
-function Words({ text, search }: { text: string; search: string }) {
-  if (!search) return text;
-  return searchSpans(text, search).map(({ text, at, isMatch }) =>
-    isMatch ? <mark key={at}>{text}</mark> : text,
-  );
-}
-
 /** One log of the phone's side, newest first, with a search. */
 export function LogFileDetail({ params }: ScreenProps<"LogFileDetail">) {
   const { fileName, logFileData } = params;
@@ -53,7 +46,7 @@ export function LogFileDetail({ params }: ScreenProps<"LogFileDetail">) {
           <p className={styles.entry}>
             <time>{entryTime(time)}</time>
             {" => "}
-            <Words text={text} search={search} />
+            {search ? <Highlights text={text} searchText={search} /> : text}
           </p>
         )}
       />

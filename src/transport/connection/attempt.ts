@@ -1,3 +1,4 @@
+import { isTokenDue } from "@/api/requests/userToken";
 import { currentUserNumber } from "@/core/account";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -10,9 +11,10 @@ import { completeInit, type HeldEntries, heldEntries } from "../incoming/heldEnt
 import { startOnlineState } from "../incoming/init";
 import { routeServerEvent } from "../incoming/routes";
 import { openOutbox } from "../outgoing/outbox";
-import { buildSocketAuth, isTokenDue, refreshToken } from "./handshake";
+import { buildSocketAuth } from "./handshake";
 import { createLink, type Link, SocketDownError } from "./link";
 import { markConnected, markDown } from "./status";
+import { refreshToken } from "./token";
 
 /** Generous: `INIT` lists every chat, and giving up only starts that download again. */
 const INIT_DEADLINE_MS = 60_000;

@@ -5,9 +5,9 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { stopHeartbeat } from "../incoming/heartbeat";
 import { type Attempt, type AttemptOptions, type Failure, startAttempt } from "./attempt";
-import { refreshToken } from "./handshake";
 import { SocketDownError } from "./link";
 import { stopWatchdog } from "./status";
+import { refreshToken } from "./token";
 
 const RECONNECT_MS = 2500;
 const TOKEN_RETRY_MS = 10_000;

@@ -1,3 +1,4 @@
+/** Ciphers long texts beside the page. Nothing starts it yet. */
 import { createKeyedQueue } from "@/wire/keyedQueue";
 import { answerCipherRequest, type CipherChannel } from "./cipherWorkerJobs";
 

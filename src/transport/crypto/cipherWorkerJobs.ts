@@ -1,8 +1,7 @@
 import * as z from "zod/mini";
-import { bytesToUtf8, concatBytes, fromBase64, fromHex, toBase64, utf8ToBytes } from "@/wire/bytes";
+import { unseal } from "@/device/shared/ciphers";
+import { concatBytes, fromBase64, fromHex, toBase64, utf8ToBytes } from "@/wire/bytes";
 import { parseJson, recordFrom } from "@/wire/json";
-
-const IV_BYTES = 16;
 
 const decryptRequest = z.object({ message: z.string(), secret: z.string().check(z.length(64)) });
 const encryptRequest = z.extend(decryptRequest, { iv: z.string() });
@@ -22,10 +21,7 @@ const JOBS = {
 
   async decryptionThread(request: unknown): Promise<string> {
     const { message, secret } = decryptRequest.parse(request);
-    const sealed = fromBase64(message);
-    const cipher = { name: "AES-GCM", iv: sealed.subarray(0, IV_BYTES) };
-    const key = await importKey(secret, "decrypt");
-    return bytesToUtf8(await crypto.subtle.decrypt(cipher, key, sealed.subarray(IV_BYTES)));
+    return unseal(await importKey(secret, "decrypt"), fromBase64(message));
   },
 };
 

@@ -13,7 +13,10 @@ export interface WaitOptions {
   deadlineMs?: number;
 }
 
-/** Asks for a connection where there is none, since somebody has something to say. */
+/**
+ * Asks for a connection where there is none, since somebody has something to say. By a command: the
+ * phone may be held offline.
+ */
 function prepare(eventName: string, data: unknown, account = currentUserNumber()): OutgoingEvent {
   if (account && account === currentUserNumber() && !isSocketConnected()) {
     socketEmitter({ type: "initSocket", payload: { initSocket: true } });

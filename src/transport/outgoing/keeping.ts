@@ -23,6 +23,11 @@ const BY_NAME = new Map<string, Keeping>([
 ]);
 
 const LIFE_MS = 48 * 60 * 60 * 1000;
+/** The phone may be in other hands for weeks. They take nothing newer than they are. */
+export const REVERSE_PIN_EVENTS: readonly string[] = [
+  EScoketEvents.REVERSE_PIN_TRIGGERED,
+  EGroupEvents.GROUP_REVERSE_PIN_TRGIGGERED,
+];
 
 export function keepingOf(eventName: string, data: unknown): Keeping {
   const isDeliveryReport =
@@ -31,12 +36,7 @@ export function keepingOf(eventName: string, data: unknown): Keeping {
   return isDeliveryReport ? "whenLost" : (BY_NAME.get(eventName) ?? "first");
 }
 
-const DEEDS: readonly string[] = [
-  EScoketEvents.SYNC_USER_SETTINGS,
-  // The phone may be in other hands for weeks. They take nothing newer than they are.
-  EScoketEvents.REVERSE_PIN_TRIGGERED,
-  EGroupEvents.GROUP_REVERSE_PIN_TRGIGGERED,
-];
+const DEEDS: readonly string[] = [EScoketEvents.SYNC_USER_SETTINGS, ...REVERSE_PIN_EVENTS];
 
 /** What a person has done, though no change here shares its commit: a mute begins with the server's answer. */
 function isDeed({ eventName, eventData }: PendingSocketEvent): boolean {

@@ -1,6 +1,7 @@
 import { Fragment } from "react";
 
-const ENDLESS_WORD = /[\S\u00a0]{1000}/;
+/** Looked for from where a word begins alone, or a text of many long ones would hold its reader up too. */
+const ENDLESS_WORD = /(?<![\S\u00a0])[\S\u00a0]{1000}/;
 /** Together with what hangs on its last letter, unless that is endless itself. */
 const PIECE = /.{1,250}(?:[\p{M}\p{Emoji_Modifier}\u200d]|(?<=\u200d).){0,20}/gsu;
 

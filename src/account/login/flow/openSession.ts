@@ -10,6 +10,7 @@ import { dbService } from "@/db";
 import { checkFriendAndSave } from "@/messaging/friends/lookup";
 import { erasuresEnded } from "@/services/retention/selfDestruct";
 import { removeReversePinApplied } from "@/services/security/concealment";
+import { forgetUntoldReversePin } from "@/services/security/reversePin";
 import { getNewUpdateFetchDetails } from "@/services/server/updates";
 import { proceedUser } from "@/services/session/completeLogin";
 import { signoutProcess } from "@/services/session/signOut";
@@ -71,6 +72,7 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
   // Before anything is saved: the server's record would write its own key into the row.
   const row = await dbService.getUserByYarvoNumber(userNumber);
   const keys = await checkKeys(row, record.publicKey);
+  if (keys.isNew) await forgetUntoldReversePin(userNumber);
   if (!(await dbService.getRememberAccount(userNumber))) globalState.isFirstTimeLogin = true;
 
   await proceedUser({

@@ -353,3 +353,40 @@ test("a sign-in that outruns the start finishes what a kill left to be erased, b
   await ada.eraseBeforeShowing();
   expect(await textsOf(ada, ben)).toEqual(["today"]);
 });
+
+test("a sign-in waits for a removal that is under way, and loses nothing to it", async () => {
+  const { ada } = await adaSignedIn();
+  const { dbService, userNumber } = ada;
+  await ada.signOut(true);
+  const step = dbService.deleteAllFriendsofRemovedAccount;
+  const slow = vi.spyOn(dbService, "deleteAllFriendsofRemovedAccount");
+  // Slow enough for a sign-in that didn't wait to be through first.
+  slow.mockImplementationOnce((account) => delay(1000).then(() => step(account)));
+  const removed = ada.removeAccount(userNumber);
+  await eventually(() => slow.mock.calls.length).toBe(1);
+
+  expect(await signInOn(ada, ada)).toEqual(SIGNED_IN);
+  await removed;
+  expect(await dbService.getUserByYarvoNumber(userNumber)).toMatchObject({ userNumber });
+});
+
+test("a reverse PIN that nobody has heard of ends nothing once the account was on another phone", async () => {
+  const { server, ada } = await adaSignedIn();
+  const ben = await openAccountPhone(server, "Ben");
+  await befriend(ada, ben);
+  await signInOn(ada, ada);
+  await say(ada, ben, "hello");
+  await ada.apiService.reversePinToggle({ Reversepin: true });
+  await ada.corvelService.set({ isReversePinEnabled: true });
+  await ada.goOffline();
+  await ada.handlePinCallback([...ada.pin].reverse().join(""), false);
+  expect(await textsOf(ada, ben)).toEqual([]);
+
+  await signInOn(await openOtherPhone(server), ada);
+  ada.line.restore();
+  ada.device.setConnected(true);
+  expect(await signInOn(ada, ada)).toEqual(SIGNED_IN);
+  await say(ada, ben, "back again");
+  await eventually(() => textsOf(ben, ada)).toContain("back again");
+  expect(await textsOf(ben, ada)).toEqual(["hello", "back again"]);
+});

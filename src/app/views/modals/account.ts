@@ -95,12 +95,6 @@ export const accountModals = {
     doneText: "CLOSE",
     close: "callBack",
   },
-  AccessIDReminderModal: {
-    concealing: "refused",
-    view: lazyView(() => import("../../notices/AccessIDReminderModal"), "AccessIDReminderModal"),
-    fade: true,
-    clear: true,
-  },
   ProfileOptionModal: {
     concealing: "shown",
     view: lazyView(() => import("@/account/profile/ProfileOptionModal"), "ProfileOptionModal"),

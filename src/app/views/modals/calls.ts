@@ -25,10 +25,4 @@ export const callsModals = {
     close: "closeCallback",
     rank: "viewer",
   },
-  DoNotDisturbModal: {
-    concealing: "shown",
-    view: lazyView(() => import("../../notices/DoNotDisturbModal"), "DoNotDisturbModal"),
-    fade: true,
-    clear: true,
-  },
 } satisfies Partial<ModalTable>;

@@ -45,4 +45,24 @@ export const noticesModals = {
     clear: true,
     rank: "prompt",
   },
+  AccessIDReminderModal: {
+    concealing: "refused",
+    view: lazyView(() => import("../../notices/AccessIDReminderModal"), "AccessIDReminderModal"),
+    fade: true,
+    clear: true,
+  },
+  DoNotDisturbModal: {
+    concealing: "shown",
+    view: lazyView(() => import("../../notices/DoNotDisturbModal"), "DoNotDisturbModal"),
+    fade: true,
+    clear: true,
+  },
+  vemmoAuthModal: {
+    concealing: "refused",
+    view: lazyView(() => import("../../notices/VemmoAuthModal"), "VemmoAuthModal"),
+    sheet: 0.45,
+    rank: "prompt",
+    doneText: "CANCEL",
+    close: "onClose",
+  },
 } satisfies Partial<ModalTable>;

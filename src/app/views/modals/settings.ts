@@ -22,12 +22,4 @@ export const settingsModals = {
     doneText: "CLOSE",
     close: "callback",
   },
-  vemmoAuthModal: {
-    concealing: "refused",
-    view: lazyView(() => import("../../notices/VemmoAuthModal"), "VemmoAuthModal"),
-    sheet: 0.45,
-    rank: "prompt",
-    doneText: "CANCEL",
-    close: "onClose",
-  },
 } satisfies Partial<ModalTable>;

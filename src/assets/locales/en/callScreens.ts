@@ -41,6 +41,7 @@ export const callScreens = {
   DELETE_SELECTED_LOGS: "Delete the selected calls? They can’t be brought back.",
 
   CALL_NOT_ANSWRED: "No answer",
+  CALL_AGAIN: "Call again",
   WANT_TO_LEAVE_A_QUICK_MESSAGE: "Leave a message?",
   LEAVE_TEXT: "Text",
   LEAVE_VIDEO: "Video",

@@ -39,7 +39,7 @@ export const shell = {
   OFFLINE_LOCK_ONE: "An offline lock keeps a chat closed on a phone that has no connection.",
   OFFLINE_LOCK_TWO: "Nobody can go offline to read on after you’ve erased the chat for everyone.",
   OFFLINE_LOCK_THREE: "The chat opens again as soon as the phone is back online.",
-  OFFLINE_LOCK_FOUR: "Turn it on for one contact at a time, from the chat’s menu.",
+  OFFLINE_LOCK_FOUR: "Turn it on for one contact at a time, on their profile.",
   OFFLINE_LOCK_SIX: "You can turn off your own lock whenever you like.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} isn’t taking voice calls right now.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} isn’t taking video calls right now.",

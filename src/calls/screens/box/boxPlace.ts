@@ -26,7 +26,11 @@ const BOTTOM_ZONE = 60;
 
 export const AT_REST: Rest = { side: "right", y: Number.POSITIVE_INFINITY };
 
-export const boxSize = ({ width, height }: Area) => ({ width: width * 0.3, height: height * 0.25 });
+/** It turns with the phone. */
+export const boxSize = ({ width, height }: Area) =>
+  width > height
+    ? { width: width * 0.25, height: height * 0.3 }
+    : { width: width * 0.3, height: height * 0.25 };
 
 const clamp = (value: number, least: number, most: number) =>
   Math.max(least, Math.min(value, most));

@@ -46,7 +46,7 @@ export function TheirPicture({ participant, isAudio, isLarge }: TheirPictureProp
   return (
     <div className={classNames(styles.picture, isLarge && styles.large)} data-testid="theirPicture">
       {isSeen ? (
-        <StreamView stream={stream} fitsWide={isLarge} />
+        <StreamView stream={stream} isFitted={isLarge} />
       ) : (
         <Portrait person={person} size={isLarge ? 90 : 48} />
       )}

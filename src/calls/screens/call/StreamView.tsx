@@ -6,12 +6,12 @@ import styles from "./pictures.module.css";
 interface StreamViewProps {
   stream: CallStream;
   isMirrored?: boolean;
-  /** A picture that is wider than high is shown whole, as from a computer. */
-  fitsWide?: boolean;
+  /** Fills the window only where both are upright, and is shown whole otherwise. */
+  isFitted?: boolean;
 }
 
 /** The moving picture of a stream. Its sound is the phone's own business. */
-export function StreamView({ stream, isMirrored, fitsWide }: StreamViewProps) {
+export function StreamView({ stream, isMirrored, isFitted }: StreamViewProps) {
   const video = useRef<HTMLVideoElement>(null);
   const [isWide, setWide] = useState(false);
   useEffect(() => {
@@ -29,7 +29,7 @@ export function StreamView({ stream, isMirrored, fitsWide }: StreamViewProps) {
       className={classNames(
         styles.video,
         isMirrored && styles.mirrored,
-        fitsWide && isWide && styles.whole,
+        isFitted && (isWide ? styles.whole : styles.upright),
       )}
       onResize={({ currentTarget: { videoWidth, videoHeight } }) =>
         setWide(videoWidth > videoHeight)

@@ -89,7 +89,7 @@ export function CallNotAnswered(props: CallNotAnsweredProps) {
             name="CallSelected"
             look="accept"
             isLabelled
-            label={translateText("CALL_BACK")}
+            label={translateText("CALL_AGAIN")}
             onClick={thenClose(() => callBack(friend, isAudio))}
           />
         )}

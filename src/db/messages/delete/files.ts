@@ -44,9 +44,10 @@ export function chatRemoval({ sql, params }: Filter): SqlStatement[] {
 async function deleteNoted(): Promise<void> {
   let last = 0;
   while (true) {
+    // The plus keeps it off the names' index, by which each lot would sort all that is left.
     const notes = await readRows<MediaOwner & { id: number }>(
       `SELECT id, created, type, content FROM mediaUpdates
-       WHERE id > ? AND created GLOB '${REMOVED}*' ORDER BY id LIMIT ?`,
+       WHERE id > ? AND +created GLOB '${REMOVED}*' ORDER BY id LIMIT ?`,
       [last, DELETED_AT_ONCE],
     );
     last = notes.at(-1)?.id ?? 0;

@@ -193,8 +193,12 @@ export async function eraseAllChatsUpTo(upTo: number, account: string): Promise<
   await recordErasureOfAll({ upTo }, account);
 }
 
-export function getErasureOf(chatId: string, account: string) {
-  return findRow("erasures", { erasedFor: account, chatId });
+/** The chat's own, and the one of all chats, which names none. */
+export async function getErasuresOf(chatId: string, account: string) {
+  const erasures = [chatId, ALL_CHATS].map((of) =>
+    findRow("erasures", { erasedFor: account, chatId: of }),
+  );
+  return (await Promise.all(erasures)).flatMap((erasure) => erasure ?? []);
 }
 
 /** Once the clock has been set: what was stamped while it ran ahead must not silence a chat. */

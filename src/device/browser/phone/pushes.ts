@@ -1,4 +1,5 @@
 /** The page's half of what the service worker does with pushes (`app/offline/pushes.ts`). */
+import { fromBase64 } from "@/wire/bytes";
 import { ExpectedError } from "@/wire/expected";
 import type { PushGuide } from "@/wire/push";
 
@@ -8,8 +9,7 @@ const TAP = "/push-tap";
 
 type Registration = ServiceWorkerRegistration | undefined;
 
-const fromBase64Url = (text: string) =>
-  Uint8Array.from(atob(text.replace(/-/g, "+").replace(/_/g, "/")), (it) => it.charCodeAt(0));
+const fromBase64Url = (text: string) => fromBase64(text.replaceAll("-", "+").replaceAll("_", "/"));
 
 const isSame = (one: ArrayBuffer | null, other: Uint8Array) =>
   String(one && new Uint8Array(one)) === String(other);

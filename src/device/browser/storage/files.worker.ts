@@ -2,19 +2,7 @@ import { nameOf, parentOf } from "../../shared/files";
 import { raiseFailures } from "../workerFailures";
 import type { WriteFailure, WriteRequest } from "./fileWriter";
 import { folderAt, unfinishedFolder } from "./folders";
-
-/** What a worker's file handle offers beyond a page's, which is all that the DOM's types know. */
-declare global {
-  interface FileSystemFileHandle {
-    createSyncAccessHandle(): Promise<{
-      write(bytes: Uint8Array, options: { at: number }): number;
-      truncate(size: number): void;
-      flush(): void;
-      close(): void;
-    }>;
-    move(folder: FileSystemDirectoryHandle, name: string): Promise<void>;
-  }
-}
+import { writeAll } from "./syncFile";
 
 const PIECE_BYTES = 1024 * 1024;
 
@@ -22,11 +10,8 @@ async function fill(file: FileSystemFileHandle, content: Blob): Promise<void> {
   const access = await file.createSyncAccessHandle();
   try {
     for (let at = 0; at < content.size; at += PIECE_BYTES) {
-      const piece = new Uint8Array(await content.slice(at, at + PIECE_BYTES).arrayBuffer());
-      // Not every browser throws on a full disk: some only write less.
-      if (access.write(piece, { at }) !== piece.length) {
-        throw new DOMException("The disk is full.", "QuotaExceededError");
-      }
+      const piece = await content.slice(at, at + PIECE_BYTES).arrayBuffer();
+      writeAll(access, new Uint8Array(piece), at);
     }
     access.flush();
   } finally {

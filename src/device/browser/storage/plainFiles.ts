@@ -1,6 +1,7 @@
 import type { PlainFiles } from "../../database/passing";
 import { nameOf, parentOf } from "../../shared/files";
 import { folderAt } from "./folders";
+import { writeAll } from "./syncFile";
 
 async function fileAt(path: string, create = false): Promise<FileSystemFileHandle> {
   const folder = await folderAt(parentOf(path), create);
@@ -18,10 +19,7 @@ export const plainFiles: PlainFiles = {
     const access = await (await fileAt(path, true)).createSyncAccessHandle();
     try {
       if (at === 0) access.truncate(0);
-      // Not every browser throws on a full disk: some only write less.
-      if (access.write(bytes, { at }) !== bytes.length) {
-        throw new DOMException("The disk is full.", "QuotaExceededError");
-      }
+      writeAll(access, bytes, at);
     } finally {
       access.close();
     }

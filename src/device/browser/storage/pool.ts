@@ -4,6 +4,7 @@ import {
   SQLITE_IOERR,
   SQLITE_OK,
 } from "@journeyapps/wa-sqlite/src/sqlite-constants.js";
+import { isDiskFull } from "../../errors";
 
 /** A copy needs the most: its file, a journal, a log and a marker. */
 const SPARE_FILES = 4;
@@ -15,8 +16,7 @@ function asResult(operation: () => number): number {
   try {
     return operation();
   } catch (error) {
-    const isFull = error instanceof DOMException && error.name === "QuotaExceededError";
-    return isFull ? SQLITE_FULL : SQLITE_IOERR;
+    return isDiskFull(error) ? SQLITE_FULL : SQLITE_IOERR;
   }
 }
 

@@ -4,6 +4,7 @@ import { fetchInto } from "../../transfer/fetchInto";
 import { chunksIn, convertStretch, type Sink } from "../../transfer/fileFormat";
 import { TransferError } from "../../transfer/types";
 import { folderAt } from "../storage/folders";
+import { writeAll } from "../storage/syncFile";
 import { raiseFailures } from "../workerFailures";
 import type { Failure, Outcome, Report, Task } from ".";
 
@@ -27,10 +28,7 @@ async function perform(task: Task): Promise<Outcome> {
   const write: Sink = (bytes, at) => {
     signal.throwIfAborted();
     writtenBytes += bytes.length;
-    // Not every browser throws on a full disk: some only write less.
-    if (access.write(bytes, { at }) !== bytes.length) {
-      throw new DOMException("The disk is full.", "QuotaExceededError");
-    }
+    writeAll(access, bytes, at);
   };
   try {
     if ("url" in task || task.first === 0) access.truncate(0);

@@ -62,7 +62,7 @@ export function MemberRow({ group, userNumber, isOnline }: MemberRowProps) {
         >
           {isMe ? translateText("ME") : member && memberNameOf(member)}
         </b>
-        <small className="quon one-line">{details.filter(Boolean).join(" · ")}</small>
+        <small className="quon">{details.filter(Boolean).join(" · ")}</small>
       </span>
       {isOpen && <Icon name="caret-right" size={16} />}
     </button>

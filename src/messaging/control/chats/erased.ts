@@ -50,9 +50,13 @@ export async function applyErasure(
 
 /** A connection lists the server's chats before an erasure that waits here has reached it. */
 export async function isAboutToBeErased(listed: ServerChat, account: string): Promise<boolean> {
-  const erasure = await dbService.getErasureOf(listed.chatId, account);
-  if (!erasure) return false;
-  return erasure.upTo > listed.erasedUpTo && erasure.keptOutUpTo >= listed.lastWritten;
+  const { chatId, lastWritten, erasedUpTo, fields } = listed;
+  const erasures = await dbService.getErasuresOf(chatId, account);
+  return erasures.some((erasure) => {
+    // The erasure of all never meant a chat that was opened since, in which nobody has written yet.
+    const newest = erasure.chatId ? lastWritten : Math.max(lastWritten, Number(fields.created));
+    return erasure.upTo > erasedUpTo && erasure.keptOutUpTo >= newest;
+  });
 }
 
 /** Deletes a chat, and leaves it if it is on screen. */

@@ -45,8 +45,10 @@ const setMute: OwnChange = async (change, account) => {
 const wipeAfterReversePin: OwnChange = async (event, account) => {
   const upTo = stampOf(event);
   const isRepeat = await dbService.isErasedUpTo(upTo, account);
-  if (isRepeat || isConcealing() || account !== currentUserNumber()) return;
-  setConcealing(true);
+  if (isRepeat || account !== currentUserNumber()) return;
+  // Behind a decoy the chats are all there, and go too. Its screens show none of them, and stay.
+  const wasConcealing = isConcealing();
+  if (!wasConcealing) setConcealing(true);
   await Promise.all([
     dbStorage.setDBStorage("reversePinApplied", true),
     dbService.deleteAllCallLogs(null, account, upTo),
@@ -54,6 +56,7 @@ const wipeAfterReversePin: OwnChange = async (event, account) => {
   ]);
   globalState.spamMessages = [];
   await refreshCallLogs();
+  if (wasConcealing) return;
   navigationEmit({
     type: "reset",
     routeName: Screens.messages,

@@ -241,10 +241,14 @@ describe("a second device", () => {
     await eventually(() => chatOn(tablet, chatId)).toMatchObject({ isSpam: false });
   });
 
-  test("is wiped when the reverse PIN is entered on the first", async () => {
+  test.each([
+    { pin: "real", isConcealing: false },
+    { pin: "decoy", isConcealing: true },
+  ])("is wiped by the first one's reverse PIN when its $pin one was entered", async (entered) => {
     const { ada, chatId } = await chattingPair();
     const tablet = await linkDevice(ada);
     expect(await chatOn(tablet, chatId)).not.toBeNull();
+    tablet.globalState.reversPinEnabled = entered.isConcealing;
 
     const message = ada.controlMessage({ type: EMsgTypes.reversePinTriggered });
     ada.socketService.emitSocketEvent(EScoketEvents.REVERSE_PIN_TRIGGERED, {

@@ -61,7 +61,13 @@ export function VideoNoteCamera() {
     },
   };
   return (
-    <CoverUnderCall open onClose={close} label={translateText("VIDEO_MESSAGE")} animation="fade">
+    <CoverUnderCall
+      open
+      onClose={close}
+      label={translateText("VIDEO_MESSAGE")}
+      animation="fade"
+      wide
+    >
       <LoadedView view={recorder} props={props} />
     </CoverUnderCall>
   );

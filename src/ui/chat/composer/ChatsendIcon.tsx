@@ -2,6 +2,7 @@ import type { MouseEvent } from "react";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import styles from "./composer.module.css";
+import { notePress } from "./doubleTap";
 
 /** For a press that must leave the caret in the field, and so the keyboard up. */
 export const keepCaret = (event: MouseEvent) => event.preventDefault();
@@ -14,7 +15,10 @@ export function ChatsendIcon({ label, onPress }: { label: string; onPress(): voi
       className={classNames(styles.quick, styles.filled, styles.send)}
       data-testid="inputBar_View_5"
       onMouseDown={keepCaret}
-      onClick={onPress}
+      onClick={(event) => {
+        notePress(event);
+        onPress();
+      }}
     />
   );
 }

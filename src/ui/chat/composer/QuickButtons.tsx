@@ -8,6 +8,7 @@ import { keepField } from "@/ui/shell/keyboard";
 import { useChat, useChatSession } from "../session/context";
 import { ATTACHMENT_ACTIONS, isSwitchedOn } from "./attachmentActions";
 import styles from "./composer.module.css";
+import { isSecondTap, notePress } from "./doubleTap";
 
 const BUTTONS = [
   { method: "openStickers", label: "STICKERS_OPTION", icon: "ChatStickersMsg", needsOthers: true },
@@ -49,7 +50,13 @@ export const QuickButtons = memo(({ isGroup, isCollapsed }: QuickButtonsProps) =
               method === "voiceNote" && styles.filled,
             )}
             onMouseDown={KEEPING_FIELD.has(method) ? keepField : undefined}
-            onClick={() => ATTACHMENT_ACTIONS[method](session)}
+            onClick={(event) => {
+              if (method === "voiceNote") {
+                if (isSecondTap(event)) return;
+                notePress(event);
+              }
+              ATTACHMENT_ACTIONS[method](session);
+            }}
           />
         );
       })}

@@ -20,8 +20,11 @@ export async function askToEraseChats(chatIds: readonly string[]): Promise<boole
   if (choice === ECHATDELETEOPTS.CANCEL) return false;
 
   const isForMe = choice === ECHATDELETEOPTS.ERASE_FOR_ME;
+  const ofOne = translateText(isForMe ? "DELETE_CHAT_TEXT_ME" : "DELETE_CHAT_TEXT_EVERYONE");
   const isConfirmed = await alertService.ask({
-    message: translateText(isForMe ? "DELETE_CHAT_TEXT_ME" : "DELETE_CHAT_TEXT_EVERYONE"),
+    ...(chatIds.length === 1
+      ? { message: ofOne }
+      : { title: translateText(choice), message: question }),
     confirmText: translateText("CONFIRM"),
     style: "destructive",
   });

@@ -59,7 +59,9 @@ function messagePreview(message: MessageRecord, name: string, line?: string): Pr
     return { icon: "phone-missed", tone: "missed", text };
   }
   if (type === EMsgTypes.acceptedCall) return callPreview(message);
-  if (type === EMsgTypes.reaction && !isMine) return { text: translateText("REACTED_ON_MESSAGE") };
+  if (type === EMsgTypes.reaction && !isMine) {
+    return { text: line ?? translateText("REACTED_ON_MESSAGE") };
+  }
   // Its clock starts when it is seen in the chat, so the list must not give it away.
   if (message.messageType === EMsgSendTypes.bubble) {
     const text = translateText("PREVIEW_DISAPPEARING");

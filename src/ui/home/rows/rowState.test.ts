@@ -29,6 +29,12 @@ test.each([
   ["an own text in a group", group, own(1, inGroup), "You: the secret"],
   ["a member's photo", group, received(1, { ...inGroup, type: "image" }), "Ann: Sent a photo"],
   [
+    "a member's reaction",
+    group,
+    received(1, { ...inGroup, type: "reaction" }),
+    "Ann: Reacted to your message",
+  ],
+  [
     "a fading one",
     group,
     received(1, { ...inGroup, messageType: "bubble" }),

@@ -8,11 +8,12 @@ interface CoverProps extends PresenceProps, LayerPlace {
   /** `none` is there with the next paint, as a lock must be. */
   animation?: "slide" | "fade" | "none";
   transparent?: boolean;
+  wide?: boolean;
   className?: string;
   children: ReactNode;
 }
 
-/** A layer as large as the column. */
+/** A layer as large as the column, or wider. */
 export function Cover({
   open,
   onClose,

@@ -1,4 +1,5 @@
 import {
+  createContext,
   type ReactNode,
   type SyntheticEvent,
   use,
@@ -15,6 +16,9 @@ import styles from "./layers.module.css";
 
 const DEFAULT_PRIORITY = 1000;
 
+/** Whether what is drawn here stands in a wide layer. A menu in there may need all of its width. */
+const WideContext = createContext(false);
+
 export interface LayerPlace {
   rank?: LayerRank;
   /** Orders the layers of one rank; among equals the later lies on top. */
@@ -28,6 +32,8 @@ interface LayerProps extends LayerPlace {
   describedBy?: string;
   /** Still drawn while it animates out, but already out of the way. */
   closing?: boolean;
+  /** Takes all of a phone that lies on its side. In a larger window it keeps to the column. */
+  wide?: boolean;
   /** Escape or the back key. Without it they do nothing while the layer is on top. */
   onDismiss?: () => void;
   className?: string;
@@ -43,6 +49,8 @@ const keepInside = { onClick: keep, onPointerDown: keep, onContextMenu: keep };
 export function Layer(props: LayerProps) {
   const { rank = "modal", priority = DEFAULT_PRIORITY, closing = false } = props;
   const column = use(ColumnContext);
+  const isWithinWide = use(WideContext);
+  const isWide = props.wide || isWithinWide;
   const ref = useRef<HTMLDivElement>(null);
   // Read while rendering: by the time of the effect, an `autoFocus` inside has moved it.
   const [opener] = useState(() => document.activeElement);
@@ -74,10 +82,10 @@ export function Layer(props: LayerProps) {
         tabIndex={-1}
         data-closing={closing || undefined}
         data-testid={props["data-testid"]}
-        className={classNames(styles.layer, props.className)}
+        className={classNames(styles.layer, isWide && styles.wide, props.className)}
         {...keepInside}
       >
-        {props.children}
+        <WideContext value={isWide}>{props.children}</WideContext>
       </div>
       {/* The second tap of a hasty hand isn't meant for what lies below. */}
       {closing && <div aria-hidden className={styles.shield} {...keepInside} />}

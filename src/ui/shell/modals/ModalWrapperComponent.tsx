@@ -122,6 +122,7 @@ export function ModalWrapperComponent({ slot }: { slot: Slot }) {
       {...layer}
       animation={container.fade ? "fade" : "slide"}
       transparent={container.clear}
+      wide={container.wide}
     />
   );
 }

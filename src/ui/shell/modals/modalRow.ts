@@ -33,6 +33,8 @@ export interface Container {
   fade?: true;
   /** No ground of its own: the view draws its backdrop. */
   clear?: true;
+  /** Takes all of a phone that lies on its side. */
+  wide?: true;
   /** "page" unless given. */
   rank?: keyof typeof RANKS;
   /** Only for what the lock or a call opens: no rank lifts a modal over the lock. */

@@ -35,10 +35,12 @@ function press(tab: TabName, { currentTarget }: MouseEvent): void {
 export function TabBar(props: { tabs: TabTable; selected: TabName; hideUnreadBadge?: boolean }) {
   const isConcealing = useIsConcealing();
   const index = TAB_NAMES.indexOf(props.selected);
+  const lengths = TAB_NAMES.map((tab) => translateText(props.tabs[tab].label).length);
   return (
     <div
       role="tablist"
       className={styles.bar}
+      style={{ "--letters": Math.max(...lengths) }}
       onKeyDown={({ key, currentTarget }) => {
         const step = STEP_OF_KEY[key];
         const next = step && currentTarget.querySelectorAll("button")[index + step];

@@ -1,5 +1,6 @@
 /** What stands at the foot of a group in which one can't write, and the offer to become an admin. */
 import { type ReactNode, useEffect, useState } from "react";
+import { onChatChange } from "@/core/chats/chatChanges";
 import { inBackground } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
@@ -65,17 +66,21 @@ function useInviter(findLine: (groupId: string) => Promise<MessageRecord | null>
   const [inviter, setInviter] = useState("");
 
   useEffect(() => {
-    const finding = findLine(groupId).then((line) =>
-      setInviter(line?.metaData.receiver === me ? line.user : admin),
-    );
-    inBackground("Finding who has invited", finding);
+    function find(): void {
+      const finding = findLine(groupId).then((line) =>
+        setInviter(line?.metaData.receiver === me ? line.user : admin),
+      );
+      inBackground("Finding who has invited", finding);
+    }
+    find();
+    // The line comes in behind the group's record.
+    return onChatChange(groupId, find, { parts: ["messages"] });
   }, [findLine, groupId, me, admin]);
   return usePerson(inviter);
 }
 
 function Invitation() {
-  // Whoever is only invited hears nothing that could come after it.
-  const inviter = useInviter(dbService.getConversationLastMessage);
+  const inviter = useInviter(dbService.getGroupInviteMessage);
   return (
     <Banner
       text={

@@ -1,8 +1,9 @@
+import { useIsSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { returnTimeFormat } from "@/services/texts/timeLabels";
 import { classNames } from "@/ui/kit/classNames";
 import type { MessageRecord } from "@/wire/records/message";
-import { type Marks, marksLabel, marksOf } from "./deliveryMarks";
+import { hasUploadFailed, type Marks, marksLabel, marksOf } from "./deliveryMarks";
 import styles from "./marks.module.css";
 
 export function SentDeliverDots({ marks }: { marks: Marks }) {
@@ -19,6 +20,11 @@ export function SentDeliverDots({ marks }: { marks: Marks }) {
       )}
     />
   );
+}
+
+/** Of a file that hasn't gone out yet: only these follow the connection. */
+function UnsentMarks({ message }: { message: MessageRecord }) {
+  return <SentDeliverDots marks={marksOf(message, useIsSocketConnected())} />;
 }
 
 export function MessageTime({ time, className }: { time: string; className?: string }) {
@@ -41,11 +47,16 @@ interface MetaProps {
 
 /** Time and marks. After a text they share its last line when there is room. */
 export function BubbleMeta({ message, isBackgroundApplied }: MetaProps) {
+  const marks = hasUploadFailed(message) ? (
+    <UnsentMarks message={message} />
+  ) : (
+    <SentDeliverDots marks={marksOf(message)} />
+  );
   return (
     <span className={classNames(styles.meta, isBackgroundApplied && styles.plate)}>
       <EditedTextComponent isEdited={message.edited} />
       <MessageTime time={message.time} />
-      {message.isMine && <SentDeliverDots marks={marksOf(message)} />}
+      {message.isMine && marks}
     </span>
   );
 }

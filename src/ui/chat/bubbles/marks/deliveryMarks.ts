@@ -15,8 +15,13 @@ export function hasFailed(message: MessageRecord): boolean {
   return message.isMine && (!message.isMessageDelivered || message.isMediaDeliveryFailed);
 }
 
-export function marksOf(message: MessageRecord): Marks {
-  const isWell = !hasFailed(message);
+/** Without a connection no file goes out. The next one sends it, unless it never can. */
+export function waitsForConnection(message: MessageRecord, isConnected: boolean): boolean {
+  return !isConnected && hasUploadFailed(message) && message.isMessageDelivered;
+}
+
+export function marksOf(message: MessageRecord, isConnected = true): Marks {
+  const isWell = !hasFailed(message) || waitsForConnection(message, isConnected);
   if (isNoteToSelf(message)) return [isWell, true, true];
   const isPair = membersOfChat(message.conversationId);
   const deliveredAt = isPair ? message.lastDelivered : message.deliveredTime;

@@ -17,12 +17,10 @@ import { sharedContactOf } from "../people/sharedContact";
 import { sharedGroupOf } from "../people/sharedGroup";
 import { useKnownPerson } from "../people/usePerson";
 import styles from "./quote.module.css";
-import { isReceivedViewOnce } from "./quoteRules";
+import { inLines, isReceivedViewOnce } from "./quoteRules";
 
 const MOST_THUMBNAILS = 4;
 const AVATAR = 34;
-/** An empty line would take the place of words. */
-const LINE_BREAKS = /\s*\n\s*/g;
 
 interface BodyProps {
   message: MessageRecord;
@@ -136,7 +134,7 @@ export function QuoteBody({ message, lines }: BodyProps) {
       return (
         <TextInnerComponent
           message={message}
-          content={textOf(message).replace(LINE_BREAKS, lines === 1 ? " " : "\n")}
+          content={inLines(textOf(message), lines)}
           maxNoOfLines={lines}
           isRepliedMsg
         />

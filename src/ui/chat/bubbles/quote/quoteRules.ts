@@ -5,6 +5,14 @@ import type { MessageRecord } from "@/wire/records/message";
 import { hasExpired } from "../disappearing/expiry";
 import { isErased } from "../states";
 
+/** Looked for from where blanks begin alone, or a text full of them would hold its reader up. */
+const LINE_BREAKS = /(?<!\s)\s*\n\s*/g;
+
+/** Without empty lines, which would take the place of words. */
+export function inLines(text: string, lines: number): string {
+  return text.replace(LINE_BREAKS, lines === 1 ? " " : "\n");
+}
+
 /** What a quote says in place of a message that it may not or cannot show. */
 export function absenceOf(quoted: MessageRecord, now: number): TextKey | undefined {
   if (!quoted.isMediaAvailable) return "QUOTE_EXPIRED";

@@ -50,29 +50,31 @@ export function GroupResendList({ message, callBack }: PropsOfModal<"groupResend
         title={translateText("MESSAGE_INFO")}
         onBack={() => callBack?.("goBack")}
       />
-      <div className={styles.preview}>
-        <Preview message={message} />
-      </div>
-      <section className={styles.panel}>
-        <h2>{translateText("MESSAGE_DELIVERY_EXPIRED")}</h2>
-        <ScrollArea tabIndex={0} className={styles.explanation}>
-          <p>{translateText("FILE_EXPIRE_MODAL_ONE")}</p>
-          <dl>
-            <Limit label="PHOTOS_VIDEOS_VOICE_DOCUMENTS" hours={globalState.imageExpiryTime} />
-            <Limit label="TEXTS" hours={globalState.TextsExpiryTime} />
-          </dl>
-          <small>{translateText("FILE_EXPIRE_MODAL_SIX")}</small>
-        </ScrollArea>
-        <div className={styles.buttons}>
-          <AppButton variant="danger" compact onClick={() => callBack?.("discard")}>
-            {translateText("DISCARD")}
-          </AppButton>
-          <AppButton compact onClick={() => callBack?.("resend")}>
-            {translateText("RESEND")}
-          </AppButton>
+      <ScrollArea tabIndex={0} className={styles.page}>
+        <div className={styles.preview}>
+          <Preview message={message} />
         </div>
-        <small>{translateText("DISCARD_INFO")}</small>
-      </section>
+        <section className={styles.panel}>
+          <h2>{translateText("MESSAGE_DELIVERY_EXPIRED")}</h2>
+          <div className={styles.explanation}>
+            <p>{translateText("FILE_EXPIRE_MODAL_ONE")}</p>
+            <dl>
+              <Limit label="PHOTOS_VIDEOS_VOICE_DOCUMENTS" hours={globalState.imageExpiryTime} />
+              <Limit label="TEXTS" hours={globalState.TextsExpiryTime} />
+            </dl>
+            <small>{translateText("FILE_EXPIRE_MODAL_SIX")}</small>
+          </div>
+          <div className={styles.buttons}>
+            <AppButton variant="danger" compact onClick={() => callBack?.("discard")}>
+              {translateText("DISCARD")}
+            </AppButton>
+            <AppButton compact onClick={() => callBack?.("resend")}>
+              {translateText("RESEND")}
+            </AppButton>
+          </div>
+          <small>{translateText("DISCARD_INFO")}</small>
+        </section>
+      </ScrollArea>
     </Screen>
   );
 }

@@ -11,12 +11,8 @@ import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
 import type { MessageRecord } from "@/wire/records/message";
 import { useChatSession } from "../../session/context";
-import {
-  askAboutFailed,
-  discardMessage,
-  type ResendAnswer,
-  waitsForConnection,
-} from "./failedMessage";
+import { waitsForConnection } from "../marks/deliveryMarks";
+import { askAboutFailed, discardMessage, type ResendAnswer } from "./failedMessage";
 import styles from "./resend.module.css";
 
 /** The red mark beside an own message that didn't arrive, or a clock while it will go by itself. */

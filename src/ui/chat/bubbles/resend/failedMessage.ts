@@ -8,7 +8,7 @@ import { deleteFilesForMessages } from "@/messaging/media/localFiles";
 import { betweenMessages } from "@/messaging/outbox/queue";
 import { discard } from "@/messaging/send/erase";
 import type { MessageRecord } from "@/wire/records/message";
-import { hasFailed, hasUploadFailed } from "../marks/deliveryMarks";
+import { hasFailed, hasUploadFailed, waitsForConnection } from "../marks/deliveryMarks";
 
 export type ResendAnswer = "resend" | "discard" | "goBack";
 
@@ -36,11 +36,6 @@ function showSheet(title: TextKey, choices: readonly TextKey[]): Promise<string>
       onActionSheetClose: () => resolve("CLOSE"),
     });
   });
-}
-
-/** Without a connection no file goes out. The next one sends it, unless it never can. */
-export function waitsForConnection(message: MessageRecord, isConnected: boolean): boolean {
-  return !isConnected && hasUploadFailed(message) && message.isMessageDelivered;
 }
 
 function showChoices(message: MessageRecord): Promise<string> {

@@ -5,6 +5,7 @@ import {
   TransformWrapper,
 } from "react-zoom-pan-pinch";
 import { PRESS_SLOP } from "@/ui/kit/gestures/useDrag";
+import { useWidth } from "@/ui/kit/useWidth";
 import "react-zoom-pan-pinch/dist/styles.css";
 import styles from "./viewer.module.css";
 
@@ -24,9 +25,13 @@ export function Zoomable({
   const zoom = useRef<ReactZoomPanPinchContentRef>(null);
   const taps = useRef({ x: 0, y: 0, lastAt: 0 }).current;
   const [isZoomed, setZoomed] = useState(false);
+  const box = useRef<HTMLDivElement>(null);
+  const width = useWidth(box);
+  // On a phone that was turned, the enlarged part may lie beside the picture.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new width is the reason
   useEffect(() => {
-    if (!isCurrent) zoom.current?.resetTransform(0);
-  }, [isCurrent]);
+    zoom.current?.resetTransform(0);
+  }, [isCurrent, width]);
 
   // The library's own double tap is cut short by the mouse events that a phone makes up after it.
   function tap(event: MouseEvent): void {
@@ -45,6 +50,7 @@ export function Zoomable({
   return (
     // biome-ignore lint/a11y: a gesture for fingers and mice; a keyboard has the browser's zoom
     <div
+      ref={box}
       onClick={tap}
       onPointerDown={({ clientX, clientY }) => Object.assign(taps, { x: clientX, y: clientY })}
       data-zoomed={isZoomed || undefined}

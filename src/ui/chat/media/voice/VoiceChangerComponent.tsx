@@ -8,6 +8,7 @@ import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import composer from "../../composer/composer.module.css";
+import { isSecondTap, notePress } from "../../composer/doubleTap";
 import { useChat, useChatSession } from "../../session/context";
 import styles from "./bar.module.css";
 import { VoiceRecorderWaveComponent } from "./VoiceRecorderWaveComponent";
@@ -73,7 +74,11 @@ function Bar({ voiceNote }: { voiceNote: VoiceNote }) {
         label={translateText(isRecording ? "STOP_RECORDING" : "SEND")}
         aria-disabled={!isRecording && phase !== "ready"}
         className={classNames(composer.quick, isRecording ? styles.stop : composer.filled)}
-        onClick={() => inBackground("Finishing a voice note", stopOrSend())}
+        onClick={(event) => {
+          if (isSecondTap(event)) return;
+          notePress(event);
+          inBackground("Finishing a voice note", stopOrSend());
+        }}
       />
     </div>
   );

@@ -9,10 +9,10 @@ import styles from "./TypingIndicator.module.css";
 
 const SHOWN_AFTER_LAST_KEY_MS = 5000;
 
-/** While the partner types, the newest message of before that; "" in an empty chat. */
-function useTypingAfter(userNumber: string): string | undefined {
+/** While the partner types, the id of the newest message of before that; 0 in an empty chat. */
+function useTypingAfter(userNumber: string): number | undefined {
   const session = usePairSession();
-  const [typingAfter, setTypingAfter] = useState<string>();
+  const [typingAfter, setTypingAfter] = useState<number>();
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     function hide(): void {
@@ -22,7 +22,7 @@ function useTypingAfter(userNumber: string): string | undefined {
     function show(): void {
       clearTimeout(timer);
       timer = setTimeout(hide, SHOWN_AFTER_LAST_KEY_MS);
-      setTypingAfter(session.get().newest?.created ?? "");
+      setTypingAfter(session.get().newest?.id ?? 0);
     }
     const endings = [
       subscribeTo(typingChannel(userNumber), show),
@@ -40,10 +40,9 @@ function useTypingAfter(userNumber: string): string | undefined {
 export function TypingIndicator() {
   const name = usePair(peerName);
   const typingAfter = useTypingAfter(usePair(({ peer }) => peer.person.userNumber));
-  const received = usePair(({ newest }) => (newest?.isMine ? undefined : newest?.created));
+  const received = usePair(({ newest }) => (newest && !newest.isMine ? newest.id : 0));
   // The message takes the dots' place in the same frame, or the chat would jump up and sink back.
-  const isReplaced =
-    typingAfter !== undefined && received !== undefined && received !== typingAfter;
+  const isReplaced = typingAfter !== undefined && received > typingAfter;
   const isTyping = typingAfter !== undefined && !isReplaced;
   return (
     <div

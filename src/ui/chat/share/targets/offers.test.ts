@@ -54,7 +54,8 @@ test("tabs come with the tenth entry, and open on the contacts while there is no
 test("a card isn't offered to its own person, to who blocked me, or to a group I have left", () => {
   const contacts = [...people(2), person("Eve", "800000000", { isBlockedByFriend: true })];
   const groups = [group("Choir"), group("Old flat", ["700000000"])];
-  const directory = { contacts, groups, chats: groups, favorites: groups };
+  const known = [...people(1), ...groups];
+  const directory = { contacts, groups, chats: known, favorites: known };
   expect(namesIn(offerForCard(directory, { userNumber: "700000000" }))).toEqual({
     RECENT_CHATS: ["Choir"],
     ALL_CONTACTS: ["P1"],

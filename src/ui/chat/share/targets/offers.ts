@@ -87,12 +87,15 @@ export function offerOfContacts(directory: Directory, partner?: string): Offer {
   return { searchable: directory.contacts, sections: [[null, contactsBut(directory, partner)]] };
 }
 
-/** Where to send the card of a person, or of a group. */
+/** Where to send the card of a person, or of a group. Nobody needs his own. */
 export function offerForCard(
   directory: Directory,
   subject: { userNumber?: string; chatId?: string },
 ): Offer {
-  const takesCards = (target: Target) => target.kind !== "noteToSelf" && isOpenToMe(target);
+  const isSubject = (target: Target) =>
+    target.kind === "person" && numberOf(target) === subject.userNumber;
+  const takesCards = (target: Target) =>
+    target.kind !== "noteToSelf" && !isSubject(target) && isOpenToMe(target);
   const contacts = contactsBut(directory, subject.userNumber);
   const recents = recentsOf(directory.chats.filter(takesCards));
   const groups = directory.groups.filter(takesCards);

@@ -15,11 +15,13 @@ interface PageProps {
   pdf: PDFDocumentProxy;
   number: number;
   zoom: number;
+  /** The scroller's. */
+  width: number;
   scroller: RefObject<HTMLElement | null>;
 }
 
 /** Holds a canvas only while it is near the screen. */
-function Page({ pdf, number, zoom, scroller }: PageProps) {
+function Page({ pdf, number, zoom, width, scroller }: PageProps) {
   const sheet = useRef<HTMLDivElement>(null);
   const [isNear, setNear] = useState(false);
   const [aspectRatio, setAspectRatio] = useState<number>();
@@ -35,15 +37,14 @@ function Page({ pdf, number, zoom, scroller }: PageProps) {
   }, [scroller]);
 
   useEffect(() => {
-    if (!isNear) return sheet.current?.replaceChildren();
+    if (!isNear || !width) return sheet.current?.replaceChildren();
     const leaving = new AbortController();
     const { signal } = leaving;
     async function show(): Promise<void> {
       const page = await pdf.getPage(number);
-      const { width, height } = page.getViewport({ scale: 1 });
-      setAspectRatio(width / height);
-      const across =
-        (scroller.current?.clientWidth ?? width) * zoom * Math.max(devicePixelRatio, 2);
+      const paper = page.getViewport({ scale: 1 });
+      setAspectRatio(paper.width / paper.height);
+      const across = width * zoom * Math.max(devicePixelRatio, 2);
       const canvas = await drawPage(page, across, signal).finally(() => page.cleanup());
       if (signal.aborted) return;
       sheet.current?.replaceChildren(canvas);
@@ -55,7 +56,7 @@ function Page({ pdf, number, zoom, scroller }: PageProps) {
       setContents("damaged");
     });
     return () => leaving.abort();
-  }, [pdf, number, zoom, isNear, scroller]);
+  }, [pdf, number, zoom, width, isNear]);
 
   return (
     <section
@@ -87,7 +88,7 @@ function Page({ pdf, number, zoom, scroller }: PageProps) {
 /** One under the other, fitted to the width. */
 export function Pages({ pdf }: { pdf: PDFDocumentProxy }) {
   const scroller = useRef<HTMLDivElement>(null);
-  const { zoom, stepZoom, gestures } = useZoom(scroller);
+  const { zoom, width, stepZoom, gestures } = useZoom(scroller);
   const numbers = Array.from({ length: Math.min(pdf.numPages, MOST_PAGES) }, (_, at) => at + 1);
 
   return (
@@ -95,7 +96,14 @@ export function Pages({ pdf }: { pdf: PDFDocumentProxy }) {
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}
       <div {...gestures} ref={scroller} tabIndex={0} className={styles.scroller}>
         {numbers.map((number) => (
-          <Page key={number} pdf={pdf} number={number} zoom={zoom} scroller={scroller} />
+          <Page
+            key={number}
+            pdf={pdf}
+            number={number}
+            zoom={zoom}
+            width={width}
+            scroller={scroller}
+          />
         ))}
         {pdf.numPages > MOST_PAGES && (
           <p className={viewer.note}>{translateText("PREVIEW_SHOWING_BEGINNING_ONLY")}</p>

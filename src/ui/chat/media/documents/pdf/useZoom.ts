@@ -1,4 +1,13 @@
-import { type MouseEvent, type RefObject, type TouchEvent, useRef, useState } from "react";
+import {
+  type MouseEvent,
+  type RefObject,
+  type TouchEvent,
+  type UIEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { useWidth } from "@/ui/kit/useWidth";
 
 const MOST = 4;
 
@@ -16,12 +25,20 @@ function pinchOf({ touches }: TouchEvent) {
 
 /**
  * Widens a scroller's pages through `--zoom`, so that scrolling stays the browser's own. `zoom`
- * follows once the fingers have left: it is what the pages are drawn for.
+ * follows once the fingers have left: it is what the pages are drawn for, beside the `width`.
  */
 export function useZoom(scroller: RefObject<HTMLElement | null>) {
   const [zoom, setZoom] = useState(1);
   const live = useRef(1);
   const span = useRef(0);
+  const width = useWidth(scroller);
+  /** In widths, as all the pages grow with them. */
+  const place = useRef({ left: 0, top: 0 });
+
+  // A phone that is turned still shows the same lines.
+  useLayoutEffect(() => {
+    scroller.current?.scrollTo(place.current.left * width, place.current.top * width);
+  }, [scroller, width]);
 
   /** What lies under `point`, or else in the upper left corner, stays there. */
   function zoomTo(wanted: number, point?: Point): void {
@@ -44,6 +61,11 @@ export function useZoom(scroller: RefObject<HTMLElement | null>) {
   }
 
   const gestures = {
+    onScroll({ currentTarget: { clientWidth, scrollLeft, scrollTop } }: UIEvent<HTMLElement>) {
+      // Of another width, it has been moved by the turn.
+      if (clientWidth === width)
+        place.current = { left: scrollLeft / width, top: scrollTop / width };
+    },
     onDoubleClick(event: MouseEvent) {
       zoomTo(zoom > 1 ? 1 : 2, event);
       settle();
@@ -59,5 +81,5 @@ export function useZoom(scroller: RefObject<HTMLElement | null>) {
     onTouchEnd: settle,
     onTouchCancel: settle,
   };
-  return { zoom, stepZoom, gestures };
+  return { zoom, width, stepZoom, gestures };
 }

@@ -15,10 +15,10 @@ import { isErasureDue } from "@/services/retention/selfDestruct";
 import { setAndroidScreenSecure } from "@/services/security/screenCapture";
 import { setSystemTimezone } from "@/services/texts/timePatterns";
 import { holdOffline } from "@/transport";
+import { catchUpBackup, goOnline, watchAppState } from "../lifecycle/appState";
+import { handleDeviceChange } from "../lifecycle/deviceChange";
 import { listenForLinks } from "../openers/links";
 import { listenForPushes, resumePendingCall, resumeTappedNotification } from "../openers/pushes";
-import { catchUpBackup, goOnline, watchAppState } from "./appState";
-import { handleDeviceChange } from "./deviceChange";
 
 function listen(): void {
   watchAppState();
@@ -34,7 +34,7 @@ function listen(): void {
 }
 
 /** Once for the run, with the database open, the account restored and every room wired. */
-export async function startUp(): Promise<void> {
+export async function startRun(): Promise<void> {
   setSystemTimezone();
   setAndroidScreenSecure(true);
   if (device.appState.current() === "active") prefs.isAppActive.set("isActive");

@@ -30,7 +30,7 @@ function end(side: Side): void {
   if (other) queueMicrotask(() => lose(other));
 }
 
-export function createMemoryLinks(): { deviceLinks: DeviceLinks } & LinkControls {
+export function createMemoryDeviceLinks(): { deviceLinks: DeviceLinks } & LinkControls {
   const own = new Set<Side>();
   return {
     cutDeviceLinks: () => own.forEach(lose),

@@ -1,0 +1,12 @@
+import { expect, test } from "vitest";
+import { inLines } from "./quoteRules";
+
+test("a quote has no empty lines, and is there at once however many blanks its text has", () => {
+  expect(inLines("\n One \n\n\t two\nthree ", 3)).toBe("\nOne\ntwo\nthree ");
+  expect(inLines("One \n\n two", 1)).toBe("One two");
+  const blanks = `One${" ".repeat(150_000)}two`;
+  const startedAt = performance.now();
+  expect(inLines(blanks, 3)).toBe(blanks);
+  // Beginning anew at each blank takes several seconds.
+  expect(performance.now() - startedAt).toBeLessThan(1000);
+});

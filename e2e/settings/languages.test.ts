@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { OFFERED } from "@/assets/locales/languages";
 import { openWorld, type Phone } from "../harness";
 import { frontScreen, register, unlock } from "../steps/accounts";
+import { findFlaws } from "../steps/reading";
 import { openSetting } from "../steps/settings";
 
 const isStored = (phone: Phone) =>
@@ -44,10 +45,24 @@ test("a phone that changes to German speaks it from the next start on, even an o
     .getByTestId(/^tab_/)
     .evaluateAll((tabs) => tabs.map((tab) => Math.round(tab.getBoundingClientRect().width)));
   expect(new Set(widths).size).toBe(1);
-  await browser.send("Page.setFontSizes", { fontSizes: { standard: 16 } });
 
   await phone.restoreNetwork();
+  // Here words are longer than a line: the way to the login ID, and the recovery.
+  await phone.page.getByTestId("tab_messages").click();
+  await phone.page.getByTestId("accountSwitch").click();
+  await phone.tap("Weitere Quon hinzufügen");
+  await phone.tap("Anmelden");
+  await phone.sees("Oder mit dem Anmeldenamen");
+  await expect.poll(() => phone.page.evaluate(findFlaws)).toEqual([]);
+  await phone.page.keyboard.press("Escape");
+  await phone.page.keyboard.press("Escape");
+  await frontScreen(phone, "messages").waitFor();
   await openSetting(phone, "Kontowiederherstellung");
+  await phone.tap(/^Mehr erfahren/);
+  await phone.sees("Kontowiederherstellung einrichten");
+  await expect.poll(() => phone.page.evaluate(findFlaws)).toEqual([]);
+  await phone.page.keyboard.press("Escape");
+  await browser.send("Page.setFontSizes", { fontSizes: { standard: 16 } });
   await phone.tap(/^Sicherheitsfragen/);
   await phone.tap("Frage wählen");
   await phone.sees("Wie hieß dein erstes Haustier?");

@@ -47,14 +47,18 @@ export function noteErasureOwed(account: string): Promise<void> {
   return tolerate("Noting an erasure", prefs.ERASURE_OWED.of(account).save(true));
 }
 
+/** Before there is a connection, whose list would bring the chats back. Never rejects. */
+export async function closeAfterReversePin(account: string): Promise<void> {
+  const upTo = prefs.REVERSE_PIN_AT.of(account).get();
+  if (upTo) await tolerate("Closing the chats", dbService.recordErasureOfAll({ upTo }, account));
+}
+
 /** Never rejects. */
 export async function finishOwedErasures(): Promise<void> {
   for (const { account } of storedPrefs.claimsOf("ERASURE_OWED")) {
     if (!account) continue;
     await tolerate("Finishing an erasure", eraseChatsOf(account));
-    // Before there is a connection, whose list would bring the chats back.
-    const upTo = prefs.REVERSE_PIN_AT.of(account).get();
-    if (upTo) await tolerate("Closing the chats", dbService.recordErasureOfAll({ upTo }, account));
+    await closeAfterReversePin(account);
   }
 }
 

@@ -14,7 +14,12 @@ import { finishOwedRemovals } from "../session/owedRemovals";
 import { signoutProcess } from "../session/signOut";
 import { tolerate } from "../session/tolerate";
 import { askBeforeErasing } from "./askBeforeErasing";
-import { finishOwedErasures, isNobodyElseHere, purgeOwnBackupsOf } from "./erase";
+import {
+  closeAfterReversePin,
+  finishOwedErasures,
+  isNobodyElseHere,
+  purgeOwnBackupsOf,
+} from "./erase";
 import { accountsHere, purgeMessages } from "./purge";
 
 function chosenSeconds(account: string): number | undefined {
@@ -106,6 +111,8 @@ export function isErasureDue(account: string): boolean {
 export function eraseBeforeShowing(): Promise<void> {
   return inTurn("erasures", async () => {
     await finishOwedErasures();
+    // A kill may have come when they were erased, and not closed yet.
+    await closeAfterReversePin(currentUserNumber());
     await eraseOverdue([currentUserNumber()]);
   });
 }

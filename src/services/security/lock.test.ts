@@ -267,13 +267,15 @@ describe("the reverse PIN", () => {
     ]);
   });
 
-  test("reaches the friends also if the app is killed as it begins", async () => {
+  test.each([
+    ["as it begins", "deleteAllConversationsofRemovedAccounts"],
+    ["before the chats are closed", "recordErasureOfAll"],
+  ] as const)("reaches the friends also if the app is killed %s", async (_, step) => {
     const { ada, ben } = await chatting();
     await switchOnReversePin(ada);
-    const erase = vi.spyOn(ada.dbService, "deleteAllConversationsofRemovedAccounts");
-    erase.mockReturnValue(new Promise(() => {}));
+    const reached = vi.spyOn(ada.dbService, step).mockReturnValue(new Promise(() => {}));
     void enter(ada, REVERSE_PIN);
-    await eventually(() => erase.mock.calls.length).toBe(1);
+    await eventually(() => reached.mock.calls.length).toBe(1);
 
     ada.device.setConnected(false);
     const restarted = await ada.restart();

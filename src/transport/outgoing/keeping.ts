@@ -1,6 +1,7 @@
 /** Which events are kept on the phone, from when and for how long. */
 import type { PendingSocketEvent } from "@/db/pendingEvents";
 import { EConvoType, EGroupEvents, EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { numberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 
 /**
@@ -22,7 +23,8 @@ const BY_NAME = new Map<string, Keeping>([
   [EScoketEvents.JOINFRIENDSROOM, "whenLost"],
 ]);
 
-const LIFE_MS = 48 * 60 * 60 * 1000;
+const MINUTE_MS = 60_000;
+const LIFE_MS = 48 * 60 * MINUTE_MS;
 /** The phone may be in other hands for weeks. They take nothing newer than they are. */
 export const REVERSE_PIN_EVENTS: readonly string[] = [
   EScoketEvents.REVERSE_PIN_TRIGGERED,
@@ -46,8 +48,15 @@ function isDeed({ eventName, eventData }: PendingSocketEvent): boolean {
   return eventName === EScoketEvents.convoConfig && isMute;
 }
 
+/** It begins with the server's answer, and would silence a chat for a time that nobody chose. */
+function isMuteRunOut({ eventName, eventData, dateAdded }: PendingSocketEvent, now: number) {
+  const { type, muteFor } = recordFrom(eventData);
+  const isMute = eventName === EScoketEvents.convoConfig && type === EConvoType.MUTE;
+  return isMute && dateAdded + numberFrom(muteFor) * MINUTE_MS < now;
+}
+
 /** News grows old. A change doesn't: until it is told, the other side goes on showing what was. */
 export function isWorthSending(event: PendingSocketEvent, now: number): boolean {
-  if (BY_NAME.get(event.eventName) === "never") return false;
+  if (BY_NAME.get(event.eventName) === "never" || isMuteRunOut(event, now)) return false;
   return event.tellsOfChange || event.dateAdded >= now - LIFE_MS || isDeed(event);
 }

@@ -113,6 +113,22 @@ test("what was chosen offline is told after days, and a mute gives way to one ch
   for (const read of [chat, onTablet]) await eventually(read).toMatchObject(forADay);
 });
 
+test("a mute that ran out before the server heard of it doesn't begin then", async () => {
+  const { ada, chatId, chat } = await adaWritesToBen();
+  await ada.goOffline();
+  const threeDaysAgo = vi.spyOn(Date, "now").mockReturnValue(Date.now() - 3 * 86_400_000);
+  ada.muteFor(chatId, ada.EMuteMinutes.FOR_ONE_DAY);
+  const waiting = () => ada.dbService.getPendingSocketEvents(ada.userNumber);
+  await eventually(waiting).toContainEqual(
+    expect.objectContaining({ eventName: EScoketEvents.convoConfig }),
+  );
+  threeDaysAgo.mockRestore();
+  await ada.goOnline();
+  await eventually(waiting).toEqual([]);
+  await ada.transport.conversationsMerged();
+  expect(await chat()).toMatchObject({ isMuted: false });
+});
+
 test("a pin meets an erasure on the other device: of the two the later holds", async () => {
   const scene = await adaWritesToBen();
   const { ada, ben, chatId } = scene;

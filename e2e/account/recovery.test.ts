@@ -149,6 +149,8 @@ test("whoever is signed in meanwhile stays as they are, through a lock and a kil
 
 test("the lock and the settings lead to a new secret too", async () => {
   const { phone, number } = await prepared(recovery.setUpQuestions, recovery.setUpPhrase);
+  // A new secret ends the token. What was asked with it in that moment is asked again.
+  phone.expectErrors(/status of 401/);
 
   await lookAway(phone);
   // Whoever picks the phone up between a proof and its verdict gains nothing by it.

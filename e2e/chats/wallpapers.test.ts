@@ -5,7 +5,7 @@ import { SIZES } from "../harness/browser";
 import { frontScreen, register, unlock } from "../steps/accounts";
 import { leaveChat, leaveProfile, openChat, openProfile } from "../steps/chats";
 import { addFriend } from "../steps/friends";
-import { boxOf } from "../steps/gestures";
+import { boxOf, restOf } from "../steps/gestures";
 import { fixture, mediaIn, pick } from "../steps/picking";
 
 const MEDIA = "/documents/Yarvo";
@@ -141,6 +141,7 @@ test("a chat has a picture, all others a colour, and then a photo until it is re
   expect(await mediaIn(ada, PHOTOS)).toHaveLength(1);
 
   // A keyboard shrinks the page, and the wallpaper stays where it is.
+  await restOf(frontScreen(ada, "chat"));
   const place = await boxOf(drawnWallpaper(ada));
   await ada.page.setViewportSize({ ...SIZES.usual, height: 500 });
   expect(await boxOf(drawnWallpaper(ada))).toEqual(place);

@@ -62,31 +62,31 @@ test("a damaged file and a missing one cost themselves alone, and what passes co
   const { userNumber: account, device } = phone;
   device.setNetwork({ type: "cellular" });
   expect(await phone.restoreFromActiveSource()).toBe(true);
-  const isUntouched = async () => {
+  const isOwed = async ({ but }: { but: string[] }) => {
+    await eventually(phone.isMediaRestoreRunning).toBe(false);
     expect(phone.isMediaRestorePending()).toBe(true);
-    expect([await filesOn(phone), await givenUpOn(phone)]).toEqual([{}, []]);
+    expect([await filesOn(phone), await givenUpOn(phone)]).toEqual([{}, but]);
   };
-  await isUntouched();
+  await isOwed({ but: [] });
 
-  device.setNetwork({});
   device.setDiskFull(true);
-  await phone.startMediaRestore(account);
+  device.setNetwork({});
+  expect(phone.isMediaRestoreRunning()).toBe(true);
+  await isOwed({ but: [] });
   device.setDiskFull(false);
-  await isUntouched();
 
   const secret = phone.backupSecrets.secretKey.of(account);
   const key = secret.get();
   await secret.save("ab".repeat(32));
-  await phone.startMediaRestore(account);
+  expect(await phone.startMediaRestore(account)).toBe(true);
   await secret.save(key);
-  await isUntouched();
+  await isOwed({ but: ["1002"] });
 
   phone.line.cut();
   await phone.startMediaRestore(account);
   phone.line.restore();
-  await isUntouched();
+  await isOwed({ but: ["1002"] });
 
-  phone.watchNetworkForMedia();
   device.setConnected(false);
   device.setConnected(true);
   await eventually(phone.isMediaRestorePending).toBe(false);
@@ -107,19 +107,19 @@ test("ten files that fail end a restore if the line is dead, and not if they are
   phone.device.setNetwork({ type: "cellular" });
   expect(await phone.restoreFromActiveSource()).toBe(true);
   await eventually(phone.isMediaRestoreRunning).toBe(false);
-  phone.device.setNetwork({});
   const failure = { status: "failed", data: "no connection" } as const;
   listing.mockResolvedValue(failure);
   fetching.mockClear().mockResolvedValue(failure);
-  expect(await phone.startMediaRestore(phone.userNumber)).toBe(true);
+  phone.device.setNetwork({});
+  await eventually(phone.isMediaRestoreRunning).toBe(false);
   expect(fetching.mock.calls.length).toBeLessThan(names.length);
   expect([phone.isMediaRestorePending(), await givenUpOn(phone)]).toEqual([true, []]);
   listing.mockRestore();
-  const isBroken = (path: string) => names.slice(0, 15).some((name) => path.includes(name));
+  const isBroken = (key: string) => names.slice(0, 15).some((name) => key.endsWith(`/${name}`));
   fetching.mockRestore();
   const fetch = backupFiles.downloadBackupFile;
   vi.spyOn(backupFiles, "downloadBackupFile").mockImplementation(async (place, ...rest) =>
-    isBroken(JSON.stringify(place)) ? failure : fetch(place, ...rest),
+    isBroken(place.key) ? failure : fetch(place, ...rest),
   );
   expect(await phone.startMediaRestore(phone.userNumber)).toBe(true);
   expect(Object.keys(await filesOn(phone))).toHaveLength(5);

@@ -502,6 +502,37 @@ test("texts that no key opens have nobody ask for the key at each of them", asyn
   expect(questions).toHaveLength(1);
 });
 
+test("a group whose key can't be had now keeps no other from its own", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const { groupId: other } = await ada.groupActions.create({
+    name: "Climbers",
+    members: [ben.userNumber],
+  });
+  await joinWhenInvited(ben, other);
+  const keyed = async () => {
+    const rows = await Promise.all([groupId, other].map((id) => groupOn(ben, id)));
+    return rows.filter((row) => row?.sharedKey);
+  };
+  await eventually(keyed).toHaveLength(2);
+  await ben.goOffline();
+  for (const id of [groupId, other]) {
+    await ben.secrets.groupKeys.of(id, ben.userNumber).remove();
+    await ben.dbService.removeGroupKeys(id, ben.userNumber);
+  }
+
+  const { askServer } = ben.socketService;
+  let isRefused = false;
+  vi.spyOn(ben.socketService, "askServer").mockImplementation(async (event, ...rest) => {
+    if (event !== EGroupEvents.GROUP_KEY_CHANGE_BY_ID || isRefused)
+      return askServer(event, ...rest);
+    isRefused = true;
+    return { data: { statusCode: "too_many_requests" } };
+  });
+  await ben.goOnline();
+  await eventually(keyed).toHaveLength(1);
+});
+
 test("a text full of numbers that nobody has locks none of its readers out", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;

@@ -1,7 +1,7 @@
 import { withFreshDatabase } from "@testing/database";
 import { CHAT, moments, OTHER_CHAT, received, store } from "@testing/messages";
 import { beforeEach, expect, test } from "vitest";
-import { countTextMatches, findTextMatches } from "./search";
+import { countTextMatches, findMatchesInChat, findTextMatches } from "./search";
 
 withFreshDatabase();
 
@@ -14,6 +14,7 @@ beforeEach(() =>
     received(5, { content: "Ines e\nJoao" }),
     received(6, { content: "Inês e\nJoão, Łódź" }),
     received(7, { content: "Inês e João".normalize("NFD") }),
+    received(8, { type: "image", content: "", isMsgDeleted: true }),
   ),
 );
 
@@ -30,6 +31,13 @@ test.each([
   ["*", []],
 ])("searching a chat for %j", async (text, expected) => {
   expect(moments(await findTextMatches(CHAT, text))).toEqual(expected);
+});
+
+test.each([
+  ["ECLAIRS", [3, 2, 1]],
+  ["a.jpg", []],
+])("a search inside the chat for %j finds captions too, and no paths", async (text, expected) => {
+  expect(moments(await findMatchesInChat(CHAT, text))).toEqual(expected);
 });
 
 test("hits are counted by chat", async () => {

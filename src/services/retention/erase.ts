@@ -1,5 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { prefs } from "@/core/prefs";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { storedPrefs } from "@/core/prefs/owners";
 import { dbService } from "@/db";
 import { device } from "@/device";
@@ -71,6 +72,8 @@ async function closeAfterReversePin(account: string): Promise<void> {
 
 /** Rows, files, previews, drafts, calls and cached copies. Friends, settings and keys stay. */
 export async function eraseChatsOf(account: string): Promise<void> {
+  // A restore that still owed their files would keep the next sign-in from offering them again.
+  backupPrefs.restoreState.of(account).remove();
   try {
     // Calls that aren't in the log yet would come back with the next start.
     removeOwnStoredCalls(account);

@@ -76,6 +76,21 @@ test.each<[string, (ada: SignInPhone, ben: SignInPhone) => unknown]>([
   expect(await leave(ada, ben)).not.toMatchObject({ text });
 });
 
+test("a switch that breaks off leaves an account its linked devices", async () => {
+  const { server, ada } = await adaSignedIn();
+  const ben = await openAccountPhone(server, "Ben");
+  const laptop = await ada.openSecondDevice();
+  await ada.dbService.addOrUpdateUserDevice({ deviceUdid: laptop.device.info.uniqueId });
+  const linked = () => server.store.devices.linkedTo(ada.userNumber).length;
+
+  const mend = dropRequests("POST transporter/ntksync");
+  expect(await signInOn(ada, ben)).toMatchObject({ kind: "failed" });
+  expect([ada.globalState.currentUser, linked()]).toEqual([ada.userNumber, 1]);
+  mend();
+  await signInOn(ada, ben);
+  expect([ada.globalState.currentUser, linked()]).toEqual([ben.userNumber, 0]);
+});
+
 test("a limit is told as such, and never taken for an unknown account or a wrong PIN", async () => {
   const limits: Settings["limits"] = {};
   const { server, ada } = await adaSignedIn(undefined, { limits });

@@ -401,6 +401,7 @@ test("a reverse PIN that nobody has heard of ends nothing once the account was o
   ada.line.restore();
   ada.device.setConnected(true);
   expect(await signInOn(ada, ada)).toEqual(SIGNED_IN);
+  await eventually(() => ada.dbService.getConversations()).toHaveLength(1);
   await say(ada, ben, "back again");
   await eventually(() => textsOf(ben, ada)).toContain("back again");
   expect(await textsOf(ben, ada)).toEqual(["hello", "back again"]);

@@ -411,6 +411,21 @@ test("an upload ends with its account's session, and goes once that is back", as
   expect(await rowsOf(ben, ada)).toHaveLength(2);
 });
 
+test("a download that its account's session has ended isn't a failed one", async () => {
+  const { ben, send } = await setUp();
+  const cleo = await register(ben, { userName: "Cleo" });
+  await makeCurrent(ben, ben);
+  const { message } = await send(EMsgTypes.file, [4000 * KB]);
+  const row = await arrivalOn(ben, message);
+  ben.line.slowTo(100 * KB);
+  const outcome = ben.downloadMedia(row).catch((error: unknown) => error);
+  await eventually(() => ben.transferOf(row)?.percent ?? 0).toBeGreaterThan(0);
+  await ben.switchUserWithoutKeyChange(cleo);
+  expect(await outcome).toMatchObject({ reason: "broken" });
+  const left = await ben.dbService.getMessagebyCreated(message, ben.userNumber);
+  expect(left && ben.mediaStateOf(left)).toBe("remote");
+});
+
 test("a transfer outlives a killed app, a stopped server and a cut line", async () => {
   const { server, ada, ben, send } = await setUp();
   const fast = Number.POSITIVE_INFINITY;

@@ -2,7 +2,15 @@ import { createHash, randomBytes } from "node:crypto";
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { makeCurrent, register } from "@testing/phones/accounts";
-import { chatOf, eventually, load, rowsOf, say, sendByHand } from "@testing/phones/chatting";
+import {
+  chatOf,
+  eventually,
+  load,
+  rowsOf,
+  say,
+  sendByHand,
+  textsOf,
+} from "@testing/phones/chatting";
 import {
   befriend,
   type Messenger,
@@ -118,6 +126,17 @@ test("a picture, an album and a document reach a friend who was away, and then l
     all.map(({ message }) => message.created),
   );
   await eventually(() => filesOn(ben)).toEqual([]);
+});
+
+test("a chat goes on while the files of what was erased are still going", async () => {
+  const { ada, ben, send } = await setUp();
+  const { message } = await send(EMsgTypes.image, [KB]);
+  await digestsOn(ben, message);
+  vi.spyOn(ben.device.files, "removeFiles").mockReturnValue(new Promise(() => {}));
+  const route = { account: ada.userNumber, chatId: chatOf(ada, ben) };
+  await ada.eraseForEveryone(route, [message.created]);
+  await say(ada, ben, "That one was blurred");
+  await eventually(() => textsOf(ben, ada)).toContain("That one was blurred");
 });
 
 test("finishing an earlier run's wipes spares a file that is just coming in", async () => {

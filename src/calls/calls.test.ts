@@ -14,6 +14,7 @@ import {
 import { chatOf, eventually } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { ECALLSTATES } from "@/wire/enums";
 
 let server: TestServer;
 
@@ -163,6 +164,18 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await phaseOf(ben).toBe("incoming");
     await reconnecting(ben, () => ben.controls.answerCall());
     await phaseOf(ada).toBe("connected");
+  });
+
+  test("a stranger's call opens no more than a request where strangers have to ask", async () => {
+    const [ada, ben] = [await openCaller(server, "Ada"), await openCaller(server, "Ben")];
+    const { ALLOW_EVERYONE: allowCalls, ALLOW_CONTACT_REQ: allowMessages } = ECALLSTATES;
+    await ben.apiService.updateUser({ allowCalls, allowMessages });
+    await ada.engine.newInitCall(null, ben.userNumber, true);
+    await phaseOf(ben).toBe("incoming");
+    ada.controls.hangUp();
+    await eventually(() => logOf(ben)).toEqual({ logs: ["missed"], notices: 1 });
+    const chatAtBens = () => ben.dbService.getConversationsbyId(chatOf(ada, ben));
+    await eventually(chatAtBens).toMatchObject({ isSpam: true });
   });
 
   test("a phone that was off learns of the call that it missed", async () => {

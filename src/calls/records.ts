@@ -115,7 +115,8 @@ export async function emitCallLog(
   const friend = await getFriendFromNativeSettings(other);
   const log = logOf(call, friend, account);
   const notice = noticeOf(call, log);
-  await ensureLocalConversation(other, account);
+  // Its caller opens the chat for both. With a stranger it may have to wait among the requests.
+  if (call.isOutgoing) await ensureLocalConversation(other, account);
   await storeNotice(call, notice, account);
   await callPorts.addCallLog(log, account);
   if (isSent) inBackground("Telling of a call", sendNotice(notice, other));

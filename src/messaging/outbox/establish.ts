@@ -31,7 +31,7 @@ import { messagingPorts } from "../ports";
 import { controlMessage } from "./control";
 import { landsInRequests, newConversation } from "./conversations";
 import { controlEnvelope } from "./envelope";
-import { sendEventually } from "./handOver";
+import { MessageRefusedError, sendEventually } from "./handOver";
 import { validateConversationToken } from "./push";
 
 /** Chats that the server is known to hold. A deleted chat gets a new record, and is asked anew. */
@@ -129,6 +129,12 @@ export async function addUserPrivacyToSpecificFriend(
   return sendEventually({ ...controlEnvelope(to, message), isNotificationEnabled: true });
 }
 
+/** Else the server alone would have it, and what the friend writes would show in no list. */
+async function assertNotErased(chatId: string, account: string): Promise<void> {
+  if (await dbService.getConversationsbyId(chatId, account)) return;
+  throw new MessageRefusedError("The chat was erased before its first message left");
+}
+
 /** Creates the chat on the server or, given its former state, brings a deleted one back. */
 async function announce(
   { chatId, isChatFor: from, bubbleMessageTimer }: ConversationRecord,
@@ -144,11 +150,13 @@ async function announce(
   const draft = draftFor(from, to, friend, deleted?.isRequest);
   const event = { to, from, conversation: { ...draft, bubbleMessageTimer, pushId, ...locks } };
 
+  await assertNotErased(chatId, from);
   assertSignedIn(from);
   const creation = { ...event, type: EConvoType.CREATE };
   if (!isAccepted(await socketService.askServer(EScoketEvents.convoConfig, creation))) {
     throw new ExpectedError("The server refused the conversation");
   }
+  await assertNotErased(chatId, from);
   if (deleted) await restore(chatId, event);
   else await repeatSettings(chatId, to, from);
   assertSignedIn(from);
@@ -172,9 +180,10 @@ async function repeatSettings(chatId: string, to: string, account: string): Prom
   socketService.emitSocketEvent(EScoketEvents.convoConfig, mute);
 }
 
-async function restore(chatId: string, event: object): Promise<void> {
+async function restore(chatId: string, event: { from: string }): Promise<void> {
   try {
     await apiService.updateisDeletedInConversations(chatId);
+    await assertNotErased(chatId, event.from);
     socketService.emitSocketEvent(EScoketEvents.convoConfig, {
       ...event,
       type: EConvoType.FETCH_ALL_CHATS,

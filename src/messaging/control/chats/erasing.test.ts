@@ -328,3 +328,21 @@ test("what is written as its chat goes has a chat to show in", async () => {
   expect(await textsOf(ada, ben)).toEqual(["after"]);
   expect(await chatOn(ada)).not.toBeNull();
 });
+
+test("a chat that is erased before its first message leaves is listed when the partner writes", async () => {
+  const { ada, ben, chatId, chatOn, bothHave } = await setScene();
+  await ada.eraseForEveryone(chatId);
+  await bothHave([]);
+  const { askServer } = ada.socketService;
+  const asking = vi.spyOn(ada.socketService, "askServer");
+  asking.mockImplementationOnce(async (...question) => {
+    const answer = await askServer(...question);
+    await ada.eraseForEveryone(chatId);
+    return answer;
+  });
+  await expect(ada.ensureConversation(ben.userNumber)).rejects.toThrow("erased");
+  expect(await chatOn(ada)).toBeNull();
+
+  await say(ben, ada, "are you there?");
+  await bothHave(["are you there?"]);
+});

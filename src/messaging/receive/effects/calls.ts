@@ -8,7 +8,7 @@ import { isOn, recordFrom } from "@/wire/json";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { isNativeProcessed } from "../../state";
 import { signalNewMessages } from "../announce";
-import { draftOf } from "../content/draft";
+import { draftOf, sideOf } from "../content/draft";
 import type { Decoder } from "../incoming";
 import type { FromFriend, PairHandler } from "../pair/fromFriend";
 
@@ -79,7 +79,7 @@ export const processAcceptedCall: PairHandler = async (incoming) => {
   const call = recordFrom(opened.text);
   const isMine = isPlacedBy(account, call);
   // Nothing of a call waits here to be sent, whichever phone tells of it.
-  const toldOf = { user, isMine, isMsgSent: true, myOwnSyncMessage: isMine };
+  const toldOf = { user, ...sideOf(isMine), isMsgSent: true };
   const notice = { ...draftOf(incoming, opened.text), ...toldOf };
   const id = callIdIn(call);
   if (

@@ -14,6 +14,8 @@ const SENDS = 15;
 const SCROLLED_MESSAGES = 2000;
 const VISITS = 100;
 const SLOWER_PROCESSOR = 4;
+/** Percent. At that speed the list shows none; with half as many rows held ready it would show 6. */
+const MOST_BLANKS = 0.5;
 
 const probeOf = (phone: Phone) => phone.probe<typeof import("./probe")>();
 
@@ -36,11 +38,12 @@ async function sending(from: Phone, to: Phone, partner: string): Promise<Figure>
 async function scrolling(phone: Phone): Promise<Figure[]> {
   const devtools = await phone.page.context().newCDPSession(phone.page);
   await devtools.send("Emulation.setCPUThrottlingRate", { rate: SLOWER_PROCESSOR });
-  const { frames, jumps, mostRows } = await scrollBack(phone, SCROLLED_MESSAGES);
+  const { frames, jumps, mostRows, shown, blank } = await scrollBack(phone, SCROLLED_MESSAGES);
   const value = (100 * frames.filter((ms) => ms > SLOW_FRAME_MS).length) / frames.length;
   const goal = { text: `at most 1 %, with no jump (${jumps} seen)`, isMet: value <= 1 && !jumps };
   return [
     { name: "chat.slowFrames", value, unit: "%", goal },
+    atMost({ name: "chat.blankFrames", value: (100 * blank) / shown, unit: "%" }, MOST_BLANKS),
     atMost({ name: "chat.rows", value: mostRows, unit: "rows" }, 80),
   ];
 }

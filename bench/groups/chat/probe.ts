@@ -5,6 +5,7 @@ const MINUTE = 60_000;
 const MESSAGES_IN_A_SMALL_CHAT = 60;
 const SCREENFUL = 30;
 const PIXELS_PER_STEP = 100;
+const SCREEN_FRAME_MS = 1000 / 60;
 const WORDS =
   "Are we still on for tomorrow? I can be there a little after seven, unless the train is late again. Bring the keys to the studio, and the drawings if they are dry.";
 const FRONT = ':is([data-route="chat"], [data-route="groupChat"])[data-position="front"]';
@@ -206,8 +207,45 @@ function countCorrections(list: Element): () => number {
   return () => corrected;
 }
 
-const scrolling = { passed: new Set<unknown>(), frames: [] as number[], jumps: 0, mostRows: 0 };
+const scrolling = {
+  passed: new Set<unknown>(),
+  frames: [] as number[],
+  jumps: 0,
+  mostRows: 0,
+  /** Frames of the screen, which scrolls on by itself while the main thread is late. */
+  shown: 0,
+  blank: 0,
+};
 let isWatching = false;
+
+/** A frame of the main thread. What it draws is on the screen from `painted` on. */
+interface Drawn {
+  time: number;
+  position: number;
+  /** Scrolled further up than to here, the list shows free space above its rows. */
+  reach: number;
+  painted: number;
+}
+
+function noteDrawn(time: number, position: number, reach: number): Drawn {
+  const drawn = { time, position, reach, painted: Number.POSITIVE_INFINITY };
+  const note = () => {
+    drawn.painted = performance.now();
+  };
+  void scheduler.postTask(note, { priority: "user-blocking" });
+  return drawn;
+}
+
+/** Until the main thread's next frame, the screen shows what `before` drew, and then `drawn`. */
+function countShown(before: Drawn, drawn: Drawn, nextTime: number, nextPosition: number): void {
+  const count = Math.max(1, Math.round((nextTime - drawn.time) / SCREEN_FRAME_MS));
+  for (let frame = 0; frame < count; frame++) {
+    const position = drawn.position + ((nextPosition - drawn.position) * frame) / count;
+    const isPainted = drawn.time + frame * SCREEN_FRAME_MS >= drawn.painted;
+    scrolling.shown++;
+    if (position < (isPainted ? drawn : before).reach - 1) scrolling.blank++;
+  }
+}
 
 /**
  * Notes every frame of a scroll towards older messages. Those in which the list rests between two
@@ -218,18 +256,24 @@ async function watch(slowMs: number): Promise<void> {
   const list = find(`${FRONT} [role=log]`);
   const corrections = countCorrections(list);
   const position = () => list.scrollTop - corrections();
+  const edge = list.getBoundingClientRect().top;
   let last = await nextFrame();
+  let before: Drawn | undefined;
   while (isWatching) {
     const mounted = rows();
     for (const row of mounted) scrolling.passed.add(row.dataset.created);
     scrolling.mostRows = Math.max(scrolling.mostRows, mounted.length);
     const anchor = firstInView(mounted);
     const [top, from] = [anchor?.getBoundingClientRect().top ?? 0, position()];
+    const free = (mounted[0]?.getBoundingClientRect().top ?? edge) - edge;
+    const drawn = noteDrawn(last, from, from + free);
 
     const time = await nextFrame();
-    const pulled = from - position();
+    const to = position();
+    const pulled = from - to;
     if (pulled !== 0 || time - last > slowMs) scrolling.frames.push(time - last);
-    last = time;
+    countShown(before ?? drawn, drawn, time, to);
+    [last, before] = [time, drawn];
     const moved = anchor?.isConnected ? anchor.getBoundingClientRect().top - top : pulled;
     if (pulled < -2 || Math.abs(moved - pulled) > 2) scrolling.jumps++;
   }
@@ -244,8 +288,8 @@ export const countPassed = () => scrolling.passed.size;
 
 export function endWatching() {
   isWatching = false;
-  const { frames, jumps, mostRows } = scrolling;
-  return { frames, jumps, mostRows, anchor: rows().find(isInView)?.dataset.created };
+  const { passed: _, ...seen } = scrolling;
+  return { ...seen, anchor: rows().find(isInView)?.dataset.created };
 }
 
 /** The same way in even steps, one for each frame however long that takes. */

@@ -16,8 +16,8 @@ import type { Row } from "./rows";
 /** Far enough ahead that the next page is there before its rows are mounted. */
 const PAGING_MARGIN = 3000;
 /** Screens of rows that are mounted beyond the edge towards which the list moves, and the other. */
-const AHEAD = 1.5;
-const BEHIND = 0.5;
+const AHEAD = 2;
+const BEHIND = 1;
 /** Screens of rows that are mounted at a time. */
 const SPARE = 0.25;
 /** A list in which nothing has moved or arrived for so long has come to rest. */

@@ -51,13 +51,17 @@ export async function applyErasure(
 /** A connection lists the server's chats before an erasure that waits here has reached it. */
 export async function isAboutToBeErased(listed: ServerChat, account: string): Promise<boolean> {
   const { chatId, lastWritten, erasedUpTo, fields } = listed;
-  const erasures = await dbService.getErasuresOf(chatId, account);
-  return erasures.some(({ chatId: erasedChat, upTo, keptOutUpTo }) => {
+  const stored = await dbService.getErasuresOf(chatId, account);
+  const untold = stored.filter(({ upTo }) => upTo > erasedUpTo);
+  if (untold.length === 0) return false;
+  // The newest may have been erased by itself before the chat was.
+  const lastMarked = await dbService.getLastMarked(chatId, account);
+  return untold.some(({ chatId: erasedChat, keptOutUpTo }) => {
     // The erasure of all never meant a chat that was opened since, in which nobody has written yet.
     const isMeant = erasedChat !== "" || keptOutUpTo >= Number(fields.created);
     // Its last message may be a call. For what is newer all the same, the server brings the chat back.
-    const hasNothingNewer = keptOutUpTo + CALL_TIMES_DIFFER_BY_MS >= lastWritten;
-    return upTo > erasedUpTo && isMeant && hasNothingNewer;
+    const lastKnown = Math.max(keptOutUpTo, lastMarked) + CALL_TIMES_DIFFER_BY_MS;
+    return isMeant && lastKnown >= lastWritten;
   });
 }
 

@@ -4,6 +4,7 @@ import {
   envelopeFor,
   eventually,
   load as loadChatting,
+  rowsOf,
   rowWith,
   say,
   sendByHand,
@@ -18,6 +19,7 @@ const DAY = 86_400_000;
 const load = async () => ({
   ...(await loadChatting()),
   ...(await import("./erasing")),
+  eraseTextForMe: (await import("../../send/erase")).eraseForMe,
   ...(await import("../../send/reactions")),
   ...(await import("../../send/timer")),
   ...(await import("../../outbox/establish")),
@@ -175,6 +177,17 @@ test("a chat that was erased offline stays gone, though the server knows its las
   await eventually(() => server.store.conversations.member(chatId, ada.userNumber)).toMatchObject({
     isDeleted: true,
   });
+  await ada.transport.conversationsMerged();
+  expect(await chatOn(ada)).toBeNull();
+});
+
+test("a chat whose only text I had erased before stays gone when I erase it offline", async () => {
+  const { ada, ben, chatId, chatOn } = await setScene();
+  const [text] = await rowsOf(ada, ben);
+  await ada.eraseTextForMe({ account: ada.userNumber, chatId }, [text?.created ?? ""]);
+  await ada.goOffline();
+  await ada.eraseForMe(chatId);
+  await ada.goOnline();
   await ada.transport.conversationsMerged();
   expect(await chatOn(ada)).toBeNull();
 });

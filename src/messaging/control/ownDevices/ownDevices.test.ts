@@ -130,7 +130,10 @@ describe("a second device", () => {
     await eventually(() => tablet.dbService.getUnreadConversationCountById(chatId)).toBe(0);
   });
 
-  test("has read what stood before a message that has disappeared there", async () => {
+  test.each([
+    ["disappeared", 60],
+    ["been erased", 0],
+  ])("has read what stood before a message that has %s there", async (_, duration) => {
     const { ada, bob, chatId } = await chattingPair();
     const tablet = await linkDevice(ada);
     const later = (ms: number) => String(Number(bob.getUniqueMessageTime()) + ms);
@@ -139,7 +142,7 @@ describe("a second device", () => {
     const lasting = { ...text, content: "Lasting", created: later(0), time: later(2000) };
     for (const { dbService } of [ada, tablet]) await dbService.addMessage(lasting);
     const brief = { ...text, content: "Brief", created: later(1000), time: later(3000) };
-    await ada.dbService.addMessage({ ...brief, duration: 60 });
+    await ada.dbService.addMessage({ ...brief, duration });
     ada.markRead(chatId);
     await eventually(() => tablet.dbService.getUnreadConversationCountById(chatId)).toBe(0);
   });

@@ -51,48 +51,31 @@ const WITH_NAMES = `SELECT group_concat(CASE
 const HOLDS_AS_READ = `CASE WHEN instr(content, '@{') AND ${IN_GROUP}
   THEN (WITH named(content) AS (${WITH_NAMES}) SELECT ${HOLDS} FROM named) ELSE ${HOLDS} END`;
 
-/** Of a picture's content only the caption is read, never the path. */
-const CAPTION_HOLDS = `(WITH caption(content) AS (SELECT iif(json_valid(content), content ->> '$.text', ''))
-  SELECT ${HOLDS} FROM caption)`;
-
 /** What to call each mentioned person, by number. */
 export type MentionNames = Readonly<Record<string, string | undefined>>;
 
-function wantedBy(text: string): string[] {
+/** What `HOLDS` binds. */
+function wantedIn(text: string): string[] {
   const sets = searchedForms(text).map((forms) => forms.join(""));
   const pattern = sets.map((set) => (/^[^*?[]$/u.test(set) ? set : `[${set}]`)).join("");
   return [plainText(text), `*${pattern}*`];
 }
 
-function textsWith(text: string, names: MentionNames): Filter {
-  const wanted = wantedBy(text);
+function containing(text: string, names: MentionNames): Filter {
+  const wanted = wantedIn(text);
   return and(
     typeIn([EMsgTypes.text]),
     where(HOLDS_AS_READ, JSON.stringify(names), ...wanted, ...wanted),
   );
 }
 
-function textsAndCaptionsWith(text: string, names: MentionNames): Filter {
-  const wanted = wantedBy(text);
-  return and(
-    typeIn([EMsgTypes.text, ...typesWith("captioned")]),
-    where(
-      `CASE type WHEN '${EMsgTypes.text}' THEN ${HOLDS_AS_READ} ELSE ${CAPTION_HOLDS} END`,
-      ...[JSON.stringify(names), ...wanted, ...wanted, ...wanted],
-    ),
-  );
-}
+/** A document's name, or the caption of a picture or a video. */
+const WRITTEN_ON_FILE = `CASE
+  WHEN type = '${EMsgTypes.file}' THEN iif(json_valid(imageMetaData), imageMetaData ->> 'fileName', '')
+  WHEN json_valid(content) THEN content ->> 'text' END`;
 
 /** Where a match stands, and no more: a common word is in tens of thousands of a chat's messages. */
 export type TextMatch = Pick<MessageRecord, "id" | "created" | "time">;
-
-function findInChat(chatId: string, wanted: Filter): Promise<TextMatch[]> {
-  const { sql, params } = and(inChat(currentAccount(), chatId), wanted);
-  return readRows(
-    `SELECT id, created, time FROM ${messagesBy("byType")} WHERE ${sql} ORDER BY created DESC`,
-    params,
-  );
-}
 
 /** A chat's texts that contain `text` as they are read, whatever the case and the accents, newest first. */
 export function findTextMatches(
@@ -100,16 +83,34 @@ export function findTextMatches(
   text: string,
   names: MentionNames = {},
 ): Promise<TextMatch[]> {
-  return findInChat(chatId, textsWith(text, names));
+  const { sql, params } = and(inChat(currentAccount(), chatId), containing(text, names));
+  return readRows(
+    `SELECT id, created, time FROM ${messagesBy("byType")} WHERE ${sql} ORDER BY created DESC`,
+    params,
+  );
 }
 
-/** `findTextMatches` for a search inside the chat, which finds captions too. */
-export function findMatchesInChat(
+function findFileMatches(chatId: string, text: string): Promise<TextMatch[]> {
+  const isFile = typeIn([...typesWith("captioned"), EMsgTypes.file]);
+  const { sql, params } = and(inChat(currentAccount(), chatId), isFile, ALIVE);
+  return readRows(
+    `SELECT id, created, time FROM (SELECT id, created, time, ${WRITTEN_ON_FILE} AS content
+       FROM ${messagesBy("byType")} WHERE ${sql}) WHERE ${HOLDS}`,
+    [...params, ...wantedIn(text)],
+  );
+}
+
+/** A chat's texts, captions and names of documents that contain `text`, newest first. */
+export async function findMatches(
   chatId: string,
   text: string,
   names: MentionNames = {},
 ): Promise<TextMatch[]> {
-  return findInChat(chatId, textsAndCaptionsWith(text, names));
+  const [texts, files] = await Promise.all([
+    findTextMatches(chatId, text, names),
+    findFileMatches(chatId, text),
+  ]);
+  return [...texts, ...files].sort((one, other) => Number(other.created) - Number(one.created));
 }
 
 /** The ids of those whose words are still there. */
@@ -137,7 +138,7 @@ export async function matchesLeft(
  * end: by an index, which goes from chat to chat, each row would be fetched from another part of the file.
  */
 export function countTextMatches(text: string, names: MentionNames = {}): Promise<TextMatches[]> {
-  const { sql, params } = and(ofAccount(currentAccount()), textsWith(text, names));
+  const { sql, params } = and(ofAccount(currentAccount()), containing(text, names));
   return readRows(
     `SELECT conversationId, count(*) AS count FROM messages NOT INDEXED WHERE ${sql}
      GROUP BY conversationId ORDER BY min(id)`,

@@ -15,7 +15,7 @@ import { createChatID, partnerInChat } from "@/wire/chatId";
 import { numberFrom } from "@/wire/fields";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
-import { writtenAt } from "@/wire/time";
+import { CALL_TIMES_DIFFER_BY_MS, writtenAt } from "@/wire/time";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { deleteChatFromMessage } from "../../chats/housekeeping";
 import { ensureLocalConversation } from "../../outbox/establish";
@@ -53,10 +53,12 @@ export async function applyErasure(
 export async function isAboutToBeErased(listed: ServerChat, account: string): Promise<boolean> {
   const { chatId, lastWritten, erasedUpTo, fields } = listed;
   const erasures = await dbService.getErasuresOf(chatId, account);
-  return erasures.some((erasure) => {
+  return erasures.some(({ chatId: erasedChat, upTo, keptOutUpTo }) => {
     // The erasure of all never meant a chat that was opened since, in which nobody has written yet.
-    const newest = erasure.chatId ? lastWritten : Math.max(lastWritten, Number(fields.created));
-    return erasure.upTo > erasedUpTo && erasure.keptOutUpTo >= newest;
+    const isMeant = erasedChat !== "" || keptOutUpTo >= Number(fields.created);
+    // Its last message may be a call. For what is newer all the same, the server brings the chat back.
+    const hasNothingNewer = keptOutUpTo + CALL_TIMES_DIFFER_BY_MS >= lastWritten;
+    return upTo > erasedUpTo && isMeant && hasNothingNewer;
   });
 }
 

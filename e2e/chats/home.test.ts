@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "../harness";
+import { SIZES } from "../harness/browser";
 import type * as Probe from "../probes/home.probe";
 import { register } from "../steps/accounts";
 import { enterChat, leaveChat } from "../steps/chats";
@@ -100,7 +101,12 @@ test("a long list is searched, pinned and erased from, with few rows mounted", a
   await phone.tap("Erase for me");
   await dismiss(phone, "Erase the selected chats (2)?", "Confirm");
   await shown(phone).toEqual([]);
+  // A phone that is turned with its keyboard away shrinks as if the keyboard had come.
+  await search.focus();
+  await phone.page.setViewportSize(SIZES.onItsSide);
   await search.press("Escape");
+  await phone.page.getByTestId("tab_messages").waitFor();
+  await phone.page.setViewportSize(SIZES.usual);
   await row(phone, "Inês").waitFor();
   await shown(phone).not.toContainEqual(rowWith("Theo"));
 });

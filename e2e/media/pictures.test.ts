@@ -167,9 +167,11 @@ test("pictures chosen on the chat's media page are erased from both phones", asy
   const tiles = page.getByRole("button", { name: "Photo" });
   await expect.poll(() => tiles.count()).toBe(2);
   await tiles.first().click({ button: "right" });
+  await probeOf(ada).holdRemovals();
   await button(page, "Erase").click();
   await ada.tap("Erase for everyone");
   await expect.poll(() => tiles.count()).toBe(1);
+  await button(page, "Select").waitFor();
   await bubbleOf(ben, erased).getByText("erased").waitFor();
   await filesOn(ben).toHaveLength(2);
   await isDrawn(bubbleOf(ben, kept));

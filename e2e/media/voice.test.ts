@@ -87,7 +87,10 @@ test("a voice note waits as a draft, is changed, played and answered, and leaves
   await ben.tap("Stop recording");
   await filesOn(ben).toHaveLength(4);
   await play(bar(ben));
-  await ben.tap("Discard voice note");
+  await inHaste(ben, async () => {
+    await ben.tap("Discard voice note");
+    await ben.tap("Attach");
+  });
   await filesOn(ben).toHaveLength(2);
 
   for (const phone of [ben, ada]) {

@@ -49,3 +49,8 @@ export async function storedFiles(): Promise<string[]> {
 export async function giveOldApp(userNumber: string, appVersion: string): Promise<void> {
   await dbService.updateFriend({ userNumber, appVersion });
 }
+
+/** As with a great many files, which take their time. */
+export function holdRemovals(): void {
+  device.files.removeFiles = () => new Promise(() => {});
+}

@@ -7,6 +7,8 @@ const ENTRIES = [
   { userName: "Mary Ann", userNumber: "123456789" },
   { userName: "Room 1 2345", userNumber: "987654321" },
   { groupName: "Annual trip" },
+  { userName: "555 666 777", userNumber: "555666777", userAlias: "Zoë" },
+  { userName: "Sis", userNumber: "555666888", userAlias: "Zoë", isInMyContacts: true },
 ];
 
 test.for([
@@ -14,6 +16,7 @@ test.for([
   ["MARYANN", [0]],
   ["an n", [0, 2]],
   ["ann123", []],
+  ["zoe", [3]],
 ] as const)("a search for %s", ([text, places]) => {
   expect(matching(ENTRIES, text)).toEqual(places.map((place) => ENTRIES[place]));
 });

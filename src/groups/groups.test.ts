@@ -12,7 +12,10 @@ import {
 } from "@testing/phones/grouping";
 import { befriend } from "@testing/phones/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { mediaStateOf } from "@/messaging/media";
 import { EGroupEvents, EMsgTypes, EGroupTypes as Type, WHOCANPOSTINGROUP } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
+import { messageFrom } from "@/wire/records/message";
 import { groupStanding } from "./standing";
 
 /** What the chat says of its members' doings. */
@@ -414,8 +417,15 @@ test("a removed member hears that, and nothing more", async () => {
   await sayIn(groupId, ben, "is she gone?");
   await eventually(() => wordsOn(ada, groupId)).toEqual(["is she gone?"]);
   expect(await (await cleo.groupActions.write({ groupId, text: "let me in" })).sent).toBe(false);
-  const [unsent] = (await historyOn(cleo, groupId)).filter(({ type }) => type === EMsgTypes.text);
-  expect(unsent).toMatchObject({ content: "let me in", isMessageDelivered: false });
+  const picture = {
+    chatId: groupId,
+    type: EMsgTypes.image,
+    paths: [new Blob(["a hill"])],
+  } as const;
+  expect(await (await cleo.sendMedia(picture)).sent).toBe(false);
+  const history = await historyOn(cleo, groupId);
+  const refused = history.filter(({ isMessageDelivered }) => !isMessageDelivered);
+  expect(refused.map(({ type }) => type)).toEqual([EMsgTypes.text, EMsgTypes.image]);
   expect(cleo.secrets.groupKeys.of(groupId, cleo.userNumber).isStored()).toBe(false);
 
   server.store.accounts.update(cleo.userNumber, { allowGroupsInvitation: "DISABLED" });
@@ -517,6 +527,32 @@ test("what no key opens is asked for again, and its author sends it to who asks"
   }
 });
 
+test("a picture that is sent once more keeps its row as it is, also when that fails", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const entry = ben.secrets.groupKeys.of(groupId, ben.userNumber);
+  const right = entry.get();
+  await entry.save({ ...right, sharedKey: "ab".repeat(32) });
+  const media = { chatId: groupId, type: EMsgTypes.image, paths: [new Blob(["a hill"])] };
+  await ada.goOffline();
+  const { message, sent } = await ben.sendMedia(media);
+  expect(await sent).toBe(true);
+  await ben.goOffline();
+  await ada.goOnline();
+  const onAda = () => ada.dbService.getMessagebyCreated(message);
+  await eventually(onAda).toMatchObject({ isDecryptionFailed: true });
+  await entry.save(right);
+
+  const uploading = vi.spyOn(ben.apiService, "uploadMediaFile");
+  uploading.mockRejectedValueOnce(new ExpectedError("The line is dead"));
+  await ben.goOnline();
+  await eventually(() => uploading.mock.calls.length).toBe(1);
+  expect(await ben.dbService.getMessagebyCreated(message)).toMatchObject({
+    isMsgSent: true,
+    isMediaUploaded: true,
+  });
+});
+
 test("texts that no key opens have nobody ask for the key at each of them", async () => {
   const { members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;
@@ -533,6 +569,37 @@ test("texts that no key opens have nobody ask for the key at each of them", asyn
     ([event]) => event === EGroupEvents.GROUP_KEY_CHANGE_BY_ID,
   );
   expect(questions).toHaveLength(1);
+});
+
+test("a group whose key can't be had now keeps no other from its own", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const { groupId: other } = await ada.groupActions.create({
+    name: "Climbers",
+    members: [ben.userNumber],
+  });
+  await joinWhenInvited(ben, other);
+  const keyed = async () => {
+    const rows = await Promise.all([groupId, other].map((id) => groupOn(ben, id)));
+    return rows.filter((row) => row?.sharedKey);
+  };
+  await eventually(keyed).toHaveLength(2);
+  await ben.goOffline();
+  for (const id of [groupId, other]) {
+    await ben.secrets.groupKeys.of(id, ben.userNumber).remove();
+    await ben.dbService.removeGroupKeys(id, ben.userNumber);
+  }
+
+  const { askServer } = ben.socketService;
+  let isRefused = false;
+  vi.spyOn(ben.socketService, "askServer").mockImplementation(async (event, ...rest) => {
+    if (event !== EGroupEvents.GROUP_KEY_CHANGE_BY_ID || isRefused)
+      return askServer(event, ...rest);
+    isRefused = true;
+    return { data: { statusCode: "too_many_requests" } };
+  });
+  await ben.goOnline();
+  await eventually(keyed).toHaveLength(1);
 });
 
 test("a text full of numbers that nobody has locks none of its readers out", async () => {
@@ -639,6 +706,8 @@ test("one's own other phone follows, and opening something once spends it for no
   ben.messagesService.emitViewOnceOpened(groupId, ada.userNumber, message.created);
   for (const phone of [ada, tablet]) await eventually(() => isSpentOn(phone)).toBe(true);
   expect(await isSpentOn(cleo)).toBe(false);
+  const emptied = messageFrom(await tablet.dbService.getMessagebyCreated(message));
+  expect(mediaStateOf(emptied), "there is nothing left to fetch").toBe("ready");
 
   await ben.groupActions.deleteForMe(groupId);
   await eventually(() => groupOn(tablet, groupId)).toBeNull();

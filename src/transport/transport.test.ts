@@ -2,7 +2,9 @@ import { Refusal } from "@server/refusal";
 import type { TestServer } from "@testing/network/server";
 import { type Messenger, openFriends, openMessenger, openServer } from "@testing/phones/messenger";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { recordFrom } from "@/wire/json";
+import { startPings } from "./connectionTest";
 
 const HOUR_MS = 60 * 60 * 1000;
 /** Longer than the client's pause before a reconnect. */
@@ -242,6 +244,27 @@ describe("events", () => {
     expect(await tablet.socketService.getUserDevice(ada.userNumber)).toHaveLength(2);
     expect(isOnline(ada)).toBe(true);
   });
+});
+
+it("pings measure the way to the server, and not how long it was away", async () => {
+  const OUTAGE_MS = 60_000;
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "performance"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const answers: number[] = [];
+  onTestFinished(await startPings(`http://127.0.0.1:${server.port}`, (ms) => answers.push(ms)));
+  async function nextAnswer(): Promise<void> {
+    const before = answers.length;
+    const pingAgain = () => vi.advanceTimersByTime(5000) && answers.length;
+    await expect.poll(pingAgain, { ...PATIENTLY, interval: 500 }).toBeGreaterThan(before);
+  }
+
+  await nextAnswer();
+  await server.pause();
+  await delay(200);
+  vi.advanceTimersByTime(OUTAGE_MS);
+  await server.resume();
+  await nextAnswer();
+  expect(Math.max(...answers)).toBeLessThan(OUTAGE_MS / 2);
 });
 
 describe("server deletes", () => {

@@ -29,7 +29,7 @@ type Form =
   /** Its content is a path and a caption. */
   | "captioned"
   | "inGallery"
-  /** It points to a person or a group, and never disappears by the timer. */
+  /** It points to a person or a group. Between two people it stays, whatever the chat's timer. */
   | "card";
 
 type Travel =

@@ -12,6 +12,7 @@ export async function loadChats() {
   const { createPairSession } = await import("@/ui/chat/pair/kind");
   const { bringToFront, releaseChat } = await import("@/ui/chat/session/inFront");
   const { followChat } = await import("@/ui/chat/session/liveEvents");
+  const { sendPreviewedPhotos } = await import("@/ui/chat/preview/sendToChat");
   const { alertRequests } = await import("@/core/alerts");
 
   async function openSession(chatId: string, partner: Account) {
@@ -49,7 +50,7 @@ export async function loadChats() {
           .toReversed(),
     };
   }
-  return { openSession, alertRequests };
+  return { openSession, sendPreviewedPhotos, alertRequests };
 }
 
 export type ChatPhone = Messenger<Awaited<ReturnType<typeof loadChats>>>;

@@ -23,10 +23,10 @@ export const adminsOf = ({ store }: Hub, { id }: Group) =>
   accountsOf(store.groups.membersOf(id).filter(isAdmin));
 
 /** What he was before, he isn't any more. */
-export function join({ store }: Hub, { id }: Group, account: string): void {
+export function join({ store }: Hub, { id }: Group, account: string, joinedAt = Date.now()): void {
   store.groups.setMember(id, account, {
     standing: "joined",
-    joinedAt: Date.now(),
+    joinedAt,
     request: "none",
     isAdmin: false,
     isInvitedAdmin: false,

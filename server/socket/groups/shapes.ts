@@ -54,7 +54,12 @@ export const inviting = z.object({
   message: messageOf([EGroupTypes.REQUEST_ADD_USER, EGroupTypes.ON_ACCEPT_INVITE]),
 });
 
-const joining = z.object({ type: z.literal(EGroupTypes.ADD_USERV2), groupId });
+const joining = z.object({
+  type: z.literal(EGroupTypes.ADD_USERV2),
+  groupId,
+  // Earlier releases don't say it.
+  acceptedAt: optional(z.number().int().positive()),
+});
 
 const declining = z.object({
   type: z.literal(EGroupTypes.REJECT_GROUP),

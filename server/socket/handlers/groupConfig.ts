@@ -48,11 +48,12 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection) {
   return { status: "ok", data: keyFor(hub, group, account) };
 }
 
-function accept(hub: Hub, id: string, { account }: Connection): void {
+/** A reverse PIN that was entered after it takes the group too, though both are told only now. */
+function accept(hub: Hub, id: string, { account }: Connection, acceptedAt = Date.now()): void {
   const { own, group } = seatWith(hub, id, account, "known");
   if (hasJoined(own)) return;
   if (own?.standing !== "invited") refuse("not_allowed");
-  join(hub, group, account);
+  join(hub, group, account, Math.max(own.invitedAt, Math.min(acceptedAt, Date.now())));
 }
 
 function decline(hub: Hub, id: string, caller: Connection, record: GroupRecord): void {
@@ -172,7 +173,7 @@ export function groupConfigHandlers(router: Router, hub: Hub): void {
         return isGrant ? grant(hub, caller, seat, concerned) : invite(hub, caller, seat, concerned);
       }
       case EGroupTypes.ADD_USERV2:
-        return accept(hub, id, caller);
+        return accept(hub, id, caller, input.acceptedAt);
       case EGroupTypes.REJECT_GROUP:
         return decline(hub, id, caller, recordOf(input.message, caller));
       case EGroupTypes.REMOVE_JOIN_REQUEST:

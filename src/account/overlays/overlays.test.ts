@@ -10,6 +10,7 @@ import {
 } from "@testing/phones/security";
 import { expect, test, vi } from "vitest";
 import { passwordDigest } from "@/wire/digest";
+import { ExpectedError } from "@/wire/expected";
 
 const PASSWORD = " open sesame";
 
@@ -22,6 +23,8 @@ async function guarded() {
     ...(await import("@/core/prefs")),
     ...(await import("./biometricGate")),
     ...(await import("./passwordLock")),
+    ...(await import("./stealthCheck")),
+    ...(await import("@/messaging/control/ports")),
   }));
   const start = () => ada.emitLocalEvent(ada.EListners.passCodeSecurityListner, true);
   return { ada, start };
@@ -117,4 +120,22 @@ test("the gate gives way to the server's PIN check, which proves the owner as we
   expect([ada.isAppLocked(), ada.alerts()]).toEqual([false, []]);
   ada.setPinOwed(false);
   expect(ada.alerts().join()).toContain("passkey");
+});
+
+test("a notification that was tapped on the no-network page opens its chat once that lifts", async () => {
+  const { ada } = await guarded();
+  const openQuickGroupChat = vi.fn();
+  Object.assign(ada.controlPorts, { openQuickGroupChat });
+  const chatId = "111222333_1700000000000";
+  await ada.dbService.addConversation({ chatId, isGroup: true, pushId: "GROUP_1" });
+  await enter(ada, PIN, true);
+  await ada.corvelService.set({ stealthWipeout: true });
+  vi.spyOn(ada.apiService, "checkHeartBeat").mockRejectedValueOnce(new ExpectedError("Offline"));
+  await ada.validateStealthWipeout();
+
+  ada.globalState.setPushId = "GROUP_1";
+  await ada.unlockIfWaived();
+  expect(ada.isAppLocked()).toBe(true);
+  await ada.validateStealthWipeout();
+  await eventually(() => openQuickGroupChat.mock.calls).toEqual([[chatId]]);
 });

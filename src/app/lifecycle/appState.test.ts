@@ -38,6 +38,7 @@ async function runningPhone() {
       ...(await import("../openers/pushes")),
       ...(await import("@/core/appLock")),
       ...(await import("@/core/store")),
+      ...(await import("@/messaging/control/ports")),
       ...(await import("@/services/security/ownPin")),
       ...(await import("@/services/security/skipWindow")),
     }),
@@ -187,6 +188,22 @@ test("an app in the background is signed out by a push, and a tap of an earlier 
   const moved = { type: "DEVICE_CHANGED", _from: to, _to: to, udid: "another" };
   phone.device.receivePush({ to, ...moved, isDeleteData: "false" });
   await expect.poll(() => phone.globalState.currentUser).toBeNull();
+});
+
+test("during a call that no lock covers, a tapped notification opens its chat at once", async () => {
+  const phone = await runningPhone();
+  phone.listenForPushes();
+  const openQuickGroupChat = vi.fn();
+  Object.assign(phone.controlPorts, { openQuickGroupChat });
+  const chatId = "111222333_1700000000000";
+  await phone.dbService.addConversation({ chatId, isGroup: true, pushId: "GROUP_1" });
+
+  phone.callState.set({ answerdCall: true, isOnVideoCall: true });
+  phone.device.setAppState("background");
+  phone.device.setAppState("active");
+  phone.device.tapNotification({ to: phone.userNumber, chatId, pushToken: "GROUP_1" });
+  await expect.poll(() => openQuickGroupChat.mock.calls).toEqual([[chatId]]);
+  phone.callState.set({ answerdCall: false, isOnVideoCall: false });
 });
 
 /** Ada, for whom a message waits beside an older one that she has, and a start of her app. */

@@ -2,11 +2,14 @@
 
 import * as z from "zod/mini";
 import { currentUserNumber } from "@/core/account";
+import { mayShowChats } from "@/core/appLock";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
+import { callState } from "@/core/state/calls";
 import { device } from "@/device";
+import { checkPushClicked } from "@/messaging/control/notices/tappedPush";
 import { processDeviceChanged } from "@/messaging/control/ownDevices/accounts";
 import { checkIfNotificationOpened as noteTap } from "@/services/links/notificationTap";
 import { unlockIfWaived } from "@/services/security/lock";
@@ -73,13 +76,19 @@ export function resumeTappedNotification(): void {
   }
 }
 
+/** An unlock opens the tapped chat. During a call that the lock never covers, none would come. */
+async function openTappedChat(): Promise<void> {
+  if (callState.get().isOnVideoCall && mayShowChats()) await checkPushClicked();
+  else await unlockIfWaived();
+}
+
 /** Stored first, so that a start which is cut short can take it up again. */
 export function checkIfNotificationOpened(message: unknown): void {
   writeLogToFile("App opened from push notification");
   prefs.onNotificationOpenedApp.set(JSON.stringify(message ?? null));
   globalState.backgroundTime = null;
   resumeTappedNotification();
-  if (globalState.setPushId) inBackground("Unlocking without the PIN", unlockIfWaived());
+  if (globalState.setPushId) inBackground("Opening the tapped chat", openTappedChat());
 }
 
 function takePush(data: unknown): void {

@@ -120,7 +120,8 @@ const texts: TextTable = {
   BACKUP_NO_SPACE: "Der er ikke plads til backuppen på denne telefon. Frigør plads, og prøv igen.",
   BACKUP_SERVER_FULL:
     "Din plads på serveren er fyldt, så der er ikke taget backup af alt. Udelad billeder og videoer, eller bed den, der driver serveren, om mere plads.",
-  BACKUP_FAILED_TRY_AGAIN: "Backuppen lykkedes ikke. Din seneste er uændret. Prøv igen senere.",
+  BACKUP_FAILED_TRY_AGAIN:
+    "Backuppen lykkedes ikke. Din seneste er uændret. Tjek din forbindelse, og prøv igen.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo er ikke installeret på denne telefon.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "En anden konto er logget ind i Vemmo.",
   BACKUP_KEY_FAILED: "Backuppen kunne ikke sættes op. Tjek din forbindelse, og prøv igen.",

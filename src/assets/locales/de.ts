@@ -127,7 +127,7 @@ const texts: TextTable = {
   BACKUP_SERVER_FULL:
     "Dein Platz auf dem Server ist voll, deshalb ist nicht alles gesichert. Lass Fotos und Videos weg oder bitte den Betreiber des Servers um mehr Platz.",
   BACKUP_FAILED_TRY_AGAIN:
-    "Das Backup hat nicht geklappt. Dein letztes ist unverändert. Versuche es später noch einmal.",
+    "Das Backup hat nicht geklappt. Dein letztes ist unverändert. Prüfe deine Verbindung und versuche es erneut.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo ist auf diesem Telefon nicht installiert.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "In Vemmo ist ein anderes Konto angemeldet.",
   BACKUP_KEY_FAILED:

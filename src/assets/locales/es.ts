@@ -122,7 +122,8 @@ const texts: TextTable = {
     "No hay espacio para la copia en este teléfono. Libera espacio e inténtalo de nuevo.",
   BACKUP_SERVER_FULL:
     "Tu espacio en el servidor está lleno, así que la copia no está completa. Deja fuera las fotos y los videos, o pide más espacio a quien administra el servidor.",
-  BACKUP_FAILED_TRY_AGAIN: "No se pudo hacer la copia. La última sigue intacta. Prueba más tarde.",
+  BACKUP_FAILED_TRY_AGAIN:
+    "No se pudo hacer la copia. La última sigue intacta. Revisa tu conexión e inténtalo de nuevo.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo no está instalado en este teléfono.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Vemmo tiene abierta la sesión de otra cuenta.",
   BACKUP_KEY_FAILED:

@@ -125,7 +125,7 @@ const texts: TextTable = {
   BACKUP_SERVER_FULL:
     "Votre espace sur le serveur est plein : tout n’est pas sauvegardé. Laissez de côté les photos et vidéos, ou demandez plus d’espace à la personne qui gère le serveur.",
   BACKUP_FAILED_TRY_AGAIN:
-    "La sauvegarde a échoué. La précédente est intacte. Réessayez plus tard.",
+    "La sauvegarde a échoué. La précédente est intacte. Vérifiez votre connexion et réessayez.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo n’est pas installé sur ce téléphone.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Un autre compte est connecté à Vemmo.",
   BACKUP_KEY_FAILED:

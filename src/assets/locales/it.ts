@@ -123,7 +123,7 @@ const texts: TextTable = {
   BACKUP_SERVER_FULL:
     "Il tuo spazio sul server è pieno, quindi non tutto è nel backup. Escludi foto e video, o chiedi più spazio a chi gestisce il server.",
   BACKUP_FAILED_TRY_AGAIN:
-    "Il backup non è riuscito. L’ultimo è rimasto com’era. Riprova più tardi.",
+    "Il backup non è riuscito. L’ultimo è rimasto com’era. Controlla la connessione e riprova.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo non è installato su questo telefono.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "In Vemmo è aperto un altro account.",
   BACKUP_KEY_FAILED:

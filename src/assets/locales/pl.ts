@@ -123,7 +123,7 @@ const texts: TextTable = {
   BACKUP_SERVER_FULL:
     "Twoje miejsce na serwerze się skończyło, więc kopia nie obejmuje wszystkiego. Pomiń zdjęcia i filmy albo poproś właściciela serwera o więcej miejsca.",
   BACKUP_FAILED_TRY_AGAIN:
-    "Nie udało się utworzyć kopii. Poprzednia jest bez zmian. Spróbuj później.",
+    "Nie udało się utworzyć kopii. Poprzednia jest bez zmian. Sprawdź połączenie i spróbuj ponownie.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Na tym telefonie nie ma Vemmo.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "W Vemmo jest zalogowane inne konto.",
   BACKUP_KEY_FAILED:

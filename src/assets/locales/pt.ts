@@ -122,7 +122,7 @@ const texts: TextTable = {
   BACKUP_SERVER_FULL:
     "O seu espaço no servidor está cheio, por isso nem tudo está no backup. Deixe fotos e vídeos de fora ou peça mais espaço a quem administra o servidor.",
   BACKUP_FAILED_TRY_AGAIN:
-    "O backup não funcionou. O último continua como estava. Tente mais tarde.",
+    "O backup não funcionou. O último continua como estava. Verifique a conexão e tente de novo.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "O Vemmo não está instalado neste telefone.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Há outra conta aberta no Vemmo.",
   BACKUP_KEY_FAILED: "Não foi possível configurar o backup. Verifique a conexão e tente de novo.",

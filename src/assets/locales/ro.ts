@@ -122,7 +122,8 @@ const texts: TextTable = {
     "Pe acest telefon nu este loc pentru backup. Eliberează spațiu și încearcă din nou.",
   BACKUP_SERVER_FULL:
     "Spațiul tău de pe server este plin, așa că nu totul este în backup. Lasă deoparte pozele și videoclipurile sau cere mai mult spațiu celor care administrează serverul.",
-  BACKUP_FAILED_TRY_AGAIN: "Backupul nu a reușit. Ultimul a rămas neschimbat. Încearcă mai târziu.",
+  BACKUP_FAILED_TRY_AGAIN:
+    "Backupul nu a reușit. Ultimul a rămas neschimbat. Verifică conexiunea și încearcă din nou.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo nu este instalat pe acest telefon.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Vemmo are deschis alt cont.",
   BACKUP_KEY_FAILED: "Backupul nu s-a putut configura. Verifică conexiunea și încearcă din nou.",

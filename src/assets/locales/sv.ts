@@ -124,7 +124,7 @@ const texts: TextTable = {
   BACKUP_SERVER_FULL:
     "Ditt utrymme på servern är fullt, så allt är inte säkerhetskopierat. Uteslut foton och videor, eller be den som driver servern om mer plats.",
   BACKUP_FAILED_TRY_AGAIN:
-    "Säkerhetskopieringen misslyckades. Din senaste är oförändrad. Försök igen senare.",
+    "Säkerhetskopieringen misslyckades. Din senaste är oförändrad. Kontrollera din anslutning och försök igen.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo är inte installerad på den här telefonen.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Ett annat konto är inloggat i Vemmo.",
   BACKUP_KEY_FAILED:

@@ -121,7 +121,8 @@ const texts: TextTable = {
   BACKUP_NO_SPACE: "Bu telefonda yedek için yer yok. Yer açıp yeniden deneyin.",
   BACKUP_SERVER_FULL:
     "Sunucudaki alanınız dolu, bu yüzden her şey yedeklenemedi. Fotoğraf ve videoları çıkarın veya sunucuyu işleten kişiden daha fazla alan isteyin.",
-  BACKUP_FAILED_TRY_AGAIN: "Yedekleme olmadı. Son yedeğiniz değişmedi. Daha sonra yeniden deneyin.",
+  BACKUP_FAILED_TRY_AGAIN:
+    "Yedekleme olmadı. Son yedeğiniz değişmedi. Bağlantınızı kontrol edip yeniden deneyin.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo bu telefonda yüklü değil.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Vemmo uygulamasında başka bir hesap açık.",
   BACKUP_KEY_FAILED: "Yedekleme kurulamadı. Bağlantınızı kontrol edip yeniden deneyin.",

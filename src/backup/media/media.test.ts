@@ -3,6 +3,7 @@ import type { TestServer } from "@testing/network/server";
 import { type BackupPhone, backUp, signInOnNewPhone, switchOn } from "@testing/phones/backup";
 import { eventually } from "@testing/phones/chatting";
 import { adaWhoKeeps, filesOn, keep, ownChatOf } from "@testing/phones/ownFiles";
+import { signInOn } from "@testing/phones/signIn";
 import { expect, test, vi } from "vitest";
 import { isMediaMissingFromBackup } from "@/core/helpers/content";
 
@@ -61,31 +62,31 @@ test("a damaged file and a missing one cost themselves alone, and what passes co
   const { userNumber: account, device } = phone;
   device.setNetwork({ type: "cellular" });
   expect(await phone.restoreFromActiveSource()).toBe(true);
-  const isUntouched = async () => {
+  const isOwed = async ({ but }: { but: string[] }) => {
+    await eventually(phone.isMediaRestoreRunning).toBe(false);
     expect(phone.isMediaRestorePending()).toBe(true);
-    expect([await filesOn(phone), await givenUpOn(phone)]).toEqual([{}, []]);
+    expect([await filesOn(phone), await givenUpOn(phone)]).toEqual([{}, but]);
   };
-  await isUntouched();
+  await isOwed({ but: [] });
 
-  device.setNetwork({});
   device.setDiskFull(true);
-  await phone.startMediaRestore(account);
+  device.setNetwork({});
+  expect(phone.isMediaRestoreRunning()).toBe(true);
+  await isOwed({ but: [] });
   device.setDiskFull(false);
-  await isUntouched();
 
   const secret = phone.backupSecrets.secretKey.of(account);
   const key = secret.get();
   await secret.save("ab".repeat(32));
-  await phone.startMediaRestore(account);
+  expect(await phone.startMediaRestore(account)).toBe(true);
   await secret.save(key);
-  await isUntouched();
+  await isOwed({ but: ["1002"] });
 
   phone.line.cut();
   await phone.startMediaRestore(account);
   phone.line.restore();
-  await isUntouched();
+  await isOwed({ but: ["1002"] });
 
-  phone.watchNetworkForMedia();
   device.setConnected(false);
   device.setConnected(true);
   await eventually(phone.isMediaRestorePending).toBe(false);
@@ -106,19 +107,19 @@ test("ten files that fail end a restore if the line is dead, and not if they are
   phone.device.setNetwork({ type: "cellular" });
   expect(await phone.restoreFromActiveSource()).toBe(true);
   await eventually(phone.isMediaRestoreRunning).toBe(false);
-  phone.device.setNetwork({});
   const failure = { status: "failed", data: "no connection" } as const;
   listing.mockResolvedValue(failure);
   fetching.mockClear().mockResolvedValue(failure);
-  expect(await phone.startMediaRestore(phone.userNumber)).toBe(true);
+  phone.device.setNetwork({});
+  await eventually(phone.isMediaRestoreRunning).toBe(false);
   expect(fetching.mock.calls.length).toBeLessThan(names.length);
   expect([phone.isMediaRestorePending(), await givenUpOn(phone)]).toEqual([true, []]);
   listing.mockRestore();
-  const isBroken = (path: string) => names.slice(0, 15).some((name) => path.includes(name));
+  const isBroken = (key: string) => names.slice(0, 15).some((name) => key.endsWith(`/${name}`));
   fetching.mockRestore();
   const fetch = backupFiles.downloadBackupFile;
   vi.spyOn(backupFiles, "downloadBackupFile").mockImplementation(async (place, ...rest) =>
-    isBroken(JSON.stringify(place)) ? failure : fetch(place, ...rest),
+    isBroken(place.key) ? failure : fetch(place, ...rest),
   );
   expect(await phone.startMediaRestore(phone.userNumber)).toBe(true);
   expect(Object.keys(await filesOn(phone))).toHaveLength(5);
@@ -127,24 +128,87 @@ test("ten files that fail end a restore if the line is dead, and not if they are
   expect(await filesOn(phone)).toEqual(await filesOn(ada));
 });
 
-test("files wait for Wi-Fi, and what a kill has left goes up at the next start", async () => {
-  const first = { 1001: { type: "voice", content: "Yarvo/first.m4a" } };
-  const { server, ...scene } = await adaWhoKeeps(first);
-  let { ada } = scene;
+test.each<[string, (phone: BackupPhone) => Promise<unknown>]>([
+  [
+    "the backup is purged",
+    ({ backup, userNumber }) =>
+      backup.purgeBackupForAccount(userNumber, "test", { keepSettings: true }),
+  ],
+  [
+    "the old messages are purged",
+    ({ dbService, userNumber }) => dbService.purgeMessages(userNumber, 1),
+  ],
+])("no further file comes back once %s", async (_, purge) => {
+  const names = Array.from({ length: 20 }, (_, at) => String(1001 + at));
+  const { server, ada } = await adaWhoKeeps(
+    Object.fromEntries(names.map((id) => [id, { type: "voice", content: `Yarvo/${id}.m4a` }])),
+  );
+  await switchOn(ada);
+  await backUp(ada);
+  const phone = await signInOnNewPhone(server, ada, ada.pin);
+  const { backupFiles } = phone.device;
+  const fetch = backupFiles.downloadBackupFile;
+  let purged: Promise<unknown> | undefined;
+  const fetching = vi.spyOn(backupFiles, "downloadBackupFile");
+  fetching.mockImplementation(async (...given) => {
+    if (JSON.stringify(given).includes("/tiles/")) purged ??= purge(phone);
+    await purged;
+    return fetch(...given);
+  });
+  expect(await phone.restoreFromActiveSource()).toBe(true);
+  await eventually(phone.isMediaRestoreRunning).toBe(false);
+  expect(purged).toBeDefined();
+  expect(fetching.mock.calls.length).toBeLessThan(names.length / 2);
+  expect(phone.isMediaRestorePending()).toBe(false);
+});
+
+test("whoever erases the chats while their files wait for Wi-Fi is offered them again", async () => {
+  const { server, ada } = await adaWhoKeeps({ 1001: { content: { path: "Yarvo/photo.jpg" } } });
+  await switchOn(ada);
+  await backUp(ada);
+  const phone = await signInOnNewPhone(server, ada, ada.pin);
+  phone.device.setNetwork({ type: "cellular" });
+  expect(await phone.restoreFromActiveSource()).toBe(true);
+  expect(phone.isMediaRestorePending()).toBe(true);
+  await phone.signoutProcess({ isDeleteData: true });
+  await signInOn(phone, ada);
+  expect(phone.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
+});
+
+test.each<[string, (phone: BackupPhone) => Promise<unknown>]>([
+  ["the person", (phone) => phone.runBackupNow()],
+  ["the phone's timer", (phone) => phone.runScheduledBackup("scheduler")],
+])("the files of a backup that %s began wait for a line that they may use", async (_, run) => {
+  const { server, ada } = await adaWhoKeeps({ 1001: { type: "voice", content: "Yarvo/a.m4a" } });
   await switchOn(ada);
   ada.device.setNetwork({ type: "cellular" });
-  expect(await ada.runBackupNow()).toMatchObject({ ok: true });
+  expect(await run(ada)).toMatchObject({ ok: true });
   expect(objectsOf(server, ada)).toEqual([]);
   ada.device.setNetwork({ type: "wifi" });
   await eventually(() => objectsOf(server, ada).length).toBe(1);
 
-  await keep(ada, { 1002: { type: "voice", content: "Yarvo/second.m4a" } });
+  await keep(ada, { 1002: { type: "voice", content: "Yarvo/b.m4a" } });
+  ada.device.setNetwork({ type: "cellular" });
+  expect(await ada.runBackupNow()).toMatchObject({ ok: true });
+  ada.setBackupMediaNetwork("any");
+  ada.device.setNetwork({ connected: false });
+  expect(objectsOf(server, ada)).toHaveLength(1);
+  ada.device.setNetwork({ connected: true });
+  await eventually(() => objectsOf(server, ada).length).toBe(2);
+});
+
+test("files that a killed app has left go up at the next start", async () => {
+  const { server, ...scene } = await adaWhoKeeps({
+    1001: { type: "voice", content: "Yarvo/a.m4a" },
+  });
+  let { ada } = scene;
+  await switchOn(ada);
   ada.device.setNetwork({ type: "cellular" });
   expect(await ada.runBackupNow()).toMatchObject({ ok: true });
   ada = await ada.restart();
-  expect(objectsOf(server, ada)).toHaveLength(1);
+  expect(objectsOf(server, ada)).toEqual([]);
   await ada.backup.catchUp("app-start");
-  await eventually(() => objectsOf(server, ada).length).toBe(2);
+  await eventually(() => objectsOf(server, ada).length).toBe(1);
   await eventually(() => ada.backupPrefs.successReported.of(ada.userNumber).get()).toBe(
     ada.getLastBackupAt(),
   );

@@ -71,11 +71,10 @@ async function findMissing(account: string): Promise<{ missing: WantedFile[]; pr
   return { missing, present: files.length - missing.length };
 }
 
-/** Its messages may have been erased while it was on the way. */
-async function show({ localPath, messages }: WantedFile, account: string): Promise<void> {
+/** Its messages may have been erased since the pass began, and also while it was on the way. */
+async function isStillWanted({ messages }: WantedFile, account: string): Promise<boolean> {
   const living = await Promise.all(messages.map((message) => readLiving(message, account)));
-  if (living.some(Boolean)) lookAgain(localPath);
-  else await device.files.deleteLocalFiles([localPath]);
+  return living.some(Boolean);
 }
 
 type Tally = Record<Fetched, number>;
@@ -155,6 +154,8 @@ async function restoreMissing({ account, source, key, onStep }: Pass): Promise<M
     refused: 0,
     "disk full": 0,
   };
+  /** A purge, or whoever erases the chats, ends the restore meanwhile. */
+  const isOver = () => !isMediaRestorePending(account);
   let hasStopped = false;
   let failuresInARow = 0;
   /** So many files may also be broken themselves, and every pass would end at them. */
@@ -163,26 +164,29 @@ async function restoreMissing({ account, source, key, onStep }: Pass): Promise<M
     failuresInARow = 0;
     return (await listContainers(account, source)) === undefined;
   }
-  await runWithConcurrency(wanted, MEDIA_RESTORE_CONCURRENCY, async (file) => {
-    hasStopped ||= isPointless(account, tally) || accountSwitchedAway(account);
-    // Others are at work meanwhile, and one of them may stop.
-    if (hasStopped || (await isLineDead()) || !(await mayFetch(account, source))) hasStopped = true;
-    if (hasStopped) return;
+  async function bring(file: WantedFile): Promise<void> {
     const outcome = await fetchMediaFile(file, source, key, account);
     outcomes.set(file, outcome);
     tally[outcome] += 1;
     failuresInARow = outcome === "failed" ? failuresInARow + 1 : 0;
-    if (outcome === "restored") {
-      await show(file, account);
-      await noteInMediaLedger(account, file.remoteName, "done");
-    }
+    if (outcome !== "restored") return;
+    if (await isStillWanted(file, account)) lookAgain(file.localPath);
+    else await device.files.deleteLocalFiles([file.localPath]);
+    await noteInMediaLedger(account, file.remoteName, "done");
+  }
+  await runWithConcurrency(wanted, MEDIA_RESTORE_CONCURRENCY, async (file) => {
+    hasStopped ||= isOver() || isPointless(account, tally) || accountSwitchedAway(account);
+    // Others are at work meanwhile, and one of them may stop.
+    if (hasStopped || (await isLineDead()) || !(await mayFetch(account, source))) hasStopped = true;
+    if (hasStopped) return;
+    if (await isStillWanted(file, account)) await bring(file);
     current += 1;
     report(true, { force: false });
   }).finally(() => flushMediaLedger(account));
 
   const { failed, retryable } = await giveUpLost(account, outcomes, mayKeyBeWrong(account, tally));
-  const isOwed = hasStopped || retryable > 0;
-  await setRestoreState(account, isOwed ? "media" : "complete");
+  const isOwed = !isOver() && (hasStopped || retryable > 0);
+  if (!isOver()) await setRestoreState(account, isOwed ? "media" : "complete");
   report(isOwed, { failed });
   return {
     restored: tally.restored,

@@ -19,6 +19,8 @@ import {
 import { getBackupSecretKey } from "../keys/secretKey";
 import { qlog } from "../log";
 import { getLastDeviceInfo, NO_ORIGIN, setLastDeviceInfo } from "../login/settings";
+import type { MediaSource } from "../media/fetch";
+import { watchNetworkForMedia } from "../media/network";
 import { startMediaRestore } from "../media/restore";
 import { isBackupOfAnotherPhone } from "../othersBackup";
 import { untilPurged } from "../purge/until";
@@ -108,6 +110,12 @@ async function fetchSnapshot(
   return { folder, path };
 }
 
+/** What finds no line that it may use comes by itself once there is one, also while the app stays open. */
+function restoreMedia(account: string, source: MediaSource): Promise<boolean> {
+  watchNetworkForMedia();
+  return startMediaRestore(account, source);
+}
+
 async function restoreFromCloud(account: string, onStep: OnRestoreStep): Promise<boolean> {
   const purged = untilPurged(account);
   if (!isRestoreInFlight(account)) {
@@ -120,7 +128,7 @@ async function restoreFromCloud(account: string, onStep: OnRestoreStep): Promise
     if (!snapshot) return false;
     if (!(await restoreStagedDatabase(snapshot.path, account, onStep, purged))) return false;
     qlog("restore: DATABASE COMPLETE — media continues in the background");
-    inBackground("Restoring media", startMediaRestore(account, { bucketFolder: snapshot.folder }));
+    inBackground("Restoring media", restoreMedia(account, { bucketFolder: snapshot.folder }));
     return true;
   } finally {
     await clearRestoreStateIfUntouched(account);
@@ -186,7 +194,7 @@ async function resume(account: string): Promise<boolean | "busy"> {
   if (isDbRestoreInFlight(account)) {
     return kind === "vemmo" ? restoreFromVemmoFolder(dir) : restoreFromBackup();
   }
-  return startMediaRestore(account, kind === "vemmo" ? { vemmoFolder: dir } : {});
+  return restoreMedia(account, kind === "vemmo" ? { vemmoFolder: dir } : {});
 }
 
 let isResuming = false;

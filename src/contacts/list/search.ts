@@ -4,14 +4,20 @@ interface Searchable {
   userName?: string;
   userNumber?: string;
   groupName?: string;
+  userAlias?: string;
+  isInMyContacts?: boolean;
 }
 
-/** By name or number, whatever the case, the accents and the blanks on either side. */
+/**
+ * By name or number, whatever the case, the accents and the blanks on either side. Strangers and blocked
+ * people stand under the names they gave themselves.
+ */
 export function matching<Entry extends Searchable>(
   entries: readonly Entry[],
   text: string,
 ): Entry[] {
-  return entries.filter(({ userName = "", userNumber = "", groupName = "" }) =>
-    [userName, userNumber, groupName].some((field) => nameHolds(field, text)),
-  );
+  return entries.filter(({ userName = "", userNumber = "", groupName = "", ...person }) => {
+    const ownName = person.isInMyContacts ? "" : (person.userAlias ?? "");
+    return [userName, userNumber, groupName, ownName].some((field) => nameHolds(field, text));
+  });
 }

@@ -31,6 +31,8 @@ export async function deleteRemainsOfRemovedAccount(account: string): Promise<vo
     deleteStatement("pendingSocketEvents", { eventFor: account }),
     deleteStatement("userDevices", { deviceFor: account }),
     deleteStatement("dailyLimits", { userNumber: account }),
+    // Erasing its chats may have left word of a reverse PIN.
+    deleteStatement("erasures", { erasedFor: account }),
   ]);
   await deleteQuonFromUsers(account);
   await removeAllOfAccount(account);

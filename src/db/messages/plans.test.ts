@@ -46,6 +46,7 @@ test.each<[string, () => Promise<unknown>]>([
   ["a reload", () => dbService.getUpdatedMessagesTillLastId(CHAT, 1)],
   ["an older page", () => dbService.loadMoreMessages(CHAT, 2, 20)],
   ["the place of a quote", () => dbService.getRepliedMessageIndex(CHAT, at(1))],
+  ["a search within a chat", () => dbService.findMatches(CHAT, "cake")],
   ["the limit for strangers", () => dbService.getMessagesDataForUnknownQuon(CHAT)],
   ["the resend queue", () => dbService.getPendingMessages()],
   ["an acknowledgement", () => dbService.updateOnlyOneMessageByCreated(own(1))],

@@ -1,7 +1,7 @@
 import { withFreshDatabase } from "@testing/database";
 import { CHAT, moments, OTHER_CHAT, received, store } from "@testing/messages";
 import { beforeEach, expect, test } from "vitest";
-import { countTextMatches, findTextMatches } from "./search";
+import { countTextMatches, findMatches, findTextMatches } from "./search";
 
 withFreshDatabase();
 
@@ -30,6 +30,22 @@ test.each([
   ["*", []],
 ])("searching a chat for %j", async (text, expected) => {
   expect(moments(await findTextMatches(CHAT, text))).toEqual(expected);
+});
+
+test("within its chat a file is found by its caption or its name, and an erased one isn't", async () => {
+  const lease = {
+    type: "document",
+    content: "Yarvo/1.pdf",
+    imageMetaData: { fileName: "Éclairs.pdf" },
+  };
+  const gone = { type: "image", content: { path: "b.jpg", text: "éclairs" }, isMsgDeleted: true };
+  await store(
+    received(8, lease),
+    received(9, gone),
+    received(10, { type: "document", content: "a" }),
+  );
+  expect(moments(await findMatches(CHAT, "eclairs"))).toEqual([8, 3, 2, 1]);
+  expect(moments(await findMatches(CHAT, "a.jpg"))).toEqual([]);
 });
 
 test("hits are counted by chat", async () => {

@@ -1,5 +1,6 @@
 import { ACCENTS, plainText, searchedForms } from "@/core/helpers/search";
 import { EMsgTypes } from "@/wire/enums";
+import { typesWith } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { readRows } from "../engine/execute";
@@ -53,15 +54,25 @@ const HOLDS_AS_READ = `CASE WHEN instr(content, '@{') AND ${IN_GROUP}
 /** What to call each mentioned person, by number. */
 export type MentionNames = Readonly<Record<string, string | undefined>>;
 
-function containing(text: string, names: MentionNames): Filter {
+/** What `HOLDS` binds. */
+function wantedIn(text: string): string[] {
   const sets = searchedForms(text).map((forms) => forms.join(""));
   const pattern = sets.map((set) => (/^[^*?[]$/u.test(set) ? set : `[${set}]`)).join("");
-  const wanted = [plainText(text), `*${pattern}*`];
+  return [plainText(text), `*${pattern}*`];
+}
+
+function containing(text: string, names: MentionNames): Filter {
+  const wanted = wantedIn(text);
   return and(
     typeIn([EMsgTypes.text]),
     where(HOLDS_AS_READ, JSON.stringify(names), ...wanted, ...wanted),
   );
 }
+
+/** A document's name, or the caption of a picture or a video. */
+const WRITTEN_ON_FILE = `CASE
+  WHEN type = '${EMsgTypes.file}' THEN iif(json_valid(imageMetaData), imageMetaData ->> 'fileName', '')
+  WHEN json_valid(content) THEN content ->> 'text' END`;
 
 /** Where a match stands, and no more: a common word is in tens of thousands of a chat's messages. */
 export type TextMatch = Pick<MessageRecord, "id" | "created" | "time">;
@@ -77,6 +88,29 @@ export function findTextMatches(
     `SELECT id, created, time FROM ${messagesBy("byType")} WHERE ${sql} ORDER BY created DESC`,
     params,
   );
+}
+
+function findFileMatches(chatId: string, text: string): Promise<TextMatch[]> {
+  const isFile = typeIn([...typesWith("captioned"), EMsgTypes.file]);
+  const { sql, params } = and(inChat(currentAccount(), chatId), isFile, ALIVE);
+  return readRows(
+    `SELECT id, created, time FROM (SELECT id, created, time, ${WRITTEN_ON_FILE} AS content
+       FROM ${messagesBy("byType")} WHERE ${sql}) WHERE ${HOLDS}`,
+    [...params, ...wantedIn(text)],
+  );
+}
+
+/** A chat's texts, captions and names of documents that contain `text`, newest first. */
+export async function findMatches(
+  chatId: string,
+  text: string,
+  names: MentionNames = {},
+): Promise<TextMatch[]> {
+  const [texts, files] = await Promise.all([
+    findTextMatches(chatId, text, names),
+    findFileMatches(chatId, text),
+  ]);
+  return [...texts, ...files].sort((one, other) => Number(other.created) - Number(one.created));
 }
 
 /** The ids of those whose words are still there. */

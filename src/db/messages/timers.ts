@@ -122,6 +122,8 @@ export function emptyViewOnce(message: MessageRecord, account: string): Promise<
     mediaHash: null,
     metaData: jsonColumn({ ...message.metaData, viewOnceViewed: true }),
     imageMetaData: "",
+    // A phone that hadn't fetched it yet has nothing to fetch any more.
+    isMediaDownloaded: true,
   };
   return setColumns(emptied, and(byKey(account, message), ALIVE));
 }

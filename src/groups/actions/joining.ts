@@ -22,7 +22,7 @@ export async function accept(groupId: string): Promise<void> {
   await changeGroup(
     own,
     [
-      { type: EGroupTypes.ADD_USERV2, groupId },
+      { type: EGroupTypes.ADD_USERV2, groupId, acceptedAt: Number(message.created) },
       { type: EGroupTypes.CREATE_MESSAGE, groupId, message },
     ],
     { type, created: message.created },

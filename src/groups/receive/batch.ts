@@ -19,6 +19,7 @@ import { conversationsMerged } from "@/transport";
 import { membersOfChat } from "@/wire/chatId";
 import { textFrom } from "@/wire/fields";
 import { listFrom, recordFrom } from "@/wire/json";
+import type { ConversationRecord } from "@/wire/records/conversation";
 import { groupBatchItemShape, groupBatchShape } from "@/wire/socket/groups";
 import { checked } from "@/wire/socket/shapes";
 import {
@@ -92,15 +93,22 @@ async function catchUpAndCount(group: Waiting): Promise<void> {
 }
 
 /** What told of an account's going may have been erased with the rest of the chat. */
+async function settleKey(group: ConversationRecord, account: string): Promise<void> {
+  const { chatId, sharedKey, isPublicGroup, chatContainIDs } = group;
+  if (sharedKey) {
+    if (groupStanding(group, account) === "left") await forgetGroupKeys(chatId, account);
+  } else if (!isPublicGroup && chatContainIDs.includes(account)) {
+    await checkAndRestoreSharedKey(chatId);
+  }
+}
+
+/** A group whose key can't be had now keeps no other from its own. */
 async function settleKeys(account: string): Promise<void> {
   for (const group of await dbService.getAllGroups()) {
     if (currentUserNumber() !== account) return;
-    const { chatId, sharedKey, isPublicGroup, chatContainIDs } = group;
-    if (sharedKey) {
-      if (groupStanding(group, account) === "left") await forgetGroupKeys(chatId, account);
-    } else if (!isPublicGroup && chatContainIDs.includes(account)) {
-      await checkAndRestoreSharedKey(chatId);
-    }
+    await settleKey(group, account).catch((error: unknown) =>
+      logFailure("Settling a group's key", error),
+    );
   }
 }
 

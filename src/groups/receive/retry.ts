@@ -1,4 +1,5 @@
 import { currentUserNumber } from "@/core/account";
+import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { arrivalOf } from "@/messaging/receive/arrival";
 import { takeInChat } from "@/messaging/receive/chatIntake";
@@ -30,14 +31,24 @@ async function takeInAgain(
   );
 }
 
+async function retryChat(
+  chatId: string,
+  unread: readonly MessageRecord[],
+  account: string,
+): Promise<void> {
+  const ofChat = ({ conversationId }: MessageRecord) => conversationId === chatId;
+  await takeInAgain(chatId, unread.filter(ofChat), account);
+  const left = await dbService.getDecryptionFailureMessages();
+  await askAgain(left.filter(ofChat), account);
+}
+
 /** Opens what no key opened when it came, and asks its authors for the rest. */
 export async function retryUnread(account: string): Promise<void> {
   const unread = await dbService.getDecryptionFailureMessages();
   for (const chatId of new Set(unread.map(({ conversationId }) => conversationId))) {
     if (currentUserNumber() !== account) return;
-    const ofChat = ({ conversationId }: MessageRecord) => conversationId === chatId;
-    await takeInAgain(chatId, unread.filter(ofChat), account);
-    const left = await dbService.getDecryptionFailureMessages();
-    await askAgain(left.filter(ofChat), account);
+    await retryChat(chatId, unread, account).catch((error: unknown) =>
+      logFailure("Opening a group's unread messages", error),
+    );
   }
 }

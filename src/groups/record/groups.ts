@@ -45,19 +45,21 @@ export async function storeGroupFields(
   const { chatId, thumbLocalUrl, groupName } = group;
   const { imageUrl } = fields;
   const isNewPicture = imageUrl !== undefined && imageUrl !== group.imageUrl;
-  const isRemoved = isNewPicture && !imageUrl;
   // The store may change the record in place.
   const isHeir = isInheriting(group, fields, account);
   if (isHeir) noteInheritance(chatId, groupName, account);
-  const changes = { ...fields, ...(isRemoved && { thumbLocalUrl: "" }) };
+  // The copy of the old picture goes at once: a group without one has its picture fetched on each
+  // connection, until that succeeds.
+  const changes = { ...fields, ...(isNewPicture && { thumbLocalUrl: "" }) };
   if (Object.keys(changes).length > 0) {
     await dbService.updateConversationsbyId(chatId, changes, account);
   }
   if (account !== currentUserNumber()) return;
   if (isHeir) greetHeir();
   emitLocalEvent(EListners.updateGroupinfoOnChatScreen);
-  if (isRemoved && thumbLocalUrl) await deleteLocalFilesWithoutAddingGarbage(thumbLocalUrl);
-  if (!isNewPicture || isRemoved) return;
+  if (!isNewPicture) return;
+  if (thumbLocalUrl) await deleteLocalFilesWithoutAddingGarbage(thumbLocalUrl);
+  if (!imageUrl) return;
   const picture = { chatId, groupImage: imageUrl, imageUrl };
   inBackground("Fetching a group's picture", downloadGroupImageAndUpdateToDb(picture));
 }

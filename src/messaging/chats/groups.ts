@@ -44,8 +44,8 @@ export async function downloadDirectImage(url: string): Promise<string> {
 }
 
 /**
- * The old picture goes last, so that a failed download leaves the group with one. One that has been
- * replaced or taken away meanwhile comes too late.
+ * Of two copies of one picture, the later one stays. A picture that has been replaced or taken away
+ * meanwhile comes too late.
  */
 export async function downloadGroupImageAndUpdateToDb(group: ServerGroup): Promise<void> {
   const account = requireCurrentUser();

@@ -47,6 +47,8 @@ interface Step {
 
 const STATES = {
   fetching: { isMediaDownloading: true, isMediaDownloadFailed: false },
+  /** The session ended first, so it comes by itself once that is back. */
+  interrupted: { isMediaDownloading: false, mediaProgress: 0 },
   failed: { isMediaDownloading: false, isMediaDownloadFailed: true, mediaProgress: 0 },
   gone: { isMediaDownloading: false, isMediaAvailable: false, isMediaDownloaded: true },
   fetched: {
@@ -124,6 +126,11 @@ async function handOver(
   throw new TransferError("missing");
 }
 
+function stateAfter(error: unknown, { aborted }: AbortSignal): DownloadState {
+  if (aborted) return STATES.interrupted;
+  return isTransferError(error, "gone") ? STATES.gone : STATES.failed;
+}
+
 async function fetchFile(step: Step): Promise<MessageRecord> {
   const { row, account, signal, loose } = step;
   const [named = ""] = mediaPathsOf(row);
@@ -146,9 +153,8 @@ async function fetchFile(step: Step): Promise<MessageRecord> {
     });
   } catch (error) {
     writeLogToFile(`file_download_failed: messageId: ${row.created} response: ${String(error)}`);
-    const isGone = isTransferError(error, "gone");
     await dbService
-      .updateDownload(row, isGone ? STATES.gone : STATES.failed, account)
+      .updateDownload(row, stateAfter(error, signal), account)
       .catch((cause: unknown) => logFailure("Marking a failed download", cause));
     throw error;
   }

@@ -25,3 +25,18 @@ test.each([
   await vi.runAllTimersAsync();
   expect(await ended).toEqual(["stalled", endsAtSecond]);
 });
+
+test("an upload whose phone was asleep goes on as that wakes", async () => {
+  vi.useFakeTimers({ now: 0 });
+  const upload = ({ signal, onProgress }: Following) =>
+    new Promise((resolve, reject) => {
+      signal.onabort = () => reject(new Error("aborted"));
+      onProgress(0.5);
+      setTimeout(resolve, 40_000, "sent");
+    });
+  const following = { signal: new AbortController().signal, onProgress() {} };
+  const sent = withUploadStallTimeout(upload, following, async () => true).catch(String);
+  vi.setSystemTime(600_000);
+  await vi.runAllTimersAsync();
+  expect(await sent).toBe("sent");
+});

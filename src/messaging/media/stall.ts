@@ -1,5 +1,6 @@
 import { type Following, TransferError } from "@/device/transfer/types";
 import { eitherSignal } from "@/wire/signals";
+import { createSilenceTimer } from "@/wire/silence";
 
 const STALL_WINDOW_MS = 30_000;
 const STALL_CAP_MS = 900_000;
@@ -17,11 +18,10 @@ export async function withUploadStallTimeout<Result>(
   const ended = eitherSignal(signal, stall.signal);
   const startedAt = Date.now();
   let reached = -1;
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  const silence = createSilenceTimer(STALL_WINDOW_MS, judge);
 
   function startWindow(): void {
-    clearTimeout(timer);
-    if (!ended.aborted) timer = setTimeout(judge, STALL_WINDOW_MS);
+    if (!ended.aborted) silence.restart();
   }
 
   async function judge(): Promise<void> {
@@ -45,7 +45,7 @@ export async function withUploadStallTimeout<Result>(
     ended.throwIfAborted();
     throw error;
   } finally {
-    clearTimeout(timer);
+    silence.stop();
     stall.abort();
   }
 }

@@ -2,7 +2,15 @@ import { createHash, randomBytes } from "node:crypto";
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { makeCurrent, register } from "@testing/phones/accounts";
-import { chatOf, eventually, load, rowsOf, say, sendByHand } from "@testing/phones/chatting";
+import {
+  chatOf,
+  eventually,
+  load,
+  rowsOf,
+  say,
+  sendByHand,
+  textsOf,
+} from "@testing/phones/chatting";
 import {
   befriend,
   type Messenger,
@@ -118,6 +126,17 @@ test("a picture, an album and a document reach a friend who was away, and then l
     all.map(({ message }) => message.created),
   );
   await eventually(() => filesOn(ben)).toEqual([]);
+});
+
+test("a chat goes on while the files of what was erased are still going", async () => {
+  const { ada, ben, send } = await setUp();
+  const { message } = await send(EMsgTypes.image, [KB]);
+  await digestsOn(ben, message);
+  vi.spyOn(ben.device.files, "removeFiles").mockReturnValue(new Promise(() => {}));
+  const route = { account: ada.userNumber, chatId: chatOf(ada, ben) };
+  await ada.eraseForEveryone(route, [message.created]);
+  await say(ada, ben, "That one was blurred");
+  await eventually(() => textsOf(ben, ada)).toContain("That one was blurred");
 });
 
 test("finishing an earlier run's wipes spares a file that is just coming in", async () => {
@@ -390,6 +409,21 @@ test("an upload ends with its account's session, and goes once that is back", as
   await ada.switchUserWithoutKeyChange(ada);
   expect(await digestsOn(ben, message)).toEqual(digests);
   expect(await rowsOf(ben, ada)).toHaveLength(2);
+});
+
+test("a download that its account's session has ended isn't a failed one", async () => {
+  const { ben, send } = await setUp();
+  const cleo = await register(ben, { userName: "Cleo" });
+  await makeCurrent(ben, ben);
+  const { message } = await send(EMsgTypes.file, [4000 * KB]);
+  const row = await arrivalOn(ben, message);
+  ben.line.slowTo(100 * KB);
+  const outcome = ben.downloadMedia(row).catch((error: unknown) => error);
+  await eventually(() => ben.transferOf(row)?.percent ?? 0).toBeGreaterThan(0);
+  await ben.switchUserWithoutKeyChange(cleo);
+  expect(await outcome).toMatchObject({ reason: "broken" });
+  const left = await ben.dbService.getMessagebyCreated(message, ben.userNumber);
+  expect(left && ben.mediaStateOf(left)).toBe("remote");
 });
 
 test("a transfer outlives a killed app, a stopped server and a cut line", async () => {

@@ -88,7 +88,11 @@ async function upload(row: MessageRecord, key: string): Promise<void> {
   );
   startBackgroundTask();
   try {
-    if (row.isMediaUploadingFailed || row.isMediaUploaded) await markUpload(row, false);
+    // A copy for a few members of a group changes nothing of a message that has long left.
+    const isWaiting = !row.isMsgSent || !row.isMessageDelivered;
+    if (isWaiting && (row.isMediaUploadingFailed || row.isMediaUploaded)) {
+      await markUpload(row, false);
+    }
     const message = await withPreparedMedia(row, signal);
     signal.throwIfAborted();
     const stored = await (await mediaEngine.load()).upload(message, { key, signal });

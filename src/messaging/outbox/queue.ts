@@ -142,7 +142,7 @@ async function uploadAndSend(route: Route, message: Stored, options: SealOptions
   if (!row) return;
   const key = `${keyOf(route)}:${message.created}`;
   try {
-    const recipient = await sealerOf(route).reach(route, row.type);
+    const recipient = await reach(route, row);
     await prepare(row, await recipient.fileKey(row));
     retries.reset(key);
   } catch (error) {

@@ -1,5 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { prefs } from "@/core/prefs";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { storedPrefs } from "@/core/prefs/owners";
 import { dbService } from "@/db";
 import { device } from "@/device";
@@ -47,37 +48,42 @@ export function noteErasureOwed(account: string): Promise<void> {
   return tolerate("Noting an erasure", prefs.ERASURE_OWED.of(account).save(true));
 }
 
-/** Before there is a connection, whose list would bring the chats back. Never rejects. */
-export async function closeAfterReversePin(account: string): Promise<void> {
-  const upTo = prefs.REVERSE_PIN_AT.of(account).get();
-  if (upTo) await tolerate("Closing the chats", dbService.recordErasureOfAll({ upTo }, account));
-}
-
 /** Never rejects. */
 export async function finishOwedErasures(): Promise<void> {
   for (const { account } of storedPrefs.claimsOf("ERASURE_OWED")) {
-    if (!account) continue;
-    await tolerate("Finishing an erasure", eraseChatsOf(account));
-    await closeAfterReversePin(account);
+    if (account) await tolerate("Finishing an erasure", eraseChatsOf(account));
   }
 }
 
 /** Else somebody may have pictures of his in use, or a file on its way from another app. */
-export const isNobodyElseHere = (account: string): boolean =>
-  [account, ""].includes(currentUserNumber());
+const isNobodyElseHere = (account: string): boolean => [account, ""].includes(currentUserNumber());
+
+/** Of the people and groups that an erased account knew. */
+export async function removePictureCopies(account: string): Promise<void> {
+  await forgetSeenPictures();
+  if (isNobodyElseHere(account)) await clearImageCacheAndroid();
+}
+
+/** Else the next connection's list would bring back the chats that a reverse PIN has taken. */
+async function closeAfterReversePin(account: string): Promise<void> {
+  const upTo = prefs.REVERSE_PIN_AT.of(account).get();
+  if (upTo) await tolerate("Closing the chats", dbService.recordErasureOfAll({ upTo }, account));
+}
 
 /** Rows, files, previews, drafts, calls and cached copies. Friends, settings and keys stay. */
 export async function eraseChatsOf(account: string): Promise<void> {
+  // A restore that still owed their files would keep the next sign-in from offering them again.
+  backupPrefs.restoreState.of(account).remove();
   try {
     // Calls that aren't in the log yet would come back with the next start.
     removeOwnStoredCalls(account);
     await dbService.deleteAllConversationsofRemovedAccounts(account);
-    await forgetSeenPictures();
+    await removePictureCopies(account);
     if (!isNobodyElseHere(account)) return;
     prefs.PENDING_CALL_DATA.remove();
-    await clearImageCacheAndroid();
     await device.links.forgetIntent();
   } finally {
+    await closeAfterReversePin(account);
     // Also after a failure: by a later start the account may have new chats that nobody gave up.
     prefs.ERASURE_OWED.of(account).remove();
     await tolerate("Noting the erasure's end", device.settings.flush());

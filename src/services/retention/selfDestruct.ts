@@ -9,17 +9,11 @@ import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { formatNumber } from "@/wire/numbers";
-import { clearImageCacheAndroid, forgetSeenPictures } from "../files/cleanUp";
 import { finishOwedRemovals } from "../session/owedRemovals";
 import { signoutProcess } from "../session/signOut";
 import { tolerate } from "../session/tolerate";
 import { askBeforeErasing } from "./askBeforeErasing";
-import {
-  closeAfterReversePin,
-  finishOwedErasures,
-  isNobodyElseHere,
-  purgeOwnBackupsOf,
-} from "./erase";
+import { finishOwedErasures, purgeOwnBackupsOf, removePictureCopies } from "./erase";
 import { accountsHere, purgeMessages } from "./purge";
 
 function chosenSeconds(account: string): number | undefined {
@@ -34,9 +28,7 @@ async function selfDestruct(durationSeconds: number, account: string): Promise<v
   const isOwn = account === currentUserNumber();
   const purged = purgeOwnBackupsOf(account, "self destruct", true);
   await dbService.deleteDataForSelfDestruct(account);
-  // Leaving the app empties it too.
-  if (isNobodyElseHere(account)) await clearImageCacheAndroid();
-  await forgetSeenPictures();
+  await removePictureCopies(account);
   if (isOwn) {
     // The server lets only the signed-in account at its backup, and nobody may ever sign in again.
     const done = withDeadline(purged, BACKUP_WAIT_MS, "Purging the backups");
@@ -111,8 +103,6 @@ export function isErasureDue(account: string): boolean {
 export function eraseBeforeShowing(): Promise<void> {
   return inTurn("erasures", async () => {
     await finishOwedErasures();
-    // A kill may have come when they were erased, and not closed yet.
-    await closeAfterReversePin(currentUserNumber());
     await eraseOverdue([currentUserNumber()]);
   });
 }

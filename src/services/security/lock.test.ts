@@ -248,17 +248,29 @@ describe("the reverse PIN", () => {
     },
   );
 
-  test("entered offline, takes the groups of then, and no invitation that came since", async () => {
-    const groups = async () => ({ ...(await load()), ...(await import("@/groups/actions")) });
+  test("entered offline, takes what was there by then, and no invitation that came since", async () => {
+    const loadMore = async () => ({
+      ...(await load()),
+      ...(await import("@/groups/actions")),
+      ...(await import("@/messaging/control/chats/erasing")),
+    });
     const server = await openServer();
-    const ada = await openGuardedWith(server, groups);
-    const ben = await openGuardedWith(server, groups, "Ben");
+    const ada = await openGuardedWith(server, loadMore);
+    const ben = await openGuardedWith(server, loadMore, "Ben");
     await befriend(ada, ben);
+    await say(ben, ada, "are you coming?");
     await ada.groupActions.create({ name: "Walkers", members: [] });
+    const members = [ada.userNumber];
+    const { groupId } = await ben.groupActions.create({ name: "Swimmers", members });
+    await eventually(() => ada.dbService.getConversations()).toHaveLength(3);
     await switchOnReversePin(ada);
     await ada.goOffline();
+    // The server hears of these first, and of the PIN behind them.
+    await ada.groupActions.accept(groupId);
+    await ada.eraseForMe(chatOf(ada, ben));
+    await say(ben, ada, "hello?");
     await enter(ada, REVERSE_PIN);
-    await ben.groupActions.create({ name: "Runners", members: [ada.userNumber] });
+    await ben.groupActions.create({ name: "Runners", members });
     await ada.goOnline();
     await ada.transport.conversationsMerged();
     await eventually(() => ada.dbService.getPendingSocketEvents()).toEqual([]);
@@ -302,7 +314,7 @@ describe("the reverse PIN", () => {
     expect(await enter(ada, REVERSE_PIN)).toBe(true);
   });
 
-  test("stops at a refusal, with the chats gone and the lock still up", async () => {
+  test("stops at a refusal, with the chats empty and the lock still up", async () => {
     const { ada, ben } = await chatting();
     await ada.corvelService.set({ isReversePinEnabled: true });
 
@@ -311,6 +323,10 @@ describe("the reverse PIN", () => {
     expect([await textsOf(ada, ben), await textsOf(ben, ada)]).toEqual([[], ["meet at nine"]]);
     expect(await wrongCountOf(ada)).toBeUndefined();
     await eventually(ada.alerts).toHaveLength(1);
+    // Ben has his, and may write in it.
+    await eventually(() => ada.dbService.getConversations()).toMatchObject([
+      { chatId: chatOf(ada, ben) },
+    ]);
   });
 });
 

@@ -9,7 +9,7 @@ import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { REVERSE_PIN_EVENTS, socketService } from "@/transport";
+import { disconnectSocket, InitSocket, REVERSE_PIN_EVENTS, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { Refusal } from "@/wire/records/account";
 import { eraseChatsOf, noteErasureOwed, purgeBackupsOf } from "../retention/erase";
@@ -118,11 +118,20 @@ export async function finishReversePin(): Promise<void> {
  */
 export async function forgetUntoldReversePin(account: string): Promise<void> {
   prefs.REVERSE_PIN_AT.of(account).remove();
+  await dbService.reopenAll(account);
   for (const { id, eventName } of await dbService.getPendingSocketEvents(account)) {
     if (REVERSE_PIN_EVENTS.includes(eventName)) {
       await dbService.deletePendingSocketEvent(id, account);
     }
   }
+}
+
+/** The friends keep their chats with the account, so it has them too, with nothing in them. */
+async function listChatsAgain(account: string): Promise<void> {
+  await dbService.reopenAll(account);
+  if (currentUserNumber() !== account) return;
+  disconnectSocket();
+  await InitSocket();
 }
 
 export interface ReversePinOptions {
@@ -150,13 +159,14 @@ export async function applyRversePin({
   inBackground("Deleting the server's call records", apiService.deleteMyCallLogs());
   // What a failure leaves behind is still concealed.
   const upTo = await dbService.stampErasure(account);
+  enteredAt.set(upTo);
   await tolerate("Erasing the chats", eraseChatsOf(account));
-  await tolerate("Closing the chats", dbService.recordErasureOfAll({ upTo }, account));
 
   const refusal = isReported ? undefined : await refusalOfReport();
   if (currentUserNumber() !== account) return { code: "undecided" };
   if (refusal !== undefined) {
     enteredAt.remove();
+    inBackground("Listing the chats again", listChatsAgain(account));
     alertService.show(refusalText(refusal));
     return { code: "undecided" };
   }

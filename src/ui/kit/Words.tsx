@@ -5,11 +5,12 @@ const ENDLESS_WORD = /(?<![\S\u00a0])[\S\u00a0]{1000}/;
 /** Together with what hangs on its last letter, unless that is endless itself. */
 const PIECE = /.{1,250}(?:[\p{M}\p{Emoji_Modifier}\u200d]|(?<=\u200d).){0,20}/gsu;
 
-/**
- * Somebody's text, which wraps. The time that browsers take for a word grows with its square: one of
- * ninety thousand letters would hold its reader's app up for a minute, so it may break within.
- */
-export function Words({ text }: { text: string }) {
+/** No text that is written here is longer. */
+const LONGEST_TEXT = 10_000;
+/** Up to a blank, if there is one. */
+const BLOCK = /.{1,5000}(?<=\s|$)|.{1,5000}/gsu;
+
+function Pieces({ text }: { text: string }) {
   if (!ENDLESS_WORD.test(text)) return text;
   return text.match(PIECE)?.map((piece, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: a piece has nothing but its place
@@ -17,5 +18,20 @@ export function Words({ text }: { text: string }) {
       {piece}
       <wbr />
     </Fragment>
+  ));
+}
+
+/**
+ * Somebody's text, which wraps. The time that browsers take for a word grows with its square: one of
+ * ninety thousand letters would hold its reader's app up for a minute, so it may break within. So does
+ * the time for a block whose letters change their direction, so an endless text goes on in another one.
+ */
+export function Words({ text }: { text: string }) {
+  if (text.length <= LONGEST_TEXT) return <Pieces text={text} />;
+  return text.match(BLOCK)?.map((block, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: as above
+    <span key={index} style={{ display: "block" }}>
+      <Pieces text={block} />
+    </span>
   ));
 }

@@ -3,6 +3,8 @@ import { device } from "@/device";
 
 /** A keyboard takes more of the window's height than the browser's own bars ever do. */
 const SHARE_LEFT_BY_KEYBOARD = 0.8;
+/** By then one that goes with its field has given the height back. */
+const KEYBOARD_GOES_MS = 500;
 
 function focusedField(): HTMLElement | undefined {
   const element = document.activeElement;
@@ -43,11 +45,24 @@ export function useKeyboardOpen(): boolean {
   const [isOpen, setOpen] = useState(false);
   useEffect(() => {
     let fullHeight = device.display.getVisibleHeight();
-    return device.display.onResize(() => {
+    function measure(): void {
       const height = device.display.getVisibleHeight();
       if (!focusedField()) fullHeight = height;
       setOpen(height < fullHeight * SHARE_LEFT_BY_KEYBOARD);
-    });
+    }
+    // A phone that was turned while a field had the focus keeps its height when the field is left.
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    function measureLater(): void {
+      clearTimeout(timer);
+      timer = setTimeout(measure, KEYBOARD_GOES_MS);
+    }
+    document.addEventListener("focusout", measureLater);
+    const stopWatching = device.display.onResize(measure);
+    return () => {
+      document.removeEventListener("focusout", measureLater);
+      clearTimeout(timer);
+      stopWatching();
+    };
   }, []);
   return isOpen;
 }

@@ -284,7 +284,8 @@ export type GroupConfigRequest = { groupId: string } & (
     }
   | { type: typeof EGroupTypes.SEND_TO_SPECIFIC_USERS; to: string[]; message: Message }
   | { type: typeof EGroupTypes.SCREEN_SHOT | typeof EGroupTypes.DELETE_GROUP; message: Message }
-  | { type: typeof EGroupTypes.ADD_USERV2 }
+  /** With the moment, since the word of it may have waited for a line. */
+  | { type: typeof EGroupTypes.ADD_USERV2; acceptedAt: number }
   | { type: typeof EGroupTypes.REJECT_GROUP; message: Message }
   | { type: typeof EGroupTypes.REMOVE_JOIN_REQUEST; userNumber: string }
   | {

@@ -2,6 +2,7 @@
 
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
+import { currentUserNumber } from "@/core/account";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -95,16 +96,21 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
 }
 
 /**
- * Signs out whoever is signed in, and makes this account the current one. When it rejects nobody is
- * signed in: half a session might hold a key that the server has never heard of. Only a call keeps
- * its account.
+ * Signs out whoever is signed in, and makes this account the current one. What fails after that leaves
+ * nobody signed in: half a session might hold a key that the server has never heard of.
  */
 export async function openSession(admission: Admission): Promise<void> {
   const { userNumber, ssPolicy } = admission.record;
   refuseDuringCall();
+  const obtainToken = () => obtainUserToken(userNumber, admission.password);
+  // First, since the sign-out takes an account from its linked devices too. Of the same account it would
+  // void the token.
+  const early = currentUserNumber() === userNumber ? undefined : await obtainToken();
+  refuseDuringCall();
   await signoutProcess({ isSilent: true });
+  await apiService.setAPIInstance();
   await erasuresEnded();
-  const token = await obtainUserToken(userNumber, admission.password);
+  const token = early ?? (await obtainToken());
   await finishMove(userNumber, token, admission.move);
   try {
     await storeAccount(admission, token);

@@ -76,6 +76,21 @@ test.each<[string, (ada: SignInPhone, ben: SignInPhone) => unknown]>([
   expect(await leave(ada, ben)).not.toMatchObject({ text });
 });
 
+test("a switch that breaks off leaves an account its linked devices", async () => {
+  const { server, ada } = await adaSignedIn();
+  const ben = await openAccountPhone(server, "Ben");
+  const laptop = await ada.openSecondDevice();
+  await ada.dbService.addOrUpdateUserDevice({ deviceUdid: laptop.device.info.uniqueId });
+  const linked = () => server.store.devices.linkedTo(ada.userNumber).length;
+
+  const mend = dropRequests("POST transporter/ntksync");
+  expect(await signInOn(ada, ben)).toMatchObject({ kind: "failed" });
+  expect([ada.globalState.currentUser, linked()]).toEqual([ada.userNumber, 1]);
+  mend();
+  await signInOn(ada, ben);
+  expect([ada.globalState.currentUser, linked()]).toEqual([ben.userNumber, 0]);
+});
+
 test("a limit is told as such, and never taken for an unknown account or a wrong PIN", async () => {
   const limits: Settings["limits"] = {};
   const { server, ada } = await adaSignedIn(undefined, { limits });
@@ -386,6 +401,7 @@ test("a reverse PIN that nobody has heard of ends nothing once the account was o
   ada.line.restore();
   ada.device.setConnected(true);
   expect(await signInOn(ada, ada)).toEqual(SIGNED_IN);
+  await eventually(() => ada.dbService.getConversations()).toHaveLength(1);
   await say(ada, ben, "back again");
   await eventually(() => textsOf(ben, ada)).toContain("back again");
   expect(await textsOf(ben, ada)).toEqual(["hello", "back again"]);

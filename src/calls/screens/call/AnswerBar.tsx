@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type MouseEvent, useState } from "react";
 import { alertFailure } from "@/api/tellFailure";
 import { answerCall, declineCall } from "@/calls/controls";
 import type { CallPerson } from "@/calls/currentCall";
@@ -7,15 +7,9 @@ import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { checkIfFriends } from "@/messaging/friends/lookup";
+import { notePress } from "@/ui/kit/gestures/doubleTap";
 import { CallButton } from "./CallButton";
 import styles from "./controls.module.css";
-
-const DOUBLE_TAP_MS = 500;
-
-let acceptedAt = Number.NEGATIVE_INFINITY;
-
-/** "End call" comes to where "Accept" was, and isn't meant by the second tap of a hasty hand. */
-export const wasJustAccepted = () => performance.now() - acceptedAt < DOUBLE_TAP_MS;
 
 /** The phone goes on ringing unless the chat opens: the caller's settings may admit no message. */
 async function declineAndWrite(userNumber: string): Promise<void> {
@@ -34,8 +28,8 @@ export function AnswerBar({ person }: { person: CallPerson }) {
     setWriting(false);
   }
 
-  function accept(): void {
-    acceptedAt = performance.now();
+  function accept(event: MouseEvent): void {
+    notePress(event);
     device.vibration.smallVibrate("keyTap");
     inBackground("Answering a call", answerCall());
   }

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type MouseEvent, useState } from "react";
 import { isSameRoute } from "@/calls/callKeep";
 import { hangUp, setCameraOff, setMuted, setRoute } from "@/calls/controls";
 import type { Call } from "@/calls/currentCall";
@@ -7,8 +7,8 @@ import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { classNames } from "@/ui/kit/classNames";
+import { isSecondTap } from "@/ui/kit/gestures/doubleTap";
 import { iconOf, offeredRoutes } from "../sound/routes";
-import { wasJustAccepted } from "./AnswerBar";
 import { CallButton } from "./CallButton";
 import styles from "./controls.module.css";
 
@@ -46,8 +46,9 @@ export function CallBar({ call }: { call: Call }) {
   const isOver = call.phase === "ended";
   const [isLeaving, setLeaving] = useState(false);
 
-  function end(): void {
-    if (wasJustAccepted()) return;
+  function end(event: MouseEvent): void {
+    // It comes to where "Accept" was.
+    if (isSecondTap(event)) return;
     device.vibration.smallVibrate("keyTap");
     setLeaving(true);
     hangUp();

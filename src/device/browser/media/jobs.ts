@@ -1,5 +1,6 @@
 /** One worker for one job: all the memory that a decoder took is free again when it ends. */
 import { ExpectedError, UnreachableError } from "@/wire/expected";
+import { createSilenceTimer } from "@/wire/silence";
 import { UnreadableMediaError } from "../../errors";
 import type { VideoJob } from "../../types";
 
@@ -16,13 +17,11 @@ export async function runJob<Answer, Result>(
   { onProgress, signal }: VideoJob = {},
 ): Promise<Result> {
   const over = new AbortController();
-  let silence: ReturnType<typeof setTimeout> | undefined;
   try {
     const answer = await new Promise<Answer>((resolve, reject) => {
-      const awaitReport = () => {
-        clearTimeout(silence);
-        silence = setTimeout(() => reject(new ExpectedError("The decoder hangs.")), SILENCE_MS);
-      };
+      const giveUp = () => reject(new ExpectedError("The decoder hangs."));
+      const silence = createSilenceTimer(SILENCE_MS, giveUp);
+      over.signal.addEventListener("abort", silence.stop);
       signal?.throwIfAborted();
       signal?.addEventListener("abort", () => reject(signal.reason), { signal: over.signal });
       // A script that didn't arrive raises a bare event; one that threw says what.
@@ -35,12 +34,12 @@ export async function runJob<Answer, Result>(
       worker.onmessage = ({ data }: MessageEvent<Report<Answer>>) => {
         if ("answer" in data) return resolve(data.answer);
         if ("failure" in data) return reject(new UnreadableMediaError(data.failure));
-        awaitReport();
+        silence.restart();
         onProgress?.(data.progress);
       };
-      awaitReport();
+      silence.restart();
       worker.postMessage(request);
-    }).finally(() => clearTimeout(silence));
+    });
     return await use(answer);
   } finally {
     over.abort();

@@ -2,22 +2,17 @@ import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
-import { type TextKey, translateText } from "@/core/texts";
-import { groupActions } from "@/groups/actions";
+import { translateText } from "@/core/texts";
 import { memberNameOf } from "@/ui/chat/bubbles/people/names";
-import { openProfile } from "@/ui/chat/bubbles/people/openProfile";
 import { usePerson } from "@/ui/chat/bubbles/people/usePerson";
 import { CallButtons } from "@/ui/chat/header/CallButtons";
-import { changeBlock } from "@/ui/home/actions/people";
 import { attempt } from "@/ui/kit/attempt";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
-import type { IconName } from "@/ui/kit/icons/Icon";
 import { GroupOptionItem, OptionGroup } from "@/ui/kit/rows/GroupOptionItem";
 import { formatNumber } from "@/wire/numbers";
-import type { ChatDetails } from "@/wire/records/conversation";
-import type { FriendProfile } from "@/wire/records/friend";
 import { useGroupRow } from "../useGroupRow";
 import styles from "./details.module.css";
+import { MEMBER_CHOICES } from "./memberChoices";
 import { type MemberOption, memberOptions } from "./memberRules";
 
 declare module "@/core/modals" {
@@ -25,46 +20,6 @@ declare module "@/core/modals" {
     GroupMemberInfoModal: { groupId: string; userNumber: string; callBack?(): void };
   }
 }
-
-interface Choice {
-  icon: IconName;
-  destructive?: true;
-  /** Asked first, with the member's name. */
-  question?: TextKey;
-  run(group: ChatDetails, member: FriendProfile): Promise<unknown>;
-}
-
-async function shareContact(contactInfo: FriendProfile): Promise<void> {
-  const callback = () => emitModalData("ShareContactModal", false);
-  emitModalData("ShareContactModal", true, { shareThisContact: true, contactInfo, callback });
-}
-
-const CHOICES: Record<MemberOption, Choice> = {
-  VIEW_PROFILE: { icon: "contactsUnFilled", run: (_, { userNumber }) => openProfile(userNumber) },
-  SHARE_CONTACT: { icon: "Share", run: (_, member) => shareContact(member) },
-  ADD_AS_ADMIN: {
-    icon: "Select",
-    run: ({ chatId }, { userNumber }) => groupActions.inviteAdmin(chatId, userNumber),
-  },
-  REMOVE_AS_ADMIN: {
-    icon: "ParticipantDisable",
-    destructive: true,
-    run: ({ chatId }, { userNumber }) => groupActions.removeAdmin(chatId, userNumber),
-  },
-  REMOVE_FROM_GROUP: {
-    icon: "DeleteRed",
-    destructive: true,
-    question: "ARE_YOU_SURE_YOU_WANT_TO_REMOVE",
-    run: ({ chatId }, { userNumber }) => groupActions.removeMember(chatId, userNumber),
-  },
-  CANCEL_INVITATION: {
-    icon: "close",
-    destructive: true,
-    question: "ASK_WITHDRAW_INVITATION",
-    run: ({ chatId }, { userNumber }) => groupActions.cancelInvitation(chatId, userNumber),
-  },
-  BLOCK: { icon: "BlockedRed", destructive: true, run: (_, member) => changeBlock(member) },
-};
 
 const close = () => emitModalData("GroupMemberInfoModal", false);
 
@@ -81,7 +36,7 @@ export function GroupMemberInfoModal({
 
   async function choose(option: MemberOption): Promise<void> {
     if (!group || !member) return;
-    const { question, run } = CHOICES[option];
+    const { question, run } = MEMBER_CHOICES[option];
     close();
     const message = question && translateText(question, name);
     if (message && !(await alertService.ask({ title: "Yarvo", message, style: "destructive" }))) {
@@ -109,8 +64,8 @@ export function GroupMemberInfoModal({
             buttonText={translateText(
               option === "BLOCK" && member.isBlockedByMe ? "UNBLOCK" : option,
             )}
-            iconName={CHOICES[option].icon}
-            destructive={CHOICES[option].destructive === true}
+            iconName={MEMBER_CHOICES[option].icon}
+            destructive={MEMBER_CHOICES[option].destructive === true}
             onClick={() => choose(option)}
           />
         ))}

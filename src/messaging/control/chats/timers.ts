@@ -7,6 +7,7 @@ import { EMsgSendTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { type MessageKey, metaDataFrom } from "@/wire/records/message";
 import { deleteFilesForMessages } from "../../media/localFiles";
+import { sideOf } from "../../receive/content/draft";
 import type { MessageHandler } from "../../receive/incoming";
 
 /** For how many seconds messages are to live. Nothing when somebody has sent what is no such number. */
@@ -39,9 +40,7 @@ export const processBubbleMessageSettingMsg: MessageHandler = async (incoming) =
       metaData,
       user: message.user,
       renderTime: true,
-      isMine: isOwnCopy,
-      isMsgSent: isOwnCopy,
-      myOwnSyncMessage: isOwnCopy,
+      ...sideOf(isOwnCopy),
     },
     { account },
   );

@@ -122,8 +122,11 @@ export async function sendMyScreenshotLocksToFriend(
     const content = JSON.stringify({ ...locks, messageNotAdded: true });
     await commitAndTell(
       () => mergeChatLocks(chatId, locks, account),
-      () =>
-        emitControlMessage({ to: friendNumber, type: EMsgTypes.chatLockOnSSMsg, content, chatId }),
+      () => {
+        emitControlMessage({ to: friendNumber, type: EMsgTypes.chatLockOnSSMsg, content, chatId });
+        // Which gives them to a device of either that is away or new.
+        emitChatLockDataToServer({ chatId, to: friendNumber, ...locks });
+      },
     );
   } catch (error) {
     logFailure("Announcing a chat's locks", error);

@@ -7,6 +7,7 @@ import { locksSetBy } from "@/wire/socket/chatLocks";
 import { writtenAt } from "@/wire/time";
 import { assertSignedIn } from "../../friends/store";
 import { emitControlMessage } from "../../outbox/control";
+import { sideOf } from "../../receive/content/draft";
 import type { FromFriend, PairHandler } from "../../receive/pair/fromFriend";
 import { sendPlainMessage } from "../../send/send";
 import { controlPorts } from "../ports";
@@ -41,9 +42,7 @@ export async function addIncomingOfflineLockMessage(
       user: isOwnCopy ? account : friend.userNumber,
       messageType: EMsgSendTypes.normal,
       renderTime: true,
-      isMine: isOwnCopy,
-      isMsgSent: isOwnCopy,
-      myOwnSyncMessage: isOwnCopy,
+      ...sideOf(isOwnCopy),
       isMessageDelivered: true,
     },
     { account },

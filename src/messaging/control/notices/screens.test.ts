@@ -56,6 +56,21 @@ test("a tapped notification opens its chat only once the lock is lifted", async 
   expect(openQuickChat).toHaveBeenLastCalledWith(conversationId, friend);
 });
 
+test("a tapped notification of the group on screen is not followed again at a later unlock", async () => {
+  const bob = await open("Bob");
+  const openQuickGroupChat = vi.fn();
+  Object.assign(bob.controlPorts, { openQuickGroupChat });
+  const chatId = "111222333_1700000000000";
+  await bob.dbService.addConversation({ chatId, isGroup: true, pushId: "GROUP_1" });
+
+  Object.assign(bob.globalState, { setPushId: "GROUP_1", currentChat: chatId });
+  await bob.messagesService.checkPushClicked();
+  // Bob goes back to his list, locks the phone and unlocks it.
+  bob.globalState.currentChat = "";
+  await bob.messagesService.checkPushClicked();
+  expect(openQuickGroupChat).not.toHaveBeenCalled();
+});
+
 test("a call waits behind the lock until its caller hangs up", async () => {
   const bob = await open("Bob");
   const { processCall, handleCallEvents } = bob.messagesService;

@@ -35,7 +35,11 @@ async function openPairChat(chatId: string, target: Record<string, unknown>, acc
 }
 
 async function openGroup(chatId: string, target: Record<string, unknown>, account: string) {
-  if (globalState.currentChat === chatId) return;
+  if (globalState.currentChat === chatId) {
+    // No screen opens that would do this, and the next unlock would follow the tap again.
+    globalState.setPushId = null;
+    return;
+  }
   if (!(await dbService.getConversationsbyId(chatId, account))) {
     // The stored group of another account on this phone comes with that account's keys.
     if (target.isChatFor) return;

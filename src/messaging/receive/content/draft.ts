@@ -4,6 +4,13 @@ import { type MessageDraft, metaDataFrom } from "@/wire/records/message";
 import type { Incoming } from "../incoming";
 import { remoteMediaMetaData } from "./safety";
 
+/** Whose a row is. An own one that came from another device has left that already. */
+export const sideOf = (isOwnCopy: boolean) => ({
+  isMine: isOwnCopy,
+  isMsgSent: isOwnCopy,
+  myOwnSyncMessage: isOwnCopy,
+});
+
 /** The row for a message. Only the fields named here are the sender's to decide. */
 export function draftOf({ message, isOwnCopy }: Incoming, content: string): MessageDraft {
   const disappears = message.messageType === EMsgSendTypes.bubble;
@@ -20,11 +27,9 @@ export function draftOf({ message, isOwnCopy }: Incoming, content: string): Mess
     bubbleMessageAddedTime: disappears ? "" : message.bubbleMessageAddedTime,
     metaData: metaDataFrom(message.metaData),
     imageMetaData: remoteMediaMetaData(message.imageMetaData),
-    isMine: isOwnCopy,
-    isMsgSent: isOwnCopy,
+    ...sideOf(isOwnCopy),
     sentTime: isOwnCopy ? Number(message.time) : null,
     isMediaUploaded: isOwnCopy,
-    myOwnSyncMessage: isOwnCopy,
   };
 }
 

@@ -2,13 +2,13 @@ import { currentUserNumber } from "@/core/account";
 import { paced } from "@/core/async/paced";
 import { writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { callIdIn, findTimeOfSameCall } from "@/db/callLogs/callMessages";
+import { callIdIn, deletedCall, findTimeOfSameCall } from "@/db/callLogs/callMessages";
 import { numberFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { isNativeProcessed } from "../../state";
 import { signalNewMessages } from "../announce";
-import { draftOf } from "../content/draft";
+import { draftOf, sideOf } from "../content/draft";
 import type { Decoder } from "../incoming";
 import type { FromFriend, PairHandler } from "../pair/fromFriend";
 
@@ -79,10 +79,14 @@ export const processAcceptedCall: PairHandler = async (incoming) => {
   const call = recordFrom(opened.text);
   const isMine = isPlacedBy(account, call);
   // Nothing of a call waits here to be sent, whichever phone tells of it.
-  const toldOf = { user, isMine, isMsgSent: true, myOwnSyncMessage: isMine };
+  const toldOf = { user, ...sideOf(isMine), isMsgSent: true };
   const notice = { ...draftOf(incoming, opened.text), ...toldOf };
   const id = callIdIn(call);
-  if (isNativeProcessed(id, account) || (await findTimeOfSameCall(id, message, account))) {
+  if (
+    isNativeProcessed(id, account) ||
+    (await findTimeOfSameCall(id, message, account)) ||
+    (await dbService.isMessageMarked(deletedCall(id, account), account))
+  ) {
     const { created } = message;
     writeLogToFile(`Skipping duplicate acceptedCall (native already processed) ${created}`);
     return "done";

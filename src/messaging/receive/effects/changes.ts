@@ -1,5 +1,6 @@
 /** Changes to messages that are already stored. Either member may erase; only the author may edit. */
 import * as z from "zod/mini";
+import { inBackground } from "@/core/debugLog";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
@@ -15,12 +16,13 @@ const companionKeyShape = z.object({ created: idShape, key: z.string() });
 
 type Chat = Pick<Incoming, "chatId" | "account">;
 
+/** The files go behind it: many photos take a while to overwrite, and the chat goes on meanwhile. */
 export async function clearUpAfter(
   deleted: readonly MessageRecord[],
   { chatId, account }: Chat,
 ): Promise<void> {
   if (deleted.length === 0) return;
-  await deleteFilesForMessages(deleted);
+  inBackground("Deleting erased files", deleteFilesForMessages(deleted));
   await dbService.setLastMessageOnMessageDelete(chatId, account);
   await dbService.getConversationsCountbyId(chatId, account);
 }

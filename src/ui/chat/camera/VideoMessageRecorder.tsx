@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { type MouseEvent, useState } from "react";
 import { useStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
@@ -7,6 +7,7 @@ import type { Video } from "@/services/pickers/videos";
 import { minutesAndSeconds } from "@/services/texts/formats";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Screen } from "@/ui/kit/frame/Screen";
+import { isSecondTap, notePress } from "@/ui/kit/gestures/doubleTap";
 import { Logo } from "@/ui/kit/marks/Brand";
 import { formatNumber } from "@/wire/numbers";
 import { savedNameOrAlias } from "../session/peer";
@@ -17,8 +18,6 @@ import { NOTE_SIDE, noteFrom } from "./note";
 import type { NoteRecipient, VideoNote } from "./open";
 import { LONGEST_SECONDS, type Studio } from "./studio";
 import { useFlash, useStudio } from "./useStudio";
-
-const DEBOUNCE_MS = 400;
 
 interface RecorderProps {
   otherUser: NoteRecipient | undefined;
@@ -42,13 +41,11 @@ function Recipient({ user }: { user: NoteRecipient }) {
 function RecordButton({ studio }: { studio: Studio }) {
   const isReady = useStore(studio, ({ camera, phase }) => Boolean(camera) && phase !== "stopping");
   const isRecording = useStore(studio, ({ phase }) => phase === "recording");
-  const lastTap = useRef(Number.NEGATIVE_INFINITY);
 
   /** A double tap would record nothing. */
-  function toggle(): void {
-    const now = performance.now();
-    if (now - lastTap.current < DEBOUNCE_MS) return;
-    lastTap.current = now;
+  function toggle(event: MouseEvent): void {
+    if (isSecondTap(event)) return;
+    notePress(event);
     if (isRecording) inBackground("Finishing a video note", studio.finish());
     else studio.record();
   }

@@ -5,6 +5,7 @@ import { type AttachmentMethod, attachmentsFor } from "@/services/menus/attachme
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { moveFocusByArrows } from "@/ui/kit/gestures/arrowKeys";
+import { isSecondTap } from "@/ui/kit/gestures/doubleTap";
 import { Icon, type IconName } from "@/ui/kit/icons/Icon";
 import { Cover } from "@/ui/kit/layers/Cover";
 import { Scrim } from "@/ui/kit/layers/Layer";
@@ -85,7 +86,7 @@ export const AttachButton = memo(({ isGroup }: { isGroup: boolean }) => {
         variant="accent"
         aria-haspopup="dialog"
         className={classNames(isFading && styles.fading)}
-        onClick={() => setOpen(true)}
+        onClick={(event) => !isSecondTap(event) && setOpen(true)}
       />
       <ChatAttachmentOptions
         open={isOpen}

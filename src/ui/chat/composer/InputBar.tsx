@@ -5,6 +5,7 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { durationText, translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { notePress } from "@/ui/kit/gestures/doubleTap";
 import { pastePhotosFor } from "../preview/sendToChat";
 import { useChat, useChatSession } from "../session/context";
 import { isInGroup, partnerOf } from "../session/peer";
@@ -89,7 +90,10 @@ export function InputBar({ composer }: { composer: Composer }) {
             label={translateText("CANCEL_EDIT")}
             variant="accent"
             onMouseDown={keepCaret}
-            onClick={() => session.edit(null)}
+            onClick={(event) => {
+              notePress(event);
+              session.edit(null);
+            }}
           />
         ) : (
           <AttachButton isGroup={isGroup} />

@@ -3,12 +3,12 @@ import { EListners } from "@/core/channels";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
+import { isSecondTap, notePress } from "@/ui/kit/gestures/doubleTap";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { keepField } from "@/ui/shell/keyboard";
 import { useChat, useChatSession } from "../session/context";
 import { ATTACHMENT_ACTIONS, isSwitchedOn } from "./attachmentActions";
 import styles from "./composer.module.css";
-import { isSecondTap, notePress } from "./doubleTap";
 
 const BUTTONS = [
   { method: "openStickers", label: "STICKERS_OPTION", icon: "ChatStickersMsg", needsOthers: true },

@@ -19,8 +19,8 @@ function useMemberName(userNumber: string): string {
 
 /** Who came, went or was removed. It is worded anew each time, with the names of that day. */
 export function GroupUserEventComponent({ message }: BubbleProps) {
-  const { type, metaData, content, created, conversationId } = message;
-  const sender = userNumberFrom(metaData.sender) || message.user;
+  const { type, metaData, content, created, conversationId, user } = message;
+  const sender = userNumberFrom(metaData.sender) || user;
   const receiver = userNumberFrom(metaData.receiver) || sender;
   const actor = useMemberName(sender);
   const other = useMemberName(receiver);
@@ -30,9 +30,10 @@ export function GroupUserEventComponent({ message }: BubbleProps) {
   // A search finds it by these words.
   useEffect(() => {
     if (!text || text === content) return;
-    const storing = dbService.updateMessageContentByCreated({ created, conversationId }, text);
+    const row = { created, conversationId, user };
+    const storing = dbService.updateMessageContentByCreated(row, text);
     inBackground("Keeping the words of an event", storing);
-  }, [text, content, created, conversationId]);
+  }, [text, content, created, conversationId, user]);
 
   return text && <Notice textId="groupUserEvent_Text_1">{text}</Notice>;
 }

@@ -1,8 +1,7 @@
 import { isSpecialNumber } from "@/core/helpers/people";
-import { dbService } from "@/db";
 import { hideCalls } from "@/messaging/chats/callHistory";
 import { assertSignedIn } from "@/messaging/friends/store";
-import { deleteFilesForMessages } from "@/messaging/media/localFiles";
+import { clearUpAfter } from "@/messaging/receive/effects/changes";
 import { eraseForEveryone, eraseForMe } from "@/messaging/send/erase";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
@@ -31,10 +30,7 @@ export async function deleteMessageForMe({ chatId, me }: Chat, messages: Message
   const ids = idsOf(messages.filter((message) => !isCallBanner(message)));
   if (ids.length > 0) {
     const deleted = await eraseForMe({ account: me, chatId }, ids);
-    await Promise.all([
-      dbService.setLastMessageOnMessageDelete(chatId),
-      deleteFilesForMessages(deleted),
-    ]);
+    await clearUpAfter(deleted, { chatId, account: me });
   }
   await hideCalls(chatId, calls);
 }
@@ -45,8 +41,5 @@ export async function deleteMessagesForEveryone(
   messages: Messages,
 ): Promise<void> {
   const erased = await eraseForEveryone({ account: me, chatId }, idsOf(messages));
-  await Promise.all([
-    dbService.setLastMessageOnMessageDelete(chatId),
-    deleteFilesForMessages(erased),
-  ]);
+  await clearUpAfter(erased, { chatId, account: me });
 }

@@ -55,18 +55,33 @@ export function messagesOf(result: ImagePreviewResult): Attached[] {
   }));
 }
 
+/**
+ * By the message before: it may have created the chat, and a request holds only so many. Anywhere else
+ * nothing comes in between, since photos that aren't stored yet are lost if the app is closed.
+ */
+function mayHaveChanged(session: ChatSession): boolean {
+  const state = session.get();
+  return !state.chat.id || partnerOf(state)?.imHisFriend === false;
+}
+
+/** For photos that have had their preview. */
+export async function sendPreviewedPhotos(
+  session: ChatSession,
+  result: ImagePreviewResult,
+): Promise<void> {
+  for (const [index, message] of messagesOf(result).entries()) {
+    if (index > 0 && mayHaveChanged(session)) await session.reload();
+    if (!(await sendFile(session, message))) return;
+  }
+}
+
 export async function sendPhotos(
   session: ChatSession,
   image: readonly Photo[],
   addMore: ImagePreview["addMore"] = () => browseMultipleImages(),
 ): Promise<void> {
   const result = await previewImages({ ...openingFor(session), image, addMore });
-  if (!result) return;
-  for (const [index, message] of messagesOf(result).entries()) {
-    // A request holds only so many messages.
-    if (index > 0) await session.reload();
-    if (!(await sendFile(session, message))) return;
-  }
+  if (result) await sendPreviewedPhotos(session, result);
 }
 
 /** For a video that has had its preview. */

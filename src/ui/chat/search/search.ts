@@ -36,7 +36,7 @@ export async function searchChat(session: ChatSession, typed: string): Promise<v
     return session.set({ search: { ...NO_SEARCH, isOpen: true } });
 
   session.set({ search: { ...before, text: typed } });
-  const hits = await dbService.findTextMatches(chatId, typed, await mentionNames());
+  const hits = await dbService.findMatches(chatId, typed, await mentionNames());
   const { search } = session.get();
   if (search.text !== typed) return;
   session.set({ search: { ...search, hits, position: 0 } });

@@ -7,12 +7,13 @@ import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
 import { toChatDetails } from "@/wire/records/conversation";
+import { friendProfileFrom } from "@/wire/records/friend";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { deletemessage } from "../actions/erase";
 import { onReaction } from "../reactions/react";
 import { changeTimer } from "../timer/changeTimer";
 import { createChatSession } from "./createSession";
-import { peerName } from "./peer";
+import { type Peer, peerName } from "./peer";
 import { followRow } from "./reload";
 import { type ChatState, initialState } from "./state";
 import type { ChatKind } from "./types";
@@ -132,4 +133,17 @@ describe("a chat without a partner", () => {
     await session.reload();
     expect(await session.send("Yes")).toBe(true);
   });
+});
+
+const PERSON: Peer = { kind: "person", person: friendProfileFrom({ userNumber: FRIEND }) };
+
+test.each([
+  ["disappears by a group's timer", { kind: "group" } as const, 30],
+  ["stays between two people", PERSON, 0],
+])("a shared card %s", async (_, peer, duration) => {
+  const { session } = await openGroup(ME);
+  session.set({ peer, bubbleDuration: 30 });
+  await session.send("{}", EMsgTypes.shareContact);
+  await session.reload();
+  expect(session.get().newest).toMatchObject({ type: EMsgTypes.shareContact, duration });
 });

@@ -16,6 +16,7 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
 import { secondsOf } from "../media/voice/times";
 import { contactCardOf, takeWaitingCard } from "../share/cards/card";
+import { isInGroup } from "./peer";
 import { isLockedForMe } from "./state";
 import type { Attached, ChatSession } from "./types";
 
@@ -71,7 +72,8 @@ export async function send(
   type: EMsgTypes = EMsgTypes.text,
 ): Promise<boolean> {
   if (!trim(written)) return false;
-  const disappearsAfter = hasTrait(type, "card") ? 0 : session.get().bubbleDuration;
+  const state = session.get();
+  const disappearsAfter = hasTrait(type, "card") && !isInGroup(state) ? 0 : state.bubbleDuration;
   return sendWithReply(
     session,
     (metaData) =>

@@ -37,6 +37,21 @@ describe("writing", () => {
     expect(adas.get().messages.at(-1)).toBe(question);
   });
 
+  test("photos for a friend are stored without a pause, in which the app could be closed", async () => {
+    const { ada, ben } = await twoPhones();
+    const adas = await openChatWith(ada, ben);
+    await adas.send("Look");
+    await eventually(() => adas.get().chat.id).toBeTruthy();
+
+    const photo = { file: new Blob(["photo"]), width: 1, height: 1, text: "" };
+    const choices = { allowDownload: true, viewOnce: false, bubbleDuration: 0 };
+    const quality = { compressionQuality: "COMPRESSED", metaCompression: null } as const;
+    const neverReloads = { ...adas, reload: () => new Promise<void>(() => {}) };
+    const result = { image: [photo, photo, photo], ...choices, ...quality };
+    void ada.sendPreviewedPhotos(neverReloads, result);
+    await eventually(() => ada.dbService.getMediaMsgs(chatOf(ada, ben))).toHaveLength(3);
+  });
+
   test("a chat under another keeps receiving, and sends to its own partner", async () => {
     const { server, ada, ben } = await twoPhones();
     const cleo = await openChatPhone(server, "Cleo");

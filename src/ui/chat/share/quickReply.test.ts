@@ -1,6 +1,15 @@
-import { eventually, textsOf } from "@testing/phones/chatting";
-import { groupOn, historyOn, joinedGroup, type Member, sayIn } from "@testing/phones/grouping";
+import { chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
+import {
+  groupOn,
+  historyOn,
+  joinedGroup,
+  type Member,
+  openMember,
+  sayIn,
+} from "@testing/phones/grouping";
+import { openServer } from "@testing/phones/messenger";
 import { expect, test } from "vitest";
+import { ECALLSTATES } from "@/wire/enums";
 import { friendProfileFrom } from "@/wire/records/friend";
 
 test("an answer to a group takes its timer, and reaches nobody once the group is out of reach", async () => {
@@ -25,4 +34,21 @@ test("an answer to a group takes its timer, and reaches nobody once the group is
   await answer("Deleted");
   await eventually(ben.alertRequests.get).toHaveLength(2);
   expect(await textsOf(ben, ada)).toEqual([]);
+});
+
+test("an answer to a stranger's request accepts it on both sides", async () => {
+  const server = await openServer();
+  const [ada, ben] = [await openMember(server, "Ada"), await openMember(server, "Ben")];
+  await ben.apiService.updateUser({ allowMessages: ECALLSTATES.ALLOW_CONTACT_REQ });
+  const chatOn = (phone: Member) => phone.dbService.getConversationsbyId(chatOf(ada, ben));
+  const message = await say(ada, ben, "Is this Ben?");
+  await eventually(() => chatOn(ben)).toMatchObject({ isSpam: true });
+  await eventually(() => chatOn(ada)).toMatchObject({ isInFriendsSpam: true });
+
+  const sender = friendProfileFrom({ userNumber: ada.userNumber });
+  await ben.sendQuickReply({ message, sender }, "It is");
+
+  await eventually(() => textsOf(ada, ben)).toEqual(["Is this Ben?", "It is"]);
+  await eventually(() => chatOn(ben)).toMatchObject({ isSpam: false });
+  await eventually(() => chatOn(ada)).toMatchObject({ isInFriendsSpam: false });
 });

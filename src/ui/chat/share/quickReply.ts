@@ -6,11 +6,13 @@ import { trim } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { groupStanding } from "@/groups/standing";
+import { notASpam } from "@/messaging/control/friends/actions";
 import type { BannerRequest } from "@/messaging/control/ports";
 import { sendTextToGroup } from "@/messaging/send/text";
 import { markRead } from "@/services/chat/reading";
 import { EChatIdInitial } from "@/wire/chatId";
 import { toChatDetails } from "@/wire/records/conversation";
+import type { FriendProfile } from "@/wire/records/friend";
 import { messageFrom } from "@/wire/records/message";
 import { createDraftKeeper } from "../composer/draftKeeper";
 import { sendTextToMultipleUsers } from "./forward/texts";
@@ -37,6 +39,18 @@ async function answerGroup(groupId: string, text: string): Promise<string | unde
   }
 }
 
+/** Says why it can't go. Whoever answers a request has accepted it. */
+async function answerPerson(
+  chatId: string,
+  sender: FriendProfile,
+  text: string,
+): Promise<string | undefined> {
+  const [refusal] = await sendTextToMultipleUsers([personTarget(sender)], [text]);
+  if (refusal) return refusal;
+  const chat = await dbService.getConversationsbyId(chatId);
+  if (chat?.isSpam) inBackground("Accepting a request", notASpam(chatId, sender.userNumber));
+}
+
 /** Answers a message from its banner, under the rules and the timer of its chat, without opening it. */
 export async function sendQuickReply(
   { message, sender }: Pick<BannerRequest, "message" | "sender">,
@@ -44,9 +58,9 @@ export async function sendQuickReply(
 ): Promise<void> {
   const { conversationId } = messageFrom(message);
   const text = trim(written);
-  const [refusal] = conversationId.startsWith(EChatIdInitial.singleChatPrefix)
-    ? await sendTextToMultipleUsers([personTarget(sender)], [text])
-    : [await answerGroup(conversationId, text)];
+  const refusal = conversationId.startsWith(EChatIdInitial.singleChatPrefix)
+    ? await answerPerson(conversationId, sender, text)
+    : await answerGroup(conversationId, text);
   if (refusal) alertService.show(refusal);
   else markRead(conversationId);
 }

@@ -1,11 +1,10 @@
-import { useRef } from "react";
+import type { MouseEvent } from "react";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { isSecondTap, notePress } from "@/ui/kit/gestures/doubleTap";
 import { PaginationComponent } from "./PaginationComponent";
 import styles from "./tours.module.css";
 
-/** A double tap turns one page. */
-const REST_MS = 400;
 /** More dots than this don't fit between the arrows on a small phone. */
 const MOST_DOTS = 3;
 
@@ -17,11 +16,10 @@ interface PagerArrowsProps {
 
 /** The way on and back at the foot of a tour, with its dots between them. */
 export function PagerArrows({ page, total, onPageChange }: PagerArrowsProps) {
-  const restsUntil = useRef(0);
-
-  function turn(by: number): void {
-    if (performance.now() < restsUntil.current) return;
-    restsUntil.current = performance.now() + REST_MS;
+  /** A double tap turns one page. */
+  function turn(event: MouseEvent, by: number): void {
+    if (isSecondTap(event)) return;
+    notePress(event);
     onPageChange(page + by);
   }
 
@@ -31,7 +29,7 @@ export function PagerArrows({ page, total, onPageChange }: PagerArrowsProps) {
         name="Back-01"
         label={translateText("BACK")}
         disabled={page === 0}
-        onClick={() => turn(-1)}
+        onClick={(event) => turn(event, -1)}
       />
       <PaginationComponent
         staticPagination={total <= MOST_DOTS}
@@ -44,7 +42,7 @@ export function PagerArrows({ page, total, onPageChange }: PagerArrowsProps) {
         label={translateText("NEXT")}
         className={styles.forward}
         disabled={page >= total - 1}
-        onClick={() => turn(1)}
+        onClick={(event) => turn(event, 1)}
       />
     </div>
   );

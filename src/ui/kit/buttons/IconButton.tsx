@@ -12,7 +12,7 @@ interface IconButtonProps extends ComponentProps<"button"> {
   variant?: "plain" | "accent" | "filled";
 }
 
-/** Children, such as a badge, are drawn over the icon. */
+/** A child is a badge, drawn over the icon. */
 export function IconButton({
   name,
   label,
@@ -28,7 +28,12 @@ export function IconButton({
       aria-label={label}
       title={label}
       {...button}
-      className={classNames(styles.icon, styles[variant], className)}
+      className={classNames(
+        styles.icon,
+        styles[variant],
+        children ? styles.badged : undefined,
+        className,
+      )}
     >
       <Icon name={name} size={size} />
       {children}

@@ -4,6 +4,7 @@ import { translateText } from "@/core/texts";
 import { IconButton } from "../buttons/IconButton";
 import { TextButton } from "../buttons/TextButton";
 import { classNames } from "../classNames";
+import { marksFocusedButton } from "../gestures/marksFocus";
 import { Icon } from "../icons/Icon";
 import styles from "./fields.module.css";
 import { isSubmitKey } from "./TextField";
@@ -57,7 +58,7 @@ export function SearchBarComponent(props: SearchBarProps) {
 
   return (
     <search className={classNames(styles.searchRow, props.className)}>
-      <div className={styles.search}>
+      <div {...marksFocusedButton} className={styles.search}>
         <Icon name="search" />
         <input
           ref={input}

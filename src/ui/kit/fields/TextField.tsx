@@ -1,5 +1,6 @@
 import { type ComponentProps, type KeyboardEvent, type ReactNode, useId } from "react";
 import { classNames } from "../classNames";
+import { marksFocusedButton } from "../gestures/marksFocus";
 import { Icon } from "../icons/Icon";
 import styles from "./fields.module.css";
 
@@ -43,6 +44,7 @@ export function TextField({
   return (
     <div className={className}>
       <div
+        {...marksFocusedButton}
         className={classNames(
           styles.field,
           error && styles.invalid,

@@ -15,6 +15,8 @@ import { isDisappearing } from "../../bubbles/disappearing/expiry";
 import { BubbleFrame } from "../../bubbles/frame/BubbleFrame";
 import { BubbleMeta } from "../../bubbles/marks/BubbleMeta";
 import type { BubbleProps } from "../../list/bubbleProps";
+import { useChat } from "../../session/context";
+import { Highlights } from "../../text/Highlights";
 import { TextInnerComponent } from "../../text/TextInnerComponent";
 import { SaveAndForward } from "../passOn/SaveAndForward";
 import { DownloadCard } from "../transfer/DownloadCard";
@@ -35,6 +37,11 @@ interface FrameProps extends BubbleProps {
 function captionOf(message: MessageRecord, isHere: boolean): string {
   if (!isImageOrVideo(message.type) || (isDisappearing(message) && !isHere)) return "";
   return visualContentOf(message.content).text ?? "";
+}
+
+function Caption({ text }: { text: string }) {
+  const searchText = useChat(({ search }) => search.text);
+  return searchText ? <Highlights text={text} searchText={searchText} /> : <Words text={text} />;
 }
 
 function ViewOnceBadge({ isOpened }: { isOpened: boolean }) {
@@ -106,7 +113,7 @@ export function PictureFrame({ box, heading, children, ...place }: FrameProps) {
             </>
           ) : (
             <>
-              <Words text={caption} />
+              <Caption text={caption} />
               <BubbleMeta message={message} />
             </>
           )}

@@ -6,9 +6,9 @@ import { askModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
+import { isSecondTap, notePress } from "@/ui/kit/gestures/doubleTap";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import composer from "../../composer/composer.module.css";
-import { isSecondTap, notePress } from "../../composer/doubleTap";
 import { useChat, useChatSession } from "../../session/context";
 import styles from "./bar.module.css";
 import { VoiceRecorderWaveComponent } from "./VoiceRecorderWaveComponent";
@@ -54,7 +54,10 @@ function Bar({ voiceNote }: { voiceNote: VoiceNote }) {
         label={translateText("DISCARD_VOICE_NOTE")}
         variant="accent"
         disabled={!isRecording && (!note || phase === "sending")}
-        onClick={() => inBackground("Discarding a voice note", voiceNote.discard())}
+        onClick={(event) => {
+          notePress(event);
+          inBackground("Discarding a voice note", voiceNote.discard());
+        }}
       />
       <div className={styles.pill}>
         <VoiceRecorderWaveComponent

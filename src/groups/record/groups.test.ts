@@ -1,0 +1,31 @@
+import { phone, withFreshDatabase } from "@testing/database";
+import { GROUP } from "@testing/messages";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { pathFinder } from "@/core/media/mediaPaths";
+import { dbService } from "@/db";
+import { updateGroup } from "./groups";
+
+withFreshDatabase();
+
+test("a new picture that can't be fetched at first comes with the next connection", async () => {
+  const fetching = vi
+    .spyOn(globalThis, "fetch")
+    .mockImplementationOnce(async () => new Response("busy", { status: 503 }))
+    .mockImplementation(async () => new Response("new"));
+  onTestFinished(() => fetching.mockRestore());
+  const [imageUrl, next] = ["https://yarvo.example/1", "https://yarvo.example/2"];
+  const old = { imageUrl, thumbLocalUrl: "old.jpg" };
+  await phone.files.write(pathFinder(old.thumbLocalUrl), new TextEncoder().encode("old"));
+  await dbService.addConversation({ chatId: GROUP, isGroup: true, ...old });
+  const stored = async () =>
+    (await dbService.getConversationsbyId(GROUP)) ?? expect.fail("The group is gone");
+
+  await updateGroup(await stored(), { imageUrl: next });
+  await vi.waitFor(() => expect(fetching).toHaveBeenCalledTimes(1));
+  await updateGroup(await stored(), {});
+  await vi.waitFor(async () => {
+    const { thumbLocalUrl } = await stored();
+    expect(await phone.files.readText(pathFinder(thumbLocalUrl))).toBe("new");
+  });
+  expect(await phone.files.exists(pathFinder(old.thumbLocalUrl))).toBe(false);
+});

@@ -19,6 +19,7 @@ import {
   openServer,
   storeFriend,
 } from "@testing/phones/messenger";
+import { startStopwatch } from "@testing/stopwatch";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -479,6 +480,29 @@ test("a download goes on where a line that comes and goes has broken it", async 
   }
   expect(await digestsHere).toEqual(digests);
   expect(ben.line.bytesReceived() - before).toBeLessThan(6000 * KB);
+});
+
+test("what moved on a line that died unnoticed moves again once the phone has connected anew", async () => {
+  const { ada, ben, send, onServer } = await setUp();
+  const coming = await send(EMsgTypes.file, [4000 * KB]);
+  const row = await arrivalOn(ben, coming.message);
+  ben.line.slowTo(400 * KB);
+  const arrived = digestsOn(ben, row);
+  ada.line.slowTo(100 * KB);
+  const going = await send(EMsgTypes.file, [2000 * KB]);
+  await eventually(onServer).toContainEqual(expect.stringMatching(/\.part$/));
+  await eventually(() => ben.transferOf(row)?.percent ?? 0).toBeGreaterThan(0);
+
+  for (const { line } of [ada, ben]) line.swallow("both");
+  const seconds = startStopwatch();
+  for (const { line, socketState } of [ada, ben]) {
+    await eventually(() => socketState.get()).toBe("connecting");
+    line.slowTo(Number.POSITIVE_INFINITY);
+    line.restore();
+  }
+  expect(await arrived).toEqual(coming.digests);
+  expect(await digestsOn(ben, going.message)).toEqual(going.digests);
+  expect(seconds()).toBeLessThan(25);
 });
 
 test("a file over the limit, a full server and a full disk are said", async () => {

@@ -230,6 +230,12 @@ test("admins settle the group's affairs, and nobody else does", async () => {
   for (const phone of members) {
     await eventually(async () => (await groupOn(phone, groupId))?.admin.toSorted()).toEqual(both);
   }
+  for (const admin of [ada, ben]) {
+    const inviteLink = await admin.groupActions.resetLink(groupId);
+    for (const phone of [ada, ben]) {
+      await eventually(() => groupOn(phone, groupId)).toMatchObject({ inviteLink });
+    }
+  }
 
   await cleo.goOffline();
   await ben.groupActions.setProfile(groupId, { name: "Runners", description: "Early" });

@@ -236,6 +236,23 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     }
   });
 
+  test("a call is logged on the account's devices, though the line went as its chat was being made", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    const tablet = await ada.openSecondDevice();
+    await dial(ada, ben);
+    await phaseOf(ben).toBe("incoming");
+    const { getUserReferral } = ada.apiService;
+    const asking = vi.spyOn(ada.apiService, "getUserReferral");
+    asking.mockImplementationOnce((number) => {
+      ada.line.cut();
+      return getUserReferral(number);
+    });
+    ada.controls.hangUp();
+    await eventually(() => asking.mock.settledResults[0]?.type).toBe("rejected");
+    await ada.goOnline();
+    await eventually(async () => (await logOf(tablet)).notices).toBe(1);
+  });
+
   test("when the way between the phones is lost, the call finds it again or ends", async () => {
     const { ada, ben } = await adaAndBen(server);
     await connect(ada, ben);

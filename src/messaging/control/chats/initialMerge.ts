@@ -26,6 +26,7 @@ type Fields = Partial<ConversationRecord>;
 type FieldName = keyof ConversationRecord;
 
 const CHAT_FIELDS: readonly FieldName[] = [
+  "created",
   "updated",
   // A request that was accepted on another device: left as one, it would be deleted as unlisted.
   "isSpam",
@@ -79,7 +80,8 @@ function withMuteSettled(stored: ConversationRecord, changes: Fields): Fields {
   return { ...changes, ...differences(chat, settled, ["isMuted", "mutedAt", "mutedDuration"]) };
 }
 
-async function updateChat(
+/** Brings a stored chat in line with what the server says of it. */
+export async function updateChat(
   stored: ConversationRecord,
   { chatId, fields }: ServerChat,
   account: string,

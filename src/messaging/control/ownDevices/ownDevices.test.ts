@@ -117,16 +117,34 @@ describe("a second device", () => {
     const written = await say(bob, ada, "As it rang");
     const content = JSON.stringify({ logData: { id: "9", from: bob.userNumber } });
     const call = { conversationId: chatId, type: EMsgTypes.missedCall, content };
-    const noted = [[ada, 1000] as const, [tablet, -1000] as const];
-    for (const [phone, later] of noted) {
+    const later = (ms: number) => String(Number(written.created) + ms);
+    // The tablet was away, and has it by a notice that left later.
+    const noted = [
+      [ada, { created: later(1000), time: later(1000) }],
+      [tablet, { created: later(-1000), time: later(2000) }],
+    ] as const;
+    for (const [phone, times] of noted) {
       await eventually(() => rowsOn(phone, chatId)).toContain("As it rang");
-      const time = String(Number(written.created) + later);
-      await phone.dbService.addMessage({ ...call, created: time, time, user: bob.userNumber });
+      await phone.dbService.addMessage({ ...call, ...times, user: bob.userNumber });
     }
-    const lastCreated = String(Number(written.created) + 1000);
+    const lastCreated = later(1000);
     const mark = { type: EMsgTypes.messageSeen, conversationId: chatId, lastCreated, callId: "9" };
     const [from, to] = [ada.userNumber, ada.userNumber];
     ada.socketService.emitSocketEvent(EScoketEvents.chatConfig, { ...mark, from, to });
+    await eventually(() => tablet.dbService.getUnreadConversationCountById(chatId)).toBe(0);
+  });
+
+  test("has read what stood before a message that has disappeared there", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    const later = (ms: number) => String(Number(bob.getUniqueMessageTime()) + ms);
+    const text = { conversationId: chatId, type: EMsgTypes.text, user: bob.userNumber };
+    // Both were written offline, and left together.
+    const lasting = { ...text, content: "Lasting", created: later(0), time: later(2000) };
+    for (const { dbService } of [ada, tablet]) await dbService.addMessage(lasting);
+    const brief = { ...text, content: "Brief", created: later(1000), time: later(3000) };
+    await ada.dbService.addMessage({ ...brief, duration: 60 });
+    ada.markRead(chatId);
     await eventually(() => tablet.dbService.getUnreadConversationCountById(chatId)).toBe(0);
   });
 

@@ -71,7 +71,10 @@ export async function processCall(payload: unknown): Promise<void> {
   await raiseIncomingCall(incomingCall(otherUser, data));
 }
 
-/** Of the calls that began while the phone was away and still ring, the first is raised. */
+/**
+ * Of the calls that began while the phone was away and still ring, the first is raised. The others are
+ * told that the line is busy.
+ */
 export async function processCallInitialCallEvent(payload: unknown): Promise<void> {
   for (const entry of listFrom(recordFrom(payload).data)) {
     const call = checked(pendingCallShape, entry);

@@ -158,10 +158,9 @@ const hideCalls: OwnChange = async (change, account) => {
 /** Takes the calls out of their chats and out of the call log. */
 const deleteCalls: OwnChange = async (change, account) => {
   const calls = await callsIn(change, account);
-  for (const call of calls) {
-    await dbService.deleteCallLogMsgFromChat(call);
-    await dbService.deleteCallLog(callIdOf(call));
-  }
+  for (const call of calls) await dbService.deleteCallLogMsgFromChat(call);
+  // At once: for each deletion all the account's calls are read.
+  await dbService.deleteCallLog(...calls.map(callIdOf));
   await refreshChatsOf(calls);
 };
 

@@ -197,6 +197,38 @@ test("whoever was away learns that he is out, also by what he did on his other p
   expect(await standingOn(tablet)()).toBe("asking");
 });
 
+test("erasing a group on one's tablet spares what the tablet has never had", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const tablet = await ben.openSecondDevice();
+  await eventually(() => groupOn(tablet, groupId)).toBeTruthy();
+  await sayIn(groupId, ada, "old");
+  await eventually(() => wordsOn(tablet, groupId)).toEqual(["old"]);
+  await tablet.goOffline();
+  await sayIn(groupId, ada, "news");
+  await eventually(() => wordsOn(ben, groupId)).toEqual(["old", "news"]);
+  await ben.goOffline();
+  await ben.groupActions.write({ groupId, text: "from a tunnel" });
+
+  await tablet.groupActions.eraseAllForMe(groupId);
+  await tablet.goOnline();
+  await eventually(() => wordsOn(tablet, groupId)).toEqual(["news"]);
+  await ben.goOnline();
+  for (const phone of [ben, tablet]) {
+    await eventually(() => wordsOn(phone, groupId)).toEqual(["news", "from a tunnel"]);
+  }
+  expect(await wordsOn(ada, groupId)).toEqual(["old", "news", "from a tunnel"]);
+
+  await ben.goOffline();
+  await ben.groupActions.write({ groupId, text: "from another" });
+  await tablet.groupActions.eraseOwnForMe(groupId);
+  await ben.goOnline();
+  await eventually(() => wordsOn(ada, groupId)).toContain("from another");
+  for (const phone of [ben, tablet]) {
+    await eventually(() => wordsOn(phone, groupId)).toEqual(["news", "from another"]);
+  }
+});
+
 test("who joins is listed also where the chat was erased before that was heard", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;
@@ -207,6 +239,7 @@ test("who joins is listed also where the chat was erased before that was heard",
   await cleo.goOffline();
   await cleo.groupActions.accept(groupId);
 
+  await sayIn(groupId, ben, "Is she coming?");
   await ben.groupActions.eraseAllForMe(groupId);
   await cleo.goOnline();
   const membersOn = async (phone: Member) => (await rowOn(phone, groupId)).chatContainIDs;
@@ -229,6 +262,12 @@ test("admins settle the group's affairs, and nobody else does", async () => {
   const both = [ada.userNumber, ben.userNumber].sort();
   for (const phone of members) {
     await eventually(async () => (await groupOn(phone, groupId))?.admin.toSorted()).toEqual(both);
+  }
+  for (const admin of [ada, ben]) {
+    const inviteLink = await admin.groupActions.resetLink(groupId);
+    for (const phone of [ada, ben]) {
+      await eventually(() => groupOn(phone, groupId)).toMatchObject({ inviteLink });
+    }
   }
 
   await cleo.goOffline();

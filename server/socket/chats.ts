@@ -72,8 +72,13 @@ export function showChat(
 }
 
 /** To the partner, and to the sender's other devices. */
-export function announceChat(hub: Hub, { from, to, chatId }: Pair, partner: Audience): void {
+export function announceChat(
+  hub: Hub,
+  { from, to, chatId }: Pair,
+  partner: Audience,
+  own = otherDevicesOf(from),
+): void {
   const chat = hub.store.conversations.find(from.account, chatId);
   if (!chat) return;
-  for (const audience of [partner, otherDevicesOf(from)]) showChat(hub, audience, chat, to);
+  for (const audience of [partner, own]) showChat(hub, audience, chat, to);
 }

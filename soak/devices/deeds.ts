@@ -9,6 +9,8 @@ import type { Hands } from "./hands";
 
 export interface Doer {
   hands: Hands;
+  /** Both of his devices. */
+  own: readonly Hands[];
   chatId: string;
   /** The other person. */
   other: string;
@@ -123,9 +125,15 @@ const read: Deed = {
 
 const empty: Deed = {
   weight: 1,
-  perform: ifStored("erases it all for himself", ({ hands, chatId, partner }) =>
-    partner ? hands.eraseChatForMe(chatId) : hands.groupActions.eraseAllForMe(chatId),
-  ),
+  perform: ifStored("erases it all for himself", async ({ hands, own, chatId, partner }) => {
+    if (!partner) return hands.groupActions.eraseAllForMe(chatId);
+    // What is yet to be sent, or has left without an answer, may stay on one of the two alone.
+    for (const { dbService } of own) {
+      const rows = await dbService.getMessagebyChatId(chatId);
+      if (rows.some((row) => row.isMine && !row.isMsgSent)) return "has yet to send something";
+    }
+    return hands.eraseChatForMe(chatId);
+  }),
 };
 const emptyForAll: Deed = {
   weight: 1,
@@ -208,6 +216,8 @@ function press({ callsHere }: Hands, friend: FriendRecord): Promise<void> {
 }
 
 const call: Deed = {
+  // Its notice leaves behind a question to the server, and a kill between the two loses it.
+  isRequest: true,
   weight: 3,
   perform: whenHere(async ({ hands, partner, theirs, random }) => {
     const friend = await hands.dbService.getFriendByNumber(partner);
@@ -223,6 +233,9 @@ const call: Deed = {
       (hangsUpFirst ? hands : rung).callControls.hangUp();
     } else hands.callControls.hangUp();
     await sees([hands], "ended", undefined);
+    // The clock doesn't leap while it rings, and nobody is killed before its notice has left.
+    for (const it of theirs) await sees([it], "ended", undefined);
+    await pause(200);
     return `calls, which is ${rung ? ending : "not heard"}`;
   }),
 };
@@ -265,9 +278,14 @@ const renameSelf: Deed = {
 };
 
 const guard: Deed = {
-  weight: 2,
+  weight: 3,
   async perform({ hands, partner, random }) {
     if (!partner) return;
+    if (random.below(2) === 0) {
+      const mode = random.pick(["OFF", "BLOCK_EVERYONE"] as const);
+      await hands.saveScreenshotPolicy({ mode, excludedNumbers: [], specificNumbers: [] });
+      return `sets the screenshot policy to ${mode}`;
+    }
     const numbers = random.below(2) === 0 ? [] : [partner];
     await hands.saveBlockUponScreenshot(numbers);
     return `locks out upon screenshots ${numbers}`;

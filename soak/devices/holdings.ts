@@ -5,6 +5,7 @@ import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
+import { writtenAt } from "@/wire/time";
 import type { Hands } from "./hands";
 
 type Fields = Record<string, unknown>;
@@ -88,7 +89,7 @@ function contentOf({ type, content }: MessageRecord): unknown {
 
 /** By a name for each thing that is shown, so that a difference says where it is. */
 export async function holdingsOf(
-  { dbService, corvelService }: Hands,
+  { dbService, corvelService, userNumber }: Hands,
   apart: ReadonlySet<string>,
 ): Promise<Record<string, Fields>> {
   const held: Record<string, Fields> = {};
@@ -108,6 +109,8 @@ export async function holdingsOf(
         user: preview?.user,
         dot: preview?.dotBadge,
       };
+    const erasures = await dbService.getErasuresOf(chatId, userNumber);
+    const erasedUpTo = Math.max(0, ...erasures.map(({ upTo }) => upTo));
     for (const row of await dbService.getMessagebyChatId(chatId)) {
       // Nothing tells a device that was away of a message that came and went.
       if (row.isMsgDeleted) continue;
@@ -115,6 +118,8 @@ export async function holdingsOf(
       if (row.type === EMsgTypes.reaction) continue;
       // When both people lock at once, each device turns down whichever it hears of second.
       if (row.type === EMsgTypes.offlineLock) continue;
+      // One that waited to be sent as the chat was erased elsewhere stays where it was written.
+      if (hasTrait(row.type, "setting") && writtenAt(row) <= erasedUpTo) continue;
       // Whom somebody has invited is said only where it was heard of at once.
       if (row.type === EGroupTypes.ADD_USER && row.metaData.receiver !== row.user) continue;
       // What was on its way to a group as its author left on his other device counts as refused here,

@@ -122,9 +122,11 @@ export async function runDevices({ seed, rounds, log }: DevicesRun): Promise<str
       const isStruck = random.below(8) === 0 && !deed.isRequest;
       const blow = isStruck ? random.pick(["line", "kill"] as const) : undefined;
       const afterMs = random.below(30);
+      const own = devices.filter((it) => it.hands.userNumber === hands.userNumber);
       const doer: Doer = {
         ...{ hands, chatId, random, isAway: device.isAway },
-        isWhole: devices.every((it) => it.hands.userNumber !== hands.userNumber || !it.isAway),
+        own: own.map((it) => it.hands),
+        isWhole: own.every((it) => !it.isAway),
         other: partner,
         theirs: devices.filter((it) => it.hands.userNumber === partner).map((it) => it.hands),
         partner: isPair ? partner : undefined,

@@ -14,6 +14,7 @@ import {
 import { chatOf, eventually } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { ECALLSTATES } from "@/wire/enums";
 
 let server: TestServer;
 
@@ -150,6 +151,32 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     }
   });
 
+  test("who calls a phone that talks and has lost its line is busy once that is back", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    const eve = await openCaller(server, "Eve");
+    await befriend(eve, ben);
+    const throughDeadLine = async (act: () => Promise<void>) => {
+      await ben.goOffline();
+      await act();
+      await ben.goOnline();
+    };
+    await dial(ada, ben);
+    await phaseOf(ben).toBe("incoming");
+    // What rings here all along stands in the server's list as well, ahead of Eve's call.
+    await throughDeadLine(() => dial(eve, ben));
+    await endOf(eve).toBe("busy");
+    expect(ben.call()).toMatchObject({
+      phase: "incoming",
+      participants: [{ person: { userName: "Ada" } }],
+    });
+
+    await ben.controls.answerCall();
+    await phaseOf(ada).toBe("connected");
+    await throughDeadLine(() => redial(eve, ben));
+    await endOf(eve).toBe("busy");
+    expect(ada.call()?.phase).toBe("connected");
+  });
+
   test("a phone whose line is just coming back can call, and answer", async () => {
     const { ada, ben } = await adaAndBen(server);
     /** As in somebody's hand who has opened the app a moment ago. */
@@ -163,6 +190,18 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await phaseOf(ben).toBe("incoming");
     await reconnecting(ben, () => ben.controls.answerCall());
     await phaseOf(ada).toBe("connected");
+  });
+
+  test("a stranger's call opens no more than a request where strangers have to ask", async () => {
+    const [ada, ben] = [await openCaller(server, "Ada"), await openCaller(server, "Ben")];
+    const { ALLOW_EVERYONE: allowCalls, ALLOW_CONTACT_REQ: allowMessages } = ECALLSTATES;
+    await ben.apiService.updateUser({ allowCalls, allowMessages });
+    await ada.engine.newInitCall(null, ben.userNumber, true);
+    await phaseOf(ben).toBe("incoming");
+    ada.controls.hangUp();
+    await eventually(() => logOf(ben)).toEqual({ logs: ["missed"], notices: 1 });
+    const chatAtBens = () => ben.dbService.getConversationsbyId(chatOf(ada, ben));
+    await eventually(chatAtBens).toMatchObject({ isSpam: true });
   });
 
   test("a phone that was off learns of the call that it missed", async () => {
@@ -195,6 +234,23 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     for (const phone of [ada, tablet]) {
       await eventually(async () => (await logOf(phone)).notices).toBe(notices);
     }
+  });
+
+  test("a call is logged on the account's devices, though the line went as its chat was being made", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    const tablet = await ada.openSecondDevice();
+    await dial(ada, ben);
+    await phaseOf(ben).toBe("incoming");
+    const { getUserReferral } = ada.apiService;
+    const asking = vi.spyOn(ada.apiService, "getUserReferral");
+    asking.mockImplementationOnce((number) => {
+      ada.line.cut();
+      return getUserReferral(number);
+    });
+    ada.controls.hangUp();
+    await eventually(() => asking.mock.settledResults[0]?.type).toBe("rejected");
+    await ada.goOnline();
+    await eventually(async () => (await logOf(tablet)).notices).toBe(1);
   });
 
   test("when the way between the phones is lost, the call finds it again or ends", async () => {

@@ -1,6 +1,8 @@
 /** A call's entry in the log and its notice in the chat, in the one form that both phones store. */
 
+import { ApiError } from "@/api/errors";
 import { requireCurrentUser } from "@/core/account";
+import { DeadlineError } from "@/core/async/deadline";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { getUniqueMessageTime } from "@/core/time/clock";
@@ -85,10 +87,15 @@ export async function storeNotice(
   await dbService.setLastMessageOnMessageDelete(notice.conversationId, account);
 }
 
+function isOfLine(error: unknown): boolean {
+  if (error instanceof ApiError) return error.reason === "network" || error.reason === "timeout";
+  return error instanceof UnreachableError || error instanceof DeadlineError;
+}
+
 /** Without a line it waits in the socket's queue. The server makes a chat for it if there is none. */
 export async function sendNotice(notice: MessageDraft, to: string): Promise<void> {
   await ensureConversation(to).catch((error: unknown) => {
-    if (!(error instanceof UnreachableError)) throw error;
+    if (!isOfLine(error)) throw error;
   });
   await addMessage(messageFrom(notice), { to });
 }
@@ -108,7 +115,8 @@ export async function emitCallLog(
   const friend = await getFriendFromNativeSettings(other);
   const log = logOf(call, friend, account);
   const notice = noticeOf(call, log);
-  await ensureLocalConversation(other, account);
+  // A stranger's may have to wait among the requests, so its caller opens it for both.
+  if (call.isOutgoing || friend.isInMyContacts) await ensureLocalConversation(other, account);
   await storeNotice(call, notice, account);
   await callPorts.addCallLog(log, account);
   if (isSent) inBackground("Telling of a call", sendNotice(notice, other));

@@ -9,7 +9,7 @@ import { byMember } from "../../views/conversation";
 import { announceChat, chatIdOf, openChat, pairOf, partnerIn } from "../chats";
 import type { Connection } from "../connections";
 import { wasErased } from "../erasure";
-import { type Audience, admit, findPair, otherDevicesOf, type Pair } from "../gate";
+import { type Audience, admit, findPair, otherDevicesOf, ownDevicesOf, type Pair } from "../gate";
 import { shareReadMark as shareReadMarkInGroup } from "../groups/reporting";
 import type { Hub } from "../hub";
 import { envelopeOf, messageOf, vouched, writtenOf } from "../messages";
@@ -65,16 +65,18 @@ type Sending = z.infer<typeof sending>;
 const SAVED = { status: "ok", type: "msg_saved" };
 const RELAYED = { status: "ok", type: "other_user_online" };
 
-/** The message's place in its chat: what a person writes must find a chat to appear in. */
+/** The message's place in its chat: what a person writes, and a call, must find a chat to appear in. */
 function enterInChat(hub: Hub, pair: Pair, partner: Audience, input: Sending): void {
   const { message, pushToken, syncPushToken } = input;
   const { conversations } = hub.store;
   const { chatId, chat } = pair;
-  const opens = isContent(message.type) && (!chat || chat.members.some((it) => it.isDeleted));
+  const needsChat = isContent(message.type) || hasTrait(message.type, "call");
+  const opens = needsChat && (!chat || chat.members.some((it) => it.isDeleted));
   if (opens) openChat(hub, pair);
   if (pushToken && (syncPushToken || !chat?.pushId)) conversations.setPushId(chatId, pushToken);
   if (isShownInChat(message.type)) conversations.touch(chatId, writtenOf(message));
-  if (opens) announceChat(hub, pair, partner);
+  // The sender began a deleted one anew too, and doesn't know what was set in it.
+  if (opens) announceChat(hub, pair, partner, chat ? ownDevicesOf(pair.from) : undefined);
 }
 
 function countTowardsLimit({ store }: Hub, pair: Pair, type: EMsgTypes, name: string): void {

@@ -62,6 +62,21 @@ describe("conversations", () => {
     });
   });
 
+  test("a call whose notice had to wait finds its chat again, though both have erased it", async () => {
+    const [a, b] = [await connect(ada), await connect(bob)];
+    await a.ask("convoConfig", creation({}));
+    await a.ask("convoConfig", { type: "DELETEFOREVEYONE", conversation: { chatId } });
+    await a.ask("chatConfig", toBob(String(Date.now() + 1), { type: "acceptedCall" }));
+    const listed = [{ data: { conversations: [{ chatId }] } }];
+    for (const person of [ada, bob]) {
+      expect((await connect(person)).payloadsOf("INIT")).toMatchObject(listed);
+    }
+    // Also where it was begun anew, without what had been set in it.
+    for (const { payloadsOf } of [a, b]) {
+      expect(payloadsOf("convoConfig").at(-1)).toMatchObject({ type: "CREATE" });
+    }
+  });
+
   test("a phone is sent no chat again that it names, until that changes", async () => {
     const a = await connect(ada);
     await a.ask("convoConfig", creation({}));

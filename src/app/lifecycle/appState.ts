@@ -1,10 +1,8 @@
 import { isAppLocked } from "@/core/appLock";
-import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { socketEmitter } from "@/core/commands";
 import { corvelService } from "@/core/corvel";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
-import { backupEngine } from "@/core/engines/backup";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
@@ -17,6 +15,7 @@ import { postponeSelfDestruct } from "@/services/retention/selfDestruct";
 import { checkSixDigit, unlockIfWaived } from "@/services/security/lock";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
 import { getMaintenanceStatus } from "@/services/server/maintenance";
+import { catchUpBackup } from "@/services/session/catchUpBackup";
 import { tolerate } from "@/services/session/tolerate";
 import { leaveField } from "@/ui/shell/keyboard";
 import { openDatabase } from "../openDatabase";
@@ -24,7 +23,6 @@ import { planBackground } from "./backgroundRules";
 
 /** The biometric prompt hides and shows the app itself, which is no return to act on. */
 const BIOMETRIC_SETTLE_MS = 500;
-const BACKUP_DELAY_MS = 5000;
 /** A call's last words, and its notice, go out first. */
 const CALL_CLOSES_WITHIN_MS = 2000;
 
@@ -37,16 +35,6 @@ const hasUser = () => Boolean(corvelService.get().userNumber);
 
 export function connect(): void {
   socketEmitter({ type: "initSocket", payload: { initSocket: true, checkForConnection: true } });
-}
-
-/** Once the app has had time to open: the engine's code and its work would be in the way. */
-export function catchUpBackup(trigger: "app-start" | "app-active"): void {
-  const isSameAccount = watchAccount();
-  setTimeout(() => {
-    // A sign-in that has begun since asks for its own backup.
-    if (!hasUser() || !isSameAccount()) return;
-    backupEngine.tell("Catching up with the backup", (backup) => backup.catchUp(trigger));
-  }, BACKUP_DELAY_MS);
 }
 
 async function takeWaitingMessages(): Promise<void> {

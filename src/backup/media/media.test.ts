@@ -175,24 +175,40 @@ test("whoever erases the chats while their files wait for Wi-Fi is offered them 
   expect(phone.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
 });
 
-test("files wait for Wi-Fi, and what a kill has left goes up at the next start", async () => {
-  const first = { 1001: { type: "voice", content: "Yarvo/first.m4a" } };
-  const { server, ...scene } = await adaWhoKeeps(first);
-  let { ada } = scene;
+test.each<[string, (phone: BackupPhone) => Promise<unknown>]>([
+  ["the person", (phone) => phone.runBackupNow()],
+  ["the phone's timer", (phone) => phone.runScheduledBackup("scheduler")],
+])("the files of a backup that %s began wait for a line that they may use", async (_, run) => {
+  const { server, ada } = await adaWhoKeeps({ 1001: { type: "voice", content: "Yarvo/a.m4a" } });
   await switchOn(ada);
   ada.device.setNetwork({ type: "cellular" });
-  expect(await ada.runBackupNow()).toMatchObject({ ok: true });
+  expect(await run(ada)).toMatchObject({ ok: true });
   expect(objectsOf(server, ada)).toEqual([]);
   ada.device.setNetwork({ type: "wifi" });
   await eventually(() => objectsOf(server, ada).length).toBe(1);
 
-  await keep(ada, { 1002: { type: "voice", content: "Yarvo/second.m4a" } });
+  await keep(ada, { 1002: { type: "voice", content: "Yarvo/b.m4a" } });
+  ada.device.setNetwork({ type: "cellular" });
+  expect(await ada.runBackupNow()).toMatchObject({ ok: true });
+  ada.setBackupMediaNetwork("any");
+  ada.device.setNetwork({ connected: false });
+  expect(objectsOf(server, ada)).toHaveLength(1);
+  ada.device.setNetwork({ connected: true });
+  await eventually(() => objectsOf(server, ada).length).toBe(2);
+});
+
+test("files that a killed app has left go up at the next start", async () => {
+  const { server, ...scene } = await adaWhoKeeps({
+    1001: { type: "voice", content: "Yarvo/a.m4a" },
+  });
+  let { ada } = scene;
+  await switchOn(ada);
   ada.device.setNetwork({ type: "cellular" });
   expect(await ada.runBackupNow()).toMatchObject({ ok: true });
   ada = await ada.restart();
-  expect(objectsOf(server, ada)).toHaveLength(1);
+  expect(objectsOf(server, ada)).toEqual([]);
   await ada.backup.catchUp("app-start");
-  await eventually(() => objectsOf(server, ada).length).toBe(2);
+  await eventually(() => objectsOf(server, ada).length).toBe(1);
   await eventually(() => ada.backupPrefs.successReported.of(ada.userNumber).get()).toBe(
     ada.getLastBackupAt(),
   );

@@ -27,8 +27,8 @@ function onChange(): void {
   if ((hasBecomeFree || hasReturned) && isMediaRestorePending(account)) {
     inBackground("Restoring media again", startMediaRestore(account));
   }
-  const waitedForWifi = isBackupMediaIncluded(account) && getBackupMediaNetwork(account) === "wifi";
-  if (hasBecomeFree && isBackupEnabled(account) && waitedForWifi) {
+  const mayGoOn = getBackupMediaNetwork(account) === "wifi" ? hasBecomeFree : hasReturned;
+  if (mayGoOn && isBackupEnabled(account) && isBackupMediaIncluded(account)) {
     inBackground("Uploading media again", resumeMediaUploadWatch());
   }
 }

@@ -96,6 +96,8 @@ async function runScheduled(source: string): Promise<BackupRunResult> {
   const isOnline =
     isVemmoDestination(account) || (await ensureBucketSession(`scheduled(${source})`, account));
   if (!isOnline) return refused("no-session");
+  // Backup may have been switched on since the app was opened, and its files may have to wait for Wi-Fi.
+  watchNetworkForMedia();
   inBackground("Repeating purges", retryPendingPurges());
   const run = performBackupRun(account, source).catch((error: unknown) => {
     logFailure("A scheduled backup", error);

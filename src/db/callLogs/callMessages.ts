@@ -31,6 +31,13 @@ export function callIdIn(notice: Record<string, unknown>): string {
 export const callIdOf = ({ content }: Pick<MessageRecord, "content">) =>
   callIdIn(recordFrom(content));
 
+/** What is remembered of a deleted call: its notice may still come, under a time of its own. */
+export const deletedCall = (id: string, account: string) => ({
+  conversationId: "",
+  created: `call ${id}`,
+  user: account,
+});
+
 export async function getCallIds(chatId: string, createds: readonly string[]): Promise<string[]> {
   const listed = and(inChat(currentAccount(), chatId), CALL, oneOf("created", createds));
   return (await selectMessages(listed)).map(callIdOf);

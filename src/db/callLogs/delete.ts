@@ -8,10 +8,10 @@ import { setLastMessageOnMessageDelete } from "../conversations/lastMessage";
 import { getConversationsCountbyId } from "../conversations/unread";
 import { currentAccount } from "../engine/account";
 import { orElse, readRows, writeAll } from "../engine/execute";
-import { markersFor } from "../messages/delete/markers";
+import { markerOf, markersFor } from "../messages/delete/markers";
 import { removal } from "../messages/delete/remove";
-import { and, byKey, CALL } from "../messages/filter";
-import { type CallInChat, readCalls } from "./callMessages";
+import { and, byKey, CALL, oneOf } from "../messages/filter";
+import { type CallInChat, deletedCall, readCalls } from "./callMessages";
 
 /** Some of an account's calls, said once for the table and once for the messages. */
 interface CallScope {
@@ -62,9 +62,15 @@ async function refreshChats(removed: readonly CallInChat[], account: string): Pr
   }
 }
 
-async function deleteCalls(scope: CallScope, account: string): Promise<void> {
-  const calls = await callsIn(scope, account);
+/** Writes before it waits. */
+async function removeCalls(
+  scope: CallScope,
+  calls: readonly CallInChat[],
+  account: string,
+  ids: readonly string[] = calls.flatMap(({ call }) => call.id || []),
+): Promise<void> {
   await writeAll([
+    ...ids.map((id) => markerOf(deletedCall(id, account), account)),
     {
       sql: `DELETE FROM callLogs WHERE isLogFor = ? AND ${scope.condition}`,
       params: [account, ...scope.params],
@@ -75,6 +81,10 @@ async function deleteCalls(scope: CallScope, account: string): Promise<void> {
     }),
   ]);
   await refreshChats(calls, account);
+}
+
+async function deleteCalls(scope: CallScope, account: string): Promise<void> {
+  await removeCalls(scope, await callsIn(scope, account), account);
 }
 
 export function deleteAllCallLogs(
@@ -88,14 +98,18 @@ export function deleteAllCallLogs(
   );
 }
 
+/** Finds the calls. What it gives deletes them, and can share a commit with the event that tells of it. */
+export async function deletionOfCalls(ids: readonly string[]): Promise<() => Promise<void>> {
+  const account = currentAccount();
+  const named = new Set(ids);
+  const { sql: condition, params } = oneOf("id", ids);
+  const scope: CallScope = { condition, params, includes: ({ id }) => named.has(id) };
+  const calls = await callsIn(scope, account);
+  return () => removeCalls(scope, calls, account, ids);
+}
+
 export async function deleteCallLog(id: string): Promise<void> {
-  if (!id) return;
-  const scope: CallScope = {
-    condition: "id = ?",
-    params: [id],
-    includes: (call) => call.id === id,
-  };
-  await deleteCalls(scope, currentAccount());
+  if (id) await (await deletionOfCalls([id]))();
 }
 
 export function deleteCalllogsByNumber(

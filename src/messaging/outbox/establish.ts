@@ -24,7 +24,7 @@ import {
 } from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
 import { APP_VERSION } from "@/wire/version";
-import { isMuteOn, processMutedConversations } from "../chats/settings";
+import { emitOfflineLockEvent, isMuteOn, processMutedConversations } from "../chats/settings";
 import { creator, getFriendFromServer } from "../friends/lookup";
 import { assertSignedIn } from "../friends/store";
 import { messagingPorts } from "../ports";
@@ -73,17 +73,41 @@ async function askAbout(conversationId: string, to: string) {
   const answer = await socketService.askServer(event, { conversationId });
   const held: Known | undefined = checked(conversationExistsReplyShape, answer)?.message;
   if (!held?.isExist) return null;
-  const { bubbleMessageTimer, offlineLockedBy, pushId, ...details } = toChatDetails(held);
+  const { created, bubbleMessageTimer, offlineLockedBy, pushId, ...details } = toChatDetails(held);
+  const { enableChatLock, chatLockedFor, blockUponSsFor } = details;
   const { isMuted, mutedAt, mutedDuration } = processMutedConversations(details);
   return {
     isAnyoneDeleted: Object.values(memberFlagsFrom(held.isDeleted)).includes(true),
     isRequest: memberFlagsFrom(held.isSpam)[to] ?? false,
     settings: {
-      ...{ bubbleMessageTimer, isMuted, mutedAt, mutedDuration, offlineLockedBy },
+      ...{ created, bubbleMessageTimer, isMuted, mutedAt, mutedDuration, offlineLockedBy },
       offlineLocked: offlineLockedBy !== "",
       ...(pushId && { pushId }),
     },
+    locks: { enableChatLock, chatLockedFor, blockUponSsFor },
   };
+}
+
+/** What was set here while the server was asked is newer than its answer. */
+function unlessSetSince<Value>(answer: Record<string, Value>, asked: object, now: object) {
+  const isAsAsked = (name: string) => Reflect.get(now, name) === Reflect.get(asked, name);
+  return Object.fromEntries(Object.entries(answer).filter(([name]) => isAsAsked(name)));
+}
+
+const LOCKS = ["enableChatLock", "chatLockedFor", "blockUponSsFor"] as const;
+
+async function takeOver(
+  { settings, locks }: NonNullable<Awaited<ReturnType<typeof askAbout>>>,
+  asked: ConversationRecord,
+  now: ConversationRecord,
+): Promise<void> {
+  const { chatId, isChatFor: account } = now;
+  const [enableChatLockObj, chatLockedForObj, blockUponSsForObj] = LOCKS.map((name) =>
+    unlessSetSince(locks[name], asked[name], now[name]),
+  );
+  const maps = { enableChatLockObj, chatLockedForObj, blockUponSsForObj };
+  await dbService.updateConversationsbyId(chatId, unlessSetSince(settings, asked, now), account);
+  await dbService.updateConversationChatLockOnSS(chatId, maps, account);
 }
 
 /** Whoever is written to for the first time learns how this account may be reached. */
@@ -119,6 +143,9 @@ async function announce(
 ): Promise<boolean> {
   const friend = await getFriendFromServer(to, from);
   const locks = await messagingPorts.getMyScreenshotLocksForFriend(to);
+  // Before the server is asked: the person may choose anew until it answers.
+  const enableChatLockObj = memberFlagsFrom(locks.enableChatLock);
+  await dbService.updateConversationChatLockOnSS(chatId, { enableChatLockObj }, from);
   const { pushToken: pushId } = await validateConversationToken(chatId, from);
   const draft = draftFor(from, to, friend, deleted?.isRequest);
   const event = { to, from, conversation: { ...draft, bubbleMessageTimer, pushId, ...locks } };
@@ -129,12 +156,9 @@ async function announce(
   if (!isAccepted(await socketService.askServer(EScoketEvents.convoConfig, creation))) {
     throw new ExpectedError("The server refused the conversation");
   }
-  const enableChatLockObj = memberFlagsFrom(locks.enableChatLock);
-  await dbService.updateConversationChatLockOnSS(chatId, { enableChatLockObj }, from);
-
   await assertNotErased(chatId, from);
   if (deleted) await restore(chatId, event);
-  else await repeatMute(chatId, from);
+  else await repeatSettings(chatId, to, from);
   assertSignedIn(from);
   inBackground("Sending my permissions", addUserPrivacyToSpecificFriend(chatId, to));
   inBackground(
@@ -144,12 +168,15 @@ async function announce(
   return draft.isSpam[to] ?? false;
 }
 
-/** The server keeps no mute of a chat that it doesn't know. */
-async function repeatMute(chatId: string, account: string): Promise<void> {
+/** The server has kept no lock and no mute of a chat that it didn't know. */
+async function repeatSettings(chatId: string, to: string, account: string): Promise<void> {
   const chat = await dbService.getConversationsbyId(chatId, account);
   assertSignedIn(account);
-  if (!chat || !isMuteOn(chat)) return;
-  const mute = { type: EConvoType.MUTE, chatId, muteFor: chat.mutedDuration };
+  if (!chat) return;
+  const { offlineLocked, offlineLockedBy, mutedDuration: muteFor } = chat;
+  if (offlineLocked && offlineLockedBy === account) emitOfflineLockEvent({ chatId }, to, true);
+  if (!isMuteOn(chat)) return;
+  const mute = { type: EConvoType.MUTE, chatId, muteFor };
   socketService.emitSocketEvent(EScoketEvents.convoConfig, mute);
 }
 
@@ -176,11 +203,11 @@ export async function ensureConversation(
     if (to === account || established.has(chat)) return chat;
 
     assertSignedIn(account);
+    const asked = { ...chat };
     const held = await askAbout(chat.chatId, to);
-    // Erased and begun again, it knows nothing of what was set in it.
-    if (held?.isAnyoneDeleted) {
-      await dbService.updateConversationsbyId(chat.chatId, held.settings, account);
-    }
+    // Begun again on this device, or left out of the server's lists, it knows nothing of what was set in it.
+    const isOutOfStep = held?.isAnyoneDeleted || held?.settings.created !== asked.created;
+    if (held && isOutOfStep) await takeOver(held, asked, chat);
     const isInFriendsSpam =
       held && !held.isAnyoneDeleted ? held.isRequest : await announce(chat, to, held);
     if (isInFriendsSpam !== chat.isInFriendsSpam) {

@@ -36,8 +36,12 @@ export async function tellAllRead(chatId: string): Promise<void> {
   const isSameAccount = watchAccount();
   const last = await dbService.getLastReceivedMessage(chatId);
   if (!isSameAccount()) return;
-  const callId = last && hasTrait(last.type, "call") ? callIdOf(last) : undefined;
-  emitSeenMessageEvent(chatId, last?.created ?? NOTHING_YET, callId);
+  if (!last) return emitSeenMessageEvent(chatId, NOTHING_YET);
+  if (hasTrait(last.type, "call")) {
+    return emitSeenMessageEvent(chatId, last.created, callIdOf(last));
+  }
+  // One that disappears may be gone there by then, so its place in the chat has to do for its name.
+  emitSeenMessageEvent(chatId, last.duration > 0 ? last.time : last.created);
 }
 
 /** From another device. The mark may have waited, and what was written since is still unread. */
@@ -52,8 +56,9 @@ export async function takeReadMark(
     const last = { conversationId, created: lastCreated };
     const ownTime = await findTimeOfSameCall(callId, last, account);
     // What has come between the two times stands before the call there, and was read with it.
-    const created = String(Math.max(Number(ownTime ?? 0), Number(lastCreated)));
-    await dbService.updateSeenUnreadTillMessageId({ conversationId, created });
+    for (const created of new Set([lastCreated, ownTime ?? lastCreated])) {
+      await dbService.updateSeenUnreadTillMessageId({ conversationId, created });
+    }
     if ((await dbService.getConversationsCountbyId(conversationId, account)) > 0) return;
   }
   await dbService.updateConversationCountToZero(conversationId, account);

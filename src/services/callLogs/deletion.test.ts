@@ -1,8 +1,8 @@
 import { adaAndBen, dial, phaseOf } from "@testing/phones/calls";
-import { caughtUp, eventually } from "@testing/phones/chatting";
+import { caughtUp, eventually, waitingOn } from "@testing/phones/chatting";
 import { befriend, openServer } from "@testing/phones/messenger";
 import { adaOnServer, openServices } from "@testing/phones/services";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 
 async function adaWithCalls() {
   const { server, ada } = await adaOnServer();
@@ -56,4 +56,44 @@ test("a missed call that is deleted while the other device is away never shows t
   await tablet.goOnline();
   await caughtUp(server, tablet);
   expect(await tablet.dbService.getAllCallMessages()).toEqual([]);
+});
+
+test("a call whose deletion a kill cut short goes from the other device too", async () => {
+  const server = await openServer();
+  const { ada, ben } = await adaAndBen(server);
+  const tablet = await ada.openSecondDevice();
+  for (const { device } of [ada, tablet]) {
+    await ada.dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
+  }
+  await dial(ben, ada);
+  await phaseOf(ada).toBe("incoming");
+  ben.controls.hangUp();
+  for (const phone of [ada, tablet]) {
+    await eventually(() => phone.dbService.getAllCallMessages()).toHaveLength(1);
+  }
+  await ada.goOffline();
+  const logs = await ada.dbService.getAllCallLogs();
+  const cutShort = ada.deleteCalls(logs).catch(() => {});
+  while ((await ada.dbService.getAllCallMessages()).length > 0);
+  const again = await ada.restart();
+  await again.goOnline();
+  await eventually(() => tablet.dbService.getAllCallMessages()).toEqual([]);
+  await cutShort;
+});
+
+test("a deleted call stays gone when the server hands over its notice again", async () => {
+  const server = await openServer();
+  const { ada, ben } = await adaAndBen(server);
+  const lost = vi.spyOn(server.store.inbox, "remove").mockReturnValue(undefined);
+  await dial(ben, ada);
+  await phaseOf(ada).toBe("incoming");
+  ben.controls.hangUp();
+  await eventually(() => ada.dbService.getAllCallMessages()).toHaveLength(1);
+  await eventually(() => waitingOn(server, ada)).not.toEqual([]);
+  await ada.deleteCalls(await ada.dbService.getAllCallLogs());
+  lost.mockRestore();
+
+  const again = await ada.restart();
+  await caughtUp(server, again);
+  expect(await again.dbService.getAllCallMessages()).toEqual([]);
 });

@@ -6,7 +6,11 @@ import { appStore, removeMissedCallLogs, setCallLogs } from "@/core/store";
 import { dbService, dbStorage } from "@/db";
 import { callIdOf } from "@/db/callLogs/callMessages";
 import { deleteTerminatedCallLogsFromServer, refreshCallLogs } from "@/messaging/chats/callHistory";
-import { emitCallLogsDeletedSync } from "@/messaging/control/ownDevices/emit";
+import {
+  commitAndSync,
+  emitCallLogsDeletedSync,
+  MOST_CALLS,
+} from "@/messaging/control/ownDevices/emit";
 import { createChatID } from "@/messaging/friends/lookup";
 import { socketService } from "@/transport";
 import { EMsgTypes } from "@/wire/enums";
@@ -15,24 +19,31 @@ import type { CallLogRecord } from "@/wire/records/callLog";
 const otherOf = ({ caller, receiver }: CallLogRecord) =>
   caller === currentUserNumber() ? receiver : caller;
 
-/** A call without an id is known by its message alone. */
-async function deleteCall(call: CallLogRecord): Promise<void> {
-  if (call.id) return dbService.deleteCallLog(call.id);
-  const conversationId = createChatID(otherOf(call));
-  await dbService.deleteCallLogMsgFromChat({ conversationId, created: call.dateAdded });
-  await dbService.setLastMessageOnMessageDelete(conversationId);
+/** The other devices are told in the same commit. */
+async function deleteAndTell(calls: readonly CallLogRecord[]): Promise<void> {
+  const ids = calls.flatMap(({ id }) => id || []);
+  const deleteNamed = await dbService.deletionOfCalls(ids);
+  // A call without an id is known by its message alone.
+  const nameless = calls
+    .filter(({ id }) => !id)
+    .map((call) => ({ conversationId: createChatID(otherOf(call)), created: call.dateAdded }));
+  const createds = calls.map(({ dateAdded }) => dateAdded);
+  await commitAndSync(
+    () => Promise.all([deleteNamed(), ...nameless.map(dbService.deleteCallLogMsgFromChat)]),
+    { type: "deleteCallLogs", createds, ids },
+  );
+  for (const { conversationId } of nameless) {
+    await dbService.setLastMessageOnMessageDelete(conversationId);
+  }
 }
 
 /** From the list, the chats, the account's other devices and the server. */
 export async function deleteCalls(calls: readonly CallLogRecord[]): Promise<void> {
-  for (const call of calls) await deleteCall(call);
-  const ids = calls.flatMap(({ id }) => id || []);
-  await emitCallLogsDeletedSync(
-    calls.map(({ dateAdded }) => dateAdded),
-    ids,
-  );
+  for (let at = 0; at < calls.length; at += MOST_CALLS) {
+    await deleteAndTell(calls.slice(at, at + MOST_CALLS));
+  }
   await refreshCallLogs();
-  await deleteTerminatedCallLogsFromServer(ids);
+  await deleteTerminatedCallLogsFromServer(calls.flatMap(({ id }) => id || []));
 }
 
 export interface DeleteLogsOptions {

@@ -27,6 +27,8 @@ import { noteUnsent, sendUnsentProtections } from "./protections";
 interface News {
   to: string;
   hasChat: boolean;
+  /** One that was erased here stands there, and comes back with the locks that it has there. */
+  isOnServer: boolean;
   /** Only the entries that are this account's to say: an old copy of the others could undo them. */
   locks: LockMaps;
   notice: MessageRecord;
@@ -44,16 +46,17 @@ const inTurn = createKeyedQueue();
 
 async function newsFor(to: string, locks: LockMaps, account: string): Promise<News> {
   const chatId = createChatID(account, to);
-  const chat = await dbService.getConversationsbyId(chatId, account);
+  const hasChat = (await dbService.getConversationsbyId(chatId, account)) !== null;
+  const isOnServer = hasChat || (await dbService.getErasuresOf(chatId, account)).length > 0;
   // It leaves by the socket's queue, so its row has nothing to wait for.
   const notice = { ...protectionNotice(chatId, locks, account), isMsgSent: true };
-  return { to, hasChat: chat !== null, locks, notice };
+  return { to, hasChat, isOnServer, locks, notice };
 }
 
-function tell({ to, hasChat, locks, notice }: News): void {
+function tell({ to, isOnServer, locks, notice }: News): void {
   const { type, conversationId: chatId, content, created } = notice;
   emitControlMessage({ to, type, chatId, content, created });
-  if (hasChat) emitChatLockDataToServer({ chatId, to, ...locks });
+  if (isOnServer) emitChatLockDataToServer({ chatId, to, ...locks });
 }
 
 function store({ to, hasChat, locks, notice }: News, account: string): Promise<unknown>[] {
@@ -136,7 +139,7 @@ export async function saveBlockUponScreenshot(numbers: readonly string[]): Promi
       newsFor(friend, locksUnder(settings, friend, account), account),
     );
     // A new chat begins with the account's locks, so there is nobody to tell before.
-    const inChats = (await Promise.all(news)).filter(({ hasChat }) => hasChat);
+    const inChats = (await Promise.all(news)).filter(({ isOnServer }) => isOnServer);
     const save = () => dbService.saveBlockUponSsNumbers(numbers, account);
     await carryOut({ name: "blockUponScreenshot", settings, news: inChats, save }, account);
   });

@@ -16,6 +16,7 @@ withServer();
 
 const load = async () => ({
   ...(await loadChats()),
+  ...(await import("@/messaging/control/chats/erasing")),
   ...(await import("@/services/security/screenshotSettings")),
 });
 const open = (name: string) => openMessenger(server, name, { load });
@@ -94,6 +95,29 @@ test("who is taken off the list is let back in, and stays protected as the polic
   const cleo = await open("Cleo");
   const later = await startChat(ada, cleo);
   await eventually(() => chatOn(cleo, later)).toMatchObject({ enableChatLock: { [a]: true } });
+  // A new phone of either has it from the server, whoever began the chat.
+  const begunByDora = await startChat(await open("Dora"), ada);
+  const details = () => server.store.conversations.find(a, begunByDora)?.details;
+  await eventually(details).toMatchObject({ enableChatLock: { [a]: true } });
+});
+
+test("what is chosen while a chat is erased holds once it comes back", async () => {
+  const [ada, bob] = [await open("Ada"), await open("Bob")];
+  const [a, b] = [ada.userNumber, bob.userNumber];
+  const chatId = await startChat(ada, bob);
+  await ada.saveBlockUponScreenshot([b]);
+  await eventually(() => chatOn(bob, chatId)).toMatchObject({ blockUponSsFor: { [a]: true } });
+  await ada.eraseForMe(chatId);
+  await ada.saveBlockUponScreenshot([]);
+
+  await say(bob, ada, "again");
+  await eventually(() => rowsOn(ada, chatId)).toEqual(["again"]);
+  const free = { enableChatLock: { [a]: false }, blockUponSsFor: { [a]: false } };
+  for (const phone of [ada, bob]) {
+    const again = await phone.restart();
+    await again.transport.conversationsMerged();
+    await eventually(() => chatOn(again, chatId)).toMatchObject(free);
+  }
 });
 
 test("of two lists chosen apart, the one that holds is the one that the chat follows", async () => {

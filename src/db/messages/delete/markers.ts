@@ -5,7 +5,7 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { writtenAt } from "@/wire/time";
 import { currentAccount } from "../../engine/account";
-import { readCount, write } from "../../engine/execute";
+import { readCount, write, writeAll } from "../../engine/execute";
 import { and, byKey, type Filter, where } from "../filter";
 
 /** Stands in `erasures` for every chat of the account. */
@@ -54,11 +54,16 @@ export function keepingOut(rows: Filter): SqlStatement[] {
   return [closing, markersFor(and(rows, lately))];
 }
 
+export function markerOf({ conversationId, created, user }: Named, account: string): SqlStatement {
+  return {
+    sql: `${MARK} VALUES (?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`,
+    params: [account, conversationId, created, user, getAccurateTime()],
+  };
+}
+
 /** For a notice that leaves no row and must not be obeyed twice. */
 export async function markMessageKnown(message: Named, account: string): Promise<void> {
-  const { conversationId, created, user } = message;
-  const params = [account, conversationId, created, user, getAccurateTime()];
-  await write(`${MARK} VALUES (?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`, params);
+  await writeAll([markerOf(message, account)]);
 }
 
 /**

@@ -1,6 +1,7 @@
 /** Erasing a chat, or all of them, up to a stamp. Twice or late, it takes nothing that came after. */
 import { getAccurateTime, getUniqueMessageTime, keepStampsAfter } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
+import { EMsgTypes } from "@/wire/enums";
 import { boundedTime, CALL_TIMES_DIFFER_BY_MS, isPlausible } from "@/wire/time";
 import { conversationMemory } from "../../conversations/cache";
 import { absorbRow } from "../../conversations/change";
@@ -12,7 +13,7 @@ import { getConversationsCountbyId } from "../../conversations/unread";
 import { findRow, findRows, orElse, readCount, writeAll } from "../../engine/execute";
 import { deleteStatement } from "../../engine/statements";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
-import { and, CALL, type Filter, inChat, ofAccount, typeHas, where } from "../filter";
+import { and, CALL, type Filter, inChat, ofAccount, typeHas, typeIn, where } from "../filter";
 import { chatRemoval } from "./files";
 import { ALL_CHATS, NEVER_BACK, WRITTEN_AT } from "./markers";
 import { removeAheadOfFiles } from "./remove";
@@ -30,6 +31,8 @@ export interface Erasure {
 
 const SHOWN = typeHas("shown");
 const SETTING = typeHas("setting");
+/** It has a row while it is the chat's preview. */
+const REACTION = typeIn([EMsgTypes.reaction]);
 
 const messagesIn = (chatId: string, account: string) =>
   chatId === ALL_CHATS ? ofAccount(account) : inChat(account, chatId);
@@ -117,6 +120,15 @@ export async function eraseChatUpTo(
     `NOT EXISTS (SELECT 1 FROM messages WHERE ${chat.sql} AND ${SETTING} IS NOT 1)`,
     ...chat.params,
   );
+  // Nor does a reaction to what goes.
+  const lastReaction = and(
+    chat,
+    REACTION,
+    where(
+      `NOT EXISTS (SELECT 1 FROM messages WHERE ${chat.sql} AND ${SETTING} IS NOT 1 AND NOT ${REACTION})`,
+      ...chat.params,
+    ),
+  );
   const ofNoMessage = where(
     `reactionFor = ? AND conversationId = ?
      AND NOT EXISTS (SELECT 1 FROM messages WHERE ${chat.sql} AND created = reactions.messageId)`,
@@ -141,6 +153,7 @@ export async function eraseChatUpTo(
           erasure.madeElsewhere && wasThere(erasure),
           fresh,
         ),
+        deletion("messages", and(lastReaction, fresh)),
         deletion("reactions", and(ofNoMessage, fresh)),
         deletion("settings", and(lastSent, fresh)),
         ...(erasure.keepsChat

@@ -19,7 +19,8 @@ import {
   sendMyScreenshotLocksToFriend,
 } from "../locks/chatLocks";
 import { releaseServerCopy } from "../serverCopy";
-import { applyErasure, isAboutToBeErased, stampOf } from "./erased";
+import { applyErasure, isAboutToBeWiped, stampOf } from "./erased";
+import { updateChat } from "./initialMerge";
 import { addRequest } from "./requests";
 import { readServerChat, type ServerChat } from "./serverChat";
 import { timerFrom } from "./timers";
@@ -32,8 +33,11 @@ interface ChatEvent {
   account: string;
 }
 
-async function storeChat({ fields }: ServerChat, account: string): Promise<void> {
-  await dbService.addConversation(processMutedConversations(fields), false, account);
+async function storeChat(chat: ServerChat, account: string): Promise<void> {
+  const stored = await dbService.getConversationsbyId(chat.chatId, account);
+  // Begun again on this device, it knows nothing of the locks and the mute that hold in it.
+  if (stored && stored.created !== chat.fields.created) return updateChat(stored, chat, account);
+  await dbService.addConversation(processMutedConversations(chat.fields), false, account);
 }
 
 /** Fetches a chat that the server has announced. A request is left to the list of requests. */
@@ -51,7 +55,7 @@ async function create({ event, chatId, from, account }: ChatEvent): Promise<void
   const chat = readServerChat(event.conversation, account);
   if (!chat) return;
   if (chat.fields.isSpam) return addRequest(chat, account);
-  if (await isAboutToBeErased(chat, account)) return;
+  if (await isAboutToBeWiped(chat, account)) return;
 
   await storeChat(chat, account);
   if (from === account || account !== currentUserNumber()) return;

@@ -9,12 +9,13 @@ import { sayNews } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { ALL_CHATS } from "@/db/messages/delete/markers";
 import type { Erasure } from "@/db/messages/delete/upTo";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { numberFrom } from "@/wire/fields";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
-import { writtenAt } from "@/wire/time";
+import { CALL_TIMES_DIFFER_BY_MS, writtenAt } from "@/wire/time";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { deleteChatFromMessage } from "../../chats/housekeeping";
 import { ensureLocalConversation } from "../../outbox/establish";
@@ -52,12 +53,21 @@ export async function applyErasure(
 export async function isAboutToBeErased(listed: ServerChat, account: string): Promise<boolean> {
   const { chatId, lastWritten, erasedUpTo, fields } = listed;
   const erasures = await dbService.getErasuresOf(chatId, account);
-  return erasures.some((erasure) => {
+  return erasures.some(({ chatId: erasedChat, upTo, keptOutUpTo }) => {
     // The erasure of all never meant a chat that was opened since, in which nobody has written yet.
-    const newest = erasure.chatId ? lastWritten : Math.max(lastWritten, Number(fields.created));
-    return erasure.upTo > erasedUpTo && erasure.keptOutUpTo >= newest;
+    const isMeant = erasedChat !== "" || keptOutUpTo >= Number(fields.created);
+    // Its last message may be a call. For what is newer all the same, the server brings the chat back.
+    const hasNothingNewer = keptOutUpTo + CALL_TIMES_DIFFER_BY_MS >= lastWritten;
+    return upTo > erasedUpTo && isMeant && hasNothingNewer;
   });
 }
+
+/**
+ * By a reverse PIN alone. Where the last message comes from a clock that runs ahead, the server takes the
+ * chat's own erasure for the earlier of the two: the chat goes on there, and isn't announced again.
+ */
+export const isAboutToBeWiped = (listed: ServerChat, account: string): Promise<boolean> =>
+  isAboutToBeErased({ ...listed, chatId: ALL_CHATS }, account);
 
 /** Deletes a chat, and leaves it if it is on screen. */
 export async function deleteChat(chat?: { chatId: string } | null): Promise<void> {

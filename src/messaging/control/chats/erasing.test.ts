@@ -18,9 +18,12 @@ const DAY = 86_400_000;
 const load = async () => ({
   ...(await loadChatting()),
   ...(await import("./erasing")),
-  ...(await import("../../outbox/establish")),
+  ...(await import("../../send/reactions")),
   ...(await import("../../send/timer")),
+  ...(await import("../../outbox/establish")),
+  ...(await import("@/services/contacts/offlineLock")),
   ...(await import("@/services/security/reversePin")),
+  ...(await import("@/services/security/screenshotSettings")),
 });
 
 /** Ada has written "before" to Ben. */
@@ -162,6 +165,20 @@ test("an erasure made offline outlasts a restart, and spares what waits on the s
   expect([await chatOn(restarted), await chatOn(ben)]).not.toContain(null);
 });
 
+test("a chat that was erased offline stays gone, though the server knows its last call by a later time", async () => {
+  const { server, ada, chatId, chatOn } = await setScene();
+  await ada.goOffline();
+  server.store.conversations.touch(chatId, Date.now());
+  await aMomentAfter(ada);
+  await ada.eraseForMe(chatId);
+  await ada.goOnline();
+  await eventually(() => server.store.conversations.member(chatId, ada.userNumber)).toMatchObject({
+    isDeleted: true,
+  });
+  await ada.transport.conversationsMerged();
+  expect(await chatOn(ada)).toBeNull();
+});
+
 test("a text from before an erasure stays gone when it comes after it, and opens no chat", async () => {
   const { server, ada, ben, chatId, bothHave } = await setScene();
   const late = await envelopeFor(ben, ada, { type: Type.text, sealed: "late" });
@@ -196,14 +213,22 @@ test("an erasure for me reaches my other device, and spares what is newer or was
   expect(await textsOf(ben, ada)).toEqual(["before", "seen", "unseen", "after"]);
 });
 
-test("a timer that my other device has set since keeps no chat that I erase for me", async () => {
-  const { server, ada, chatId, chatOn } = await setScene();
+test("neither a timer nor a reaction of since keeps a chat that I erase for me", async () => {
+  const { server, ada, ben, chatId, chatOn } = await setScene();
   const tablet = await ada.openSecondDevice();
+  await say(ada, ben, "mine");
+  await eventually(() => textsOf(tablet, ben)).toContain("mine");
   await ada.goOffline();
   await tablet.setChatTimer({ account: ada.userNumber, chatId }, 3600);
   await eventually(() => tablet.dbService.getPendingMessages()).toBeNull();
   await aMomentAfter(tablet);
   await ada.eraseForMe(chatId);
+  await aMomentAfter(ada);
+  const friend = await ben.dbService.getFriendByNumber(ada.userNumber);
+  const mine = await rowWith(ben, ada, "mine");
+  if (mine && friend) await ben.setOwnReaction(mine, "like", friend);
+  const preview = () => tablet.dbService.getLastMessageForChatInPreferences(chatId)?.type;
+  await eventually(preview).toBe(Type.reaction);
 
   await ada.goOnline();
   await eventually(() => chatOn(tablet)).toBeNull();
@@ -211,26 +236,48 @@ test("a timer that my other device has set since keeps no chat that I erase for 
   expect(await chatOn(ada)).toBeNull();
 });
 
-test.each(["ada", "ben"] as const)(
-  "a chat that %s begins again after an erasure has what was set in it",
-  async (who) => {
-    const { ada, ben, chatId, chatOn } = await setScene();
-    const tablet = await ada.openSecondDevice();
-    const mute = { type: EConvoType.MUTE, chatId, muteFor: 60 };
-    await ada.socketService.emitAndWait(EScoketEvents.convoConfig, mute);
-    await ada.eraseForMe(chatId);
-    expect(await chatOn(ada)).toBeNull();
-    await eventually(() => chatOn(tablet)).toBeNull();
-    await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+test.each([
+  [
+    "I write to somebody who is away",
+    async ({ ada, ben }: Scene) => {
+      await ben.goOffline();
+      await say(ada, ben, "again");
+    },
+  ],
+  ["my partner writes", ({ ada, ben }: Scene) => say(ben, ada, "again")],
+  [
+    "my partner writes just after I opened it",
+    async ({ ada, ben }: Scene) => {
+      await ada.ensureLocalConversation(ben.userNumber);
+      await say(ben, ada, "again");
+    },
+  ],
+])("an erased chat has what was set in it as soon as %s", async (_, beginAgain) => {
+  const scene = await setScene();
+  const { ada, ben, chatId, chatOn } = scene;
+  const tablet = await ada.openSecondDevice();
+  await ben.saveBlockUponScreenshot([ada.userNumber]);
+  await ada.setOfflineLock(ben.userNumber, true);
+  const mute = { type: EConvoType.MUTE, chatId, muteFor: 60 };
+  await ada.socketService.emitAndWait(EScoketEvents.convoConfig, mute);
+  const byBen = { [ben.userNumber]: true };
+  await eventually(() => chatOn(ada)).toMatchObject({ blockUponSsFor: byBen });
+  await ada.eraseForMe(chatId);
+  expect(await chatOn(ada)).toBeNull();
+  await eventually(() => chatOn(tablet)).toBeNull();
+  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
 
-    await (who === "ada" ? say(ada, ben, "again") : say(ben, ada, "again"));
-    const { pushId } = (await chatOn(ben)) ?? {};
-    expect(pushId).not.toBe("");
-    const asSet = { isMuted: true, mutedDuration: 60, pushId };
-    await eventually(() => chatOn(ada)).toMatchObject(asSet);
-    await eventually(() => chatOn(tablet)).toMatchObject(asSet);
-  },
-);
+  await beginAgain(scene);
+  const { pushId } = (await chatOn(ben)) ?? {};
+  expect(pushId).not.toBe("");
+  const asSet = {
+    ...{ isMuted: true, mutedDuration: 60, pushId },
+    ...{ offlineLocked: true, offlineLockedBy: ada.userNumber },
+    ...{ enableChatLock: byBen, blockUponSsFor: byBen },
+  };
+  await eventually(() => chatOn(ada)).toMatchObject(asSet);
+  await eventually(() => chatOn(tablet)).toMatchObject(asSet);
+});
 
 test("a stamp from the future silences nobody, whether or not the server saw to it", async () => {
   const { ada, ben, chatId, bothHave } = await setScene();
@@ -298,4 +345,16 @@ test("a chat that is erased before its first message leaves is listed when the p
 
   await say(ben, ada, "are you there?");
   await bothHave(["are you there?"]);
+});
+
+test("a chat that is erased right behind a message from a clock that runs ahead can go on", async () => {
+  const { ada, ben, chatId, chatOn } = await setScene();
+  ben.globalState.timeOffsetInMiliSeconds += 4000;
+  await say(ben, ada, "ahead");
+  await eventually(() => textsOf(ada, ben)).toEqual(["before", "ahead"]);
+  await ada.eraseForEveryone(chatId);
+  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+  await say(ben, ada, "after");
+  await eventually(() => textsOf(ada, ben)).toEqual(["after"]);
+  await eventually(() => chatOn(ada)).not.toBeNull();
 });

@@ -67,7 +67,7 @@ export function emitnewDeviceAdded(info: { deviceUdid: string }): Promise<void> 
 }
 
 /** The server takes no longer lists, and a friend's phone can have left any number of calls here. */
-const MOST_CALLS = 1000;
+export const MOST_CALLS = 1000;
 
 function callsEmitter(type: string) {
   return async (

@@ -49,6 +49,8 @@ describe("a second device", () => {
     await tablet.dbService.addMessage({ ...kept, content: other });
     const resent = { ...call, created: "18", time: "18", type: EMsgTypes.text, content: "Again" };
     await tablet.dbService.addMessage({ ...resent, user: ada.userNumber, isMsgSent: true });
+    // In a group, two people's messages may have one id.
+    await tablet.dbService.addMessage({ ...resent, user: bob.userNumber });
     await say(bob, ada, "Read on the phone");
     await eventually(() => rowsOn(tablet, chatId)).toContain("Read on the phone");
     await tablet.goOffline();
@@ -93,10 +95,12 @@ describe("a second device", () => {
       { chatId, chatPinTime: "2", isFavorite: true, isMuted: true, mutedDuration: 480 },
     ]);
     expect(Number((await chatOn(tablet, chatId))?.mutedAt)).toBeLessThanOrEqual(mutedBy);
-    expect(await tablet.dbService.getConversationsCountbyId(chatId)).toBe(1);
+    // What was written since, and what bears the id of the message that was sent again.
+    expect(await tablet.dbService.getConversationsCountbyId(chatId)).toBe(2);
     expect(await rowsOn(tablet, chatId, call.type)).toEqual([]);
     expect(await rowsOn(tablet, chatId, kept.type)).toHaveLength(1);
-    expect(await tablet.dbService.getMessagebyCreated(resent)).toBeNull();
+    const left = await tablet.dbService.getMessagebyCreated(resent);
+    expect(left?.user).toBe(bob.userNumber);
     expect(tablet.corvelService.get()).toMatchObject({
       qrLink: "link",
       allowVoiceNotes: ECALLSTATES.DISABLED,
@@ -113,16 +117,34 @@ describe("a second device", () => {
     const written = await say(bob, ada, "As it rang");
     const content = JSON.stringify({ logData: { id: "9", from: bob.userNumber } });
     const call = { conversationId: chatId, type: EMsgTypes.missedCall, content };
-    const noted = [[ada, 1000] as const, [tablet, -1000] as const];
-    for (const [phone, later] of noted) {
+    const later = (ms: number) => String(Number(written.created) + ms);
+    // The tablet was away, and has it by a notice that left later.
+    const noted = [
+      [ada, { created: later(1000), time: later(1000) }],
+      [tablet, { created: later(-1000), time: later(2000) }],
+    ] as const;
+    for (const [phone, times] of noted) {
       await eventually(() => rowsOn(phone, chatId)).toContain("As it rang");
-      const time = String(Number(written.created) + later);
-      await phone.dbService.addMessage({ ...call, created: time, time, user: bob.userNumber });
+      await phone.dbService.addMessage({ ...call, ...times, user: bob.userNumber });
     }
-    const lastCreated = String(Number(written.created) + 1000);
+    const lastCreated = later(1000);
     const mark = { type: EMsgTypes.messageSeen, conversationId: chatId, lastCreated, callId: "9" };
     const [from, to] = [ada.userNumber, ada.userNumber];
     ada.socketService.emitSocketEvent(EScoketEvents.chatConfig, { ...mark, from, to });
+    await eventually(() => tablet.dbService.getUnreadConversationCountById(chatId)).toBe(0);
+  });
+
+  test("has read what stood before a message that has disappeared there", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    const later = (ms: number) => String(Number(bob.getUniqueMessageTime()) + ms);
+    const text = { conversationId: chatId, type: EMsgTypes.text, user: bob.userNumber };
+    // Both were written offline, and left together.
+    const lasting = { ...text, content: "Lasting", created: later(0), time: later(2000) };
+    for (const { dbService } of [ada, tablet]) await dbService.addMessage(lasting);
+    const brief = { ...text, content: "Brief", created: later(1000), time: later(3000) };
+    await ada.dbService.addMessage({ ...brief, duration: 60 });
+    ada.markRead(chatId);
     await eventually(() => tablet.dbService.getUnreadConversationCountById(chatId)).toBe(0);
   });
 

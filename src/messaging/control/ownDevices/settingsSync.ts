@@ -72,8 +72,9 @@ const setGroupTimer = inStoredChat(async (chatId, { bubbleDuration }, account) =
 });
 
 /** A message that is sent again comes under a new id, and would stand here twice. */
-const dropResent = inStoredChat(async (chatId, { messageId }) => {
-  await dbService.getAnddeleteMessagesByArrayIds(chatId, [textFrom(messageId)]);
+const dropResent = inStoredChat(async (chatId, { messageId }, account) => {
+  // In a group, somebody else's message may have the same id.
+  await dbService.getAnddeleteMessagesByArrayIds(chatId, [textFrom(messageId)], account, account);
   await dbService.setLastMessageOnMessageDelete(chatId);
 });
 

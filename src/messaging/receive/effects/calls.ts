@@ -2,7 +2,7 @@ import { currentUserNumber } from "@/core/account";
 import { paced } from "@/core/async/paced";
 import { writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { callIdIn, findTimeOfSameCall } from "@/db/callLogs/callMessages";
+import { callIdIn, deletedCall, findTimeOfSameCall } from "@/db/callLogs/callMessages";
 import { numberFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
 import { refreshCallLogs } from "../../chats/callHistory";
@@ -82,7 +82,11 @@ export const processAcceptedCall: PairHandler = async (incoming) => {
   const toldOf = { user, ...sideOf(isMine), isMsgSent: true };
   const notice = { ...draftOf(incoming, opened.text), ...toldOf };
   const id = callIdIn(call);
-  if (isNativeProcessed(id, account) || (await findTimeOfSameCall(id, message, account))) {
+  if (
+    isNativeProcessed(id, account) ||
+    (await findTimeOfSameCall(id, message, account)) ||
+    (await dbService.isMessageMarked(deletedCall(id, account), account))
+  ) {
     const { created } = message;
     writeLogToFile(`Skipping duplicate acceptedCall (native already processed) ${created}`);
     return "done";

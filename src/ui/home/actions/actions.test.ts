@@ -12,6 +12,7 @@ async function loadActions() {
     ...(await import("./marks")),
     ...(await import("./mute")),
     ...(await import("@/services/contacts/favorites")),
+    ...(await import("@/services/contacts/offlineLock")),
     toastRequest: (await import("@/core/alerts")).toastRequest,
   };
 }
@@ -64,12 +65,13 @@ test("a mute set while offline is stored once the server has it, and outlasts it
   await eventually(chat).toMatchObject({ isMuted: false, mutedAt: "", mutedDuration: 0 });
 });
 
-test("a chat that was begun and muted offline is muted on both devices, also after a kill", async () => {
+test("a chat that was begun, locked and muted offline is so on both devices, also after a kill", async () => {
   const { ada: before, ben } = await openFriends(await openServer(), { load: loadActions });
   const tablet = await before.openSecondDevice();
   const chatId = chatOf(before, ben);
   await before.goOffline();
   await before.sendText({ to: ben.userNumber, text: "Hello" });
+  await before.setOfflineLock(ben.userNumber, true);
   before.muteFor(chatId, before.EMuteMinutes.ALWAYS);
   await eventually(() => before.dbService.getPendingSocketEvents(before.userNumber)).toContainEqual(
     expect.objectContaining({ eventName: EScoketEvents.convoConfig }),
@@ -77,9 +79,33 @@ test("a chat that was begun and muted offline is muted on both devices, also aft
 
   const ada = await before.restart();
   await ada.goOnline();
-  for (const { dbService } of [ada, tablet]) {
-    const muted = { isMuted: true, mutedDuration: 5_256_000 };
-    await eventually(() => dbService.getConversationsbyId(chatId)).toMatchObject(muted);
+  const locked = { offlineLocked: true, offlineLockedBy: ada.userNumber };
+  const settings = { ...locked, isMuted: true, mutedDuration: 5_256_000 };
+  const isSetOn = ({ dbService }: typeof ada) =>
+    eventually(() => dbService.getConversationsbyId(chatId)).toMatchObject(settings);
+  for (const phone of [ada, tablet]) await isSetOn(phone);
+
+  const reopened = await ada.restart();
+  await reopened.transport.conversationsMerged();
+  await isSetOn(reopened);
+});
+
+test("a lock that is set while the server is asked about the chat outlasts the answer", async () => {
+  const { ada, ben, chatId } = await adaWritesToBen();
+  await ada.eraseForMe(chatId);
+  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+  const { askServer } = ada.socketService;
+  const asking = vi.spyOn(ada.socketService, "askServer");
+  asking.mockImplementationOnce(async (...question) => {
+    const answer = await askServer(...question);
+    await ada.setOfflineLock(ben.userNumber, true);
+    return answer;
+  });
+  await say(ada, ben, "Again");
+  expect(asking.mock.calls[0]?.[0]).toBe(EScoketEvents.checkConversationExists);
+  const locked = { offlineLocked: true, offlineLockedBy: ada.userNumber };
+  for (const { dbService } of [ada, ben]) {
+    await eventually(() => dbService.getConversationsbyId(chatId)).toMatchObject(locked);
   }
 });
 
@@ -160,6 +186,14 @@ test("a pin meets an erasure on the other device: of the two the later holds", a
   await tablet.goOnline();
   await eventually(() => textsOf(ada, ben)).toEqual(["And here"]);
   await pinsAreAlike(true);
+});
+
+test("a pin holds right after an erasure by a device whose clock runs ahead", async () => {
+  const { ada, ben, chatId, chat } = await adaWritesToBen();
+  await ada.dbService.eraseChatUpTo(chatId, { upTo: Date.now() + 5000 }, ada.userNumber);
+  await ada.sendText({ to: ben.userNumber, text: "Again" });
+  await ada.togglePin(chatId);
+  expect((await chat())?.chatPinTime).not.toBe("");
 });
 
 test("the fifth pin is refused until another is taken out", async () => {

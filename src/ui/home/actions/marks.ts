@@ -3,7 +3,7 @@ import { requireCurrentUser } from "@/core/account";
 import { showMessage } from "@/core/alerts";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
-import { getAccurateTime } from "@/core/time/clock";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { commitAndSync } from "@/messaging/control/ownDevices/emit";
 
@@ -23,7 +23,7 @@ export async function togglePin(chatId: string): Promise<void> {
     return showMessage(translateText("YOU_CAN_PIN_ONLY_4_CHATS_AT_A_TIME"), "neutral");
   }
 
-  const chatPinTime = isPinning ? String(getAccurateTime()) : "";
+  const chatPinTime = isPinning ? String(getUniqueMessageTime()) : "";
   const pin = { type: "pinConversation", chatId, isPinned: String(isPinning), chatPinTime };
   await commitAndSync(() => dbService.setPin(chatId, chatPinTime, account), pin);
   await loadPinnedChats();

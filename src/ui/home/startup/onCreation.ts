@@ -17,6 +17,7 @@ import { resetFriendColors } from "@/services/contacts/resetFriendColors";
 import { checkIfNotificationOpened } from "@/services/links/notificationTap";
 import { PushNotificationService } from "@/services/push/pushNotificationService";
 import { addScreenLogToServer, ESCREENACTIVITIES } from "@/services/server/activity";
+import { catchUpBackup } from "@/services/session/catchUpBackup";
 import { isOn } from "@/wire/json";
 import { checked } from "@/wire/socket/shapes";
 import { offerPictureTour } from "../tours/pictureTour";
@@ -70,6 +71,11 @@ async function refreshRecoveryMeans(userNumber: string): Promise<void> {
   });
 }
 
+/** It may have been left in the middle of a restore, and the server may not have named its backup yet. */
+async function catchUpAfterSignIn(): Promise<void> {
+  if (globalState.isFromLogin) catchUpBackup("app-start");
+}
+
 /** Whoever skipped the permission isn't asked again, but may have given it since. */
 async function registerForPushes(): Promise<void> {
   const wasSkipped = await dbService.getSettingByName(SKIPPED_NOTIFICATIONS);
@@ -88,6 +94,7 @@ const CHORES: Record<string, (account: string) => Promise<unknown>> = {
   "Reporting the visit": () => addScreenLogToServer(ESCREENACTIVITIES.HOME_SCREEN),
   "Following a notification": followTappedNotification,
   "Refreshing the means of recovery": refreshRecoveryMeans,
+  "Catching up with the backup": catchUpAfterSignIn,
   "Offering the picture tour": offerPictureTour,
   "Registering for pushes": registerForPushes,
   "Logging the calls of an earlier run": processStoredCallLogs,

@@ -1,0 +1,15 @@
+import { currentUserNumber } from "@/core/account";
+import { watchAccount } from "@/core/async/lateReplies";
+import { backupEngine } from "@/core/engines/backup";
+
+const DELAY_MS = 5000;
+
+/** Once the app has had time to open: the engine's code and its work would be in the way. */
+export function catchUpBackup(trigger: "app-start" | "app-active"): void {
+  const isSameAccount = watchAccount();
+  setTimeout(() => {
+    // Whoever has signed in since has a turn of his own.
+    if (!currentUserNumber() || !isSameAccount()) return;
+    backupEngine.tell("Catching up with the backup", (backup) => backup.catchUp(trigger));
+  }, DELAY_MS);
+}

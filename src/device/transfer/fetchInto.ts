@@ -1,4 +1,5 @@
 import { eitherSignal } from "@/wire/signals";
+import { createSilenceTimer } from "@/wire/silence";
 import type { Sink } from "./fileFormat";
 import { readerOf } from "./reader";
 import {
@@ -40,14 +41,15 @@ async function fetchRest(
   const ended = eitherSignal(signal, line.signal);
 
   async function hear<Heard>(answer: Promise<Heard>): Promise<Heard> {
-    const stall = setTimeout(() => line.abort(new TransferError("stalled")), STALL_MS);
+    const stall = createSilenceTimer(STALL_MS, () => line.abort(new TransferError("stalled")));
+    stall.restart();
     try {
       return await answer;
     } catch (cause) {
       ended.throwIfAborted();
       throw new TransferError("broken", { cause });
     } finally {
-      clearTimeout(stall);
+      stall.stop();
     }
   }
 

@@ -263,6 +263,12 @@ test("admins settle the group's affairs, and nobody else does", async () => {
   for (const phone of members) {
     await eventually(async () => (await groupOn(phone, groupId))?.admin.toSorted()).toEqual(both);
   }
+  for (const admin of [ada, ben]) {
+    const inviteLink = await admin.groupActions.resetLink(groupId);
+    for (const phone of [ada, ben]) {
+      await eventually(() => groupOn(phone, groupId)).toMatchObject({ inviteLink });
+    }
+  }
 
   await cleo.goOffline();
   await ben.groupActions.setProfile(groupId, { name: "Runners", description: "Early" });
@@ -584,22 +590,32 @@ test("a group whose key can't be had now keeps no other from its own", async () 
     return rows.filter((row) => row?.sharedKey);
   };
   await eventually(keyed).toHaveLength(2);
-  await ben.goOffline();
-  for (const id of [groupId, other]) {
-    await ben.secrets.groupKeys.of(id, ben.userNumber).remove();
-    await ben.dbService.removeGroupKeys(id, ben.userNumber);
+  async function loseKeys(): Promise<void> {
+    await ben.goOffline();
+    for (const id of [groupId, other]) {
+      await ben.secrets.groupKeys.of(id, ben.userNumber).remove();
+      await ben.dbService.removeGroupKeys(id, ben.userNumber);
+    }
   }
 
   const { askServer } = ben.socketService;
-  let isRefused = false;
+  const answering = vi.fn<() => unknown>();
   vi.spyOn(ben.socketService, "askServer").mockImplementation(async (event, ...rest) => {
-    if (event !== EGroupEvents.GROUP_KEY_CHANGE_BY_ID || isRefused)
-      return askServer(event, ...rest);
-    isRefused = true;
-    return { data: { statusCode: "too_many_requests" } };
+    const answer = event === EGroupEvents.GROUP_KEY_CHANGE_BY_ID && answering();
+    return answer || askServer(event, ...rest);
   });
+  await loseKeys();
+  answering.mockReturnValueOnce({ data: { statusCode: "too_many_requests" } });
   await ben.goOnline();
   await eventually(keyed).toHaveLength(1);
+
+  // Without a line there is nobody to ask for the others' either.
+  await loseKeys();
+  answering.mockReset().mockImplementation(() => ben.line.cut());
+  ben.goOnline().catch(() => {});
+  await eventually(() => answering.mock.calls.length).toBe(1);
+  await delay(200);
+  expect(answering).toHaveBeenCalledTimes(1);
 });
 
 test("a text full of numbers that nobody has locks none of its readers out", async () => {

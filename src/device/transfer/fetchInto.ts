@@ -1,4 +1,5 @@
 import { eitherSignal } from "@/wire/signals";
+import { createSilenceTimer } from "@/wire/silence";
 import { DEAD_AFTER_SECONDS } from "@/wire/socket/line";
 import type { Sink } from "./fileFormat";
 import { readerOf } from "./reader";
@@ -42,21 +43,23 @@ async function fetchRest(
   const ended = eitherSignal(signal, line.signal);
 
   async function hear<Heard>(answer: Promise<Heard>): Promise<Heard> {
-    let stall: ReturnType<typeof setTimeout> | undefined;
+    let giveUp = () => {};
     // Node forgets a request whose answer has begun, and then the abort alone ends nothing.
     const silence = new Promise<never>((_, reject) => {
-      stall = setTimeout(() => {
+      giveUp = () => {
         line.abort(new TransferError("stalled"));
         reject(ended.reason);
-      }, STALL_MS);
+      };
     });
+    const stall = createSilenceTimer(STALL_MS, giveUp);
+    stall.restart();
     try {
       return await Promise.race([answer, silence]);
     } catch (cause) {
       ended.throwIfAborted();
       throw new TransferError("broken", { cause });
     } finally {
-      clearTimeout(stall);
+      stall.stop();
     }
   }
 

@@ -24,12 +24,14 @@ import { asGroupMessage } from "./items";
 interface Extent {
   upTo: number;
   account: string;
-  /** Nobody would ever get what waits here to be sent. */
-  onlySent?: boolean;
 }
 
 /** Erases what one member wrote in a group, and gives how many messages went. */
-async function eraseWrittenBy(member: string, groupId: string, extent: Extent): Promise<number> {
+async function eraseWrittenBy(
+  member: string,
+  groupId: string,
+  extent: Extent & { onlySent?: boolean },
+): Promise<number> {
   const deleted = await dbService.deleteParticipantMessagesByGroupId(member, groupId, extent);
   await clearUpAfter(deleted, { chatId: groupId, account: extent.account });
   return deleted.length;
@@ -50,7 +52,7 @@ export async function deleteParticipantMessagesFromGroup(
 
 async function eraseWhole(
   groupId: string,
-  { account, ...erasure }: Extent & Erasure,
+  { account, ...erasure }: Erasure & { account: string },
 ): Promise<boolean> {
   const outcome = await dbService.eraseChatUpTo(groupId, { ...erasure, keepsChat: true }, account);
   return outcome !== "repeated";
@@ -132,6 +134,7 @@ export const eraseForMe: MessageHandler = async (incoming) => {
     const { keptOutUpTo } = asGroupMessage(message);
     await eraseWhole(chatId, { ...extent, keptOutUpTo, madeElsewhere: true });
   } else if (erased === OWN_MESSAGES) {
+    // Nobody would ever get what waits here to be sent.
     await eraseWrittenBy(account, chatId, { ...extent, onlySent: true });
   }
   return "done";

@@ -1,10 +1,14 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
+import { fetchInto } from "@/device/transfer/fetchInto";
 import type { Following } from "@/device/transfer/types";
 import { withUploadStallTimeout } from "./stall";
 
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 test.each<[string, Record<number, number>, boolean, number, number[]?]>([
   ["without a network", {}, false, 30],
@@ -45,4 +49,21 @@ test("an upload whose phone was asleep goes on as that wakes", async () => {
   vi.setSystemTime(600_000);
   await vi.runAllTimersAsync();
   expect(await sent).toBe("sent");
+});
+
+test("a download whose phone slept before its first byte goes on as that wakes", async () => {
+  vi.useFakeTimers({ now: 0 });
+  const answer = (_: string, { signal }: { signal: AbortSignal }) =>
+    new Promise((resolve, reject) => {
+      signal.addEventListener("abort", () => reject(signal.reason));
+      setTimeout(resolve, 40_000, new Response("file"));
+    });
+  vi.stubGlobal("fetch", answer);
+  const following = { signal: new AbortController().signal, onProgress() {} };
+  const pieces: string[] = [];
+  const take = (piece: Uint8Array) => void pieces.push(new TextDecoder().decode(piece));
+  const fetched = fetchInto({ url: "https://files.test/a" }, take, following).catch(String);
+  vi.setSystemTime(600_000);
+  await vi.runAllTimersAsync();
+  expect([await fetched, pieces]).toEqual([undefined, ["file"]]);
 });

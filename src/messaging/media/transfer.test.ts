@@ -541,7 +541,16 @@ test("shared with several chats, each gets a copy of its own under its own timer
   const files = [{ path: await pick(ada, file), text: "both", width: 4, height: 3 }];
   const engine = await ada.mediaEngine.load();
   const chatIds = [chatOf(ada, ben), chatOf(ada, cleo)];
-  await engine.sendMediaMessageToMultipleUsers(chatIds, { type: EMsgTypes.image, files });
+  const share = () =>
+    engine.sendMediaMessageToMultipleUsers(chatIds, { type: EMsgTypes.image, files });
+
+  // Some of them would look like all of them.
+  const { copy } = ada.device.files;
+  const diskFull = new DOMException("Full", "QuotaExceededError");
+  vi.spyOn(ada.device.files, "copy").mockImplementationOnce(copy).mockRejectedValueOnce(diskFull);
+  await expect(share()).rejects.toBe(diskFull);
+  expect(await rowsOf(ada, ben)).toHaveLength(1);
+  await share();
 
   await eventually(() => filesOn(ada)).toHaveLength(2);
   for (const [friend, duration] of [

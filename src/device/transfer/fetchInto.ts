@@ -42,25 +42,18 @@ async function fetchRest(
   const line = new AbortController();
   const ended = eitherSignal(signal, line.signal);
 
-  async function hear<Heard>(answer: Promise<Heard>): Promise<Heard> {
-    let giveUp = () => {};
-    // Node forgets a request whose answer has begun, and then the abort alone ends nothing.
-    const silence = new Promise<never>((_, reject) => {
-      giveUp = () => {
+  function hear<Heard>(answer: Promise<Heard>): Promise<Heard> {
+    return new Promise((resolve, reject) => {
+      // Node forgets a request whose answer has begun, and then the abort alone ends nothing.
+      const stall = createSilenceTimer(STALL_MS, () => {
         line.abort(new TransferError("stalled"));
         reject(ended.reason);
-      };
+      });
+      const fail = (cause: unknown) =>
+        reject(ended.aborted ? ended.reason : new TransferError("broken", { cause }));
+      stall.restart();
+      answer.then(resolve, fail).finally(stall.stop);
     });
-    const stall = createSilenceTimer(STALL_MS, giveUp);
-    stall.restart();
-    try {
-      return await Promise.race([answer, silence]);
-    } catch (cause) {
-      ended.throwIfAborted();
-      throw new TransferError("broken", { cause });
-    } finally {
-      stall.stop();
-    }
   }
 
   try {

@@ -56,7 +56,7 @@ test("a download whose phone slept before its first byte goes on as that wakes",
   const answer = (_: string, { signal }: { signal: AbortSignal }) =>
     new Promise((resolve, reject) => {
       signal.addEventListener("abort", () => reject(signal.reason));
-      setTimeout(resolve, 40_000, new Response("file"));
+      setTimeout(resolve, 20_000, new Response("file"));
     });
   vi.stubGlobal("fetch", answer);
   const following = { signal: new AbortController().signal, onProgress() {} };

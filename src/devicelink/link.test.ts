@@ -1,7 +1,7 @@
 import { findSession } from "@server/security/sessions";
 import { expectFaults } from "@testing/faults";
 import type { TestServer } from "@testing/network/server";
-import { eventually, say, textsOf } from "@testing/phones/chatting";
+import { caughtUp, chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
 import {
   codeOn,
   type LinkingPhone,
@@ -260,4 +260,30 @@ describe("nothing is left of a link", () => {
     expect(await Promise.all(outcomes)).toEqual(["sync_failed", "sync_failed"]);
     await expectNothingLeft(laptop);
   });
+});
+
+test("what is written, edited and erased while the chats are on their way is on both, and counted once", async () => {
+  const { dbService } = ada;
+  const chatId = chatOf(ada, ben);
+  const erased = await say(ben, ada, "for nobody");
+  const misspelt = await say(ben, ada, "Helo");
+  await eventually(() => textsOf(ada, ben)).toEqual(["before", "for nobody", "Helo"]);
+
+  const all = ["before", "", "Hello", "meanwhile"];
+  const readMessages = dbService.getNewestMessagesAsJson;
+  const reading = vi.spyOn(dbService, "getNewestMessagesAsJson");
+  // The first time, it is only measured.
+  reading.mockImplementationOnce(readMessages).mockImplementationOnce(async (...given) => {
+    await say(ben, ada, "meanwhile");
+    await ben.addEditMessage(misspelt, "Hello");
+    await ben.eraseForEveryone({ account: ben.userNumber, chatId }, [erased.created]);
+    await eventually(() => textsOf(ada, ben)).toEqual(all);
+    return readMessages(...given);
+  });
+  const laptop = await link(ada, await openBlank(server));
+  await caughtUp(server, laptop);
+  expect(await textsOf(laptop, ben)).toEqual(all);
+  const unread = await dbService.getUnreadConversationCountById(chatId);
+  expect(unread).toBeGreaterThan(1);
+  expect(await laptop.dbService.getUnreadConversationCountById(chatId)).toBe(unread);
 });

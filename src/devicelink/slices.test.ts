@@ -6,6 +6,16 @@ const bytesOf = (text: string) => utf8ToBytes(text).length;
 const slicesIn = (messages: string[]): string[] =>
   messages.slice(0, -1).map((message) => JSON.parse(message).data);
 
+/** As it is written: bit by bit. */
+async function* inPieces(text: string): AsyncGenerator<string> {
+  const half = 2 * Math.floor(text.length / 4);
+  yield text.slice(0, half);
+  yield text.slice(half);
+}
+async function* inLots(...lots: object[][]): AsyncGenerator<object[]> {
+  yield* lots;
+}
+
 /** What fits beside the envelope of a slice of "user". */
 const ROOM = 229_325;
 
@@ -18,19 +28,33 @@ describe("a table", () => {
     ["accents", "é", 2],
     ["euro signs", "€", 3],
     ["emoji", "🦆", 4],
-  ])("of %s is cut where a message is full, and never within a character", (_, sign, cost) => {
-    const text = sign.repeat(Math.floor(ROOM / cost));
-    const one = seperateDataChunks(text, "user").array;
-    expect(slicesIn(one)).toEqual([text]);
-    const two = seperateDataChunks(text + sign, "user").array;
-    expect(slicesIn(two)).toEqual([text, sign]);
-    expect(two.at(-1)).toBe('{"tableName":"user","type":"db_transfer","data":"[END]"}');
-    for (const message of two) expect(bytesOf(message)).toBeLessThanOrEqual(LARGEST_MESSAGE);
-  });
+  ])(
+    "of %s is cut where a message is full, and never within a character",
+    async (_, sign, cost) => {
+      const text = sign.repeat(Math.floor(ROOM / cost));
+      const cut = async (given: string) =>
+        (await seperateDataChunks(inPieces(given), "user")).array;
+      const one = await cut(text);
+      expect(slicesIn(one)).toEqual([text]);
+      const two = await cut(text + sign);
+      expect(slicesIn(two)).toEqual([text, sign]);
+      expect(two.at(-1)).toBe('{"tableName":"user","type":"db_transfer","data":"[END]"}');
+      for (const message of two) expect(bytesOf(message)).toBeLessThanOrEqual(LARGEST_MESSAGE);
+    },
+  );
 
-  test("without rows still says so", () => {
-    const { array } = seperateDataChunks(tableText("friends", []), "friends");
-    expect(slicesIn(array)).toEqual(['{"type":"db_transfer","tableName":"friends","data":[]}']);
+  test.each([
+    ["without rows", [[]], []],
+    ["in lots", [[], [{ id: 1 }, { id: 2 }], [], [{ id: 3 }]], [{ id: 1 }, { id: 2 }, { id: 3 }]],
+  ])("%s is one list", async (_, lots, data) => {
+    const { array, size } = await seperateDataChunks(
+      tableText("friends", inLots(...lots)),
+      "friends",
+    );
+    expect(slicesIn(array)).toEqual([
+      JSON.stringify({ type: "db_transfer", tableName: "friends", data }),
+    ]);
+    expect(size * 1024).toBe(bytesOf(array.join("")));
   });
 });
 
@@ -44,7 +68,7 @@ test("a chat travels with its keys, and leaves its messages the rest of the room
     messagesOf,
     { group: groupKeys },
   );
-  const [full = "", empty = ""] = await Promise.all(conversationsData.map((it) => it.text()));
+  const [full = "", empty = ""] = await Promise.all(conversationsData.map((read) => read()));
   expect(JSON.parse(full)).toMatchObject({
     type: "conversation_object",
     data: { conversation, messages: [{ content: expect.any(String) }], groupKeys },

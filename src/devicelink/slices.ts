@@ -1,4 +1,4 @@
-import { utf8ToBytes } from "@/wire/bytes";
+import { type Bytes, bytesToUtf8, concatBytes, utf8ToBytes } from "@/wire/bytes";
 
 /** What a channel takes as one message everywhere. */
 export const LARGEST_MESSAGE = 224 * 1024;
@@ -31,62 +31,99 @@ function costOf(codePoint: number): number {
 const sliceMessage = (tableName: LinkTable, data: string) =>
   JSON.stringify({ tableName, type: "db_transfer", data });
 
-/** What is cut into slices, and what the receiver joins them to. */
-export const tableText = (tableName: LinkTable, data: readonly object[]) =>
-  JSON.stringify({ type: "db_transfer", tableName, data });
-
-/** A table's messages, the end marker last, and their size in KB. */
-export function seperateDataChunks(
-  text: string,
+/** What is cut into slices, and what the receiver joins them to, as it is written. */
+export async function* tableText(
   tableName: LinkTable,
-): { size: number; array: string[] } {
+  lots: AsyncIterable<readonly object[]>,
+): AsyncGenerator<string> {
+  yield `{"type":"db_transfer","tableName":"${tableName}","data":[`;
+  let separator = "";
+  for await (const rows of lots) {
+    if (rows.length === 0) continue;
+    yield separator + JSON.stringify(rows).slice(1, -1);
+    separator = ",";
+  }
+  yield "]}";
+}
+
+/** A table's messages, the end marker last, and their size in KB. A text comes in whole characters. */
+export async function seperateDataChunks(
+  text: AsyncIterable<string>,
+  tableName: LinkTable,
+): Promise<{ size: number; array: string[] }> {
   const envelope = lengthOf(sliceMessage(tableName, ""));
   const limit = LARGEST_MESSAGE - envelope;
   const array: string[] = [];
   let size = 0;
-  let start = 0;
-  while (start < text.length) {
-    let end = start;
-    let cost = 0;
-    while (end < text.length) {
-      const codePoint = text.codePointAt(end) ?? 0;
-      const more = costOf(codePoint);
-      if (cost + more > limit && end > start) break;
-      cost += more;
-      end += codePoint > 0xffff ? 2 : 1;
-    }
-    array.push(sliceMessage(tableName, text.slice(start, end)));
+  function add(data: string, cost: number): void {
+    array.push(sliceMessage(tableName, data));
     size += envelope + cost;
-    start = end;
   }
-  array.push(sliceMessage(tableName, END));
-  return { size: (size + envelope + END.length) / KB, array };
+  let open = "";
+  let cost = 0;
+  for await (const more of text) {
+    open += more;
+    let start = 0;
+    cost = 0;
+    for (let at = 0; at < open.length; ) {
+      const codePoint = open.codePointAt(at) ?? 0;
+      const next = costOf(codePoint);
+      if (cost + next > limit && at > start) {
+        add(open.slice(start, at), cost);
+        start = at;
+        cost = 0;
+      }
+      cost += next;
+      at += codePoint > 0xffff ? 2 : 1;
+    }
+    open = open.slice(start);
+  }
+  if (open) add(open, cost);
+  add(END, END.length);
+  return { size: size / KB, array };
 }
 
+const { port1: nowhere, port2: farEnd } = new MessageChannel();
+farEnd.close();
+
+/** Given away to nobody, its memory is free at once, and not at some later collection. */
+const free = ({ buffer }: Bytes) => nowhere.postMessage(null, [buffer]);
+
 /**
- * One message for each chat, with as many of its newest messages as fit. They are blobs, and made one by
- * one: a long history may be more than a page's own memory holds.
+ * One message for each chat, with as many of its newest messages as fit. Each is only measured now, and
+ * read again when it is its turn: a long history is more than a phone can hold, and a browser may put
+ * what it is given to keep on the disk in the clear.
  */
 export async function getChatsSendingSize<Chat extends { chatId: string }>(
   conversations: readonly Chat[],
   /** Gives the inside of a JSON list of at most `room` bytes, for good. */
-  messagesOf: (chatId: string, room: number) => Promise<Uint8Array<ArrayBuffer>>,
+  messagesOf: (chatId: string, room: number) => Promise<Bytes>,
   groupKeysOf: Readonly<Record<string, readonly object[]>>,
-): Promise<{ size: number; conversationsData: Blob[] }> {
-  const conversationsData: Blob[] = [];
-  for (const conversation of conversations) {
-    const { chatId } = conversation;
-    const keys = groupKeysOf[chatId];
-    const start = `{"type":"conversation_object","data":{"conversation":${JSON.stringify(conversation)},"messages":[`;
-    const end = `]${keys ? `,"groupKeys":${JSON.stringify(keys)}` : ""}}}`;
-    const room = LARGEST_MESSAGE - lengthOf(start) - lengthOf(end);
-    const messages = await messagesOf(chatId, room);
-    conversationsData.push(new Blob([start, messages, end]));
-    // Given away to nobody, their memory is free at once.
-    structuredClone(null, { transfer: [messages.buffer] });
+): Promise<{ size: number; conversationsData: (() => Promise<string>)[] }> {
+  async function read(conversation: Chat): Promise<Bytes> {
+    const keys = groupKeysOf[conversation.chatId];
+    const start = utf8ToBytes(
+      `{"type":"conversation_object","data":{"conversation":${JSON.stringify(conversation)},"messages":[`,
+    );
+    const end = utf8ToBytes(`]${keys ? `,"groupKeys":${JSON.stringify(keys)}` : ""}}}`);
+    const room = LARGEST_MESSAGE - start.length - end.length;
+    const messages = await messagesOf(conversation.chatId, room);
+    const chat = concatBytes(start, messages, end);
+    free(messages);
+    return chat;
   }
-  return {
-    size: conversationsData.reduce((sum, { size }) => sum + size, 0) / KB,
-    conversationsData,
-  };
+
+  let size = 0;
+  for (const conversation of conversations) {
+    const chat = await read(conversation);
+    size += chat.length;
+    free(chat);
+  }
+  const conversationsData = conversations.map((conversation) => async () => {
+    const chat = await read(conversation);
+    const text = bytesToUtf8(chat);
+    free(chat);
+    return text;
+  });
+  return { size: size / KB, conversationsData };
 }

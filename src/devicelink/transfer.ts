@@ -77,21 +77,35 @@ function withoutDevice(user: object): Corvel {
   };
 }
 
+/** Each comes with a picture. */
+const FRIENDS_AT_ONCE = 200;
+
+async function* friendsInLots(): AsyncGenerator<object[]> {
+  const all = await dbService.getAllFriendsNumbers();
+  for (let first = 0; first < all.length; first += FRIENDS_AT_ONCE) {
+    const some = all.slice(first, first + FRIENDS_AT_ONCE).map(({ userNumber }) => userNumber);
+    yield (await dbService.getFriendsByNumbers(some)) ?? [];
+  }
+}
+
 /** Chats travel one by one, with their messages and keys. */
 const READERS = {
-  user: async () => (await dbService.getUserData("user")).map(withoutDevice),
-  friends: () => dbService.getMyAllFriends(),
-  settings: () => dbService.getUserSettings(),
-  userDevices: () => dbService.getUserDeviceInfo(),
-} satisfies Partial<Record<LinkTable, () => Promise<object[]>>>;
+  async *user() {
+    yield (await dbService.getUserData("user")).map(withoutDevice);
+  },
+  friends: friendsInLots,
+  async *settings() {
+    yield await dbService.getUserSettings();
+  },
+  async *userDevices() {
+    yield await dbService.getUserDeviceInfo();
+  },
+} satisfies Partial<Record<LinkTable, () => AsyncIterable<object[]>>>;
 
 const SENT_TABLES = ["user", "friends", "settings"] as const satisfies LinkTable[];
 
-async function chunksOf(
-  tableName: keyof typeof READERS,
-): Promise<{ size: number; array: string[] }> {
-  return seperateDataChunks(tableText(tableName, await READERS[tableName]()), tableName);
-}
+const chunksOf = (tableName: keyof typeof READERS) =>
+  seperateDataChunks(tableText(tableName, READERS[tableName]()), tableName);
 
 const say = (outlet: Outlet, message: object) => safeSend(outlet, JSON.stringify(message));
 
@@ -159,8 +173,8 @@ export async function sendAccount(
   await say(outlet, { type: "metadata", data: metadata });
   const total = conversationsData.length + SENT_TABLES.length;
   let completed = 0;
-  for (const chat of conversationsData) {
-    await safeSend(outlet, await chat.text());
+  for (const readChat of conversationsData) {
+    await safeSend(outlet, await readChat());
     report(++completed, total);
   }
   const count = (tableName: LinkTable) => report(++completed, total, tableName);

@@ -8,7 +8,7 @@ import { dbService } from "@/db";
 async function recolour(userNumber: string, account: string): Promise<void> {
   const color = globalState.friendColor[getFriendColor()];
   try {
-    await dbService.updateFriend({ userNumber, color }, null, { account });
+    await dbService.updateFriend({ userNumber, color }, null, { account, skipRefresh: true });
   } catch (error) {
     logFailure("Giving a friend a new colour", error);
   }
@@ -19,10 +19,12 @@ export async function resetFriendColors(): Promise<void> {
   if (prefs.RESET_COLORS_V25.get()) return;
   const account = currentUserNumber();
   try {
-    const friends = await dbService.getMyAllFriends(account);
+    const friends = await dbService.getAllFriendsNumbers(account);
     globalState.friendsColorCount = 0;
     prefs.FRIEND_COLOR.set(0);
     for (const { userNumber } of friends) await recolour(userNumber, account);
+    // For each of them it would cost as much as for all.
+    await dbService.getAndDispatchContacts(false, account);
     prefs.RESET_COLORS_V25.set(true);
   } catch (error) {
     logFailure("Resetting the friends' colours", error);

@@ -9,6 +9,7 @@ import { sayNews } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { ALL_CHATS } from "@/db/messages/delete/markers";
 import type { Erasure } from "@/db/messages/delete/upTo";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { numberFrom } from "@/wire/fields";
@@ -64,6 +65,13 @@ export async function isAboutToBeErased(listed: ServerChat, account: string): Pr
     return isMeant && lastKnown >= lastWritten;
   });
 }
+
+/**
+ * By a reverse PIN alone. Where the last message comes from a clock that runs ahead, the server takes the
+ * chat's own erasure for the earlier of the two: the chat goes on there, and isn't announced again.
+ */
+export const isAboutToBeWiped = (listed: ServerChat, account: string): Promise<boolean> =>
+  isAboutToBeErased({ ...listed, chatId: ALL_CHATS }, account);
 
 /** Deletes a chat, and leaves it if it is on screen. */
 export async function deleteChat(chat?: { chatId: string } | null): Promise<void> {

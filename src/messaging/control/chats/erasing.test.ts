@@ -359,3 +359,15 @@ test("a chat that is erased before its first message leaves is listed when the p
   await say(ben, ada, "are you there?");
   await bothHave(["are you there?"]);
 });
+
+test("a chat that is erased right behind a message from a clock that runs ahead can go on", async () => {
+  const { ada, ben, chatId, chatOn } = await setScene();
+  ben.globalState.timeOffsetInMiliSeconds += 4000;
+  await say(ben, ada, "ahead");
+  await eventually(() => textsOf(ada, ben)).toEqual(["before", "ahead"]);
+  await ada.eraseForEveryone(chatId);
+  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+  await say(ben, ada, "after");
+  await eventually(() => textsOf(ada, ben)).toEqual(["after"]);
+  await eventually(() => chatOn(ada)).not.toBeNull();
+});

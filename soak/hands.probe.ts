@@ -12,22 +12,32 @@ import { groupActions } from "@/groups/actions";
 import { createGroupSession } from "@/groups/screens/chat/kind";
 import { groupStanding } from "@/groups/standing";
 import { eraseForEveryone, eraseForMe } from "@/messaging/control/chats/erasing";
-import { downloadMedia } from "@/messaging/media";
+import { mediaEngine } from "@/messaging/engines";
+import { downloadMedia, mediaStateOf } from "@/messaging/media";
 import { sendMedia } from "@/messaging/media/send";
 import { openChat, openGroupChat } from "@/services/chat/opening";
+import { replyingToOf } from "@/ui/chat/bubbles/quote/quotedMessages";
 import { createPairSession } from "@/ui/chat/pair/kind";
 import { onReaction } from "@/ui/chat/reactions/react";
+import { sendFile } from "@/ui/chat/session/sending";
 import type { ChatSession } from "@/ui/chat/session/types";
 import { partnerInChat } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
+import { textFrom } from "@/wire/fields";
 import { hasTrait } from "@/wire/messageTypes";
-import { type MessageRecord, messageFrom, visualContentOf } from "@/wire/records/message";
+import {
+  type MessageRecord,
+  mediaPathsOf,
+  messageFrom,
+  visualContentOf,
+} from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
-import type { Held, History } from "./model";
+import { type Held, type History, labelOf } from "./model";
 
 export type Reach = "eraseForMe" | "eraseForEveryone";
 
 const PICTURE = { width: 600, height: 600 };
+const VOICE_NOTE_BYTES = 50_000;
 
 /** The screen keeps its session to itself, so this makes a twin from the same parameters. */
 async function open(chatId: string): Promise<ChatSession> {
@@ -71,6 +81,12 @@ export async function write(chatId: string, text: string): Promise<boolean> {
   return true;
 }
 
+export const answer = (held: Held, text: string) =>
+  onMessage(held, async (session, message) => {
+    session.reply(message);
+    if (!(await session.send(text))) throw new Error(`"${text}" was refused`);
+  });
+
 /** Noise, so that it takes a moment to travel, with its caption once more behind its last byte. */
 export async function sendPicture(chatId: string, text: string): Promise<boolean> {
   await open(chatId);
@@ -84,6 +100,34 @@ export async function sendPicture(chatId: string, text: string): Promise<boolean
     new Blob([await canvas.convertToBlob({ type: "image/jpeg" }), text]),
   );
   await sendMedia({ chatId, type: EMsgTypes.image, paths: [path], text, imageMetaData: PICTURE });
+  return true;
+}
+
+/** It has no words, so its label travels in place of its length. */
+export async function sendVoiceNote(chatId: string, label: string): Promise<boolean> {
+  const session = await open(chatId);
+  const noise = crypto.getRandomValues(new Uint8Array(VOICE_NOTE_BYTES));
+  const note = { type: EMsgTypes.voice, paths: [new Blob([noise, label])] } as const;
+  if (await sendFile(session, { ...note, imageMetaData: { voiceDuration: label } })) return true;
+  throw new Error(`The voice note "${label}" was refused`);
+}
+
+/** The newest picture of the other chats that is on the phone, with a caption of its own. */
+export async function forwardPicture(chatId: string, text: string): Promise<boolean> {
+  await open(chatId);
+  const rows = await readRows(
+    "SELECT * FROM messages WHERE type = 'image' AND content <> '' AND conversationId <> ? ORDER BY id DESC",
+    [chatId],
+  );
+  const picture = rows.map(messageFrom).find((row) => mediaStateOf(row) === "ready");
+  const { path } = visualContentOf(picture?.content);
+  // Its message may have been erased just now.
+  const file = path && (await device.files.read(pathFinder(path)).catch(() => undefined));
+  if (!file) return false;
+  await (await mediaEngine.load()).sendMediaMessageToMultipleUsers([chatId], {
+    type: EMsgTypes.image,
+    files: [{ path: new Blob([file, text]), text, ...PICTURE }],
+  });
   return true;
 }
 
@@ -129,10 +173,13 @@ export async function join(chatId: string): Promise<void> {
 export const removeMember = (chatId: string, member: string) =>
   groupActions.removeMember(chatId, member);
 
-const textOf = ({ type, content }: MessageRecord) =>
-  type === EMsgTypes.image ? (visualContentOf(content).text ?? "") : content;
+function textOf({ type, content, metaData }: MessageRecord): string {
+  if (type === EMsgTypes.voice) return textFrom(metaData.voiceDuration);
+  return type === EMsgTypes.image ? (visualContentOf(content).text ?? "") : content;
+}
 
-function heldOf(row: MessageRecord): Held {
+function heldOf(row: MessageRecord, _place: number, rows: readonly MessageRecord[]): Held {
+  const quoted = rows.find(({ created }) => created === replyingToOf(row));
   const reactors = Object.entries(row.reactions).flatMap(([key, users]) =>
     users.map((user) => [user, key]),
   );
@@ -141,9 +188,12 @@ function heldOf(row: MessageRecord): Held {
     created: row.created,
     author: row.user,
     text: textOf(row),
+    hasText: row.type !== EMsgTypes.voice,
+    quotes: quoted && labelOf({ text: textOf(quoted) }),
     isEdited: row.edited,
     reactions: Object.fromEntries(reactors),
     isSent: !row.isMine || (row.isMsgSent && row.isMessageDelivered),
+    isFromOtherDevice: row.myOwnSyncMessage,
   };
 }
 
@@ -161,21 +211,26 @@ export async function history(chatId: string): Promise<History & { members: stri
   };
 }
 
-/** As a person would, this taps a picture whose download has failed. */
-async function isWhole(row: MessageRecord): Promise<boolean> {
+/** As a person would, this taps a file whose download has failed. Says what is wrong with it. */
+async function faultOfFile(row: MessageRecord): Promise<string | undefined> {
   try {
-    const { path } = visualContentOf((await downloadMedia(row)).content);
+    const [path] = mediaPathsOf(await downloadMedia(row));
     const file = await device.files.read(pathFinder(path));
-    const [label = ""] = textOf(row).split(" ");
-    return (await file.slice(-label.length).text()) === label;
-  } catch {
-    return false;
+    const label = labelOf({ text: textOf(row) });
+    return (await file.slice(-label.length).text()) === label ? undefined : "its end is missing";
+  } catch (error) {
+    return String(error);
   }
 }
 
-async function missingPictures(): Promise<string[]> {
-  const rows = await readRows("SELECT * FROM messages WHERE type = 'image' AND content <> ''");
-  const missing = async (row: MessageRecord) => ((await isWhole(row)) ? [] : [textOf(row)]);
+async function missingFiles(): Promise<string[]> {
+  const rows = await readRows(
+    "SELECT * FROM messages WHERE type IN ('image', 'voice') AND content <> ''",
+  );
+  const missing = async (row: MessageRecord) => {
+    const fault = await faultOfFile(row);
+    return fault ? [`"${textOf(row)}" (${fault})`] : [];
+  };
   return (await Promise.all(rows.map(messageFrom).map(missing))).flat();
 }
 
@@ -186,7 +241,7 @@ export async function unfinished(): Promise<string[]> {
   return [
     ...(isSocketConnected() ? [] : ["connect"]),
     ...unsent.map(({ content }) => `send "${content}"`),
-    ...(await missingPictures()).map((text) => `show the picture "${text}"`),
+    ...(await missingFiles()).map((file) => `fetch the file of ${file}`),
     ...events.map(({ eventName }) => `emit ${eventName}`),
   ];
 }

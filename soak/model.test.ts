@@ -8,6 +8,15 @@ const WRITE: Deed = {
 };
 const EDIT: Deed = { ...WRITE, apply: (message) => Object.assign(message, { text: "m1 new" }) };
 const ERASE_CHAT: Deed = { says: "erases", apply: (message) => Object.assign(message, { on: {} }) };
+const ERASE_FOR_BEN: Deed = { ...WRITE, apply: ({ on }) => Object.assign(on, { ben: "gone" }) };
+const ANSWER: Deed = {
+  ...WRITE,
+  label: "m2",
+  apply(message, label) {
+    WRITE.apply(message, label);
+    Object.assign(message, { text: "m2", quotes: "m1" });
+  },
+};
 const IN_DOUBT = { ...EDIT, isInDoubt: true };
 
 const OLD: Held = {
@@ -15,11 +24,14 @@ const OLD: Held = {
   created: "1",
   author: "ada",
   text: "m1",
+  hasText: true,
   isEdited: false,
   reactions: {},
   isSent: true,
 };
 const NEW = { ...OLD, text: "m1 new" };
+const REPLY = { ...OLD, text: "m2", quotes: "m1" };
+const BARE_REPLY = { ...REPLY, quotes: undefined };
 
 test.each<[string, Deed[], ada: Held[], ben: Held[], found?: RegExp]>([
   ["lost", [WRITE], [OLD], [], /ben is lost/],
@@ -31,6 +43,8 @@ test.each<[string, Deed[], ada: Held[], ben: Held[], found?: RegExp]>([
   ["back from an erasure", [WRITE, ERASE_CHAT], [], [OLD], /ben should be gone/],
   ["never written", [], [], [OLD], /ben should be gone/],
   ["written after an erasure", [ERASE_CHAT, WRITE], [OLD], [OLD]],
+  ["answered without a quote", [WRITE, ANSWER], [OLD, REPLY], [OLD, BARE_REPLY], /"m2" to m1/],
+  ["erased behind a quote", [WRITE, ANSWER, ERASE_FOR_BEN], [OLD, REPLY], [BARE_REPLY]],
   ["edited in doubt, for both", [WRITE, IN_DOUBT], [NEW], [NEW]],
   ["edited in doubt, for neither", [WRITE, IN_DOUBT], [OLD], [OLD]],
   ["edited in doubt, for one", [WRITE, IN_DOUBT], [NEW], [OLD], /ben is "m1"/],

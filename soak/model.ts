@@ -7,9 +7,15 @@ export interface Held {
   author: string;
   /** Its first word is its label, which no other message has and no edit changes. */
   text: string;
+  /** A voice note has only a label. */
+  hasText: boolean;
+  /** The label of the message that it answers, while its bubble can show that. */
+  quotes?: string | undefined;
   isEdited: boolean;
   reactions: Record<string, string | undefined>;
   isSent: boolean;
+  /** The same person wrote it on another device. */
+  isFromOtherDevice?: boolean;
 }
 
 export interface History {
@@ -24,7 +30,7 @@ export interface History {
  */
 export type Presence = "there" | "gone" | "either" | "stale" | "unknown";
 
-type Face = Pick<Held, "text" | "isEdited" | "reactions">;
+type Face = Pick<Held, "text" | "quotes" | "isEdited" | "reactions">;
 
 export interface Expected extends Face {
   on: Record<string, Presence>;
@@ -60,9 +66,10 @@ function expectedAfter(deeds: readonly Deed[], label: string): Expected {
   return message;
 }
 
-function shown({ text, isEdited, reactions }: Face): string {
+function shown({ text, quotes, isEdited, reactions }: Face): string {
   const given = Object.entries(reactions).flatMap(([by, key]) => (key ? `${key} of ${by}` : []));
-  return [`"${text}"${isEdited ? " (edited)" : ""}`, ...given.sort()].join(" + ");
+  const answer = quotes ? ` to ${quotes}` : "";
+  return [`"${text}"${answer}${isEdited ? " (edited)" : ""}`, ...given.sort()].join(" + ");
 }
 
 function faultOf(copies: readonly Held[], expected: Expected, owner: string): string | undefined {
@@ -86,7 +93,9 @@ function differenceOf(label: string, all: readonly Deed[], histories: Histories)
     const expected = expectedAfter(course, label);
     const faults = Object.entries(histories).flatMap(([owner, { messages }]) => {
       const copies = messages.filter((message) => labelOf(message) === label);
-      const fault = faultOf(copies, expected, owner);
+      const canQuote = messages.some((message) => labelOf(message) === expected.quotes);
+      const quotes = canQuote ? expected.quotes : undefined;
+      const fault = faultOf(copies, { ...expected, quotes }, owner);
       return fault ? `${label} at ${owner} ${fault}` : [];
     });
     if (faults.length === 0) return [];

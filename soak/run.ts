@@ -11,7 +11,8 @@ const DEEDS_FOR_EACH_FAULT = 8;
 /** So many faults pass between two comparisons. An erased chat would hide what went wrong before. */
 const FAULTS_IN_A_ROUND = 3;
 const LONGEST_PAUSE_MS = 1500;
-const STEP_DEADLINE_MS = 120_000;
+/** Half of it must suffice for a file whose download has stalled twice on connections that are dead. */
+const STEP_DEADLINE_MS = 180_000;
 
 export interface SoakOptions {
   seed: number;

@@ -39,7 +39,7 @@ function onRecent(
     const recent = turn.held.filter((message) => fits(message, turn)).slice(-RECENT);
     if (recent.length === 0) return undefined;
     const target = turn.random.pick(recent);
-    return { ...plan(target, turn), label: labelOf(target) };
+    return { label: labelOf(target), ...plan(target, turn) };
   };
 }
 
@@ -58,7 +58,7 @@ function goneForMe(message: Expected, mine: Held, { me, members }: Turn): void {
 }
 
 const compose =
-  (hand: "write" | "sendPicture", verb: string) =>
+  (hand: "write" | "sendPicture" | "sendVoiceNote" | "forwardPicture", verb: string) =>
   ({ step, chatId, members }: Turn): Plan => {
     const label = `m${step}`;
     return {
@@ -71,6 +71,18 @@ const compose =
       },
     };
   };
+
+function answer(target: Held, turn: Turn): Plan {
+  const { apply, ...written } = compose("write", `answers ${labelOf(target)} with`)(turn);
+  return {
+    ...written,
+    perform: (hands) => hands.answer(target, `m${turn.step}`),
+    apply(message, label) {
+      apply(message, label);
+      message.quotes = labelOf(target);
+    },
+  };
+}
 
 function edit(target: Held, { step }: Turn): Plan {
   const text = `${labelOf(target)} as of ${step}`;
@@ -113,8 +125,9 @@ const eraseChatForMe = (turn: Turn): Plan => ({
   perform: (hands) => hands.eraseChat(turn.chatId, "eraseForMe"),
   apply(message, label) {
     const mine = turn.held.find((held) => labelOf(held) === label);
-    if (mine) goneForMe(message, mine, turn);
-    // It was on its way here, and may come before the erasure or after it.
+    if (mine && !mine.isFromOtherDevice) goneForMe(message, mine, turn);
+    // It was on its way here, and may come before the erasure or after it. Or it is here, and my
+    // other device hasn't heard that it has left: what waits there to be sent is spared.
     else leaveOpen(message, [turn.me]);
   },
 });
@@ -130,7 +143,8 @@ function eraseChatForEveryone({ chatId, me, admins }: Turn): Plan | undefined {
 
 export const TEXT_TRAFFIC: readonly Traffic[] = [
   { weight: 18, plan: compose("write", "writes") },
-  { weight: 10, plan: onRecent(edit, ({ author }, { me }) => author === me) },
+  { weight: 4, plan: onRecent(answer) },
+  { weight: 10, plan: onRecent(edit, ({ author, hasText }, { me }) => hasText && author === me) },
   { weight: 10, plan: onRecent(react) },
   { weight: 3, plan: onRecent(eraseForMe) },
   {
@@ -146,4 +160,6 @@ export const TEXT_TRAFFIC: readonly Traffic[] = [
 export const TRAFFIC: readonly Traffic[] = [
   ...TEXT_TRAFFIC,
   { weight: 6, plan: compose("sendPicture", "sends the picture") },
+  { weight: 3, plan: compose("sendVoiceNote", "sends the voice note") },
+  { weight: 2, plan: compose("forwardPicture", "forwards a picture as") },
 ];

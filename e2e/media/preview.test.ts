@@ -1,3 +1,4 @@
+import { randomBytes } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { crc32, deflateSync } from "node:zlib";
 import { eventually, openChatter, rowsOf, say } from "@testing/phones/chatting";
@@ -6,7 +7,7 @@ import { expect, test } from "vitest";
 import { visualContentOf } from "@/wire/records/message";
 import { openWorld, type Phone } from "../harness";
 import { SIZES } from "../harness/browser";
-import { register } from "../steps/accounts";
+import { register, unlock } from "../steps/accounts";
 import { openChat } from "../steps/chats";
 import { addFriend } from "../steps/friends";
 import { attach, fixture, mediaIn, pick, sendFrom } from "../steps/picking";
@@ -16,14 +17,12 @@ import { isInSight } from "../steps/reading";
 const PHOTO = fixture("sideways.jpg");
 const MEDIA_FOLDER = "/documents/Yarvo";
 
-/** 50 kB, which take a gigabyte to draw. */
-function vastPicture(): Buffer {
-  const side = 16_000;
-  const header = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0]);
+/** Each row begins with a byte that says how it is packed: 0 for not at all. */
+function greyPicture(side: number, depth: 1 | 8, rows: Buffer): Buffer {
+  const header = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, depth, 0, 0, 0, 0]);
   header.writeUInt32BE(side, 0);
   header.writeUInt32BE(side, 4);
-  const rows = deflateSync(Buffer.alloc(side * (1 + side / 8)));
-  const chunks = { IHDR: header, IDAT: rows, IEND: Buffer.alloc(0) };
+  const chunks = { IHDR: header, IDAT: deflateSync(rows), IEND: Buffer.alloc(0) };
   const parts = Object.entries(chunks).flatMap(([type, data]) => {
     const named = Buffer.concat([Buffer.from(type), data]);
     const [length, check] = [Buffer.alloc(4), Buffer.alloc(4)];
@@ -32,6 +31,16 @@ function vastPicture(): Buffer {
     return [length, named, check];
   });
   return Buffer.concat([Buffer.from("\x89PNG\r\n\x1a\n", "latin1"), ...parts]);
+}
+
+/** 50 kB, which take a gigabyte to draw. */
+const vastPicture = () => greyPicture(16_000, 1, Buffer.alloc(16_000 * 2001));
+
+/** Noise, which takes megabytes however it is packed. */
+function largePicture(): Buffer {
+  const side = 2000;
+  const row = () => Buffer.concat([Buffer.alloc(1), randomBytes(side)]);
+  return greyPicture(side, 8, Buffer.concat(Array.from({ length: side }, row)));
 }
 
 function colourAtBottom(phone: Phone, picture: Buffer): Promise<string> {
@@ -147,4 +156,36 @@ test("photos and videos go from the picker to the friend, upright and without th
   await page.getByRole("button", { name: "Waiting for a connection" }).waitFor();
   await ada.restoreNetwork();
   await eventually(() => arrived("image")).toHaveLength(3);
+
+  // What finds no room stays in its preview, with its caption, for another try.
+  const browser = await page.context().newCDPSession(page);
+  const limitStorage = (quotaSize?: number) =>
+    browser.send("Storage.overrideQuotaForOrigin", { origin: ada.origin, quotaSize });
+  const large = { name: "large.png", mimeType: "image/png", buffer: largePicture() };
+  await attach(ada, "Photos", large);
+  await caption.fill("Snow");
+  const used = await page.evaluate(async () => (await navigator.storage.estimate()).usage ?? 0);
+  await limitStorage(used + 200_000);
+  await ada.tap("Send");
+  await ada.sees(/no room for this file on your phone/);
+  await ada.tap("OK");
+  await limitStorage();
+  // Not even a hasty hand sends it twice.
+  await page.getByTestId("modal_ChatImageModal").getByRole("button", { name: "Send" }).dblclick();
+  await eventually(() => arrived("image")).toHaveLength(4);
+  expect(visualContentOf((await arrived("image")).at(-1)?.content ?? "").text).toBe("Snow");
+
+  // Nor does one that a kill stopped on its way pretend to be going while there is no connection.
+  ada.line.slowTo(2000);
+  await attach(ada, "Photos", PHOTO);
+  await sendFrom(ada, "ChatImageModal");
+  await ada.kill();
+  await ada.cutNetwork();
+  await ada.start();
+  await unlock(ada);
+  await openChat(ada, "Ben");
+  await ada.page.getByRole("button", { name: "Waiting for a connection" }).waitFor();
+  ada.line.slowTo(Number.POSITIVE_INFINITY);
+  await ada.restoreNetwork();
+  await eventually(() => arrived("image")).toHaveLength(5);
 });

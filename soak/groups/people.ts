@@ -68,6 +68,7 @@ export async function historyOf({ phone, number }: Person, groupId: string): Pro
         created: row.created,
         author: row.user,
         text: row.isDecryptionFailed ? `unreadable, by ${row.user} at ${row.created}` : row.content,
+        hasText: true,
         isEdited: row.edited,
         reactions,
         isSent: row.user !== number || row.isMsgSent,

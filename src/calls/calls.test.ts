@@ -151,6 +151,32 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     }
   });
 
+  test("who calls a phone that talks and has lost its line is busy once that is back", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    const eve = await openCaller(server, "Eve");
+    await befriend(eve, ben);
+    const throughDeadLine = async (act: () => Promise<void>) => {
+      await ben.goOffline();
+      await act();
+      await ben.goOnline();
+    };
+    await dial(ada, ben);
+    await phaseOf(ben).toBe("incoming");
+    // What rings here all along stands in the server's list as well, ahead of Eve's call.
+    await throughDeadLine(() => dial(eve, ben));
+    await endOf(eve).toBe("busy");
+    expect(ben.call()).toMatchObject({
+      phase: "incoming",
+      participants: [{ person: { userName: "Ada" } }],
+    });
+
+    await ben.controls.answerCall();
+    await phaseOf(ada).toBe("connected");
+    await throughDeadLine(() => redial(eve, ben));
+    await endOf(eve).toBe("busy");
+    expect(ada.call()?.phase).toBe("connected");
+  });
+
   test("a phone whose line is just coming back can call, and answer", async () => {
     const { ada, ben } = await adaAndBen(server);
     /** As in somebody's hand who has opened the app a moment ago. */

@@ -42,6 +42,7 @@ function publish(call: Call): void {
     isOnVideoCall: running !== undefined && (call.isOutgoing || !call.isAudio),
     // Set, it keeps the connection to the server while the app is in the background.
     currentCallUDID: running ? String(call.key) : null,
+    currentCallId: running?.id ?? "",
   });
   const { isCallButtonsDisabled, callStartTimer } = appStore.getState();
   if (isCallButtonsDisabled !== Boolean(running)) {

@@ -115,8 +115,8 @@ export async function emitCallLog(
   const friend = await getFriendFromNativeSettings(other);
   const log = logOf(call, friend, account);
   const notice = noticeOf(call, log);
-  // Its caller opens the chat for both. With a stranger it may have to wait among the requests.
-  if (call.isOutgoing) await ensureLocalConversation(other, account);
+  // A stranger's may have to wait among the requests, so its caller opens it for both.
+  if (call.isOutgoing || friend.isInMyContacts) await ensureLocalConversation(other, account);
   await storeNotice(call, notice, account);
   await callPorts.addCallLog(log, account);
   if (isSent) inBackground("Telling of a call", sendNotice(notice, other));

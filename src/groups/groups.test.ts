@@ -197,6 +197,38 @@ test("whoever was away learns that he is out, also by what he did on his other p
   expect(await standingOn(tablet)()).toBe("asking");
 });
 
+test("erasing a group on one's tablet spares what the tablet has never had", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const tablet = await ben.openSecondDevice();
+  await eventually(() => groupOn(tablet, groupId)).toBeTruthy();
+  await sayIn(groupId, ada, "old");
+  await eventually(() => wordsOn(tablet, groupId)).toEqual(["old"]);
+  await tablet.goOffline();
+  await sayIn(groupId, ada, "news");
+  await eventually(() => wordsOn(ben, groupId)).toEqual(["old", "news"]);
+  await ben.goOffline();
+  await ben.groupActions.write({ groupId, text: "from a tunnel" });
+
+  await tablet.groupActions.eraseAllForMe(groupId);
+  await tablet.goOnline();
+  await eventually(() => wordsOn(tablet, groupId)).toEqual(["news"]);
+  await ben.goOnline();
+  for (const phone of [ben, tablet]) {
+    await eventually(() => wordsOn(phone, groupId)).toEqual(["news", "from a tunnel"]);
+  }
+  expect(await wordsOn(ada, groupId)).toEqual(["old", "news", "from a tunnel"]);
+
+  await ben.goOffline();
+  await ben.groupActions.write({ groupId, text: "from another" });
+  await tablet.groupActions.eraseOwnForMe(groupId);
+  await ben.goOnline();
+  await eventually(() => wordsOn(ada, groupId)).toContain("from another");
+  for (const phone of [ben, tablet]) {
+    await eventually(() => wordsOn(phone, groupId)).toEqual(["news", "from another"]);
+  }
+});
+
 test("who joins is listed also where the chat was erased before that was heard", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;
@@ -207,6 +239,7 @@ test("who joins is listed also where the chat was erased before that was heard",
   await cleo.goOffline();
   await cleo.groupActions.accept(groupId);
 
+  await sayIn(groupId, ben, "Is she coming?");
   await ben.groupActions.eraseAllForMe(groupId);
   await cleo.goOnline();
   const membersOn = async (phone: Member) => (await rowOn(phone, groupId)).chatContainIDs;
@@ -229,6 +262,12 @@ test("admins settle the group's affairs, and nobody else does", async () => {
   const both = [ada.userNumber, ben.userNumber].sort();
   for (const phone of members) {
     await eventually(async () => (await groupOn(phone, groupId))?.admin.toSorted()).toEqual(both);
+  }
+  for (const admin of [ada, ben]) {
+    const inviteLink = await admin.groupActions.resetLink(groupId);
+    for (const phone of [ada, ben]) {
+      await eventually(() => groupOn(phone, groupId)).toMatchObject({ inviteLink });
+    }
   }
 
   await cleo.goOffline();
@@ -551,22 +590,32 @@ test("a group whose key can't be had now keeps no other from its own", async () 
     return rows.filter((row) => row?.sharedKey);
   };
   await eventually(keyed).toHaveLength(2);
-  await ben.goOffline();
-  for (const id of [groupId, other]) {
-    await ben.secrets.groupKeys.of(id, ben.userNumber).remove();
-    await ben.dbService.removeGroupKeys(id, ben.userNumber);
+  async function loseKeys(): Promise<void> {
+    await ben.goOffline();
+    for (const id of [groupId, other]) {
+      await ben.secrets.groupKeys.of(id, ben.userNumber).remove();
+      await ben.dbService.removeGroupKeys(id, ben.userNumber);
+    }
   }
 
   const { askServer } = ben.socketService;
-  let isRefused = false;
+  const answering = vi.fn<() => unknown>();
   vi.spyOn(ben.socketService, "askServer").mockImplementation(async (event, ...rest) => {
-    if (event !== EGroupEvents.GROUP_KEY_CHANGE_BY_ID || isRefused)
-      return askServer(event, ...rest);
-    isRefused = true;
-    return { data: { statusCode: "too_many_requests" } };
+    const answer = event === EGroupEvents.GROUP_KEY_CHANGE_BY_ID && answering();
+    return answer || askServer(event, ...rest);
   });
+  await loseKeys();
+  answering.mockReturnValueOnce({ data: { statusCode: "too_many_requests" } });
   await ben.goOnline();
   await eventually(keyed).toHaveLength(1);
+
+  // Without a line there is nobody to ask for the others' either.
+  await loseKeys();
+  answering.mockReset().mockImplementation(() => ben.line.cut());
+  ben.goOnline().catch(() => {});
+  await eventually(() => answering.mock.calls.length).toBe(1);
+  await delay(200);
+  expect(answering).toHaveBeenCalledTimes(1);
 });
 
 test("a text full of numbers that nobody has locks none of its readers out", async () => {

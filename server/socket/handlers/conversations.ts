@@ -5,7 +5,7 @@ import { locksSetBy } from "@/wire/socket/chatLocks";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
-import { announceChat, chatIdOf, openChat, pairOf, partnerIn } from "../chats";
+import { announceChat, chatIdOf, openChat, pairOf, partnerIn, showChat } from "../chats";
 import type { Connection } from "../connections";
 import { eraseForBoth, eraseForSelf } from "../erasure";
 import { admit, otherDevicesOf, ownDevicesOf, type Pair } from "../gate";
@@ -155,7 +155,12 @@ function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): voi
       : { conversation: { chatId: id, ...changes } };
   const event = { type, from: caller.account, to: input.to, ...news };
   hub.post.tell(partner, EScoketEvents.convoConfig, event);
-  if (revives) return;
+  if (revives) {
+    // One of them may have erased it since it was begun anew.
+    const revived = hub.store.conversations.find(caller.account, id);
+    if (revived) showChat(hub, otherDevicesOf(caller), revived, input.to);
+    return;
+  }
   // Whoever chose at the same moment as the other, or earlier, hears which choice holds.
   const own = type === EConvoType.UPDATE_BUBBLE_TIMER ? ownDevicesOf : otherDevicesOf;
   hub.post.tell(own(caller), EScoketEvents.convoConfig, event);

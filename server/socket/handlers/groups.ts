@@ -68,15 +68,18 @@ function keyHandlers(router: Router, hub: Hub): void {
 function linkHandlers(router: Router, hub: Hub): void {
   const { store } = hub;
 
-  router.on(EGroupEvents.getGrouplink, oneGroup, (input, { account }) => {
-    const { group, members } = seatWith(hub, input.groupId, account, "admin");
-    hub.limiter.spend("links", account);
+  router.on(EGroupEvents.getGrouplink, oneGroup, (input, caller) => {
+    const seat = seatWith(hub, input.groupId, caller.account, "admin");
+    const { group, members } = seat;
+    hub.limiter.spend("links", caller.account);
     const link = groupLinkOf(hub, store.groups.renewLink(group.id));
     for (const member of members) {
       if (member.request === "refused") {
         store.groups.setMember(group.id, member.account, { request: "none" });
       }
     }
+    // On this the other admins' phones read the group again: the link that they show is dead.
+    announceRequests(hub, caller, seat, EGroupTypes.CANCEL_PENDING_INVITE);
     return { status: "ok", data: link };
   });
 

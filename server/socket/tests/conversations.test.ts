@@ -6,6 +6,8 @@ import {
   connect,
   creation,
   deletion,
+  heardBy,
+  link,
   server,
   toBob,
   withAdaAndBob,
@@ -75,6 +77,16 @@ describe("conversations", () => {
     for (const { payloadsOf } of [a, b]) {
       expect(payloadsOf("convoConfig").at(-1)).toMatchObject({ type: "CREATE" });
     }
+  });
+
+  test("a chat that is brought back is shown to the other device that has just erased it", async () => {
+    const [a, tablet] = [await connect(ada), await connect(link(ada))];
+    await a.ask("convoConfig", creation({}));
+    await tablet.ask("convoConfig", { type: "DELETE_FOR_ME", conversation: { chatId } });
+    const before = (await heardBy(tablet, "convoConfig")).length;
+    await a.ask("convoConfig", { ...creation({}), type: "FETCH_ALL_CHATS" });
+    const since = (await heardBy(tablet, "convoConfig")).slice(before);
+    expect(since).toMatchObject([{ type: "CREATE", conversation: { chatId } }]);
   });
 
   test("a phone is sent no chat again that it names, until that changes", async () => {

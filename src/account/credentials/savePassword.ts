@@ -27,7 +27,7 @@ export async function entryProblem(entries: Entries): Promise<TextKey | undefine
   if (!password) return "ALERT25";
   if (!repeated) return "ALERT26";
   if (password !== repeated) return "ALERT27";
-  // A recovery trims what is typed there.
+  // Nobody sees them, and each counts when the password is asked for.
   if (password !== password.trim()) return "PASSWORD_HAS_OUTER_BLANKS";
   if (!checkPasswordStrength(password)) return "PASS_STRENGTH_PROMPT";
   // Whoever knows only the decoy PIN could find the password by trying.

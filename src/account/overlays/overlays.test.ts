@@ -9,6 +9,7 @@ import {
   switchOnDecoyPin,
 } from "@testing/phones/security";
 import { expect, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { passwordDigest } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
 
@@ -122,20 +123,37 @@ test("the gate gives way to the server's PIN check, which proves the owner as we
   expect(ada.alerts().join()).toContain("passkey");
 });
 
-test("a notification that was tapped on the no-network page opens its chat once that lifts", async () => {
+async function withTappedGroup() {
   const { ada } = await guarded();
   const openQuickGroupChat = vi.fn();
   Object.assign(ada.controlPorts, { openQuickGroupChat });
   const chatId = "111222333_1700000000000";
   await ada.dbService.addConversation({ chatId, isGroup: true, pushId: "GROUP_1" });
-  await enter(ada, PIN, true);
-  await ada.corvelService.set({ stealthWipeout: true });
-  vi.spyOn(ada.apiService, "checkHeartBeat").mockRejectedValueOnce(new ExpectedError("Offline"));
-  await ada.validateStealthWipeout();
+  async function cover(): Promise<void> {
+    await ada.corvelService.set({ stealthWipeout: true });
+    vi.spyOn(ada.apiService, "checkHeartBeat").mockRejectedValueOnce(new ExpectedError("Offline"));
+    await ada.validateStealthWipeout();
+    ada.globalState.setPushId = "GROUP_1";
+  }
+  return { ada, chatId, cover, openQuickGroupChat };
+}
 
-  ada.globalState.setPushId = "GROUP_1";
+test("a notification that was tapped on the no-network page opens its chat once that lifts", async () => {
+  const { ada, chatId, cover, openQuickGroupChat } = await withTappedGroup();
+  await enter(ada, PIN, true);
+  await cover();
   await ada.unlockIfWaived();
   expect(ada.isAppLocked()).toBe(true);
   await ada.validateStealthWipeout();
   await eventually(() => openQuickGroupChat.mock.calls).toEqual([[chatId]]);
+});
+
+test("the no-network page lifts to no chat while a sign-in still owes its mailed code", async () => {
+  const { ada, cover, openQuickGroupChat } = await withTappedGroup();
+  await ada.corvelService.set({ isEnabledTwoFactor: true, is2FAVerified: false });
+  await cover();
+  await ada.validateStealthWipeout();
+  expect(ada.isAppLocked()).toBe(false);
+  await delay(100);
+  expect(openQuickGroupChat).not.toHaveBeenCalled();
 });

@@ -5,6 +5,7 @@ import { openMessenger } from "@testing/phones/messenger";
 import { dropRequests, openAccountPhone } from "@testing/phones/signIn";
 import { expect, onTestFinished, test } from "vitest";
 import { passwordDigest } from "@/wire/digest";
+import { newPasswordProblem } from "./password/setPassword";
 
 const PHRASE = "seven quiet herons";
 const PASSWORD = "correct horse 1";
@@ -56,4 +57,14 @@ test("only what the server has judged counts as wrong", async () => {
   mend();
   limits.wrongSecretsByAddress = 0;
   expect(await guess()).toMatchObject({ kind: "failed", text: /Too many attempts/ });
+});
+
+test.each([
+  ["  ", "  ", "PASSWORD_CANNOT_BE_EMPTY"],
+  ["correct horse 1 ", "correct horse 1 ", "PASSWORD_HAS_OUTER_BLANKS"],
+  ["correct horse 1", "correct horse 1 ", "ALERT4"],
+  ["correct", "correct", "PASS_STRENGTH_PROMPT"],
+  ["correct horse 1", "correct horse 1", undefined],
+])("of a new password %j, repeated as %j, is said: %s", (password, repeated, problem) => {
+  expect(newPasswordProblem(password, repeated)).toBe(problem);
 });

@@ -1947,6 +1947,8 @@ const texts: TextTable = {
 
   TRANSFER_OFFLINE: "Der er ingen forbindelse til serveren. Tjek din forbindelse, og prøv igen.",
   TRANSFER_BROKEN: "Overførslen blev afbrudt. Tjek din forbindelse, og prøv igen.",
+  NOTHING_SENT_DISK_FULL:
+    "Intet blev sendt: Der er ikke plads nok på din telefon. Frigør plads, og prøv igen.",
   TRANSFER_DISK_FULL: "Der er ikke plads til denne fil på din telefon. Frigør plads, og prøv igen.",
   TRANSFER_UNREADABLE: "Denne fil er beskadiget og kan ikke åbnes. Bed om at få den igen.",
   TRANSFER_FILE_MISSING: "Denne fil er ikke længere på din telefon.",

@@ -2035,6 +2035,8 @@ const texts: TextTable = {
     "Der Server ist nicht erreichbar. Prüfe deine Verbindung und versuche es erneut.",
   TRANSFER_BROKEN:
     "Die Übertragung ist abgebrochen. Prüfe deine Verbindung und versuche es erneut.",
+  NOTHING_SENT_DISK_FULL:
+    "Nichts wurde gesendet: Auf deinem Telefon ist nicht genug Platz. Gib Speicher frei und versuche es erneut.",
   TRANSFER_DISK_FULL:
     "Auf deinem Telefon ist kein Platz für diese Datei. Gib Speicher frei und versuche es erneut.",
   TRANSFER_UNREADABLE:

@@ -1966,6 +1966,8 @@ const texts: TextTable = {
   TRANSFER_OFFLINE:
     "No se pudo contactar con el servidor. Revisa tu conexión e inténtalo de nuevo.",
   TRANSFER_BROKEN: "Se interrumpió la transferencia. Revisa tu conexión e inténtalo de nuevo.",
+  NOTHING_SENT_DISK_FULL:
+    "No se envió nada: no hay espacio suficiente en tu teléfono. Libera espacio e inténtalo de nuevo.",
   TRANSFER_DISK_FULL:
     "No hay espacio para este archivo en tu teléfono. Libera espacio e inténtalo de nuevo.",
   TRANSFER_UNREADABLE: "Este archivo está dañado y no se puede abrir. Pídelo de nuevo.",

@@ -2020,6 +2020,8 @@ const texts: TextTable = {
 
   TRANSFER_OFFLINE: "Le serveur est injoignable. Vérifiez votre connexion et réessayez.",
   TRANSFER_BROKEN: "Le transfert s’est interrompu. Vérifiez votre connexion et réessayez.",
+  NOTHING_SENT_DISK_FULL:
+    "Rien n’a été envoyé : il n’y a pas assez de place sur votre téléphone. Libérez de l’espace et réessayez.",
   TRANSFER_DISK_FULL:
     "Il n’y a pas de place pour ce fichier sur votre téléphone. Libérez de l’espace et réessayez.",
   TRANSFER_UNREADABLE: "Ce fichier est endommagé et ne peut pas être ouvert. Redemandez-le.",

@@ -1977,6 +1977,8 @@ const texts: TextTable = {
 
   TRANSFER_OFFLINE: "Il server non è raggiungibile. Controlla la connessione e riprova.",
   TRANSFER_BROKEN: "Il trasferimento si è interrotto. Controlla la connessione e riprova.",
+  NOTHING_SENT_DISK_FULL:
+    "Non è stato inviato nulla: sul telefono non c’è abbastanza spazio. Libera spazio e riprova.",
   TRANSFER_DISK_FULL: "Sul telefono non c’è spazio per questo file. Libera spazio e riprova.",
   TRANSFER_UNREADABLE:
     "Questo file è danneggiato e non si può aprire. Chiedi di inviarlo di nuovo.",

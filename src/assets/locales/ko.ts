@@ -1919,6 +1919,8 @@ const texts: TextTable = {
 
   TRANSFER_OFFLINE: "서버에 연결할 수 없어요. 연결을 확인하고 다시 시도해 주세요.",
   TRANSFER_BROKEN: "전송이 끊겼어요. 연결을 확인하고 다시 시도해 주세요.",
+  NOTHING_SENT_DISK_FULL:
+    "아무것도 보내지 않았어요. 휴대폰에 공간이 부족해요. 저장 공간을 비우고 다시 시도해 주세요.",
   TRANSFER_DISK_FULL: "휴대폰에 이 파일을 둘 공간이 없어요. 저장 공간을 비우고 다시 시도해 주세요.",
   TRANSFER_UNREADABLE: "파일이 손상되어 열 수 없어요. 다시 보내 달라고 해 주세요.",
   TRANSFER_FILE_MISSING: "이 파일은 이제 휴대폰에 없어요.",

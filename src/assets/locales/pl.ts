@@ -1961,6 +1961,8 @@ const texts: TextTable = {
 
   TRANSFER_OFFLINE: "Brak połączenia z serwerem. Sprawdź połączenie i spróbuj ponownie.",
   TRANSFER_BROKEN: "Przesyłanie zostało przerwane. Sprawdź połączenie i spróbuj ponownie.",
+  NOTHING_SENT_DISK_FULL:
+    "Nic nie wysłano: na telefonie jest za mało miejsca. Zwolnij miejsce i spróbuj ponownie.",
   TRANSFER_DISK_FULL:
     "Na telefonie nie ma miejsca na ten plik. Zwolnij miejsce i spróbuj ponownie.",
   TRANSFER_UNREADABLE: "Ten plik jest uszkodzony i się nie otworzy. Poproś o niego jeszcze raz.",

@@ -1987,6 +1987,8 @@ const texts: TextTable = {
 
   TRANSFER_OFFLINE: "Não foi possível acessar o servidor. Verifique a conexão e tente de novo.",
   TRANSFER_BROKEN: "A transferência foi interrompida. Verifique a conexão e tente de novo.",
+  NOTHING_SENT_DISK_FULL:
+    "Nada foi enviado: não há espaço suficiente no seu telefone. Libere espaço e tente de novo.",
   TRANSFER_DISK_FULL:
     "Não há espaço para este arquivo no seu telefone. Libere espaço e tente de novo.",
   TRANSFER_UNREADABLE:

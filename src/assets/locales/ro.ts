@@ -1984,6 +1984,8 @@ const texts: TextTable = {
 
   TRANSFER_OFFLINE: "Serverul nu răspunde. Verifică conexiunea și încearcă din nou.",
   TRANSFER_BROKEN: "Transferul s-a întrerupt. Verifică conexiunea și încearcă din nou.",
+  NOTHING_SENT_DISK_FULL:
+    "Nu s-a trimis nimic: pe telefonul tău nu este destul loc. Eliberează spațiu și încearcă din nou.",
   TRANSFER_DISK_FULL:
     "Pe telefonul tău nu este loc pentru acest fișier. Eliberează spațiu și încearcă din nou.",
   TRANSFER_UNREADABLE:

@@ -1964,6 +1964,8 @@ const texts: TextTable = {
 
   TRANSFER_OFFLINE: "Det gick inte att nå servern. Kontrollera din anslutning och försök igen.",
   TRANSFER_BROKEN: "Överföringen avbröts. Kontrollera din anslutning och försök igen.",
+  NOTHING_SENT_DISK_FULL:
+    "Inget skickades: det finns inte tillräckligt med plats på din telefon. Frigör utrymme och försök igen.",
   TRANSFER_DISK_FULL:
     "Det finns inte plats för den här filen på din telefon. Frigör utrymme och försök igen.",
   TRANSFER_UNREADABLE: "Den här filen är skadad och kan inte öppnas. Be att få den igen.",

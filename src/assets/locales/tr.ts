@@ -1962,6 +1962,8 @@ const texts: TextTable = {
 
   TRANSFER_OFFLINE: "Sunucuya ulaşılamıyor. Bağlantınızı kontrol edip yeniden deneyin.",
   TRANSFER_BROKEN: "Aktarım yarıda kaldı. Bağlantınızı kontrol edip yeniden deneyin.",
+  NOTHING_SENT_DISK_FULL:
+    "Hiçbir şey gönderilmedi: telefonunuzda yeterli yer yok. Yer açıp yeniden deneyin.",
   TRANSFER_DISK_FULL: "Telefonunuzda bu dosya için yer yok. Yer açıp yeniden deneyin.",
   TRANSFER_UNREADABLE: "Bu dosya hasarlı, açılamıyor. Yeniden gönderilmesini isteyin.",
   TRANSFER_FILE_MISSING: "Bu dosya artık telefonunuzda değil.",

@@ -1958,6 +1958,8 @@ const texts: TextTable = {
 
   TRANSFER_OFFLINE: "Không kết nối được với máy chủ. Hãy kiểm tra kết nối rồi thử lại.",
   TRANSFER_BROKEN: "Việc truyền tệp bị gián đoạn. Hãy kiểm tra kết nối rồi thử lại.",
+  NOTHING_SENT_DISK_FULL:
+    "Chưa gửi được gì: điện thoại của bạn không đủ chỗ. Hãy giải phóng dung lượng rồi thử lại.",
   TRANSFER_DISK_FULL:
     "Điện thoại của bạn không còn chỗ cho tệp này. Hãy giải phóng dung lượng rồi thử lại.",
   TRANSFER_UNREADABLE: "Tệp này bị hỏng nên không mở được. Hãy nhờ gửi lại.",

@@ -1856,6 +1856,7 @@ const texts: TextTable = {
 
   TRANSFER_OFFLINE: "无法连接服务器。请检查网络后重试。",
   TRANSFER_BROKEN: "传输中断了。请检查网络后重试。",
+  NOTHING_SENT_DISK_FULL: "什么都没有发出：手机空间不足。请清理一些空间后重试。",
   TRANSFER_DISK_FULL: "手机上没有空间存放此文件。请清理一些空间后重试。",
   TRANSFER_UNREADABLE: "此文件已损坏，无法打开。请让对方重新发送。",
   TRANSFER_FILE_MISSING: "此文件已不在你的手机上。",

@@ -1856,6 +1856,7 @@ const texts: TextTable = {
 
   TRANSFER_OFFLINE: "無法連接伺服器。請檢查網絡，然後再試。",
   TRANSFER_BROKEN: "傳輸中斷了。請檢查網絡，然後再試。",
+  NOTHING_SENT_DISK_FULL: "沒有傳送任何內容：你的手機空間不足。請騰出一些空間，然後再試。",
   TRANSFER_DISK_FULL: "你的手機沒有空間存放這個檔案。請騰出一些空間，然後再試。",
   TRANSFER_UNREADABLE: "這個檔案已損壞，無法開啟。請對方重新傳送。",
   TRANSFER_FILE_MISSING: "這個檔案已不在你的手機上。",

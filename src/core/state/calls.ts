@@ -7,6 +7,8 @@ interface CallState {
   answerdCall: boolean;
   isRequestingCall: boolean;
   currentCallUDID: string | null;
+  /** The server's, of the call that is in progress. Empty until it has given one. */
+  currentCallId: string;
   /** The incoming call that waits to be announced or answered. */
   isIncomingCallData: IncomingCallData | null;
   /** Media flow. A call that ends before they do is logged as missed. */
@@ -34,6 +36,7 @@ export const callState = createRecordStore<CallState>({
   answerdCall: false,
   isRequestingCall: false,
   currentCallUDID: null,
+  currentCallId: "",
   isIncomingCallData: null,
   isCallConnected: false,
   isOnVideoCall: false,

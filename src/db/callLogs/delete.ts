@@ -108,8 +108,9 @@ export async function deletionOfCalls(ids: readonly string[]): Promise<() => Pro
   return () => removeCalls(scope, calls, account, ids);
 }
 
-export async function deleteCallLog(id: string): Promise<void> {
-  if (id) await (await deletionOfCalls([id]))();
+export async function deleteCallLog(...ids: string[]): Promise<void> {
+  const named = ids.filter(Boolean);
+  if (named.length > 0) await (await deletionOfCalls(named))();
 }
 
 export function deleteCalllogsByNumber(

@@ -4,6 +4,7 @@ import * as chats from "./delete/chats";
 import { deleteNotedFiles } from "./delete/files";
 import {
   dropOldMarkers,
+  getLastMarked,
   isMessageKnown,
   isMessageMarked,
   markMessageKnown,
@@ -43,6 +44,7 @@ export const messageOperations = {
   isMessageMarked,
   markMessageKnown,
   noteIfLatestAmendment,
+  getLastMarked,
   dropOldMarkers,
   ...chats,
   deleteNotedFiles,

@@ -55,6 +55,25 @@ export function setStatement(
   };
 }
 
+/** Decoded, and with a bare path as its path. */
+const VISUAL = `CASE WHEN json_valid(content) AND json_valid(content ->> '$') THEN content ->> '$'
+  ELSE json_object('path', content) END`;
+
+/**
+ * A picture's caption is edited while its file is fetched. Neither may write back what the row had
+ * for the other when it was read.
+ */
+export function setVisualStatement(
+  part: "path" | "text",
+  value: string,
+  { sql, params }: Filter,
+): SqlStatement {
+  return {
+    sql: `UPDATE messages SET content = json_set(${VISUAL}, '$.${part}', ?) WHERE ${sql}`,
+    params: [value, ...params],
+  };
+}
+
 export async function setColumns(
   values: Values<"messages">,
   filter: Filter,

@@ -1,14 +1,23 @@
+import { hasTrait } from "@/wire/messageTypes";
 import {
   type MessageDraft,
   type MessageKey,
   type MessageMetaData,
+  type MessageRecord,
   messageFrom,
 } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
+import { writeAll } from "../engine/execute";
 import { pickColumns } from "../engine/statements";
 import { storedContent } from "./content";
 import { ALIVE, and, byKey } from "./filter";
-import { jsonColumn, setColumns, setColumnsQuietly } from "./rows";
+import {
+  jsonColumn,
+  setColumns,
+  setColumnsQuietly,
+  setStatement,
+  setVisualStatement,
+} from "./rows";
 
 const ANNOUNCEMENT_ACTION = "action:InviteFriends";
 
@@ -63,21 +72,26 @@ export async function updateMessagebyId(
   );
 }
 
-/** Touches nothing else, so a reaction or a mark that has come since the row was read stays. */
-export function storeEditedContent(
-  key: MessageKey,
-  content: string,
+/** Touches nothing else, so a reaction, a mark or a file that has come since the row was read stays. */
+export async function storeEditedText(
+  row: MessageRecord,
+  text: string,
   account: string,
   metaData?: MessageMetaData,
 ): Promise<void> {
+  const living = and(byKey(account, row), ALIVE);
+  const isCaption = hasTrait(row.type, "captioned");
   const edited = {
-    content,
+    content: isCaption ? undefined : text,
     metaData: metaData && jsonColumn(metaData),
     edited: true,
     translatedText: null,
     forceCalculateMessageHeightFlag: true,
   };
-  return setColumns(edited, and(byKey(account, key), ALIVE));
+  await writeAll([
+    setStatement(edited, living),
+    ...(isCaption ? [setVisualStatement("text", text, living)] : []),
+  ]);
 }
 
 /** Its part of the key of a message in a public group. */

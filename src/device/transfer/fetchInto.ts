@@ -1,4 +1,6 @@
 import { eitherSignal } from "@/wire/signals";
+import { createSilenceTimer } from "@/wire/silence";
+import { DEAD_AFTER_SECONDS } from "@/wire/socket/line";
 import type { Sink } from "./fileFormat";
 import { readerOf } from "./reader";
 import {
@@ -9,7 +11,8 @@ import {
   type TransferFailure,
 } from "./types";
 
-const STALL_MS = 30_000;
+/** The socket gives up its line after as long, and here another try goes on from the last byte. */
+const STALL_MS = DEAD_AFTER_SECONDS * 1000;
 const PROGRESS_EVERY_MS = 100;
 /** Before each try that follows one without a new byte. */
 const PAUSES_MS = [1000, 2000, 4000, 8000];
@@ -39,16 +42,18 @@ async function fetchRest(
   const line = new AbortController();
   const ended = eitherSignal(signal, line.signal);
 
-  async function hear<Heard>(answer: Promise<Heard>): Promise<Heard> {
-    const stall = setTimeout(() => line.abort(new TransferError("stalled")), STALL_MS);
-    try {
-      return await answer;
-    } catch (cause) {
-      ended.throwIfAborted();
-      throw new TransferError("broken", { cause });
-    } finally {
-      clearTimeout(stall);
-    }
+  function hear<Heard>(answer: Promise<Heard>): Promise<Heard> {
+    return new Promise((resolve, reject) => {
+      // Node forgets a request whose answer has begun, and then the abort alone ends nothing.
+      const stall = createSilenceTimer(STALL_MS, () => {
+        line.abort(new TransferError("stalled"));
+        reject(ended.reason);
+      });
+      const fail = (cause: unknown) =>
+        reject(ended.aborted ? ended.reason : new TransferError("broken", { cause }));
+      stall.restart();
+      answer.then(resolve, fail).finally(stall.stop);
+    });
   }
 
   try {
@@ -105,11 +110,13 @@ export async function fetchInto(source: Source, write: Sink, following: Followin
     } catch (error) {
       signal.throwIfAborted();
       const hasGained = arrived.at > before;
-      const isBroken = isTransferError(error, "broken");
-      const mayPass = isBroken || (hasGained && isTransferError(error, "stalled"));
+      const isStalled = isTransferError(error, "stalled");
+      const canGoOn = arrived.tag !== "" && (isStalled || isTransferError(error, "broken"));
+      // A browser may have sent the request along a connection that died unnoticed.
+      const mayPass = canGoOn || (isStalled && arrived.at === 0);
       if (hasGained) idleTries = 0;
       const wait = PAUSES_MS[idleTries];
-      if (!arrived.tag || !mayPass || wait === undefined) throw error;
+      if (!mayPass || wait === undefined) throw error;
       idleTries += 1;
       await pause(wait, signal);
       signal.throwIfAborted();

@@ -70,7 +70,7 @@ export interface Transfers {
   getReady(): void;
   encryptFile(job: CipherJob, following: Following): Promise<void>;
   decryptFile(job: CipherJob, following: Following): Promise<void>;
-  /** Outlives a short gap in the line. Always settles: half a minute without a byte is a stall. */
+  /** Outlives a short gap in the line. Always settles: a minute or so of silence ends it. */
   downloadFile(job: DownloadJob, following: Following): Promise<void>;
   /** Hands a file to the companion app, with a request as JSON. No browser can reach that app. */
   openInVemmo(path: string, request: string): Promise<"opened" | "not_installed">;

@@ -3,6 +3,7 @@
 import { inBackground } from "@/core/debugLog";
 import { isAdmin } from "@/core/helpers/people";
 import { dbService } from "@/db";
+import type { Erasure } from "@/db/messages/delete/upTo";
 import { commitAndTellChat } from "@/messaging/outbox/queue";
 import { clearUpAfter } from "@/messaging/receive/effects/changes";
 import { EGroupTypes } from "@/wire/enums";
@@ -15,12 +16,17 @@ import { emitRequests, type OwnGroup, requireGroup } from "./telling";
 type Reach = typeof EGroupTypes.GROUP_DELETE_FOR_ME | typeof EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE;
 
 /** The event that tells of an erasure, whose stamp is its own. */
-function erasure(groupId: string, type: Reach, messageId: Erased, upTo?: number) {
+function erasure(
+  groupId: string,
+  type: Reach,
+  messageId: Erased,
+  { upTo, keptOutUpTo }: Partial<Erasure> = {},
+) {
   const isOwnForAll = messageId === OWN_MESSAGES && type === EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE;
   const content = JSON.stringify(messageId);
   const stamp = upTo === undefined ? undefined : String(upTo);
   const message = systemMessage(groupId, isOwnForAll ? OWN_MESSAGES : type, content, stamp);
-  return { type, groupId, messageId, message };
+  return { type, groupId, messageId, message: { ...message, keptOutUpTo } };
 }
 
 /** Messages of one author: two people's may have one id. */
@@ -107,22 +113,28 @@ export async function eraseForEveryone(
   await clearUp((await eraseAndTell(own, change, told)).flat(), own);
 }
 
-async function eraseAll(groupId: string, type: Reach): Promise<void> {
-  const own = await requireGroup(groupId);
+async function eraseAll(own: OwnGroup, type: Reach, keptOutUpTo?: number): Promise<void> {
   const { account, group } = own;
-  if (type === EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE && !isAdmin(group, account)) {
-    throw new ExpectedError("Only an admin may erase a group's messages for everyone");
-  }
-  const upTo = await dbService.stampErasure(account, groupId);
-  const change = () => dbService.eraseChatUpTo(groupId, { upTo, keepsChat: true }, account);
-  await eraseAndTell(own, change, [erasure(groupId, type, WHOLE_GROUP, upTo)]);
+  const { chatId } = group;
+  const reach = { upTo: await dbService.stampErasure(account, chatId), keptOutUpTo };
+  const change = () => dbService.eraseChatUpTo(chatId, { ...reach, keepsChat: true }, account);
+  await eraseAndTell(own, change, [erasure(chatId, type, WHOLE_GROUP, reach)]);
 }
 
-export const eraseAllForMe = (groupId: string): Promise<void> =>
-  eraseAll(groupId, EGroupTypes.GROUP_DELETE_FOR_ME);
+/** What this phone has never had wasn't meant. */
+export async function eraseAllForMe(groupId: string): Promise<void> {
+  const own = await requireGroup(groupId);
+  const keptOutUpTo = await dbService.getLastExchange(own.account, groupId);
+  await eraseAll(own, EGroupTypes.GROUP_DELETE_FOR_ME, keptOutUpTo);
+}
 
-export const eraseAllForEveryone = (groupId: string): Promise<void> =>
-  eraseAll(groupId, EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE);
+export async function eraseAllForEveryone(groupId: string): Promise<void> {
+  const own = await requireGroup(groupId);
+  if (!isAdmin(own.group, own.account)) {
+    throw new ExpectedError("Only an admin may erase a group's messages for everyone");
+  }
+  await eraseAll(own, EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE);
+}
 
 async function eraseOwn(groupId: string, type: Reach): Promise<void> {
   const own = await requireGroup(groupId);
@@ -130,7 +142,7 @@ async function eraseOwn(groupId: string, type: Reach): Promise<void> {
   const upTo = await dbService.stampErasure(account, groupId);
   const change = () =>
     dbService.deleteParticipantMessagesByGroupId(account, groupId, { upTo, account });
-  const told = [erasure(groupId, type, OWN_MESSAGES, upTo)];
+  const told = [erasure(groupId, type, OWN_MESSAGES, { upTo })];
   await clearUp(await eraseAndTell(own, change, told), own);
 }
 

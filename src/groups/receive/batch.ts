@@ -2,6 +2,7 @@
 import { currentUserNumber } from "@/core/account";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { isSocketConnected } from "@/core/state/socket";
 import {
   filterSocketGroupProcessedIds,
   updateSocketGroupProcessedIds,
@@ -105,7 +106,8 @@ async function settleKey(group: ConversationRecord, account: string): Promise<vo
 /** A group whose key can't be had now keeps no other from its own. */
 async function settleKeys(account: string): Promise<void> {
   for (const group of await dbService.getAllGroups()) {
-    if (currentUserNumber() !== account) return;
+    // The next connection looks again.
+    if (currentUserNumber() !== account || !isSocketConnected()) return;
     await settleKey(group, account).catch((error: unknown) =>
       logFailure("Settling a group's key", error),
     );

@@ -7,6 +7,7 @@ import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import type { Erasure } from "@/db/messages/delete/upTo";
 import { checkIfFriends } from "@/messaging/friends/lookup";
 import { clearUpAfter, idsShape, leaveTombstones } from "@/messaging/receive/effects/changes";
 import type { Incoming, MessageHandler } from "@/messaging/receive/incoming";
@@ -29,11 +30,10 @@ interface Extent {
 async function eraseWrittenBy(
   member: string,
   groupId: string,
-  { upTo, account }: Extent,
+  extent: Extent & { onlySent?: boolean },
 ): Promise<number> {
-  const reach = { upTo, account };
-  const deleted = await dbService.deleteParticipantMessagesByGroupId(member, groupId, reach);
-  await clearUpAfter(deleted, { chatId: groupId, account });
+  const deleted = await dbService.deleteParticipantMessagesByGroupId(member, groupId, extent);
+  await clearUpAfter(deleted, { chatId: groupId, account: extent.account });
   return deleted.length;
 }
 
@@ -50,9 +50,12 @@ export async function deleteParticipantMessagesFromGroup(
   await storeBanners([{ type, chatId: groupId, user: member, receiver: account }], account);
 }
 
-async function eraseWhole(groupId: string, { upTo, account }: Extent): Promise<boolean> {
-  const erasure = { upTo, keepsChat: true };
-  return (await dbService.eraseChatUpTo(groupId, erasure, account)) !== "repeated";
+async function eraseWhole(
+  groupId: string,
+  { account, ...erasure }: Erasure & { account: string },
+): Promise<boolean> {
+  const outcome = await dbService.eraseChatUpTo(groupId, { ...erasure, keepsChat: true }, account);
+  return outcome !== "repeated";
 }
 
 /** Whose notice is still open: an admin who erases without end mustn't pile them up. */
@@ -127,8 +130,13 @@ export const eraseForMe: MessageHandler = async (incoming) => {
     const reach = { account, ...(author && { author }) };
     const deleted = await dbService.getAnddeleteMessagesByArrayIdsForMe(chatId, ids, reach);
     await clearUpAfter(deleted, incoming);
-  } else if (erased === WHOLE_GROUP) await eraseWhole(chatId, extent);
-  else if (erased === OWN_MESSAGES) await eraseWrittenBy(account, chatId, extent);
+  } else if (erased === WHOLE_GROUP) {
+    const { keptOutUpTo } = asGroupMessage(message);
+    await eraseWhole(chatId, { ...extent, keptOutUpTo, madeElsewhere: true });
+  } else if (erased === OWN_MESSAGES) {
+    // Nobody would ever get what waits here to be sent.
+    await eraseWrittenBy(account, chatId, { ...extent, onlySent: true });
+  }
   return "done";
 };
 

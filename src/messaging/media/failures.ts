@@ -52,3 +52,8 @@ export function explainTransfer(error: unknown): string {
   if (isTransferError(error)) return translateText(TEXTS[error.reason]);
   return findText(codeOf(error)) ?? translateText("TRANSFER_BROKEN");
 }
+
+/** For several that are stored together or not at all. */
+export function explainNoneSent(error: unknown): string {
+  return isDiskFull(error) ? translateText("NOTHING_SENT_DISK_FULL") : explainTransfer(error);
+}

@@ -20,7 +20,7 @@ import { ensureLocalConversation } from "../outbox/establish";
 import { sendInOrder } from "../outbox/queue";
 import type { StoredText } from "../send/text";
 import { explainTransfer, isToBeExplained } from "./failures";
-import { contentWith, endingOf, withLooseFiles } from "./localFiles";
+import { contentWith, endingOf, type LooseFiles, withLooseFiles } from "./localFiles";
 import { findUploadServer } from "./probe";
 
 export interface MediaToSend {
@@ -85,30 +85,68 @@ function recordOf(media: MediaToSend, account: string): MessageRecord {
   });
 }
 
-function store(record: MessageRecord, { paths, isShared }: MediaToSend): Promise<MessageRecord> {
-  const { type, user: account, conversationId } = record;
-  return withLooseFiles(type, async (loose) => {
-    const owned: string[] = [];
-    for (const given of paths) {
-      const inPlace = typeof given === "string" ? resolveMediaPath(given) : undefined;
-      const path = inPlace && !isShared ? inPlace : await loose.name(endingOf(record));
-      if (typeof given !== "string") await device.files.write(path, given);
-      else if (path !== inPlace) await device.files.copy(inPlace ?? given, path);
-      owned.push(path);
-    }
-    const partner = partnerInChat(conversationId, account);
-    if (partner) await ensureLocalConversation(partner, account);
-    // A note goes up only for the account's other devices.
-    const staysHere =
-      partner === account && (await dbService.getUserDeviceInfo(account)).length < 2;
-    const content = contentWith(record, owned);
-    const message = { ...record, content, isMediaUploaded: staysHere, isMsgSent: staysHere };
-    // No kill leaves a row without its file, nor a file without its row.
-    await dbService.inOneCommit(() =>
-      Promise.all([loose.keep(owned), dbService.addMessage(message, { account })]),
+type Drafted = readonly [MessageRecord, MediaToSend];
+
+interface Placed {
+  given: string | Blob;
+  path: string;
+}
+
+/** Where the message's files are to lie. One in the media folder may stay where it is. */
+function placesFor([record, { paths, isShared }]: Drafted, loose: LooseFiles): Promise<Placed[]> {
+  const placed = async (given: string | Blob) => {
+    const inPlace = typeof given === "string" && !isShared && resolveMediaPath(given);
+    return { given, path: inPlace || (await loose.name(endingOf(record))) };
+  };
+  return Promise.all(paths.map(placed));
+}
+
+async function fill({ given, path }: Placed): Promise<void> {
+  if (typeof given !== "string") return device.files.write(path, given);
+  const source = resolveMediaPath(given) ?? given;
+  if (source !== path) await device.files.copy(source, path);
+}
+
+/** Whether its files go nowhere: a note goes up only for the account's other devices. */
+async function staysHere(chatId: string, account: string): Promise<boolean> {
+  const partner = partnerInChat(chatId, account);
+  if (partner) await ensureLocalConversation(partner, account);
+  return partner === account && (await dbService.getUserDeviceInfo(account)).length < 2;
+}
+
+function storeAll(drafted: readonly Drafted[], account: string): Promise<MessageRecord[]> {
+  return withLooseFiles(drafted[0]?.[0].type ?? "", async (loose) => {
+    const placed = await dbService.inOneCommit(() =>
+      Promise.all(drafted.map((draft) => placesFor(draft, loose))),
     );
-    return message;
+    for (const file of placed.flat()) await fill(file);
+    const owned = placed.map((files) => files.map(({ path }) => path));
+
+    const chatIds = new Set(drafted.map(([{ conversationId }]) => conversationId));
+    const kept = new Set<string>();
+    for (const chatId of chatIds) if (await staysHere(chatId, account)) kept.add(chatId);
+    const messages = drafted.map(([record], place) => {
+      const isDone = kept.has(record.conversationId);
+      const content = contentWith(record, owned[place] ?? []);
+      return { ...record, content, isMediaUploaded: isDone, isMsgSent: isDone };
+    });
+    const ofChat = (chatId: string) =>
+      messages.filter(({ conversationId }) => conversationId === chatId);
+    // No kill leaves a row without its file, a file without its row, or some of what was sent.
+    await dbService.inOneCommit(() =>
+      Promise.all([
+        loose.keep(owned.flat()),
+        ...[...chatIds].map((chatId) => dbService.addMessages(ofChat(chatId), { account })),
+      ]),
+    );
+    return messages;
   });
+}
+
+/** Sorted, so that two who want the same chats never wait for each other. */
+function inTurns<Result>(chatIds: readonly string[], work: () => Promise<Result>): Promise<Result> {
+  const [first, ...others] = [...new Set(chatIds)].sort();
+  return first === undefined ? work() : inTurn(first, () => inTurns(others, work));
 }
 
 /**
@@ -127,13 +165,26 @@ export async function retryUpload(message: MessageRecord): Promise<boolean> {
   }
 }
 
-/** Resolves as soon as the message is stored, and rejects only when it is not. */
-export async function sendMedia(media: MediaToSend): Promise<StoredText> {
-  if (media.paths.length === 0) throw new Error("There is nothing to send");
-  const record = recordOf(media, requireCurrentUser());
+/**
+ * Stores messages of one type, in any chats, all of them or none, and sends them in this order.
+ * Resolves as soon as they are stored, and rejects only when they are not.
+ */
+export async function sendAllMedia(all: readonly MediaToSend[]): Promise<StoredText[]> {
+  if (all.some(({ paths }) => paths.length === 0)) throw new Error("There is nothing to send");
+  if (all.length === 0) return [];
+  const account = requireCurrentUser();
+  const drafted = all.map((media) => [recordOf(media, account), media] as const);
   // Both take as long as storing the file, and the upload would wait for them.
   device.transfers.getReady();
   inBackground("Looking for the upload server", findUploadServer());
-  const message = await inTurn(media.chatId, () => store(record, media));
-  return { message, sent: retryUpload(message) };
+  const chatIds = all.map(({ chatId }) => chatId);
+  const messages = await inTurns(chatIds, () => storeAll(drafted, account));
+  return messages.map((message) => ({ message, sent: retryUpload(message) }));
+}
+
+/** `sendAllMedia` for a single message. */
+export async function sendMedia(media: MediaToSend): Promise<StoredText> {
+  const [stored] = await sendAllMedia([media]);
+  if (!stored) throw new Error("The message was not stored");
+  return stored;
 }

@@ -14,7 +14,7 @@ import { controlPorts } from "../control/ports";
 import type { CompanionFile, MediaToShare } from "../engines";
 import { getFreindFromServerAndUpdateToDB } from "../friends/lookup";
 import { assertSignedIn } from "../friends/store";
-import { sendMedia } from "./send";
+import { type MediaToSend, sendAllMedia } from "./send";
 
 async function openChat(chatId: string, account: string): Promise<unknown> {
   const partner = partnerInChat(chatId, account);
@@ -35,23 +35,29 @@ async function admit(chatId: string, account: string): Promise<number | null> {
   return isBlocked(friend) ? null : (chat?.bubbleMessageTimer ?? 0);
 }
 
-/** One chat that fails stops no other. Rejects afterwards, with the first failure. */
-async function inEachChat(
+/**
+ * All is stored together, so that no kill leaves some chats without it. A chat that can't be asked
+ * about stops no other. Rejects afterwards, with the first failure.
+ */
+async function sendToEach(
   chatIds: readonly string[],
-  send: (chatId: string, timer: number) => Promise<unknown>,
+  mediaFor: (chatId: string, timer: number) => readonly MediaToSend[],
 ): Promise<void> {
   const account = requireCurrentUser();
+  const media: MediaToSend[] = [];
   const failures: unknown[] = [];
   for (const chatId of chatIds) {
     assertSignedIn(account);
     try {
       const timer = await admit(chatId, account);
-      if (timer !== null) await send(chatId, timer);
+      if (timer !== null) media.push(...mediaFor(chatId, timer));
     } catch (error) {
       logFailure("Sending a file to a chat", error);
       failures.push(error);
     }
   }
+  assertSignedIn(account);
+  await sendAllMedia(media);
   if (failures.length > 0) throw failures[0];
 }
 
@@ -66,20 +72,17 @@ export function sendMediaMessageToMultipleUsers(
   }
   const isVisual = hasTrait(media.type, "captioned");
 
-  return inEachChat(chatIds, async (chatId, timer) => {
+  return sendToEach(chatIds, (chatId, timer) => {
     const isTimed = isVisual && !viewOnce && partnerInChat(chatId, account);
     const disappearsAfter = isTimed ? ((only ? bubbleDuration : undefined) ?? timer) : 0;
-    for (const { path, text, width, height } of files) {
-      const visual = isVisual && { viewOnce, text, imageMetaData: { width, height, viewOnce } };
-      await sendMedia({
-        ...media,
-        ...visual,
-        chatId,
-        paths: [path],
-        isShared: true,
-        disappearsAfter,
-      });
-    }
+    return files.map(({ path, text, width, height }) => ({
+      ...media,
+      ...(isVisual && { viewOnce, text, imageMetaData: { width, height, viewOnce } }),
+      chatId,
+      paths: [path],
+      isShared: true,
+      disappearsAfter,
+    }));
   });
 }
 
@@ -88,5 +91,5 @@ export function sendVemmoFileToMultipleUsers(
   { path, key: vemmoMeta, ...metaData }: CompanionFile,
 ): Promise<void> {
   const file = { type: EMsgTypes.vemmoMediaFile, paths: [path], isShared: true };
-  return inEachChat(chatIds, (chatId) => sendMedia({ ...file, chatId, vemmoMeta, metaData }));
+  return sendToEach(chatIds, (chatId) => [{ ...file, chatId, vemmoMeta, metaData }]);
 }

@@ -1,20 +1,30 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { EListners } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
+import { fetchInto } from "@/device/transfer/fetchInto";
 import type { Following } from "@/device/transfer/types";
 import { withUploadStallTimeout } from "./stall";
 
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
-test.each([
+test.each<[string, Record<number, number>, boolean, number, number[]?]>([
   ["without a network", {}, false, 30],
   ["that never begins", {}, true, 900],
   ["that repeats itself", { 1: 0, 10: 0.05, 20: 0.05, 35: 0.05 }, true, 40],
   ["that creeps and then gets no answer", { 20: 0.001, 45: 0.002, 70: 1 }, true, 100],
-])("an upload %s is ended", async (_, reports, isUsable, endsAtSecond) => {
+  ["that moves at one new connection and not at the next", { 1: 0, 10: 0.1 }, true, 19, [15, 19]],
+])("an upload %s is ended", async (_, reports, isUsable, endsAtSecond, connections = []) => {
   vi.useFakeTimers({ now: 0 });
+  for (const second of connections) {
+    setTimeout(() => emitLocalEvent(EListners.socketConnectionSuccessListner), second * 1000);
+  }
   const upload = ({ signal, onProgress }: Following) =>
     new Promise((_, reject) => {
       signal.onabort = () => reject(new Error("aborted"));
-      for (const [second, share] of Object.entries<number>(reports)) {
+      for (const [second, share] of Object.entries(reports)) {
         setTimeout(() => onProgress(share), Number(second) * 1000);
       }
     });
@@ -39,4 +49,21 @@ test("an upload whose phone was asleep goes on as that wakes", async () => {
   vi.setSystemTime(600_000);
   await vi.runAllTimersAsync();
   expect(await sent).toBe("sent");
+});
+
+test("a download whose phone slept before its first byte goes on as that wakes", async () => {
+  vi.useFakeTimers({ now: 0 });
+  const answer = (_: string, { signal }: { signal: AbortSignal }) =>
+    new Promise((resolve, reject) => {
+      signal.addEventListener("abort", () => reject(signal.reason));
+      setTimeout(resolve, 20_000, new Response("file"));
+    });
+  vi.stubGlobal("fetch", answer);
+  const following = { signal: new AbortController().signal, onProgress() {} };
+  const pieces: string[] = [];
+  const take = (piece: Uint8Array) => void pieces.push(new TextDecoder().decode(piece));
+  const fetched = fetchInto({ url: "https://files.test/a" }, take, following).catch(String);
+  vi.setSystemTime(600_000);
+  await vi.runAllTimersAsync();
+  expect([await fetched, pieces]).toEqual([undefined, ["file"]]);
 });

@@ -1,13 +1,18 @@
+import { EListners } from "@/core/channels";
+import { subscribeTo } from "@/core/events";
 import { type Following, TransferError } from "@/device/transfer/types";
 import { eitherSignal } from "@/wire/signals";
 import { createSilenceTimer } from "@/wire/silence";
 
 const STALL_WINDOW_MS = 30_000;
 const STALL_CAP_MS = 900_000;
+/** Less than the socket takes to find its line dead and to connect anew. */
+const STILL_AFTER_MS = 8000;
 
 /**
  * Ends an upload that gets no further for a whole window. One that hasn't begun, behind others on
- * the same line, is given more while `isNetworkUsable` says so, up to a cap.
+ * the same line, is given more while `isNetworkUsable` says so, up to a cap. One that stands still as
+ * the phone connects anew was left behind on a dead line, and ends at once.
  */
 export async function withUploadStallTimeout<Result>(
   upload: (following: Following) => Promise<Result>,
@@ -18,7 +23,18 @@ export async function withUploadStallTimeout<Result>(
   const ended = eitherSignal(signal, stall.signal);
   const startedAt = Date.now();
   let reached = -1;
+  let isStill = false;
   const silence = createSilenceTimer(STALL_WINDOW_MS, judge);
+  const stillness = createSilenceTimer(STILL_AFTER_MS, () => {
+    isStill = true;
+  });
+  const unsubscribe = subscribeTo(EListners.socketConnectionSuccessListner, () => {
+    if (isStill) end();
+  });
+
+  function end(): void {
+    stall.abort(new TransferError("stalled"));
+  }
 
   function startWindow(): void {
     if (!ended.aborted) silence.restart();
@@ -28,16 +44,19 @@ export async function withUploadStallTimeout<Result>(
     const seen = reached;
     const mayWait = seen < 0 && Date.now() - startedAt < STALL_CAP_MS && (await isNetworkUsable());
     if (mayWait || reached > seen) startWindow();
-    else stall.abort(new TransferError("stalled"));
+    else end();
   }
 
   function hear(share: number): void {
     if (share <= reached) return;
     reached = share;
+    isStill = false;
+    stillness.restart();
     startWindow();
     onProgress(share);
   }
 
+  stillness.restart();
   startWindow();
   try {
     return await upload({ signal: ended, onProgress: hear });
@@ -45,6 +64,8 @@ export async function withUploadStallTimeout<Result>(
     ended.throwIfAborted();
     throw error;
   } finally {
+    unsubscribe();
+    stillness.stop();
     silence.stop();
     stall.abort();
   }

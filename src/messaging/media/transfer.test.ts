@@ -19,6 +19,7 @@ import {
   openServer,
   storeFriend,
 } from "@testing/phones/messenger";
+import { startStopwatch } from "@testing/stopwatch";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -481,6 +482,29 @@ test("a download goes on where a line that comes and goes has broken it", async 
   expect(ben.line.bytesReceived() - before).toBeLessThan(6000 * KB);
 });
 
+test("what moved on a line that died unnoticed moves again once the phone has connected anew", async () => {
+  const { ada, ben, send, onServer } = await setUp();
+  const coming = await send(EMsgTypes.file, [4000 * KB]);
+  const row = await arrivalOn(ben, coming.message);
+  ben.line.slowTo(400 * KB);
+  const arrived = digestsOn(ben, row);
+  ada.line.slowTo(100 * KB);
+  const going = await send(EMsgTypes.file, [2000 * KB]);
+  await eventually(onServer).toContainEqual(expect.stringMatching(/\.part$/));
+  await eventually(() => ben.transferOf(row)?.percent ?? 0).toBeGreaterThan(0);
+
+  for (const { line } of [ada, ben]) line.swallow("both");
+  const seconds = startStopwatch();
+  for (const { line, socketState } of [ada, ben]) {
+    await eventually(() => socketState.get()).toBe("connecting");
+    line.slowTo(Number.POSITIVE_INFINITY);
+    line.restore();
+  }
+  expect(await arrived).toEqual(coming.digests);
+  expect(await digestsOn(ben, going.message)).toEqual(going.digests);
+  expect(seconds()).toBeLessThan(25);
+});
+
 test("a file over the limit, a full server and a full disk are said", async () => {
   const limits = { fileBytes: 800 * KB };
   const { ada, ben, send, onServer } = await setUp({ uploadLimitBytes: KB * KB, limits });
@@ -517,7 +541,16 @@ test("shared with several chats, each gets a copy of its own under its own timer
   const files = [{ path: await pick(ada, file), text: "both", width: 4, height: 3 }];
   const engine = await ada.mediaEngine.load();
   const chatIds = [chatOf(ada, ben), chatOf(ada, cleo)];
-  await engine.sendMediaMessageToMultipleUsers(chatIds, { type: EMsgTypes.image, files });
+  const share = () =>
+    engine.sendMediaMessageToMultipleUsers(chatIds, { type: EMsgTypes.image, files });
+
+  // Some of them would look like all of them.
+  const { copy } = ada.device.files;
+  const diskFull = new DOMException("Full", "QuotaExceededError");
+  vi.spyOn(ada.device.files, "copy").mockImplementationOnce(copy).mockRejectedValueOnce(diskFull);
+  await expect(share()).rejects.toBe(diskFull);
+  expect(await rowsOf(ada, ben)).toHaveLength(1);
+  await share();
 
   await eventually(() => filesOn(ada)).toHaveLength(2);
   for (const [friend, duration] of [

@@ -188,6 +188,12 @@ export function releaseHeld(route: Route): Promise<void> {
   );
 }
 
+/** What news of a chat is to be `about`: sent before a waiting message creates the chat, it would be lost. */
+export async function lastToLeave(chatId: string): Promise<string | undefined> {
+  const unsent = (await dbService.getPendingMessagesByGroupId(chatId)) ?? [];
+  return unsent.findLast((row) => row.isMessageDelivered && !needsUpload(row))?.created;
+}
+
 /**
  * `commitAndTell` for what concerns messages that may not have left yet. The events wait for the
  * one that is on its way and, across restarts, for the one `about` until it is sent or gone.

@@ -40,8 +40,8 @@ export async function tellAllRead(chatId: string): Promise<void> {
   if (hasTrait(last.type, "call")) {
     return emitSeenMessageEvent(chatId, last.created, callIdOf(last));
   }
-  // One that disappears may be gone there by then, so its place in the chat has to do for its name.
-  emitSeenMessageEvent(chatId, last.duration > 0 ? last.time : last.created);
+  // It may have disappeared or been erased there by then, so its place in the chat does for its name.
+  emitSeenMessageEvent(chatId, last.time || last.created);
 }
 
 /** From another device. The mark may have waited, and what was written since is still unread. */

@@ -1,13 +1,7 @@
 import { dbService } from "@/db";
 import { cryptoService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
-import { hasTrait } from "@/wire/messageTypes";
-import {
-  type MessageKey,
-  type MessageMetaData,
-  type MessageRecord,
-  visualContentOf,
-} from "@/wire/records/message";
+import type { MessageKey, MessageMetaData, MessageRecord } from "@/wire/records/message";
 import { requireKeyedFriend } from "../friends/lookup";
 import { controlEnvelope, wireMessageOf } from "../outbox/envelope";
 import { emitSealed } from "../outbox/handOver";
@@ -50,19 +44,11 @@ export async function storeEdit(
   // Sealing took a moment, in which it may have been erased.
   const row = await dbService.getMessagebyCreated(key, account);
   if (!row?.content) return;
-  const content = hasTrait(row.type, "captioned")
-    ? JSON.stringify({ path: visualContentOf(row.content).path, text })
-    : text;
   const note = { conversationId: chatId, user: account, type: EMsgTypes.editMessage };
   await commitAndTellChat(route, {
     change: () =>
       Promise.all([
-        dbService.storeEditedContent(
-          row,
-          content,
-          account,
-          mentions && { ...row.metaData, ...mentions },
-        ),
+        dbService.storeEditedText(row, text, account, mentions && { ...row.metaData, ...mentions }),
         dbService.editRepliedMessagesByCreated(row),
         // An earlier one from the account's other device may still be on its way.
         outgoing &&

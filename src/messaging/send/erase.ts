@@ -18,10 +18,11 @@ export function eraseForEveryone(route: Route, ids: readonly string[]): Erased {
   });
 }
 
-function remove(route: Route, ids: readonly string[], to: string): Erased {
+function remove(route: Route, ids: readonly string[], to: string, author?: string): Erased {
+  const { account, chatId } = route;
   return commitAndTellChat(route, {
-    change: () => dbService.getAnddeleteMessagesByArrayIds(route.chatId, ids, route.account),
-    tell: () => emitDeleteForMeMessageArray(to, ids, route.chatId),
+    change: () => dbService.getAnddeleteMessagesByArrayIds(chatId, ids, account, author),
+    tell: () => emitDeleteForMeMessageArray(to, ids, chatId),
   });
 }
 
@@ -30,7 +31,10 @@ export function eraseForMe(route: Route, ids: readonly string[]): Erased {
   return remove(route, ids, partnerOf(route));
 }
 
-/** For messages that the partner never had: only the account's other devices are told. */
+/**
+ * For own messages that never arrived: only the account's other devices are told. In a group, somebody
+ * else's may have the same id.
+ */
 export function discard(route: Route, ids: readonly string[]): Erased {
-  return remove(route, ids, route.account);
+  return remove(route, ids, route.account, route.account);
 }

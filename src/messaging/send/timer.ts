@@ -5,7 +5,7 @@ import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
 import { emitBubbleMessageTimerEvent } from "../chats/settings";
 import { partnerOf } from "../outbox/pairSealer";
-import { commitAndTellChat, needsUpload } from "../outbox/queue";
+import { commitAndTellChat, lastToLeave } from "../outbox/queue";
 import type { Route } from "../outbox/sealer";
 import { addBubbleSetting } from "./send";
 
@@ -27,9 +27,7 @@ export async function setChatTimer(route: Route, seconds: number): Promise<void>
     renderTime: true,
     isMessageDelivered: true,
   });
-  // News of a chat that a waiting message has yet to create would be lost.
-  const unsent = (await dbService.getPendingMessagesByGroupId(chatId)) ?? [];
-  const last = unsent.findLast((row) => row.isMessageDelivered && !needsUpload(row));
+  const about = await lastToLeave(chatId);
   await commitAndTellChat(route, {
     change: () =>
       Promise.all([
@@ -41,6 +39,6 @@ export async function setChatTimer(route: Route, seconds: number): Promise<void>
       const choice = { chatId, bubbleMessageTimer: seconds, timerChosenAt: created };
       emitBubbleMessageTimerEvent(choice, { userNumber: to });
     },
-    about: last?.created,
+    about,
   });
 }

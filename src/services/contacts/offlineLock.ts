@@ -5,7 +5,8 @@ import { dbService } from "@/db";
 import { emitOfflineLockEvent } from "@/messaging/chats/settings";
 import { addOfflineLockMessage } from "@/messaging/control/locks/lockMessages";
 import { assertSignedIn } from "@/messaging/friends/store";
-import { commitAndTell, conversationsMerged } from "@/transport";
+import { commitAndTellChat, lastToLeave } from "@/messaging/outbox/queue";
+import { conversationsMerged } from "@/transport";
 import { createChatID } from "@/wire/chatId";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
@@ -32,13 +33,18 @@ export async function setOfflineLock(userNumber: string, isLocked: boolean): Pro
     renderTime: true,
     isMessageDelivered: true,
   });
-  await commitAndTell(
-    () =>
-      Promise.all([
-        dbService.addMessage(notice, { account }),
-        dbService.updateConversationOfflineLock(chatId, isLocked, account),
-      ]),
-    () => emitOfflineLockEvent({ chatId }, userNumber, isLocked),
+  const about = await lastToLeave(chatId);
+  await commitAndTellChat(
+    { account, chatId },
+    {
+      change: () =>
+        Promise.all([
+          dbService.addMessage(notice, { account }),
+          dbService.updateConversationOfflineLock(chatId, isLocked, account),
+        ]),
+      tell: () => emitOfflineLockEvent({ chatId }, userNumber, isLocked),
+      about,
+    },
   );
   assertSignedIn(account);
   inBackground("Sending a lock notice", addOfflineLockMessage(notice, userNumber));

@@ -6,6 +6,7 @@ import { shareSignature } from "@/core/helpers/json";
 import { askModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { device, type HandedIn, type SharedFile } from "@/device";
+import { checkIf2FAEnabledAndVerified } from "@/messaging/chats/updates";
 import { openVemmoAuthModal, shareMediaFromVemmoQuonMismatch } from "./companion";
 import { itemsOf, receiveHandedIn, type SharedItem } from "./handedIn";
 import { getURLData } from "./invitations";
@@ -86,8 +87,8 @@ async function takeHandedIn(): Promise<void> {
 /** Handles what came from outside while the app was locked. Never rejects. */
 export async function checkIfAnyIntentReceived(): Promise<void> {
   const { clickedLink, vemmoAuthClickedLink } = globalState;
-  // A link would tell who the friends are. It waits for the real PIN.
-  if (!mayShowChats()) return;
+  // A link would tell who the friends are. It waits for the real PIN, and for the mailed code.
+  if (!mayShowChats() || !checkIf2FAEnabledAndVerified()) return;
   if (clickedLink && kindOfLink(clickedLink) === "ignored") {
     globalState.clickedLink = null;
     return;

@@ -99,6 +99,10 @@ test("shared files are offered once, and for the right account only", async () =
     return ada.commonService.checkIfAnyIntentReceived();
   };
   const fileData = [{ filePath: "a=b.jpg", fileName: "a", fileType: "image" }];
+  await ada.corvelService.set({ isEnabledTwoFactor: true, is2FAVerified: false });
+  await follow({ fileData });
+  expect(ada.modals, "the sign-in waits for its mailed code").toEqual([]);
+  await ada.corvelService.set({ is2FAVerified: true });
   await follow({ fileData });
   await follow({ fileData, userNumber: ada.userNumber });
   expect(ada.modals).toMatchObject([

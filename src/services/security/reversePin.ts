@@ -157,9 +157,10 @@ export async function applyRversePin({
   await setReversePinApplied();
   inBackground("Clearing the missed calls", apiService.clearMissedCount());
   inBackground("Deleting the server's call records", apiService.deleteMyCallLogs());
-  // What a failure leaves behind is still concealed.
   const upTo = await dbService.stampErasure(account);
+  // The erasure closes the chats up to then.
   enteredAt.set(upTo);
+  // What a failure leaves behind is still concealed.
   await tolerate("Erasing the chats", eraseChatsOf(account));
 
   const refusal = isReported ? undefined : await refusalOfReport();

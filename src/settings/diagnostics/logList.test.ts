@@ -1,6 +1,17 @@
 import { expect, test } from "vitest";
+import { currentUserNumber } from "@/core/account";
+import { logPrefix } from "@/core/debugLog";
+import { device } from "@/device";
 import { titleOf } from "./deviceLogNames";
-import { dayOf, sizeInWords } from "./logList";
+import { dayOf, fetchLogFiles, sizeInWords } from "./logList";
+
+test("today's log, which can't be deleted, stands first", async () => {
+  const days = ["20240229", "20240301"].map((day) => `${logPrefix(currentUserNumber())}${day}.txt`);
+  for (const name of days) {
+    await device.files.write(`${device.files.folders.documents}/${name}`, "a line");
+  }
+  expect((await fetchLogFiles()).map(({ name }) => name)).toEqual(days.toReversed());
+});
 
 test("a log says its day and its size", () => {
   expect(dayOf("DEBUG_LOGS_123456789_20240305.txt")).toBe("March 05, 2024");

@@ -18,14 +18,16 @@ async function removeStale(path: string): Promise<void> {
   }
 }
 
-/** The account's own, after what is older than half a day has gone. */
+/** The account's own, newest first, after what is older than half a day has gone. */
 export async function fetchLogFiles(): Promise<LogFile[]> {
   const entries = await device.files.list(device.files.folders.documents);
   const own = entries.filter(({ name }) => name.startsWith(logPrefix(currentUserNumber())));
   const oldest = Date.now() - KEPT_FOR_MS;
   const stale = own.filter(({ modified }) => modified < oldest);
   await Promise.all(stale.map(({ path }) => removeStale(path)));
-  return own.filter((file) => !stale.includes(file));
+  // Each name ends in its day.
+  const kept = own.filter((file) => !stale.includes(file));
+  return kept.toSorted((one, other) => other.name.localeCompare(one.name));
 }
 
 const KILO = 1000;

@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { type AddressInfo, createServer, type Socket } from "node:net";
 import { type Messenger, openFriends, openServer } from "@testing/phones/messenger";
+import { startStopwatch } from "@testing/stopwatch";
 import { expect, onTestFinished, test, vi } from "vitest";
 
 const NOTE = "UPDATE_USER_REAL_TIMEINFO";
@@ -26,14 +27,6 @@ function dropsOf({ socketState }: Messenger) {
   const drops = vi.fn();
   socketState.subscribe(drops);
   return drops;
-}
-
-/** Runs alongside the two ends, so that a busy machine stretches it as much as their own seconds. */
-function startStopwatch(): () => number {
-  let seconds = 0;
-  const timer = setInterval(() => seconds++, 1000);
-  onTestFinished(() => clearInterval(timer));
-  return () => seconds;
 }
 
 test("both ends notice a dead line in under 15 s, and a phone that waits for an answer sooner", async () => {

@@ -1,10 +1,15 @@
+import { createElement } from "react";
+import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test } from "vitest";
 import { Words } from "./Words";
 
 test("a text of many long words is looked through as quickly as any other", () => {
   const text = `${"a".repeat(999)} `.repeat(90);
   const startedAt = performance.now();
-  for (let drawn = 0; drawn < 100; drawn++) expect(Words({ text })).toBe(text);
+  for (let drawn = 0; drawn < 100; drawn++) {
+    const markup = renderToStaticMarkup(createElement(Words, { text }));
+    expect(markup.replaceAll(/<\/?span[^>]*>/g, "")).toBe(text);
+  }
   // Beginning anew at each letter takes ten seconds and more.
   expect(performance.now() - startedAt).toBeLessThan(3000);
 });

@@ -1,4 +1,4 @@
-import { Fragment } from "react";
+import { Fragment, type ReactNode } from "react";
 
 /** Looked for from where a word begins alone, or a text of many long ones would hold its reader up too. */
 const ENDLESS_WORD = /(?<![\S\u00a0])[\S\u00a0]{1000}/;
@@ -10,7 +10,8 @@ const LONGEST_TEXT = 10_000;
 /** Up to a blank, if there is one. */
 const BLOCK = /.{1,5000}(?<=\s|$)|.{1,5000}/gsu;
 
-function Pieces({ text }: { text: string }) {
+/** No component, since every text of a chat comes here. */
+function piecesOf(text: string): ReactNode {
   if (!ENDLESS_WORD.test(text)) return text;
   return text.match(PIECE)?.map((piece, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: a piece has nothing but its place
@@ -27,11 +28,11 @@ function Pieces({ text }: { text: string }) {
  * the time for a block whose letters change their direction, so an endless text goes on in another one.
  */
 export function Words({ text }: { text: string }) {
-  if (text.length <= LONGEST_TEXT) return <Pieces text={text} />;
+  if (text.length <= LONGEST_TEXT) return piecesOf(text);
   return text.match(BLOCK)?.map((block, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: as above
     <span key={index} style={{ display: "block" }}>
-      <Pieces text={block} />
+      {piecesOf(block)}
     </span>
   ));
 }

@@ -87,6 +87,8 @@ export const groupMessageShape = z.extend(wireMessageShape, {
   author: textShape,
   /** Of an erasure without a list: it takes what was written up to then. */
   upTo: z.optional(z.number()),
+  /** Of an erasure for me of the whole group: how far the device had come that made it. */
+  keptOutUpTo: z.optional(z.number()),
 });
 export type GroupMessage = z.output<typeof groupMessageShape>;
 

@@ -23,13 +23,12 @@ export function NewPassword({ userNumber, token, onChanged, onExpired }: NewPass
   const [isBusy, setBusy] = useState(false);
 
   async function save(): Promise<void> {
-    const password = entered.trim();
-    const problem = newPasswordProblem(password, repeated.trim());
+    const problem = newPasswordProblem(entered, repeated);
     if (problem) return alertService.show(translateText(problem));
     setBusy(true);
-    const change = await setForgottenPassword(userNumber, token, password);
+    const change = await setForgottenPassword(userNumber, token, entered);
     setBusy(false);
-    if (change.kind === "changed") return onChanged(password);
+    if (change.kind === "changed") return onChanged(entered);
     alertService.show(change.text);
     if (change.kind === "expired") onExpired();
   }

@@ -12,7 +12,9 @@ import { passwordDigest } from "@/wire/digest";
 
 /** Why these two entries can't become the password. */
 export function newPasswordProblem(password: string, repeated: string): TextKey | undefined {
-  if (!password || !repeated) return "PASSWORD_CANNOT_BE_EMPTY";
+  if (!password.trim() || !repeated.trim()) return "PASSWORD_CANNOT_BE_EMPTY";
+  // Dropped in silence, they would be typed again at the next sign-in, and refused.
+  if (password !== password.trim()) return "PASSWORD_HAS_OUTER_BLANKS";
   if (password !== repeated) return "ALERT4";
   return checkPasswordStrength(password) ? undefined : "PASS_STRENGTH_PROMPT";
 }

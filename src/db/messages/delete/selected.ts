@@ -118,7 +118,11 @@ export async function getAnddeleteMessagesByArrayIdsForEveryOne(
 export function deleteParticipantMessagesByGroupId(
   member: string,
   groupId: string,
-  { upTo, account = currentAccount() }: { upTo?: number | undefined; account?: string } = {},
+  {
+    upTo,
+    account = currentAccount(),
+    onlySent = false,
+  }: { upTo?: number | undefined; account?: string; onlySent?: boolean } = {},
 ): Promise<MessageRecord[]> {
   const group = inChat(account, groupId);
   const written = and(
@@ -126,6 +130,7 @@ export function deleteParticipantMessagesByGroupId(
     byAuthor(member),
     `NOT ${typeHas("event")}`,
     upTo !== undefined && where(`${WRITTEN_AT} <= ?`, upTo),
+    onlySent && "isMsgSent = 1",
   );
   return thenMarkReplies(group, shred(written));
 }

@@ -20,6 +20,27 @@ test("a download's outcome is stored", async () => {
   expect(JSON.parse(stored.content)).toMatchObject({ path: "Yarvo/b.jpg", buttonText: "Go" });
 });
 
+test("a caption and a file that change at once both hold", async () => {
+  const path = "https://files.test/a";
+  const messages = [
+    received(1, { type: "image", content: path }),
+    received(2, { type: "image", content: { path, text: "old" } }),
+  ];
+  await store(...messages);
+  for (const message of messages) {
+    const row = await read(message);
+    const fetched = { content: JSON.stringify({ path: "Yarvo/b.jpg", text: "old" }) };
+    await dbService.storeEditedText(row, "new", ME);
+    await dbService.updateDownload(row, { ...fetched, mediaProgress: 100 }, ME);
+    expect(JSON.parse((await read(message)).content)).toEqual({ path: "Yarvo/b.jpg", text: "new" });
+    await dbService.storeEditedText(row, "newer", ME);
+    expect(JSON.parse((await read(message)).content)).toEqual({
+      path: "Yarvo/b.jpg",
+      text: "newer",
+    });
+  }
+});
+
 test("interrupted downloads start again, and uploads keep their progress", async () => {
   const drafts = [received(1, image), own(2, image)];
   await store(...drafts);

@@ -1,7 +1,13 @@
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait, typesWith } from "@/wire/messageTypes";
-import type { MessageDraft, MessageKey, MessageRecord } from "@/wire/records/message";
+import {
+  type MessageDraft,
+  type MessageKey,
+  type MessageRecord,
+  visualContentOf,
+} from "@/wire/records/message";
 import { currentAccount } from "../../engine/account";
+import { writeAll } from "../../engine/execute";
 import { DOWNLOAD_INTERRUPTED, NOT_DOWNLOADED } from "../../schema/tables/messageIndexes";
 import { storedContent, storedVisual } from "../content";
 import {
@@ -15,7 +21,14 @@ import {
   typeIn,
   where,
 } from "../filter";
-import { jsonColumn, listMessages, setColumns, setColumnsQuietly } from "../rows";
+import {
+  jsonColumn,
+  listMessages,
+  setColumns,
+  setColumnsQuietly,
+  setStatement,
+  setVisualStatement,
+} from "../rows";
 
 const DONE = 100;
 
@@ -55,18 +68,24 @@ export type DownloadState = Partial<
   >
 > & { originalMediaPath?: string };
 
-/** Stores a step of a received file's way, and leaves the rest of the row as it is. */
-export function updateDownload(
+/** Stores a step of a received file's way, and leaves the rest of the row as it is, its caption too. */
+export async function updateDownload(
   row: MessageRecord,
   { content, originalMediaPath, ...flags }: DownloadState,
   account: string,
 ): Promise<void> {
+  const living = and(byKey(account, row), ALIVE);
+  const stored = content && storedContent({ ...row, content });
+  const visual = stored && hasTrait(row.type, "captioned") && visualContentOf(stored);
   const values = {
     ...flags,
-    content: content && storedContent({ ...row, content }),
+    content: visual ? undefined : stored,
     imageMetaData: originalMediaPath && jsonColumn({ ...row.imageMetaData, originalMediaPath }),
   };
-  return setColumns(values, and(byKey(account, row), ALIVE));
+  await writeAll([
+    setStatement(values, living),
+    ...(visual ? [setVisualStatement("path", visual.path, living)] : []),
+  ]);
 }
 
 export function updateUploadingMediaMessageStatusByCreated(

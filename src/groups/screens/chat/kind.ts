@@ -8,7 +8,7 @@ import { subscribeTo } from "@/core/events";
 import { dbService } from "@/db";
 import { groupActions } from "@/groups/actions";
 import { groupStanding } from "@/groups/standing";
-import { sendMedia } from "@/messaging/media/send";
+import { sendAllMedia } from "@/messaging/media/send";
 import { setOwnReaction } from "@/messaging/send/reactions";
 import { resendMessage } from "@/messaging/send/send";
 import type { GroupChatScreenParams } from "@/services/chat/routes";
@@ -104,10 +104,11 @@ const GROUP: ChatKind<GroupState> = {
   mayEraseForEveryone: eraseable,
   blocksCapture: ({ hasFading }) => hasFading,
   send: write,
-  async sendMedia({ get }, attached) {
-    const { message, sent } = await sendMedia({ ...attached, chatId: get().chatId });
-    inBackground("Following a sent file", sent);
-    return message;
+  async sendMedia({ get }, media) {
+    const { chatId } = get();
+    const stored = await sendAllMedia(media.map((attached) => ({ ...attached, chatId })));
+    for (const { sent } of stored) inBackground("Following a sent file", sent);
+    return stored.map(({ message }) => message);
   },
   sendAgain: (_state, message) => resendMessage(message),
   edit: (_state, stored, text) => groupActions.edit(stored, text, mentionedNumbers(text)),

@@ -37,9 +37,17 @@ function dropWaitingCall(call: IncomingCallData): void {
   if (callState.get().isIncomingCallData === call) callState.set({ isIncomingCallData: null });
 }
 
+/** After a lost line the server also names the call that has rung here all along. */
+function refuseUnlessHere({ id, friendId: to }: IncomingCallData): void {
+  const { currentCallId, isIncomingCallData: waiting } = callState.get();
+  if (id === currentCallId || id === waiting?.id) return;
+  const busy = { id, to, from: currentUserNumber(), action: ECallConfigEventAction.userBusy };
+  socketService.emitSocketEvent(EScoketEvents.ONCONFIGCHANGE, busy);
+}
+
 /** Behind the lock the call only waits: the lock screen raises it once the PIN is entered. */
 export async function raiseIncomingCall(call: IncomingCallData): Promise<void> {
-  if (isLineTaken()) return;
+  if (isLineTaken()) return refuseUnlessHere(call);
   callState.set({ isIncomingCallData: call });
   setTimeout(() => dropWaitingCall(call), WAITS_AT_MOST_MS);
   if (globalState.isPinOwed || (globalState.showedPinModal && !(await isUnlockWaived()))) {
@@ -63,12 +71,17 @@ export async function processCall(payload: unknown): Promise<void> {
   await raiseIncomingCall(incomingCall(otherUser, data));
 }
 
-/** Of the calls that began while the phone was away and still ring, the first is raised. */
+/**
+ * Of the calls that began while the phone was away and still ring, the first is raised. The others are
+ * told that the line is busy.
+ */
 export async function processCallInitialCallEvent(payload: unknown): Promise<void> {
-  const call = checked(pendingCallShape, listFrom(recordFrom(payload).data)[0]);
-  if (!call) return;
-  const { from: userNumber, callerName: userName, callerProfileImage: imageUrl } = call;
-  await raiseIncomingCall(incomingCall({ userNumber, userName, imageUrl }, call));
+  for (const entry of listFrom(recordFrom(payload).data)) {
+    const call = checked(pendingCallShape, entry);
+    if (!call) continue;
+    const { from: userNumber, callerName: userName, callerProfileImage: imageUrl } = call;
+    await raiseIncomingCall(incomingCall({ userNumber, userName, imageUrl }, call));
+  }
 }
 
 export function handleCallEvents(payload: unknown): void {

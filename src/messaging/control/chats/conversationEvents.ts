@@ -19,7 +19,7 @@ import {
   sendMyScreenshotLocksToFriend,
 } from "../locks/chatLocks";
 import { releaseServerCopy } from "../serverCopy";
-import { applyErasure, isAboutToBeErased, stampOf } from "./erased";
+import { applyErasure, isAboutToBeWiped, stampOf } from "./erased";
 import { updateChat } from "./initialMerge";
 import { addRequest } from "./requests";
 import { readServerChat, type ServerChat } from "./serverChat";
@@ -55,7 +55,7 @@ async function create({ event, chatId, from, account }: ChatEvent): Promise<void
   const chat = readServerChat(event.conversation, account);
   if (!chat) return;
   if (chat.fields.isSpam) return addRequest(chat, account);
-  if (await isAboutToBeErased(chat, account)) return;
+  if (await isAboutToBeWiped(chat, account)) return;
 
   await storeChat(chat, account);
   if (from === account || account !== currentUserNumber()) return;

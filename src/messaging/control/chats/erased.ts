@@ -9,6 +9,7 @@ import { sayNews } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { ALL_CHATS } from "@/db/messages/delete/markers";
 import type { Erasure } from "@/db/messages/delete/upTo";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { numberFrom } from "@/wire/fields";
@@ -51,15 +52,26 @@ export async function applyErasure(
 /** A connection lists the server's chats before an erasure that waits here has reached it. */
 export async function isAboutToBeErased(listed: ServerChat, account: string): Promise<boolean> {
   const { chatId, lastWritten, erasedUpTo, fields } = listed;
-  const erasures = await dbService.getErasuresOf(chatId, account);
-  return erasures.some(({ chatId: erasedChat, upTo, keptOutUpTo }) => {
+  const stored = await dbService.getErasuresOf(chatId, account);
+  const untold = stored.filter(({ upTo }) => upTo > erasedUpTo);
+  if (untold.length === 0) return false;
+  // The newest may have been erased by itself before the chat was.
+  const lastMarked = await dbService.getLastMarked(chatId, account);
+  return untold.some(({ chatId: erasedChat, keptOutUpTo }) => {
     // The erasure of all never meant a chat that was opened since, in which nobody has written yet.
     const isMeant = erasedChat !== "" || keptOutUpTo >= Number(fields.created);
     // Its last message may be a call. For what is newer all the same, the server brings the chat back.
-    const hasNothingNewer = keptOutUpTo + CALL_TIMES_DIFFER_BY_MS >= lastWritten;
-    return upTo > erasedUpTo && isMeant && hasNothingNewer;
+    const lastKnown = Math.max(keptOutUpTo, lastMarked) + CALL_TIMES_DIFFER_BY_MS;
+    return isMeant && lastKnown >= lastWritten;
   });
 }
+
+/**
+ * By a reverse PIN alone. Where the last message comes from a clock that runs ahead, the server takes the
+ * chat's own erasure for the earlier of the two: the chat goes on there, and isn't announced again.
+ */
+export const isAboutToBeWiped = (listed: ServerChat, account: string): Promise<boolean> =>
+  isAboutToBeErased({ ...listed, chatId: ALL_CHATS }, account);
 
 /** Deletes a chat, and leaves it if it is on screen. */
 export async function deleteChat(chat?: { chatId: string } | null): Promise<void> {

@@ -4,6 +4,7 @@ import {
   envelopeFor,
   eventually,
   load as loadChatting,
+  rowsOf,
   rowWith,
   say,
   sendByHand,
@@ -18,6 +19,7 @@ const DAY = 86_400_000;
 const load = async () => ({
   ...(await loadChatting()),
   ...(await import("./erasing")),
+  eraseTextForMe: (await import("../../send/erase")).eraseForMe,
   ...(await import("../../send/reactions")),
   ...(await import("../../send/timer")),
   ...(await import("../../outbox/establish")),
@@ -175,6 +177,17 @@ test("a chat that was erased offline stays gone, though the server knows its las
   await eventually(() => server.store.conversations.member(chatId, ada.userNumber)).toMatchObject({
     isDeleted: true,
   });
+  await ada.transport.conversationsMerged();
+  expect(await chatOn(ada)).toBeNull();
+});
+
+test("a chat whose only text I had erased before stays gone when I erase it offline", async () => {
+  const { ada, ben, chatId, chatOn } = await setScene();
+  const [text] = await rowsOf(ada, ben);
+  await ada.eraseTextForMe({ account: ada.userNumber, chatId }, [text?.created ?? ""]);
+  await ada.goOffline();
+  await ada.eraseForMe(chatId);
+  await ada.goOnline();
   await ada.transport.conversationsMerged();
   expect(await chatOn(ada)).toBeNull();
 });
@@ -345,4 +358,16 @@ test("a chat that is erased before its first message leaves is listed when the p
 
   await say(ben, ada, "are you there?");
   await bothHave(["are you there?"]);
+});
+
+test("a chat that is erased right behind a message from a clock that runs ahead can go on", async () => {
+  const { ada, ben, chatId, chatOn } = await setScene();
+  ben.globalState.timeOffsetInMiliSeconds += 4000;
+  await say(ben, ada, "ahead");
+  await eventually(() => textsOf(ada, ben)).toEqual(["before", "ahead"]);
+  await ada.eraseForEveryone(chatId);
+  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+  await say(ben, ada, "after");
+  await eventually(() => textsOf(ada, ben)).toEqual(["after"]);
+  await eventually(() => chatOn(ada)).not.toBeNull();
 });

@@ -8,6 +8,7 @@ import {
   waitingFor,
   withServer,
 } from "@testing/phones/controlling";
+import { befriend } from "@testing/phones/messenger";
 import { describe, expect, test } from "vitest";
 import { ECALLSTATES, EConvoType, EScoketEvents } from "@/wire/enums";
 
@@ -38,6 +39,36 @@ describe("the lists of a new connection", () => {
       offlineLockedBy: ada.userNumber,
       chatLockedFor: { [ada.userNumber]: true, [to]: true },
     });
+  });
+
+  test("a chat that was opened meanwhile is protected as any other, and its friend told once", async () => {
+    const [ada, bob] = [await open("Ada"), await open("Bob")];
+    await befriend(ada, bob);
+    const [a, b] = [ada.userNumber, bob.userNumber];
+    await bob.messagesService.friendsOnSocketSync();
+    await bob.dbService.saveBlockUponSsNumbers([a]);
+    await bob.apiService.updateBlockUponSS({ BlockUponScreenshot: true, FriendIds: a });
+    await bob.goOffline();
+    const chatId = chatOf(ada, bob);
+    await say(ada, bob, "are you there?");
+    await bob.goOnline();
+
+    const locks = { enableChatLock: { [a]: false, [b]: true }, blockUponSsFor: { [b]: true } };
+    for (const phone of [ada, bob]) {
+      await eventually(() => chatOn(phone, chatId)).toMatchObject(locks);
+    }
+    await eventually(() => waitingFor(ada)).toEqual([]);
+
+    await ada.goOffline();
+    await bob.goOffline();
+    await bob.goOnline();
+    const tablet = await bob.openSecondDevice();
+    expect(await chatOn(tablet, chatId)).toMatchObject(locks);
+    for (const { transport, socketService } of [bob, tablet]) {
+      await transport.conversationsMerged();
+      await socketService.askServer("UPDATE_SENT_STATUS");
+    }
+    expect(waitingFor(ada)).toEqual([]);
   });
 
   test("are waited for as soon as the connection stands", async () => {

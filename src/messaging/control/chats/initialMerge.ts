@@ -4,6 +4,7 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
+import { isProtectedAgainst } from "@/db/screenshots/policy";
 import { isRecord, recordFrom, unwrapJson } from "@/wire/json";
 import {
   type ConversationRecord,
@@ -17,7 +18,7 @@ import { createFirstGroup } from "../../chats/groups";
 import { processMutedConversations } from "../../chats/settings";
 import { groupEngine } from "../../engines";
 import { checkFriendAndSave } from "../../friends/lookup";
-import { mergeChatLocks } from "../locks/chatLocks";
+import { mergeChatLocks, sendMyScreenshotLocksToFriend } from "../locks/chatLocks";
 import { isAboutToBeErased } from "./erased";
 import { readServerChat, type ServerChat } from "./serverChat";
 
@@ -114,6 +115,13 @@ export async function updateChat(
   }
 }
 
+/** A friend opened it while none of the account's devices was there to say that it is protected. */
+async function protectMissedChat({ chatId, partner }: ServerChat, account: string): Promise<void> {
+  const settings = await dbService.getScreenshotSettings(account);
+  if (account !== currentUserNumber() || !isProtectedAgainst(settings, partner)) return;
+  await sendMyScreenshotLocksToFriend(chatId, partner);
+}
+
 async function mergeChat(chat: ServerChat, account: string): Promise<void> {
   await checkFriendAndSave(chat.partner).catch((error) => logFailure("Fetching a friend", error));
   const stored = await dbService.getConversationsbyId(chat.chatId, account);
@@ -128,6 +136,8 @@ async function mergeChat(chat: ServerChat, account: string): Promise<void> {
   writeLogToFile("Creating new chat offline");
   const record = toConversation(chat.fields);
   await dbService.addConversation(processMutedConversations(record), false, account);
+  // The account's own entry says that the friend has been told.
+  if (!(account in record.enableChatLock)) await protectMissedChat(chat, account);
 }
 
 /** Never rejects, so that the walk through the list goes on. */

@@ -1,6 +1,6 @@
 import { eventually } from "@testing/phones/chatting";
 import { chatOn, chattingPair, rowsOn, waitingFor, withServer } from "@testing/phones/controlling";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 
 withServer();
@@ -32,10 +32,19 @@ test("the partner's timer is taken over, and expired messages go with their file
   const names = ["one.jpg", "two.jpg"];
   for (const name of names) await bob.device.files.write(bob.pathFinder(name), "picture");
   await bob.dbService.addMessage({ ...album, content: names, user: ada.userNumber });
+  const { files } = bob.device;
+  const remove = files.removeFiles;
+  let goOn = () => {};
+  const held = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  vi.spyOn(files, "removeFiles").mockImplementation((paths) => held.then(() => remove(paths)));
+  // Many photos take a while to overwrite, and the chat doesn't wait for them.
   await bob.messagesService.clearExpiredBubbleMessagesForChat(chatId, [album, album]);
+  goOn();
 
   expect(await rowsOn(bob, chatId, album.type)).toEqual([]);
-  for (const name of names) expect(await bob.device.files.exists(bob.pathFinder(name))).toBe(false);
+  for (const name of names) await eventually(() => files.exists(bob.pathFinder(name))).toBe(false);
   expect(await rowsOn(bob, chatId)).toEqual(["hello"]);
   expect(bob.dbService.getLastMessageForChatInPreferences(chatId)?.type).not.toBe(album.type);
 });

@@ -5,9 +5,9 @@ import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { EMsgSendTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
-import { type MessageKey, metaDataFrom } from "@/wire/records/message";
-import { deleteFilesForMessages } from "../../media/localFiles";
+import { type MessageKey, type MessageRecord, metaDataFrom } from "@/wire/records/message";
 import { sideOf } from "../../receive/content/draft";
+import { clearUpAfter } from "../../receive/effects/changes";
 import type { MessageHandler } from "../../receive/incoming";
 
 /** For how many seconds messages are to live. Nothing when somebody has sent what is no such number. */
@@ -48,7 +48,7 @@ export const processBubbleMessageSettingMsg: MessageHandler = async (incoming) =
   return "done";
 };
 
-/** Deletes messages whose time has run out, with their files. Never rejects. */
+/** Deletes messages whose time has run out. Their files go behind it. Never rejects. */
 export async function clearExpiredBubbleMessagesForChat(
   chatId: string,
   messages: readonly MessageKey[],
@@ -56,14 +56,14 @@ export async function clearExpiredBubbleMessagesForChat(
 ): Promise<void> {
   if (!chatId || messages.length === 0) return;
   try {
+    const deleted: MessageRecord[] = [];
     // In a group, two people's messages may have one id.
     for (const author of new Set(messages.map(({ user }) => user))) {
       const createds = messages.flatMap(({ user, created }) => (user === author ? created : []));
       const expired = [chatId, [...new Set(createds)], account, author] as const;
-      await deleteFilesForMessages(await dbService.getAnddeleteMessagesByArrayIds(...expired));
+      deleted.push(...(await dbService.getAnddeleteMessagesByArrayIds(...expired)));
     }
-    await dbService.getConversationsCountbyId(chatId, account);
-    await dbService.setLastMessageOnMessageDelete(chatId, account);
+    await clearUpAfter(deleted, { chatId, account });
   } catch (error) {
     logFailure("Deleting expired messages", error);
   }

@@ -20,19 +20,14 @@ export const NO_LOCKS: LockMaps = {
   blockUponSsForObj: {},
 };
 
-/** By the settings, since the flags of a friend's row are older than who has been added since. */
+/** By the settings: a stranger who has just written has no row yet, and a friend's flags may be old. */
 async function myLocksFor(friendNumber: string, account: string): Promise<LockMaps> {
-  const [friend, settings] = await Promise.all([
-    dbService.getFriendByNumber(friendNumber, account),
-    dbService.getScreenshotSettings(account),
-  ]).catch((error) => {
+  const settings = await dbService.getScreenshotSettings(account).catch((error) => {
     logFailure("Reading the screenshot settings", error);
-    return [null, null] as const;
+    return null;
   });
-  const blocksUpon = Boolean(friend && settings?.blockUponNumbers.includes(friend.userNumber));
-  const isProtected = Boolean(
-    friend && settings && isProtectedAgainst(settings, friend.userNumber),
-  );
+  const blocksUpon = Boolean(settings?.blockUponNumbers.includes(friendNumber));
+  const isProtected = settings !== null && isProtectedAgainst(settings, friendNumber);
   return {
     enableChatLockObj: { [account]: isProtected },
     chatLockedForObj: {},
@@ -109,7 +104,10 @@ export function emitChatLockDataToServer(
   socketService.emitSocketEvent(EScoketEvents.convoConfig, event, onAcknowledged);
 }
 
-/** Tells somebody who has just opened a chat how the account protects it. Neither side sees a notice. */
+/**
+ * Tells somebody who has just opened a chat how the account protects it. Neither side sees a notice. By the
+ * server's record the account's other devices know that it has been said, and his next phone what.
+ */
 export async function sendMyScreenshotLocksToFriend(
   chatId: string,
   friendNumber: string,
@@ -124,7 +122,6 @@ export async function sendMyScreenshotLocksToFriend(
       () => mergeChatLocks(chatId, locks, account),
       () => {
         emitControlMessage({ to: friendNumber, type: EMsgTypes.chatLockOnSSMsg, content, chatId });
-        // Which gives them to a device of either that is away or new.
         emitChatLockDataToServer({ chatId, to: friendNumber, ...locks });
       },
     );

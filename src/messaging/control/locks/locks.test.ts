@@ -1,7 +1,14 @@
-import { eventually, say, sendByHand } from "@testing/phones/chatting";
-import { chatOn, chattingPair, rowsOn, waitingFor, withServer } from "@testing/phones/controlling";
+import { chatOf, eventually, say, sendByHand } from "@testing/phones/chatting";
+import {
+  chatOn,
+  chattingPair,
+  open,
+  rowsOn,
+  waitingFor,
+  withServer,
+} from "@testing/phones/controlling";
 import { expect, test } from "vitest";
-import { EMsgTypes } from "@/wire/enums";
+import { EMsgTypes, ESSBlockMode } from "@/wire/enums";
 
 withServer();
 
@@ -38,6 +45,16 @@ test("a screenshot locks its taker out, who can't lift that or the other's prote
   });
   expect(await rowsOn(ada, chatId, EMsgTypes.chatLockOnSSMsg)).toEqual([]);
   expect(await rowsOn(ada, chatId, EMsgTypes.screenShotProtection)).toHaveLength(1);
+});
+
+test("who protects each of his chats does so too when a stranger opens one", async () => {
+  const [ada, bob] = [await open("Ada"), await open("Bob")];
+  await bob.messagesService.friendsOnSocketSync();
+  const lists = { excludedNumbers: [], specificNumbers: [] };
+  await bob.dbService.saveSsBlockGlobalSetting({ mode: ESSBlockMode.BLOCK_EVERYONE, ...lists });
+  await say(ada, bob, "hello");
+  const enableChatLock = { [bob.userNumber]: true };
+  await eventually(() => chatOn(ada, chatOf(ada, bob))).toMatchObject({ enableChatLock });
 });
 
 test("a request to be let back in counts once, however often it arrives", async () => {

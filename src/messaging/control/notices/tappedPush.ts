@@ -13,6 +13,7 @@ import { isOneToOne, partnerInChat } from "@/wire/chatId";
 import { EGroupTypes, EPushSecret } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { memberFlagsFrom, toChatDetails } from "@/wire/records/conversation";
+import { checkIf2FAEnabledAndVerified } from "../../chats/updates";
 import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
 import { getAndAddConversation } from "../chats/conversationEvents";
 import { groupFieldsFrom } from "../chats/initialMerge";
@@ -60,7 +61,7 @@ export async function getUserDetailsFromChat(target: Record<string, unknown>): P
 /** Follows the notification that opened the app. After a failure the next call tries again. */
 export async function checkPushClicked(): Promise<void> {
   const pushId = globalState.setPushId;
-  if (!pushId || !mayShowChats()) return;
+  if (!pushId || !mayShowChats() || !checkIf2FAEnabledAndVerified()) return;
   prefs.onNotificationOpenedApp.remove();
   try {
     const isCall = pushId.startsWith(EPushSecret.CALL);

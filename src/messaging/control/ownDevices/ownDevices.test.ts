@@ -49,6 +49,8 @@ describe("a second device", () => {
     await tablet.dbService.addMessage({ ...kept, content: other });
     const resent = { ...call, created: "18", time: "18", type: EMsgTypes.text, content: "Again" };
     await tablet.dbService.addMessage({ ...resent, user: ada.userNumber, isMsgSent: true });
+    // In a group, two people's messages may have one id.
+    await tablet.dbService.addMessage({ ...resent, user: bob.userNumber });
     await say(bob, ada, "Read on the phone");
     await eventually(() => rowsOn(tablet, chatId)).toContain("Read on the phone");
     await tablet.goOffline();
@@ -93,10 +95,12 @@ describe("a second device", () => {
       { chatId, chatPinTime: "2", isFavorite: true, isMuted: true, mutedDuration: 480 },
     ]);
     expect(Number((await chatOn(tablet, chatId))?.mutedAt)).toBeLessThanOrEqual(mutedBy);
-    expect(await tablet.dbService.getConversationsCountbyId(chatId)).toBe(1);
+    // What was written since, and what bears the id of the message that was sent again.
+    expect(await tablet.dbService.getConversationsCountbyId(chatId)).toBe(2);
     expect(await rowsOn(tablet, chatId, call.type)).toEqual([]);
     expect(await rowsOn(tablet, chatId, kept.type)).toHaveLength(1);
-    expect(await tablet.dbService.getMessagebyCreated(resent)).toBeNull();
+    const left = await tablet.dbService.getMessagebyCreated(resent);
+    expect(left?.user).toBe(bob.userNumber);
     expect(tablet.corvelService.get()).toMatchObject({
       qrLink: "link",
       allowVoiceNotes: ECALLSTATES.DISABLED,
@@ -130,7 +134,10 @@ describe("a second device", () => {
     await eventually(() => tablet.dbService.getUnreadConversationCountById(chatId)).toBe(0);
   });
 
-  test("has read what stood before a message that has disappeared there", async () => {
+  test.each([
+    ["disappeared", 60],
+    ["been erased", 0],
+  ])("has read what stood before a message that has %s there", async (_, duration) => {
     const { ada, bob, chatId } = await chattingPair();
     const tablet = await linkDevice(ada);
     const later = (ms: number) => String(Number(bob.getUniqueMessageTime()) + ms);
@@ -139,7 +146,7 @@ describe("a second device", () => {
     const lasting = { ...text, content: "Lasting", created: later(0), time: later(2000) };
     for (const { dbService } of [ada, tablet]) await dbService.addMessage(lasting);
     const brief = { ...text, content: "Brief", created: later(1000), time: later(3000) };
-    await ada.dbService.addMessage({ ...brief, duration: 60 });
+    await ada.dbService.addMessage({ ...brief, duration });
     ada.markRead(chatId);
     await eventually(() => tablet.dbService.getUnreadConversationCountById(chatId)).toBe(0);
   });

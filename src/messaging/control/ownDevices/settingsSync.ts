@@ -72,8 +72,9 @@ const setGroupTimer = inStoredChat(async (chatId, { bubbleDuration }, account) =
 });
 
 /** A message that is sent again comes under a new id, and would stand here twice. */
-const dropResent = inStoredChat(async (chatId, { messageId }) => {
-  await dbService.getAnddeleteMessagesByArrayIds(chatId, [textFrom(messageId)]);
+const dropResent = inStoredChat(async (chatId, { messageId }, account) => {
+  // In a group, somebody else's message may have the same id.
+  await dbService.getAnddeleteMessagesByArrayIds(chatId, [textFrom(messageId)], account, account);
   await dbService.setLastMessageOnMessageDelete(chatId);
 });
 
@@ -157,10 +158,9 @@ const hideCalls: OwnChange = async (change, account) => {
 /** Takes the calls out of their chats and out of the call log. */
 const deleteCalls: OwnChange = async (change, account) => {
   const calls = await callsIn(change, account);
-  for (const call of calls) {
-    await dbService.deleteCallLogMsgFromChat(call);
-    await dbService.deleteCallLog(callIdOf(call));
-  }
+  for (const call of calls) await dbService.deleteCallLogMsgFromChat(call);
+  // At once: for each deletion all the account's calls are read.
+  await dbService.deleteCallLog(...calls.map(callIdOf));
   await refreshChatsOf(calls);
 };
 

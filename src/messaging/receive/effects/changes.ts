@@ -5,7 +5,7 @@ import { isImageOrVideo } from "@/core/helpers/content";
 import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
 import { unwrapJson } from "@/wire/json";
-import { type MessageRecord, metaDataFrom, visualContentOf } from "@/wire/records/message";
+import { type MessageRecord, metaDataFrom } from "@/wire/records/message";
 import { checked, idShape } from "@/wire/socket/shapes";
 import { deleteFilesForMessages } from "../../media/localFiles";
 import type { Incoming, MessageHandler } from "../incoming";
@@ -62,11 +62,8 @@ export const processDeleteForMe: MessageHandler = async (incoming) => {
   return "done";
 };
 
-/** Null for the types whose content isn't words: an "edit" of those would choose a file or an address. */
-function editedContent({ type, content }: MessageRecord, text: string): string | null {
-  if (isImageOrVideo(type)) return JSON.stringify({ path: visualContentOf(content).path, text });
-  return type === EMsgTypes.text ? text : null;
-}
+/** An "edit" of a type whose content isn't words would choose a file or an address. */
+const hasWords = ({ type }: MessageRecord) => type === EMsgTypes.text || isImageOrVideo(type);
 
 export const processIncomingEditMessageEvent: MessageHandler = async (incoming) => {
   const { message, chatId, account } = incoming;
@@ -77,13 +74,12 @@ export const processIncomingEditMessageEvent: MessageHandler = async (incoming) 
   if (!edit) return "done";
   const key = { conversationId: chatId, created: edit.created, user: message.user };
   const stored = await dbService.getMessagebyCreated(key, account);
-  const content = stored && editedContent(stored, edit.content);
-  if (!stored || content === null) return "done";
+  if (!stored || !hasWords(stored)) return "done";
   if (!(await dbService.noteIfLatestAmendment(message, edit.created, account))) return "done";
 
   const { isMentioned, mentionedUsers } = metaDataFrom(message.metaData);
   const metaData = isMentioned ? { ...stored.metaData, isMentioned, mentionedUsers } : undefined;
-  await dbService.storeEditedContent(key, content, account, metaData);
+  await dbService.storeEditedText(stored, edit.content, account, metaData);
   await dbService.editRepliedMessagesByCreated(key);
   return "done";
 };

@@ -64,13 +64,17 @@ test("a discarded message leaves the account's other device too, and the partner
   const tablet = await ada.openSecondDevice();
   const message = await say(ada, ben, "Lost");
   await eventually(() => textsOf(tablet, ben)).toEqual(["Lost"]);
+  // Somebody else's of the same millisecond, as there may be in a group.
+  const { conversationId, created, time, type } = message;
+  const twin = { conversationId, created, time, type, content: "Found", user: ben.userNumber };
+  await ada.dbService.addMessage(twin);
 
   await ada.discardMessage(message);
-  expect(await textsOf(ada, ben)).toEqual(["Lost"]);
+  expect(await textsOf(ada, ben)).toEqual(["Lost", "Found"]);
   await ada.dbService.updateMessageRefused(message, ada.userNumber);
   await ada.discardMessage(message);
 
-  expect(await textsOf(ada, ben)).toEqual([]);
+  expect(await textsOf(ada, ben)).toEqual(["Found"]);
   await eventually(() => textsOf(tablet, ben)).toEqual([]);
   await caughtUp(server, ben);
   expect(await textsOf(ben, ada)).toEqual(["Lost"]);

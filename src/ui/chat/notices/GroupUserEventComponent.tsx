@@ -27,7 +27,7 @@ export function GroupUserEventComponent({ message }: BubbleProps) {
   const key = groupEventKey(type, sender, receiver);
   const text = key && actor && other ? translateText(key, actor, other) : "";
 
-  // A search finds it by these words.
+  // The event's row says it as well, and so do its copies. Nothing in the app reads it there.
   useEffect(() => {
     if (!text || text === content) return;
     const row = { created, conversationId, user };

@@ -65,3 +65,15 @@ export function limitsOf(standing: Standing, written: WrittenCounts | null): Cha
     isUnknownLimitReached: sentUnknownCount >= UNKNOWN_CONTACT_LIMIT,
   };
 }
+
+/** How many more messages may follow before one of these is reached. Infinite where none holds. */
+export function roomWithin(
+  { sentSpamCount, isUnknown, sentUnknownCount }: ChatLimits,
+  { me, peer, chat, isInFriendsSpam }: Omit<Standing, "messages">,
+): number {
+  if (chat.creator !== me || peer.person.userNumber === me) return Number.POSITIVE_INFINITY;
+  return Math.min(
+    isInFriendsSpam ? globalState.sendMsgLimit - sentSpamCount : Number.POSITIVE_INFINITY,
+    isUnknown ? UNKNOWN_CONTACT_LIMIT - sentUnknownCount : Number.POSITIVE_INFINITY,
+  );
+}

@@ -2,7 +2,7 @@ import { alertService } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { sendMedia } from "@/messaging/media/send";
+import { sendAllMedia } from "@/messaging/media/send";
 import { ensureLocalConversation } from "@/messaging/outbox/establish";
 import { addMessage } from "@/messaging/send/send";
 import { type StoredText, sendText } from "@/messaging/send/text";
@@ -10,6 +10,7 @@ import { formatNumber } from "@/wire/numbers";
 import type { MessageRecord } from "@/wire/records/message";
 import type { Attached, Written } from "../session/types";
 import { acceptRequest } from "./contact";
+import { roomWithin } from "./limits";
 import type { PairSession, PairState } from "./state";
 import { writingFactsOf } from "./writingFacts";
 import { writingAreaOf } from "./writingRules";
@@ -43,27 +44,47 @@ async function storeFirstRow({ chatId, me, peer, chat, bubbleDuration }: PairSta
 }
 
 /** Whoever answers a request has accepted it. */
-async function sendInChat(
-  session: PairSession,
-  send: (state: PairState) => Promise<StoredText>,
-): Promise<MessageRecord> {
+async function beginWriting(session: PairSession): Promise<PairState> {
   const state = session.get();
   if (state.isSpamChat && !state.isNoteToSelf) {
     inBackground("Accepting a request", acceptRequest(session));
   }
   if (!state.chat.id) await storeFirstRow(state);
-  const { message, sent } = await send(state);
+  return state;
+}
+
+function follow(session: PairSession, { message, sent }: StoredText): MessageRecord {
   const arrived = sent.then((isSent) => isSent && session.set({ isChatExist: true }));
   inBackground("Following a sent message", arrived);
   return message;
 }
 
-export function sendToPartner(session: PairSession, written: Written): Promise<MessageRecord> {
-  return sendInChat(session, ({ peer }) => sendText({ ...written, to: peer.person.userNumber }));
+export async function sendToPartner(
+  session: PairSession,
+  written: Written,
+): Promise<MessageRecord> {
+  const { peer } = await beginWriting(session);
+  return follow(session, await sendText({ ...written, to: peer.person.userNumber }));
 }
 
-export function sendMediaToPartner(session: PairSession, media: Attached): Promise<MessageRecord> {
-  return sendInChat(session, ({ chatId }) => sendMedia({ ...media, chatId }));
+/** A request holds only so many, and whether it is one may show only once the chat has its row. */
+async function countFitting(session: PairSession, { chat, peer }: PairState): Promise<number> {
+  if (!chat.id || !peer.person.imHisFriend) await session.reload();
+  const state = session.get();
+  return Math.max(1, roomWithin(state.limits, state));
+}
+
+export async function sendMediaToPartner(
+  session: PairSession,
+  media: readonly Attached[],
+): Promise<MessageRecord[]> {
+  const state = await beginWriting(session);
+  const fitting = media.length > 1 ? await countFitting(session, state) : 1;
+  const { chatId } = state;
+  const stored = await sendAllMedia(
+    media.slice(0, fitting).map((attached) => ({ ...attached, chatId })),
+  );
+  return stored.map((one) => follow(session, one));
 }
 
 export async function sendAgainToPartner(

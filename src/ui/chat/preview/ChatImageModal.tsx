@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { processing } from "@/services/pickers/choose";
@@ -18,7 +18,7 @@ type Entry = CaptionedPhoto & { id: string };
 const entryOf = (photo: Photo): Entry => ({ photo, text: "", id: crypto.randomUUID() });
 
 export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
-  const { to, bubbleDuration, caption = "", addMore, callback } = props;
+  const { to, bubbleDuration, caption = "", addMore, send, callback } = props;
   const [entries, setEntries] = useState(() =>
     // The last photo is the one that is shown first.
     props.image.map((photo, place, { length }) =>
@@ -26,6 +26,7 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
     ),
   );
   const [chosenIndex, setActiveImageIndex] = useState(entries.length - 1);
+  const isSending = useRef(false);
   const activeImageIndex = Math.min(chosenIndex, entries.length - 1);
   const active = entries[activeImageIndex];
   const medium = entries.length > 1 ? "PHOTOS" : "PHOTO";
@@ -59,11 +60,16 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
   }
 
   async function sendNow(): Promise<void> {
+    // A second press, also one while the preview is closing, would send them twice.
+    if (isSending.current) return;
+    isSending.current = true;
     const choices = outcomeOf(choosing.choices);
-    const finished = await processing(medium === "PHOTO" ? "photo" : "photos", () =>
-      finishPhotos(entries, choices.compressionQuality),
-    );
-    if (finished) callback({ ...choices, ...finished });
+    const sent = await processing(medium === "PHOTO" ? "photo" : "photos", async () => {
+      const result = { ...choices, ...(await finishPhotos(entries, choices.compressionQuality)) };
+      return !send || (await send(result)) ? result : undefined;
+    });
+    if (sent) callback(sent);
+    else isSending.current = false;
   }
 
   return (

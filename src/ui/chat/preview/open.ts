@@ -1,4 +1,4 @@
-/** The previews send nothing. They answer with what to send, or with `undefined` when left. */
+/** The previews send nothing themselves. They answer with what to send, or with `undefined` when left. */
 import { askModal, EAllModals } from "@/core/modals";
 import type { ScaledPicture } from "@/device";
 import type { Photo } from "@/services/pickers/photos";
@@ -18,6 +18,8 @@ export interface ImagePreview extends Opening {
   image: readonly Photo[];
   /** Behind the button for more photos. The preview stays open meanwhile. */
   addMore?(shown: readonly Photo[]): Promise<readonly Photo[] | undefined>;
+  /** Stores what is to go. The preview closes afterwards, and stays open for another try if false. */
+  send?(result: ImagePreviewResult): Promise<boolean>;
 }
 
 /** Seconds, megabytes and per cent, with two decimals. */

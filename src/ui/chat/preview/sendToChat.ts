@@ -10,7 +10,7 @@ import {
 import { browseVideosFromGallery, type Video } from "@/services/pickers/videos";
 import { EMsgTypes } from "@/wire/enums";
 import { partnerOf, peerName } from "../session/peer";
-import { sendFile } from "../session/sending";
+import { mayWrite, sendFile, sendFiles } from "../session/sending";
 import type { Attached, ChatSession } from "../session/types";
 import type { Recipients } from "./offer";
 import {
@@ -55,24 +55,13 @@ export function messagesOf(result: ImagePreviewResult): Attached[] {
   }));
 }
 
-/**
- * By the message before: it may have created the chat, and a request holds only so many. Anywhere else
- * nothing comes in between, since photos that aren't stored yet are lost if the app is closed.
- */
-function mayHaveChanged(session: ChatSession): boolean {
-  const state = session.get();
-  return !state.chat.id || partnerOf(state)?.imHisFriend === false;
-}
-
-/** For photos that have had their preview. */
+/** For photos that have had their preview. False when they couldn't be stored, which was said. */
 export async function sendPreviewedPhotos(
   session: ChatSession,
   result: ImagePreviewResult,
-): Promise<void> {
-  for (const [index, message] of messagesOf(result).entries()) {
-    if (index > 0 && mayHaveChanged(session)) await session.reload();
-    if (!(await sendFile(session, message))) return;
-  }
+): Promise<boolean> {
+  // Where no more may be written, there is no use in keeping them for another try.
+  return !mayWrite(session) || sendFiles(session, messagesOf(result));
 }
 
 export async function sendPhotos(
@@ -80,8 +69,8 @@ export async function sendPhotos(
   image: readonly Photo[],
   addMore: ImagePreview["addMore"] = () => browseMultipleImages(),
 ): Promise<void> {
-  const result = await previewImages({ ...openingFor(session), image, addMore });
-  if (result) await sendPreviewedPhotos(session, result);
+  const send = (result: ImagePreviewResult) => sendPreviewedPhotos(session, result);
+  await previewImages({ ...openingFor(session), image, addMore, send });
 }
 
 /** For a video that has had its preview. */

@@ -40,7 +40,7 @@ function standInKind() {
     blocksCapture: () => false,
     send: (_, { text, type, metaData, disappearsAfter }) =>
       store(ME, { content: text, type, metaData, duration: disappearsAfter }),
-    sendMedia: (_, { type }) => store(ME, { type }),
+    sendMedia: (_, media) => Promise.all(media.map(({ type }) => store(ME, { type }))),
     sendAgain: vi.fn(async () => {}),
     edit: vi.fn(async () => {}),
     eraseForMe: vi.fn(async () => {}),

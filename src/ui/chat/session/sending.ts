@@ -9,7 +9,7 @@ import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { SHAKING_HEAD, vibrateOnShakeHeadEmoji } from "@/messaging/control/notices/vibration";
-import { explainTransfer } from "@/messaging/media/failures";
+import { explainNoneSent, explainTransfer } from "@/messaging/media/failures";
 import { playOutGoingSound } from "@/services/device/sounds";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
@@ -45,7 +45,10 @@ function confirmStored(session: ChatSession, message: MessageRecord): void {
   inBackground("Following a sent message", Promise.all([noted, session.jumpToNewest()]));
 }
 
-/** `store` is given the pending reply. False when nothing was stored, and the person knows why. */
+/**
+ * `store` is given the pending reply, and resolves with the newest message. False when nothing was
+ * stored, and the person knows why.
+ */
 async function sendWithReply(
   session: ChatSession,
   store: (reply: MessageMetaData) => Promise<MessageRecord>,
@@ -82,26 +85,52 @@ export async function send(
   );
 }
 
+function newestOf(stored: readonly MessageRecord[]): MessageRecord {
+  const newest = stored.at(-1);
+  if (!newest) throw new Error("The chat took nothing");
+  return newest;
+}
+
 /** A voice note's clock starts as it plays, so a short timer alone would cut it off. */
 function lifetimeOf({ type, imageMetaData }: Attached, timer: number): number {
   if (timer === 0 || type !== EMsgTypes.voice) return timer;
   return timer + Math.round(secondsOf(imageMetaData?.voiceDuration));
 }
 
-/** With the pending reply and, unless it brings its own, the chat's timer. */
-export function sendFile(session: ChatSession, attached: Attached): Promise<boolean> {
+/**
+ * Stores them all before the first one leaves, so that a kill loses none. The first has the pending
+ * reply, and each, unless it brings its own, the chat's timer.
+ */
+export async function sendFiles(
+  session: ChatSession,
+  files: readonly Attached[],
+): Promise<boolean> {
   const { bubbleDuration } = session.get();
-  const { disappearsAfter = lifetimeOf(attached, bubbleDuration), metaData } = attached;
-  return sendWithReply(
+  let isWhole = true;
+  const isStored = await sendWithReply(
     session,
-    (reply) =>
-      session.kind.sendMedia(session, {
+    async (reply) => {
+      const media = files.map((attached, place) => ({
         ...attached,
-        disappearsAfter,
-        metaData: { ...metaData, ...reply },
-      }),
-    explainTransfer,
+        disappearsAfter: attached.disappearsAfter ?? lifetimeOf(attached, bubbleDuration),
+        metaData: { ...attached.metaData, ...(place === 0 && reply) },
+      }));
+      const stored = await session.kind.sendMedia(session, media);
+      isWhole = stored.length === media.length;
+      return newestOf(stored);
+    },
+    files.length > 1 ? explainNoneSent : explainTransfer,
   );
+  if (!isWhole) {
+    // Says why no more may go there.
+    await session.reload();
+    mayWrite(session);
+  }
+  return isStored;
+}
+
+export function sendFile(session: ChatSession, attached: Attached): Promise<boolean> {
+  return sendFiles(session, [attached]);
 }
 
 export async function sendPendingContact(session: ChatSession): Promise<boolean> {

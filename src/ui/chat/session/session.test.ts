@@ -1,9 +1,9 @@
 import { chatOf, eventually } from "@testing/phones/chatting";
 import { befriend, openServer, storeFriend } from "@testing/phones/messenger";
-import { openChatPhone, openChatWith } from "@testing/phones/openChats";
-import { describe, expect, test } from "vitest";
-import { ECALLSTATES } from "@/wire/enums";
-import type { MessageRecord } from "@/wire/records/message";
+import { type ChatPhone, openChatPhone, openChatWith } from "@testing/phones/openChats";
+import { describe, expect, test, vi } from "vitest";
+import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
+import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 
 async function twoPhones({ areFriends = true } = {}) {
   const server = await openServer();
@@ -17,6 +17,22 @@ function newestOf(chat: { get(): { messages: readonly MessageRecord[] } }): Mess
   const [newest] = chat.get().messages;
   if (!newest) throw new Error("The chat is empty");
   return newest;
+}
+
+/** As their preview hands them over, with these captions. */
+function photos(...captions: string[]) {
+  const image = captions.map((text) => ({ file: new Blob([text]), width: 1, height: 1, text }));
+  const choices = { allowDownload: true, viewOnce: false, bubbleDuration: 0 };
+  return { image, ...choices, compressionQuality: "COMPRESSED", metaCompression: null } as const;
+}
+
+/** Their captions, in the order in which they were written. */
+async function photosOn(phone: ChatPhone, partner: ChatPhone): Promise<string[]> {
+  const rows = await phone.dbService.getMessagebyChatId(chatOf(phone, partner));
+  return rows
+    .filter(({ type }) => type === EMsgTypes.image)
+    .toSorted((one, other) => Number(one.created) - Number(other.created))
+    .map(({ content }) => visualContentOf(content).text ?? "");
 }
 
 describe("writing", () => {
@@ -37,19 +53,27 @@ describe("writing", () => {
     expect(adas.get().messages.at(-1)).toBe(question);
   });
 
-  test("photos for a friend are stored without a pause, in which the app could be closed", async () => {
+  test("photos are stored together or not at all, which is said once, and arrive in order", async () => {
     const { ada, ben } = await twoPhones();
     const adas = await openChatWith(ada, ben);
     await adas.send("Look");
     await eventually(() => adas.get().chat.id).toBeTruthy();
+    const { files } = ada.device;
+    const filesOf = () => files.list("/documents/Yarvo");
 
-    const photo = { file: new Blob(["photo"]), width: 1, height: 1, text: "" };
-    const choices = { allowDownload: true, viewOnce: false, bubbleDuration: 0 };
-    const quality = { compressionQuality: "COMPRESSED", metaCompression: null } as const;
-    const neverReloads = { ...adas, reload: () => new Promise<void>(() => {}) };
-    const result = { image: [photo, photo, photo], ...choices, ...quality };
-    void ada.sendPreviewedPhotos(neverReloads, result);
-    await eventually(() => ada.dbService.getMediaMsgs(chatOf(ada, ben))).toHaveLength(3);
+    const write = files.write.bind(files);
+    const diskFull = new DOMException("Full", "QuotaExceededError");
+    const writing = vi.spyOn(files, "write").mockImplementationOnce(write);
+    writing.mockImplementationOnce(write).mockRejectedValueOnce(diskFull);
+    expect(await ada.sendPreviewedPhotos(adas, photos("one", "two", "three"))).toBe(false);
+    expect([await photosOn(ada, ben), await filesOf()]).toEqual([[], []]);
+    await eventually(() => ada.alertRequests.get()).toMatchObject([
+      { message: expect.stringMatching(/^Nothing was sent.*room on your phone/) },
+    ]);
+
+    expect(await ada.sendPreviewedPhotos(adas, photos("one", "two", "three"))).toBe(true);
+    expect(await photosOn(ada, ben)).toEqual(["one", "two", "three"]);
+    await eventually(() => photosOn(ben, ada)).toEqual(["one", "two", "three"]);
   });
 
   test("a chat under another keeps receiving, and sends to its own partner", async () => {
@@ -172,6 +196,24 @@ describe("strangers", () => {
 
     await eventually(() => adas.get().limits[limit]).toBe(false);
     expect(bens.get().isSpamChat).toBe(false);
+  });
+
+  test.each([
+    [ECALLSTATES.ALLOW_CONTACT_REQ, ["one", "two"], 1],
+    [ECALLSTATES.ALLOW_EVERYONE, ["one", "two", "three"], 0],
+  ] as const)("%s: of many photos that begin a chat, only so many go", async (...row) => {
+    const [allowMessages, going, alerts] = row;
+    const { ada, ben } = await twoPhones({ areFriends: false });
+    await ben.apiService.updateUser({ allowMessages });
+    await storeFriend(ada, ben);
+    const adas = await openChatWith(ada, ben);
+
+    expect(await ada.sendPreviewedPhotos(adas, photos("one", "two", "three", "four"))).toBe(true);
+
+    expect(await photosOn(ada, ben)).toEqual(going);
+    await eventually(() => photosOn(ben, ada)).toEqual(going);
+    // Here the foot of the chat doesn't say it.
+    expect(ada.alertRequests.get()).toHaveLength(alerts);
   });
 });
 

@@ -37,9 +37,10 @@ export interface ChatKind<State extends ChatState = ChatState> {
   mayEraseForEveryone(state: State, messages: Messages): boolean;
   blocksCapture(state: State): boolean;
 
-  /** Both resolve with the stored message, long before it has arrived. */
+  /** Both resolve with what was stored, long before it has arrived. */
   send(session: ChatSession<State>, written: Written): Promise<MessageRecord>;
-  sendMedia(session: ChatSession<State>, attached: Attached): Promise<MessageRecord>;
+  /** All in one commit: the first of them at least, and as many more as the chat takes. */
+  sendMedia(session: ChatSession<State>, media: readonly Attached[]): Promise<MessageRecord[]>;
   /** The message has its new time already. Resolves when the attempt is over. */
   sendAgain(state: State, message: MessageRecord): Promise<void>;
   edit(state: State, stored: MessageRecord, text: string): Promise<void>;

@@ -90,6 +90,32 @@ test("a chat that was begun, locked and muted offline is so on both devices, als
   await isSetOn(reopened);
 });
 
+test("a lock that is set in a new chat holds, though the friend begins the chat at the same moment", async () => {
+  const { ada, ben } = await openFriends(await openServer(), { load: loadActions });
+  const chatId = chatOf(ada, ben);
+  await ada.goOffline();
+  await ada.sendText({ to: ben.userNumber, text: "Hello" });
+  await ada.setOfflineLock(ben.userNumber, true);
+  const { askServer } = ada.socketService;
+  const asking = vi.spyOn(ada.socketService, "askServer");
+  asking.mockImplementation(async (...question) => {
+    if (question[0] === EScoketEvents.checkConversationExists) {
+      // All that needn't wait for the chat has left by then.
+      await delay(300);
+      await say(ben, ada, "Hi");
+    }
+    return askServer(...question);
+  });
+  await ada.goOnline();
+  await eventually(() => textsOf(ben, ada)).toEqual(["Hi", "Hello"]);
+  const locked = { offlineLocked: true, offlineLockedBy: ada.userNumber };
+  for (const phone of [ada, ben]) {
+    const again = await phone.restart();
+    await again.transport.conversationsMerged();
+    await eventually(() => again.dbService.getConversationsbyId(chatId)).toMatchObject(locked);
+  }
+});
+
 test("a lock that is set while the server is asked about the chat outlasts the answer", async () => {
   const { ada, ben, chatId } = await adaWritesToBen();
   await ada.eraseForMe(chatId);

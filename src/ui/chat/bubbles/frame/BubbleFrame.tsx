@@ -1,13 +1,20 @@
 import { type ReactNode, useId, useRef } from "react";
+import { useIsSocketConnected } from "@/core/state/socket";
 import { getAccurateTime } from "@/core/time/clock";
 import { classNames } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
+import type { MessageRecord } from "@/wire/records/message";
 import type { BubbleProps } from "../../list/bubbleProps";
 import { ReactionOnMessage } from "../../reactions/ReactionOnMessage";
 import { useChatSession } from "../../session/context";
 import { Countdown } from "../disappearing/Countdown";
 import { hasExpired, isDisappearing } from "../disappearing/expiry";
-import { hasFailed, hasUploadFailed } from "../marks/deliveryMarks";
+import {
+  hasFailed,
+  hasFileToSend,
+  hasUploadFailed,
+  waitsForConnection,
+} from "../marks/deliveryMarks";
 import { useAuthor } from "../people/author";
 import { replyingToOf } from "../quote/quotedMessages";
 import { RepliedMessageParentComponent } from "../quote/RepliedMessageParentComponent";
@@ -28,6 +35,12 @@ interface FrameProps extends BubbleProps {
   beside?: ReactNode;
   className?: string | undefined;
   children: ReactNode;
+}
+
+/** Only a file that isn't up follows the connection: without one it waits, and can be discarded. */
+function WhileConnected({ message, children }: { message: MessageRecord; children: ReactNode }) {
+  const isWaiting = waitsForConnection(message, useIsSocketConnected());
+  return isWaiting ? <ResendButton message={message} /> : children;
 }
 
 /** What every message stands in: its side and shape, its gestures, and all that hangs on it. */
@@ -67,10 +80,13 @@ export function BubbleFrame(props: FrameProps) {
   function aside(): ReactNode {
     const needsResending = isNoteToSelf(message) ? hasUploadFailed(message) : hasFailed(message);
     if (needsResending) return <ResendButton message={message} />;
-    if (isDisappearing(message)) {
-      return <Countdown message={message} bubble={bubble} isReadable={isReadable && isShown} />;
-    }
-    return isShown && !isSelecting && beside;
+    const usual = isDisappearing(message) ? (
+      <Countdown message={message} bubble={bubble} isReadable={isReadable && isShown} />
+    ) : (
+      isShown && !isSelecting && beside
+    );
+    if (!hasFileToSend(message)) return usual;
+    return <WhileConnected message={message}>{usual}</WhileConnected>;
   }
 
   return (

@@ -1,5 +1,6 @@
 import type { TextKey } from "@/core/texts";
 import { membersOfChat } from "@/wire/chatId";
+import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { isNoteToSelf } from "../states";
 
@@ -15,9 +16,17 @@ export function hasFailed(message: MessageRecord): boolean {
   return message.isMine && (!message.isMessageDelivered || message.isMediaDeliveryFailed);
 }
 
+/** Its file isn't up, whether that was tried or not. */
+export function hasFileToSend(message: MessageRecord): boolean {
+  const { type, isMine, myOwnSyncMessage, isMediaUploaded, isMsgSent } = message;
+  return (
+    isMine && !myOwnSyncMessage && !isMediaUploaded && !isMsgSent && hasTrait(type, "uploaded")
+  );
+}
+
 /** Without a connection no file goes out. The next one sends it, unless it never can. */
 export function waitsForConnection(message: MessageRecord, isConnected: boolean): boolean {
-  return !isConnected && hasUploadFailed(message) && message.isMessageDelivered;
+  return !isConnected && hasFileToSend(message) && message.isMessageDelivered;
 }
 
 export function marksOf(message: MessageRecord, isConnected = true): Marks {

@@ -1,4 +1,5 @@
 import { logFailure } from "@/core/debugLog";
+import { createSilenceTimer } from "@/wire/silence";
 
 export interface DownloadJob {
   id: string;
@@ -13,16 +14,13 @@ const SILENCE_MS = 15_000;
 
 function runUntilSilent(job: DownloadJob): Promise<void> {
   return new Promise((resolve) => {
-    let timer = setTimeout(resolve, SILENCE_MS);
-    function keepAlive(): void {
-      clearTimeout(timer);
-      timer = setTimeout(resolve, SILENCE_MS);
-    }
+    const silence = createSilenceTimer(SILENCE_MS, resolve);
+    silence.restart();
     Promise.resolve()
-      .then(() => job.run(keepAlive))
+      .then(() => job.run(silence.restart))
       .catch((error: unknown) => logFailure("Downloading unasked", error))
       .finally(() => {
-        clearTimeout(timer);
+        silence.stop();
         resolve();
       });
   });

@@ -1,4 +1,5 @@
 import { useTransfer } from "@/core/media/progress";
+import { useIsSocketConnected } from "@/core/state/socket";
 import type { MessageRecord } from "@/wire/records/message";
 import { hasFailed } from "../../bubbles/marks/deliveryMarks";
 
@@ -7,12 +8,15 @@ export interface Upload {
   percent: number;
 }
 
-/** How far an own file is on its way out. Undefined once it is up, and while it has failed. */
+/** How far an own file is on its way out. Undefined once it is up, and while it has failed or waits. */
 export function useUpload(message: MessageRecord): Upload | undefined {
   const transfer = useTransfer(message);
+  const isConnected = useIsSocketConnected();
   if (!message.isMine || message.myOwnSyncMessage || message.isMediaUploaded) return undefined;
-  // It waits for its turn, or for a connection.
-  if (!transfer) return hasFailed(message) ? undefined : { status: "SENDING", percent: 0 };
+  // It waits for its turn. Without a connection a clock says so.
+  if (!transfer) {
+    return !isConnected || hasFailed(message) ? undefined : { status: "SENDING", percent: 0 };
+  }
   const { stage, percent } = transfer;
   if (stage === "compressing") return { status: "COMPRESSING", percent };
   return { status: percent > 0 ? "SENDING" : "ENCRYPTING", percent };

@@ -7,6 +7,7 @@ import { getFileExtension } from "@/core/helpers/files";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device, type SharedFile } from "@/device";
+import { isDiskFull } from "@/device/errors";
 import type { MediaToShare } from "@/messaging/engines";
 import { mediaEngine } from "@/messaging/engines";
 import { compressionWish } from "@/messaging/media/video";
@@ -63,7 +64,8 @@ async function handOver(targets: readonly Target[], media: MediaToShare): Promis
     if (!next) tellOfForwarding(recipients);
     return true;
   } catch (error) {
-    toastFailure("Sharing a file", error, translateText("SHARE_FILE_FAILED"));
+    const text = isDiskFull(error) ? "NOTHING_SENT_DISK_FULL" : "SHARE_FILE_FAILED";
+    toastFailure("Sharing a file", error, translateText(text));
     return false;
   }
 }

@@ -100,8 +100,9 @@ export const reportEnteredPin = ({ usernumber, PIN }: { usernumber: string; PIN:
 export const changepin = ({ pin, password, pinStatus }: PinChange) =>
   accepted(ownerPost("users/changepin", { PIN: pin, password, pinStatus }));
 
+/** Also behind the decoy: chosen before that without a connection, it may be needed next. */
 export const reversePinToggle = (body: { Reversepin: boolean }) =>
-  accepted(ownerPost("users/reversepin", body));
+  accepted(post("users/reversepin", body));
 
 /** Both are digests: of the account's PIN, and of the decoy PIN. */
 export const updateDecoyPin = (PIN: string, EnticeKey: string) =>

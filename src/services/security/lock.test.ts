@@ -304,13 +304,18 @@ describe("the reverse PIN", () => {
     expect(await textsOf(ben, restarted)).toEqual(["are you free?"]);
   });
 
-  test("works before the server has heard that it was switched on", async () => {
+  test.each([
+    ["real", PIN],
+    ["decoy", DECOY_PIN],
+  ])("works before the server has heard of it, behind the %s PIN", async (_, opened) => {
     const loadMore = async () => ({ ...(await load()), ...(await import("./protections")) });
     const ada = await openGuardedWith(await openServer(), loadMore);
+    await switchOnDecoyPin(ada);
     const send = vi.spyOn(ada.apiService, "reversePinToggle");
     send.mockRejectedValueOnce(new ExpectedError("No line"));
     await ada.setProtection("isReversePinEnabled", true);
     await eventually(() => send.mock.calls).toHaveLength(1);
+    await enter(ada, opened);
     expect(await enter(ada, REVERSE_PIN)).toBe(true);
   });
 

@@ -80,10 +80,7 @@ export async function emitMessageReversePinTriggered(upTo?: number): Promise<voi
   );
 }
 
-/**
- * Switched on without a connection, it may still be news to the server, which would refuse the
- * report. While concealing, nothing of the account can be sent.
- */
+/** Switched on without a connection, it may still be news to the server, which would refuse the report. */
 async function ensureServerKnows(account: string): Promise<void> {
   if (!("isReversePinEnabled" in unsentProtections(account))) return;
   const sent = withDeadline(sendUnsentProtections(), SERVER_WAIT_MS, "The reverse PIN's switch");

@@ -122,7 +122,11 @@ function Stage({ studio, clip, otherUser, callback, onClose, onDelete }: StagePr
               name="Delete-01"
               size={28}
               label={translateText("DELETE_VIDEO")}
-              onClick={onDelete}
+              onClick={(event) => {
+                // A press on "Record" that follows isn't the second one on "Stop".
+                notePress(event);
+                onDelete();
+              }}
             />
           )}
           {!clip && !isRecording && <FlipButton studio={studio} />}

@@ -11,7 +11,11 @@ const bytesOf = ({ usedSize, backingStorageSize }: HeapUsage) => usedSize + back
 
 /** Playwright gives no session on a worker, so the page's session passes the commands on. */
 async function usageOfWorker(devtools: CDPSession, targetId: string): Promise<HeapUsage> {
-  const { sessionId } = await devtools.send("Target.attachToTarget", { targetId, flatten: false });
+  const request = devtools.send("Target.attachToTarget", { targetId, flatten: false });
+  const attached = await request.catch(() => undefined);
+  // A worker for one job may have ended since it was listed.
+  if (!attached) return { usedSize: 0, backingStorageSize: 0 };
+  const { sessionId } = attached;
   let id = 0;
   const ask = (method: string) =>
     new Promise<HeapUsage>((resolve, reject) => {

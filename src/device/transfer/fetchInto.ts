@@ -13,6 +13,8 @@ import {
 
 /** The socket gives up its line after as long, and here another try goes on from the last byte. */
 const STALL_MS = DEAD_AFTER_SECONDS * 1000;
+/** Where there is no other try, as for a backup. On a line that is back, bytes take a while to flow. */
+const LAST_STALL_MS = 30_000;
 const PROGRESS_EVERY_MS = 100;
 /** Before each try that follows one without a new byte. */
 const PAUSES_MS = [1000, 2000, 4000, 8000];
@@ -43,9 +45,10 @@ async function fetchRest(
   const ended = eitherSignal(signal, line.signal);
 
   function hear<Heard>(answer: Promise<Heard>): Promise<Heard> {
+    const mayTryAgain = arrived.at === 0 || arrived.tag !== "";
     return new Promise((resolve, reject) => {
       // Node forgets a request whose answer has begun, and then the abort alone ends nothing.
-      const stall = createSilenceTimer(STALL_MS, () => {
+      const stall = createSilenceTimer(mayTryAgain ? STALL_MS : LAST_STALL_MS, () => {
         line.abort(new TransferError("stalled"));
         reject(ended.reason);
       });

@@ -15,7 +15,7 @@ test.each<[string, Record<number, number>, boolean, number, number[]?]>([
   ["that never begins", {}, true, 900],
   ["that repeats itself", { 1: 0, 10: 0.05, 20: 0.05, 35: 0.05 }, true, 40],
   ["that creeps and then gets no answer", { 20: 0.001, 45: 0.002, 70: 1 }, true, 100],
-  ["that moves at one new connection and not at the next", { 1: 0, 10: 0.1 }, true, 19, [15, 19]],
+  ["that outlives one gap and not the next", { 1: 0, 10: 0.1, 22: 0.2 }, true, 36, [13, 20, 31]],
 ])("an upload %s is ended", async (_, reports, isUsable, endsAtSecond, connections = []) => {
   vi.useFakeTimers({ now: 0 });
   for (const second of connections) {
@@ -66,4 +66,24 @@ test("a download whose phone slept before its first byte goes on as that wakes",
   vi.setSystemTime(600_000);
   await vi.runAllTimersAsync();
   expect([await fetched, pieces]).toEqual([undefined, ["file"]]);
+});
+
+test("a download that can't go on where it stopped outlasts a gap in the line", async () => {
+  vi.useFakeTimers({ now: 0 });
+  const body = new ReadableStream({
+    start(stream) {
+      stream.enqueue(new TextEncoder().encode("back"));
+      setTimeout(() => {
+        stream.enqueue(new TextEncoder().encode("up"));
+        stream.close();
+      }, 20_000);
+    },
+  });
+  vi.stubGlobal("fetch", async () => new Response(body));
+  const following = { signal: new AbortController().signal, onProgress() {} };
+  const pieces: string[] = [];
+  const take = (piece: Uint8Array) => void pieces.push(new TextDecoder().decode(piece));
+  const fetched = fetchInto({ url: "https://files.test/a" }, take, following).catch(String);
+  await vi.runAllTimersAsync();
+  expect([await fetched, pieces]).toEqual([undefined, ["back", "up"]]);
 });

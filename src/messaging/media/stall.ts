@@ -8,11 +8,13 @@ const STALL_WINDOW_MS = 30_000;
 const STALL_CAP_MS = 900_000;
 /** Less than the socket takes to find its line dead and to connect anew. */
 const STILL_AFTER_MS = 8000;
+/** After a gap in the line, an upload that lives moves again somewhat later than a new connection stands. */
+const REVIVES_WITHIN_MS = 5000;
 
 /**
  * Ends an upload that gets no further for a whole window. One that hasn't begun, behind others on
  * the same line, is given more while `isNetworkUsable` says so, up to a cap. One that stands still as
- * the phone connects anew was left behind on a dead line, and ends at once.
+ * the phone connects anew, and goes on doing so, was left behind on a dead line.
  */
 export async function withUploadStallTimeout<Result>(
   upload: (following: Following) => Promise<Result>,
@@ -28,8 +30,9 @@ export async function withUploadStallTimeout<Result>(
   const stillness = createSilenceTimer(STILL_AFTER_MS, () => {
     isStill = true;
   });
+  const revival = createSilenceTimer(REVIVES_WITHIN_MS, end);
   const unsubscribe = subscribeTo(EListners.socketConnectionSuccessListner, () => {
-    if (isStill) end();
+    if (isStill) revival.restart();
   });
 
   function end(): void {
@@ -51,6 +54,7 @@ export async function withUploadStallTimeout<Result>(
     if (share <= reached) return;
     reached = share;
     isStill = false;
+    revival.stop();
     stillness.restart();
     startWindow();
     onProgress(share);
@@ -65,6 +69,7 @@ export async function withUploadStallTimeout<Result>(
     throw error;
   } finally {
     unsubscribe();
+    revival.stop();
     stillness.stop();
     silence.stop();
     stall.abort();

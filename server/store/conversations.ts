@@ -137,9 +137,11 @@ export function conversationStore(db: Database) {
     },
 
     touch(chatId: string, written: number): void {
+      const now = Date.now();
+      // By a clock that runs ahead, an erasure would be older than what it takes.
       db.run(
         "UPDATE chatTimes SET updatedAt = ?, lastWritten = max(lastWritten, ?) WHERE chatId = ?",
-        ...[Date.now(), written, chatId],
+        ...[now, Math.min(written, now), chatId],
       );
     },
 

@@ -64,8 +64,8 @@ export async function removePictureCopies(account: string): Promise<void> {
   if (isNobodyElseHere(account)) await clearImageCacheAndroid();
 }
 
-/** Else the next connection's list would bring back the chats that a reverse PIN has taken. */
-async function closeAfterReversePin(account: string): Promise<void> {
+/** What was written before a reverse PIN may still wait on the server. */
+async function keepOutAfterReversePin(account: string): Promise<void> {
   const upTo = prefs.REVERSE_PIN_AT.of(account).get();
   if (upTo) await tolerate("Closing the chats", dbService.recordErasureOfAll({ upTo }, account));
 }
@@ -83,7 +83,7 @@ export async function eraseChatsOf(account: string): Promise<void> {
     prefs.PENDING_CALL_DATA.remove();
     await device.links.forgetIntent();
   } finally {
-    await closeAfterReversePin(account);
+    await keepOutAfterReversePin(account);
     // Also after a failure: by a later start the account may have new chats that nobody gave up.
     prefs.ERASURE_OWED.of(account).remove();
     await tolerate("Noting the erasure's end", device.settings.flush());

@@ -52,7 +52,7 @@ interface LockState {
   showedStealthCover?: boolean;
   showedDoNotCloseModal: boolean;
   isPassCodeSecurityVisible?: boolean;
-  // While one of these four is set, going to the background neither locks nor disconnects.
+  // While one of the next two is set, going to the background neither locks nor disconnects.
   isTakingPermissions: boolean;
   isBrowsingGallery: boolean;
   isForcedBrowsingGallery?: boolean;

@@ -1,6 +1,6 @@
 import { alertFailure } from "@/api/tellFailure";
 import { mayShowChats } from "@/core/appLock";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { shareSignature } from "@/core/helpers/json";
 import { askModal } from "@/core/modals";
@@ -99,9 +99,5 @@ export async function checkIfAnyIntentReceived(): Promise<void> {
     globalState.vemmoAuthClickedLink = "";
     openVemmoAuthModal(true, vemmoAuthClickedLink);
   }
-  try {
-    await Promise.all([followed, takeHandedIn()]);
-  } catch (error) {
-    logFailure("Handling what was shared", error);
-  }
+  await tolerate("Handling what was shared", Promise.all([followed, takeHandedIn()]));
 }

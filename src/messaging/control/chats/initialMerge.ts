@@ -17,7 +17,7 @@ import { processMutedConversations } from "../../chats/settings";
 import { groupEngine } from "../../engines";
 import { checkFriendAndSave } from "../../friends/lookup";
 import { sendMyScreenshotLocksToFriend } from "../locks/chatLocks";
-import { isAboutToBeErased } from "./erased";
+import { isGoneSince } from "./erased";
 import { readServerChat, type ServerChat } from "./serverChat";
 import { differences, updateChat, withMuteSettled } from "./updateChat";
 
@@ -52,12 +52,12 @@ async function protectMissedChat({ chatId, partner }: ServerChat, account: strin
   await sendMyScreenshotLocksToFriend(chatId, partner, { onlyIfProtected: true });
 }
 
-async function mergeChat(chat: ServerChat, account: string): Promise<void> {
+async function mergeChat(chat: ServerChat, account: string, moment: number): Promise<void> {
   await checkFriendAndSave(chat.partner).catch((error) => logFailure("Fetching a friend", error));
   const stored = await dbService.getConversationsbyId(chat.chatId, account);
   if (account !== currentUserNumber()) return;
   if (stored) return updateChat(stored, chat, account);
-  if (await isAboutToBeErased(chat, account)) {
+  if (await isGoneSince(moment, chat.chatId, account)) {
     // The list has just brought it back, after all else of the chat had gone.
     prefs.serverEntry.of(chat.chatId, account).remove();
     return;
@@ -71,12 +71,12 @@ async function mergeChat(chat: ServerChat, account: string): Promise<void> {
 }
 
 /** Never rejects, so that the walk through the list goes on. */
-export async function processChatInit(entry: unknown): Promise<void> {
+export async function processChatInit(entry: unknown, moment: number): Promise<void> {
   const account = currentUserNumber();
   const listed = readServerChat(entry, account);
   if (!listed) return;
   const chat = { ...listed, fields: { ...listed.fields, isSpam: false } };
-  await mergeChat(chat, account).catch((error) => logFailure("Merging a chat", error));
+  await mergeChat(chat, account, moment).catch((error) => logFailure("Merging a chat", error));
 }
 
 /** What the server says of a group, as the fields of a conversation. */

@@ -2,15 +2,7 @@
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
 import { showChat } from "./chats";
-import {
-  type Audience,
-  memberIn,
-  otherDevicesOf,
-  ownDevicesOf,
-  type Pair,
-  reach,
-  type Sender,
-} from "./gate";
+import { type Audience, otherDevicesOf, ownDevicesOf, type Pair, reach, type Sender } from "./gate";
 import type { Hub } from "./hub";
 import {
   type Draft,
@@ -66,9 +58,8 @@ function dropChat(
 
 /** A phone that had none of the newer messages yet has dropped the chat, and needs it for them. */
 function relistIfGoingOn(hub: Hub, audience: Audience, chatId: string): void {
-  const { account } = audience;
-  const chat = hub.store.conversations.find(account, chatId);
-  if (chat && !memberIn(chat, account).isDeleted) showChat(hub, audience, chat);
+  const chat = hub.store.conversations.find(audience.account, chatId);
+  if (chat) showChat(hub, audience, chat);
 }
 
 /**

@@ -119,6 +119,8 @@ export async function finishReversePin(): Promise<void> {
  */
 export async function forgetUntoldReversePin(account: string): Promise<void> {
   prefs.REVERSE_PIN_AT.of(account).remove();
+  // The chats may have gone on there, and come back with its backup.
+  await dbService.reopenAll(account);
   for (const { id, eventName } of await dbService.getPendingSocketEvents(account)) {
     if (REVERSE_PIN_EVENTS.includes(eventName)) {
       await dbService.deletePendingSocketEvent(id, account);
@@ -127,7 +129,9 @@ export async function forgetUntoldReversePin(account: string): Promise<void> {
 }
 
 /** The friends keep their chats with the account, so it has them too, with nothing in them. */
-async function listChatsAgain(): Promise<void> {
+async function listChatsAgain(account: string): Promise<void> {
+  await dbService.reopenAll(account);
+  if (currentUserNumber() !== account) return;
   disconnectSocket();
   await InitSocket();
 }
@@ -164,7 +168,7 @@ export async function applyRversePin({
   if (currentUserNumber() !== account) return { code: "undecided" };
   if (refusal !== undefined) {
     enteredAt.remove();
-    inBackground("Listing the chats again", listChatsAgain());
+    inBackground("Listing the chats again", listChatsAgain(account));
     alertService.show(refusalText(refusal));
     return { code: "undecided" };
   }

@@ -75,6 +75,19 @@ function relistIfGoingOn(hub: Hub, audience: Audience, chatId: string): void {
   if (chat && !memberIn(chat, account).isDeleted) showChat(hub, audience, chat);
 }
 
+/**
+ * The erasing phone takes no word about the chats until its erasure has been acknowledged. After a repeat
+ * too: for want of the first answer it has left aside what it was told since.
+ */
+function relistForCaller(hub: Hub, caller: Sender, chatIds: readonly string[]): void {
+  hub.turns.take({
+    work() {
+      for (const chatId of chatIds) relistIfGoingOn(hub, ownDevicesOf(caller), chatId);
+    },
+    onFailure: (error) => hub.settings.reportFault("Listing what goes on", error),
+  });
+}
+
 /** The erasing device lets in what was written after `keptOutUpTo`, and needs the chat for it. */
 export function eraseForSelf(
   hub: Hub,
@@ -92,13 +105,13 @@ export function eraseForSelf(
   const staysOpen =
     hub.post.hasWaiting(caller, chatId, ALL_BUT_CALLS, seenUpTo) ||
     hub.post.hasWaiting(caller, chatId, CALLS, callsSeenUpTo);
+  relistForCaller(hub, caller, [chatId]);
   if (!dropChat(hub, others, { chatId, upTo, keepsOut: false, seenUpTo, staysOpen })) return;
   const type = EConvoType.DELETE_FOR_ME;
   const conversation = { chatId };
   const event = { type, from: account, to: account, conversation, upTo, keptOutUpTo: seenUpTo };
   const notice = namedNotice(hub, account, EScoketEvents.convoConfig, event);
   hub.post.notify(others, { ...notice, isErasure: true });
-  relistIfGoingOn(hub, ownDevicesOf(caller), chatId);
 }
 
 export function eraseForBoth(hub: Hub, caller: Sender, partner: string, stamp?: number): void {
@@ -111,8 +124,8 @@ export function eraseForBoth(hub: Hub, caller: Sender, partner: string, stamp?: 
   if (dropChat(hub, ownDevicesOf(caller), erasure)) {
     const update = { type: "deleteForEveryOne", conversation, upTo };
     repeatOnOwnDevices(hub, caller, update, { isErasure: true });
-    relistIfGoingOn(hub, ownDevicesOf(caller), chatId);
   }
+  relistForCaller(hub, caller, [chatId]);
 
   const theirDevices = reach(hub.store, caller, partner, "erasure");
   if (theirDevices) eraseForPartner(hub, theirDevices, erasure);
@@ -140,9 +153,10 @@ export function eraseEverything(
   const upTo = writtenOf(message);
   const own = ownDevicesOf(caller);
   repeatOnOwnDevices(hub, caller, { type: "reversePinTriggered", upTo }, { isErasure: true });
-  for (const { chatId } of hub.store.conversations.allOf(account)) {
-    if (dropChat(hub, own, { chatId, upTo, keepsOut: true })) relistIfGoingOn(hub, own, chatId);
-  }
+  const chatIds = hub.store.conversations.allOf(account).map(({ chatId }) => chatId);
+  for (const chatId of chatIds) dropChat(hub, own, { chatId, upTo, keepsOut: true });
+  relistForCaller(hub, caller, chatIds);
+  hub.store.calls.removeAll(account, upTo);
 
   for (const friend of hub.lookups.acquaintedAmong(account, wipe.friends)) {
     const theirDevices = reach(hub.store, caller, friend, "erasure");

@@ -79,8 +79,12 @@ export function callStore(db: Database) {
       );
     },
 
-    removeAll(viewer: string): void {
-      db.run("DELETE FROM callViews WHERE viewer = ?", viewer);
+    removeAll(viewer: string, upTo = Date.now()): void {
+      db.run(
+        `DELETE FROM callViews WHERE viewer = ?
+         AND callId IN (SELECT id FROM calls WHERE createdAt <= ?)`,
+        ...[viewer, upTo],
+      );
     },
   };
 }

@@ -29,6 +29,7 @@ export { nativeHelper } from "./nativeHelper";
 export { createBufferedSocketEmitter, createBurstCollector } from "./outgoing/bufferedDelete";
 export { REVERSE_PIN_EVENTS } from "./outgoing/keeping";
 export { commitAndTell, sendReleased } from "./outgoing/outbox";
+export { momentOfArrival, wasErasedUntold } from "./outgoing/untold";
 
 export const cryptoService = {
   encryptMessage,

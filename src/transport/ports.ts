@@ -34,8 +34,8 @@ export interface TransportPorts {
   /** `DEVICE_CHANGED`. */
   processDeviceChanged: Handler;
 
-  // After `INIT`. The two merges are waited for, one entry at a time.
-  processChatInit: Handler<InitEntry>;
+  // After `INIT`, which came at `moment`. The two merges are waited for, one entry at a time.
+  processChatInit(entry: InitEntry, moment: number): unknown;
   processGroupInit: Handler<InitEntry>;
   /** Never rejects. */
   syncFriendOnSocketInit(): Promise<void>;

@@ -328,7 +328,7 @@ const texts: TextTable = {
   MISSED_CALLS: "الفائتة",
   NO_MISSED_CALLS: "لا مكالمات فائتة",
   CALL_DETAILS: "تفاصيل المكالمة مع {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "ستظهر مكالماتك هنا.",
+  CALL_FAMILY_FRIENDS_TEXT: "ستظهر مكالماتك هنا",
   MAKE_A_CALL: "إجراء مكالمة",
   ALERT38: "حذف كل هذه المكالمات؟ لا يمكن استرجاعها.",
   DELETE_SELECTED_LOGS: "حذف المكالمات المحددة؟ لا يمكن استرجاعها.",

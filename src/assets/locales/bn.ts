@@ -324,7 +324,7 @@ const texts: TextTable = {
   MISSED_CALLS: "মিসড কল",
   NO_MISSED_CALLS: "কোনো মিসড কল নেই",
   CALL_DETAILS: "{0}-এর সঙ্গে কলের তথ্য",
-  CALL_FAMILY_FRIENDS_TEXT: "আপনার কলগুলো এখানে দেখা যাবে।",
+  CALL_FAMILY_FRIENDS_TEXT: "আপনার কলগুলো এখানে দেখা যাবে",
   MAKE_A_CALL: "কাউকে কল করুন",
   ALERT38: "এই সব কল ডিলিট করবেন? এগুলো আর ফিরিয়ে আনা যাবে না।",
   DELETE_SELECTED_LOGS: "বেছে নেওয়া কলগুলো ডিলিট করবেন? এগুলো আর ফিরিয়ে আনা যাবে না।",

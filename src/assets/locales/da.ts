@@ -332,7 +332,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Ubesvarede",
   NO_MISSED_CALLS: "Ingen ubesvarede opkald",
   CALL_DETAILS: "Om opkaldet med {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Her kommer dine opkald til at stå.",
+  CALL_FAMILY_FRIENDS_TEXT: "Her kommer dine opkald til at stå",
   MAKE_A_CALL: "Ring til nogen",
   ALERT38: "Slet alle disse opkald? Det kan ikke fortrydes.",
   DELETE_SELECTED_LOGS: "Slet de valgte opkald? Det kan ikke fortrydes.",

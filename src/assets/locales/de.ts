@@ -352,7 +352,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Verpasst",
   NO_MISSED_CALLS: "Keine verpassten Anrufe",
   CALL_DETAILS: "Infos zum Anruf mit {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Hier stehen später deine Anrufe.",
+  CALL_FAMILY_FRIENDS_TEXT: "Hier stehen später deine Anrufe",
   MAKE_A_CALL: "Jemanden anrufen",
   ALERT38: "Alle diese Anrufe löschen? Das lässt sich nicht rückgängig machen.",
   DELETE_SELECTED_LOGS: "Ausgewählte Anrufe löschen? Das lässt sich nicht rückgängig machen.",

@@ -338,7 +338,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Perdidas",
   NO_MISSED_CALLS: "No hay llamadas perdidas",
   CALL_DETAILS: "Detalles de la llamada con {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Aquí aparecerán tus llamadas.",
+  CALL_FAMILY_FRIENDS_TEXT: "Aquí aparecerán tus llamadas",
   MAKE_A_CALL: "Llamar a alguien",
   ALERT38: "¿Eliminar todas estas llamadas? No se pueden recuperar.",
   DELETE_SELECTED_LOGS: "¿Eliminar las llamadas seleccionadas? No se pueden recuperar.",

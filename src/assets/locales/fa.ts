@@ -332,7 +332,7 @@ const texts: TextTable = {
   MISSED_CALLS: "بی‌پاسخ",
   NO_MISSED_CALLS: "تماس بی‌پاسخی نیست",
   CALL_DETAILS: "دربارهٔ تماس با {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "تماس‌های شما اینجا می‌آید.",
+  CALL_FAMILY_FRIENDS_TEXT: "تماس‌های شما اینجا می‌آید",
   MAKE_A_CALL: "تماس با کسی",
   ALERT38: "همهٔ این تماس‌ها حذف شود؟ دیگر برنمی‌گردند.",
   DELETE_SELECTED_LOGS: "تماس‌های انتخاب‌شده حذف شود؟ دیگر برنمی‌گردند.",

@@ -341,7 +341,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Manqués",
   NO_MISSED_CALLS: "Aucun appel manqué",
   CALL_DETAILS: "Détails de l’appel avec {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Vos appels apparaîtront ici.",
+  CALL_FAMILY_FRIENDS_TEXT: "Vos appels apparaîtront ici",
   MAKE_A_CALL: "Appeler quelqu’un",
   ALERT38: "Supprimer tous ces appels ? C’est définitif.",
   DELETE_SELECTED_LOGS: "Supprimer les appels sélectionnés ? C’est définitif.",

@@ -327,7 +327,7 @@ const texts: TextTable = {
   MISSED_CALLS: "मिस्ड कॉल",
   NO_MISSED_CALLS: "कोई मिस्ड कॉल नहीं",
   CALL_DETAILS: "{0} के साथ हुई कॉल की जानकारी",
-  CALL_FAMILY_FRIENDS_TEXT: "आपकी कॉल यहाँ दिखेंगी।",
+  CALL_FAMILY_FRIENDS_TEXT: "आपकी कॉल यहाँ दिखेंगी",
   MAKE_A_CALL: "किसी को कॉल करें",
   ALERT38: "ये सभी कॉल डिलीट करें? ये वापस नहीं लाई जा सकेंगी।",
   DELETE_SELECTED_LOGS: "चुनी हुई कॉल डिलीट करें? ये वापस नहीं लाई जा सकेंगी।",

@@ -340,7 +340,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Perse",
   NO_MISSED_CALLS: "Nessuna chiamata persa",
   CALL_DETAILS: "Dettagli della chiamata con {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Le tue chiamate appariranno qui.",
+  CALL_FAMILY_FRIENDS_TEXT: "Le tue chiamate appariranno qui",
   MAKE_A_CALL: "Chiama qualcuno",
   ALERT38: "Eliminare tutte queste chiamate? Non si potranno recuperare.",
   DELETE_SELECTED_LOGS: "Eliminare le chiamate selezionate? Non si potranno recuperare.",

@@ -343,7 +343,7 @@ const texts: TextTable = {
   MISSED_CALLS: "不在着信",
   NO_MISSED_CALLS: "不在着信はありません",
   CALL_DETAILS: "{0}との通話の詳細",
-  CALL_FAMILY_FRIENDS_TEXT: "通話の履歴がここに表示されます。",
+  CALL_FAMILY_FRIENDS_TEXT: "通話の履歴がここに表示されます",
   MAKE_A_CALL: "電話をかける",
   ALERT38: "これらの通話をすべて削除しますか？元には戻せません。",
   DELETE_SELECTED_LOGS: "選んだ通話を削除しますか？元には戻せません。",

@@ -331,7 +331,7 @@ const texts: TextTable = {
   MISSED_CALLS: "부재중",
   NO_MISSED_CALLS: "부재중 전화가 없어요",
   CALL_DETAILS: "{0}님과의 통화 정보",
-  CALL_FAMILY_FRIENDS_TEXT: "통화 기록이 여기에 표시돼요.",
+  CALL_FAMILY_FRIENDS_TEXT: "통화 기록이 여기에 표시돼요",
   MAKE_A_CALL: "전화 걸기",
   ALERT38: "이 통화 기록을 모두 삭제할까요? 되돌릴 수 없어요.",
   DELETE_SELECTED_LOGS: "선택한 통화 기록을 삭제할까요? 되돌릴 수 없어요.",

@@ -339,7 +339,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Nieodebrane",
   NO_MISSED_CALLS: "Brak nieodebranych połączeń",
   CALL_DETAILS: "O połączeniu: {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Tu pojawią się twoje połączenia.",
+  CALL_FAMILY_FRIENDS_TEXT: "Tu pojawią się twoje połączenia",
   MAKE_A_CALL: "Zadzwoń do kogoś",
   ALERT38: "Usunąć wszystkie te połączenia? Nie da się tego cofnąć.",
   DELETE_SELECTED_LOGS: "Usunąć wybrane połączenia? Nie da się tego cofnąć.",

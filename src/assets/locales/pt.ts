@@ -338,7 +338,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Perdidas",
   NO_MISSED_CALLS: "Nenhuma chamada perdida",
   CALL_DETAILS: "Detalhes da chamada com {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "As suas chamadas vão aparecer aqui.",
+  CALL_FAMILY_FRIENDS_TEXT: "As suas chamadas vão aparecer aqui",
   MAKE_A_CALL: "Ligar para alguém",
   ALERT38: "Excluir todas estas chamadas? Não será possível recuperar.",
   DELETE_SELECTED_LOGS: "Excluir as chamadas selecionadas? Não será possível recuperar.",

@@ -338,7 +338,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Pierdute",
   NO_MISSED_CALLS: "Niciun apel pierdut",
   CALL_DETAILS: "Detalii despre apelul cu {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Apelurile tale vor apărea aici.",
+  CALL_FAMILY_FRIENDS_TEXT: "Apelurile tale vor apărea aici",
   MAKE_A_CALL: "Sună pe cineva",
   ALERT38: "Ștergi toate aceste apeluri? Nu se mai pot recupera.",
   DELETE_SELECTED_LOGS: "Ștergi apelurile selectate? Nu se mai pot recupera.",

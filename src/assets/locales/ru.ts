@@ -339,7 +339,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Пропущенные",
   NO_MISSED_CALLS: "Пропущенных звонков нет",
   CALL_DETAILS: "О звонке: {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Здесь появятся ваши звонки.",
+  CALL_FAMILY_FRIENDS_TEXT: "Здесь появятся ваши звонки",
   MAKE_A_CALL: "Позвонить",
   ALERT38: "Удалить все эти звонки? Вернуть их не получится.",
   DELETE_SELECTED_LOGS: "Удалить выбранные звонки? Вернуть их не получится.",

@@ -339,7 +339,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Missade",
   NO_MISSED_CALLS: "Inga missade samtal",
   CALL_DETAILS: "Om samtalet med {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Här visas dina samtal.",
+  CALL_FAMILY_FRIENDS_TEXT: "Här visas dina samtal",
   MAKE_A_CALL: "Ring någon",
   ALERT38: "Ta bort alla de här samtalen? Det går inte att ångra.",
   DELETE_SELECTED_LOGS: "Ta bort de valda samtalen? Det går inte att ångra.",

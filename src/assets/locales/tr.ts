@@ -335,7 +335,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Cevapsız",
   NO_MISSED_CALLS: "Cevapsız arama yok",
   CALL_DETAILS: "Aramanın ayrıntıları: {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Aramalarınız burada listelenecek.",
+  CALL_FAMILY_FRIENDS_TEXT: "Aramalarınız burada listelenecek",
   MAKE_A_CALL: "Birini ara",
   ALERT38: "Bu aramaların tümü silinsin mi? Bu işlem geri alınamaz.",
   DELETE_SELECTED_LOGS: "Seçilen aramalar silinsin mi? Bu işlem geri alınamaz.",

@@ -340,7 +340,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Пропущені",
   NO_MISSED_CALLS: "Пропущених дзвінків немає",
   CALL_DETAILS: "Про дзвінок: {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Тут з’являтимуться ваші дзвінки.",
+  CALL_FAMILY_FRIENDS_TEXT: "Тут з’являтимуться ваші дзвінки",
   MAKE_A_CALL: "Подзвонити",
   ALERT38: "Видалити всі ці дзвінки? Повернути їх не вдасться.",
   DELETE_SELECTED_LOGS: "Видалити вибрані дзвінки? Повернути їх не вдасться.",

@@ -335,7 +335,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Gọi nhỡ",
   NO_MISSED_CALLS: "Không có cuộc gọi nhỡ",
   CALL_DETAILS: "Chi tiết cuộc gọi với {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Các cuộc gọi của bạn sẽ hiện ở đây.",
+  CALL_FAMILY_FRIENDS_TEXT: "Các cuộc gọi của bạn sẽ hiện ở đây",
   MAKE_A_CALL: "Gọi cho ai đó",
   ALERT38: "Xóa tất cả các cuộc gọi này? Không thể khôi phục lại.",
   DELETE_SELECTED_LOGS: "Xóa các cuộc gọi đã chọn? Không thể khôi phục lại.",

@@ -322,7 +322,7 @@ const texts: TextTable = {
   MISSED_CALLS: "未接来电",
   NO_MISSED_CALLS: "没有未接来电",
   CALL_DETAILS: "与 {0} 的通话详情",
-  CALL_FAMILY_FRIENDS_TEXT: "你的通话会显示在这里。",
+  CALL_FAMILY_FRIENDS_TEXT: "你的通话会显示在这里",
   MAKE_A_CALL: "打个电话",
   ALERT38: "要删除所有这些通话记录吗？删除后无法恢复。",
   DELETE_SELECTED_LOGS: "要删除所选的通话记录吗？删除后无法恢复。",

@@ -323,7 +323,7 @@ const texts: TextTable = {
   MISSED_CALLS: "未接來電",
   NO_MISSED_CALLS: "沒有未接來電",
   CALL_DETAILS: "與 {0} 的通話詳情",
-  CALL_FAMILY_FRIENDS_TEXT: "你的通話會在這裏列出。",
+  CALL_FAMILY_FRIENDS_TEXT: "你的通話會在這裏列出",
   MAKE_A_CALL: "打電話",
   ALERT38: "要刪除所有這些通話記錄嗎？刪除後無法復原。",
   DELETE_SELECTED_LOGS: "要刪除所選的通話記錄嗎？刪除後無法復原。",

@@ -4,7 +4,6 @@ import * as chats from "./delete/chats";
 import { deleteNotedFiles } from "./delete/files";
 import {
   dropOldMarkers,
-  getLastMarked,
   isMessageKnown,
   isMessageMarked,
   markMessageKnown,
@@ -44,7 +43,6 @@ export const messageOperations = {
   isMessageMarked,
   markMessageKnown,
   noteIfLatestAmendment,
-  getLastMarked,
   dropOldMarkers,
   ...chats,
   deleteNotedFiles,

@@ -1,7 +1,7 @@
 import { logOf, noticeOf, sendNotice, storeNotice } from "@/calls/records";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { hasCallNotice } from "@/db/callLogs/callMessages";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { markCallIdAsNativeProcessed } from "@/messaging/state";
@@ -38,8 +38,9 @@ export async function processStoredCallLogs(): Promise<void> {
     const other = resolveStoredCallLogFriendId(call, account);
     if (!hasEnded || !other) return;
     markCallIdAsNativeProcessed(call.id, account);
-    await inTurn(other, () => logStoredCall(call, other, account)).catch((error) =>
-      logFailure("Logging a call", error),
+    await tolerate(
+      "Logging a call",
+      inTurn(other, () => logStoredCall(call, other, account)),
     );
   });
   await Promise.all(runs);

@@ -1,4 +1,5 @@
 import { currentUserNumber } from "@/core/account";
+import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { storedPrefs } from "@/core/prefs/owners";
@@ -6,7 +7,6 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { removeOwnStoredCalls } from "../callLogs/storedCalls";
 import { clearImageCacheAndroid, forgetSeenPictures } from "../files/cleanUp";
-import { tolerate } from "../session/tolerate";
 
 interface PurgeOptions {
   /** For an account that stays on the phone. */
@@ -64,8 +64,8 @@ export async function removePictureCopies(account: string): Promise<void> {
   if (isNobodyElseHere(account)) await clearImageCacheAndroid();
 }
 
-/** Else the next connection's list would bring back the chats that a reverse PIN has taken. */
-async function closeAfterReversePin(account: string): Promise<void> {
+/** What was written before a reverse PIN may still wait on the server. */
+async function keepOutAfterReversePin(account: string): Promise<void> {
   const upTo = prefs.REVERSE_PIN_AT.of(account).get();
   if (upTo) await tolerate("Closing the chats", dbService.recordErasureOfAll({ upTo }, account));
 }
@@ -83,7 +83,7 @@ export async function eraseChatsOf(account: string): Promise<void> {
     prefs.PENDING_CALL_DATA.remove();
     await device.links.forgetIntent();
   } finally {
-    await closeAfterReversePin(account);
+    await keepOutAfterReversePin(account);
     // Also after a failure: by a later start the account may have new chats that nobody gave up.
     prefs.ERASURE_OWED.of(account).remove();
     await tolerate("Noting the erasure's end", device.settings.flush());

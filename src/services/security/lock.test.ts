@@ -17,7 +17,7 @@ import {
 } from "@testing/phones/security";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { createHash, passwordDigest } from "@/wire/digest";
-import { PINLENGTH } from "@/wire/enums";
+import { ECallType, PINLENGTH } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 
 const EMPTY_LIST = { routeName: "messages", params: { action: "destroy", chats: [] } };
@@ -302,6 +302,49 @@ describe("the reverse PIN", () => {
     await eventually(() => textsOf(restarted, ben)).toEqual(["are you free?"]);
     await restarted.finishReversePin();
     expect(await textsOf(ben, restarted)).toEqual(["are you free?"]);
+  });
+
+  test("spares what is written after it by a friend whose clock runs ahead", async () => {
+    const { ada, ben } = await chatting();
+    await switchOnReversePin(ada);
+    ben.globalState.timeOffsetInMiliSeconds += 4000;
+    await say(ben, ada, "at ten");
+    await eventually(() => textsOf(ada, ben)).toHaveLength(2);
+    await enter(ada, REVERSE_PIN);
+    await enter(ada, PIN);
+    await ada.transport.conversationsMerged();
+    expect(await ada.dbService.getConversations()).toEqual([]);
+
+    await say(ben, ada, "are you there?");
+    await eventually(() => ada.dbService.getConversations()).toMatchObject([
+      { chatId: chatOf(ada, ben) },
+    ]);
+  });
+
+  test("entered offline again, while the start tells of the first, lists no chat and no call", async () => {
+    const { server, ada, ben } = await chatting();
+    const [caller, receiver] = [ben.userNumber, ada.userNumber];
+    const names = { callerName: "Ben", receiverName: "Ada" };
+    const call = { pushId: "", caller, receiver, isAudioCall: true, status: ECallType.MISSED };
+    server.store.calls.add({ ...call, ...names });
+    await switchOnReversePin(ada);
+    await ada.goOffline();
+    const telling = vi.spyOn(ada.dbService, "getAllFriendsNumbers");
+    telling.mockReturnValue(new Promise(() => {}));
+    void enter(ada, REVERSE_PIN);
+    await eventually(() => telling.mock.calls).not.toEqual([]);
+
+    const restarted = await ada.restart();
+    const finishing = restarted.finishReversePin();
+    const { deleteAllConversationsofRemovedAccounts: erase } = restarted.dbService;
+    const erasing = vi.spyOn(restarted.dbService, "deleteAllConversationsofRemovedAccounts");
+    erasing.mockImplementation((account) => finishing.then(() => erase(account)));
+    await enter(restarted, REVERSE_PIN);
+    await restarted.goOnline();
+    await eventually(() => restarted.dbService.getPendingSocketEvents()).toEqual([]);
+    await restarted.transport.conversationsMerged();
+    expect(await restarted.dbService.getConversations()).toEqual([]);
+    expect(server.store.calls.latest(receiver, 9, 0)).toEqual([]);
   });
 
   test.each([

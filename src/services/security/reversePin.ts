@@ -4,16 +4,15 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { disconnectSocket, InitSocket, REVERSE_PIN_EVENTS, socketService } from "@/transport";
+import { REVERSE_PIN_EVENTS, reconnect, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { Refusal } from "@/wire/records/account";
 import { eraseChatsOf, noteErasureOwed, purgeBackupsOf } from "../retention/erase";
-import { tolerate } from "../session/tolerate";
 import { openEmptyApp, reportPin, setReversePinApplied, type UnlockTarget } from "./concealment";
 import { sendUnsentProtections, unsentProtections } from "./protections";
 
@@ -98,15 +97,19 @@ async function refusalOfReport(): Promise<Refusal | undefined> {
   }
 }
 
+/** Goes on from the note that the entry has left, which the next entry replaces. */
+async function tellOf(upTo: number, account: string): Promise<void> {
+  await tolerate("Telling the friends", emitMessageReversePinTriggered(upTo));
+  const enteredAt = prefs.REVERSE_PIN_AT.of(account);
+  if (enteredAt.get() === upTo) enteredAt.remove();
+}
+
 /** At a start, for an app that was killed amid it. What the account had here has gone by then. */
 export async function finishReversePin(): Promise<void> {
   const account = currentUserNumber();
-  const enteredAt = prefs.REVERSE_PIN_AT.of(account);
-  const upTo = enteredAt.get();
+  const upTo = prefs.REVERSE_PIN_AT.of(account).get();
   // Or it has just been entered, and goes on by itself.
-  if (!upTo || isConcealing()) return;
-  await tolerate("Telling the friends", emitMessageReversePinTriggered(upTo));
-  enteredAt.remove();
+  if (upTo && !isConcealing()) await tellOf(upTo, account);
 }
 
 /**
@@ -115,20 +118,11 @@ export async function finishReversePin(): Promise<void> {
  */
 export async function forgetUntoldReversePin(account: string): Promise<void> {
   prefs.REVERSE_PIN_AT.of(account).remove();
-  await dbService.reopenAll(account);
   for (const { id, eventName } of await dbService.getPendingSocketEvents(account)) {
     if (REVERSE_PIN_EVENTS.includes(eventName)) {
       await dbService.deletePendingSocketEvent(id, account);
     }
   }
-}
-
-/** The friends keep their chats with the account, so it has them too, with nothing in them. */
-async function listChatsAgain(account: string): Promise<void> {
-  await dbService.reopenAll(account);
-  if (currentUserNumber() !== account) return;
-  disconnectSocket();
-  await InitSocket();
 }
 
 export interface ReversePinOptions {
@@ -145,32 +139,31 @@ export async function applyRversePin({
   const account = requireCurrentUser();
   void purgeBackupsOf(account, "reverse pin");
   emitGroupReversePinTrigger();
+  const isKnown = ensureServerKnows(account);
+  const upTo = await dbService.stampErasure(account);
   const enteredAt = prefs.REVERSE_PIN_AT.of(account);
   await Promise.all([
     noteErasureOwed(account),
-    tolerate("Noting the reverse PIN", enteredAt.save(getUniqueMessageTime())),
-    ensureServerKnows(account),
+    tolerate("Noting the reverse PIN", enteredAt.save(upTo)),
   ]);
   await setReversePinApplied();
   inBackground("Clearing the missed calls", apiService.clearMissedCount());
   inBackground("Deleting the server's call records", apiService.deleteMyCallLogs());
-  const upTo = await dbService.stampErasure(account);
-  // The erasure closes the chats up to then.
-  enteredAt.set(upTo);
   // What a failure leaves behind is still concealed.
   await tolerate("Erasing the chats", eraseChatsOf(account));
 
+  await isKnown;
   const refusal = isReported ? undefined : await refusalOfReport();
   if (currentUserNumber() !== account) return { code: "undecided" };
   if (refusal !== undefined) {
     enteredAt.remove();
-    inBackground("Listing the chats again", listChatsAgain(account));
+    // The friends keep their chats with the account, so it has them too, with nothing in them.
+    inBackground("Listing the chats again", reconnect());
     alertService.show(refusalText(refusal));
     return { code: "undecided" };
   }
   // Waited for, since the empty chat list closes the connection.
-  await tolerate("Telling the friends", emitMessageReversePinTriggered(upTo));
-  enteredAt.remove();
+  await tellOf(upTo, account);
   if (currentUserNumber() !== account) return { code: "undecided" };
   await openEmptyApp(target);
   return { code: "move_forward" };

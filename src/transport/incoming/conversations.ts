@@ -1,13 +1,14 @@
 import { currentUserNumber } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { syncLoadingState } from "@/core/store";
 import { dbService } from "@/db";
 import { userNumbersFrom } from "@/wire/fields";
 import { isRecord } from "@/wire/json";
+import { momentOfArrival } from "../outgoing/untold";
 import { type InitEntry, transportPorts as ports } from "../ports";
 
 /** How long the sync screen shows the finished step. */
@@ -32,22 +33,24 @@ async function isMine({ chatId, ...entry }: InitEntry, account: string): Promise
   return (await dbService.getConversationsbyId(chatId, account)) !== null;
 }
 
-async function mergeEntry(entry: InitEntry, account: string): Promise<void> {
+async function mergeEntry(entry: InitEntry, account: string, moment: number): Promise<void> {
   try {
     if (!(await isMine(entry, account))) return;
-    await (entry.admins ? ports.processGroupInit(entry) : ports.processChatInit(entry));
+    await (entry.admins ? ports.processGroupInit(entry) : ports.processChatInit(entry, moment));
   } catch (error) {
     logFailure("Merging a conversation", error);
   }
 }
 
-async function mergeAll(entries: readonly InitEntry[], account: string): Promise<void> {
-  await dbService
-    .dropFutureErasures(account)
-    .catch((error) => logFailure("Checking the erasures", error));
+async function mergeAll(
+  entries: readonly InitEntry[],
+  account: string,
+  moment: number,
+): Promise<void> {
+  await tolerate("Checking the erasures", dbService.dropFutureErasures(account));
   for (const entry of entries) {
     if (currentUserNumber() !== account) return;
-    await mergeEntry(entry, account);
+    await mergeEntry(entry, account, moment);
   }
   syncLoadingState.setConversationsDone();
   setTimeout(
@@ -65,10 +68,11 @@ export function processConversations(
   friends?: Promise<void>,
 ): Promise<void> {
   const account = currentUserNumber();
+  const moment = momentOfArrival();
   const entries = entriesIn(list);
   globalState.chatIdsFromServer = [...new Set(entries.map(({ chatId }) => chatId))];
   const earlier = Promise.all([ports.earlierTurnsEnded(), friends]);
-  lastMerge = inTurn(account, () => earlier.then(() => mergeAll(entries, account)));
+  lastMerge = inTurn(account, () => earlier.then(() => mergeAll(entries, account, moment)));
   return lastMerge;
 }
 

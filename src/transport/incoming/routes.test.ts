@@ -125,7 +125,7 @@ describe("the server's list of chats", () => {
     ports.processChatInit.mockRejectedValueOnce(new Error("broken"));
     await processConversations(list);
 
-    expect(ports.processChatInit.mock.calls).toEqual([[list[0]], [list[4]]]);
+    expect(ports.processChatInit.mock.calls.map(([entry]) => entry)).toEqual([list[0], list[4]]);
     expect(ports.processGroupInit.mock.calls).toEqual([[group]]);
     expect(globalState.chatIdsFromServer).toEqual(["a", "b", "g", "c"]);
   });

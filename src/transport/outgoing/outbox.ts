@@ -9,6 +9,7 @@ import { isAccepted, isPutOff } from "@/wire/socket/replies";
 import { type Link, type Receipt, SocketDownError } from "../connection/link";
 import { transportPorts as ports } from "../ports";
 import { isWorthSending, type Keeping } from "./keeping";
+import { noteHeard } from "./untold";
 
 export interface OutgoingEvent extends Partial<Receipt> {
   account: string;
@@ -71,7 +72,9 @@ function giveUp(event: OutgoingEvent, error: unknown): void {
 }
 
 /** Gives whoever waited for it. */
-function forget({ id, eventName, eventFor }: PendingSocketEvent): OutgoingEvent | undefined {
+function forget(event: PendingSocketEvent): OutgoingEvent | undefined {
+  const { id, eventName, eventFor } = event;
+  noteHeard(event);
   const waiting = waitingByRow.get(id);
   waitingByRow.delete(id);
   inTurn(`Forgetting ${eventName}`, async () => {

@@ -127,14 +127,6 @@ export function isMessageMarked(message: Named, account: string): Promise<boolea
   return holds(hasMarker(message, account));
 }
 
-/** When the newest message was written that was here, and was erased by itself. */
-export function getLastMarked(chatId: string, account: string): Promise<number> {
-  return readCount(
-    "SELECT max(CAST(messageId AS INTEGER)) FROM erasedMessages WHERE erasedFor = ? AND chatId = ?",
-    [account, chatId],
-  );
-}
-
 /** Whether the message is stored, or was. One that no key has opened yet is still to come. */
 export function isMessageKnown(message: Dated, account = currentAccount()): Promise<boolean> {
   const stored = and(byKey(account, message), "isDecryptionFailed IS NOT 1");

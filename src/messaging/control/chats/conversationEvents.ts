@@ -4,6 +4,7 @@ import { bubbleTimerChannel, convoConfigChannel } from "@/core/channels";
 import { writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
+import { momentOfArrival } from "@/transport";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { EConvoType } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
@@ -12,18 +13,16 @@ import { type ConvoConfigEvent, convoConfigEventShape } from "@/wire/socket/conv
 import { checked } from "@/wire/socket/shapes";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { processMutedConversations } from "../../chats/settings";
+import { getEstablishedConversation } from "../../outbox/establish";
 import { inChatOrder } from "../../receive/turns";
-import {
-  applyBlockUponSsToConversation,
-  mergeChatLocks,
-  sendMyScreenshotLocksToFriend,
-} from "../locks/chatLocks";
+import { applyBlockUponSsToConversation, sendMyScreenshotLocksToFriend } from "../locks/chatLocks";
+import { mergeChatLocks } from "../locks/storedLocks";
 import { releaseServerCopy } from "../serverCopy";
-import { applyErasure, isAboutToBeWiped, stampOf } from "./erased";
-import { updateChat } from "./initialMerge";
+import { applyErasure, isGoneSince, stampOf } from "./erased";
 import { addRequest } from "./requests";
 import { readServerChat, type ServerChat } from "./serverChat";
 import { timerFrom } from "./timers";
+import { updateChat } from "./updateChat";
 
 /** An event about a chat of `account`, sent by one of that chat's members. */
 interface ChatEvent {
@@ -31,9 +30,12 @@ interface ChatEvent {
   chatId: string;
   from: string;
   account: string;
+  moment: number;
 }
 
 async function storeChat(chat: ServerChat, account: string): Promise<void> {
+  // In step already, and what was set here last may have crossed with this.
+  if (await getEstablishedConversation(chat.chatId, account)) return;
   const stored = await dbService.getConversationsbyId(chat.chatId, account);
   // Begun again on this device, it knows nothing of the locks and the mute that hold in it.
   if (stored && stored.created !== chat.fields.created) return updateChat(stored, chat, account);
@@ -51,11 +53,11 @@ export async function getAndAddConversation(chatId: string): Promise<void> {
 }
 
 /** The record is the server's own, with what this account has set, whoever opens the chat. */
-async function create({ event, chatId, from, account }: ChatEvent): Promise<void> {
+async function create({ event, chatId, from, account, moment }: ChatEvent): Promise<void> {
   const chat = readServerChat(event.conversation, account);
   if (!chat) return;
-  if (chat.fields.isSpam) return addRequest(chat, account);
-  if (await isAboutToBeWiped(chat, account)) return;
+  if (chat.fields.isSpam) return addRequest(chat, account, moment);
+  if (await isGoneSince(moment, chatId, account)) return;
 
   await storeChat(chat, account);
   if (from === account || account !== currentUserNumber()) return;
@@ -135,7 +137,7 @@ function admit(payload: unknown, account: string): ChatEvent | null {
   const chatId = event.conversation?.chatId ?? event.chatId ?? createChatID(account, from);
   const partner = partnerInChat(chatId, account);
   const isFromMember = partner !== undefined && (from === partner || from === account);
-  return isFromMember ? { event, chatId, from, account } : null;
+  return isFromMember ? { event, chatId, from, account, moment: momentOfArrival() } : null;
 }
 
 export async function processConversationListner(payload: unknown): Promise<void> {

@@ -5,21 +5,21 @@ import { chatDeletedChannel } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
 import { sayNews } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { ALL_CHATS } from "@/db/messages/delete/markers";
 import type { Erasure } from "@/db/messages/delete/upTo";
+import { wasErasedUntold } from "@/transport";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { numberFrom } from "@/wire/fields";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
-import { CALL_TIMES_DIFFER_BY_MS, writtenAt } from "@/wire/time";
+import { writtenAt } from "@/wire/time";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { deleteChatFromMessage } from "../../chats/housekeeping";
 import { ensureLocalConversation } from "../../outbox/establish";
-import type { ServerChat } from "./serverChat";
 
 /** An event from before erasures were stamped means all that is here. */
 export function stampOf(event: Record<string, unknown>): number {
@@ -49,29 +49,18 @@ export async function applyErasure(
   emitLocalEvent(chatDeletedChannel(chatId));
 }
 
-/** A connection lists the server's chats before an erasure that waits here has reached it. */
-export async function isAboutToBeErased(listed: ServerChat, account: string): Promise<boolean> {
-  const { chatId, lastWritten, erasedUpTo, fields } = listed;
-  const stored = await dbService.getErasuresOf(chatId, account);
-  const untold = stored.filter(({ upTo }) => upTo > erasedUpTo);
-  if (untold.length === 0) return false;
-  // The newest may have been erased by itself before the chat was.
-  const lastMarked = await dbService.getLastMarked(chatId, account);
-  return untold.some(({ chatId: erasedChat, keptOutUpTo }) => {
-    // The erasure of all never meant a chat that was opened since, in which nobody has written yet.
-    const isMeant = erasedChat !== "" || keptOutUpTo >= Number(fields.created);
-    // Its last message may be a call. For what is newer all the same, the server brings the chat back.
-    const lastKnown = Math.max(keptOutUpTo, lastMarked) + CALL_TIMES_DIFFER_BY_MS;
-    return isMeant && lastKnown >= lastWritten;
-  });
-}
-
 /**
- * By a reverse PIN alone. Where the last message comes from a clock that runs ahead, the server takes the
- * chat's own erasure for the earlier of the two: the chat goes on there, and isn't announced again.
+ * What the server says of a chat that isn't here may be older than its erasure. It is left aside then: the
+ * server announces the chat again if it goes on.
  */
-export const isAboutToBeWiped = (listed: ServerChat, account: string): Promise<boolean> =>
-  isAboutToBeErased({ ...listed, chatId: ALL_CHATS }, account);
+export async function isGoneSince(
+  moment: number,
+  chatId: string,
+  account: string,
+): Promise<boolean> {
+  const isWiping = prefs.REVERSE_PIN_AT.of(account).get() > 0;
+  return isWiping || wasErasedUntold(chatId, account, moment);
+}
 
 /** Deletes a chat, and leaves it if it is on screen. */
 export async function deleteChat(chat?: { chatId: string } | null): Promise<void> {

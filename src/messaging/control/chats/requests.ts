@@ -3,11 +3,11 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
-import { conversationsMerged } from "@/transport";
+import { conversationsMerged, momentOfArrival } from "@/transport";
 import { toConversation } from "@/wire/records/conversation";
 import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
 import { earlierTurnsEnded } from "../../receive/turns";
-import { deleteChat, isAboutToBeErased } from "./erased";
+import { deleteChat, isGoneSince } from "./erased";
 import { readServerChat, type ServerChat } from "./serverChat";
 
 function asRequest({ fields }: ServerChat) {
@@ -24,10 +24,14 @@ async function introduce(stranger: string, account: string): Promise<void> {
 }
 
 /** A chat that is stored stays as it is: the account may have accepted it already. */
-async function storeRequests(chats: readonly ServerChat[], account: string): Promise<void> {
+async function storeRequests(
+  chats: readonly ServerChat[],
+  account: string,
+  moment: number,
+): Promise<void> {
   for (const chat of chats) {
     if (await dbService.getConversationsbyId(chat.chatId, account)) continue;
-    if (await isAboutToBeErased(chat, account)) continue;
+    if (await isGoneSince(moment, chat.chatId, account)) continue;
     await dbService.addConversation(asRequest(chat), true, account);
     inBackground("Looking up who sent a request", introduce(chat.partner, account));
   }
@@ -35,27 +39,30 @@ async function storeRequests(chats: readonly ServerChat[], account: string): Pro
 
 export async function setSpamMessages(conversations: readonly unknown[]): Promise<void> {
   const account = requireCurrentUser();
-  await storeRequests(readChats(conversations, account), account);
+  await storeRequests(readChats(conversations, account), account, momentOfArrival());
 }
 
-export async function addRequest(chat: ServerChat, account: string): Promise<void> {
+export async function addRequest(chat: ServerChat, account: string, moment: number): Promise<void> {
   if (!globalState.spamMessages.some(({ chatId }) => chatId === chat.chatId)) {
     globalState.spamMessages = [...globalState.spamMessages, asRequest(chat)];
   }
-  await storeRequests([chat], account);
+  await storeRequests([chat], account, moment);
 }
 
 /** The server's complete list: a stored request that it leaves out is deleted. */
 export async function processSpamRequests(list: unknown): Promise<void> {
   if (!Array.isArray(list)) return;
   const account = requireCurrentUser();
+  const moment = momentOfArrival();
   const chats = readChats(list, account);
   globalState.spamMessages = chats.map(asRequest);
   const earlier = earlierTurnsEnded();
   // Read now: a request that arrives from here on is newer than the list.
   const unlisted = await dbService.getDeleteSpamChatIds(chats.map(({ chatId }) => chatId));
   await earlier;
-  await storeRequests(chats, account).catch((error) => logFailure("Storing requests", error));
+  await storeRequests(chats, account, moment).catch((error) =>
+    logFailure("Storing requests", error),
+  );
 
   // One that was accepted on another device is unlisted too, until the merge has made it a chat.
   await conversationsMerged();

@@ -1,5 +1,5 @@
 import { partnerInChat } from "@/wire/chatId";
-import { numberFrom, textFrom } from "@/wire/fields";
+import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import {
   type ConversationRecord,
@@ -31,10 +31,6 @@ export interface ServerChat {
   partner: string;
   /** Only what the entry gives. */
   fields: Partial<ConversationRecord>;
-  /** When its newest message was written. */
-  lastWritten: number;
-  /** The latest erasure for this account that the server knows of. */
-  erasedUpTo: number;
 }
 
 /** A one-to-one chat as `account` is to hold it; null for anything that isn't a chat of that account. */
@@ -55,6 +51,5 @@ export function readServerChat(entry: unknown, account: string): ServerChat | nu
     isSpam: requests[account] === true,
     isInFriendsSpam: requests[partner] === true,
   };
-  const lastWritten = numberFrom(given.lastWritten ?? given.updated);
-  return { chatId, partner, fields, lastWritten, erasedUpTo: numberFrom(given.erasedUpTo) };
+  return { chatId, partner, fields };
 }

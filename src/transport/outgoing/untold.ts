@@ -1,0 +1,57 @@
+/**
+ * Erasures that the server hasn't heard of. Until it has, it goes on naming chats that are gone here;
+ * and once it has, it announces anew each that goes on.
+ */
+import { dbService } from "@/db";
+import type { PendingSocketEvent } from "@/db/pendingEvents";
+import { EConvoType, EScoketEvents } from "@/wire/enums";
+import { parseJson, recordFrom } from "@/wire/json";
+
+const ALL_CHATS = "all";
+
+interface Heard {
+  account: string;
+  erased: string;
+  at: number;
+}
+
+/** By the event's row. Only what has come from the server since then knows of it. */
+const heard = new Map<number, Heard>();
+let lastMoment = 0;
+
+/** The place of what comes from the server just now among its acknowledgements. */
+export function momentOfArrival(): number {
+  lastMoment += 1;
+  return lastMoment;
+}
+
+/** The chat, or all of them. */
+function erasedBy({ eventName, eventData }: PendingSocketEvent): string | undefined {
+  if (eventName === EScoketEvents.REVERSE_PIN_TRIGGERED) return ALL_CHATS;
+  if (eventName !== EScoketEvents.convoConfig) return undefined;
+  const { type, conversation } = recordFrom(parseJson(eventData));
+  const isErasure = type === EConvoType.DELETEFOREVEYONE || type === EConvoType.DELETE_FOR_ME;
+  return isErasure ? String(recordFrom(conversation).chatId) : undefined;
+}
+
+export function noteHeard(event: PendingSocketEvent): void {
+  const erased = erasedBy(event);
+  if (erased) heard.set(event.id, { account: event.eventFor, erased, at: momentOfArrival() });
+}
+
+/** Whether the chat has been erased here, of which what came at `moment` can't have known. */
+export async function wasErasedUntold(
+  chatId: string,
+  account: string,
+  moment: number,
+): Promise<boolean> {
+  const waiting = await dbService.getPendingSocketEvents(account);
+  const untold = [
+    // An event that was heard is stored a moment longer.
+    ...waiting.filter(({ id }) => !heard.has(id)).map(erasedBy),
+    ...[...heard.values()]
+      .filter((event) => event.account === account && event.at > moment)
+      .map(({ erased }) => erased),
+  ];
+  return untold.some((erased) => erased === ALL_CHATS || erased === chatId);
+}

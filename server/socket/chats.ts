@@ -3,7 +3,7 @@ import { ECALLSTATES, EConvoType, EScoketEvents } from "@/wire/enums";
 import { refuse } from "../refusal";
 import type { Conversation } from "../store/conversations";
 import { conversationRecord } from "../views/conversation";
-import { type Audience, findPair, otherDevicesOf, type Pair, type Sender } from "./gate";
+import { type Audience, findPair, memberIn, otherDevicesOf, type Pair, type Sender } from "./gate";
 import type { Hub } from "./hub";
 
 /** The id of the chat of the two. A client that names another one is up to something. */
@@ -30,12 +30,17 @@ export interface RequestClaims {
   theirs?: boolean | undefined;
 }
 
-/** Makes the chat, or brings it back for whoever had deleted it. What it holds stays as it is. */
-export function openChat({ store }: Hub, pair: Pair, claims: RequestClaims = {}): void {
+/** Makes the chat, or brings it back for the members who had deleted it. What it holds stays as it is. */
+export function openChat(
+  { store }: Hub,
+  pair: Pair,
+  claims: RequestClaims = {},
+  members = pair.chat?.members,
+): void {
   const { conversations, contacts, links } = store;
   const { from, to, chatId, isFriend } = pair;
-  if (pair.chat) {
-    for (const account of [from.account, to]) {
+  if (members) {
+    for (const { account } of members) {
       conversations.updateMember(chatId, account, { isDeleted: false });
     }
     return;
@@ -71,7 +76,7 @@ export function showChat(
   });
 }
 
-/** To the partner, and to the sender's other devices. */
+/** To the partner, and to the sender's other devices. Not to one for whom it stays deleted. */
 export function announceChat(
   hub: Hub,
   { from, to, chatId }: Pair,
@@ -80,5 +85,7 @@ export function announceChat(
 ): void {
   const chat = hub.store.conversations.find(from.account, chatId);
   if (!chat) return;
-  for (const audience of [partner, own]) showChat(hub, audience, chat, to);
+  for (const audience of [partner, own]) {
+    if (!memberIn(chat, audience.account).isDeleted) showChat(hub, audience, chat, to);
+  }
 }

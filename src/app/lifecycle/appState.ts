@@ -6,6 +6,7 @@ import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
+import { endAway } from "@/core/state/away";
 import { callState, isInCall } from "@/core/state/calls";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
@@ -105,9 +106,7 @@ function announceReturn(): void {
 
 function comeBack(): void {
   prefs.isAppActive.set("isActive");
-  globalState.isShareSheetActive = false;
-  globalState.isTakingPermissions = false;
-  if (!globalState.isForcedBrowsingGallery) globalState.isBrowsingGallery = false;
+  endAway();
   inBackground("Opening the database again", openDatabase());
   if (!hasUser()) {
     inBackground("Checking maintenance", getMaintenanceStatus());

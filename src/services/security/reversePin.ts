@@ -9,7 +9,7 @@ import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { disconnectSocket, InitSocket, REVERSE_PIN_EVENTS, socketService } from "@/transport";
+import { REVERSE_PIN_EVENTS, reconnect, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { Refusal } from "@/wire/records/account";
 import { eraseChatsOf, noteErasureOwed, purgeBackupsOf } from "../retention/erase";
@@ -125,12 +125,6 @@ export async function forgetUntoldReversePin(account: string): Promise<void> {
   }
 }
 
-/** The friends keep their chats with the account, so it has them too, with nothing in them. */
-async function listChatsAgain(): Promise<void> {
-  disconnectSocket();
-  await InitSocket();
-}
-
 export interface ReversePinOptions {
   target?: UnlockTarget;
   /** It was the server that recognised the reverse PIN. */
@@ -163,7 +157,8 @@ export async function applyRversePin({
   if (currentUserNumber() !== account) return { code: "undecided" };
   if (refusal !== undefined) {
     enteredAt.remove();
-    inBackground("Listing the chats again", listChatsAgain());
+    // The friends keep their chats with the account, so it has them too, with nothing in them.
+    inBackground("Listing the chats again", reconnect());
     alertService.show(refusalText(refusal));
     return { code: "undecided" };
   }

@@ -95,6 +95,8 @@ test("a new phone gets the tour, and the header's panels lead on", async () => {
   await inPage(phone).rememberAccount("Club", 8);
   const account = page.getByTestId("accountSwitch");
   await account.getByText("9+").waitFor();
+  // In place of a picture.
+  await account.getByText("M", { exact: true }).waitFor();
   await account.click();
   const listed = page.getByTestId(/^account_/).locator("b");
   await expect.poll(() => listed.allInnerTexts()).toEqual(["Mara", "Club", "Work"]);

@@ -60,7 +60,10 @@ export function openChat({ store }: Hub, pair: Pair, claims: OpeningClaims = {})
   });
 }
 
-/** Shows the chat as it is stored now. `to` is the partner, whoever of the two is shown it. */
+/**
+ * Shows the chat as it is stored now, unless it stays deleted there. `to` is the partner, whoever of the
+ * two is shown it.
+ */
 export function showChat(
   { post }: Hub,
   audience: Audience,

@@ -96,9 +96,10 @@ export function createPost(
   const devicesIn = ({ account, except }: Audience) =>
     devices.holding(account).filter(({ udid }) => udid !== except);
 
-  /** Sends the event to each device that is here, and keeps the item for all. */
+  /** Sends the event to each of the audience's devices that is here, and keeps the item for all. */
   function distribute(
     audience: Audience,
+    addressees: readonly Claim[],
     item: Item,
     { event, payload, sizeLimit }: { event: string; payload: unknown; sizeLimit: SizeLimit },
   ): "sent" | "kept" {
@@ -106,7 +107,7 @@ export function createPost(
     const kilobytes = Buffer.byteLength(text) / KB;
     limiter.hold(sizeLimit, kilobytes);
     const copy = { isFromStranger: isFromStranger(audience), ...item };
-    const presences = devicesIn(audience).map((device) => {
+    const presences = addressees.map((device) => {
       const present = connections.servedOn(device);
       const isHandedOver = present.some(({ held }) => !held);
       inbox.put(device, copy, isHandedOver, text);
@@ -139,7 +140,10 @@ export function createPost(
       // The two have one chat, and its newest erasure covers those before.
       for (const device of addressees) inbox.removeOfChat(device, item.conversationId, [item.kind]);
     }
-    distribute(audience, item, { sizeLimit: isOwn ? "previewsKb" : "noticeKb", ...notice });
+    distribute(audience, addressees, item, {
+      sizeLimit: isOwn ? "previewsKb" : "noticeKb",
+      ...notice,
+    });
   }
 
   return {
@@ -202,7 +206,7 @@ export function createPost(
       if (!hasRoom(context, audience, hasTrait(body.type, "content"))) putOff(audience);
       const item = { sender, conversationId, created: body.created, kind: kindOf(body.type), body };
       const sizeLimit = sizeLimitOf(body.type);
-      return distribute(audience, item, {
+      return distribute(audience, addressees, item, {
         event: EScoketEvents.chatConfig,
         payload: envelope,
         sizeLimit,

@@ -173,15 +173,7 @@ export function conversationStore(db: Database) {
       patch: Patch<Omit<Member, "account" | keyof Erased>>,
     ): void {
       const member = membersOf(chatId).find((candidate) => candidate.account === account);
-      if (!member) return;
-      const next = patched(member, patch);
-      db.run(
-        `UPDATE members SET isSpam = ?, isDeleted = ?, isFriend = ?, mutedAt = ?, mutedMinutes = ?,
-         muteChosenAt = ?, hasWritten = ?, firstMessages = ?, isUnasked = ? WHERE chatId = ? AND account = ?`,
-        ...[next.isSpam, next.isDeleted, next.isFriend, next.mutedAt, next.mutedMinutes],
-        ...[next.muteChosenAt, next.hasWritten, JSON.stringify(next.firstMessages), next.isUnasked],
-        ...[chatId, account],
-      );
+      if (member) db.put("members", { chatId, ...patched(member, patch) });
     },
   };
 }

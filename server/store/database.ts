@@ -8,6 +8,8 @@ type Value = string | number | boolean | null;
 export interface Database {
   /** The number of rows changed. */
   run(sql: string, ...values: Value[]): number;
+  /** Writes a whole row, over the one that has its key. Records and lists are stored as JSON. */
+  put(table: string, row: Readonly<Record<string, Value | object>>): void;
   get<Row>(shape: z.ZodType<Row>, sql: string, ...values: Value[]): Row | null;
   all<Row>(shape: z.ZodType<Row>, sql: string, ...values: Value[]): Row[];
   has(sql: string, ...values: Value[]): boolean;
@@ -64,6 +66,17 @@ export function openDatabase(file: string, migrations: readonly string[]): Datab
 
   const database: Database = {
     run: (sql, ...values) => prepare(sql).run(bind(values)).changes,
+    put(table, row) {
+      const columns = Object.keys(row);
+      const values = Object.values(row).map((value) =>
+        typeof value === "object" && value !== null ? JSON.stringify(value) : value,
+      );
+      database.run(
+        `INSERT INTO ${table} (${columns.join(", ")}) VALUES (${columns.map(() => "?").join(", ")})
+         ON CONFLICT DO UPDATE SET ${columns.map((name) => `${name} = excluded.${name}`).join(", ")}`,
+        ...values,
+      );
+    },
     get(shape, sql, ...values) {
       const row = firstRow(sql, values);
       return row === undefined ? null : shape.parse(row);

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { DAY } from "../time";
 import { type Database, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
+import { fittingOnPage, READ_FOR_PAGE } from "./page";
 
 const postRow = z.object({
   id: z.number(),
@@ -40,11 +41,10 @@ interface Withdrawn {
 }
 
 const MEMORY = 30 * DAY;
-const PAGE = { posts: 500, bytes: 256 * 1024 };
 
 const waitingChat = z.object({ chatId: z.string(), newest: z.number() });
 const amount = z.object({ amount: z.number() });
-const pageRow = z.object({ id: z.number(), place: z.number(), filled: z.number() });
+const sizeRow = z.object({ id: z.number(), bytes: z.number() });
 
 /** What is written in groups: one post, and a copy for each device until that device has it. */
 export function groupPostStore(db: Database) {
@@ -103,16 +103,12 @@ export function groupPostStore(db: Database) {
     /** The oldest posts that wait for the device, from behind the first id up to and with the second. */
     page({ account, udid }: DeviceRef, after: number, upTo: number) {
       const next = db.all(
-        pageRow,
-        `SELECT id, row_number() OVER (ORDER BY id) AS place, sum(bytes) OVER (ORDER BY id) AS filled
-         FROM (SELECT post AS id, octet_length(body) AS bytes FROM groupCopies
-           JOIN groupPosts ON id = post WHERE account = ? AND udid = ? AND post > ? AND post <= ?
-           ORDER BY post LIMIT ${PAGE.posts + 1})`,
+        sizeRow,
+        `SELECT id, octet_length(body) AS bytes FROM groupCopies JOIN groupPosts ON id = post
+         WHERE account = ? AND udid = ? AND post > ? AND post <= ? ORDER BY post LIMIT ${READ_FOR_PAGE}`,
         ...[account, udid, after, upTo],
       );
-      const fitting = next.filter(
-        ({ place, filled }) => place === 1 || (place <= PAGE.posts && filled <= PAGE.bytes),
-      );
+      const fitting = fittingOnPage(next);
       const ids = JSON.stringify(fitting.map(({ id }) => id));
       return {
         posts: db.all(

@@ -177,29 +177,7 @@ export function groupStore(db: Database) {
     setMember(id: string, account: string, patch: Patch<Omit<GroupMember, "account">>): void {
       const known = membersOf(id).find((member) => member.account === account);
       const next = patched<Omit<GroupMember, "account">>(known ?? NEW_MEMBER, patch);
-      const values = [
-        ...[
-          next.standing,
-          next.joinedAt,
-          next.invitedAt,
-          next.request,
-          next.isAdmin,
-          next.isInvitedAdmin,
-          next.linkKey,
-        ],
-        ...[next.erasedUpTo, next.mutedAt, next.mutedMinutes, next.muteChosenAt],
-        next.lastView && JSON.stringify(next.lastView),
-      ];
-      db.run(
-        known
-          ? `UPDATE groupMembers SET standing = ?, joinedAt = ?, invitedAt = ?, request = ?, isAdmin = ?, isInvitedAdmin = ?,
-             linkKey = ?, erasedUpTo = ?, mutedAt = ?, mutedMinutes = ?, muteChosenAt = ?, lastView = ?
-             WHERE groupId = ? AND account = ?`
-          : `INSERT INTO groupMembers (standing, joinedAt, invitedAt, request, isAdmin, isInvitedAdmin, linkKey,
-             erasedUpTo, mutedAt, mutedMinutes, muteChosenAt, lastView, groupId, account)
-             VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-        ...[...values, id, account],
-      );
+      db.put("groupMembers", { groupId: id, account, ...next });
     },
   };
 }

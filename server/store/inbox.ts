@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { type Database, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
+import { fittingOnPage, READ_FOR_PAGE } from "./page";
 
 const itemRow = z.object({
   position: z.number(),
@@ -29,8 +30,6 @@ export type InboxPart = keyof typeof PARTS;
 
 /** Positions: from behind the first, up to and with the second. */
 export type Stretch = readonly [after: number, upTo: number];
-
-const PAGE = { items: 500, bytes: 256 * 1024 };
 
 const waitingRow = z.object({ chatId: z.string(), newest: z.number() });
 const amount = z.object({ amount: z.number() });
@@ -81,15 +80,11 @@ export function inboxStore(db: Database) {
         sizeRow,
         `SELECT position, octet_length(body) AS bytes FROM inbox INDEXED BY inboxInOrder
          WHERE ${IS_OF} AND position > ? AND position <= ? AND ${PARTS[part]}
-         ORDER BY position LIMIT ${PAGE.items + 1}`,
+         ORDER BY position LIMIT ${READ_FOR_PAGE}`,
         ...[account, udid, ...stretch],
       );
       if (sizes.length === 0) return { items: [], hasMore: false };
-      let filled = 0;
-      const fitting = sizes.slice(0, PAGE.items).filter(({ bytes }, index) => {
-        filled += bytes;
-        return index === 0 || filled <= PAGE.bytes;
-      });
+      const fitting = fittingOnPage(sizes);
       const positions = JSON.stringify(fitting.map(({ position }) => position));
       const onPage = "position IN (SELECT value FROM json_each(?))";
       db.run(`UPDATE inbox SET isHandedOver = 1 WHERE ${onPage} AND NOT isHandedOver`, positions);

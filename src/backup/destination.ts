@@ -1,7 +1,7 @@
 /** Moves an account's backups between the server and the companion app. */
 import { currentUserNumber } from "@/core/account";
 import { delay } from "@/core/async/deadline";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
 import { backupAccount } from "./account";
@@ -41,13 +41,8 @@ export async function canUseLocalDestination(account: string): Promise<boolean> 
     qlog("destination: local is unavailable — Vemmo is not installed");
     return false;
   }
-  try {
-    await device.files.mkdir(vemmoExportRoot());
-    return true;
-  } catch (error) {
-    logFailure("Making the folder for mirrors", error);
-    return false;
-  }
+  const made = device.files.mkdir(vemmoExportRoot()).then(() => true);
+  return tolerate("Making the folder for mirrors", made, false);
 }
 
 async function isReachable(account: string, to: BackupDestination): Promise<boolean> {

@@ -92,8 +92,13 @@ export const setBackupMediaIncluded = (include: boolean, account?: string) =>
 export const getBackupMediaNetwork = (account?: string): EBackupMediaNetwork =>
   backupPrefs.mediaNetwork.of(backupAccount(account)).get() === "any" ? "any" : "wifi";
 
-export const setBackupMediaNetwork = (rule: EBackupMediaNetwork, account?: string) =>
+/** Files may be waiting for the line that the phone has. */
+export const mediaNetworkChanges = createListeners();
+
+export function setBackupMediaNetwork(rule: EBackupMediaNetwork, account?: string): void {
   backupPrefs.mediaNetwork.of(backupAccount(account)).set(rule);
+  mediaNetworkChanges.tell();
+}
 
 export const isCellularAllowedForMedia = (account?: string) =>
   getBackupMediaNetwork(account) === "any";

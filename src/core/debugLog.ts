@@ -56,6 +56,20 @@ export function inBackground(what: string, work: Promise<unknown>): void {
   work.catch((error: unknown) => logFailure(what, error));
 }
 
+/** For work that is waited for, and must not stop what comes after: a failure gives `fallback`. */
+export function tolerate<Result>(what: string, work: Promise<Result>): Promise<Result | undefined>;
+export function tolerate<Result, Fallback>(
+  what: string,
+  work: Promise<Result>,
+  fallback: Fallback,
+): Promise<Result | Fallback>;
+export function tolerate(what: string, work: Promise<unknown>, fallback?: unknown) {
+  return work.catch((error: unknown) => {
+    logFailure(what, error);
+    return fallback;
+  });
+}
+
 /** Resolves once every line logged so far is in its file. */
 export function flushLog(): Promise<void> {
   return lastWrite;

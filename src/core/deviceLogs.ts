@@ -1,7 +1,7 @@
 import { device } from "@/device";
 import { numberFrom } from "@/wire/fields";
 import { createKeyedQueue } from "./async/serial";
-import { DEVICE_LOGS, logFailure } from "./debugLog";
+import { DEVICE_LOGS, inBackground } from "./debugLog";
 import { globalState } from "./globalState";
 import { prefs } from "./prefs";
 import { getAccurateTime } from "./time/clock";
@@ -52,7 +52,7 @@ export function keepDeviceLogs(): void {
   device.network.onStateChange(noteLine);
   device.settings.onWriteFailure((error) => note(start, `A setting wasn't stored: ${error}`));
   device.database.onFailure((error) => note(DATABASE_LOG, String(error)));
-  dropOldStarts().catch((error: unknown) => logFailure("Dropping old logs", error));
+  inBackground("Dropping old logs", dropOldStarts());
 }
 
 export async function getAllLogFiles(): Promise<string[]> {

@@ -1,3 +1,4 @@
+import { hasOpened } from "./state/away";
 import { build } from "./state/build";
 import { chatState } from "./state/chats";
 import { featureLists } from "./state/featureLists";
@@ -32,5 +33,20 @@ export const globalState = {
   },
   get isSocketNotConnected(): boolean {
     return !isSocketConnected();
+  },
+
+  // Views of `state/away.ts`. While one of the first two is true, going to the background neither
+  // locks nor disconnects.
+  get isTakingPermissions(): boolean {
+    return hasOpened("prompt", "shareSheet");
+  },
+  get isBrowsingGallery(): boolean {
+    return hasOpened("picker", "shareSheet");
+  },
+  get isForcedBrowsingGallery(): boolean {
+    return hasOpened("picker");
+  },
+  get isShareSheetActive(): boolean {
+    return hasOpened("shareSheet");
   },
 };

@@ -4,6 +4,7 @@ import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
 import { alertRequests, alertService } from "./alerts";
 import { globalState } from "./globalState";
 import { handleCallPermissions, MicroPhonePermissions } from "./permissions";
+import { endAway, whileAway } from "./state/away";
 import { translateText } from "./texts";
 
 let phone: MemoryDevice;
@@ -30,6 +31,25 @@ test("a refused camera ends a video call's questions and leaves the lock armed",
   alertService.dismissAll();
   expect(await outcome).toBe("error");
   expect(phone.permissions.asked).toEqual(["camera"]);
+});
+
+test("a share sheet that ends leaves a prompt its exemption, and a return ends all but a picker's", async () => {
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const prompt = whileAway("prompt", () => answered);
+  await whileAway("shareSheet", async () => {});
+  expect(isExemptFromLock()).toBe(true);
+
+  endAway();
+  expect(isExemptFromLock()).toBe(false);
+  const picker = whileAway("picker", () => answered);
+  endAway();
+  expect(isExemptFromLock()).toBe(true);
+  answer();
+  await Promise.all([prompt, picker]);
+  await expect.poll(isExemptFromLock, { timeout: 2000 }).toBe(false);
 });
 
 test("the app is exempt from the lock just as long as the system's prompt is open", async () => {

@@ -1,27 +1,12 @@
 import { device, type PermissionAnswer, type PermissionName } from "@/device";
 import { alertService } from "./alerts";
-import { globalState } from "./globalState";
+import { whileAway } from "./state/away";
 import { type TextKey, translateText } from "./texts";
 
 type Answers<Name extends PermissionName> = Partial<Record<Name, PermissionAnswer>>;
 
-let openPrompts = 0;
-
-/**
- * A system prompt may send the app to the background, which must not lock it. The exemption ends
- * with the prompt however that ends, or the next real visit to the background wouldn't lock either.
- */
-export async function whilePrompting<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
-  openPrompts++;
-  globalState.isTakingPermissions = true;
-  try {
-    return await ask();
-  } finally {
-    if (--openPrompts === 0) globalState.isTakingPermissions = false;
-  }
-}
-
-const request = (name: PermissionName) => whilePrompting(() => device.permissions.request(name));
+const request = (name: PermissionName) =>
+  whileAway("prompt", () => device.permissions.request(name));
 
 async function obtain(name: PermissionName, checkOnly = false): Promise<"OK" | "ERROR"> {
   if ((await device.permissions.check(name)) === "granted") return "OK";

@@ -74,7 +74,7 @@ export async function getChatsWithHeldEvents(account: string): Promise<string[]>
   return rows.map(({ heldInChat }) => heldInChat);
 }
 
-/** Frees a chat's events whose message has been sent or is gone, and gives them in their order. */
+/** Frees a chat's events whose message has been sent, refused or erased, and gives them in their order. */
 export async function releaseHeldEvents(
   chatId: string,
   account: string,
@@ -83,6 +83,7 @@ export async function releaseHeldEvents(
     inChat(account, chatId),
     "created = heldForMessage",
     waitingToBeSent(account),
+    "isMessageDelivered IS NOT 0",
   );
   const { rows } = await write<StoredEvent>(
     `UPDATE pendingSocketEvents SET heldInChat = NULL WHERE eventFor = ? AND heldInChat = ?

@@ -60,6 +60,25 @@ test("a new device has the account's people and chats, and is one with the phone
   expect(await textsOf(laptop, ben)).toEqual(all);
 });
 
+test("a history that is stored in several lots arrives whole", async () => {
+  const { dbService, userNumber } = ada;
+  const content = "a".repeat(200_000);
+  for (let n = 1; n <= 20; n++) {
+    const chatId = `${n}_${userNumber}`;
+    await dbService.addConversation({ chatId });
+    const row = { isMessageFor: userNumber, conversationId: chatId, created: "1", time: "1" };
+    await dbService.addBackupMessage({ ...row, type: "text", user: ben.userNumber, content });
+  }
+  const laptop = await link(ada, await openBlank(server));
+  const holdings = async (device: LinkingPhone) => {
+    const chats = await device.dbService.getConversationsAndMessagesCount();
+    return Object.fromEntries(chats.map(({ chatId, messageCount }) => [chatId, messageCount]));
+  };
+  const all = await holdings(ada);
+  expect(Object.keys(all).length).toBeGreaterThan(20);
+  expect(await holdings(laptop)).toEqual(all);
+});
+
 test("the phone knows when a linked device was last in use, and which are gone", async () => {
   const laptop = await link(ada, await openBlank(server));
   const linked = { deviceUdid: laptop.device.info.uniqueId, deviceName: "Laptop" };

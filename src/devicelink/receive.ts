@@ -18,9 +18,12 @@ import { ExpectedError } from "@/wire/expected";
 import { isRecord, parseJson } from "@/wire/json";
 import { isUserNumber } from "@/wire/numbers";
 import { checked } from "@/wire/socket/shapes";
-import { END, type LinkTable, TABLES } from "./slices";
+import { END, LARGEST_MESSAGE, type LinkTable, TABLES } from "./slices";
 
 const DEFAULT_TABLE_COUNT = 6;
+
+/** The texts whose chats make one commit. The engine answers nobody else meanwhile. */
+const LOT_LENGTH = 16 * LARGEST_MESSAGE;
 
 /** Taken as it is: a copy of each row of a long history would cost more than all else. */
 const row = z.custom<Readonly<Record<string, unknown>>>(isRecord);
@@ -58,6 +61,8 @@ let clearing: Promise<unknown> = Promise.resolve();
 export function createIntake(account: string) {
   const texts = new Map<LinkTable, string[]>();
   const tables = new Map<LinkTable, z.output<typeof row>[]>();
+  const waiting: LinkedChat[] = [];
+  let waitingLength = 0;
   const removalOwed = prefs.REMOVAL_OWED.of(account);
   let isNew = false;
   let expectedChats = 0;
@@ -74,7 +79,9 @@ export function createIntake(account: string) {
     emitLocalEvent(EListners.syncProgress, { completed, total: expectedChats + expectedTables });
   }
 
-  function keep(chats: readonly LinkedChat[]): void {
+  function storeWaiting(): void {
+    const chats = waiting.splice(0);
+    waitingLength = 0;
     storing = storing.then(() => dbService.addLinkedChats(account, chats));
     // Whoever finishes hears of it.
     storing.catch(() => {});
@@ -109,7 +116,8 @@ export function createIntake(account: string) {
     if (userNumber !== account || !publicKey || !privateKey) {
       throw new ExpectedError("The account hasn't arrived");
     }
-    keep(chatsInTables());
+    waiting.push(...chatsInTables());
+    storeWaiting();
     await storing;
     const friends = rowsOf("friends").flatMap((it) => checked(numbered, it) ?? []);
     await dbService.addLinkedFriends(account, friends);
@@ -137,7 +145,9 @@ export function createIntake(account: string) {
           report(0);
           return "waiting";
         case "conversation_object":
-          keep([{ groupKeys: [], ...message.data }]);
+          waiting.push({ groupKeys: [], ...message.data });
+          waitingLength += text.length;
+          if (waitingLength >= LOT_LENGTH) storeWaiting();
           report(Math.min(completed + 1, expectedChats));
           return "waiting";
         case "table_count":

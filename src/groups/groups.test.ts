@@ -533,7 +533,7 @@ test("what no key opens is asked for again, and its author sends it to who asks"
   }
 });
 
-test("a picture that is sent once more keeps its row as it is, also when that fails", async () => {
+test("a picture that is sent once more keeps its row as it is, and goes although that fails at first", async () => {
   const { members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;
   const entry = ben.secrets.groupKeys.of(groupId, ben.userNumber);
@@ -550,13 +550,19 @@ test("a picture that is sent once more keeps its row as it is, also when that fa
   await entry.save(right);
 
   const uploading = vi.spyOn(ben.apiService, "uploadMediaFile");
-  uploading.mockRejectedValueOnce(new ExpectedError("The line is dead"));
+  uploading.mockImplementationOnce(async () => {
+    await ben.goOffline();
+    throw new ExpectedError("The line is dead");
+  });
   await ben.goOnline();
   await eventually(() => uploading.mock.calls.length).toBe(1);
   expect(await ben.dbService.getMessagebyCreated(message)).toMatchObject({
     isMsgSent: true,
     isMediaUploaded: true,
   });
+  await ben.goOnline();
+  await eventually(onAda).toMatchObject({ isDecryptionFailed: false });
+  await ada.downloadMedia(message);
 });
 
 test("texts that no key opens have nobody ask for the key at each of them", async () => {

@@ -31,7 +31,7 @@ function arrivalAt({ socket }: RawSocket): Promise<unknown> {
   return new Promise((resolve) => socket.once(EGroupEvents.GROUP_CONFIG, resolve));
 }
 
-let clock = 1_800_000_000_000;
+let clock = 1_700_000_000_000;
 
 /** From sending until the last of the others has it. */
 async function timeMessage({ clients }: Relay): Promise<number> {

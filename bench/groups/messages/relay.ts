@@ -20,19 +20,30 @@ function befriendPairs(store: Store, numbers: readonly string[]): void {
   }
 }
 
+/** Counts what comes. In this one process the phones' decrypting, which only ours need, would slow all. */
+function arrivalsAt({ socket }: RawSocket): () => number {
+  let count = 0;
+  socket.offAny();
+  socket.off("chatConfig").on("chatConfig", () => {
+    count += 1;
+  });
+  return () => count;
+}
+
 /** All at once, each waiting for its acknowledgement before it sends the next. */
 async function converse(clients: RawSocket[], first: number, count: number): Promise<void> {
+  const arrivals = clients.map(arrivalsAt);
   await Promise.all(
     clients.map(async (client, index) => {
       for (let sent = first; sent < first + count; sent++) {
-        const fields = { created: String(1_800_000_000_000 + sent), content: CONTENT };
+        const fields = { created: String(1_700_000_000_000 + sent), content: CONTENT };
         const envelope = rawEnvelope(numberOf(index), partnerOf(index), fields);
         if (!isAccepted(await client.ask("chatConfig", envelope))) throw new Error("Refused");
       }
     }),
   );
   await Promise.all(clients.map((client) => client.settle()));
-  if (clients.some((client) => client.payloadsOf("chatConfig").length !== first + count)) {
+  if (arrivals.some((arrived) => arrived() !== count)) {
     throw new Error("Not every message arrived exactly once");
   }
 }

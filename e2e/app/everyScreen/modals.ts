@@ -5,6 +5,7 @@ import { downloadAllTutorialImages } from "@/core/media/tutorialImages";
 import type { PropsOfModal, SlotName } from "@/core/modals";
 import { dbService } from "@/db";
 import { getAndroidSystemSounds } from "@/services/device/tones";
+import { recoveryMeans, recoveryQuestions } from "./routes";
 import type { Scene } from "./scene";
 
 type ModalData = {
@@ -50,25 +51,13 @@ export const modalData: ModalData = {
     closeCallback: ignore,
     decoyPinCallback: ignore,
   }),
-  ForgotPinModal: ({ me }) => ({
-    yarvoNumber: me,
-    isRecoveryQuestion: true,
-    isPassword: true,
-    isRecoveryPhrase: true,
-    phraseHint: "The street with the chestnuts",
-    isReversePinEnabled: false,
-    callback: ignore,
-  }),
+  ForgotPinModal: (scene) => ({ ...recoveryMeans(scene), callback: ignore }),
   PrivatePhraseModal: ({ me }) => ({
     number: me,
     phraseHint: "The street with the chestnuts",
     callback: ignore,
   }),
-  SecurityQuestionModal: ({ me }) => ({
-    number: me,
-    securityQuestions: ["What was your first pet called?", "Where did your parents meet?"],
-    callback: ignore,
-  }),
+  SecurityQuestionModal: recoveryQuestions,
   SetupLoginIDModal: callBack,
   AccessIDReminderModal: callBack,
   ProfileOptionModal: () => ({ callback: ignore, successCallback: ignore }),

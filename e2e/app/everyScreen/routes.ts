@@ -7,13 +7,18 @@ type RouteData = { [Name in RouteName]?: (scene: Scene) => ParamsOfRoute<Name> }
 const none = () => undefined;
 const ignore = () => {};
 const group = ({ groupId }: Scene) => ({ groupId });
-const means = ({ me }: Scene) => ({
+export const recoveryMeans = ({ me }: Scene) => ({
   yarvoNumber: me,
   isRecoveryQuestion: true,
   isPassword: true,
   isRecoveryPhrase: true,
   phraseHint: "The street with the chestnuts",
   isReversePinEnabled: false,
+});
+export const recoveryQuestions = ({ me }: Scene) => ({
+  number: me,
+  securityQuestions: ["What was your first pet called?", "Where did your parents meet?"],
+  callback: ignore,
 });
 const PHRASE = "abandon ability able about above absent absorb abstract absurd abuse access acid";
 
@@ -69,15 +74,11 @@ export const routeData: RouteData = {
   securityQuestions: none,
   privatePhrase: () => ({ isForVerification: false }),
   settings2Factor: none,
-  forgetSecurityQuestions: ({ me }) => ({
-    number: me,
-    securityQuestions: ["What was your first pet called?", "Where did your parents meet?"],
-    callback: ignore,
-  }),
+  forgetSecurityQuestions: recoveryQuestions,
   changePinParentNavigator: none,
   changePassword: none,
   accountRecoveryMainParentNavigator: none,
-  forgotPin: (scene) => ({ ...means(scene), pinChangedCallback: ignore }),
+  forgotPin: (scene) => ({ ...recoveryMeans(scene), pinChangedCallback: ignore }),
   UpdateScreen: none,
   RecoverLoginIDScreen: none,
   InitialLoginIDScreen: none,

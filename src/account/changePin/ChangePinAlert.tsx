@@ -70,6 +70,7 @@ export function ChangePinAlert({ callBack, ...props }: PropsOfModal<"ChangePinAl
         <div ref={useFocusedField()} className={styles.entry}>
           <PasswordTextInput
             placeHolder="CURRENT_PASSWORD"
+            showPasswordIcon
             value={password}
             readOnly={isBusy}
             callback={setPassword}

@@ -7,7 +7,7 @@ import { createPinPair } from "@/api/pinPair";
 import { requireCurrentUser } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
@@ -16,7 +16,6 @@ import { emitChangePinSync } from "@/messaging/control/ownDevices/emit";
 import { forgiveWrongAttempts } from "@/services/security/lock";
 import { pinFields } from "@/services/security/ownPin";
 import { pinChangeOf } from "@/services/session/serverCopy";
-import { tolerate } from "@/services/session/tolerate";
 import { passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
 
@@ -54,11 +53,8 @@ export async function savePin(pin: string): Promise<{ isStored: boolean }> {
   // One that was changed elsewhere, and was still to be asked for, holds no more.
   globalState.isPinChanged = false;
   globalState.updatedPinValues = undefined;
-  let isStored = true;
-  await corvelService.set(fields).catch((error: unknown) => {
-    logFailure("Saving the new PIN", error);
-    isStored = false;
-  });
+  const storing = corvelService.set(fields).then(() => true);
+  const isStored = await tolerate("Saving the new PIN", storing, false);
   // The token from before the change lasts until this.
   if (isStored) await tolerate("Renewing the token", apiService.getAuthToken(true));
   await tolerate("Forgiving the wrong attempts", forgiveWrongAttempts(userNumber));

@@ -1,4 +1,4 @@
-import { UserImageComponent } from "@/ui/kit/avatar/Avatar";
+import { AccountAvatar } from "@/ui/kit/avatar/Avatar";
 import type { AvatarOwner } from "@/ui/kit/avatar/avatarRules";
 import styles from "./AccountPill.module.css";
 
@@ -6,7 +6,7 @@ import styles from "./AccountPill.module.css";
 export function AccountPill({ user }: { user: AvatarOwner }) {
   return (
     <div className={styles.pill}>
-      <UserImageComponent user={{ ...user, imHisFriend: true }} size={40} />
+      <AccountAvatar user={user} size={40} />
       <div className="grow">
         <b className="one-line">{user.userName}</b>
         <span className="quon">

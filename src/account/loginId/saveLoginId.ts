@@ -3,9 +3,8 @@ import { refusalCode } from "@/api/errors";
 import { failureText, refusalText } from "@/api/refusalText";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
-import { tolerate } from "@/services/session/tolerate";
 
 /** Resolves with what to tell the person if the ID wasn't saved. Never rejects. */
 export async function saveLoginId(loginId: string): Promise<string | undefined> {

@@ -14,7 +14,6 @@ import { Logo, TradeMarkComponent } from "@/ui/kit/marks/Brand";
 import { Sentence } from "@/ui/kit/Sentence";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { InfoPage } from "../widgets/InfoPage";
-import styles from "./RegisteredQuon.module.css";
 import { TextComponent } from "./TextComponent";
 
 interface PermissionData {
@@ -77,7 +76,7 @@ export function RegisteredQuon({ params }: ScreenProps<"RegisteredQuon">) {
       <AppButton iconName="Share-01" onClick={() => void createShareUrl()}>
         <span data-testid="subHeaderComponent_Text_3">
           {translateText("SHARE_QUON_NOW")}
-          <TradeMarkComponent className={styles.onButton} />
+          <TradeMarkComponent />
         </span>
       </AppButton>
       <p>

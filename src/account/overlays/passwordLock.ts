@@ -5,6 +5,7 @@ import { alertService } from "@/core/alerts";
 import { setCoverShown } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
+import { tolerate } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
@@ -14,7 +15,6 @@ import { countGuess } from "@/services/security/guesses";
 import { lockoutNotice } from "@/services/security/lockouts";
 import { checkPassword } from "@/services/security/ownPin";
 import { signOutForLockout } from "@/services/session/signOut";
-import { tolerate } from "@/services/session/tolerate";
 import { endAccountSwitch } from "../switch/endAccountSwitch";
 
 /** One ahead of the PIN's, so that the third wrong password starts a lockout. */

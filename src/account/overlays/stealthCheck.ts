@@ -4,7 +4,7 @@ import { currentUserNumber } from "@/core/account";
 import { mayShowChats, setCoverShown } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { resumeAfterUnlock } from "@/services/security/afterUnlock";
@@ -12,14 +12,9 @@ import { initAppMetaData } from "@/services/server/settings";
 
 let lastCheck = 0;
 
-async function isServerReached(): Promise<boolean> {
-  try {
-    await apiService.checkHeartBeat();
-    return true;
-  } catch (error) {
-    logFailure("Reaching the server", error);
-    return false;
-  }
+function isServerReached(): Promise<boolean> {
+  const reached = apiService.checkHeartBeat().then(() => true);
+  return tolerate("Reaching the server", reached, false);
 }
 
 function showCover(isShown: boolean): void {

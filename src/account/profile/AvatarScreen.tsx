@@ -1,4 +1,4 @@
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
@@ -13,10 +13,7 @@ import { usePictureChoice } from "./usePictureChoice";
 
 /** The chat list reads its own when these are missing. */
 async function openChats(): Promise<void> {
-  const chats = await getChatsForActiveTab().catch((error: unknown) => {
-    logFailure("Reading the first chats", error);
-    return null;
-  });
+  const chats = await tolerate("Reading the first chats", getChatsForActiveTab());
   const params = { isFromLogin: true, chats };
   navigationEmit({ type: "reset", routeName: Screens.messages, params });
 }

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { corvelService } from "@/core/corvel";
 import { translateText } from "@/core/texts";
-import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
+import { AccountAvatar } from "@/ui/kit/avatar/Avatar";
 import { Icon } from "@/ui/kit/icons/Icon";
 import styles from "./profile.module.css";
 
@@ -32,7 +32,7 @@ export function PicturePreview({ pending, disabled, onRemove }: PreviewProps) {
           className={styles.pending}
         />
       ) : (
-        <FirstCharComponent user={user} size={SIZE} />
+        <AccountAvatar user={user} size={SIZE} />
       )}
       {!pending && (user.thumbLocalUrl || user.imageUrl) && (
         <button

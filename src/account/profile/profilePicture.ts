@@ -2,6 +2,7 @@ import { apiService } from "@/api";
 import { ApiError } from "@/api/errors";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
+import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { fetchWhole } from "@/core/server/fetchWhole";
@@ -12,7 +13,6 @@ import { deleteFileFromUrl, newFileIn, storedForm } from "@/services/files/media
 import { create60x60Image } from "@/services/files/pictures";
 import { browseImages, openCamera } from "@/services/pickers/photos";
 import { changeAndTellFriends } from "@/services/session/announce";
-import { tolerate } from "@/services/session/tolerate";
 import { toBase64 } from "@/wire/bytes";
 import { ExpectedError } from "@/wire/expected";
 

@@ -1,5 +1,5 @@
 import { translateText } from "@/core/texts";
-import { UserImageComponent } from "@/ui/kit/avatar/Avatar";
+import { AccountAvatar } from "@/ui/kit/avatar/Avatar";
 import type { AvatarOwner } from "@/ui/kit/avatar/avatarRules";
 import { Icon } from "@/ui/kit/icons/Icon";
 import styles from "./quickLogin.module.css";
@@ -15,7 +15,7 @@ export function AccountBar({ user, number, onPress }: AccountBarProps) {
   return (
     <button type="button" className={styles.bar} onClick={onPress}>
       <span aria-hidden data-testid="accounts_View_3">
-        <UserImageComponent user={{ ...user, imHisFriend: true }} size={50} />
+        <AccountAvatar user={user} size={50} />
       </span>
       <span className="unseen">{translateText("LOG_IN_AS", user.userName ?? "")}</span>
       <span className="grow" data-testid="accounts_View_4">

@@ -1,12 +1,11 @@
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { dbService } from "@/db";
+import { getLastLoggedOutAccount } from "@/db/accounts/remembered";
 
 /** The start page as the only screen, offering the account that signed out last. Never rejects. */
 export async function returnToStartPage(): Promise<void> {
-  const lastLoggedInUser = await dbService
-    .getLastLoggedOutAccount()
-    .catch((error: unknown) => logFailure("Looking for the last account", error));
+  const looking = getLastLoggedOutAccount();
+  const lastLoggedInUser = await tolerate("Looking for the last account", looking);
   const params = lastLoggedInUser ? { lastLoggedInUser } : {};
   navigationEmit({ type: "reset", routeName: Screens.initSelectionPage, params });
 }

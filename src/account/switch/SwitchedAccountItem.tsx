@@ -1,6 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { translateText } from "@/core/texts";
-import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
+import { AccountAvatar } from "@/ui/kit/avatar/Avatar";
 import { classNames } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Badge } from "@/ui/kit/marks/Badge";
@@ -41,10 +41,7 @@ export function SwitchedAccountItem(props: AccountItemProps) {
         className={classNames(styles.row, fromHomeScreen && styles.compact)}
         onClick={() => props.onAccSelect(item)}
       >
-        <FirstCharComponent
-          user={{ ...item, userAlias: userName, imHisFriend: true }}
-          size={fromHomeScreen ? 37 : 44}
-        />
+        <AccountAvatar user={item} size={fromHomeScreen ? 37 : 44} />
         <span className="grow">
           <b className="one-line">{userName}</b>
           <small className="quon">

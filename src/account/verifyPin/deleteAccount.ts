@@ -1,6 +1,7 @@
 import { apiService } from "@/api";
 import { RefusalError, refusalCode } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { storedPrefs } from "@/core/prefs/owners";
 import { emitUserActionChanged } from "@/messaging/friends/rooms";
@@ -13,7 +14,6 @@ import { purgeBackupsOf } from "@/services/retention/erase";
 import { emitGroupReversePinTrigger } from "@/services/security/reversePin";
 import { removeForGood } from "@/services/session/owedRemovals";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
-import { tolerate } from "@/services/session/tolerate";
 
 async function takeLeave(account: string): Promise<void> {
   await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(account).save(true));

@@ -10,6 +10,8 @@ import { post, sendRenewing } from "../requests/userForms";
 const UPLOAD_BASE_DEADLINE_MS = 30_000;
 /** The slowest line on which an upload is still waited for: 8 kB a second. */
 const SLOWEST_BYTES_PER_MS = 8;
+/** Of a message's file, which is ended once it stands still. The server waits no longer. */
+const LONGEST_UPLOAD_MS = 60 * 60_000;
 
 export interface Picture {
   mime: string;
@@ -22,7 +24,7 @@ export type UploadProgress = number | "completed";
 
 type Following = Pick<HttpRequest, "onProgress" | "signal">;
 
-interface Upload extends Following {
+interface Upload extends Following, Pick<HttpRequest, "deadlineMs"> {
   role: "api" | "fileUploader";
   path: string;
   file: Picture | Blob;
@@ -44,7 +46,7 @@ async function upload({ role, file, partName, fileName, ...request }: Upload): P
   const body = new FormData();
   body.append(partName, content, fileName);
   const deadlineMs = UPLOAD_BASE_DEADLINE_MS + Math.ceil(content.size / SLOWEST_BYTES_PER_MS);
-  return sendRenewing(() => uploadClient(role), { ...request, method: "POST", body, deadlineMs });
+  return sendRenewing(() => uploadClient(role), { deadlineMs, ...request, method: "POST", body });
 }
 
 function progressOf(share: number): UploadProgress {
@@ -88,6 +90,7 @@ export function uploadMediaFile(
     file,
     partName: "file",
     fileName: "file",
+    deadlineMs: LONGEST_UPLOAD_MS,
     ...following,
   });
   return accepted(answer, filledText);

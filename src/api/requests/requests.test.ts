@@ -294,6 +294,15 @@ describe("a request", () => {
     expect(await outcome).toMatchObject({ reason: "timeout", status: 0 });
   });
 
+  test("that sends a message's file may creep along", async () => {
+    const { api, request } = await scriptedPhone();
+    const following = { signal: new AbortController().signal, onProgress() {} };
+    const sent = api.uploadMediaFile(new Blob(["photo"]), { message: "m", attempt: 1 }, following);
+    await vi.advanceTimersByTimeAsync(600_000);
+    await request(0).answer(fine("address"));
+    expect(await outcomeOf(sent)).toEqual(fine("address"));
+  });
+
   test("for the heartbeat succeeds on 200 alone", async () => {
     const { api, request } = await scriptedPhone();
     const outcome = outcomeOf(api.checkHeartBeat());

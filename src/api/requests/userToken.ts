@@ -1,7 +1,7 @@
 import { delay } from "@/core/async/deadline";
 import { createSharedRuns } from "@/core/async/serial";
 import { corvelService } from "@/core/corvel";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { textFrom } from "@/wire/fields";
@@ -123,14 +123,11 @@ async function renew(account: string, endsSession = false): Promise<void> {
 
 /** A token that couldn't be saved still serves from memory until the next start. */
 async function storeToken(token: string, refreshDate: string): Promise<void> {
-  try {
-    await corvelService.set({
-      authToken: token,
-      x_access_token: token,
-      authTokenRefreshDate: refreshDate,
-      x_access_tokenRefreshDate: refreshDate,
-    });
-  } catch (error) {
-    logFailure("Saving the renewed token", error);
-  }
+  const saved = corvelService.set({
+    authToken: token,
+    x_access_token: token,
+    authTokenRefreshDate: refreshDate,
+    x_access_tokenRefreshDate: refreshDate,
+  });
+  await tolerate("Saving the renewed token", saved);
 }

@@ -1,6 +1,6 @@
 import { postCrashReport } from "@/api/endpoints/crashes";
 import { createKeyedQueue } from "@/core/async/serial";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { device } from "@/device";
 import { textFrom } from "@/wire/fields";
 import { isRecord, listFrom, recordFrom } from "@/wire/json";
@@ -45,7 +45,7 @@ export function reportStoredCrashes(): Promise<void> {
   return inTurn("file", async () => {
     if (device.appState.current() !== "active" || !(await device.files.exists(crashFile()))) return;
     for (const record of await readCrashFile()) {
-      await post(record).catch((error: unknown) => logFailure("Reporting a crash", error));
+      await tolerate("Reporting a crash", post(record));
     }
     await device.files.remove(crashFile());
   });

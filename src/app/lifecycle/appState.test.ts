@@ -34,11 +34,11 @@ async function runningPhone() {
     load: async () => ({
       ...(await import("./appState")),
       ...(await import("./deviceChange")),
-      ...(await import("../openers/links")),
       ...(await import("../openers/pushes")),
       ...(await import("@/core/appLock")),
       ...(await import("@/core/store")),
       ...(await import("@/messaging/control/ports")),
+      ...(await import("@/services/links/launch")),
       ...(await import("@/services/security/ownPin")),
       ...(await import("@/services/security/skipWindow")),
     }),
@@ -150,13 +150,8 @@ test("links and taps wait behind the lock, and what is malformed leaves no trace
   const { origin } = phone.device.info;
   const taps = () => phone.prefService.getSetting("clickedNotificationData");
 
-  for (const address of [
-    "nonsense",
-    `${origin}/?other=1`,
-    "https://a.test/?restoreBackup=%2Flibrary",
-  ]) {
+  for (const address of ["nonsense", `${origin}/?other=1`, "https://vemmo-share.example/?data=x"])
     await phone.handleOpenedLink(address);
-  }
   for (const message of [null, {}, { data: { chatId: 7 } }])
     phone.checkIfNotificationOpened(message);
   expect([phone.globalState.clickedLink, phone.globalState.setPushId, taps()]).toEqual([

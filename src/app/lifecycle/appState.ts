@@ -2,10 +2,11 @@ import { isAppLocked } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { socketEmitter } from "@/core/commands";
 import { corvelService } from "@/core/corvel";
-import { inBackground, writeLogToFile } from "@/core/debugLog";
+import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
+import { endAway } from "@/core/state/away";
 import { callState, isInCall } from "@/core/state/calls";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
@@ -16,7 +17,6 @@ import { checkSixDigit, unlockIfWaived } from "@/services/security/lock";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
 import { getMaintenanceStatus } from "@/services/server/maintenance";
 import { catchUpBackup } from "@/services/session/catchUpBackup";
-import { tolerate } from "@/services/session/tolerate";
 import { leaveField } from "@/ui/shell/keyboard";
 import { openDatabase } from "../openDatabase";
 import { planBackground } from "./backgroundRules";
@@ -106,9 +106,7 @@ function announceReturn(): void {
 
 function comeBack(): void {
   prefs.isAppActive.set("isActive");
-  globalState.isShareSheetActive = false;
-  globalState.isTakingPermissions = false;
-  if (!globalState.isForcedBrowsingGallery) globalState.isBrowsingGallery = false;
+  endAway();
   inBackground("Opening the database again", openDatabase());
   if (!hasUser()) {
     inBackground("Checking maintenance", getMaintenanceStatus());

@@ -1,12 +1,11 @@
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import type { DeviceChange } from "@/core/channels/socket";
-import { writeLogToFile } from "@/core/debugLog";
+import { tolerate, writeLogToFile } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { noteErasureOwed } from "@/services/retention/erase";
 import { leaveUnlinkedDevice, signoutProcess } from "@/services/session/signOut";
-import { tolerate } from "@/services/session/tolerate";
 
 /** The account was signed in on another device. A notice for anybody else is left alone. */
 export async function handleDeviceChange({ clearData, to, udid }: DeviceChange): Promise<void> {

@@ -11,7 +11,6 @@ import { callState } from "@/core/state/calls";
 import { device } from "@/device";
 import { checkPushClicked } from "@/messaging/control/notices/tappedPush";
 import { processDeviceChanged } from "@/messaging/control/ownDevices/accounts";
-import { checkIfNotificationOpened as noteTap } from "@/services/links/notificationTap";
 import { unlockIfWaived } from "@/services/security/lock";
 import { socketInitProcess } from "@/transport";
 import { EConvoType } from "@/wire/enums";
@@ -61,7 +60,6 @@ export function resumeTappedNotification(): void {
   const stored = prefs.onNotificationOpenedApp.get();
   if (!stored) return;
   const data = checked(pushShape, parseJson(stored))?.data;
-  if (data) noteTap();
   prefs.onNotificationOpenedApp.remove();
   if (!data) {
     writeLogToFile("Dropped a malformed notification");

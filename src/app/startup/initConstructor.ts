@@ -1,5 +1,6 @@
 // Imports files, not `dbService` and `apiService`: all that stands here loads before the start page.
 
+import { returnToStartPage } from "@/account/quickLogin/startPage";
 import { setAPIInstance } from "@/api/requests/clients";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
@@ -7,7 +8,6 @@ import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
-import { getLastLoggedOutAccount } from "@/db/accounts/remembered";
 import { dbStorage } from "@/db/settings/dbStorage";
 import { firstScreenShown } from "../firstScreen";
 import { loadDatabase, loadEngines } from "../loadEngines";
@@ -34,16 +34,9 @@ async function restoreAccount(): Promise<Corvel> {
   return record;
 }
 
-function findLastAccount() {
-  return getLastLoggedOutAccount().catch((error: unknown) => {
-    logFailure("Looking for the last account", error);
-  });
-}
-
 async function showStartPage(): Promise<void> {
-  const lastLoggedInUser = isFirstVisit() ? undefined : await findLastAccount();
-  const params = lastLoggedInUser ? { lastLoggedInUser } : undefined;
-  navigationEmit({ type: "reset", routeName: Screens.initSelectionPage, params });
+  if (!isFirstVisit()) return returnToStartPage();
+  navigationEmit({ type: "reset", routeName: Screens.initSelectionPage });
 }
 
 async function loadRest() {

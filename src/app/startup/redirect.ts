@@ -3,7 +3,7 @@ import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { callingMedium } from "@/core/corvel/callingMedium";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { navigationEmit } from "@/core/navigation";
@@ -48,10 +48,8 @@ function openLocks(): void {
 
 async function goForward(routeName: NonNullable<StartRoute["routeName"]>): Promise<void> {
   const isSameAccount = watchAccount();
-  const chats = await getChatsForActiveTab(globalState.activeTab).catch((error: unknown) => {
-    logFailure("Reading the first chats", error);
-    return undefined;
-  });
+  const reading = getChatsForActiveTab(globalState.activeTab);
+  const chats = await tolerate("Reading the first chats", reading);
   if (!isSameAccount()) return;
   const phone = corvelService.get().phoneNumber ?? "";
   const params = { isFromLogin: true, phone, chats, screenName: "init" as const };

@@ -4,7 +4,7 @@ import { DEVICE_CHANNEL } from "@/api/deviceFields";
 import { EListners } from "@/core/channels";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { callingMedium } from "@/core/corvel/callingMedium";
-import { inBackground } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
@@ -21,7 +21,6 @@ import {
   pinChangeOf,
   pinLengthOf,
 } from "@/services/session/serverCopy";
-import { tolerate } from "@/services/session/tolerate";
 import type { AccountRecord } from "@/wire/records/account";
 import { APP_BUILD, APP_VERSION } from "@/wire/version";
 import { redirectWithNormalFlow } from "./redirect";

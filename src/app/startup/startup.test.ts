@@ -113,6 +113,16 @@ test("a reply that comes after the sign-out is saved nowhere", async () => {
   expect(ada.corvelService.get()).toEqual({});
 });
 
+test("the business link that started the app is followed once, however often it starts over", async () => {
+  const ada = await openAda();
+  vi.spyOn(ada.device.links, "getInitialURL").mockReturnValue("https://y.example/business/key");
+  const lookedUp = vi.spyOn(ada.apiService, "getBizLinkInfo");
+  await ada.sessionOperations.signoutProcess();
+  ada.startSignedOut();
+  ada.startSignedOut();
+  expect(lookedUp).toHaveBeenCalledOnce();
+});
+
 test("files that a kill has left of what was erased go at the next start, also if nobody signs in", async () => {
   const ada = await openAda();
   const file = `${ada.globalState.directoryUrl}/letter.pdf`;

@@ -332,7 +332,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Ubesvarede",
   NO_MISSED_CALLS: "Ingen ubesvarede opkald",
   CALL_DETAILS: "Om opkaldet med {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Her kommer dine opkald til at stå.",
+  CALL_FAMILY_FRIENDS_TEXT: "Her kommer dine opkald til at stå",
   MAKE_A_CALL: "Ring til nogen",
   ALERT38: "Slet alle disse opkald? Det kan ikke fortrydes.",
   DELETE_SELECTED_LOGS: "Slet de valgte opkald? Det kan ikke fortrydes.",
@@ -1552,7 +1552,8 @@ const texts: TextTable = {
   WARNING: "Bemærk",
   CONFIRMATION: "Før du slår det til",
   HIDE_QUON: "Skjul min Quon",
-  HIDE_QUON_DESCRIPTION: "Venner ser dit navn, men ikke din Quon ved siden af.",
+  HIDE_QUON_DESCRIPTION:
+    "Venner ser dit navn, men ikke din Quon ved siden af. Den vises stadig ved opkald.",
   HIDE_DELIVERY_STATUS: "Skjul levering",
   HIDE_DELIVERY_STATUS_DESCRIPTION:
     "Venner kan ikke se, hvornår deres beskeder er nået frem til dig.",

@@ -352,7 +352,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Verpasst",
   NO_MISSED_CALLS: "Keine verpassten Anrufe",
   CALL_DETAILS: "Infos zum Anruf mit {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Hier stehen später deine Anrufe.",
+  CALL_FAMILY_FRIENDS_TEXT: "Hier stehen später deine Anrufe",
   MAKE_A_CALL: "Jemanden anrufen",
   ALERT38: "Alle diese Anrufe löschen? Das lässt sich nicht rückgängig machen.",
   DELETE_SELECTED_LOGS: "Ausgewählte Anrufe löschen? Das lässt sich nicht rückgängig machen.",
@@ -1621,7 +1621,8 @@ const texts: TextTable = {
   WARNING: "Bitte beachte",
   CONFIRMATION: "Vor dem Einschalten",
   HIDE_QUON: "Meine Quon verbergen",
-  HIDE_QUON_DESCRIPTION: "Freunde sehen deinen Namen, aber nicht die Quon daneben.",
+  HIDE_QUON_DESCRIPTION:
+    "Freunde sehen deinen Namen, aber nicht die Quon daneben. Bei Anrufen erscheint sie weiterhin.",
   HIDE_DELIVERY_STATUS: "Zustellung verbergen",
   HIDE_DELIVERY_STATUS_DESCRIPTION:
     "Freunde sehen nicht, wann ihre Nachrichten bei dir angekommen sind.",

@@ -338,7 +338,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Perdidas",
   NO_MISSED_CALLS: "No hay llamadas perdidas",
   CALL_DETAILS: "Detalles de la llamada con {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Aquí aparecerán tus llamadas.",
+  CALL_FAMILY_FRIENDS_TEXT: "Aquí aparecerán tus llamadas",
   MAKE_A_CALL: "Llamar a alguien",
   ALERT38: "¿Eliminar todas estas llamadas? No se pueden recuperar.",
   DELETE_SELECTED_LOGS: "¿Eliminar las llamadas seleccionadas? No se pueden recuperar.",
@@ -1565,7 +1565,8 @@ const texts: TextTable = {
   WARNING: "Ten en cuenta",
   CONFIRMATION: "Antes de activarlo",
   HIDE_QUON: "Ocultar mi Quon",
-  HIDE_QUON_DESCRIPTION: "Tus amigos ven tu nombre, pero no tu Quon al lado.",
+  HIDE_QUON_DESCRIPTION:
+    "Tus amigos ven tu nombre, pero no tu Quon al lado. En las llamadas sí aparece.",
   HIDE_DELIVERY_STATUS: "Ocultar la entrega",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Tus amigos no ven cuándo te llegaron sus mensajes.",
   HIDE_ONLINE_LAST_SEEN: "Ocultar cuándo estoy en línea",

@@ -341,7 +341,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Manqués",
   NO_MISSED_CALLS: "Aucun appel manqué",
   CALL_DETAILS: "Détails de l’appel avec {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Vos appels apparaîtront ici.",
+  CALL_FAMILY_FRIENDS_TEXT: "Vos appels apparaîtront ici",
   MAKE_A_CALL: "Appeler quelqu’un",
   ALERT38: "Supprimer tous ces appels ? C’est définitif.",
   DELETE_SELECTED_LOGS: "Supprimer les appels sélectionnés ? C’est définitif.",
@@ -1606,7 +1606,8 @@ const texts: TextTable = {
   WARNING: "À savoir",
   CONFIRMATION: "Avant d’activer",
   HIDE_QUON: "Masquer mon Quon",
-  HIDE_QUON_DESCRIPTION: "Vos amis voient votre nom, mais pas votre Quon à côté.",
+  HIDE_QUON_DESCRIPTION:
+    "Vos amis voient votre nom, mais pas votre Quon à côté. Les appels l’affichent toujours.",
   HIDE_DELIVERY_STATUS: "Masquer la réception",
   HIDE_DELIVERY_STATUS_DESCRIPTION:
     "Vos amis ne voient pas quand leurs messages vous sont parvenus.",

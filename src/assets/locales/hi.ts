@@ -327,7 +327,7 @@ const texts: TextTable = {
   MISSED_CALLS: "मिस्ड कॉल",
   NO_MISSED_CALLS: "कोई मिस्ड कॉल नहीं",
   CALL_DETAILS: "{0} के साथ हुई कॉल की जानकारी",
-  CALL_FAMILY_FRIENDS_TEXT: "आपकी कॉल यहाँ दिखेंगी।",
+  CALL_FAMILY_FRIENDS_TEXT: "आपकी कॉल यहाँ दिखेंगी",
   MAKE_A_CALL: "किसी को कॉल करें",
   ALERT38: "ये सभी कॉल डिलीट करें? ये वापस नहीं लाई जा सकेंगी।",
   DELETE_SELECTED_LOGS: "चुनी हुई कॉल डिलीट करें? ये वापस नहीं लाई जा सकेंगी।",
@@ -1487,7 +1487,8 @@ const texts: TextTable = {
   WARNING: "ध्यान दें",
   CONFIRMATION: "चालू करने से पहले",
   HIDE_QUON: "मेरा Quon छिपाएँ",
-  HIDE_QUON_DESCRIPTION: "दोस्तों को आपका नाम दिखता है, पर उसके पास आपका Quon नहीं।",
+  HIDE_QUON_DESCRIPTION:
+    "दोस्तों को आपका नाम दिखता है, पर उसके पास आपका Quon नहीं। कॉल में यह फिर भी दिखता है।",
   HIDE_DELIVERY_STATUS: "मैसेज पहुँचना छिपाएँ",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "दोस्तों को नहीं दिखता कि उनके मैसेज आप तक कब पहुँचे।",
   HIDE_ONLINE_LAST_SEEN: "ऑनलाइन होना छिपाएँ",

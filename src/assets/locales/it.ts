@@ -340,7 +340,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Perse",
   NO_MISSED_CALLS: "Nessuna chiamata persa",
   CALL_DETAILS: "Dettagli della chiamata con {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Le tue chiamate appariranno qui.",
+  CALL_FAMILY_FRIENDS_TEXT: "Le tue chiamate appariranno qui",
   MAKE_A_CALL: "Chiama qualcuno",
   ALERT38: "Eliminare tutte queste chiamate? Non si potranno recuperare.",
   DELETE_SELECTED_LOGS: "Eliminare le chiamate selezionate? Non si potranno recuperare.",
@@ -1580,7 +1580,8 @@ const texts: TextTable = {
   WARNING: "Nota bene",
   CONFIRMATION: "Prima di attivare",
   HIDE_QUON: "Nascondi il mio Quon",
-  HIDE_QUON_DESCRIPTION: "Gli amici vedono il tuo nome, ma non il Quon accanto.",
+  HIDE_QUON_DESCRIPTION:
+    "Gli amici vedono il tuo nome, ma non il Quon accanto. Nelle chiamate resta visibile.",
   HIDE_DELIVERY_STATUS: "Nascondi la consegna",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Gli amici non vedono quando i loro messaggi ti sono arrivati.",
   HIDE_ONLINE_LAST_SEEN: "Nascondi online e ultimo accesso",

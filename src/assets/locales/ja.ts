@@ -343,7 +343,7 @@ const texts: TextTable = {
   MISSED_CALLS: "不在着信",
   NO_MISSED_CALLS: "不在着信はありません",
   CALL_DETAILS: "{0}との通話の詳細",
-  CALL_FAMILY_FRIENDS_TEXT: "通話の履歴がここに表示されます。",
+  CALL_FAMILY_FRIENDS_TEXT: "通話の履歴がここに表示されます",
   MAKE_A_CALL: "電話をかける",
   ALERT38: "これらの通話をすべて削除しますか？元には戻せません。",
   DELETE_SELECTED_LOGS: "選んだ通話を削除しますか？元には戻せません。",
@@ -1567,7 +1567,8 @@ const texts: TextTable = {
   WARNING: "ご注意ください",
   CONFIRMATION: "オンにする前に",
   HIDE_QUON: "自分のQuonを隠す",
-  HIDE_QUON_DESCRIPTION: "友だちには名前が見えますが、横にQuonは表示されません。",
+  HIDE_QUON_DESCRIPTION:
+    "友だちには名前が見えますが、横にQuonは表示されません。通話では表示されます。",
   HIDE_DELIVERY_STATUS: "配信済みを隠す",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "メッセージがいつ届いたかは、友だちに表示されません。",
   HIDE_ONLINE_LAST_SEEN: "オンラインと最終接続を隠す",

@@ -331,7 +331,7 @@ const texts: TextTable = {
   MISSED_CALLS: "부재중",
   NO_MISSED_CALLS: "부재중 전화가 없어요",
   CALL_DETAILS: "{0}님과의 통화 정보",
-  CALL_FAMILY_FRIENDS_TEXT: "통화 기록이 여기에 표시돼요.",
+  CALL_FAMILY_FRIENDS_TEXT: "통화 기록이 여기에 표시돼요",
   MAKE_A_CALL: "전화 걸기",
   ALERT38: "이 통화 기록을 모두 삭제할까요? 되돌릴 수 없어요.",
   DELETE_SELECTED_LOGS: "선택한 통화 기록을 삭제할까요? 되돌릴 수 없어요.",
@@ -1534,7 +1534,8 @@ const texts: TextTable = {
   WARNING: "확인해 주세요",
   CONFIRMATION: "켜기 전에",
   HIDE_QUON: "내 Quon 숨기기",
-  HIDE_QUON_DESCRIPTION: "친구에게 이름은 보이지만 그 옆의 Quon은 보이지 않아요.",
+  HIDE_QUON_DESCRIPTION:
+    "친구에게 이름은 보이지만 그 옆의 Quon은 보이지 않아요. 통화할 때는 보여요.",
   HIDE_DELIVERY_STATUS: "도착 표시 숨기기",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "메시지가 언제 나에게 도착했는지 친구에게 보이지 않아요.",
   HIDE_ONLINE_LAST_SEEN: "온라인과 마지막 접속 숨기기",

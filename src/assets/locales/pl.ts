@@ -339,7 +339,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Nieodebrane",
   NO_MISSED_CALLS: "Brak nieodebranych połączeń",
   CALL_DETAILS: "O połączeniu: {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Tu pojawią się twoje połączenia.",
+  CALL_FAMILY_FRIENDS_TEXT: "Tu pojawią się twoje połączenia",
   MAKE_A_CALL: "Zadzwoń do kogoś",
   ALERT38: "Usunąć wszystkie te połączenia? Nie da się tego cofnąć.",
   DELETE_SELECTED_LOGS: "Usunąć wybrane połączenia? Nie da się tego cofnąć.",
@@ -1565,7 +1565,8 @@ const texts: TextTable = {
   WARNING: "Uwaga",
   CONFIRMATION: "Zanim włączysz",
   HIDE_QUON: "Ukryj mój Quon",
-  HIDE_QUON_DESCRIPTION: "Znajomi widzą twoją nazwę, ale nie numer Quon obok niej.",
+  HIDE_QUON_DESCRIPTION:
+    "Znajomi widzą twoją nazwę, ale nie numer Quon obok niej. Przy połączeniach numer nadal jest widoczny.",
   HIDE_DELIVERY_STATUS: "Ukryj doręczenie",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Znajomi nie widzą, kiedy ich wiadomości do ciebie dotarły.",
   HIDE_ONLINE_LAST_SEEN: "Ukryj, kiedy jestem online",

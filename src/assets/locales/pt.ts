@@ -338,7 +338,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Perdidas",
   NO_MISSED_CALLS: "Nenhuma chamada perdida",
   CALL_DETAILS: "Detalhes da chamada com {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "As suas chamadas vão aparecer aqui.",
+  CALL_FAMILY_FRIENDS_TEXT: "As suas chamadas vão aparecer aqui",
   MAKE_A_CALL: "Ligar para alguém",
   ALERT38: "Excluir todas estas chamadas? Não será possível recuperar.",
   DELETE_SELECTED_LOGS: "Excluir as chamadas selecionadas? Não será possível recuperar.",
@@ -1588,7 +1588,8 @@ const texts: TextTable = {
   WARNING: "Atenção",
   CONFIRMATION: "Antes de ativar",
   HIDE_QUON: "Ocultar o meu Quon",
-  HIDE_QUON_DESCRIPTION: "Os amigos veem o seu nome, mas não o seu Quon ao lado.",
+  HIDE_QUON_DESCRIPTION:
+    "Os amigos veem o seu nome, mas não o seu Quon ao lado. Nas chamadas, continua visível.",
   HIDE_DELIVERY_STATUS: "Ocultar a entrega",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Os amigos não veem quando as mensagens deles chegaram a você.",
   HIDE_ONLINE_LAST_SEEN: "Ocultar quando estou online",

@@ -338,7 +338,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Pierdute",
   NO_MISSED_CALLS: "Niciun apel pierdut",
   CALL_DETAILS: "Detalii despre apelul cu {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Apelurile tale vor apărea aici.",
+  CALL_FAMILY_FRIENDS_TEXT: "Apelurile tale vor apărea aici",
   MAKE_A_CALL: "Sună pe cineva",
   ALERT38: "Ștergi toate aceste apeluri? Nu se mai pot recupera.",
   DELETE_SELECTED_LOGS: "Ștergi apelurile selectate? Nu se mai pot recupera.",
@@ -1582,7 +1582,8 @@ const texts: TextTable = {
   WARNING: "De reținut",
   CONFIRMATION: "Înainte să activezi",
   HIDE_QUON: "Ascunde Quonul meu",
-  HIDE_QUON_DESCRIPTION: "Prietenii îți văd numele, dar nu și Quonul de lângă el.",
+  HIDE_QUON_DESCRIPTION:
+    "Prietenii îți văd numele, dar nu și Quonul de lângă el. La apeluri rămâne vizibil.",
   HIDE_DELIVERY_STATUS: "Ascunde livrarea",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Prietenii nu văd când ți-au ajuns mesajele lor.",
   HIDE_ONLINE_LAST_SEEN: "Ascunde când sunt online",

@@ -339,7 +339,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Пропущенные",
   NO_MISSED_CALLS: "Пропущенных звонков нет",
   CALL_DETAILS: "О звонке: {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Здесь появятся ваши звонки.",
+  CALL_FAMILY_FRIENDS_TEXT: "Здесь появятся ваши звонки",
   MAKE_A_CALL: "Позвонить",
   ALERT38: "Удалить все эти звонки? Вернуть их не получится.",
   DELETE_SELECTED_LOGS: "Удалить выбранные звонки? Вернуть их не получится.",
@@ -1571,7 +1571,8 @@ const texts: TextTable = {
   WARNING: "Обратите внимание",
   CONFIRMATION: "Прежде чем включить",
   HIDE_QUON: "Скрывать мой Quon",
-  HIDE_QUON_DESCRIPTION: "Друзья видят ваше имя, но не Quon рядом с ним.",
+  HIDE_QUON_DESCRIPTION:
+    "Друзья видят ваше имя, но не Quon рядом с ним. При звонках он по-прежнему виден.",
   HIDE_DELIVERY_STATUS: "Скрывать доставку",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Друзья не видят, когда их сообщения дошли до вас.",
   HIDE_ONLINE_LAST_SEEN: "Скрывать время в сети",

@@ -339,7 +339,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Missade",
   NO_MISSED_CALLS: "Inga missade samtal",
   CALL_DETAILS: "Om samtalet med {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Här visas dina samtal.",
+  CALL_FAMILY_FRIENDS_TEXT: "Här visas dina samtal",
   MAKE_A_CALL: "Ring någon",
   ALERT38: "Ta bort alla de här samtalen? Det går inte att ångra.",
   DELETE_SELECTED_LOGS: "Ta bort de valda samtalen? Det går inte att ångra.",
@@ -1570,7 +1570,8 @@ const texts: TextTable = {
   WARNING: "Observera",
   CONFIRMATION: "Innan du slår på det",
   HIDE_QUON: "Dölj min Quon",
-  HIDE_QUON_DESCRIPTION: "Vänner ser ditt namn, men inte din Quon bredvid.",
+  HIDE_QUON_DESCRIPTION:
+    "Vänner ser ditt namn, men inte din Quon bredvid. Den visas fortfarande vid samtal.",
   HIDE_DELIVERY_STATUS: "Dölj leverans",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Vänner ser inte när deras meddelanden har nått dig.",
   HIDE_ONLINE_LAST_SEEN: "Dölj online och senast sedd",

@@ -335,7 +335,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Cevapsız",
   NO_MISSED_CALLS: "Cevapsız arama yok",
   CALL_DETAILS: "Aramanın ayrıntıları: {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Aramalarınız burada listelenecek.",
+  CALL_FAMILY_FRIENDS_TEXT: "Aramalarınız burada listelenecek",
   MAKE_A_CALL: "Birini ara",
   ALERT38: "Bu aramaların tümü silinsin mi? Bu işlem geri alınamaz.",
   DELETE_SELECTED_LOGS: "Seçilen aramalar silinsin mi? Bu işlem geri alınamaz.",
@@ -1564,7 +1564,8 @@ const texts: TextTable = {
   WARNING: "Lütfen dikkat",
   CONFIRMATION: "Etkinleştirmeden önce",
   HIDE_QUON: "Quon numaramı gizle",
-  HIDE_QUON_DESCRIPTION: "Arkadaşlarınız adınızı görür, yanındaki Quon numaranızı görmez.",
+  HIDE_QUON_DESCRIPTION:
+    "Arkadaşlarınız adınızı görür, yanındaki Quon numaranızı görmez. Aramalarda yine görünür.",
   HIDE_DELIVERY_STATUS: "Teslim durumunu gizle",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Arkadaşlarınız mesajlarının size ne zaman ulaştığını görmez.",
   HIDE_ONLINE_LAST_SEEN: "Çevrimiçi durumumu gizle",

@@ -340,7 +340,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Пропущені",
   NO_MISSED_CALLS: "Пропущених дзвінків немає",
   CALL_DETAILS: "Про дзвінок: {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Тут з’являтимуться ваші дзвінки.",
+  CALL_FAMILY_FRIENDS_TEXT: "Тут з’являтимуться ваші дзвінки",
   MAKE_A_CALL: "Подзвонити",
   ALERT38: "Видалити всі ці дзвінки? Повернути їх не вдасться.",
   DELETE_SELECTED_LOGS: "Видалити вибрані дзвінки? Повернути їх не вдасться.",
@@ -1574,7 +1574,8 @@ const texts: TextTable = {
   WARNING: "Зверніть увагу",
   CONFIRMATION: "Перш ніж увімкнути",
   HIDE_QUON: "Приховувати мій Quon",
-  HIDE_QUON_DESCRIPTION: "Друзі бачать ваше ім’я, але не Quon поруч із ним.",
+  HIDE_QUON_DESCRIPTION:
+    "Друзі бачать ваше ім’я, але не Quon поруч із ним. Під час дзвінків його видно й далі.",
   HIDE_DELIVERY_STATUS: "Приховувати доставку",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Друзі не бачать, коли їхні повідомлення дійшли до вас.",
   HIDE_ONLINE_LAST_SEEN: "Приховувати час у мережі",

@@ -335,7 +335,7 @@ const texts: TextTable = {
   MISSED_CALLS: "Gọi nhỡ",
   NO_MISSED_CALLS: "Không có cuộc gọi nhỡ",
   CALL_DETAILS: "Chi tiết cuộc gọi với {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Các cuộc gọi của bạn sẽ hiện ở đây.",
+  CALL_FAMILY_FRIENDS_TEXT: "Các cuộc gọi của bạn sẽ hiện ở đây",
   MAKE_A_CALL: "Gọi cho ai đó",
   ALERT38: "Xóa tất cả các cuộc gọi này? Không thể khôi phục lại.",
   DELETE_SELECTED_LOGS: "Xóa các cuộc gọi đã chọn? Không thể khôi phục lại.",
@@ -1562,7 +1562,8 @@ const texts: TextTable = {
   WARNING: "Xin lưu ý",
   CONFIRMATION: "Trước khi bạn bật",
   HIDE_QUON: "Ẩn số Quon của tôi",
-  HIDE_QUON_DESCRIPTION: "Bạn bè thấy tên bạn, nhưng không thấy số Quon bên cạnh.",
+  HIDE_QUON_DESCRIPTION:
+    "Bạn bè thấy tên bạn, nhưng không thấy số Quon bên cạnh. Cuộc gọi vẫn hiện số này.",
   HIDE_DELIVERY_STATUS: "Ẩn trạng thái đã nhận",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Bạn bè không thấy khi nào tin nhắn của họ đến với bạn.",
   HIDE_ONLINE_LAST_SEEN: "Ẩn trạng thái trực tuyến",

@@ -1,12 +1,13 @@
 /** What the companion app has taken of an account's mirror, and how long the mirror then stays. */
 
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, listFrom, parseJson } from "@/wire/json";
 import { backupAccount } from "../account";
+import { textAt } from "../files";
 import { qlog } from "../log";
 import { RestoreOfferStore } from "../login/offerStore";
 import { isRestoreInFlight } from "../restore/state";
@@ -63,9 +64,8 @@ export interface VemmoExportSummary {
 
 /** By the companion app's own list, `null` while there is none. */
 export async function readVemmoExport(account: string): Promise<VemmoExportSummary | null> {
-  const path = `${vemmoExportDir(account)}/manifest.json`;
-  if (!account || !(await device.files.exists(path))) return null;
-  const manifest = parseJson(await device.files.readText(path));
+  const folder = vemmoExportDir(account);
+  const manifest = folder && parseJson(await textAt(`${folder}/manifest.json`));
   if (!isRecord(manifest)) return null;
   const sizes = listFrom(manifest.entries).map(
     (entry) => isRecord(entry) && numberFrom(entry.size),
@@ -80,11 +80,7 @@ export async function readVemmoExport(account: string): Promise<VemmoExportSumma
 export async function discardVemmoExport(account: string): Promise<boolean> {
   const folder = vemmoExportDir(account);
   if (!folder) return false;
-  try {
-    await device.files.remove(folder);
-  } catch (error) {
-    logFailure("Removing a mirror", error);
-  }
+  await tolerate("Removing a mirror", device.files.remove(folder));
   return true;
 }
 

@@ -1,5 +1,5 @@
 /** Restores an account from a folder that the companion app has filled, or will take its copy from. */
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { device } from "@/device";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
 import { backupAccount } from "../account";
@@ -27,13 +27,8 @@ export function exportFolderNamed(folder: string, account: string): string | und
 async function stageDatabase(folder: string, account: string): Promise<string | undefined> {
   await sweepRestoreStaging(account);
   const path = restoreStagingPath("atlas", account);
-  try {
-    await device.files.copy(`${folder}/${BACKUP_DB_OBJECT}`, path);
-    return path;
-  } catch (error) {
-    logFailure("Copying the database to restore", error);
-    return undefined;
-  }
+  const copied = device.files.copy(`${folder}/${BACKUP_DB_OBJECT}`, path).then(() => path);
+  return tolerate("Copying the database to restore", copied);
 }
 
 /** Resolves with whether the messages are back; their files follow in the background. */

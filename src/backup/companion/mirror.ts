@@ -4,6 +4,7 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
 import { accountSwitchedAway } from "../account";
+import { sizeAt } from "../files";
 import { qlog } from "../log";
 import {
   BACKUP_MEDIA_FOLDER,
@@ -21,7 +22,7 @@ import { checkVemmoQuon } from "./account";
 import { discardVemmoExport } from "./exports";
 import { vemmoExportDir } from "./folders";
 import { announceLocalMirror, type MirrorEntry, totalOf, writeMirrorIndex } from "./mirrorIndex";
-import { checkFreeSpace, estimateMirrorWork, LEAST_FREE_BYTES, megabytes, sizeAt } from "./space";
+import { checkFreeSpace, estimateMirrorWork, LEAST_FREE_BYTES, megabytes } from "./space";
 
 /** The room is looked at again after so much has been written. */
 const CHECK_EVERY_BYTES = 64 * 1024 * 1024;

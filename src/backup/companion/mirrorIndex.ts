@@ -7,6 +7,7 @@ import { device } from "@/device";
 import { numberFrom } from "@/wire/fields";
 import { isRecord, parseJson } from "@/wire/json";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
+import { textAt } from "../files";
 import { qlog } from "../log";
 import { BACKUP_MEDIA_FOLDER } from "../media/containers";
 import { BACKUP_TRAIL_OBJECT } from "../names";
@@ -56,9 +57,8 @@ export const totalOf = (entries: readonly MirrorEntry[]): number =>
 export async function readMirrorIndex(
   account: string,
 ): Promise<Record<string, unknown> | undefined> {
-  const path = `${vemmoExportDir(account)}/${MIRROR_INDEX}`;
-  if (!account || !(await device.files.exists(path))) return undefined;
-  const index = parseJson(await device.files.readText(path));
+  const folder = vemmoExportDir(account);
+  const index = folder && parseJson(await textAt(`${folder}/${MIRROR_INDEX}`));
   return isRecord(index) ? index : undefined;
 }
 

@@ -2,6 +2,7 @@
 import { MEGABYTE } from "@/core/helpers/files";
 import { device } from "@/device";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
+import { sizeAt } from "../files";
 import { mediaObjectPath } from "../media/containers";
 import { collectExportableMedia } from "../media/rows";
 import { BACKUP_TRAIL_OBJECT } from "../names";
@@ -33,9 +34,6 @@ export async function checkFreeSpace(required: number): Promise<FreeSpaceCheck> 
   const shortfall = unknown ? 0 : Math.max(0, required + headroom - free);
   return { ok: shortfall === 0, free, required, headroom, shortfall, unknown };
 }
-
-export const sizeAt = async (path: string): Promise<number> =>
-  (await device.files.stat(path))?.size ?? 0;
 
 export interface MirrorWorkEstimate {
   dbBytes: number;

@@ -7,6 +7,7 @@ import { getAccurateTime } from "@/core/time/clock";
 import { device, type SqlParam } from "@/device";
 import { writeWhole } from "@/device/wholeFile";
 import { isRecord, parseJson } from "@/wire/json";
+import { textAt } from "../files";
 import { getBackupSecretKey } from "../keys/secretKey";
 import { getBackupDir } from "../names";
 
@@ -36,8 +37,7 @@ export const getPendingChangesFilePath = (account: string): string =>
   account && `${getBackupDir()}/${account}_trail.jsonl`;
 
 async function readLines(path: string): Promise<string[]> {
-  if (!path || !(await device.files.exists(path))) return [];
-  const lines = (await device.files.readText(path)).split("\n");
+  const lines = path ? (await textAt(path)).split("\n") : [];
   return lines.map((line) => line.trim()).filter(Boolean);
 }
 

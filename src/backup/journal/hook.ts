@@ -1,8 +1,9 @@
 /** The change journal, as the database reports to it. */
 import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
-import { device, type SqlParam } from "@/device";
+import type { SqlParam } from "@/device";
 import { backupAccount } from "../account";
+import { sizeAt } from "../files";
 import { getBackupSecretKey } from "../keys/secretKey";
 import { isRunInProgress } from "../runs/state";
 import { isBackupEnabled } from "../settings";
@@ -56,11 +57,10 @@ export async function savePendingChange(
 }
 
 export async function getPendingChangesSummary(account = backupAccount()) {
-  const file = await device.files.stat(getPendingChangesFilePath(account));
   return {
     user: account,
     linesOnDisk: await countJournalLines(account),
-    fileBytes: file?.size ?? 0,
+    fileBytes: await sizeAt(getPendingChangesFilePath(account)),
     savedThisSession: session.saved,
     bytesThisSession: session.bytes,
     savedByKind: session.savedByKind,

@@ -5,6 +5,7 @@ import { getBackupBucketFolder } from "../bucket/session";
 import { putToBackupBucket } from "../bucket/transfer";
 import { vemmoExportDir } from "../companion/folders";
 import { announceLocalMirror, patchMirrorTrailEntry } from "../companion/mirrorIndex";
+import { sizeAt } from "../files";
 import { qlog } from "../log";
 import { BACKUP_TRAIL_OBJECT } from "../names";
 import { isVemmoDestination } from "../settings";
@@ -18,8 +19,7 @@ async function putIntoMirror(account: string, path: string): Promise<boolean> {
   }
   // A file is written aside and takes its name once it is whole.
   await device.files.copy(path, `${folder}/${BACKUP_TRAIL_OBJECT}`);
-  const { size = 0 } = (await device.files.stat(path)) ?? {};
-  await patchMirrorTrailEntry(account, size);
+  await patchMirrorTrailEntry(account, await sizeAt(path));
   inBackground("Announcing the backup's journal", announceLocalMirror(account));
   return true;
 }

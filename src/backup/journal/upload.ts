@@ -2,6 +2,7 @@ import { delay } from "@/core/async/deadline";
 import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
+import { sizeAt } from "../files";
 import { qlog } from "../log";
 import { isBackupOfAnotherPhone } from "../othersBackup";
 import { isPurgeOwed, untilPurged } from "../purge/until";
@@ -47,7 +48,7 @@ async function putOff(account: string, ms: number): Promise<void> {
 async function upload(account: string, store: PendingChangesUploader): Promise<void> {
   const purged = untilPurged(account);
   const path = getPendingChangesFilePath(account);
-  const { size = 0 } = (await device.files.stat(path)) ?? {};
+  const size = await sizeAt(path);
   const gap = size > LARGE_BYTES ? LARGE_QUIET_GAP_MS : QUIET_GAP_MS;
   const wait = lastAttemptAt + gap - Date.now();
   if (wait > 0) return inBackground("Uploading the backup journal", putOff(account, wait));

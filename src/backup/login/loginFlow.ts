@@ -1,9 +1,8 @@
 import { DeadlineError, withDeadline } from "@/core/async/deadline";
 import { watchAccount } from "@/core/async/lateReplies";
 import { createSharedRuns } from "@/core/async/serial";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
-import { tolerate } from "@/services/session/tolerate";
 import { backupAccount, isLeftToPhone } from "../account";
 import { finishPurgeOf } from "../purge/purge";
 import { shouldOfferRestore } from "../restore/sequence";

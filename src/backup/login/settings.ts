@@ -1,7 +1,7 @@
 /** What a sign-in does with the backup settings that the server holds. */
 import type { BackupSettingsRecord } from "@/api/endpoints/backup";
 import { withDeadline } from "@/core/async/deadline";
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { backupAccount } from "../account";
@@ -77,14 +77,8 @@ export async function loadDeviceInfo(account?: string): Promise<BackupOriginDevi
 }
 
 /** The sign-in waits no longer than this for an answer. */
-async function inTime<Answer>(what: string, ms: number, work: Promise<Answer>) {
-  try {
-    return await withDeadline(work, ms, what);
-  } catch (error) {
-    logFailure(what, error);
-    return undefined;
-  }
-}
+const inTime = <Answer>(what: string, ms: number, work: Promise<Answer>) =>
+  tolerate(what, withDeadline(work, ms, what));
 
 /** The server may not answer. Then a phone that has a key goes by it, and the next run asks again. */
 async function isKeyHere(account: string): Promise<boolean> {

@@ -1,5 +1,5 @@
 /** Each media file is backed up once, as an encrypted container that any phone with the key opens. */
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { uuidv4 } from "@/core/helpers/random";
 import { device, type ObjectFailure } from "@/device";
 import { isTransferError } from "@/device/transfer/types";
@@ -93,20 +93,15 @@ export async function encryptAndUploadMediaFile(
 }
 
 /** Resolves with whether the container was made; what lay there stays until it is. */
-export async function encryptBackupMediaFile(
+export function encryptBackupMediaFile(
   plainPath: string,
   containerPath: string,
   key: string,
   chunkBytes?: number,
 ): Promise<boolean> {
   const job = { key, from: plainPath, to: containerPath, ...(chunkBytes && { chunkBytes }) };
-  try {
-    await device.backupFiles.encryptBackupMediaFile(job, NEVER);
-    return true;
-  } catch (error) {
-    logFailure("Making a media container", error);
-    return false;
-  }
+  const made = device.backupFiles.encryptBackupMediaFile(job, NEVER).then(() => true);
+  return tolerate("Making a media container", made, false);
 }
 
 /**

@@ -1,11 +1,12 @@
 /** What became of each media file of an account: one JSON line for each event, the last one holds. */
 
 import { createKeyedQueue } from "@/core/async/serial";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { isRecord, parseJson } from "@/wire/json";
+import { textAt } from "../files";
 import { qlog } from "../log";
 import { getBackupDir } from "../names";
 
@@ -68,11 +69,6 @@ function parseMediaLedger(text: string): MediaLedgerState {
   return ledger;
 }
 
-async function readText(account: string): Promise<string> {
-  const path = mediaLedgerPath(account);
-  return (await device.files.exists(path)) ? device.files.readText(path) : "";
-}
-
 /** Each addition writes the whole file anew, and a first backup has thousands. */
 const LINES_IN_A_WRITE = 25;
 
@@ -82,11 +78,8 @@ async function writeNoted(account: string): Promise<void> {
   const lines = unwritten.get(account) ?? [];
   unwritten.delete(account);
   if (lines.length === 0) return;
-  try {
-    await device.files.append(mediaLedgerPath(account), lines.join(""));
-  } catch (error) {
-    logFailure("Adding to the media ledger", error);
-  }
+  const written = device.files.append(mediaLedgerPath(account), lines.join(""));
+  await tolerate("Adding to the media ledger", written);
 }
 
 /** Writes down what has been noted. */
@@ -96,11 +89,8 @@ export const flushMediaLedger = (account: string): Promise<void> =>
 /** One that can't be read counts as empty: what it names is sent once more. */
 export async function readMediaLedger(account: string): Promise<MediaLedgerState> {
   await flushMediaLedger(account);
-  const text = await readText(account).catch((error: unknown) => {
-    logFailure("Reading the media ledger", error);
-    return "";
-  });
-  return parseMediaLedger(text);
+  const reading = textAt(mediaLedgerPath(account));
+  return parseMediaLedger(await tolerate("Reading the media ledger", reading, ""));
 }
 
 const lineOf = (n: string, s: string, t: number) => `${JSON.stringify({ n, s, t })}\n`;
@@ -141,7 +131,9 @@ export function compactMediaLedger(
 ): Promise<void> {
   return inTurn(account, async () => {
     await writeNoted(account);
-    const { done, status, seenAt, lineCount } = parseMediaLedger(await readText(account));
+    const { done, status, seenAt, lineCount } = parseMediaLedger(
+      await textAt(mediaLedgerPath(account)),
+    );
     const live = new Set(items.map(({ remoteName }) => remoteName));
     const now = getAccurateTime();
     const oldest = now - MEDIA_LEDGER_KEEP_MS;
@@ -155,7 +147,7 @@ export function compactMediaLedger(
     if (newest > 0) setMediaUploadedUntil(newest, account);
     const lines = kept.map(([name, state]) => lineOf(name, state, seenAt.get(name) || now));
     await device.files.write(mediaLedgerPath(account), lines.join(""));
-  }).catch((error: unknown) => logFailure("Compacting the media ledger", error));
+  });
 }
 
 export function clearMediaLedger(account: string): Promise<void> {

@@ -187,14 +187,23 @@ test.each<[string, (phone: BackupPhone) => Promise<unknown>]>([
   ada.device.setNetwork({ type: "wifi" });
   await eventually(() => objectsOf(server, ada).length).toBe(1);
 
-  await keep(ada, { 1002: { type: "voice", content: "Yarvo/b.m4a" } });
-  ada.device.setNetwork({ type: "cellular" });
-  expect(await ada.runBackupNow()).toMatchObject({ ok: true });
-  ada.setBackupMediaNetwork("any");
+  async function backUpOnMobileData(created: number, name: string): Promise<void> {
+    await keep(ada, { [created]: { type: "voice", content: `Yarvo/${name}.m4a` } });
+    ada.setBackupMediaNetwork("wifi");
+    ada.device.setNetwork({ type: "cellular" });
+    expect(await ada.runBackupNow()).toMatchObject({ ok: true });
+  }
+  await backUpOnMobileData(1002, "b");
   ada.device.setNetwork({ connected: false });
+  ada.setBackupMediaNetwork("any");
   expect(objectsOf(server, ada)).toHaveLength(1);
   ada.device.setNetwork({ connected: true });
   await eventually(() => objectsOf(server, ada).length).toBe(2);
+
+  await backUpOnMobileData(1003, "c");
+  expect(objectsOf(server, ada)).toHaveLength(2);
+  ada.setBackupMediaNetwork("any");
+  await eventually(() => objectsOf(server, ada).length).toBe(3);
 });
 
 test("files that a killed app has left go up at the next start", async () => {

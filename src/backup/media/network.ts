@@ -8,6 +8,7 @@ import {
   isBackupEnabled,
   isBackupMediaIncluded,
   isLineFree,
+  mediaNetworkChanges,
 } from "../settings";
 import { resumeMediaUploadWatch } from "./reports";
 import { startMediaRestore } from "./restore";
@@ -16,7 +17,17 @@ const lineNow = () => ({ connected: device.network.state().connected, isFree: is
 
 let last: ReturnType<typeof lineNow> | undefined;
 
-function onChange(): void {
+function restoreAgain(account: string): void {
+  if (!isMediaRestorePending(account)) return;
+  inBackground("Restoring media again", startMediaRestore(account));
+}
+
+function uploadAgain(account: string): void {
+  if (!isBackupEnabled(account) || !isBackupMediaIncluded(account)) return;
+  inBackground("Uploading media again", resumeMediaUploadWatch());
+}
+
+function onLineChange(): void {
   const before = last;
   const now = lineNow();
   last = now;
@@ -24,18 +35,22 @@ function onChange(): void {
   if (!account) return;
   const hasBecomeFree = now.isFree && !before?.isFree;
   const hasReturned = now.connected && !before?.connected;
-  if ((hasBecomeFree || hasReturned) && isMediaRestorePending(account)) {
-    inBackground("Restoring media again", startMediaRestore(account));
-  }
+  if (hasBecomeFree || hasReturned) restoreAgain(account);
   const mayGoOn = getBackupMediaNetwork(account) === "wifi" ? hasBecomeFree : hasReturned;
-  if (mayGoOn && isBackupEnabled(account) && isBackupMediaIncluded(account)) {
-    inBackground("Uploading media again", resumeMediaUploadWatch());
-  }
+  if (mayGoOn) uploadAgain(account);
+}
+
+function onRuleChange(): void {
+  const account = backupAccount();
+  if (!account || !last?.connected || getBackupMediaNetwork(account) === "wifi") return;
+  restoreAgain(account);
+  uploadAgain(account);
 }
 
 /** Listens once, however often it is called. */
 export function watchNetworkForMedia(): void {
   if (last) return;
   last = lineNow();
-  device.network.onStateChange(onChange);
+  device.network.onStateChange(onLineChange);
+  mediaNetworkChanges.add(onRuleChange);
 }

@@ -4,11 +4,12 @@
  */
 import { delay } from "@/core/async/deadline";
 import { createStore } from "@/core/createStore";
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { device } from "@/device";
 import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import { accountSwitchedAway, backupAccount } from "../account";
 import { getBackupBucketFolder } from "../bucket/session";
+import { textAt } from "../files";
 import { qlog } from "../log";
 import { getBackupDir } from "../names";
 import { isPurgeOwed, untilPurged } from "../purge/until";
@@ -49,9 +50,7 @@ const isFileRef = (entry: unknown): entry is MediaFileRef =>
   isRecord(entry) && isFilled(entry.localPath) && isFilled(entry.remoteName);
 
 async function readManifest(account: string): Promise<MediaFileRef[]> {
-  const path = manifestPath(account);
-  if (!(await device.files.exists(path))) return [];
-  const { files } = recordFrom(await device.files.readText(path));
+  const { files } = recordFrom(await textAt(manifestPath(account)));
   return listFrom(files).filter(isFileRef);
 }
 
@@ -172,10 +171,5 @@ export async function startBackgroundMediaQueue(
     qlog("queue: ABORT — no bucket folder");
     return 0;
   }
-  try {
-    return await handOver(account, mode);
-  } catch (error) {
-    logFailure("Handing over media to upload", error);
-    return 0;
-  }
+  return tolerate("Handing over media to upload", handOver(account, mode), 0);
 }

@@ -1,5 +1,5 @@
 /** The media that a run uploads itself, before it leaves the rest to the queue. */
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { accountSwitchedAway, backupAccount } from "../account";
 import { qlog } from "../log";
 import { isRestoreInFlight } from "../restore/state";
@@ -91,7 +91,9 @@ async function sendFirst(
     counts[outcome === "uploaded" ? "uploaded" : "skipped"] += 1;
     onProgress?.({ phase: "media", current: index + 1, total });
   }
-  if (rows.length > 0) await compactMediaLedger(account, items);
+  if (rows.length > 0) {
+    await tolerate("Compacting the media ledger", compactMediaLedger(account, items));
+  }
 }
 
 /** The first failure ends it: the rest waits for the queue or the next run. */
@@ -108,9 +110,8 @@ export async function runMediaPass(
     qlog("media: ABORT — no encryption key");
     return counts;
   }
-  await sendFirst(account, counts, onProgress, signal)
-    .catch((error: unknown) => logFailure("Uploading media", error))
-    .finally(() => flushMediaLedger(account));
+  await tolerate("Uploading media", sendFirst(account, counts, onProgress, signal));
+  await flushMediaLedger(account);
   return counts;
 }
 

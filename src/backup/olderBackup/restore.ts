@@ -12,6 +12,7 @@ import { nativeHelper } from "@/transport";
 import { passwordDigest } from "@/wire/digest";
 import { ExpectedError, isExpected } from "@/wire/expected";
 import { mediaPathsOf, messageFrom } from "@/wire/records/message";
+import { sizeAt } from "../files";
 import { refreshChats } from "../restore/chats";
 import { BackupDatabaseReader, databasePath, discardDatabase } from "./reader";
 
@@ -92,7 +93,7 @@ async function restore(quon: string, password: string): Promise<OlderRestore> {
   try {
     await device.transfers.downloadFile(download, following());
     // The engine takes an empty file for a new database, which any password opens.
-    if (!(await device.files.stat(download.to))?.size) throw new ExpectedError("It is empty");
+    if ((await sizeAt(download.to)) === 0) throw new ExpectedError("It is empty");
     await BackupDatabaseReader.initDb(key, fileName);
     await importRows(quon);
     return { outcome: "done", missing: await fetchMedia(quon, key) };

@@ -1,10 +1,9 @@
 /** Removes an account's backup from the server. What fails is tried again later. */
 import { DeadlineError, withDeadline } from "@/core/async/deadline";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
-import { tolerate } from "@/services/session/tolerate";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isOn, isRecord, listFrom, recordFrom } from "@/wire/json";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
@@ -16,6 +15,7 @@ import {
   getBucketCredentials,
   isUsable,
 } from "../bucket/session";
+import { textAt } from "../files";
 import { fetchBackupSettings } from "../keys/serverSettings";
 import { qlog } from "../log";
 import { RestoreOfferStore } from "../login/offerStore";
@@ -106,8 +106,8 @@ async function writeManifest(quon: string, folder: string): Promise<string> {
   for (const name of (await readMediaLedger(quon)).status.keys()) {
     keys.set(`${folder}/${BACKUP_MEDIA_FOLDER}/${mediaObjectName(name)}`, name);
   }
-  const earlier = (await device.files.exists(path)) ? await device.files.readText(path) : "";
-  for (const { key, name } of listFrom(recordFrom(earlier).keys).map(recordFrom)) {
+  const earlier = recordFrom(await textAt(path));
+  for (const { key, name } of listFrom(earlier.keys).map(recordFrom)) {
     if (key) keys.set(textFrom(key), textFrom(name));
   }
   const named = [...keys].map(([key, name]) => ({ key, name }));
@@ -132,10 +132,7 @@ async function deleteObjects(purge: Purge): Promise<boolean> {
 /** Whether nothing is left at the server, as far as that is known in time. */
 async function emptyFolder(purge: Purge): Promise<boolean> {
   const { quon, keepSettings } = purge;
-  const work = deleteObjects(purge).catch((error: unknown) => {
-    logFailure("Deleting a backup", error);
-    return false;
-  });
+  const work = tolerate("Deleting a backup", deleteObjects(purge), false);
   deletions.set(quon, work);
   inBackground(
     "Deleting a backup",
@@ -228,9 +225,7 @@ async function retry(pending: PendingPurge): Promise<void> {
   if (isNewer !== false || !isPurgeOwed(pending.quon)) return;
   const { nextAt, ...purge } = pending;
   const next = { ...purge, attempts: purge.attempts + 1 };
-  await run(next, "retry after an earlier failure").catch((error: unknown) =>
-    logFailure("Repeating a purge", error),
-  );
+  await tolerate("Repeating a purge", run(next, "retry after an earlier failure"));
 }
 
 /** The server lets nobody but the signed-in account in, so that another's attempts would be wasted. */
@@ -259,9 +254,7 @@ export async function endPurgesOf(account: string): Promise<void> {
   await deletions.get(account);
   const pending = readPending().find(({ quon }) => quon === account);
   if (!pending) return;
-  if (!isNewerOfAnother(pending)) {
-    await deleteObjects(pending).catch((error: unknown) => logFailure("Deleting a backup", error));
-  }
+  if (!isNewerOfAnother(pending)) await tolerate("Deleting a backup", deleteObjects(pending));
   cancelPendingPurge(account, "a new backup is being stored");
   // One may have been taken up while this one was at work.
   await deletions.get(account);

@@ -1,6 +1,6 @@
 /** Turns a snapshot into rows of the database. */
 
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { getDB } from "@/db/engine/connection";
 import { dropWaitingCopy } from "@/db/engine/copies";
@@ -8,7 +8,6 @@ import { columnsOf, tableOf } from "@/db/schema/catalogue";
 import { notingChatsOnce } from "@/db/schema/changeLog";
 import { type DatabaseConnection, device, type SqlStatement } from "@/device";
 import { DatabaseOpenError, isDiskFull, SqlError } from "@/device/errors";
-import { tolerate } from "@/services/session/tolerate";
 import { ExpectedError } from "@/wire/expected";
 import { getBackupSecretKey } from "../keys/secretKey";
 import { qlog } from "../log";

@@ -1,5 +1,5 @@
 /** The changes that were made after the snapshot, from wherever its journal lies. */
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getDB } from "@/db/engine/connection";
 import { type DatabaseConnection, device } from "@/device";
@@ -19,13 +19,8 @@ async function copyFromFolder(account: string, path: string): Promise<string | "
   const folder = getRestoreSource(account).dir || vemmoExportDir(account);
   const journal = `${folder}/${BACKUP_TRAIL_OBJECT}`;
   if (!folder || !(await device.files.exists(journal))) return "missing";
-  try {
-    await device.files.copy(journal, path);
-    return path;
-  } catch (error) {
-    logFailure("Copying the change journal", error);
-    return null;
-  }
+  const copied = device.files.copy(journal, path).then(() => path);
+  return tolerate("Copying the change journal", copied, null);
 }
 
 /** Resolves with the path of a copy, which is the caller's to remove, or with `null` for a failure. */

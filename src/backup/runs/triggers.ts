@@ -1,6 +1,6 @@
 /** What starts a backup: the app's coming and going, the phone's timer, and the person. */
 import { withDeadline } from "@/core/async/deadline";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { backupAccount } from "../account";
 import { type BackupRunStep, backupState } from "../backupState";
 import { ensureBucketSession } from "../bucket/session";
@@ -99,10 +99,8 @@ async function runScheduled(source: string): Promise<BackupRunResult> {
   // Backup may have been switched on since the app was opened, and its files may have to wait for Wi-Fi.
   watchNetworkForMedia();
   inBackground("Repeating purges", retryPendingPurges());
-  const run = performBackupRun(account, source).catch((error: unknown) => {
-    logFailure("A scheduled backup", error);
-    return refused("failed");
-  });
+  const running = performBackupRun(account, source);
+  const run = tolerate("A scheduled backup", running, refused("failed"));
   // One that takes longer goes on, and holds off the next.
   return withDeadline(run, SCHEDULED_RUN_TIMEOUT_MS, "A backup").catch(() => refused("timed-out"));
 }

@@ -2,7 +2,7 @@ import { type DestinationSwitchResult, switchBackupDestination } from "@/backup/
 import { getLastBackupKeyError } from "@/backup/keys/requests";
 import { prepareBackupKeys, resolveEnablePath } from "@/backup/keys/service";
 import { alertService } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
@@ -58,12 +58,8 @@ export async function switchTo(
   account: string,
   destination: "cloud" | "vemmo",
 ): Promise<DestinationSwitchResult["ok"]> {
-  try {
-    return (await switchBackupDestination(account, destination)).ok;
-  } catch (error) {
-    logFailure("Changing where backups go", error);
-    return false;
-  }
+  const switching = switchBackupDestination(account, destination);
+  return (await tolerate("Changing where backups go", switching))?.ok ?? false;
 }
 
 /** With the keys stored. Backup stays off when this fails, and the settings page shows it. */

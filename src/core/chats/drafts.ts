@@ -1,6 +1,6 @@
 import { device } from "@/device";
 import { currentUserNumber } from "../account";
-import { logFailure } from "../debugLog";
+import { tolerate } from "../debugLog";
 import { prefs } from "../prefs";
 
 /** The unsent text of a chat. */
@@ -34,14 +34,6 @@ export function clearDraftInPreference(chatId: string, userNumber = currentUserN
   prefs.draft.of(chatId, userNumber).set(EMPTY_DRAFT);
 }
 
-async function deleteRecording(path: string): Promise<void> {
-  try {
-    if ((await device.files.stat(path))?.isDirectory === false) await device.files.remove(path);
-  } catch (error) {
-    logFailure("Deleting a voice draft", error);
-  }
-}
-
 export async function clearVoiceDraftInPreference(
   chatId: string,
   userNumber = currentUserNumber(),
@@ -50,7 +42,8 @@ export async function clearVoiceDraftInPreference(
   if (!draft.isStored()) return;
   const { path, originalPath } = draft.get();
   for (const file of new Set([path, originalPath])) {
-    if (typeof file === "string" && file) await deleteRecording(file.replace(/^file:\/\//, ""));
+    if (typeof file !== "string" || !file) continue;
+    await tolerate("Deleting a voice draft", device.files.removeFiles([file]));
   }
   // A new recording may have been made while the files went.
   if (draft.get().path === path) draft.remove();

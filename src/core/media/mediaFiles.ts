@@ -3,7 +3,7 @@ import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import { mediaPathsOf } from "@/wire/records/message";
 import { corePorts } from "../corePorts";
-import { logFailure, writeLogToFile } from "../debugLog";
+import { tolerate, writeLogToFile } from "../debugLog";
 import { globalState } from "../globalState";
 import { resolveInside, resolveMediaPath, stillPathOf } from "./mediaPaths";
 import { revokeMediaUrl } from "./objectUrls";
@@ -22,17 +22,6 @@ const NOISE_BLOCK_BYTES = 65_536;
 /** A chat of years has thousands, and whatever else is written waits for each lot. */
 const DELETED_AT_ONCE = 100;
 
-/** Whether the work was done. */
-async function attempt(what: string, work: () => Promise<unknown>): Promise<boolean> {
-  try {
-    await work();
-    return true;
-  } catch (error) {
-    logFailure(what, error);
-    return false;
-  }
-}
-
 function confine(path: unknown): string[] {
   const resolved = resolveMediaPath(path);
   if (!resolved && path) writeLogToFile("Refused to delete a path outside the media folder");
@@ -50,13 +39,10 @@ function filesOf(owner: MediaOwner): string[] {
 }
 
 /** A sender may well name a folder, such as the one with all the stickers: only files go. */
-async function sizeOfFile(path: string): Promise<number | undefined> {
-  const entry = await device.files.stat(path);
-  return entry?.isDirectory === false ? entry.size : undefined;
+function removeFiles(paths: readonly string[]): Promise<boolean> {
+  const removed = device.files.removeFiles(paths).then(() => true);
+  return tolerate("Deleting media files", removed, false);
 }
-
-const removeFiles = (paths: readonly string[]) =>
-  attempt("Deleting media files", () => device.files.removeFiles(paths));
 
 async function deleteFiles(paths: readonly string[]): Promise<boolean> {
   const stills = paths.map(stillPathOf);
@@ -73,6 +59,11 @@ function noise(size: number): Blob {
   return new Blob(Array(Math.ceil(size / NOISE_BLOCK_BYTES)).fill(block)).slice(0, size);
 }
 
+async function overwrite(path: string): Promise<void> {
+  const size = await device.files.sizeOfFiles([path]);
+  if (size) await device.files.write(path, noise(size));
+}
+
 /**
  * Overwrites and deletes one file of a message. A record stands for the duration, from which
  * `deleteMessageFiles` finishes the job after a crash.
@@ -85,18 +76,14 @@ export async function deleteLocalFiles(
   if (!path) return;
   // Records are unique by `created`, and each picture of an album needs one of its own.
   const recordId = type === EMsgTypes.multiImages ? `${created}:${path}` : created;
-  await attempt("Recording a wipe", () =>
-    corePorts.db.addMediaUpdates({ created: recordId, type, content: path }),
-  );
-  await attempt("Overwriting a media file", async () => {
-    const size = await sizeOfFile(path);
-    if (size) await device.files.write(path, noise(size));
-  });
+  const wipe = { created: recordId, type, content: path };
+  await tolerate("Recording a wipe", corePorts.db.addMediaUpdates(wipe));
+  await tolerate("Overwriting a media file", overwrite(path));
   if (await deleteFile(path)) await forgetWipe(recordId);
 }
 
 async function forgetWipe(recordId: string): Promise<void> {
-  await attempt("Dropping the record of a wipe", () => corePorts.db.removeMediaUpdate(recordId));
+  await tolerate("Dropping the record of a wipe", corePorts.db.removeMediaUpdate(recordId));
 }
 
 /** Deletes the single file of each message, and finishes the wipes whose records it is given. */

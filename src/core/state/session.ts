@@ -52,11 +52,6 @@ interface LockState {
   showedStealthCover?: boolean;
   showedDoNotCloseModal: boolean;
   isPassCodeSecurityVisible?: boolean;
-  // While one of these four is set, going to the background neither locks nor disconnects.
-  isTakingPermissions: boolean;
-  isBrowsingGallery: boolean;
-  isForcedBrowsingGallery?: boolean;
-  isShareSheetActive?: boolean;
 }
 
 interface ConnectionState {
@@ -93,8 +88,6 @@ export const sessionState: SignInState & OpenerState & LockState & ConnectionSta
   showedPinModal: false,
   showedFaceID: false,
   showedDoNotCloseModal: false,
-  isTakingPermissions: false,
-  isBrowsingGallery: false,
 
   heartBeatInterval: null,
 };

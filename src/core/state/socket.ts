@@ -10,6 +10,21 @@ export function isSocketConnected(): boolean {
   return socketState.get() === "connected";
 }
 
+/** Resolves at once while there is a connection, and also when `signal` ends the waiting. */
+export function untilConnected(signal?: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    const look = () => {
+      if (!isSocketConnected() && !signal?.aborted) return;
+      stop();
+      signal?.removeEventListener("abort", look);
+      resolve();
+    };
+    const stop = socketState.subscribe(look);
+    signal?.addEventListener("abort", look);
+    look();
+  });
+}
+
 export function useIsSocketConnected(): boolean {
   return useStore(socketState, isSocketConnected);
 }

@@ -1,5 +1,5 @@
 import type { SqlParam, SqlStatement } from "@/device";
-import { type Column, hasColumn, type TableName } from "../schema/catalogue";
+import { type Column, hasColumn, type TableName, tableOf } from "../schema/catalogue";
 
 /** Values by column. An `undefined` one is left out; lists and records are stored as JSON text. */
 export type Values<Name extends TableName> = { [Key in Column<Name>]?: unknown };
@@ -89,26 +89,39 @@ const isSame = (some: readonly string[], others: readonly string[]) =>
   some.length === others.length && some.every((name, at) => name === others[at]);
 
 /**
- * For many rows, which cross to the engine as one text: a statement for each would take both sides many
- * times the memory. Rows that are stored already stay as they are.
+ * For many rows of another device, which cross to the engine as one text: a statement for each would
+ * take both sides many times the memory. Their row numbers are given anew, and what is stored already
+ * stays as it is.
  */
 export function insertStatements<Name extends TableName>(
   table: Name,
   rows: readonly Values<Name>[],
 ): SqlStatement[] {
-  const lots: { columns: string[]; lot: SqlParam[][] }[] = [];
+  const lots: { names: string[]; lot: unknown[][] }[] = [];
   for (const row of rows) {
-    const { columns, params } = written(table, row);
+    const names = Object.keys(row);
     const last = lots.at(-1);
-    if (last && isSame(last.columns, columns)) last.lot.push(params);
-    else lots.push({ columns, lot: [params] });
+    if (last && isSame(last.names, names)) last.lot.push(Object.values(row));
+    else lots.push({ names, lot: [Object.values(row)] });
   }
-  return lots.map(({ columns, lot }) => ({
-    sql: `INSERT INTO ${table} (${columns.join(", ")})
-      SELECT ${columns.map((_, at) => `value ->> ${at}`).join(", ")} FROM jsonb_each(?) WHERE true
-      ON CONFLICT DO NOTHING`,
-    params: [JSON.stringify(lot)],
-  }));
+  const { columns } = tableOf(table);
+  return lots.map(({ names, lot }) => {
+    const [first = []] = lot;
+    const places = [...names.keys()].filter((at) => {
+      const name = names[at] ?? "";
+      return hasColumn(table, name) && !columns[name]?.includes("PRIMARY KEY");
+    });
+    // In the text the engine searches each row for every value, and most are the same in all rows.
+    const differing = places.filter((at) => lot.some((values) => values[at] !== first[at]));
+    const common = places.filter((at) => !differing.includes(at));
+    const text = lot.map((values) => differing.map((at) => toSqlParam(values[at])));
+    return {
+      sql: `INSERT INTO ${table} (${[...common, ...differing].map((at) => names[at]).join(", ")})
+        SELECT ${[...common.map(() => "?"), ...differing.map((_, at) => `value ->> ${at}`)].join(", ")}
+        FROM jsonb_each(?) WHERE true ON CONFLICT DO NOTHING`,
+      params: [...common.map((at) => toSqlParam(first[at])), JSON.stringify(text)],
+    };
+  });
 }
 
 export function updateStatement<Name extends TableName>(

@@ -27,19 +27,23 @@ const KEEP_STORED = { onConflict: "ignore" } as const;
 /** An unsent row is the queue of the device it stands on, which will send it. */
 const isSent = ({ isMine, isMsgSent }: Row) => !isMine || Boolean(isMsgSent);
 
-function* chatStatements(account: string, { conversation, messages, groupKeys }: LinkedChat) {
-  const chat = { ...conversation, id: undefined, isChatFor: account };
-  yield insertStatement("conversations", chat, KEEP_STORED);
+function* chatStatements(account: string, chats: readonly LinkedChat[]) {
+  for (const { conversation } of chats) {
+    const chat = { ...conversation, id: undefined, isChatFor: account };
+    yield insertStatement("conversations", chat, KEEP_STORED);
+  }
   yield* insertStatements(
     "messages",
-    messages.map((row) => {
-      const user = row.user ? normaliseNumber(String(row.user)) : null;
-      return { ...row, id: undefined, user, isMessageFor: account };
-    }),
+    chats.flatMap(({ messages }) =>
+      messages.map((row) => {
+        const user = row.user ? normaliseNumber(String(row.user)) : null;
+        return { ...row, user, isMessageFor: account };
+      }),
+    ),
   );
   yield* insertStatements(
     "groupKeys",
-    groupKeys.map((row) => ({ ...row, keyId: undefined, isKeyFor: account })),
+    chats.flatMap(({ groupKeys }) => groupKeys.map((row) => ({ ...row, isKeyFor: account }))),
   );
 }
 
@@ -58,7 +62,7 @@ function keepEntries(account: string, { conversation, messages }: LinkedChat): v
 /** Stores all of it for `account` or nothing. Chats that are stored already stay as they are. */
 export async function addLinkedChats(account: string, given: readonly LinkedChat[]): Promise<void> {
   const chats = given.map((chat) => ({ ...chat, messages: chat.messages.filter(isSent) }));
-  await writeAll(chats.flatMap((chat) => [...chatStatements(account, chat)]));
+  await writeAll([...chatStatements(account, chats)]);
   clearConversationState(account);
   for (const chat of chats) keepEntries(account, chat);
 }

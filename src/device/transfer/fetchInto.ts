@@ -6,7 +6,7 @@ import { readerOf } from "./reader";
 import {
   type DownloadJob,
   type Following,
-  isTransferError,
+  isLineFailure,
   TransferError,
   type TransferFailure,
 } from "./types";
@@ -16,8 +16,10 @@ const STALL_MS = DEAD_AFTER_SECONDS * 1000;
 /** Where there is no other try, as for a backup. On a line that is back, bytes take a while to flow. */
 const LAST_STALL_MS = 30_000;
 const PROGRESS_EVERY_MS = 100;
-/** Before each try that follows one without a new byte. */
-const PAUSES_MS = [1000, 2000, 4000, 8000];
+const FIRST_PAUSE_MS = 1000;
+const LONGEST_PAUSE_MS = 8000;
+/** Without a new byte. With the last of them what has arrived is lost, and a tunnel may be long. */
+const MOST_TRIES = { atFirst: 5, onTheWay: 60 };
 
 const FAILURES: Record<number, TransferFailure> = { 401: "refused", 403: "refused", 404: "gone" };
 
@@ -29,6 +31,9 @@ interface Arrived {
   /** The server's name for this very content, if it also hands out the rest of it. */
   tag: string;
 }
+
+/** The first byte may be late too: a phone wakes on a line that died, and before its Wi-Fi is back. */
+const mayTryAgain = ({ at, tag }: Arrived) => at === 0 || tag !== "";
 
 function tagOf(headers: Headers): string {
   return headers.get("Accept-Ranges") === "bytes" ? (headers.get("ETag") ?? "") : "";
@@ -45,10 +50,9 @@ async function fetchRest(
   const ended = eitherSignal(signal, line.signal);
 
   function hear<Heard>(answer: Promise<Heard>): Promise<Heard> {
-    const mayTryAgain = arrived.at === 0 || arrived.tag !== "";
     return new Promise((resolve, reject) => {
       // Node forgets a request whose answer has begun, and then the abort alone ends nothing.
-      const stall = createSilenceTimer(mayTryAgain ? STALL_MS : LAST_STALL_MS, () => {
+      const stall = createSilenceTimer(mayTryAgain(arrived) ? STALL_MS : LAST_STALL_MS, () => {
         line.abort(new TransferError("stalled"));
         reject(ended.reason);
       });
@@ -112,16 +116,10 @@ export async function fetchInto(source: Source, write: Sink, following: Followin
       return await fetchRest(source, arrived, write, following);
     } catch (error) {
       signal.throwIfAborted();
-      const hasGained = arrived.at > before;
-      const isStalled = isTransferError(error, "stalled");
-      const canGoOn = arrived.tag !== "" && (isStalled || isTransferError(error, "broken"));
-      // A browser may have sent the request along a connection that died unnoticed.
-      const mayPass = canGoOn || (isStalled && arrived.at === 0);
-      if (hasGained) idleTries = 0;
-      const wait = PAUSES_MS[idleTries];
-      if (!mayPass || wait === undefined) throw error;
-      idleTries += 1;
-      await pause(wait, signal);
+      idleTries = arrived.at > before ? 1 : idleTries + 1;
+      const triesLeft = MOST_TRIES[arrived.at > 0 ? "onTheWay" : "atFirst"] - idleTries;
+      if (!isLineFailure(error) || !mayTryAgain(arrived) || triesLeft <= 0) throw error;
+      await pause(Math.min(FIRST_PAUSE_MS * 2 ** (idleTries - 1), LONGEST_PAUSE_MS), signal);
       signal.throwIfAborted();
     }
   }

@@ -34,6 +34,10 @@ export function isTransferError(error: unknown, reason?: TransferFailure): error
   return !reason || error.reason === reason;
 }
 
+/** Whether it may pass with the next line. */
+export const isLineFailure = (error: unknown): boolean =>
+  isTransferError(error, "stalled") || isTransferError(error, "broken");
+
 export interface Following {
   /** Ends the work, which then rejects. */
   signal: AbortSignal;
@@ -70,7 +74,7 @@ export interface Transfers {
   getReady(): void;
   encryptFile(job: CipherJob, following: Following): Promise<void>;
   decryptFile(job: CipherJob, following: Following): Promise<void>;
-  /** Outlives a short gap in the line. Always settles: a minute or so of silence ends it. */
+  /** Outlives a gap in the line, a long one only once something has arrived. Always settles. */
   downloadFile(job: DownloadJob, following: Following): Promise<void>;
   /** Hands a file to the companion app, with a request as JSON. No browser can reach that app. */
   openInVemmo(path: string, request: string): Promise<"opened" | "not_installed">;

@@ -1,5 +1,5 @@
 import { requireCurrentUser } from "@/core/account";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { trim, trimName } from "@/core/helpers/text";
 import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -90,10 +90,8 @@ export async function create({ name, description = "", members }: NewGroup): Pro
     throw new ExpectedError("The group's key can't be read");
   }
   // The group is there, so this can be said and done again from within it.
-  const invited = await sendAddRequest(groupId, members).catch((error: unknown) => {
-    logFailure("Inviting to a new group", error);
-    return [];
-  });
+  const inviting = sendAddRequest(groupId, members);
+  const invited = await tolerate("Inviting to a new group", inviting, []);
   return { groupId, invited };
 }
 

@@ -2,7 +2,7 @@
 import { RefusalError } from "@/api/errors";
 import { requireCurrentUser } from "@/core/account";
 import { DeadlineError, withDeadline } from "@/core/async/deadline";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { isSocketConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
 import { clearUpAfter } from "@/messaging/receive/effects/changes";
@@ -55,9 +55,7 @@ async function agreed(
 ): Promise<void> {
   const refused = (await Promise.all(answers)).find((reply) => !isAccepted(reply));
   if (!refused) return;
-  await refreshGroup(chatId, account).catch((error: unknown) =>
-    logFailure("Undoing what was refused", error),
-  );
+  await tolerate("Undoing what was refused", refreshGroup(chatId, account));
   throw refusalIn(refused);
 }
 

@@ -1,4 +1,4 @@
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { sendInOrder } from "@/messaging/outbox/queue";
@@ -73,7 +73,6 @@ export async function tellOfScreenshot(groupId: string): Promise<void> {
   });
   await dbService.addMessage(notice, { account });
   // It waits as a row, like whatever else is written here.
-  await sendInOrder({ account, chatId: groupId }, notice).catch((error: unknown) =>
-    logFailure("Telling of a screenshot", error),
-  );
+  const sent = sendInOrder({ account, chatId: groupId }, notice);
+  await tolerate("Telling of a screenshot", sent);
 }

@@ -1,6 +1,6 @@
 /** What waited for the account's groups while the phone was away. */
 import { currentUserNumber } from "@/core/account";
-import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { isSocketConnected } from "@/core/state/socket";
 import {
@@ -84,9 +84,7 @@ function catchUp(group: Waiting): Promise<void> {
 
 /** However a group ends, it is counted. Its own unsent messages go only after what it was sent. */
 async function catchUpAndCount(group: Waiting): Promise<void> {
-  await catchUp(group).catch((error: unknown) =>
-    logFailure("Processing a group's waiting messages", error),
-  );
+  await tolerate("Processing a group's waiting messages", catchUp(group));
   countChat(group.chatId);
   closeBatchIfDone();
   if (currentUserNumber() !== group.account) return;
@@ -108,9 +106,7 @@ async function settleKeys(account: string): Promise<void> {
   for (const group of await dbService.getAllGroups()) {
     // The next connection looks again.
     if (currentUserNumber() !== account || !isSocketConnected()) return;
-    await settleKey(group, account).catch((error: unknown) =>
-      logFailure("Settling a group's key", error),
-    );
+    await tolerate("Settling a group's key", settleKey(group, account));
   }
 }
 

@@ -8,7 +8,6 @@ import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { Erasure } from "@/db/messages/delete/upTo";
-import { checkIfFriends } from "@/messaging/friends/lookup";
 import { clearUpAfter, idsShape, leaveTombstones } from "@/messaging/receive/effects/changes";
 import type { Incoming, MessageHandler } from "@/messaging/receive/incoming";
 import { EGroupTypes } from "@/wire/enums";
@@ -18,7 +17,7 @@ import { OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
 import { checked } from "@/wire/socket/shapes";
 import { writtenAt } from "@/wire/time";
 import { storeBanners } from "../record/banners";
-import { deleteGroup } from "../record/groups";
+import { deleteGroup, nameOf } from "../record/groups";
 import { asGroupMessage } from "./items";
 
 interface Extent {
@@ -62,10 +61,9 @@ async function eraseWhole(
 const named = new Set<string>();
 
 async function sayWhoErased(admin: string): Promise<void> {
-  const { isFriend, user } = await checkIfFriends(admin);
+  const name = await nameOf(admin);
   if (named.has(admin)) return;
   named.add(admin);
-  const name = isFriend && user.imHisFriend ? user.userName : user.userAlias;
   const onClose = () => named.delete(admin);
   alertService.show(translateText("ADMIN_ERASED_MESSAGES", name), { onClose });
 }

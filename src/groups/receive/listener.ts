@@ -1,6 +1,6 @@
 /** `GROUP_CONFIG` while the phone is connected. */
 import { currentUserNumber } from "@/core/account";
-import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { arrivalOf } from "@/messaging/receive/arrival";
 import { takeInChat } from "@/messaging/receive/chatIntake";
@@ -81,8 +81,9 @@ export async function processGroupListener(payload: unknown): Promise<void> {
     writeLogToFile(`Dropped a group event of type ${String(recordFrom(payload).type)}`);
     return;
   }
-  await inChatOrder(event.groupId, async () => {
+  const taken = inChatOrder(event.groupId, async () => {
     if (currentUserNumber() !== account) return;
     await ("message" in event ? takeInMessage(event, account) : obey(event, account));
-  }).catch((error: unknown) => logFailure(`Taking in ${event.type}`, error));
+  });
+  await tolerate(`Taking in ${event.type}`, taken);
 }

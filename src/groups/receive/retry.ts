@@ -1,5 +1,5 @@
 import { currentUserNumber } from "@/core/account";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { arrivalOf } from "@/messaging/receive/arrival";
 import { takeInChat } from "@/messaging/receive/chatIntake";
@@ -47,8 +47,6 @@ export async function retryUnread(account: string): Promise<void> {
   const unread = await dbService.getDecryptionFailureMessages();
   for (const chatId of new Set(unread.map(({ conversationId }) => conversationId))) {
     if (currentUserNumber() !== account) return;
-    await retryChat(chatId, unread, account).catch((error: unknown) =>
-      logFailure("Opening a group's unread messages", error),
-    );
+    await tolerate("Opening a group's unread messages", retryChat(chatId, unread, account));
   }
 }

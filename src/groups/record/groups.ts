@@ -114,7 +114,8 @@ export function refreshGroup(groupId: string, account: string): Promise<Conversa
   });
 }
 
-async function nameOf(userNumber: string): Promise<string> {
+/** What this phone calls somebody. */
+export async function nameOf(userNumber: string): Promise<string> {
   const { isFriend, user } = await checkIfFriends(userNumber);
   return isFriend && user.imHisFriend ? user.userName : user.userAlias;
 }

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from "react";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { useChatChange } from "@/ui/kit/useChatChange";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
@@ -11,12 +11,8 @@ export function useGroupRow(groupId: string): ChatDetails | null {
     return cached && toChatDetails(cached);
   });
   const read = useCallback(async () => {
-    try {
-      const stored = await dbService.getConversationsbyId(groupId);
-      setGroup(stored && toChatDetails(stored));
-    } catch (error) {
-      logFailure("Reading a group", error);
-    }
+    const stored = await tolerate("Reading a group", dbService.getConversationsbyId(groupId));
+    if (stored !== undefined) setGroup(stored && toChatDetails(stored));
   }, [groupId]);
 
   useEffect(() => void read(), [read]);

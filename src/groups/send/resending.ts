@@ -3,13 +3,15 @@ import * as z from "zod/mini";
 import { inBackground } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { mayPass } from "@/messaging/outbox/prepare";
 import type { MessageHandler } from "@/messaging/receive/incoming";
+import { createRetries } from "@/messaging/retries";
 import { sendCopy } from "@/messaging/send/copies";
 import { cryptoService, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { unwrapJson } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
-import type { MessageRecord } from "@/wire/records/message";
+import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { checked, idShape } from "@/wire/socket/shapes";
 import { getGroupKey } from "../keys/groupKeys";
 import { systemMessage } from "./system";
@@ -23,6 +25,8 @@ const requestShape = z.object({ data: z.array(idShape) });
 /** Each is asked for once in a run of the app, and answered once an hour. */
 const askedFor = new Set<string>();
 const answeredAt = new Map<string, number>();
+/** Whoever has asked does so again only in his next run. */
+const retries = createRetries("Sending a message once more", { isOnlyWay: true });
 
 const idOf = ({ conversationId, user, created }: MessageRecord, account: string) =>
   [account, conversationId, user, created].join(":");
@@ -62,6 +66,21 @@ async function isOwed(row: MessageRecord | null, member: string): Promise<boolea
   return (await dbService.getRecipientsOf(row)).includes(member);
 }
 
+async function sendOnceMore(key: MessageKey, asking: string, account: string): Promise<void> {
+  const row = await dbService.getMessagebyCreated(key, account);
+  if (!row || !(await isOwed(row, asking))) return;
+  const id = `${asking}:${idOf(row, account)}`;
+  try {
+    await sendCopy(row, [asking]);
+    retries.reset(id);
+  } catch (error) {
+    if (mayPass(error)) {
+      retries.schedule(account, id, () => sendOnceMore(key, asking, account));
+    }
+    throw error;
+  }
+}
+
 export const answerRequest: MessageHandler = async ({ message, chatId, account }) => {
   const { user: asking, content } = message;
   const request = checked(requestShape, unwrapJson(content));
@@ -75,7 +94,7 @@ export const answerRequest: MessageHandler = async ({ message, chatId, account }
     const now = getAccurateTime();
     if (now - (answeredAt.get(id) ?? 0) < HOUR_MS) continue;
     answeredAt.set(id, now);
-    inBackground("Sending a message once more", sendCopy(row, [asking]));
+    inBackground("Sending a message once more", sendOnceMore(key, asking, account));
   }
   return "done";
 };

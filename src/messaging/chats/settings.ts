@@ -133,6 +133,16 @@ export async function emitMuteDataToServer(
   if (!isAccepted(reply)) throw new ExpectedError("The server refused to change the mute");
 }
 
+/** Says again that a chat is muted. One that was ended or begun elsewhere since holds. */
+export function repeatMute({
+  chatId,
+  mutedAt,
+  mutedDuration: muteFor,
+}: Chat<"mutedAt" | "mutedDuration">): void {
+  const mute = { type: EConvoType.MUTE, chatId, muteFor, chosenAt: Number(mutedAt) };
+  socketService.emitSocketEvent(EScoketEvents.convoConfig, mute);
+}
+
 /** By the clock: a stored mute stays on its chat until the next connection settles it. */
 export function isMuteOn({ mutedAt, mutedDuration }: ConversationInput): boolean {
   const start = numberFrom(mutedAt);

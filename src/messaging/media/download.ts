@@ -7,12 +7,15 @@ import { isTooLargeToDraw } from "@/core/media/drawable";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { beginStage, reportTransfer } from "@/core/media/progress";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
+import { isSocketConnected, untilConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
 import type { DownloadState } from "@/db/messages/media/transfer";
 import { device } from "@/device";
 import {
   type CipherJob,
+  type DownloadJob,
   type Following,
+  isLineFailure,
   isTransferError,
   TransferError,
 } from "@/device/transfer/types";
@@ -70,12 +73,10 @@ async function requireLiving(key: MessageKey, account: string): Promise<MessageR
 }
 
 /** One step of a message at a time, which its erasure ends. `perform` gives the row as it left it. */
-function stepOf(perform: (step: Step) => Promise<MessageRecord>, { isOfficial = false } = {}) {
+function stepOf(perform: (step: Step) => Promise<MessageRecord>) {
   const running = createSharedRuns<MessageRecord>();
   async function run(key: MessageKey, account: string): Promise<MessageRecord> {
     const row = await requireLiving(key, account);
-    // The official accounts' files come by themselves, and by their own step.
-    if (isSpecialNumber(row.user) !== isOfficial) return row;
     const ending = new AbortController();
     const { signal } = ending;
     const stopWatching = onErased(row, account, () => ending.abort(new TransferError("missing")));
@@ -126,35 +127,68 @@ async function handOver(
   throw new TransferError("missing");
 }
 
-function stateAfter(error: unknown, { aborted }: AbortSignal): DownloadState {
-  if (aborted) return STATES.interrupted;
-  return isTransferError(error, "gone") ? STATES.gone : STATES.failed;
+function stateAfter(error: unknown, { row, signal }: Step): DownloadState {
+  if (signal.aborted) return STATES.interrupted;
+  // An official account's file is asked for again at the next connection, whatever the answer was.
+  const isGone = isTransferError(error, "gone") && !isSpecialNumber(row.user);
+  return isGone ? STATES.gone : STATES.failed;
+}
+
+/** A lost line is no failure of the file's. Once there is another, it begins anew. */
+async function download(job: DownloadJob, following: Following): Promise<void> {
+  const { signal } = following;
+  while (true) {
+    try {
+      return await device.transfers.downloadFile(job, following);
+    } catch (error) {
+      if (signal.aborted || !isLineFailure(error) || isSocketConnected()) throw error;
+    }
+    stopBackgroundTask();
+    await untilConnected(signal);
+    startBackgroundTask();
+  }
+}
+
+/** An announcement goes to everybody, so its file isn't encrypted, and the server keeps it. */
+async function fetchOfficialFile(step: Step, address: string): Promise<MessageRecord> {
+  const { row, signal, loose } = step;
+  const onProgress = beginStage(row, "downloading");
+  const { url } = locate(address) ?? {};
+  if (!url) throw new TransferError("gone");
+  const to = await loose.name(endingOf(row));
+  await download({ url, to }, { signal, onProgress });
+  return handOver(step, [to], STATES.opened, () => {});
+}
+
+async function fetchSealedFile(step: Step, originalMediaPath: string): Promise<MessageRecord> {
+  const { row, account, signal, loose } = step;
+  const onProgress = beginStage(row, "downloading");
+  device.transfers.getReady();
+  const { url } = locate(originalMediaPath) ?? {};
+  if (!url) throw new TransferError("gone");
+  const [to] = await Promise.all([
+    loose.name(row.type === EMsgTypes.vemmoMediaFile ? endingOf(row) : "sealed"),
+    dbService.updateDownload(row, STATES.fetching, account),
+    renewMediaSessionIfDue(),
+  ]);
+  await download({ url, to }, { signal, onProgress });
+  return handOver(step, [to], { ...STATES.fetched, originalMediaPath }, () => {
+    if (!membersOfChat(row.conversationId)) emitRemoveUserFromPendingDownloads(row);
+  });
 }
 
 async function fetchFile(step: Step): Promise<MessageRecord> {
-  const { row, account, signal, loose } = step;
+  const { row, account } = step;
   const [named = ""] = mediaPathsOf(row);
   if (await isOnPhone(resolveMediaPath(named))) return row;
   // A file that has vanished from the phone is fetched again, while the server has it.
-  const originalMediaPath = isAddress(named) ? named : (row.imageMetaData.originalMediaPath ?? "");
-  const onProgress = beginStage(row, "downloading");
-  device.transfers.getReady();
+  const address = isAddress(named) ? named : (row.imageMetaData.originalMediaPath ?? "");
   try {
-    const { url } = locate(originalMediaPath) ?? {};
-    if (!url) throw new TransferError("gone");
-    const [to] = await Promise.all([
-      loose.name(row.type === EMsgTypes.vemmoMediaFile ? endingOf(row) : "sealed"),
-      dbService.updateDownload(row, STATES.fetching, account),
-      renewMediaSessionIfDue(),
-    ]);
-    await device.transfers.downloadFile({ url, to }, { signal, onProgress });
-    return await handOver(step, [to], { ...STATES.fetched, originalMediaPath }, () => {
-      if (!membersOfChat(row.conversationId)) emitRemoveUserFromPendingDownloads(row);
-    });
+    return await (isSpecialNumber(row.user) ? fetchOfficialFile : fetchSealedFile)(step, address);
   } catch (error) {
     writeLogToFile(`file_download_failed: messageId: ${row.created} response: ${String(error)}`);
     await dbService
-      .updateDownload(row, stateAfter(error, signal), account)
+      .updateDownload(row, stateAfter(error, step), account)
       .catch((cause: unknown) => logFailure("Marking a failed download", cause));
     throw error;
   }
@@ -232,24 +266,6 @@ async function openFile(step: Step): Promise<MessageRecord> {
   return handOver(step, await decrypt(step), STATES.opened, releaseOnServer);
 }
 
-/** Announcements go to everybody, so their files aren't encrypted, and the server keeps them. */
-async function fetchOfficialFile(step: Step): Promise<MessageRecord> {
-  const { row, account, signal, loose } = step;
-  const [named = ""] = mediaPathsOf(row);
-  if (!isAddress(named)) return row;
-  const onProgress = beginStage(row, "downloading");
-  try {
-    const { url } = locate(named) ?? {};
-    if (!url) throw new TransferError("gone");
-    const to = await loose.name(endingOf(row));
-    await device.transfers.downloadFile({ url, to }, { signal, onProgress });
-    return await handOver(step, [to], STATES.opened, () => {});
-  } catch (error) {
-    await dbService.updateDownload(row, { isMediaDownloaded: false, mediaProgress: 0 }, account);
-    throw error;
-  }
-}
-
 const fetchStep = stepOf(fetchFile);
 
 export function onDownload(key: MessageKey): Promise<MessageRecord> {
@@ -257,4 +273,3 @@ export function onDownload(key: MessageKey): Promise<MessageRecord> {
   return fetchStep(key);
 }
 export const onDecrypt = stepOf(openFile);
-export const downloadOfficialFile = stepOf(fetchOfficialFile, { isOfficial: true });

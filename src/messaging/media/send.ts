@@ -22,6 +22,7 @@ import type { StoredText } from "../send/text";
 import { explainTransfer, isToBeExplained } from "./failures";
 import { contentWith, endingOf, type LooseFiles, withLooseFiles } from "./localFiles";
 import { findUploadServer } from "./probe";
+import { noteCopies } from "./video";
 
 export interface MediaToSend {
   /** Of a pair, a group or the note to self. */
@@ -114,6 +115,12 @@ async function staysHere(chatId: string, account: string): Promise<boolean> {
   return partner === account && (await dbService.getUserDeviceInfo(account)).length < 2;
 }
 
+function noteVideoCopies(placed: readonly Placed[]): void {
+  for (const source of new Set(placed.map(({ given }) => given))) {
+    noteCopies(placed.flatMap(({ given, path }) => (given === source ? path : [])));
+  }
+}
+
 function storeAll(drafted: readonly Drafted[], account: string): Promise<MessageRecord[]> {
   return withLooseFiles(drafted[0]?.[0].type ?? "", async (loose) => {
     const placed = await dbService.inOneCommit(() =>
@@ -139,14 +146,16 @@ function storeAll(drafted: readonly Drafted[], account: string): Promise<Message
         ...[...chatIds].map((chatId) => dbService.addMessages(ofChat(chatId), { account })),
       ]),
     );
+    if (messages[0]?.type === EMsgTypes.video) noteVideoCopies(placed.flat());
     return messages;
   });
 }
 
-/** Sorted, so that two who want the same chats never wait for each other. */
-function inTurns<Result>(chatIds: readonly string[], work: () => Promise<Result>): Promise<Result> {
-  const [first, ...others] = [...new Set(chatIds)].sort();
-  return first === undefined ? work() : inTurn(first, () => inTurns(others, work));
+/** One chat's files leave in the order of asking. Copies for several take long, and hold up none. */
+function storeInTurn(drafted: readonly Drafted[], account: string): Promise<MessageRecord[]> {
+  const store = () => storeAll(drafted, account);
+  const [only = "", ...others] = new Set(drafted.map(([{ conversationId }]) => conversationId));
+  return others.length > 0 ? store() : inTurn(only, store);
 }
 
 /**
@@ -177,8 +186,7 @@ export async function sendAllMedia(all: readonly MediaToSend[]): Promise<StoredT
   // Both take as long as storing the file, and the upload would wait for them.
   device.transfers.getReady();
   inBackground("Looking for the upload server", findUploadServer());
-  const chatIds = all.map(({ chatId }) => chatId);
-  const messages = await inTurns(chatIds, () => storeAll(drafted, account));
+  const messages = await storeInTurn(drafted, account);
   return messages.map((message) => ({ message, sent: retryUpload(message) }));
 }
 

@@ -51,12 +51,17 @@ test("an upload whose phone was asleep goes on as that wakes", async () => {
   expect(await sent).toBe("sent");
 });
 
-test("a download whose phone slept before its first byte goes on as that wakes", async () => {
+test.each([
+  ["slept", 20_000, 0],
+  ["woke on a dead line", 0, 3],
+])("a download whose phone %s before its first byte still comes", async (_, delayMs, failures) => {
   vi.useFakeTimers({ now: 0 });
+  let tries = 0;
   const answer = (_: string, { signal }: { signal: AbortSignal }) =>
     new Promise((resolve, reject) => {
       signal.addEventListener("abort", () => reject(signal.reason));
-      setTimeout(resolve, 20_000, new Response("file"));
+      if (tries++ < failures) reject(new TypeError("Failed to fetch"));
+      setTimeout(resolve, delayMs, new Response("file"));
     });
   vi.stubGlobal("fetch", answer);
   const following = { signal: new AbortController().signal, onProgress() {} };

@@ -21,6 +21,7 @@ import {
 } from "@testing/phones/messenger";
 import { startStopwatch } from "@testing/stopwatch";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { TransferError } from "@/device/transfer/types";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
@@ -92,9 +93,6 @@ async function digestsOn(phone: Phone, message: MessageRecord): Promise<string[]
 }
 
 const alertsOn = (phone: Phone) => phone.alertRequests.get().map(({ message }) => message);
-
-const moving = (phone: Phone, message: MessageRecord, stage: string) =>
-  eventually(() => phone.transferOf(message)?.stage).toBe(stage);
 
 test("a picture, an album and a document reach a friend who was away, and then leave the server", async () => {
   const { ada, ben, send, onServer } = await setUp();
@@ -449,16 +447,14 @@ test("a transfer outlives a killed app, a stopped server and a cut line", async 
   const row = await arrivalOn(ben, message);
   await eventually(() => filesOn(woken)).toHaveLength(1);
 
-  ben.line.slowTo(100 * KB);
-  const outcome = ben.downloadMedia(row).catch((error: unknown) => error);
-  await moving(ben, row, "downloading");
   await ben.goOffline();
-  expect(await outcome).toMatchObject({ reason: "broken" });
-  expect([ben.mediaStateOf(await arrivalOn(ben, row)), await filesOn(ben)]).toEqual(["failed", []]);
-
-  ben.line.slowTo(fast);
+  const fetching = vi.spyOn(ben.device.transfers, "downloadFile");
+  fetching.mockRejectedValueOnce(new TransferError("broken"));
+  const fetched = ben.onDownload(row);
+  await eventually(() => fetching.mock.calls.length).toBe(1);
   await ben.goOnline();
-  await ben.onDownload(row);
+  expect(ben.mediaStateOf(await fetched)).toBe("fetched");
+
   const restarted = await ben.restart();
   await restarted.messagesService.getPendingMediaUpdatesAndProcessThem();
   expect(restarted.mediaStateOf(await arrivalOn(restarted, row))).toBe("fetched");
@@ -533,7 +529,7 @@ test("a file over the limit, a full server and a full disk are said", async () =
 });
 
 test("shared with several chats, each gets a copy of its own under its own timer", async () => {
-  const { server, ada, ben } = await setUp();
+  const { server, ada, ben, send } = await setUp();
   const cleo = await openMessenger(server, "Cleo", { load: loadMedia });
   await befriend(ada, cleo);
   await ada.dbService.updateConversationsbyId(chatOf(ada, ben), { bubbleMessageTimer: 30 });
@@ -550,9 +546,14 @@ test("shared with several chats, each gets a copy of its own under its own timer
   vi.spyOn(ada.device.files, "copy").mockImplementationOnce(copy).mockRejectedValueOnce(diskFull);
   await expect(share()).rejects.toBe(diskFull);
   expect(await rowsOf(ada, ben)).toHaveLength(1);
+  // What is sent to one of them meanwhile doesn't wait.
+  vi.spyOn(ada.device.files, "copy").mockImplementationOnce(async (...paths) => {
+    await send(EMsgTypes.voice, [KB]);
+    return copy(...paths);
+  });
   await share();
 
-  await eventually(() => filesOn(ada)).toHaveLength(2);
+  await eventually(() => filesOn(ada)).toHaveLength(3);
   for (const [friend, duration] of [
     [ben, 30],
     [cleo, 0],
@@ -562,6 +563,28 @@ test("shared with several chats, each gets a copy of its own under its own timer
     expect(await digestsOn(friend, message)).toEqual([digestOf(file)]);
     expect(await rowOn(friend, message)).toMatchObject({ duration, imageMetaData: { width: 4 } });
   }
+});
+
+test("a video that goes to several chats is rewritten once", async () => {
+  const { server, ada, ben } = await setUp();
+  const cleo = await openMessenger(server, "Cleo", { load: loadMedia });
+  await befriend(ada, cleo);
+  const path = await pick(ada, new Uint8Array(randomBytes(KB)));
+  const rewriting = vi.spyOn(ada.device.videos, "remuxVideo");
+  const chatIds = [ben, cleo].map((friend) => chatOf(ada, friend));
+  const engine = await ada.mediaEngine.load();
+  await engine.sendMediaMessageToMultipleUsers(chatIds, {
+    type: EMsgTypes.video,
+    files: [{ path, text: "" }],
+  });
+  const digests: string[][] = [];
+  for (const friend of [ben, cleo]) {
+    const [message] = (await rowsOf(ada, friend)).filter(({ type }) => type === EMsgTypes.video);
+    if (message) digests.push(await digestsOn(friend, message));
+  }
+  expect(digests).toHaveLength(2);
+  expect(digests[0]).toEqual(digests[1]);
+  expect(rewriting).toHaveBeenCalledOnce();
 });
 
 test("a companion app's file goes as it is, and is handed over with its key", async () => {

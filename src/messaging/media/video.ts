@@ -1,4 +1,5 @@
 /** No video goes up as it was picked: a camera writes the place into it. */
+import { createKeyedQueue } from "@/core/async/serial";
 import { logFailure } from "@/core/debugLog";
 import { inMegabytes } from "@/core/helpers/files";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
@@ -56,6 +57,48 @@ async function rewrite(message: MessageRecord, from: string, to: string, signal:
   return { ...unchanged, skipped: true, ...((wantsOriginal || plan) && { original: true }) };
 }
 
+interface Rewritten {
+  message: MessageRecord;
+  path: string;
+  outcome: Awaited<ReturnType<typeof rewrite>>;
+}
+
+/** Of a video that went to several chats: to which one each copy belongs, and what was made of that. */
+const originals = new Map<string, string>();
+const rewritten = new Map<string, Rewritten>();
+const inTurn = createKeyedQueue();
+
+/** Rewriting takes minutes, so one of these copies does it for all. */
+export function noteCopies(paths: readonly string[]): void {
+  const [original = "", ...others] = paths;
+  if (others.length > 0) for (const path of paths) originals.set(path, original);
+}
+
+async function takeCopy({ message, path }: Rewritten, to: string): Promise<boolean> {
+  try {
+    await device.files.copy(path, to);
+  } catch {
+    return false;
+  }
+  // Whatever erases a message overwrites its file.
+  return (await readLiving(message, message.user)) !== null;
+}
+
+function rewriteOnce(message: MessageRecord, from: string, to: string, signal: AbortSignal) {
+  const original = originals.get(from);
+  if (!original) return rewrite(message, from, to, signal);
+  return inTurn(original, async () => {
+    signal.throwIfAborted();
+    const done = rewritten.get(original);
+    const isCopied = done && (await takeCopy(done, to));
+    const outcome = isCopied ? done.outcome : await rewrite(message, from, to, signal);
+    rewritten.set(original, { message, path: to, outcome });
+    originals.delete(from);
+    if (![...originals.values()].includes(original)) rewritten.delete(original);
+    return outcome;
+  });
+}
+
 /**
  * Puts a compressed or, failing that, a cleaned copy in place of the message's file, and notes it on
  * the row so that a resend doesn't do it again. Rejects when there could be neither.
@@ -69,7 +112,7 @@ export function prepareVideoForResend(
     const from = resolveMediaPath(visualContentOf(message.content).path);
     if (!from || !(await isOnPhone(from))) throw new TransferError("missing");
     const to = await loose.name("mp4");
-    const metaCompression = await rewrite(message, from, to, signal);
+    const metaCompression = await rewriteOnce(message, from, to, signal);
 
     // That took long, and the caption may have been edited meanwhile.
     const row = await readLiving(message, user);

@@ -10,12 +10,7 @@ import { socketService } from "@/transport";
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
-import {
-  type ConversationInput,
-  type ConversationRecord,
-  memberFlagsFrom,
-  toChatDetails,
-} from "@/wire/records/conversation";
+import { type ConversationRecord, memberFlagsFrom } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import {
   type ChatConfigReply,
@@ -24,7 +19,9 @@ import {
 } from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
 import { APP_VERSION } from "@/wire/version";
-import { emitOfflineLockEvent, isMuteOn, processMutedConversations } from "../chats/settings";
+import { emitOfflineLockEvent, isMuteOn, repeatMute } from "../chats/settings";
+import { readServerChat, type ServerChat } from "../control/chats/serverChat";
+import { updateChat } from "../control/chats/updateChat";
 import { creator, getFriendFromServer } from "../friends/lookup";
 import { assertSignedIn } from "../friends/store";
 import { messagingPorts } from "../ports";
@@ -65,49 +62,12 @@ export async function ensureLocalConversation(
   return created;
 }
 
-type Known = ConversationInput & { isExist: boolean };
-
 /** Null when the server doesn't know the chat. */
-async function askAbout(conversationId: string, to: string) {
+async function askAbout(conversationId: string, account: string): Promise<ServerChat | null> {
   const event = EScoketEvents.checkConversationExists;
   const answer = await socketService.askServer(event, { conversationId });
-  const held: Known | undefined = checked(conversationExistsReplyShape, answer)?.message;
-  if (!held?.isExist) return null;
-  const { created, bubbleMessageTimer, offlineLockedBy, pushId, ...details } = toChatDetails(held);
-  const { enableChatLock, chatLockedFor, blockUponSsFor } = details;
-  const { isMuted, mutedAt, mutedDuration } = processMutedConversations(details);
-  return {
-    isAnyoneDeleted: Object.values(memberFlagsFrom(held.isDeleted)).includes(true),
-    isRequest: memberFlagsFrom(held.isSpam)[to] ?? false,
-    settings: {
-      ...{ created, bubbleMessageTimer, isMuted, mutedAt, mutedDuration, offlineLockedBy },
-      offlineLocked: offlineLockedBy !== "",
-      ...(pushId && { pushId }),
-    },
-    locks: { enableChatLock, chatLockedFor, blockUponSsFor },
-  };
-}
-
-/** What was set here while the server was asked is newer than its answer. */
-function unlessSetSince<Value>(answer: Record<string, Value>, asked: object, now: object) {
-  const isAsAsked = (name: string) => Reflect.get(now, name) === Reflect.get(asked, name);
-  return Object.fromEntries(Object.entries(answer).filter(([name]) => isAsAsked(name)));
-}
-
-const LOCKS = ["enableChatLock", "chatLockedFor", "blockUponSsFor"] as const;
-
-async function takeOver(
-  { settings, locks }: NonNullable<Awaited<ReturnType<typeof askAbout>>>,
-  asked: ConversationRecord,
-  now: ConversationRecord,
-): Promise<void> {
-  const { chatId, isChatFor: account } = now;
-  const [enableChatLockObj, chatLockedForObj, blockUponSsForObj] = LOCKS.map((name) =>
-    unlessSetSince(locks[name], asked[name], now[name]),
-  );
-  const maps = { enableChatLockObj, chatLockedForObj, blockUponSsForObj };
-  await dbService.updateConversationsbyId(chatId, unlessSetSince(settings, asked, now), account);
-  await dbService.updateConversationChatLockOnSS(chatId, maps, account);
+  const held = checked(conversationExistsReplyShape, answer)?.message;
+  return held?.isExist ? readServerChat(held, account) : null;
 }
 
 /** Whoever is written to for the first time learns how this account may be reached. */
@@ -139,7 +99,7 @@ async function assertNotErased(chatId: string, account: string): Promise<void> {
 async function announce(
   { chatId, isChatFor: from, bubbleMessageTimer }: ConversationRecord,
   to: string,
-  deleted: { isRequest: boolean } | null,
+  deleted: ServerChat | null,
 ): Promise<boolean> {
   const friend = await getFriendFromServer(to, from);
   const locks = await messagingPorts.getMyScreenshotLocksForFriend(to);
@@ -147,7 +107,7 @@ async function announce(
   const enableChatLockObj = memberFlagsFrom(locks.enableChatLock);
   await dbService.updateConversationChatLockOnSS(chatId, { enableChatLockObj }, from);
   const { pushToken: pushId } = await validateConversationToken(chatId, from);
-  const draft = draftFor(from, to, friend, deleted?.isRequest);
+  const draft = draftFor(from, to, friend, deleted?.fields.isInFriendsSpam);
   const event = { to, from, conversation: { ...draft, bubbleMessageTimer, pushId, ...locks } };
 
   await assertNotErased(chatId, from);
@@ -173,11 +133,9 @@ async function repeatSettings(chatId: string, to: string, account: string): Prom
   const chat = await dbService.getConversationsbyId(chatId, account);
   assertSignedIn(account);
   if (!chat) return;
-  const { offlineLocked, offlineLockedBy, mutedDuration: muteFor } = chat;
+  const { offlineLocked, offlineLockedBy } = chat;
   if (offlineLocked && offlineLockedBy === account) emitOfflineLockEvent({ chatId }, to, true);
-  if (!isMuteOn(chat)) return;
-  const mute = { type: EConvoType.MUTE, chatId, muteFor };
-  socketService.emitSocketEvent(EScoketEvents.convoConfig, mute);
+  if (isMuteOn(chat)) repeatMute(chat);
 }
 
 async function restore(chatId: string, event: { from: string }): Promise<void> {
@@ -204,12 +162,16 @@ export async function ensureConversation(
 
     assertSignedIn(account);
     const asked = { ...chat };
-    const held = await askAbout(chat.chatId, to);
+    const held = await askAbout(chat.chatId, account);
+    const isAnyoneDeleted = Object.values(held?.fields.isDeleted ?? {}).includes(true);
     // Begun again on this device, or left out of the server's lists, it knows nothing of what was set in it.
-    const isOutOfStep = held?.isAnyoneDeleted || held?.settings.created !== asked.created;
-    if (held && isOutOfStep) await takeOver(held, asked, chat);
+    if (held && (isAnyoneDeleted || held.fields.created !== asked.created)) {
+      // Whether it is a request for the account is settled where that is answered.
+      const fields = { ...held.fields, isSpam: chat.isSpam };
+      await updateChat(chat, { ...held, fields }, account, asked);
+    }
     const isInFriendsSpam =
-      held && !held.isAnyoneDeleted ? held.isRequest : await announce(chat, to, held);
+      held && !isAnyoneDeleted ? held.fields.isInFriendsSpam : await announce(chat, to, held);
     if (isInFriendsSpam !== chat.isInFriendsSpam) {
       await dbService.updateConversationsbyId(chat.chatId, { isInFriendsSpam }, account);
     }
@@ -225,6 +187,18 @@ export async function getEstablishedConversation(
 ): Promise<ConversationRecord | null> {
   const chat = await dbService.getConversationsbyId(chatId, account);
   return chat && established.has(chat) ? chat : null;
+}
+
+/**
+ * Creates the chat only where the server has never known it. For a call's notice, which brings a deleted one
+ * back by itself, unless the call was erased with it.
+ */
+export async function introduceChat(to: string, account: string): Promise<void> {
+  const chatId = createChatID(account, to);
+  const chat = await dbService.getConversationsbyId(chatId, account);
+  if (!chat || established.has(chat) || (await askAbout(chatId, account))) return;
+  await assertNotErased(chatId, account);
+  await ensureConversation(to, account);
 }
 
 /** The friend may have deleted the chat: the next send asks the server again. */

@@ -191,7 +191,10 @@ export function releaseHeld(route: Route): Promise<void> {
 /** What news of a chat is to be `about`: sent before a waiting message creates the chat, it would be lost. */
 export async function lastToLeave(chatId: string): Promise<string | undefined> {
   const unsent = (await dbService.getPendingMessagesByGroupId(chatId)) ?? [];
-  return unsent.findLast((row) => row.isMessageDelivered && !needsUpload(row))?.created;
+  // The notice of a lock creates none, and goes on waiting after a refusal.
+  return unsent.findLast(
+    (row) => row.isMessageDelivered && !needsUpload(row) && !hasTrait(row.type, "unencrypted"),
+  )?.created;
 }
 
 /**

@@ -24,6 +24,7 @@ const loadChanges = async () => ({
   ...(await import("./erase")),
   ...(await import("./reactions")),
   ...(await import("./timer")),
+  ...(await import("@/services/contacts/offlineLock")),
 });
 type Phone = Messenger<Awaited<ReturnType<typeof loadChanges>>>;
 
@@ -249,6 +250,33 @@ it("a timer set behind a first message that waits reaches the chat that it creat
     "text",
     "bubbleMessageSetting",
   ]);
+});
+
+it("a lock and a timer follow a stranger's wishes, though the server refuses his messages", async () => {
+  const server = await openServer();
+  const load = loadChanges;
+  const ada = await openMessenger(server, "Ada", { load });
+  const cleo = await openMessenger(server, "Cleo", { load });
+  for (const text of ["one", "two", "three"]) await say(ada, cleo, text);
+  await ada.setOfflineLock(cleo.userNumber, true);
+  const held = () => ada.dbService.getChatsWithHeldEvents(ada.userNumber);
+  await eventually(held).toEqual([]);
+
+  await ada.goOffline();
+  await ada.setOfflineLock(cleo.userNumber, false);
+  const { message } = await ada.sendText({ to: cleo.userNumber, text: "one too many" });
+  await ada.setChatTimer(routeOf(message), 60);
+  await ada.goOnline();
+  const isDelivered = async () =>
+    (await ada.dbService.getMessagebyCreated(message))?.isMessageDelivered;
+  await eventually(isDelivered).toBe(false);
+  await eventually(held).toEqual([]);
+  await eventually(() => ada.dbService.getPendingSocketEvents()).toEqual([]);
+
+  const again = await ada.restart();
+  await again.transport.conversationsMerged();
+  const chat = await again.dbService.getConversationsbyId(message.conversationId);
+  expect(chat).toMatchObject({ offlineLocked: false, bubbleMessageTimer: 60 });
 });
 
 it("a text that has waited lifts its chat when it leaves", async () => {

@@ -7,7 +7,7 @@ import { dbService } from "@/db";
 import { TransferError } from "@/device/transfer/types";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
-import { downloadOfficialFile } from "../media/download";
+import { onDownload } from "../media/download";
 import { readLiving } from "../media/erasure";
 import { stickerIn } from "./content";
 import { openSticker, sentFile } from "./files";
@@ -24,7 +24,7 @@ export async function downloadMarketingMediaandUpdateMessage(message: MessageKey
   const account = requireCurrentUser();
   const row = await readLiving(message, account);
   if (row?.type === EMsgTypes.sticker) await downloadSticker(row, account);
-  else if (row) await downloadOfficialFile(row);
+  else if (row) await onDownload(row);
 }
 
 export async function downloadPendingMarketingMessages(): Promise<void> {

@@ -1,16 +1,18 @@
 import { eventually, load } from "@testing/phones/chatting";
 import { openMessenger, openServer } from "@testing/phones/messenger";
 import { formWith, signUpRaw } from "@testing/raw/rawApi";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { TransferError } from "@/device/transfer/types";
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes, EStickerCategories } from "@/wire/enums";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
-import { visualContentOf } from "@/wire/records/message";
+import { messageFrom, visualContentOf } from "@/wire/records/message";
 
 const loadStickers = async () => ({
   ...(await load()),
   ...(await import("@/core/media/mediaPaths")),
   ...(await import("@/core/prefs")),
+  ...(await import("../media")),
   ...(await import("./engine")),
 });
 
@@ -99,4 +101,25 @@ test("an announcement's picture is fetched from our own server alone, and keeps 
   ]);
   const [{ path = "" } = {}] = await read();
   expect(await ada.device.files.readText(ada.pathFinder(path))).toBe("pixels");
+});
+
+test("a tap fetches an official account's voice note that didn't come by itself", async () => {
+  const { server, ada } = await adaAlone();
+  const address = await (await signUpRaw(server)).read(
+    "POST aws/uploadfilesv2",
+    formWith("good morning"),
+  );
+  const user = OFFICIAL_NUMBERS.marketing;
+  const conversationId = createChatID(ada.userNumber, user);
+  const note = { conversationId, created: "1", time: "1", user };
+  await ada.dbService.addMessage({ ...note, type: EMsgTypes.voice, content: address });
+  const broken = new TransferError("broken");
+  vi.spyOn(ada.device.transfers, "downloadFile").mockRejectedValueOnce(broken);
+  await ada.engine.downloadPendingMarketingMessages();
+  const stateOf = async () =>
+    ada.mediaStateOf(messageFrom(await ada.dbService.getMessagebyCreated(note)));
+  await eventually(stateOf).toBe("failed");
+
+  const { content } = await ada.downloadMedia(note);
+  expect(await ada.device.files.readText(ada.pathFinder(content))).toBe("good morning");
 });

@@ -1,7 +1,7 @@
 import { logOf, noticeOf, sendNotice, storeNotice } from "@/calls/records";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { hasCallNotice } from "@/db/callLogs/callMessages";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { markCallIdAsNativeProcessed } from "@/messaging/state";
@@ -24,9 +24,9 @@ async function logStoredCall(call: NativeCallRecord, other: string, account: str
   const log = logOf(call, friend, account);
   const notice = noticeOf(call, log);
   // The notice first: only a call that has one counts towards the badge.
-  await storeNotice(call, notice, account);
+  await storeNotice(call, notice, friend, account);
   await addCallLog(log, account);
-  if (call.isLost) inBackground("Telling of a lost call", sendNotice(notice, other));
+  if (call.isLost) inBackground("Telling of a lost call", sendNotice(notice, other, account));
   removeStoredCallLogs([call.id]);
 }
 
@@ -38,8 +38,9 @@ export async function processStoredCallLogs(): Promise<void> {
     const other = resolveStoredCallLogFriendId(call, account);
     if (!hasEnded || !other) return;
     markCallIdAsNativeProcessed(call.id, account);
-    await inTurn(other, () => logStoredCall(call, other, account)).catch((error) =>
-      logFailure("Logging a call", error),
+    await tolerate(
+      "Logging a call",
+      inTurn(other, () => logStoredCall(call, other, account)),
     );
   });
   await Promise.all(runs);

@@ -1,6 +1,6 @@
 import { requireCurrentUser } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { storedSecrets } from "@/core/prefs/owners";
 import { dbService } from "@/db";
@@ -23,15 +23,12 @@ function isGroupEntry({ key, value }: CredentialEntry, account: string): boolean
 
 async function copyKeys({ value }: CredentialEntry): Promise<void> {
   const { chatId, privateKey, publicKey, sharedKey } = recordFrom(value);
-  try {
-    await dbService.updateGroupKeys(textFrom(chatId), {
-      privateKey: textFrom(privateKey),
-      publicKey: textFrom(publicKey),
-      sharedKey: textFrom(sharedKey),
-    });
-  } catch (error) {
-    logFailure("Copying a group's keys", error);
-  }
+  const copied = dbService.updateGroupKeys(textFrom(chatId), {
+    privateKey: textFrom(privateKey),
+    publicKey: textFrom(publicKey),
+    sharedKey: textFrom(sharedKey),
+  });
+  await tolerate("Copying a group's keys", copied);
 }
 
 /** Copies the account's group keys from the credential store, their former home, to the database. */

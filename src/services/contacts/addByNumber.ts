@@ -1,6 +1,6 @@
 import { requireCurrentUser } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { prefs } from "@/core/prefs";
 import { type TextKey, translateText } from "@/core/texts";
@@ -60,9 +60,7 @@ async function add({ userNumber, name, sendRequest }: NewContact): Promise<SaveO
   const saved = await saveContact(userNumber, name);
   if (saved.status !== "OK") return saved;
   prefs.ONBOARDING_V1_NEW_USER.of(account).remove();
-  if (sendRequest) {
-    await askToBeAdded(saved.data, account).catch((error) => logFailure("Asking back", error));
-  }
+  if (sendRequest) await tolerate("Asking back", askToBeAdded(saved.data, account));
   return saved;
 }
 

@@ -1,5 +1,5 @@
 import { currentUserNumber } from "@/core/account";
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { getFriendColor } from "@/core/helpers/nextFriendColor";
 import { prefs } from "@/core/prefs";
@@ -7,11 +7,11 @@ import { dbService } from "@/db";
 
 async function recolour(userNumber: string, account: string): Promise<void> {
   const color = globalState.friendColor[getFriendColor()];
-  try {
-    await dbService.updateFriend({ userNumber, color }, null, { account, skipRefresh: true });
-  } catch (error) {
-    logFailure("Giving a friend a new colour", error);
-  }
+  const stored = dbService.updateFriend({ userNumber, color }, null, {
+    account,
+    skipRefresh: true,
+  });
+  await tolerate("Giving a friend a new colour", stored);
 }
 
 /** Hands the colours out again from the first, once for each installation. Never rejects. */

@@ -4,8 +4,8 @@ import {
   checkPermissions,
   MicroPhonePermissions,
   openSettings,
-  whilePrompting,
 } from "@/core/permissions";
+import { whileAway } from "@/core/state/away";
 import { translateText } from "@/core/texts";
 import { device, type PermissionName } from "@/device";
 import { CameraError } from "@/device/errors";
@@ -39,7 +39,7 @@ export async function validateChatCameraPermisson(): Promise<boolean> {
   try {
     if ((await cameraPermission(true)) !== "OK") {
       // Opened rather than asked for: only so does a browser say what is wrong.
-      (await whilePrompting(() => device.camera.open(TRIAL, () => {}))).close();
+      (await whileAway("prompt", () => device.camera.open(TRIAL, () => {}))).close();
     }
     await MicroPhonePermissions();
     return true;

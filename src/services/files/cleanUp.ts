@@ -1,4 +1,4 @@
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { CACHED_PICTURES, resolveMediaPath } from "@/core/media/mediaPaths";
 import { device, type FileEntry } from "@/device";
@@ -7,20 +7,12 @@ import { device, type FileEntry } from "@/device";
 
 const KEPT_FOLDERS = new Set(["Yarvo", "YarvoTemp", "stickers", "wallpapers"]);
 
-async function logged(work: () => Promise<unknown>): Promise<void> {
-  try {
-    await work();
-  } catch (error) {
-    logFailure("Cleaning up files", error);
-  }
-}
+const remove = (path: string): Promise<void> =>
+  tolerate("Cleaning up files", device.files.remove(path));
 
-function removeFrom(folder: string, goes: (entry: FileEntry) => boolean): Promise<void> {
-  return logged(async () => {
-    for (const { path } of (await device.files.list(folder)).filter(goes)) {
-      await logged(() => device.files.remove(path));
-    }
-  });
+async function removeFrom(folder: string, goes: (entry: FileEntry) => boolean): Promise<void> {
+  const entries = await tolerate("Cleaning up files", device.files.list(folder), []);
+  for (const { path } of entries.filter(goes)) await remove(path);
 }
 
 export function deleteDocumentDirectoryFoldresAndFiles(): Promise<void> {
@@ -43,7 +35,7 @@ export function clearImageCacheAndroid(): Promise<void> {
 
 /** Whose faces and groups an erased account has looked at. Whoever still needs one fetches it again. */
 export function forgetSeenPictures(): Promise<void> {
-  return logged(() => device.files.remove(`${globalState.directoryUrl}/${CACHED_PICTURES}`));
+  return remove(`${globalState.directoryUrl}/${CACHED_PICTURES}`);
 }
 
 function foldersAbove(path: string): string[] {

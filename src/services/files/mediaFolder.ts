@@ -1,4 +1,4 @@
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { pathFinder, replaceUrlYarvo, resolveInside } from "@/core/media/mediaPaths";
 import { getUniqueMessageTime } from "@/core/time/clock";
@@ -63,10 +63,6 @@ export async function moveAudioFileToSpecificDirectory(path: string, fileName?: 
 }
 
 /** For the app's own paths. A file that won't go is logged. */
-export async function deleteFileFromUrl(path: string): Promise<void> {
-  try {
-    if ((await device.files.stat(path))?.isDirectory === false) await device.files.remove(path);
-  } catch (error) {
-    logFailure("Deleting a file", error);
-  }
+export function deleteFileFromUrl(path: string): Promise<void> {
+  return tolerate("Deleting a file", device.files.removeFiles([path]));
 }

@@ -1,6 +1,6 @@
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { getUniqueMessageTime } from "@/core/time/clock";
@@ -30,10 +30,8 @@ export async function saveBase64ToCache(picture: EncodedPicture): Promise<string
 
 export async function saveBase64ToSpecificDirectory(picture: EncodedPicture) {
   const content = await writePicture(newFileIn(globalState.directoryUrl, ".jpg"), picture);
-  const metaData = await device.pictures.measure(content).catch((error: unknown) => {
-    logFailure("Measuring a picture", error);
-    return SIZE_WHEN_UNKNOWN;
-  });
+  const measured = device.pictures.measure(content);
+  const metaData = await tolerate("Measuring a picture", measured, SIZE_WHEN_UNKNOWN);
   return { content, metaData };
 }
 

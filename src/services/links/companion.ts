@@ -1,11 +1,15 @@
+import { apiService } from "@/api";
 import { alertService } from "@/core/alerts";
 import { type Corvel, corvelService } from "@/core/corvel";
+import { logFailure } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
 import { EAllModals, emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { formatNumber } from "@/wire/numbers";
 import { addresses } from "./addresses";
+import { keyOfLink } from "./kinds";
 import { openLinkIfNamed } from "./openLink";
 
 interface WantedAccount {
@@ -21,6 +25,18 @@ export function signInFor(account: WantedAccount): void {
     routeName: Screens.loginNumberScreen,
     params: { sharingMediaFromVemmo: true, ...account },
   });
+}
+
+/** Opens the sign-in screen for the business that the link names. */
+export async function handleBizLink(link: string): Promise<void> {
+  try {
+    const reply = await apiService.getBizLinkInfo(keyOfLink(link));
+    if (reply.status !== "ok") return;
+    globalState.isSwitchingAccount = Boolean(globalState.currentUser);
+    signInFor({ userNumber: reply.data.Quon, userName: reply.data.displayName, isBusiness: true });
+  } catch (error) {
+    logFailure("Resolving a business link", error);
+  }
 }
 
 /** Files were shared for another account than the one in use: offers to change over. */

@@ -1,17 +1,17 @@
 import { alertFailure } from "@/api/tellFailure";
 import { mayShowChats } from "@/core/appLock";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
+import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
 import { shareSignature } from "@/core/helpers/json";
 import { askModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { device, type HandedIn, type SharedFile } from "@/device";
 import { checkIf2FAEnabledAndVerified } from "@/messaging/chats/updates";
-import { openVemmoAuthModal, shareMediaFromVemmoQuonMismatch } from "./companion";
+import { handleBizLink, openVemmoAuthModal, shareMediaFromVemmoQuonMismatch } from "./companion";
 import { itemsOf, receiveHandedIn, type SharedItem } from "./handedIn";
 import { getURLData } from "./invitations";
-import { companionShareIn, kindOfLink } from "./kinds";
-import { handleBizLink } from "./launch";
+import { companionShareIn, kindOfLink, restoreFolderIn } from "./kinds";
 
 declare module "@/core/modals" {
   interface ModalProps {
@@ -52,11 +52,16 @@ async function followCompanionShare(link: string): Promise<void> {
   }
 }
 
+async function offerRestore(link: string): Promise<void> {
+  await backupEngine.ask((backup) => backup.offerRestoreFrom(restoreFolderIn(link)));
+}
+
 function followLink(link: string): Promise<void> {
   const kind = kindOfLink(link);
   // A business link stays, and leads to its sign-in after every unlock.
   if (kind === "business") return handleBizLink(link);
   globalState.clickedLink = null;
+  if (kind === "restore") return offerRestore(link);
   return kind === "companionShare" ? followCompanionShare(link) : getURLData(link);
 }
 
@@ -99,9 +104,5 @@ export async function checkIfAnyIntentReceived(): Promise<void> {
     globalState.vemmoAuthClickedLink = "";
     openVemmoAuthModal(true, vemmoAuthClickedLink);
   }
-  try {
-    await Promise.all([followed, takeHandedIn()]);
-  } catch (error) {
-    logFailure("Handling what was shared", error);
-  }
+  await tolerate("Handling what was shared", Promise.all([followed, takeHandedIn()]));
 }

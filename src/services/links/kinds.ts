@@ -6,15 +6,24 @@ import { device, type SharedFile } from "@/device";
 import { parseJson } from "@/wire/json";
 import { checked, textShape, userNumberShape } from "@/wire/socket/shapes";
 
+const RESTORE_MARKER = "restoreBackup=";
 const IGNORE_MARKER = "/ignore/";
 const COMPANION_SHARE_HOST = "://vemmo-share.";
 const COMPANION_SIGN_IN_HOST = "://vemmo-auth.";
 
 export type LinkKind =
-  "business" | "channel" | "ignored" | "companionShare" | "companionSignIn" | "group" | "personal";
+  | "restore"
+  | "business"
+  | "channel"
+  | "ignored"
+  | "companionShare"
+  | "companionSignIn"
+  | "group"
+  | "personal";
 
 export function kindOfLink(link: string): LinkKind {
   const markers: [LinkKind, string][] = [
+    ["restore", RESTORE_MARKER],
     ["business", globalState.businessLinkKey],
     ["channel", globalState.channelLinkKey],
     ["ignored", IGNORE_MARKER],
@@ -25,8 +34,32 @@ export function kindOfLink(link: string): LinkKind {
   return markers.find(([, marker]) => link.includes(marker))?.[0] ?? "personal";
 }
 
+/** How the app stands when a link reaches it. */
+interface Standing {
+  isSignedIn: boolean;
+  /** It has started, and no lock or decoy PIN holds anything back. */
+  isOpen: boolean;
+}
+
+/** "waiting": the link is put aside, and followed as soon as the app is open. */
+type Way = "nowhere" | "businessSignIn" | "signInFirst" | "waiting";
+
+export function wayOf(kind: LinkKind, { isSignedIn, isOpen }: Standing): Way {
+  if (kind === "channel" || kind === "ignored") return "nowhere";
+  if (kind === "business" && isOpen) return "businessSignIn";
+  return kind === "companionShare" && !isSignedIn ? "signInFirst" : "waiting";
+}
+
 export function keyOfLink(link: string): string {
   return link.slice(link.lastIndexOf("/") + 1);
+}
+
+/** The folder that a restore link names: plain, or as a JSON text. */
+export function restoreFolderIn(link: string): string {
+  const encoded = link.slice(link.indexOf(RESTORE_MARKER) + RESTORE_MARKER.length);
+  const text = new URLSearchParams(`folder=${encoded.replaceAll("+", "%2B")}`).get("folder") ?? "";
+  const folder = text.startsWith('"') ? parseJson(text) : text;
+  return typeof folder === "string" ? folder : "";
 }
 
 /** There are no channels to open, so a channel link yields its key and nothing more. */

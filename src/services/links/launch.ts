@@ -1,51 +1,68 @@
+/** What leads into the app: the link that started it, and those that reach it while it runs. */
 import { apiService } from "@/api";
-import { logFailure } from "@/core/debugLog";
+import { mayShowChats } from "@/core/appLock";
+import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { device } from "@/device";
-import { signInFor } from "./companion";
+import { handleBizLink, signInFor } from "./companion";
+import { checkIfAnyIntentReceived } from "./intents";
 import { processURLData } from "./invitations";
-import { companionShareIn, keyOfLink, kindOfLink, linkCarriedBy } from "./kinds";
+import { companionShareIn, kindOfLink, linkCarriedBy, wayOf } from "./kinds";
 
-const launchLink = () => linkCarriedBy(device.links.getInitialURL());
+function standing() {
+  const isSignedIn = Boolean(globalState.currentUser);
+  // While an account's start is under way, its lock isn't up yet.
+  const isStarting = isSignedIn && globalState.currentRoute === "intializing";
+  return { isSignedIn, isOpen: !isStarting && mayShowChats() };
+}
 
-/** Puts the link that opened the app aside until the PIN has been entered. */
-export function readLaunchLink(): void {
-  // Cleared even without a link, or the mark of a restart would swallow the next real one.
-  const isRestart = prefs.BUNDLE_RESTARTED.get();
-  if (isRestart) prefs.BUNDLE_RESTARTED.remove();
+/** Otherwise what has come waits for the unlock or the home screen. */
+export async function takeUpIfOpen(): Promise<void> {
+  const { isSignedIn, isOpen } = standing();
+  if (isSignedIn && isOpen) await checkIfAnyIntentReceived();
+}
 
-  const link = launchLink();
-  if (!link) return;
+/** For every address that is opened with the app, whether it runs already or not. */
+export async function handleOpenedLink(address: string): Promise<void> {
+  const link = linkCarriedBy(address);
+  if (!link) return writeLogToFile("Dropped an address that carries no link");
   const kind = kindOfLink(link);
-  if (kind === "business" || kind === "channel" || kind === "ignored") return;
-
   const share = kind === "companionShare" ? companionShareIn(link) : undefined;
-  if (share && !globalState.currentUser) {
-    globalState.clickedLink = link;
-    signInFor({ userNumber: share.userNumber });
-  } else if (!isRestart) {
-    globalState[kind === "companionSignIn" ? "vemmoAuthClickedLink" : "clickedLink"] = link;
+  if (kind === "companionShare" && !share) return writeLogToFile("Dropped a malformed share link");
+
+  const way = wayOf(kind, standing());
+  if (way === "nowhere") return;
+  if (way === "businessSignIn") return handleBizLink(link);
+  globalState[kind === "companionSignIn" ? "vemmoAuthClickedLink" : "clickedLink"] = link;
+  if (way === "signInFirst") signInFor({ userNumber: share?.userNumber });
+  else await takeUpIfOpen();
+}
+
+function businessLinkIn(address: string | undefined): string | undefined {
+  const link = linkCarriedBy(address);
+  return link && kindOfLink(link) === "business" ? link : undefined;
+}
+
+/** Once for the run. A start that the app made itself follows no link. */
+export function readLaunchLink(): void {
+  const address = device.links.getInitialURL();
+  const isRestart = prefs.BUNDLE_RESTARTED.get();
+  // Cleared even without a link, or the mark would swallow the next real one.
+  if (isRestart) prefs.BUNDLE_RESTARTED.remove();
+  else if (address && !businessLinkIn(address)) {
+    inBackground("Following the link at the start", handleOpenedLink(address));
   }
 }
 
-/** Opens the sign-in screen for the business that the link names. */
-export async function handleBizLink(link: string): Promise<void> {
-  try {
-    const reply = await apiService.getBizLinkInfo(keyOfLink(link));
-    if (reply.status !== "ok") return;
-    globalState.isSwitchingAccount = Boolean(globalState.currentUser);
-    signInFor({ userNumber: reply.data.Quon, userName: reply.data.displayName, isBusiness: true });
-  } catch (error) {
-    logFailure("Resolving a business link", error);
-  }
-}
+let hasReadBusinessLink = false;
 
+/** Once for the run too, though every sign-out starts the app over. */
 export async function checkBizLinkPress(deferToUnlock: boolean): Promise<void> {
-  const link = launchLink();
-  if (!link || kindOfLink(link) !== "business") return;
-  if (deferToUnlock) globalState.clickedLink = link;
-  else await handleBizLink(link);
+  const link = hasReadBusinessLink ? undefined : businessLinkIn(device.links.getInitialURL());
+  hasReadBusinessLink = true;
+  if (link && deferToUnlock) globalState.clickedLink = link;
+  else if (link) await handleBizLink(link);
 }
 
 /** Follows, once, the invitation through which the app was first reached. */

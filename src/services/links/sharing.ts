@@ -2,8 +2,8 @@ import { apiService } from "@/api";
 import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { alertService, showMessage } from "@/core/alerts";
-import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
+import { whileAway } from "@/core/state/away";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device } from "@/device";
@@ -18,22 +18,9 @@ function shareText(key: "SHARE_URL_TEXT" | "GROUP_LINK_INVITE_TEXT", name = ""):
   return sent ? sent.replace("{0}", () => name) : translateText(key, name);
 }
 
-async function openSheet<Outcome>(open: () => Promise<Outcome>): Promise<Outcome> {
-  // The sheet may hide the app, which must then neither lock nor disconnect. It may also not, and
-  // a flag left standing would keep the app from locking the next time it is really left.
-  globalState.isTakingPermissions = true;
-  globalState.isBrowsingGallery = true;
-  try {
-    return await open();
-  } finally {
-    globalState.isTakingPermissions = false;
-    globalState.isBrowsingGallery = false;
-  }
-}
-
 /** Over a slow line the browser may have forgotten the tap, so the person is asked for another. */
 async function throughSheet<Outcome>(open: () => Promise<Outcome>): Promise<Outcome | "cancelled"> {
-  const outcome = await openSheet(open);
+  const outcome = await whileAway("shareSheet", open);
   if (outcome !== "late") return outcome;
   showMainSpinner(false);
   const question = {
@@ -41,7 +28,7 @@ async function throughSheet<Outcome>(open: () => Promise<Outcome>): Promise<Outc
     confirmText: translateText("SHARE"),
   };
   if (!(await alertService.ask(question))) return "cancelled";
-  const second = await openSheet(open);
+  const second = await whileAway("shareSheet", open);
   if (second === "late") throw new ExpectedError("The browser lets nothing be shared.");
   return second;
 }

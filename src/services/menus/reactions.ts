@@ -1,4 +1,4 @@
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { EAllModals, emitModalData } from "@/core/modals";
 import { reactionPictures } from "@/core/theme/pictures";
 import { dbService } from "@/db";
@@ -32,14 +32,8 @@ export type ReactedTo = { reactions: ReactionMap } & (
   | { message: MessageRecord; isFromGroup: boolean; onRemove(): void }
 );
 
-async function rowsOf(message: MessageRecord) {
-  try {
-    return await dbService.getReactionsByMessageId(message);
-  } catch (error) {
-    logFailure("Reading a message's reactions", error);
-    return [];
-  }
-}
+const rowsOf = (message: MessageRecord) =>
+  tolerate("Reading a message's reactions", dbService.getReactionsByMessageId(message), []);
 
 const callBack = () => emitModalData(EAllModals.ReactionModal, false);
 

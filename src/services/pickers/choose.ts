@@ -1,35 +1,18 @@
 import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
-import { globalState } from "@/core/globalState";
+import { whileAway } from "@/core/state/away";
 import { translateText } from "@/core/texts";
 import { device, type PickRequest } from "@/device";
 import { UnreadableMediaError } from "@/device/errors";
 import { showMainSpinner } from "../device/spinner";
 
-/** A picker may answer before the app is in front again. */
-const RETURN_MS = 1000;
-
-let openPickers = 0;
-
-function countPicker(change: 1 | -1): void {
-  openPickers += change;
-  globalState.isBrowsingGallery = openPickers > 0;
-  globalState.isForcedBrowsingGallery = openPickers > 0;
-}
-
-/**
- * Leaving for the picker doesn't lock the app. That ends with the picker however it ends, or the
- * next real leaving wouldn't lock either. Call it from a tap; it never rejects.
- */
+/** Call it from a tap; it never rejects. */
 export async function chooseFiles(request: PickRequest): Promise<File[]> {
-  countPicker(1);
   try {
-    return await device.pickers.choose(request);
+    return await whileAway("picker", () => device.pickers.choose(request));
   } catch (error) {
     alertFailure("Opening a picker", error, translateText("PICKER_NOT_OPENED"));
     return [];
-  } finally {
-    setTimeout(countPicker, RETURN_MS, -1);
   }
 }
 

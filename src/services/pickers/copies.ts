@@ -1,5 +1,5 @@
 /** Copies into the media folder, named by the time. Each rejects when it can't be made. */
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { device } from "@/device";
 import { fromBase64 } from "@/wire/bytes";
@@ -27,9 +27,8 @@ export async function moveOtherVideoToConatiner(base64: string, extension?: stri
 /** Despite its name: the path of a small JPEG copy, or the empty text when there can be none. */
 export async function imageUrlToBase64(path: string, size = 120): Promise<string> {
   const options = { width: size, height: size, quality: 80 };
-  const small = await device.pictures.createResizedImage(path, options).catch((error: unknown) => {
-    logFailure("Making a small copy", error);
-  });
+  const resizing = device.pictures.createResizedImage(path, options);
+  const small = await tolerate("Making a small copy", resizing);
   if (!small) return "";
   const target = newFileIn(globalState.directoryUrl, ".jpg");
   await device.files.move(small.path, target);

@@ -1,6 +1,6 @@
 import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { inBackground } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { refreshCallLogs } from "@/messaging/chats/callHistory";
@@ -10,7 +10,6 @@ import { partnerInChat } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, EUPDATEUSERINFO } from "@/wire/enums";
 import type { FriendInfoUpdateEvent } from "@/wire/socket/friendInfo";
 import { APP_VERSION } from "@/wire/version";
-import { tolerate } from "../session/tolerate";
 
 const ANSWER_WAIT_MS = 5000;
 

@@ -1,4 +1,5 @@
 import { currentUserNumber } from "@/core/account";
+import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { storedPrefs } from "@/core/prefs/owners";
@@ -6,7 +7,6 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { removeOwnStoredCalls } from "../callLogs/storedCalls";
 import { clearImageCacheAndroid, forgetSeenPictures } from "../files/cleanUp";
-import { tolerate } from "../session/tolerate";
 
 interface PurgeOptions {
   /** For an account that stays on the phone. */

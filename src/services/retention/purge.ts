@@ -1,7 +1,7 @@
 import { currentUserNumber } from "@/core/account";
+import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
-import { tolerate } from "../session/tolerate";
 import { askBeforeErasing } from "./askBeforeErasing";
 
 /** Deletes the account's messages older than `age` seconds, notes to self excepted. Never rejects. */

@@ -4,14 +4,13 @@ import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { setConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
 import { navigationEmit, type Screens } from "@/core/navigation";
 import { dbService, dbStorage } from "@/db";
 import { createHash } from "@/wire/digest";
-import { tolerate } from "../session/tolerate";
 import { ownPin, reversed } from "./ownPin";
 import { clearShownContent, screensReplaced } from "./shownContent";
 import { closeSkipWindow, setDontAskChoice } from "./skipWindow";
@@ -33,11 +32,8 @@ export async function setReversePinApplied(): Promise<void> {
 
 /** Never rejects. */
 export async function getReversePinApplied(): Promise<void> {
-  try {
-    if (await dbService.getSettingByName(MARK)) globalState.reverPinAppliedPreviosuly = true;
-  } catch (error) {
-    logFailure("Reading the reverse mark", error);
-  }
+  const mark = await tolerate("Reading the reverse mark", dbService.getSettingByName(MARK));
+  if (mark) globalState.reverPinAppliedPreviosuly = true;
 }
 
 /** Ends the mode and deletes its mark. */

@@ -1,6 +1,6 @@
 import { apiService } from "@/api";
 import { corvelService } from "@/core/corvel";
-import { tolerate } from "../session/tolerate";
+import { tolerate } from "@/core/debugLog";
 
 /** Takes over a new password of the signed-in account, once the server has it. */
 export async function adoptPassword(digest: string): Promise<void> {

@@ -4,16 +4,15 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { disconnectSocket, InitSocket, REVERSE_PIN_EVENTS, socketService } from "@/transport";
+import { REVERSE_PIN_EVENTS, reconnect, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { Refusal } from "@/wire/records/account";
 import { eraseChatsOf, noteErasureOwed, purgeBackupsOf } from "../retention/erase";
-import { tolerate } from "../session/tolerate";
 import { openEmptyApp, reportPin, setReversePinApplied, type UnlockTarget } from "./concealment";
 import { sendUnsentProtections, unsentProtections } from "./protections";
 
@@ -132,8 +131,7 @@ export async function forgetUntoldReversePin(account: string): Promise<void> {
 async function listChatsAgain(account: string): Promise<void> {
   await dbService.reopenAll(account);
   if (currentUserNumber() !== account) return;
-  disconnectSocket();
-  await InitSocket();
+  await reconnect();
 }
 
 export interface ReversePinOptions {

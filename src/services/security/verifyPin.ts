@@ -5,7 +5,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { isConcealing, setConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Corvel, corvelService } from "@/core/corvel";
-import { inBackground, writeLogToFile } from "@/core/debugLog";
+import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
@@ -14,7 +14,6 @@ import { dbService } from "@/db";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
 import { recountBadges } from "../device/badge";
-import { tolerate } from "../session/tolerate";
 import {
   getReversePinApplied,
   openEmptyApp,

@@ -1,5 +1,5 @@
 import { apiService } from "@/api";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { enumeration, type ValueOf } from "@/wire/enumeration";
 
 export const ESCREENACTIVITIES = enumeration(
@@ -22,9 +22,5 @@ export type ESCREENACTIVITIES = ValueOf<typeof ESCREENACTIVITIES>;
 
 /** Reports a screen's visit. Never rejects: nothing depends on it. */
 export async function addScreenLogToServer(activity: ESCREENACTIVITIES): Promise<void> {
-  try {
-    await apiService.screenActivity(activity);
-  } catch (error) {
-    logFailure("Reporting a screen", error);
-  }
+  await tolerate("Reporting a screen", apiService.screenActivity(activity));
 }

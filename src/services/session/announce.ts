@@ -1,7 +1,7 @@
 import { requireCurrentUser } from "@/core/account";
+import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { type DetailChange, emitUserDetail } from "@/messaging/control/friends/privacy";
-import { tolerate } from "./tolerate";
 
 /**
  * For a change that friends must hear of. Whatever cuts it short, the next start tells them how the

@@ -3,13 +3,12 @@ import { RefusalError } from "@/api/errors";
 import { tokenRefreshDate } from "@/api/requests/userToken";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { adoptRetentionRules } from "@/core/corvel/accountSettings";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefService } from "@/core/prefs";
 import { dbService, dbStorage } from "@/db";
 import type { KeyPair } from "@/device";
 import { getUserKeys, setOldUserKeys, setUserKeys } from "@/messaging/keys/keyPairs";
-import { PINLENGTH } from "@/wire/enums";
 import type { SignedInRecord } from "@/wire/records/account";
 import { downloadUserImage } from "../files/pictures";
 import { postponeSelfDestruct } from "../retention/selfDestruct";
@@ -18,8 +17,7 @@ import { forgetOutdatedProtections, unsentProtections } from "../security/protec
 import { setCurrentAppVersion } from "../server/versions";
 import { connectLoginSocket } from "./connect";
 import { addUpdateAccountsInSharedPreferences } from "./rememberedList";
-import { pinChangeOf } from "./serverCopy";
-import { tolerate } from "./tolerate";
+import { pinChangeOf, pinLengthOf } from "./serverCopy";
 
 export interface AcceptedSignIn {
   /** The server's record of the account. */
@@ -48,8 +46,8 @@ function hasNewPicture({ record, localUser }: AcceptedSignIn): boolean {
 }
 
 /** A start that finds no digits leads to the server's PIN check. */
-function withoutPin({ pinStatus }: SignedInRecord): Corvel {
-  return { pin: null, digitPin: null, pinLength: pinStatus === PINLENGTH.SIX ? 6 : 4 };
+function withoutPin(record: SignedInRecord): Corvel {
+  return { pin: null, digitPin: null, pinLength: pinLengthOf(record) };
 }
 
 async function buildUser(signIn: AcceptedSignIn): Promise<Corvel> {

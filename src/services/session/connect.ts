@@ -2,7 +2,7 @@ import { currentUserNumber } from "@/core/account";
 import { withDeadline } from "@/core/async/deadline";
 import type { Corvel } from "@/core/corvel";
 import { ownRecord } from "@/core/corvel";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { isSocketConnected, socketState } from "@/core/state/socket";
 import { dbService } from "@/db";
 import { emitUserDetail } from "@/messaging/control/friends/privacy";
@@ -45,12 +45,8 @@ async function connectThen(account: string, load: () => void): Promise<boolean> 
       load();
       return hasConversations;
     });
-  try {
-    return await withDeadline(connected, CONNECT_WAIT_MS, "The first connection");
-  } catch (error) {
-    logFailure("Connecting after the sign-in", error);
-    return false;
-  }
+  const inTime = withDeadline(connected, CONNECT_WAIT_MS, "The first connection");
+  return tolerate("Connecting after the sign-in", inTime, false);
 }
 
 export async function connectLoginSocket(user: SignedIn): Promise<{ hasConversations: boolean }> {

@@ -2,9 +2,9 @@ import { apiService } from "@/api";
 import { refusalCode } from "@/api/errors";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
+import { tolerate } from "@/core/debugLog";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { initAppMetaData } from "../server/settings";
-import { tolerate } from "./tolerate";
 
 export function navigateToDeviceBlocked(userNumber?: string): void {
   navigationEmit({ type: "reset", routeName: Screens.deviceBlocked, params: { userNumber } });

@@ -4,6 +4,7 @@ import { deviceFields } from "@/api/deviceFields";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { withDeadline } from "@/core/async/deadline";
 import { type Corvel, corvelService } from "@/core/corvel";
+import { tolerate } from "@/core/debugLog";
 import { secrets } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -11,7 +12,6 @@ import { device } from "@/device";
 import type { StoredKeyPair } from "@/messaging/keys/keyPairs";
 import { cryptoService, InitSocket, socketService } from "@/transport";
 import { checked, textShape } from "@/wire/socket/shapes";
-import { tolerate } from "./tolerate";
 
 const DEVICE_NAME_LENGTH = 50;
 const LINKED_LOGOUT_WAIT_MS = 5000;

@@ -1,13 +1,13 @@
 import { apiService } from "@/api";
 import { withDeadline } from "@/core/async/deadline";
 import { corvelService } from "@/core/corvel";
+import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs, secrets, setItemsInSharedKeyChain, TOKEN_NAMES } from "@/core/prefs";
 import { dbStorage } from "@/db";
 import { closeSocket } from "@/transport";
 import { removeOwnStoredCalls } from "../callLogs/storedCalls";
 import { clearShownContent } from "../security/shownContent";
-import { tolerate } from "./tolerate";
 
 const SERVER_LOGOUT_WAIT_MS = 3000;
 

@@ -1,10 +1,10 @@
 /** Accounts that are to go from this device for good, whatever cuts that short. */
 import { currentUserNumber } from "@/core/account";
 import { createSharedRuns } from "@/core/async/serial";
+import { tolerate } from "@/core/debugLog";
 import { storedPrefs } from "@/core/prefs/owners";
 import { removeAccount } from "./removeAccount";
 import { signoutProcess } from "./signOut";
-import { tolerate } from "./tolerate";
 
 /** Last of all the entry on the list of accounts goes, and with it the note that this is owed. */
 export async function removeForGood(account: string): Promise<void> {

@@ -1,9 +1,9 @@
 import { createKeyedQueue } from "@/core/async/serial";
 import type { Corvel } from "@/core/corvel";
+import { tolerate } from "@/core/debugLog";
 import { secrets } from "@/core/prefs";
 import { dbService } from "@/db";
 import { isRecord, listFrom } from "@/wire/json";
-import { tolerate } from "./tolerate";
 
 export interface RememberedName {
   userName: string;

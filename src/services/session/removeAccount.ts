@@ -1,4 +1,5 @@
 import { createSharedRuns } from "@/core/async/serial";
+import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { resetFriendsSyncStateForUser } from "@/messaging/friends/lists";
@@ -6,7 +7,6 @@ import { deleteKeyPairs } from "@/messaging/keys/keyPairs";
 import { forgetInFeatureLists } from "@/transport/incoming/featureFlags";
 import { eraseChatsOf, purgeOwnBackupsOf } from "../retention/erase";
 import { deleteRememberedAccount } from "./rememberedList";
-import { tolerate } from "./tolerate";
 
 async function remove(userNumber: string): Promise<void> {
   await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(userNumber).save(true));

@@ -37,7 +37,8 @@ const SAME_NAME = [
   "messageNotificationAlertType",
 ] as const satisfies readonly (keyof AccountRecord & keyof Corvel)[];
 
-export const pinLengthOf = ({ pinStatus }: AccountRecord) => (pinStatus === PINLENGTH.SIX ? 6 : 4);
+export const pinLengthOf = ({ pinStatus }: Pick<AccountRecord, "pinStatus">) =>
+  pinStatus === PINLENGTH.SIX ? 6 : 4;
 
 /** When the PIN was last changed, in seconds, as the own record keeps it. Empty for never. */
 export function pinChangeOf({ changedPinDT }: AccountRecord): string {

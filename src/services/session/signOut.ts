@@ -4,7 +4,7 @@ import { alertService } from "@/core/alerts";
 import { setPinLockShown } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
@@ -19,7 +19,6 @@ import { closeSkipWindow } from "../security/skipWindow";
 import { fetchAndEmitUDIDs } from "./devices";
 import { leaveAccount } from "./leaveAccount";
 import { removeAccount } from "./removeAccount";
-import { tolerate } from "./tolerate";
 
 export interface SignOutOptions {
   /** Erases the account's chats from this device. */
@@ -68,14 +67,9 @@ async function showSignedOutScreens(account: string, options: SignOutOptions): P
 }
 
 /** Whether the chats are gone. */
-async function erase(account: string): Promise<boolean> {
-  try {
-    await eraseChatsOf(account);
-    return true;
-  } catch (error) {
-    logFailure("Erasing the chats", error);
-    return false;
-  }
+function erase(account: string): Promise<boolean> {
+  const erased = eraseChatsOf(account).then(() => true);
+  return tolerate("Erasing the chats", erased, false);
 }
 
 async function signOut(account: string, given: SignOutOptions): Promise<void> {

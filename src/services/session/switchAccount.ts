@@ -5,7 +5,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
 import { type Corvel, corvelService } from "@/core/corvel";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
@@ -17,7 +17,6 @@ import { registerForPushes } from "../push/registration";
 import { removeReversePinApplied } from "../security/concealment";
 import { connectSwitchSocket } from "./connect";
 import { leaveAccount } from "./leaveAccount";
-import { tolerate } from "./tolerate";
 
 async function leaveForSwitch(): Promise<void> {
   const previous = currentUserNumber();
@@ -72,10 +71,7 @@ export async function switchUserWithoutKeyChange(user: Pick<Corvel, "userNumber"
   inBackground("Connecting after the switch", connectSwitchSocket(user));
   // Or the list would come up with initials.
   await tolerate("Reading the friends' pictures", dbService.loadPicturesOfChats());
-  const chats = await dbService.getConversations().catch((error: unknown) => {
-    logFailure("Reading the chats", error);
-    return [];
-  });
+  const chats = await tolerate("Reading the chats", dbService.getConversations(), []);
   navigationEmit({
     type: "reset",
     routeName: Screens.messages,

@@ -1,6 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { corvelService } from "@/core/corvel";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import type { MentionNames } from "@/db/messages/search";
 import { checkFriendAndSave } from "@/messaging/friends/lookup";
@@ -65,9 +65,7 @@ async function meetMentioned({ conversationId, content }: MessageRecord): Promis
   const group = await dbService.getConversationsbyId(conversationId);
   const members = group ? usersOf(group).filter((member) => strangers.has(member)) : [];
   const meeting = members.map((member) =>
-    checkFriendAndSave(member).catch((error: unknown) =>
-      logFailure("Naming a mentioned member", error),
-    ),
+    tolerate("Naming a mentioned member", checkFriendAndSave(member)),
   );
   await Promise.all(meeting);
 }

@@ -1,6 +1,6 @@
 /** The looks of chats as chosen: for one chat, or for all that have none of their own. */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { getChatBubbleColorTheme } from "@/core/theme/bubbleThemes";
 import { dbService } from "@/db";
@@ -14,18 +14,10 @@ export interface ChatLooks {
   colors: string;
 }
 
-async function ownBackground(chatId: string): Promise<string> {
-  try {
-    return (await dbService.getChatBackground(chatId)) ?? "";
-  } catch (error) {
-    logFailure("Reading a chat's wallpaper", error);
-    return "";
-  }
-}
-
 /** With an empty `chatId`, those of all chats. */
 export async function looksOf(chatId: string): Promise<ChatLooks> {
-  const background = chatId && (await ownBackground(chatId));
+  const background =
+    chatId && (await tolerate("Reading a chat's wallpaper", dbService.getChatBackground(chatId)));
   const ownColors = chatId && dbService.getChatDetailsInPrefrences(chatId)?.chatColors;
   return {
     wallpaper: wallpaperFrom(background || prefs.globalWallpaper.of(currentUserNumber()).get()),

@@ -1,6 +1,6 @@
 /** The photos that a person has made wallpapers of. */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { deleteWallpaperFromDirectorybyName } from "@/core/media/mediaFiles";
 import { prefs } from "@/core/prefs";
@@ -70,11 +70,8 @@ export async function removePhoto(photo: OwnPhoto, { forAll, chatIds }: PhotoUse
   if (inForce?.fileName === photo.fileName) globalState.currentWallpaper = "default";
   if (forAll) prefs.globalWallpaper.of(account).remove();
   for (const chatId of chatIds) {
-    try {
-      await dbService.updateConversationsbyId(chatId, { background: "" }, account);
-    } catch (error) {
-      logFailure("Taking a photo out of a chat", error);
-    }
+    const taken = dbService.updateConversationsbyId(chatId, { background: "" }, account);
+    await tolerate("Taking a photo out of a chat", taken);
   }
   await dbService.deleteWallpaperbyDate(photo);
   await deleteWallpaperFromDirectorybyName(photo.fileName);

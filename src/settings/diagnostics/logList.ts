@@ -1,5 +1,5 @@
 import { currentUserNumber } from "@/core/account";
-import { logFailure, logPrefix } from "@/core/debugLog";
+import { logPrefix, tolerate } from "@/core/debugLog";
 import { device } from "@/device";
 
 const KEPT_FOR_MS = 12 * 60 * 60 * 1000;
@@ -10,21 +10,13 @@ export interface LogFile {
   size: number;
 }
 
-async function removeStale(path: string): Promise<void> {
-  try {
-    await device.files.remove(path);
-  } catch (error) {
-    logFailure("Removing an old log", error);
-  }
-}
-
 /** The account's own, newest first, after what is older than half a day has gone. */
 export async function fetchLogFiles(): Promise<LogFile[]> {
   const entries = await device.files.list(device.files.folders.documents);
   const own = entries.filter(({ name }) => name.startsWith(logPrefix(currentUserNumber())));
   const oldest = Date.now() - KEPT_FOR_MS;
   const stale = own.filter(({ modified }) => modified < oldest);
-  await Promise.all(stale.map(({ path }) => removeStale(path)));
+  await tolerate("Removing old logs", device.files.deleteLocalFiles(stale.map(({ path }) => path)));
   // Each name ends in its day.
   const kept = own.filter((file) => !stale.includes(file));
   return kept.toSorted((one, other) => other.name.localeCompare(one.name));

@@ -7,7 +7,7 @@ import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
@@ -23,9 +23,7 @@ export const askForBlocked = () => apiService.getBlockedUser({ pagenumber: 1, pa
 export async function openBlockedList(): Promise<void> {
   const routeName = Screens.blockedPersons;
   if (isConcealing()) return navigationEmit({ type: "navigate", routeName });
-  const reply = await withMainSpinner(askForBlocked).catch((error: unknown) =>
-    logFailure("Listing the blocked", error),
-  );
+  const reply = await tolerate("Listing the blocked", withMainSpinner(askForBlocked));
   // The decoy PIN may have been entered while the answer was on its way.
   if (isConcealing()) return;
   if (reply?.status !== "ok") return alertService.show(translateText("NO_DETAILS_FOUND"));

@@ -1,7 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { syncLoadingState } from "@/core/store";
@@ -47,9 +47,7 @@ async function mergeAll(
   account: string,
   moment: number,
 ): Promise<void> {
-  await dbService
-    .dropFutureErasures(account)
-    .catch((error) => logFailure("Checking the erasures", error));
+  await tolerate("Checking the erasures", dbService.dropFutureErasures(account));
   for (const entry of entries) {
     if (currentUserNumber() !== account) return;
     await mergeEntry(entry, account, moment);

@@ -3,7 +3,7 @@ import type { RecoveryOptions } from "@/api/endpoints/recovery";
 import { limitText } from "@/api/refusalText";
 import { type TextKey, translateText } from "@/core/texts";
 import { device } from "@/device";
-import { PINLENGTH } from "@/wire/enums";
+import { pinLengthOf } from "@/services/session/serverCopy";
 import { isUserNumber } from "@/wire/numbers";
 import type { Refusal } from "@/wire/records/account";
 import { signInFailureText } from "./refusals";
@@ -30,8 +30,7 @@ function notFound(refusal: Refusal, key: TextKey): AccountCheck {
 }
 
 function found(userNumber: string, recovery: RecoveryOptions): AccountCheck {
-  const pinLength = recovery.pinStatus === PINLENGTH.SIX ? 6 : 4;
-  return { kind: "found", account: { userNumber, pinLength, recovery } };
+  return { kind: "found", account: { userNumber, pinLength: pinLengthOf(recovery), recovery } };
 }
 
 /** Asks the server about the account of a Quon. Never rejects. */

@@ -1,11 +1,10 @@
-import { inBackground } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { syncLoadingState } from "@/core/store";
 import { dbService } from "@/db";
 import { connectLoginSocket } from "@/services/session/connect";
 import { addPrimaryDeviceIfNotExist, removeDeviceUserKeys } from "@/services/session/devices";
-import { tolerate } from "@/services/session/tolerate";
 import { finishLogin, isSecondStepDue, resolveSyncRoute, stopsForRestore } from "./finishLogin";
 import { type Admission, openSession } from "./openSession";
 

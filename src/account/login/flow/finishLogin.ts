@@ -1,7 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
@@ -50,9 +50,8 @@ function lockIfLeft(): void {
  */
 export async function stopsForRestore(resume: "login" | "switch"): Promise<boolean> {
   const isSameAccount = watchAccount();
-  const isOffered = await backupEngine
-    .ask((backup) => backup.stopsForRestore())
-    .catch((error: unknown) => logFailure("Looking for a backup", error));
+  const asked = backupEngine.ask((backup) => backup.stopsForRestore());
+  const isOffered = await tolerate("Looking for a backup", asked);
   if (!isOffered || !isSameAccount()) return false;
   navigationEmit({ type: "reset", routeName: Screens.RestoreBackupScreen, params: { resume } });
   lockIfLeft();

@@ -2,12 +2,11 @@ import { apiService } from "@/api";
 import { isUnauthorised, RefusalError } from "@/api/errors";
 import { failureText } from "@/api/refusalText";
 import { currentUserNumber } from "@/core/account";
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { checkPasswordStrength } from "@/services/checks/secrets";
 import { adoptPassword } from "@/services/security/ownPassword";
-import { tolerate } from "@/services/session/tolerate";
 import { passwordDigest } from "@/wire/digest";
 
 /** Why these two entries can't become the password. */

@@ -6,6 +6,7 @@ import { trim } from "@/core/helpers/text";
 import { askModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
+import { classNames } from "@/ui/kit/classNames";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ProgressBar } from "@/ui/kit/marks/Progress";
@@ -84,7 +85,7 @@ export function SecurityQuestions() {
       <EntryPage key={page} isComplete={isComplete(slot)} isBusy={isBusy} onContinue={goOn}>
         <h1>{translateText("SECURITY_QUESTIONS")}</h1>
         <p className={styles.explanation}>{translateText("SELECT_THREE_QUESTIONS")}</p>
-        <Block className={recoveryStyles.options}>
+        <Block className={classNames(recoveryStyles.options, setUpStyles.choice)}>
           <SettingListItem
             text={question ?? translateText("SELECT_YOUR_QUESTION")}
             onClick={() => void choose()}

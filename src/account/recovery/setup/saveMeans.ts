@@ -4,7 +4,7 @@ import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Corvel, corvelService } from "@/core/corvel";
-import { tolerate } from "@/services/session/tolerate";
+import { tolerate } from "@/core/debugLog";
 import { createHash } from "@/wire/digest";
 import type { ApiReply } from "@/wire/records/account";
 

@@ -35,7 +35,7 @@ export const callScreens = {
   MISSED_CALLS: "Missed calls",
   NO_MISSED_CALLS: "No missed calls",
   CALL_DETAILS: "About the call with {0}",
-  CALL_FAMILY_FRIENDS_TEXT: "Your calls will be listed here.",
+  CALL_FAMILY_FRIENDS_TEXT: "Your calls will be listed here",
   MAKE_A_CALL: "Call someone",
   ALERT38: "Delete all of these calls? They can’t be brought back.",
   DELETE_SELECTED_LOGS: "Delete the selected calls? They can’t be brought back.",

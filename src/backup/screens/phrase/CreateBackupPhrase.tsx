@@ -3,7 +3,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { generateRecoveryPhrase } from "@/backup/keys/phrase";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
@@ -32,10 +32,7 @@ function usePhrase(onFailure: () => void): readonly string[] {
   useEffect(() => {
     let isCurrent = true;
     async function draw(): Promise<void> {
-      const words = await generateRecoveryPhrase().catch((error: unknown) => {
-        logFailure("Drawing a recovery phrase", error);
-        return [];
-      });
+      const words = await tolerate("Drawing a recovery phrase", generateRecoveryPhrase(), []);
       if (!isCurrent) return;
       setPhrase(words);
       if (words.length === 0) fail();
@@ -57,13 +54,8 @@ export function CreateBackupPhrase({ params }: ScreenProps<"CreateBackupPhraseSc
 
   async function save(work: () => Promise<unknown>): Promise<void> {
     setIsSaving(true);
-    try {
-      await work();
-    } catch (error) {
-      logFailure("Saving a recovery phrase", error);
-    } finally {
-      setIsSaving(false);
-    }
+    await tolerate("Saving a recovery phrase", work());
+    setIsSaving(false);
   }
 
   const savePicture = () =>

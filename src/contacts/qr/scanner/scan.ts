@@ -1,5 +1,5 @@
 import { delay } from "@/core/async/deadline";
-import { whilePrompting } from "@/core/permissions";
+import { whileAway } from "@/core/state/away";
 import { device, type LiveCamera } from "@/device";
 import { CameraError } from "@/device/errors";
 import { openReader } from "./reader";
@@ -36,7 +36,7 @@ export function startScanning(place: HTMLElement, events: ScanEvents): () => voi
 
   async function run(): Promise<void> {
     const lose = () => fail(new CameraError("busy"));
-    camera = await whilePrompting(() => device.camera.open(REQUEST, lose));
+    camera = await whileAway("prompt", () => device.camera.open(REQUEST, lose));
     if (isOver) return camera.close();
     camera.showIn(place);
     events.onReady(camera);

@@ -14,18 +14,16 @@ import { type ConvoConfigEvent, convoConfigEventShape } from "@/wire/socket/conv
 import { checked } from "@/wire/socket/shapes";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { processMutedConversations } from "../../chats/settings";
+import { getEstablishedConversation } from "../../outbox/establish";
 import { inChatOrder } from "../../receive/turns";
-import {
-  applyBlockUponSsToConversation,
-  mergeChatLocks,
-  sendMyScreenshotLocksToFriend,
-} from "../locks/chatLocks";
+import { applyBlockUponSsToConversation, sendMyScreenshotLocksToFriend } from "../locks/chatLocks";
+import { mergeChatLocks } from "../locks/storedLocks";
 import { releaseServerCopy } from "../serverCopy";
 import { applyErasure, isGoneSince, stampOf } from "./erased";
-import { updateChat } from "./initialMerge";
 import { addRequest } from "./requests";
 import { readServerChat, type ServerChat } from "./serverChat";
 import { timerFrom } from "./timers";
+import { updateChat } from "./updateChat";
 
 /** An event about a chat of `account`, sent by one of that chat's members. */
 interface ChatEvent {
@@ -37,6 +35,8 @@ interface ChatEvent {
 }
 
 async function storeChat(chat: ServerChat, account: string): Promise<void> {
+  // In step already, and what was set here last may have crossed with this.
+  if (await getEstablishedConversation(chat.chatId, account)) return;
   const stored = await dbService.getConversationsbyId(chat.chatId, account);
   // Begun again on this device, it knows nothing of the locks and the mute that hold in it.
   if (stored && stored.created !== chat.fields.created) return updateChat(stored, chat, account);

@@ -9,7 +9,7 @@ import {
   withServer,
 } from "@testing/phones/controlling";
 import { befriend } from "@testing/phones/messenger";
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { ECALLSTATES, EConvoType, EScoketEvents } from "@/wire/enums";
 
 withServer();
@@ -147,6 +147,21 @@ describe("the lists of a new connection", () => {
     await eventually(() => waitingFor(bob)).toEqual([]);
     expect(await chatOn(bob, chatId)).not.toBeNull();
   });
+});
+
+test("what is set in a chat while it is fetched outlasts the answer", async () => {
+  const { ada, chatId } = await chattingPair();
+  const lock = { offlineLocked: true, offlineLockedBy: ada.userNumber };
+  const byAda = { [ada.userNumber]: true };
+  const { getSignleConversations } = ada.apiService;
+  vi.spyOn(ada.apiService, "getSignleConversations").mockImplementationOnce(async (id) => {
+    const answer = await getSignleConversations(id);
+    await ada.dbService.updateConversationsbyId(chatId, lock);
+    await ada.dbService.updateConversationChatLockOnSS(chatId, { enableChatLockObj: byAda });
+    return answer;
+  });
+  await ada.messagesService.getAndAddConversation(chatId);
+  expect(await chatOn(ada, chatId)).toMatchObject({ ...lock, enableChatLock: byAda });
 });
 
 test("a listed group is stored once, and follows the server's changes", async () => {

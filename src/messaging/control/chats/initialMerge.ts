@@ -4,13 +4,11 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
-import { isProtectedAgainst } from "@/db/screenshots/policy";
 import { momentOfArrival } from "@/transport";
 import { isRecord, recordFrom, unwrapJson } from "@/wire/json";
 import {
   type ConversationRecord,
   conversationChanges,
-  type MemberFlags,
   toConversation,
 } from "@/wire/records/conversation";
 import { groupKeyDataShape } from "@/wire/socket/groups";
@@ -19,26 +17,13 @@ import { createFirstGroup } from "../../chats/groups";
 import { processMutedConversations } from "../../chats/settings";
 import { groupEngine } from "../../engines";
 import { checkFriendAndSave } from "../../friends/lookup";
-import { mergeChatLocks, sendMyScreenshotLocksToFriend } from "../locks/chatLocks";
+import { sendMyScreenshotLocksToFriend } from "../locks/chatLocks";
 import { isGoneSince } from "./erased";
 import { readServerChat, type ServerChat } from "./serverChat";
+import { differences, updateChat, withMuteSettled } from "./updateChat";
 
 type Fields = Partial<ConversationRecord>;
 type FieldName = keyof ConversationRecord;
-
-const CHAT_FIELDS: readonly FieldName[] = [
-  "created",
-  "updated",
-  // A request that was accepted on another device: left as one, it would be deleted as unlisted.
-  "isSpam",
-  "isInFriendsSpam",
-  "bubbleMessageTimer",
-  "pushId",
-  "mutedAt",
-  "mutedDuration",
-  "offlineLockedBy",
-  "offlineLocked",
-];
 
 const GROUP_FIELDS: readonly FieldName[] = [
   "admin",
@@ -62,65 +47,10 @@ const GROUP_FIELDS: readonly FieldName[] = [
   "categoryId",
 ];
 
-function differences(stored: ConversationRecord, wanted: Fields, names: readonly FieldName[]) {
-  const differing = names.filter(
-    (name) =>
-      wanted[name] !== undefined && JSON.stringify(wanted[name]) !== JSON.stringify(stored[name]),
-  );
-  return conversationChanges(Object.fromEntries(differing.map((name) => [name, wanted[name]])));
-}
-
-function addsTo(stored: MemberFlags, entries: MemberFlags): boolean {
-  return Object.entries(entries).some(([member, flag]) => stored[member] !== flag);
-}
-
-/** The changes, and the end of a mute that has run out, though nothing else may have changed. */
-function withMuteSettled(stored: ConversationRecord, changes: Fields): Fields {
-  const chat = { ...stored, ...changes };
-  const settled = processMutedConversations(chat);
-  return { ...changes, ...differences(chat, settled, ["isMuted", "mutedAt", "mutedDuration"]) };
-}
-
-/** Brings a stored chat in line with what the server says of it. */
-export async function updateChat(
-  stored: ConversationRecord,
-  { chatId, fields }: ServerChat,
-  account: string,
-) {
-  writeLogToFile("Updating existing chat");
-  const { offlineLockedBy = "" } = fields;
-  const wanted = {
-    ...fields,
-    // The server knows nothing of what was written here while the phone was offline.
-    updated: Number(fields.updated) > Number(stored.updated) ? fields.updated : stored.updated,
-    offlineLockedBy,
-    offlineLocked: offlineLockedBy !== "",
-  };
-  const differing = differences(stored, conversationChanges(wanted), CHAT_FIELDS);
-  const changes = withMuteSettled(stored, differing);
-  if (Object.keys(changes).length > 0) {
-    await dbService.updateConversationsbyId(chatId, changes, account);
-  }
-  const { enableChatLock = {}, chatLockedFor = {}, blockUponSsFor = {} } = fields;
-  if (
-    addsTo(stored.enableChatLock, enableChatLock) ||
-    addsTo(stored.chatLockedFor, chatLockedFor) ||
-    addsTo(stored.blockUponSsFor, blockUponSsFor)
-  ) {
-    const locks = {
-      enableChatLockObj: enableChatLock,
-      chatLockedForObj: chatLockedFor,
-      blockUponSsForObj: blockUponSsFor,
-    };
-    await mergeChatLocks(chatId, locks, account);
-  }
-}
-
 /** A friend opened it while none of the account's devices was there to say that it is protected. */
 async function protectMissedChat({ chatId, partner }: ServerChat, account: string): Promise<void> {
-  const settings = await dbService.getScreenshotSettings(account);
-  if (account !== currentUserNumber() || !isProtectedAgainst(settings, partner)) return;
-  await sendMyScreenshotLocksToFriend(chatId, partner);
+  if (account !== currentUserNumber()) return;
+  await sendMyScreenshotLocksToFriend(chatId, partner, { onlyIfProtected: true });
 }
 
 /** The list has just brought it back, after all else of the chat had gone. */

@@ -13,12 +13,7 @@ import { assertSignedIn } from "../../friends/store";
 import { emitControlMessage } from "../../outbox/control";
 import type { FromFriend } from "../../receive/pair/fromFriend";
 import { sendPlainMessage } from "../../send/send";
-
-export const NO_LOCKS: LockMaps = {
-  enableChatLockObj: {},
-  chatLockedForObj: {},
-  blockUponSsForObj: {},
-};
+import { getStoredChatLockState, locksAfter, mergeChatLocks, NO_LOCKS } from "./storedLocks";
 
 /** By the settings: a stranger who has just written has no row yet, and a friend's flags may be old. */
 async function myLocksFor(friendNumber: string, account: string): Promise<LockMaps> {
@@ -48,54 +43,6 @@ export async function getMyScreenshotLocksForFriend(friendNumber: string) {
   return asColumns(await myLocksFor(friendNumber, currentUserNumber()));
 }
 
-export async function getStoredChatLockState(
-  chatId: string,
-  fallback = NO_LOCKS,
-  account = currentUserNumber(),
-): Promise<LockMaps> {
-  try {
-    const chat = await dbService.getConversationsbyId(chatId, account);
-    if (!chat) return fallback;
-    return {
-      enableChatLockObj: { ...chat.enableChatLock },
-      chatLockedForObj: { ...chat.chatLockedFor },
-      blockUponSsForObj: { ...chat.blockUponSsFor },
-    };
-  } catch (error) {
-    logFailure("Reading a chat's locks", error);
-    return fallback;
-  }
-}
-
-/** Lays `changes` over the stored maps and gives the maps as they are then. */
-export async function mergeChatLocks(
-  chatId: string,
-  changes: LockMaps,
-  account: string,
-): Promise<LockMaps> {
-  await dbService.updateConversationChatLockOnSS(chatId, changes, account);
-  // Each lock allows one request to lift it, also when the last one ended while the chat was closed.
-  if (account in changes.chatLockedForObj) {
-    await dbService.resetSsUnblockRequestFor(chatId, account, account);
-  }
-  return getStoredChatLockState(chatId, changes, account);
-}
-
-/** The maps as `mergeChatLocks` will leave them, for telling them in the same commit. */
-export async function locksAfter(
-  chatId: string,
-  changes: LockMaps,
-  account: string,
-): Promise<LockMaps> {
-  const stored = await getStoredChatLockState(chatId, NO_LOCKS, account);
-  assertSignedIn(account);
-  return {
-    enableChatLockObj: { ...stored.enableChatLockObj, ...changes.enableChatLockObj },
-    chatLockedForObj: { ...stored.chatLockedForObj, ...changes.chatLockedForObj },
-    blockUponSsForObj: { ...stored.blockUponSsForObj, ...changes.blockUponSsForObj },
-  };
-}
-
 export function emitChatLockDataToServer(
   { chatId, to, ...maps }: { chatId: string; to: string } & Partial<LockMaps>,
   onAcknowledged?: (reply: unknown) => void,
@@ -111,11 +58,13 @@ export function emitChatLockDataToServer(
 export async function sendMyScreenshotLocksToFriend(
   chatId: string,
   friendNumber: string,
+  { onlyIfProtected = false } = {},
 ): Promise<void> {
   const account = currentUserNumber();
   if (!chatId || !friendNumber || friendNumber === account) return;
   try {
     const locks = await myLocksFor(friendNumber, account);
+    if (onlyIfProtected && !locks.enableChatLockObj[account]) return;
     assertSignedIn(account);
     const content = JSON.stringify({ ...locks, messageNotAdded: true });
     await commitAndTell(
@@ -146,11 +95,6 @@ export function protectionNotice(chatId: string, locks: LockMaps, account: strin
   });
 }
 
-function blockingUponScreenshot(account: string): LockMaps {
-  const on = { [account]: true };
-  return { enableChatLockObj: on, chatLockedForObj: {}, blockUponSsForObj: on };
-}
-
 /** Switches the account's entries on in the chat with a friend whose screenshots it punishes. */
 export async function applyBlockUponSsToConversation(
   chatId: string,
@@ -158,11 +102,11 @@ export async function applyBlockUponSsToConversation(
 ): Promise<void> {
   const account = currentUserNumber();
   try {
-    if (!(await dbService.getFriendByNumber(friendNumber, account))?.blockUponSsEnabled) return;
+    const changes = await myLocksFor(friendNumber, account);
+    if (!changes.blockUponSsForObj[account]) return;
     const chat = await dbService.getConversationsbyId(chatId, account);
     if (!chat || (chat.enableChatLock[account] && chat.blockUponSsFor[account])) return;
 
-    const changes = blockingUponScreenshot(account);
     const locks = await locksAfter(chatId, changes, account);
     const notice = protectionNotice(chatId, locks, account);
     await commitAndTell(
@@ -187,11 +131,12 @@ export async function lockChatUponScreenshot({
   account,
 }: FromFriend): Promise<void> {
   try {
-    if (!(await dbService.getFriendByNumber(culprit, account))?.blockUponSsEnabled) return;
+    const mine = await myLocksFor(culprit, account);
+    if (!mine.blockUponSsForObj[account]) return;
     const before = await getStoredChatLockState(chatId, NO_LOCKS, account);
     if (before.chatLockedForObj[culprit]) return;
 
-    const changes = { ...blockingUponScreenshot(account), chatLockedForObj: { [culprit]: true } };
+    const changes = { ...mine, chatLockedForObj: { [culprit]: true } };
     const locks = await locksAfter(chatId, changes, account);
     await commitAndTell(
       () => mergeChatLocks(chatId, changes, account),

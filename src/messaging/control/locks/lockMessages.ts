@@ -11,7 +11,7 @@ import { sideOf } from "../../receive/content/draft";
 import type { FromFriend, PairHandler } from "../../receive/pair/fromFriend";
 import { sendPlainMessage } from "../../send/send";
 import { controlPorts } from "../ports";
-import { mergeChatLocks } from "./chatLocks";
+import { mergeChatLocks } from "./storedLocks";
 
 /**
  * Sends a stored lock message and marks it sent; while offline that rejects and the row stays

@@ -4,6 +4,7 @@ import {
   chattingPair,
   open,
   rowsOn,
+  startChat,
   waitingFor,
   withServer,
 } from "@testing/phones/controlling";
@@ -13,10 +14,12 @@ import { EMsgTypes, ESSBlockMode } from "@/wire/enums";
 withServer();
 
 test("a screenshot locks its taker out, who can't lift that or the other's protection", async () => {
-  const { ada, bob, chatId } = await chattingPair();
+  const [ada, bob] = [await open("Ada"), await open("Bob")];
   const [a, b] = [ada.userNumber, bob.userNumber];
   await ada.messagesService.friendsOnSocketSync();
+  // He may be listed before this phone knows him as a friend.
   await ada.dbService.saveBlockUponSsNumbers([b]);
+  const chatId = await startChat(ada, bob);
   await ada.messagesService.applyBlockUponSsToConversation(chatId, b);
   await ada.messagesService.applyBlockUponSsToConversation(chatId, b);
   await eventually(() => rowsOn(bob, chatId, EMsgTypes.screenShotProtection)).toHaveLength(1);

@@ -15,13 +15,15 @@ export function StickerMessage(props: BubbleProps) {
   const sticker = stickerIn(message);
   return (
     <BubbleFrame {...props} look="bare" isReadable className={styles.bubble}>
-      <div className={styles.place} style={{ width: px(width), height: px(height) }}>
-        {sticker && (
-          <span className="unseen">{translateText("STICKER_NAMED", nameOfSticker(sticker))}</span>
-        )}
-        <StickerMessageInnerComponent message={message} canRetry />
+      <div className={styles.timed}>
+        <div className={styles.place} style={{ width: px(width), height: px(height) }}>
+          {sticker && (
+            <span className="unseen">{translateText("STICKER_NAMED", nameOfSticker(sticker))}</span>
+          )}
+          <StickerMessageInnerComponent message={message} canRetry />
+        </div>
+        <BubbleMeta message={message} isBackgroundApplied />
       </div>
-      <BubbleMeta message={message} isBackgroundApplied />
     </BubbleFrame>
   );
 }

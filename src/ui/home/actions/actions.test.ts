@@ -90,12 +90,13 @@ test("a chat that was begun, locked and muted offline is so on both devices, als
   await isSetOn(reopened);
 });
 
-test("a lock that is set in a new chat holds, though the friend begins the chat at the same moment", async () => {
+test("a lock and a mute that are set in a new chat hold, though the friend begins the chat at the same moment", async () => {
   const { ada, ben } = await openFriends(await openServer(), { load: loadActions });
   const chatId = chatOf(ada, ben);
   await ada.goOffline();
   await ada.sendText({ to: ben.userNumber, text: "Hello" });
   await ada.setOfflineLock(ben.userNumber, true);
+  ada.muteFor(chatId, ada.EMuteMinutes.ALWAYS);
   const { askServer } = ada.socketService;
   const asking = vi.spyOn(ada.socketService, "askServer");
   asking.mockImplementation(async (...question) => {
@@ -112,7 +113,9 @@ test("a lock that is set in a new chat holds, though the friend begins the chat 
   for (const phone of [ada, ben]) {
     const again = await phone.restart();
     await again.transport.conversationsMerged();
-    await eventually(() => again.dbService.getConversationsbyId(chatId)).toMatchObject(locked);
+    const mutedDuration = phone === ada ? ada.EMuteMinutes.ALWAYS : 0;
+    const held = () => again.dbService.getConversationsbyId(chatId);
+    await eventually(held).toMatchObject({ ...locked, mutedDuration });
   }
 });
 

@@ -3,7 +3,7 @@ import { useSwitchPanel } from "@/account/switch/useAccounts";
 import { useIsConcealing } from "@/core/appLock";
 import type { Corvel } from "@/core/corvel";
 import { translateText } from "@/core/texts";
-import { UserImageComponent } from "@/ui/kit/avatar/Avatar";
+import { AccountAvatar } from "@/ui/kit/avatar/Avatar";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Badge } from "@/ui/kit/marks/Badge";
 import { formatNumber } from "@/wire/numbers";
@@ -22,7 +22,7 @@ export function AccountSummary({ user }: { user: Corvel }) {
       onClick={open}
     >
       <span className="unseen">{translateText("SIGNED_IN_AS")}</span>
-      <UserImageComponent user={user} size={40} className={styles.portrait} />
+      <AccountAvatar user={user} size={40} className={styles.portrait} />
       <span className={styles.accountLines}>
         <b className="one-line">{user.userName}</b>
         <span>

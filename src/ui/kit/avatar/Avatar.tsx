@@ -119,6 +119,12 @@ export function FirstCharComponent({ bgColor, ...person }: FirstCharProps) {
   );
 }
 
+/** An account of this phone, signed in or not: its picture, else the initial. */
+export function AccountAvatar({ user, ...circle }: Sized & { user: AvatarOwner }) {
+  const Person = fullPictureOf(user) ? UserImageComponent : FirstCharComponent;
+  return <Person {...circle} user={{ ...user, userAlias: user.userName, imHisFriend: true }} />;
+}
+
 interface GroupAvatarProps extends Sized {
   group?: Pick<AvatarOwner, "imageUrl" | "thumbLocalUrl"> | null;
   showGroupLogo?: boolean;

@@ -9,9 +9,9 @@ export function Wordmark({ className }: { className?: string }) {
   return <span role="img" aria-label="Yarvo" className={classNames(styles.wordmark, className)} />;
 }
 
-export function TradeMarkComponent({ className }: { className?: string }) {
+export function TradeMarkComponent() {
   return (
-    <span aria-hidden className={classNames(styles.tradeMark, className)}>
+    <span aria-hidden className={styles.tradeMark}>
       ᵀᴹ
     </span>
   );

@@ -1,7 +1,18 @@
-import { Fragment, type ReactNode, type Ref, useEffect, useRef, useState } from "react";
-import { Virtualizer, type VirtualizerHandle } from "virtua";
+import {
+  Fragment,
+  type ReactNode,
+  type Ref,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { type CustomItemComponentProps, Virtualizer, type VirtualizerHandle } from "virtua";
 import { ScrollArea } from "../frame/Screen";
+import { appear, slideFrom } from "../motion";
 import { closeOpenSwipeRow } from "./openSwipeRow";
+import { type Key, placeBefore, soleMove } from "./soleMove";
 
 export type VirtualListHandle = VirtualizerHandle;
 
@@ -20,6 +31,29 @@ interface VirtualListProps<Item> {
   ref?: Ref<VirtualListHandle>;
 }
 
+function Row({ index, ...row }: CustomItemComponentProps) {
+  return <div data-index={index} {...row} />;
+}
+
+/** Where one row comes, goes or takes another place, the others make room for it. */
+function useRowsThatMove(keys: readonly Key[], header: RefObject<HTMLElement | null>): void {
+  const earlier = useRef(keys);
+  useLayoutEffect(() => {
+    const move = soleMove(earlier.current, keys);
+    earlier.current = keys;
+    const list = header.current?.parentElement;
+    if (!move || !list) return;
+    const rows = [...list.querySelectorAll<HTMLElement>("[data-index]")];
+    const moved = rows.find((row) => Number(row.dataset.index) === move.to);
+    const height = (moved ?? rows[0])?.offsetHeight ?? 0;
+    if (moved) appear(moved);
+    for (const row of rows) {
+      const index = Number(row.dataset.index);
+      if (row !== moved) slideFrom(row, height * (placeBefore(index, move) - index));
+    }
+  });
+}
+
 /** A long list that mounts only the rows in and near sight. It takes the rest of its screen. */
 export function VirtualList<Item>(props: VirtualListProps<Item>) {
   const { items, keyOf, renderItem, itemSize = 80 } = props;
@@ -34,6 +68,8 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
     return () => observer.disconnect();
   }, []);
 
+  useRowsThatMove(items.map(keyOf), header);
+
   return (
     <ScrollArea
       className={props.className}
@@ -43,7 +79,13 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
     >
       <div ref={header}>{props.header}</div>
       {items.length === 0 && props.empty}
-      <Virtualizer ref={props.ref} data={items} itemSize={itemSize} startMargin={headerHeight}>
+      <Virtualizer
+        ref={props.ref}
+        data={items}
+        item={Row}
+        itemSize={itemSize}
+        startMargin={headerHeight}
+      >
         {(item, index) => <Fragment key={keyOf(item)}>{renderItem(item, index)}</Fragment>}
       </Virtualizer>
     </ScrollArea>

@@ -1,5 +1,6 @@
 import { isSpecialNumber } from "@/core/helpers/people";
 import { type TextKey, translateText } from "@/core/texts";
+import { mediaStateOf } from "@/messaging/media";
 import { Icon, type IconName } from "@/ui/kit/icons/Icon";
 import { membersOfChat } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
@@ -23,7 +24,8 @@ export function DownloadCard({
 }) {
   const [title, icon] = KINDS.get(message.type) ?? ["MEDIA_DOWNLOAD", "Multiple-Images-01"];
   const isOfficial = isSpecialNumber(message.user);
-  const isBusy = download.isBusy || isOfficial;
+  // An official account's comes by itself. Only one that has failed leaves something to do.
+  const isBusy = download.isBusy || (isOfficial && mediaStateOf(message) !== "failed");
   // The server holds a group's key too.
   const isForTwo = !isOfficial && membersOfChat(message.conversationId) !== undefined;
   const status = translateText(isBusy ? "DOWNLOADING" : download.status);

@@ -31,7 +31,12 @@ export function Stage({ onClose, isBare, children }: StageProps) {
     onStart: () => stage.current?.toggleAttribute("data-pulled", true),
     onMove: pull,
     onEnd(distance) {
-      if (distance > CLOSES_BEYOND) return onClose();
+      if (distance > CLOSES_BEYOND) {
+        // Falls on while the viewer fades.
+        stage.current?.style.setProperty("--settling", "var(--time-out)");
+        pull(innerHeight);
+        return onClose();
+      }
       stage.current?.removeAttribute("data-pulled");
       pull(0);
     },

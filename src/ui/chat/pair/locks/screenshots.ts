@@ -7,7 +7,7 @@ import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { mergeChatLocks, NO_LOCKS } from "@/messaging/control/locks/chatLocks";
+import { mergeChatLocks, NO_LOCKS } from "@/messaging/control/locks/storedLocks";
 import { ensureLocalConversation } from "@/messaging/outbox/establish";
 import { addMessage } from "@/messaging/send/send";
 import { CaptureProtection, isCaptureExempt } from "@/services/security/screenCapture";

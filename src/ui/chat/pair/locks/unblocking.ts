@@ -6,12 +6,8 @@ import { createKeyedQueue } from "@/core/async/serial";
 import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import {
-  emitChatLockDataToServer,
-  locksAfter,
-  mergeChatLocks,
-  NO_LOCKS,
-} from "@/messaging/control/locks/chatLocks";
+import { emitChatLockDataToServer } from "@/messaging/control/locks/chatLocks";
+import { locksAfter, mergeChatLocks, NO_LOCKS } from "@/messaging/control/locks/storedLocks";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { emitControlMessage } from "@/messaging/outbox/control";
 import { commitAndTell, conversationsMerged } from "@/transport";

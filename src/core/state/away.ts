@@ -1,0 +1,36 @@
+/** What the app itself opens in front of its own screens. */
+type Opened = "prompt" | "picker" | "shareSheet";
+
+/** A picker may answer before the app is in front again. */
+const RETURN_MS = 1000;
+
+const exemptions = new Set<{ what: Opened }>();
+
+export function hasOpened(...kinds: Opened[]): boolean {
+  return [...exemptions].some(({ what }) => kinds.includes(what));
+}
+
+/**
+ * The system's prompt, picker or share sheet may send the app to the background, which must then
+ * neither lock nor disconnect it. Each exemption ends with its own `visit`, however that ends, or
+ * the next real leaving wouldn't lock either.
+ */
+export async function whileAway<Answer>(
+  what: Opened,
+  visit: () => Promise<Answer>,
+): Promise<Answer> {
+  const exemption = { what };
+  const end = () => exemptions.delete(exemption);
+  exemptions.add(exemption);
+  try {
+    return await visit();
+  } finally {
+    if (what === "picker") setTimeout(end, RETURN_MS);
+    else end();
+  }
+}
+
+/** The app is in front again. Only a picker may hide it once more before it answers. */
+export function endAway(): void {
+  for (const exemption of exemptions) if (exemption.what !== "picker") exemptions.delete(exemption);
+}

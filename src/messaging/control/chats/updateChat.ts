@@ -1,0 +1,99 @@
+/** One way to bring a stored chat in line with the server, whoever has asked it. */
+
+import { writeLogToFile } from "@/core/debugLog";
+import { dbService } from "@/db";
+import {
+  type ConversationRecord,
+  conversationChanges,
+  type MemberFlags,
+} from "@/wire/records/conversation";
+import { isMuteOn, processMutedConversations, repeatMute } from "../../chats/settings";
+import { mergeChatLocks } from "../locks/storedLocks";
+import type { ServerChat } from "./serverChat";
+
+type Fields = Partial<ConversationRecord>;
+type FieldName = keyof ConversationRecord;
+type LockMap = "enableChatLock" | "chatLockedFor" | "blockUponSsFor";
+
+const CHAT_FIELDS: readonly FieldName[] = [
+  "created",
+  "updated",
+  // A request that was accepted on another device: left as one, it would be deleted as unlisted.
+  "isSpam",
+  "isInFriendsSpam",
+  "bubbleMessageTimer",
+  "pushId",
+  "isMuted",
+  "mutedAt",
+  "mutedDuration",
+  "offlineLockedBy",
+  "offlineLocked",
+];
+
+export function differences(
+  stored: ConversationRecord,
+  wanted: Fields,
+  names: readonly FieldName[],
+): Fields {
+  const differing = names.filter(
+    (name) =>
+      wanted[name] !== undefined && JSON.stringify(wanted[name]) !== JSON.stringify(stored[name]),
+  );
+  return conversationChanges(Object.fromEntries(differing.map((name) => [name, wanted[name]])));
+}
+
+/** The changes, and the end of a mute that has run out, though nothing else may have changed. */
+export function withMuteSettled(stored: ConversationRecord, changes: Fields): Fields {
+  const chat = { ...stored, ...changes };
+  const settled = processMutedConversations(chat);
+  return { ...changes, ...differences(chat, settled, ["isMuted", "mutedAt", "mutedDuration"]) };
+}
+
+/**
+ * Brings a stored chat in line with what the server says of it. What was set here since it was `asked`,
+ * which is a copy of the chat from then, is newer and stays.
+ */
+export async function updateChat(
+  stored: ConversationRecord,
+  { chatId, fields }: ServerChat,
+  account: string,
+  asked = stored,
+): Promise<void> {
+  writeLogToFile("Updating existing chat");
+  // Both began it, the partner first, and the server has kept no mute of a chat that it didn't know.
+  const wasUnknown = asked.created !== fields.created && asked.creator !== fields.creator;
+  const keepsMute = wasUnknown && isMuteOn(stored) && !isMuteOn(fields);
+  if (keepsMute) repeatMute(stored);
+  const { mutedAt, mutedDuration } = keepsMute ? stored : fields;
+  const { offlineLockedBy = "" } = fields;
+  const wanted = {
+    ...fields,
+    mutedAt,
+    mutedDuration,
+    isMuted: isMuteOn({ mutedAt, mutedDuration }),
+    // The server knows nothing of what was written here while the phone was offline.
+    updated: Number(fields.updated) > Number(stored.updated) ? fields.updated : stored.updated,
+    offlineLockedBy,
+    offlineLocked: offlineLockedBy !== "",
+  };
+  const unchanged = CHAT_FIELDS.filter((name) => stored[name] === asked[name]);
+  const changes = withMuteSettled(stored, differences(stored, wanted, unchanged));
+
+  const newLocks = (map: LockMap): MemberFlags => {
+    const entries = Object.entries(fields[map] ?? {}).filter(
+      ([member, flag]) =>
+        stored[map][member] === asked[map][member] && stored[map][member] !== flag,
+    );
+    return Object.fromEntries(entries);
+  };
+  const locks = {
+    enableChatLockObj: newLocks("enableChatLock"),
+    chatLockedForObj: newLocks("chatLockedFor"),
+    blockUponSsForObj: newLocks("blockUponSsFor"),
+  };
+  const hasNewLocks = Object.values(locks).some((map) => Object.keys(map).length > 0);
+  await Promise.all([
+    Object.keys(changes).length > 0 && dbService.updateConversationsbyId(chatId, changes, account),
+    hasNewLocks && mergeChatLocks(chatId, locks, account),
+  ]);
+}

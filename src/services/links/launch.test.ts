@@ -1,0 +1,79 @@
+import { eventually } from "@testing/phones/chatting";
+import { openMessenger, openServer } from "@testing/phones/messenger";
+import { loadServices } from "@testing/phones/services";
+import { expect, test, vi } from "vitest";
+
+const FILES = { fileData: [{ filePath: "a.jpg", fileName: "a", fileType: "image" }] };
+const LINKS = {
+  invitation: "https://y.example/invite/key",
+  business: "https://y.example/business/key",
+  files: `https://vemmo-share.example/?data=${encodeURIComponent(JSON.stringify(FILES))}`,
+  consent: "https://vemmo-auth.example/x",
+  restore: "https://y.example/?restoreBackup=%2Flibrary",
+};
+
+async function openedByLinks() {
+  const phone = await openMessenger(await openServer(), "Ada", {
+    load: async () => ({
+      ...(await loadServices()),
+      ...(await import("@/core/appLock")),
+      ...(await import("@/core/engines/backup")),
+    }),
+  });
+  const { globalState, modals } = phone;
+  const backup = await phone.backupEngine.load();
+  const offerRestore = vi.spyOn(backup, "offerRestoreFrom").mockResolvedValue();
+  const followed = [
+    vi.spyOn(phone.apiService, "getShareURLData"),
+    vi.spyOn(phone.apiService, "getBizLinkInfo"),
+    offerRestore,
+  ];
+
+  async function isPutAside(link: string): Promise<boolean> {
+    for (const spy of followed) spy.mockClear();
+    modals.length = 0;
+    void phone.commonService.handleOpenedLink(link);
+    if (globalState.clickedLink || globalState.vemmoAuthClickedLink) {
+      Object.assign(globalState, { clickedLink: null, vemmoAuthClickedLink: "" });
+      return true;
+    }
+    const steps = () => modals.length + followed.flatMap((spy) => spy.mock.calls).length;
+    await eventually(steps).toBe(1);
+    return false;
+  }
+
+  /** The links that wait, as the app stands. Each of the others has been followed. */
+  async function waiting(): Promise<string[]> {
+    const names: string[] = [];
+    for (const [name, link] of Object.entries(LINKS)) if (await isPutAside(link)) names.push(name);
+    return names;
+  }
+  return { phone, waiting, offerRestore };
+}
+
+test("a link is followed at once if the app is open, and otherwise waits", async () => {
+  const { phone, waiting, offerRestore } = await openedByLinks();
+  const { globalState, setPinLockShown, setConcealing } = phone;
+  const all = Object.keys(LINKS);
+  const allButBusiness = all.filter((name) => name !== "business");
+  expect(await waiting(), "while an account's start is under way").toEqual(all);
+  globalState.currentRoute = "messages";
+  expect(await waiting(), "with the chats on screen").toEqual([]);
+  expect(offerRestore).toHaveBeenCalledWith("/library");
+
+  setPinLockShown(true);
+  expect(await waiting(), "behind the lock").toEqual(all);
+  setPinLockShown(false);
+  setConcealing(true);
+  expect(await waiting(), "under a decoy PIN").toEqual(all);
+  setConcealing(false);
+  await phone.corvelService.set({ isEnabledTwoFactor: true, is2FAVerified: false });
+  expect(await waiting(), "owing a mailed code").toEqual(allButBusiness);
+
+  globalState.currentUser = null;
+  phone.moves.length = 0;
+  expect(await waiting(), "with nobody signed in").toEqual(allButBusiness);
+  expect(phone.moves, "files are for an account").toMatchObject([
+    { routeName: "loginNumberScreen" },
+  ]);
+});

@@ -1,3 +1,4 @@
+import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import type { Phone } from "../harness";
 import { SIZES } from "../harness/browser";
@@ -25,6 +26,14 @@ const moving = (phone: Phone, within: string) =>
       .first()
       .evaluate((video: HTMLVideoElement) => video.videoWidth > 0 && video.currentTime > 0),
   );
+
+async function isCovered(below: Locator, above: Locator): Promise<boolean> {
+  const [one, other] = await Promise.all([below.boundingBox(), above.boundingBox()]);
+  if (!one || !other) throw new Error("One of the two isn't on the screen");
+  const meet = (at: "x" | "y", size: "width" | "height") =>
+    one[at] < other[at] + other[size] && other[at] < one[at] + one[size];
+  return meet("x", "width") && meet("y", "height");
+}
 
 /** In a video call the controls leave the picture free after a few seconds. A press brings them back. */
 function keepControls({ page }: Phone): Promise<void> {
@@ -117,7 +126,11 @@ test("both see each other, what was filmed as the call came is kept, and whoever
   await moving(ben, "theirPicture").toBe(true);
   await ben.tap("Return to the call");
   await ben.tap("Camera");
-  await ada.page.getByTestId("theirPicture").getByRole("img", { name: "Camera off" }).waitFor();
+  const cameraOff = theirs.getByRole("img", { name: "Camera off" });
+  await cameraOff.waitFor();
+  await ada.page.setViewportSize(SIZES.onItsSide);
+  await expect.poll(() => isCovered(theirs.getByText("B", { exact: true }), cameraOff)).toBe(false);
+  await ada.page.setViewportSize(SIZES.usual);
   await ben.tap("End call");
   for (const phone of [ada, ben]) await callGone(phone);
 

@@ -3,7 +3,7 @@ import { ECALLSTATES, EConvoType, EScoketEvents } from "@/wire/enums";
 import { refuse } from "../refusal";
 import type { Conversation } from "../store/conversations";
 import { conversationRecord } from "../views/conversation";
-import { type Audience, findPair, otherDevicesOf, type Pair, type Sender } from "./gate";
+import { type Audience, findPair, memberIn, otherDevicesOf, type Pair, type Sender } from "./gate";
 import type { Hub } from "./hub";
 
 /** The id of the chat of the two. A client that names another one is up to something. */
@@ -24,19 +24,23 @@ export function pairOf({ store, lookups }: Hub, from: Sender, to: string): Pair 
   return pair ?? refuse("not_possible");
 }
 
-/** Who of the two is to hold a new chat as a request, in the words of the one who starts it. */
-export interface RequestClaims {
+/** In the words of the one who starts the chat. */
+export interface OpeningClaims {
+  /** Who of the two is to hold a new one as a request. */
   mine?: boolean | undefined;
   theirs?: boolean | undefined;
+  /** Whoever has erased it since doesn't get it back. */
+  begunAt?: number | undefined;
 }
 
 /** Makes the chat, or brings it back for whoever had deleted it. What it holds stays as it is. */
-export function openChat({ store }: Hub, pair: Pair, claims: RequestClaims = {}): void {
+export function openChat({ store }: Hub, pair: Pair, claims: OpeningClaims = {}): void {
   const { conversations, contacts, links } = store;
   const { from, to, chatId, isFriend } = pair;
   if (pair.chat) {
-    for (const account of [from.account, to]) {
-      conversations.updateMember(chatId, account, { isDeleted: false });
+    const { begunAt = Number.POSITIVE_INFINITY } = claims;
+    for (const { account, erasedUpTo } of pair.chat.members) {
+      if (begunAt > erasedUpTo) conversations.updateMember(chatId, account, { isDeleted: false });
     }
     return;
   }
@@ -56,13 +60,17 @@ export function openChat({ store }: Hub, pair: Pair, claims: RequestClaims = {})
   });
 }
 
-/** Shows the chat as it is stored now. `to` is the partner, whoever of the two is shown it. */
+/**
+ * Shows the chat as it is stored now, unless it stays deleted there. `to` is the partner, whoever of the
+ * two is shown it.
+ */
 export function showChat(
   { post }: Hub,
   audience: Audience,
   chat: Conversation,
   to = audience.account,
 ): void {
+  if (memberIn(chat, audience.account).isDeleted) return;
   post.tell(audience, EScoketEvents.convoConfig, {
     type: EConvoType.CREATE,
     from: audience.sender.account,

@@ -1,16 +1,9 @@
 /** An erasure takes what was written up to its stamp, so it is harmless when it comes twice or late. */
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
+import { CALL_TIMES_DIFFER_BY_MS } from "@/wire/time";
 import { showChat } from "./chats";
-import {
-  type Audience,
-  memberIn,
-  otherDevicesOf,
-  ownDevicesOf,
-  type Pair,
-  reach,
-  type Sender,
-} from "./gate";
+import { type Audience, otherDevicesOf, ownDevicesOf, type Pair, reach, type Sender } from "./gate";
 import type { Hub } from "./hub";
 import {
   type Draft,
@@ -21,7 +14,10 @@ import {
   vouched,
   writtenOf,
 } from "./messages";
-import { CHAT_HISTORY, SHOWN_IN_CHAT } from "./rules";
+import { CHAT_HISTORY, isCall, SHOWN_IN_CHAT } from "./rules";
+
+const CALLS = SHOWN_IN_CHAT.filter(isCall);
+const ALL_BUT_CALLS = SHOWN_IN_CHAT.filter((type) => !isCall(type));
 
 /** Without a stamp, or with one that can't have come yet, it means all that is written by now. */
 const stampOf = (claimed = Date.now()): number => erasedUpTo(claimed);
@@ -66,9 +62,8 @@ function dropChat(
 
 /** A phone that had none of the newer messages yet has dropped the chat, and needs it for them. */
 function relistIfGoingOn(hub: Hub, audience: Audience, chatId: string): void {
-  const { account } = audience;
-  const chat = hub.store.conversations.find(account, chatId);
-  if (chat && !memberIn(chat, account).isDeleted) showChat(hub, audience, chat);
+  const chat = hub.store.conversations.find(audience.account, chatId);
+  if (chat) showChat(hub, audience, chat);
 }
 
 /**
@@ -97,7 +92,10 @@ export function eraseForSelf(
   const seenUpTo = Math.min(keptOutUpTo ?? upTo, upTo);
   const others = otherDevicesOf(caller);
   // What waits for the erasing device itself it hasn't seen, so it wasn't meant.
-  const staysOpen = hub.post.hasWaiting(caller, chatId, SHOWN_IN_CHAT, seenUpTo);
+  const callsSeenUpTo = Math.min(seenUpTo + CALL_TIMES_DIFFER_BY_MS, upTo);
+  const staysOpen =
+    hub.post.hasWaiting(caller, chatId, ALL_BUT_CALLS, seenUpTo) ||
+    hub.post.hasWaiting(caller, chatId, CALLS, callsSeenUpTo);
   relistForCaller(hub, caller, [chatId]);
   if (!dropChat(hub, others, { chatId, upTo, keepsOut: false, seenUpTo, staysOpen })) return;
   const type = EConvoType.DELETE_FOR_ME;

@@ -24,6 +24,9 @@ export const isShownInChat = (type: EMsgTypes) =>
 
 export const SHOWN_IN_CHAT = CLIENT_TYPES.filter(isShownInChat);
 
+/** The line of a call, which each phone writes for itself as well. */
+export const isCall = (type: EMsgTypes) => hasTrait(type, "call");
+
 /** What goes when its chat is erased. */
 export const CHAT_HISTORY = CLIENT_TYPES.filter(
   (type) => isShownInChat(type) || hasTrait(type, "amendment"),

@@ -1,4 +1,5 @@
-import { ExpectedError } from "@/wire/expected";
+import { DeadlineError } from "@/core/async/deadline";
+import { ExpectedError, UnreachableError } from "@/wire/expected";
 import type { Refusal } from "@/wire/records/account";
 
 export type ApiFailure =
@@ -47,6 +48,12 @@ export class RefusalError extends ApiError {
     super("refused", `The server refused the request (${refusalCode(data) ?? "no code"})`);
     this.data = data;
   }
+}
+
+/** Whether the work may succeed once the server can be reached. A refusal is an answer. */
+export function isFaultOfLine(error: unknown): boolean {
+  if (error instanceof ApiError) return !(error instanceof RefusalError);
+  return error instanceof UnreachableError || error instanceof DeadlineError;
 }
 
 export function refusalCode(refusal: Refusal): string | undefined {

@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { signInFailureText } from "@/account/login/flow/refusals";
+import { stepFailureText } from "@/account/widgets/stepFailureText";
 import { DeadlineError } from "@/core/async/deadline";
 import { SqlError, SqlErrorCode } from "@/device/errors";
 import { SocketDownError } from "@/transport";
@@ -15,4 +17,11 @@ test.each([
   [/^That didn’t work/, new SqlError(SqlErrorCode.constraint, "UNIQUE constraint failed")],
 ])("a person reads %s after %s", (text, error) => {
   expect(failureText(error)).toMatch(text);
+});
+
+test.each([
+  (error: unknown) => stepFailureText("Setting the account up", error),
+  signInFailureText,
+])("nobody is told to free space because the server was slow", (textOf) => {
+  expect(textOf(new DeadlineError("The server took over 10 ms"))).toMatch(/connection/);
 });

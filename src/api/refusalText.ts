@@ -1,9 +1,7 @@
-import { DeadlineError } from "@/core/async/deadline";
 import { findText, translateText } from "@/core/texts";
 import { isDiskFull } from "@/device/errors";
-import { UnreachableError } from "@/wire/expected";
 import type { Refusal } from "@/wire/records/account";
-import { ApiError, RefusalError, refusalCode } from "./errors";
+import { isFaultOfLine, RefusalError, refusalCode } from "./errors";
 
 /** What to tell a person about a refusal. A code that has no text is never shown as it is. */
 export function refusalText(refusal: Refusal): string {
@@ -22,12 +20,9 @@ export function limitText(refusal: Refusal): string | undefined {
   return LIMITS.has(refusalCode(refusal)) ? refusalText(refusal) : undefined;
 }
 
-const isOfLine = (error: unknown) =>
-  error instanceof ApiError || error instanceof UnreachableError || error instanceof DeadlineError;
-
 /** What to tell a person about work that failed. The line is blamed only for what needed it. */
 export function failureText(error: unknown): string {
   if (error instanceof RefusalError) return refusalText(error.data);
   if (isDiskFull(error)) return translateText("SETTINGS_NOT_SAVED");
-  return translateText(isOfLine(error) ? "REQUEST_FAILED" : "SOMETHING_WENT_WRONG");
+  return translateText(isFaultOfLine(error) ? "REQUEST_FAILED" : "SOMETHING_WENT_WRONG");
 }

@@ -1,20 +1,19 @@
 /** A call's entry in the log and its notice in the chat, in the one form that both phones store. */
 
-import { ApiError } from "@/api/errors";
+import { isFaultOfLine } from "@/api/errors";
 import { requireCurrentUser } from "@/core/account";
-import { DeadlineError } from "@/core/async/deadline";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { hasCallNotice } from "@/db/callLogs/callMessages";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
-import { ensureConversation, ensureLocalConversation } from "@/messaging/outbox/establish";
+import { assertSignedIn } from "@/messaging/friends/store";
+import { ensureLocalConversation, introduceChat } from "@/messaging/outbox/establish";
 import { addMessage } from "@/messaging/send/send";
 import { markCallIdAsNativeProcessed } from "@/messaging/state";
 import { createChatID } from "@/wire/chatId";
 import { ECallType, EMsgTypes } from "@/wire/enums";
-import { UnreachableError } from "@/wire/expected";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
 import { type MessageDraft, messageFrom } from "@/wire/records/message";
@@ -80,23 +79,24 @@ export function noticeOf(call: EndedCall, logData: ReturnType<typeof logOf>): Me
 export async function storeNotice(
   call: EndedCall,
   notice: MessageDraft,
+  friend: FriendProfile,
   account: string,
 ): Promise<void> {
+  // A stranger's may have to wait among the requests, so its caller opens it for both.
+  if (call.isOutgoing || friend.isInMyContacts) {
+    await ensureLocalConversation(friend.userNumber, account);
+  }
   const callNotMissed = call.isOutgoing || call.status === ECallType.COMPLETE;
   await dbService.addMessage(notice, { callNotMissed, account });
   await dbService.setLastMessageOnMessageDelete(notice.conversationId, account);
 }
 
-function isOfLine(error: unknown): boolean {
-  if (error instanceof ApiError) return error.reason === "network" || error.reason === "timeout";
-  return error instanceof UnreachableError || error instanceof DeadlineError;
-}
-
 /** Without a line it waits in the socket's queue. The server makes a chat for it if there is none. */
-export async function sendNotice(notice: MessageDraft, to: string): Promise<void> {
-  await ensureConversation(to).catch((error: unknown) => {
-    if (!isOfLine(error)) throw error;
+export async function sendNotice(notice: MessageDraft, to: string, account: string): Promise<void> {
+  await introduceChat(to, account).catch((error: unknown) => {
+    if (!isFaultOfLine(error)) throw error;
   });
+  assertSignedIn(account);
   await addMessage(messageFrom(notice), { to });
 }
 
@@ -115,9 +115,7 @@ export async function emitCallLog(
   const friend = await getFriendFromNativeSettings(other);
   const log = logOf(call, friend, account);
   const notice = noticeOf(call, log);
-  // A stranger's may have to wait among the requests, so its caller opens it for both.
-  if (call.isOutgoing || friend.isInMyContacts) await ensureLocalConversation(other, account);
-  await storeNotice(call, notice, account);
+  await storeNotice(call, notice, friend, account);
   await callPorts.addCallLog(log, account);
-  if (isSent) inBackground("Telling of a call", sendNotice(notice, other));
+  if (isSent) inBackground("Telling of a call", sendNotice(notice, other, account));
 }

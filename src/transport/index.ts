@@ -13,6 +13,7 @@ export {
   InitSocket,
   initSocket,
   ReconnectSocket,
+  reconnect,
 } from "./connection/owner";
 export { updateSocket } from "./connection/status";
 export { CipherError } from "./crypto/ciphers";

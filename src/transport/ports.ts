@@ -36,7 +36,7 @@ export interface TransportPorts {
 
   // After `INIT`, which came at `moment`. The two merges are waited for, one entry at a time.
   processChatInit(entry: InitEntry, moment: number): unknown;
-  processGroupInit: Handler<InitEntry>;
+  processGroupInit(entry: InitEntry, moment: number): unknown;
   /** Never rejects. */
   syncFriendOnSocketInit(): Promise<void>;
   followConnection(openedAt: number): unknown;

@@ -18,6 +18,7 @@ import {
   approachOf,
   CLIENT_TYPES,
   countedAs,
+  isCall,
   isContent,
   isCopiedToOwnDevices,
   isOverLimit,
@@ -70,9 +71,11 @@ function enterInChat(hub: Hub, pair: Pair, partner: Audience, input: Sending): v
   const { message, pushToken, syncPushToken } = input;
   const { conversations } = hub.store;
   const { chatId, chat } = pair;
-  const needsChat = isContent(message.type) || hasTrait(message.type, "call");
-  const opens = needsChat && (!chat || chat.members.some((it) => it.isDeleted));
-  if (opens) openChat(hub, pair);
+  // Each phone notes a call by itself: whoever has erased the chat since needs none for the notice.
+  const begunAt = isCall(message.type) ? writtenOf(message) : Number.POSITIVE_INFINITY;
+  const lacksChat = !chat || chat.members.some((it) => it.isDeleted && begunAt > it.erasedUpTo);
+  const opens = lacksChat && (isContent(message.type) || isCall(message.type));
+  if (opens) openChat(hub, pair, { begunAt });
   if (pushToken && (syncPushToken || !chat?.pushId)) conversations.setPushId(chatId, pushToken);
   if (isShownInChat(message.type)) conversations.touch(chatId, writtenOf(message));
   // The sender began a deleted one anew too, and doesn't know what was set in it.

@@ -25,6 +25,8 @@ const timer = optional(z.coerce.number().int().min(0).max(Number.MAX_SAFE_INTEGE
 /** Of two choices the later one holds, whichever comes last. Earlier releases don't say when it was made. */
 const moment = optional(z.coerce.number().int().positive());
 const named = z.object({ chatId });
+/** A chat that is begun, or begun anew: not if it has been erased since. */
+const begun = named.extend({ created: moment });
 const timerChoice = named.extend({
   bubbleMessageTimer: timer,
   timerChosenAt: moment,
@@ -34,7 +36,7 @@ const creation = z.object({
   type: z.literal(EConvoType.CREATE),
   to,
   conversation: lockMaps.extend({
-    chatId,
+    ...begun.shape,
     isSpam: flags,
     pushId: optional(field.text()),
     bubbleMessageTimer: timer,
@@ -42,8 +44,9 @@ const creation = z.object({
 });
 
 const change = z.discriminatedUnion("type", [
+  z.object({ type: z.literal(EConvoType.FETCH_ALL_CHATS), to, conversation: begun }),
   z.object({
-    type: z.literal([EConvoType.FETCH_ALL_CHATS, EConvoType.OFFLINELOCK, EConvoType.OFFLINEUNLOCK]),
+    type: z.literal([EConvoType.OFFLINELOCK, EConvoType.OFFLINEUNLOCK]),
     to,
     conversation: named,
   }),
@@ -97,8 +100,8 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection): 
   const partner = admit(pair, "writing");
   if (!partner) return;
 
-  const { isSpam, pushId = "", bubbleMessageTimer = 0 } = conversation;
-  openChat(hub, pair, { mine: isSpam[caller.account], theirs: isSpam[input.to] });
+  const { isSpam, pushId = "", bubbleMessageTimer = 0, created: begunAt } = conversation;
+  openChat(hub, pair, { mine: isSpam[caller.account], theirs: isSpam[input.to], begunAt });
   if (!pair.chat) {
     const locks = mergeLocks(lockMaps.parse({}), conversation, pair);
     conversations.setDetails(id, { bubbleMessageTimer, offlineLockedBy: "", ...locks });
@@ -144,7 +147,10 @@ function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): voi
   // Only the one who set an offline lock can lift it or take it over. A phone that was away has to hear
   // that, or it would believe in its own.
   if (touchesLock && pair.chat.details.offlineLockedBy === input.to) refuse("not_allowed");
-  if (revives) openChat(hub, pair);
+  if (input.type === EConvoType.FETCH_ALL_CHATS) {
+    openChat(hub, pair, { begunAt: input.conversation.created });
+    if (hub.store.conversations.member(id, input.to)?.isDeleted) return;
+  }
 
   const changes = detailsAfter(input, pair);
   hub.store.conversations.setDetails(id, { ...pair.chat.details, ...changes });

@@ -1,8 +1,7 @@
-import { ApiError, RefusalError } from "@/api/errors";
+import { isFaultOfLine, RefusalError } from "@/api/errors";
 import { refusalText } from "@/api/refusalText";
 import { logFailure } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
-import { UnreachableError } from "@/wire/expected";
 
 /** What to tell a person whose step failed: at the server, on the way there, or on this device. */
 export function stepFailureText(
@@ -12,6 +11,5 @@ export function stepFailureText(
 ): string {
   if (error instanceof RefusalError) return refusalText(error.data);
   logFailure(step, error);
-  const isUnreachable = error instanceof ApiError || error instanceof UnreachableError;
-  return translateText(isUnreachable ? unreachable : "SET_UP_NOT_SAVED");
+  return translateText(isFaultOfLine(error) ? unreachable : "SET_UP_NOT_SAVED");
 }

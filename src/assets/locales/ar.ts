@@ -1486,7 +1486,7 @@ const texts: TextTable = {
   WARNING: "يرجى الانتباه",
   CONFIRMATION: "قبل التفعيل",
   HIDE_QUON: "إخفاء رقم Quon الخاص بي",
-  HIDE_QUON_DESCRIPTION: "يرى الأصدقاء اسمك، لكن لا يرون رقم Quon بجانبه.",
+  HIDE_QUON_DESCRIPTION: "يرى الأصدقاء اسمك، لكن لا يرون رقم Quon بجانبه. ويظل ظاهرًا في المكالمات.",
   HIDE_DELIVERY_STATUS: "إخفاء وصول الرسائل",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "لا يرى الأصدقاء متى وصلتك رسائلهم.",
   HIDE_ONLINE_LAST_SEEN: "إخفاء الاتصال وآخر ظهور",

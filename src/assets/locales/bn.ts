@@ -1474,7 +1474,7 @@ const texts: TextTable = {
   WARNING: "খেয়াল করুন",
   CONFIRMATION: "চালু করার আগে",
   HIDE_QUON: "আমার Quon লুকান",
-  HIDE_QUON_DESCRIPTION: "বন্ধুরা আপনার নাম দেখেন, কিন্তু পাশে আপনার Quon নয়।",
+  HIDE_QUON_DESCRIPTION: "বন্ধুরা আপনার নাম দেখেন, কিন্তু পাশে আপনার Quon নয়। কলে এটি তবু দেখা যায়।",
   HIDE_DELIVERY_STATUS: "মেসেজ পৌঁছানো লুকান",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "বন্ধুরা দেখেন না তাঁদের মেসেজ কখন আপনার কাছে পৌঁছেছে।",
   HIDE_ONLINE_LAST_SEEN: "অনলাইন ও শেষ দেখা লুকান",

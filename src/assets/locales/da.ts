@@ -1552,7 +1552,8 @@ const texts: TextTable = {
   WARNING: "Bemærk",
   CONFIRMATION: "Før du slår det til",
   HIDE_QUON: "Skjul min Quon",
-  HIDE_QUON_DESCRIPTION: "Venner ser dit navn, men ikke din Quon ved siden af.",
+  HIDE_QUON_DESCRIPTION:
+    "Venner ser dit navn, men ikke din Quon ved siden af. Den vises stadig ved opkald.",
   HIDE_DELIVERY_STATUS: "Skjul levering",
   HIDE_DELIVERY_STATUS_DESCRIPTION:
     "Venner kan ikke se, hvornår deres beskeder er nået frem til dig.",

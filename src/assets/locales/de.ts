@@ -1621,7 +1621,8 @@ const texts: TextTable = {
   WARNING: "Bitte beachte",
   CONFIRMATION: "Vor dem Einschalten",
   HIDE_QUON: "Meine Quon verbergen",
-  HIDE_QUON_DESCRIPTION: "Freunde sehen deinen Namen, aber nicht die Quon daneben.",
+  HIDE_QUON_DESCRIPTION:
+    "Freunde sehen deinen Namen, aber nicht die Quon daneben. Bei Anrufen erscheint sie weiterhin.",
   HIDE_DELIVERY_STATUS: "Zustellung verbergen",
   HIDE_DELIVERY_STATUS_DESCRIPTION:
     "Freunde sehen nicht, wann ihre Nachrichten bei dir angekommen sind.",

@@ -1565,7 +1565,8 @@ const texts: TextTable = {
   WARNING: "Ten en cuenta",
   CONFIRMATION: "Antes de activarlo",
   HIDE_QUON: "Ocultar mi Quon",
-  HIDE_QUON_DESCRIPTION: "Tus amigos ven tu nombre, pero no tu Quon al lado.",
+  HIDE_QUON_DESCRIPTION:
+    "Tus amigos ven tu nombre, pero no tu Quon al lado. En las llamadas sí aparece.",
   HIDE_DELIVERY_STATUS: "Ocultar la entrega",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Tus amigos no ven cuándo te llegaron sus mensajes.",
   HIDE_ONLINE_LAST_SEEN: "Ocultar cuándo estoy en línea",

@@ -1515,7 +1515,8 @@ const texts: TextTable = {
   WARNING: "توجه کنید",
   CONFIRMATION: "پیش از روشن کردن",
   HIDE_QUON: "پنهان کردن شمارهٔ Quon من",
-  HIDE_QUON_DESCRIPTION: "دوستان نام شما را می‌بینند، ولی نه شمارهٔ Quon را در کنارش.",
+  HIDE_QUON_DESCRIPTION:
+    "دوستان نام شما را می‌بینند، ولی نه شمارهٔ Quon را در کنارش. در تماس‌ها همچنان دیده می‌شود.",
   HIDE_DELIVERY_STATUS: "پنهان کردن رسیدن پیام",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "دوستان نمی‌بینند پیامشان کی به شما رسیده است.",
   HIDE_ONLINE_LAST_SEEN: "پنهان کردن آنلاین بودن",

@@ -1606,7 +1606,8 @@ const texts: TextTable = {
   WARNING: "À savoir",
   CONFIRMATION: "Avant d’activer",
   HIDE_QUON: "Masquer mon Quon",
-  HIDE_QUON_DESCRIPTION: "Vos amis voient votre nom, mais pas votre Quon à côté.",
+  HIDE_QUON_DESCRIPTION:
+    "Vos amis voient votre nom, mais pas votre Quon à côté. Les appels l’affichent toujours.",
   HIDE_DELIVERY_STATUS: "Masquer la réception",
   HIDE_DELIVERY_STATUS_DESCRIPTION:
     "Vos amis ne voient pas quand leurs messages vous sont parvenus.",

@@ -1487,7 +1487,8 @@ const texts: TextTable = {
   WARNING: "ध्यान दें",
   CONFIRMATION: "चालू करने से पहले",
   HIDE_QUON: "मेरा Quon छिपाएँ",
-  HIDE_QUON_DESCRIPTION: "दोस्तों को आपका नाम दिखता है, पर उसके पास आपका Quon नहीं।",
+  HIDE_QUON_DESCRIPTION:
+    "दोस्तों को आपका नाम दिखता है, पर उसके पास आपका Quon नहीं। कॉल में यह फिर भी दिखता है।",
   HIDE_DELIVERY_STATUS: "मैसेज पहुँचना छिपाएँ",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "दोस्तों को नहीं दिखता कि उनके मैसेज आप तक कब पहुँचे।",
   HIDE_ONLINE_LAST_SEEN: "ऑनलाइन होना छिपाएँ",

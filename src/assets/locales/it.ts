@@ -1580,7 +1580,8 @@ const texts: TextTable = {
   WARNING: "Nota bene",
   CONFIRMATION: "Prima di attivare",
   HIDE_QUON: "Nascondi il mio Quon",
-  HIDE_QUON_DESCRIPTION: "Gli amici vedono il tuo nome, ma non il Quon accanto.",
+  HIDE_QUON_DESCRIPTION:
+    "Gli amici vedono il tuo nome, ma non il Quon accanto. Nelle chiamate resta visibile.",
   HIDE_DELIVERY_STATUS: "Nascondi la consegna",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Gli amici non vedono quando i loro messaggi ti sono arrivati.",
   HIDE_ONLINE_LAST_SEEN: "Nascondi online e ultimo accesso",

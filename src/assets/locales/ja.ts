@@ -1567,7 +1567,8 @@ const texts: TextTable = {
   WARNING: "ご注意ください",
   CONFIRMATION: "オンにする前に",
   HIDE_QUON: "自分のQuonを隠す",
-  HIDE_QUON_DESCRIPTION: "友だちには名前が見えますが、横にQuonは表示されません。",
+  HIDE_QUON_DESCRIPTION:
+    "友だちには名前が見えますが、横にQuonは表示されません。通話では表示されます。",
   HIDE_DELIVERY_STATUS: "配信済みを隠す",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "メッセージがいつ届いたかは、友だちに表示されません。",
   HIDE_ONLINE_LAST_SEEN: "オンラインと最終接続を隠す",

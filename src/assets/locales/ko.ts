@@ -1534,7 +1534,8 @@ const texts: TextTable = {
   WARNING: "확인해 주세요",
   CONFIRMATION: "켜기 전에",
   HIDE_QUON: "내 Quon 숨기기",
-  HIDE_QUON_DESCRIPTION: "친구에게 이름은 보이지만 그 옆의 Quon은 보이지 않아요.",
+  HIDE_QUON_DESCRIPTION:
+    "친구에게 이름은 보이지만 그 옆의 Quon은 보이지 않아요. 통화할 때는 보여요.",
   HIDE_DELIVERY_STATUS: "도착 표시 숨기기",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "메시지가 언제 나에게 도착했는지 친구에게 보이지 않아요.",
   HIDE_ONLINE_LAST_SEEN: "온라인과 마지막 접속 숨기기",

@@ -1565,7 +1565,8 @@ const texts: TextTable = {
   WARNING: "Uwaga",
   CONFIRMATION: "Zanim włączysz",
   HIDE_QUON: "Ukryj mój Quon",
-  HIDE_QUON_DESCRIPTION: "Znajomi widzą twoją nazwę, ale nie numer Quon obok niej.",
+  HIDE_QUON_DESCRIPTION:
+    "Znajomi widzą twoją nazwę, ale nie numer Quon obok niej. Przy połączeniach numer nadal jest widoczny.",
   HIDE_DELIVERY_STATUS: "Ukryj doręczenie",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Znajomi nie widzą, kiedy ich wiadomości do ciebie dotarły.",
   HIDE_ONLINE_LAST_SEEN: "Ukryj, kiedy jestem online",

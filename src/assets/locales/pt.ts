@@ -1588,7 +1588,8 @@ const texts: TextTable = {
   WARNING: "Atenção",
   CONFIRMATION: "Antes de ativar",
   HIDE_QUON: "Ocultar o meu Quon",
-  HIDE_QUON_DESCRIPTION: "Os amigos veem o seu nome, mas não o seu Quon ao lado.",
+  HIDE_QUON_DESCRIPTION:
+    "Os amigos veem o seu nome, mas não o seu Quon ao lado. Nas chamadas, continua visível.",
   HIDE_DELIVERY_STATUS: "Ocultar a entrega",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Os amigos não veem quando as mensagens deles chegaram a você.",
   HIDE_ONLINE_LAST_SEEN: "Ocultar quando estou online",

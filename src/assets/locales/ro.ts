@@ -1582,7 +1582,8 @@ const texts: TextTable = {
   WARNING: "De reținut",
   CONFIRMATION: "Înainte să activezi",
   HIDE_QUON: "Ascunde Quonul meu",
-  HIDE_QUON_DESCRIPTION: "Prietenii îți văd numele, dar nu și Quonul de lângă el.",
+  HIDE_QUON_DESCRIPTION:
+    "Prietenii îți văd numele, dar nu și Quonul de lângă el. La apeluri rămâne vizibil.",
   HIDE_DELIVERY_STATUS: "Ascunde livrarea",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Prietenii nu văd când ți-au ajuns mesajele lor.",
   HIDE_ONLINE_LAST_SEEN: "Ascunde când sunt online",

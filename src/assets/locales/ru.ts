@@ -1571,7 +1571,8 @@ const texts: TextTable = {
   WARNING: "Обратите внимание",
   CONFIRMATION: "Прежде чем включить",
   HIDE_QUON: "Скрывать мой Quon",
-  HIDE_QUON_DESCRIPTION: "Друзья видят ваше имя, но не Quon рядом с ним.",
+  HIDE_QUON_DESCRIPTION:
+    "Друзья видят ваше имя, но не Quon рядом с ним. При звонках он по-прежнему виден.",
   HIDE_DELIVERY_STATUS: "Скрывать доставку",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Друзья не видят, когда их сообщения дошли до вас.",
   HIDE_ONLINE_LAST_SEEN: "Скрывать время в сети",

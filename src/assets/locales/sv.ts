@@ -1570,7 +1570,8 @@ const texts: TextTable = {
   WARNING: "Observera",
   CONFIRMATION: "Innan du slår på det",
   HIDE_QUON: "Dölj min Quon",
-  HIDE_QUON_DESCRIPTION: "Vänner ser ditt namn, men inte din Quon bredvid.",
+  HIDE_QUON_DESCRIPTION:
+    "Vänner ser ditt namn, men inte din Quon bredvid. Den visas fortfarande vid samtal.",
   HIDE_DELIVERY_STATUS: "Dölj leverans",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Vänner ser inte när deras meddelanden har nått dig.",
   HIDE_ONLINE_LAST_SEEN: "Dölj online och senast sedd",

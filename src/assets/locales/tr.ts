@@ -1564,7 +1564,8 @@ const texts: TextTable = {
   WARNING: "Lütfen dikkat",
   CONFIRMATION: "Etkinleştirmeden önce",
   HIDE_QUON: "Quon numaramı gizle",
-  HIDE_QUON_DESCRIPTION: "Arkadaşlarınız adınızı görür, yanındaki Quon numaranızı görmez.",
+  HIDE_QUON_DESCRIPTION:
+    "Arkadaşlarınız adınızı görür, yanındaki Quon numaranızı görmez. Aramalarda yine görünür.",
   HIDE_DELIVERY_STATUS: "Teslim durumunu gizle",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Arkadaşlarınız mesajlarının size ne zaman ulaştığını görmez.",
   HIDE_ONLINE_LAST_SEEN: "Çevrimiçi durumumu gizle",

@@ -1574,7 +1574,8 @@ const texts: TextTable = {
   WARNING: "Зверніть увагу",
   CONFIRMATION: "Перш ніж увімкнути",
   HIDE_QUON: "Приховувати мій Quon",
-  HIDE_QUON_DESCRIPTION: "Друзі бачать ваше ім’я, але не Quon поруч із ним.",
+  HIDE_QUON_DESCRIPTION:
+    "Друзі бачать ваше ім’я, але не Quon поруч із ним. Під час дзвінків його видно й далі.",
   HIDE_DELIVERY_STATUS: "Приховувати доставку",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Друзі не бачать, коли їхні повідомлення дійшли до вас.",
   HIDE_ONLINE_LAST_SEEN: "Приховувати час у мережі",

@@ -1562,7 +1562,8 @@ const texts: TextTable = {
   WARNING: "Xin lưu ý",
   CONFIRMATION: "Trước khi bạn bật",
   HIDE_QUON: "Ẩn số Quon của tôi",
-  HIDE_QUON_DESCRIPTION: "Bạn bè thấy tên bạn, nhưng không thấy số Quon bên cạnh.",
+  HIDE_QUON_DESCRIPTION:
+    "Bạn bè thấy tên bạn, nhưng không thấy số Quon bên cạnh. Cuộc gọi vẫn hiện số này.",
   HIDE_DELIVERY_STATUS: "Ẩn trạng thái đã nhận",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Bạn bè không thấy khi nào tin nhắn của họ đến với bạn.",
   HIDE_ONLINE_LAST_SEEN: "Ẩn trạng thái trực tuyến",

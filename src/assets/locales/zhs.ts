@@ -1488,7 +1488,7 @@ const texts: TextTable = {
   WARNING: "请注意",
   CONFIRMATION: "开启之前",
   HIDE_QUON: "隐藏我的 Quon",
-  HIDE_QUON_DESCRIPTION: "朋友能看到你的名字，但看不到旁边的 Quon。",
+  HIDE_QUON_DESCRIPTION: "朋友能看到你的名字，但看不到旁边的 Quon。通话时仍会显示。",
   HIDE_DELIVERY_STATUS: "隐藏送达状态",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "朋友看不到消息是什么时候送达你的。",
   HIDE_ONLINE_LAST_SEEN: "隐藏在线状态和上次在线",

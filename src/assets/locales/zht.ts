@@ -1490,7 +1490,7 @@ const texts: TextTable = {
   WARNING: "請注意",
   CONFIRMATION: "開啟之前",
   HIDE_QUON: "隱藏我的 Quon",
-  HIDE_QUON_DESCRIPTION: "朋友會看到你的名字，但看不到旁邊的 Quon。",
+  HIDE_QUON_DESCRIPTION: "朋友會看到你的名字，但看不到旁邊的 Quon。通話時仍會顯示。",
   HIDE_DELIVERY_STATUS: "隱藏送達狀態",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "朋友不會看到訊息何時送達你。",
   HIDE_ONLINE_LAST_SEEN: "隱藏在線狀態和上次上線",

@@ -7,6 +7,7 @@ import {
 } from "@testing/phones/backup";
 import { chatOf, eventually, rowWith, say, textsOf } from "@testing/phones/chatting";
 import { joinWhenInvited, sayIn, wordsOn } from "@testing/phones/grouping";
+import { signInOn } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
 
 test("what is erased while the first backup goes up, or later, comes back on no later phone", async () => {
@@ -48,4 +49,24 @@ test("what is erased while the first backup goes up, or later, comes back on no 
   const third = await signInOnNewPhone(server, ada, ada.pin);
   expect(await third.restoreFromActiveSource()).toBe(true);
   expect(await textsOf(third, ben)).toEqual(["typo", "stays, too"]);
+});
+
+test("a reverse PIN that nobody has heard of takes nothing from what a later phone brings back", async () => {
+  const { server, ada, ben } = await backupFriends();
+  await say(ada, ben, "on the first phone");
+  await switchOn(ada);
+  await backUp(ada);
+  await ada.goOffline();
+  await ada.applyRversePin({ isReported: true });
+  expect(await textsOf(ada, ben)).toEqual([]);
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await second.restoreFromActiveSource()).toBe(true);
+  await second.transport.InitSocket();
+  await backUp(second);
+  ada.line.restore();
+  ada.device.setConnected(true);
+  await signInOn(ada, ada);
+  expect(await ada.restoreFromActiveSource()).toBe(true);
+  expect(await textsOf(ada, ben)).toEqual(["on the first phone"]);
 });

@@ -37,7 +37,8 @@ async function eraseChats(account: string): Promise<void> {
   await writeAll([
     ...chatRemoval(where("isChatFor = ?", account)),
     deleteStatement("callLogs", { isLogFor: account }),
-    deleteStatement("erasures", { erasedFor: account }),
+    // What a reverse PIN has taken stays gone, and its record names nobody.
+    { sql: "DELETE FROM erasures WHERE erasedFor = ? AND chatId <> ''", params: [account] },
     deleteStatement("erasedMessages", { erasedFor: account }),
     deleteStatement("groupKeys", { isKeyFor: account }),
     deleteStatement("groupNotes", { isNoteFor: account }),

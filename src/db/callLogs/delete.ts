@@ -87,15 +87,24 @@ async function deleteCalls(scope: CallScope, account: string): Promise<void> {
   await removeCalls(scope, await callsIn(scope, account), account);
 }
 
+const scopeOf = (kind?: string | null) => (kind === "missed_calls" ? MISSED_CALLS : ALL_CALLS);
+
 export function deleteAllCallLogs(
   kind?: string | null,
   userNumber = currentAccount(),
   upTo?: number,
 ): Promise<void> {
-  return deleteCalls(
-    madeUpTo(kind === "missed_calls" ? MISSED_CALLS : ALL_CALLS, upTo),
-    userNumber,
-  );
+  return deleteCalls(madeUpTo(scopeOf(kind), upTo), userNumber);
+}
+
+/** Finds all calls, or the missed ones. `remove` can share a commit with the events that tell of it. */
+export async function deletionOfAllCalls(kind: string | undefined, account: string) {
+  const scope = scopeOf(kind);
+  const calls = await callsIn(scope, account);
+  return {
+    calls: calls.map(({ call }) => call),
+    remove: () => removeCalls(scope, calls, account),
+  };
 }
 
 /** Finds the calls. What it gives deletes them, and can share a commit with the event that tells of it. */

@@ -189,6 +189,18 @@ export async function getEstablishedConversation(
   return chat && established.has(chat) ? chat : null;
 }
 
+/**
+ * Creates the chat only where the server has never known it. For a call's notice, which brings a deleted one
+ * back by itself, unless the call was erased with it.
+ */
+export async function introduceChat(to: string, account: string): Promise<void> {
+  const chatId = createChatID(account, to);
+  const chat = await dbService.getConversationsbyId(chatId, account);
+  if (!chat || established.has(chat) || (await askAbout(chatId, account))) return;
+  await assertNotErased(chatId, account);
+  await ensureConversation(to, account);
+}
+
 /** The friend may have deleted the chat: the next send asks the server again. */
 export async function recheckConversation(chatId: string): Promise<void> {
   const chat = await dbService.getConversationsbyId(chatId);

@@ -1,7 +1,7 @@
 /** Where live messages and those that waited meet, and what becomes of a chat that takes none in. */
 import { currentUserNumber } from "@/core/account";
 import { dbService } from "@/db";
-import { disconnectSocket, InitSocket } from "@/transport";
+import { reconnect } from "@/transport";
 import { createRetries } from "../retries";
 import type { Arrival, Road, Source } from "./incoming";
 import { takeIn } from "./intake";
@@ -37,11 +37,8 @@ export async function forgetErasedMessages(account: string): Promise<void> {
   if (isAllHere) await dbService.dropOldMarkers(account);
 }
 
-/** The server hands over what waits at the start of a connection only. */
 async function fetchAgain(): Promise<void> {
-  if (stalled.size === 0) return;
-  disconnectSocket();
-  await InitSocket();
+  if (stalled.size > 0) await reconnect();
 }
 
 /** To be called in the chat's turn. What it rejects for stays on the server and is fetched again. */

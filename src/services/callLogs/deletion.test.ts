@@ -1,8 +1,11 @@
-import { adaAndBen, dial, phaseOf } from "@testing/phones/calls";
-import { caughtUp, eventually, waitingOn } from "@testing/phones/chatting";
+import type { TestServer } from "@testing/network/server";
+import { adaAndBen, type CallPhone, connect, dial, phaseOf } from "@testing/phones/calls";
+import { caughtUp, chatOf, eventually, waitingOn } from "@testing/phones/chatting";
 import { befriend, openServer } from "@testing/phones/messenger";
 import { adaOnServer, openServices } from "@testing/phones/services";
 import { expect, test, vi } from "vitest";
+import { EScoketEvents } from "@/wire/enums";
+import type { CallLogRecord } from "@/wire/records/callLog";
 
 async function adaWithCalls() {
   const { server, ada } = await adaOnServer();
@@ -38,27 +41,58 @@ test("deleted calls leave the list, their chat and the badge", async () => {
   expect(await left()).toEqual([[], 0, 0]);
 });
 
-test("a missed call that is deleted while the other device is away never shows there", async () => {
-  const server = await openServer();
-  const { ada, ben } = await adaAndBen(server);
-  const tablet = await ada.openSecondDevice();
-  for (const { device } of [ada, tablet]) {
-    await ada.dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
-  }
-  await tablet.goOffline();
-  await dial(ben, ada);
-  await phaseOf(ada).toBe("incoming");
-  ben.controls.hangUp();
-  await eventually(() => ada.dbService.getAllCallMessages()).toHaveLength(1);
-  await caughtUp(server, ada);
-  await ada.deleteCalls(await ada.dbService.getAllCallLogs());
-  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
-  await tablet.goOnline();
-  await caughtUp(server, tablet);
-  expect(await tablet.dbService.getAllCallMessages()).toEqual([]);
-});
+/** As a slow line does. */
+function holdNotice({ socketService }: CallPhone, until: Promise<unknown>): void {
+  const { askServer } = socketService;
+  vi.spyOn(socketService, "askServer").mockImplementation(async (...question) => {
+    if (question[0] === EScoketEvents.checkConversationExists) await until;
+    return askServer(...question);
+  });
+}
 
-test("a call whose deletion a kill cut short goes from the other device too", async () => {
+const lastTold = ({ store }: TestServer, a: CallPhone, b: CallPhone) =>
+  store.conversations.find(a.userNumber, chatOf(a, b))?.lastWritten ?? 0;
+
+test.each(["before", "after"])(
+  "a missed call that is deleted while the other device is away, %s its caller tells of it, never shows there",
+  async (order) => {
+    const server = await openServer();
+    const { ada, ben } = await adaAndBen(server);
+    const tablet = await ada.openSecondDevice();
+    for (const { device } of [ada, tablet]) {
+      await ada.dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
+    }
+    await tablet.goOffline();
+    await dial(ben, ada);
+    await phaseOf(ada).toBe("incoming");
+    let tell = () => {};
+    const mayTell = new Promise<void>((resolve) => {
+      tell = resolve;
+    });
+    holdNotice(ben, mayTell);
+    const hasTold = () => lastTold(server, ada, ben) > 0;
+    ben.controls.hangUp();
+    await eventually(() => ada.dbService.getAllCallMessages()).toHaveLength(1);
+    if (order === "after") {
+      tell();
+      await eventually(hasTold).toBe(true);
+    }
+    await caughtUp(server, ada);
+    await ada.deleteCalls(await ada.dbService.getAllCallLogs());
+    await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+    await tablet.goOnline();
+    await caughtUp(server, tablet);
+    tell();
+    await eventually(hasTold).toBe(true);
+    await caughtUp(server, tablet);
+    expect(await tablet.dbService.getAllCallMessages()).toEqual([]);
+  },
+);
+
+test.each([
+  ["a call", (phone: CallPhone, logs: CallLogRecord[]) => phone.deleteCalls(logs)],
+  ["all calls", (phone: CallPhone) => phone.deleteEveryCall({ isMissedOnly: false })],
+])("%s whose deletion a kill cut short goes from the other device too", async (_, deleteFrom) => {
   const server = await openServer();
   const { ada, ben } = await adaAndBen(server);
   const tablet = await ada.openSecondDevice();
@@ -71,9 +105,11 @@ test("a call whose deletion a kill cut short goes from the other device too", as
   for (const phone of [ada, tablet]) {
     await eventually(() => phone.dbService.getAllCallMessages()).toHaveLength(1);
   }
-  await ada.goOffline();
   const logs = await ada.dbService.getAllCallLogs();
-  const cutShort = ada.deleteCalls(logs).catch(() => {});
+  await ada.goOffline();
+  // The server has still answered.
+  vi.spyOn(ada.apiService, "deleteMyCallLogs").mockResolvedValue({ status: "ok", data: null });
+  const cutShort = deleteFrom(ada, logs).catch(() => {});
   while ((await ada.dbService.getAllCallMessages()).length > 0);
   const again = await ada.restart();
   await again.goOnline();
@@ -96,4 +132,66 @@ test("a deleted call stays gone when the server hands over its notice again", as
   const again = await ada.restart();
   await caughtUp(server, again);
   expect(await again.dbService.getAllCallMessages()).toEqual([]);
+});
+
+/** Two who have called each other before. */
+async function acquaintances() {
+  const server = await openServer();
+  const { ada, ben } = await adaAndBen(server);
+  const chatId = chatOf(ada, ben);
+  async function bothHave(notices: number) {
+    for (const phone of [ada, ben]) {
+      await eventually(() => phone.dbService.getAllCallMessages()).toHaveLength(notices);
+    }
+  }
+  async function allIsSettled() {
+    for (const phone of [ada, ben]) {
+      const unsent = () => phone.dbService.getPendingSocketEvents(phone.userNumber);
+      await eventually(unsent).toEqual([]);
+    }
+    for (const phone of [ada, ben]) await caughtUp(server, phone);
+  }
+  async function expectNothingAtBens() {
+    await allIsSettled();
+    expect(await ben.dbService.getConversationsbyId(chatId)).toBeNull();
+    expect(await ben.dbService.getAllCallMessages()).toEqual([]);
+  }
+  await connect(ben, ada);
+  ben.controls.hangUp();
+  await bothHave(1);
+  await allIsSettled();
+  return { server, phones: { ada, ben }, chatId, bothHave, expectNothingAtBens };
+}
+
+test.each([
+  { away: "ada", erase: "eraseForMe" },
+  { away: "ben", erase: "eraseForMe" },
+  { away: "ada", erase: "eraseForEveryone" },
+] as const)(
+  "ben's chat stays gone after $erase, though $away was off the line as the call ended",
+  async ({ away, erase }) => {
+    const { phones, chatId, bothHave, expectNothingAtBens } = await acquaintances();
+    const { ada, ben } = phones;
+    await connect(ada, ben);
+    await phones[away].goOffline();
+    ben.controls.hangUp();
+    await bothHave(2);
+    await ben[erase](chatId);
+    await phones[away].goOnline();
+    await expectNothingAtBens();
+  },
+);
+
+test("a chat that is erased after a call stays gone, though the other phone is slow to tell of the call", async () => {
+  const { server, phones, chatId, bothHave, expectNothingAtBens } = await acquaintances();
+  const { ada, ben } = phones;
+  await connect(ada, ben);
+  await ada.recheckConversation(chatId);
+  const before = lastTold(server, ada, ben);
+  const erased = bothHave(2).then(() => ben.eraseForMe(chatId));
+  holdNotice(ada, erased);
+  ben.controls.hangUp();
+  await erased;
+  await eventually(() => lastTold(server, ada, ben)).toBeGreaterThan(before);
+  await expectNothingAtBens();
 });

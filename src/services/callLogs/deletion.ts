@@ -4,16 +4,14 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { logFailure } from "@/core/debugLog";
 import { appStore, removeMissedCallLogs, setCallLogs } from "@/core/store";
 import { dbService, dbStorage } from "@/db";
-import { callIdOf } from "@/db/callLogs/callMessages";
 import { deleteTerminatedCallLogsFromServer, refreshCallLogs } from "@/messaging/chats/callHistory";
 import {
   commitAndSync,
-  emitCallLogsDeletedSync,
   MOST_CALLS,
+  tellerOfDeletedCalls,
 } from "@/messaging/control/ownDevices/emit";
 import { createChatID } from "@/messaging/friends/lookup";
-import { socketService } from "@/transport";
-import { EMsgTypes } from "@/wire/enums";
+import { commitAndTell, socketService } from "@/transport";
 import type { CallLogRecord } from "@/wire/records/callLog";
 
 const otherOf = ({ caller, receiver }: CallLogRecord) =>
@@ -60,6 +58,8 @@ export async function deleteAllLogs({
 }: DeleteLogsOptions = {}): Promise<void> {
   const account = requireCurrentUser();
   const isMissedOnly = selectedTab === "missed_calls";
+  const { calls, remove } = await dbService.deletionOfAllCalls(selectedTab, account);
+  const tellOthers = await tellerOfDeletedCalls(isAccountClosed ? [] : calls);
   try {
     if (isMissedOnly) await socketService.askServer("deleteMissedCalls", {});
     else await apiService.deleteMyCallLogs();
@@ -68,7 +68,7 @@ export async function deleteAllLogs({
     logFailure("Deleting the server's call records", error);
   }
 
-  await dbService.deleteAllCallLogs(selectedTab, account);
+  await commitAndTell(remove, tellOthers);
   if (currentUserNumber() !== account) return;
   appStore.dispatch(isMissedOnly ? removeMissedCallLogs() : setCallLogs([]));
   await dbStorage.deleteDBStorage("callLogs");
@@ -76,15 +76,6 @@ export async function deleteAllLogs({
 
 /** Also those that are too old for the list. Rejects, with all still there, when the server can't be reached. */
 export async function deleteEveryCall({ isMissedOnly }: { isMissedOnly: boolean }): Promise<void> {
-  const messages = await dbService.getAllCallMessages();
-  const deleted = messages.filter(
-    ({ isMine, type, messageType }) =>
-      !isMissedOnly || (!isMine && [type, messageType].includes(EMsgTypes.missedCall)),
-  );
   await deleteAllLogs(isMissedOnly ? { selectedTab: "missed_calls" } : {});
-  await emitCallLogsDeletedSync(
-    deleted.map(({ created }) => created),
-    deleted.map(callIdOf),
-  );
   await refreshCallLogs();
 }

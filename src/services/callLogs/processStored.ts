@@ -24,9 +24,9 @@ async function logStoredCall(call: NativeCallRecord, other: string, account: str
   const log = logOf(call, friend, account);
   const notice = noticeOf(call, log);
   // The notice first: only a call that has one counts towards the badge.
-  await storeNotice(call, notice, account);
+  await storeNotice(call, notice, friend, account);
   await addCallLog(log, account);
-  if (call.isLost) inBackground("Telling of a lost call", sendNotice(notice, other));
+  if (call.isLost) inBackground("Telling of a lost call", sendNotice(notice, other, account));
   removeStoredCallLogs([call.id]);
 }
 

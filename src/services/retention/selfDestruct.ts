@@ -10,6 +10,7 @@ import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { formatNumber } from "@/wire/numbers";
+import { finishReversePin } from "../security/reversePin";
 import { finishOwedRemovals } from "../session/owedRemovals";
 import { signoutProcess } from "../session/signOut";
 import { askBeforeErasing } from "./askBeforeErasing";
@@ -26,6 +27,8 @@ const BACKUP_WAIT_MS = 15_000;
 
 async function selfDestruct(durationSeconds: number, account: string): Promise<void> {
   const isOwn = account === currentUserNumber();
+  // It takes the friends, who may still have to be told.
+  if (isOwn) await finishReversePin();
   const purged = purgeOwnBackupsOf(account, "self destruct", true);
   await dbService.deleteDataForSelfDestruct(account);
   await removePictureCopies(account);

@@ -1,4 +1,4 @@
-import { ok } from "@testing/phones/accounts";
+import { makeCurrent, ok } from "@testing/phones/accounts";
 import { chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
 import { befriend, openServer } from "@testing/phones/messenger";
 import {
@@ -271,12 +271,43 @@ describe("the reverse PIN", () => {
     await say(ben, ada, "hello?");
     await enter(ada, REVERSE_PIN);
     await ben.groupActions.create({ name: "Runners", members });
+    const listing = vi.spyOn(ada.dbService, "addConversation");
     await ada.goOnline();
     await ada.transport.conversationsMerged();
     await eventually(() => ada.dbService.getPendingSocketEvents()).toEqual([]);
     await eventually(() => ada.dbService.getConversations()).toMatchObject([
       { groupName: "Runners" },
     ]);
+    // Not for a moment either, though the server still had it in its list.
+    expect(listing.mock.calls.map(([chat]) => chat.groupName)).not.toContain("Walkers");
+  });
+
+  test("reaches the friends, and stays in force, though a self-destruct is due by the next start", async () => {
+    const { server, ada, ben } = await chatting();
+    // The server will hand the text over again.
+    vi.spyOn(server.store.inbox, "remove").mockImplementation(() => {});
+    server.store.accounts.update(ada.userNumber, { isSelfDestruct: true, selfDestruct: "604800" });
+    await switchOnReversePin(ada);
+    await ada.goOffline();
+    const reached = vi.spyOn(ada.dbService, "recordErasureOfAll");
+    reached.mockReturnValue(new Promise(() => {}));
+    void enter(ada, REVERSE_PIN);
+    await eventually(() => reached.mock.calls.length).toBe(1);
+
+    const restarted = await ada.restart();
+    restarted.prefService.setSetting(`SELF_DESTRUCTION_ID_${ada.userNumber}`, 604_800);
+    restarted.prefService.setSetting(`SELF_DESTRUCTION_TIME_${ada.userNumber}`, 1);
+    await restarted.eraseBeforeShowing();
+    expect(restarted.globalState.currentUser).toBeNull();
+
+    restarted.line.restore();
+    await restarted.apiService.setAPIInstance();
+    await makeCurrent(restarted, ada);
+    await restarted.goOnline();
+    await eventually(() => textsOf(ben, ada)).toEqual([]);
+    await say(ben, ada, "are you free?");
+    await eventually(() => textsOf(restarted, ben)).toContain("are you free?");
+    expect(await textsOf(restarted, ben)).toEqual(["are you free?"]);
   });
 
   test.each([

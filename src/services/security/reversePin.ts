@@ -9,7 +9,7 @@ import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { disconnectSocket, InitSocket, REVERSE_PIN_EVENTS, socketService } from "@/transport";
+import { REVERSE_PIN_EVENTS, reconnect, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { Refusal } from "@/wire/records/account";
 import { eraseChatsOf, noteErasureOwed, purgeBackupsOf } from "../retention/erase";
@@ -118,6 +118,8 @@ export async function finishReversePin(): Promise<void> {
  */
 export async function forgetUntoldReversePin(account: string): Promise<void> {
   prefs.REVERSE_PIN_AT.of(account).remove();
+  // The chats may have gone on there, and come back with its backup.
+  await dbService.reopenAll(account);
   for (const { id, eventName } of await dbService.getPendingSocketEvents(account)) {
     if (REVERSE_PIN_EVENTS.includes(eventName)) {
       await dbService.deletePendingSocketEvent(id, account);
@@ -126,9 +128,10 @@ export async function forgetUntoldReversePin(account: string): Promise<void> {
 }
 
 /** The friends keep their chats with the account, so it has them too, with nothing in them. */
-async function listChatsAgain(): Promise<void> {
-  disconnectSocket();
-  await InitSocket();
+async function listChatsAgain(account: string): Promise<void> {
+  await dbService.reopenAll(account);
+  if (currentUserNumber() !== account) return;
+  await reconnect();
 }
 
 export interface ReversePinOptions {
@@ -163,7 +166,7 @@ export async function applyRversePin({
   if (currentUserNumber() !== account) return { code: "undecided" };
   if (refusal !== undefined) {
     enteredAt.remove();
-    inBackground("Listing the chats again", listChatsAgain());
+    inBackground("Listing the chats again", listChatsAgain(account));
     alertService.show(refusalText(refusal));
     return { code: "undecided" };
   }

@@ -77,6 +77,12 @@ export function disconnectSocket(): void {
   ending?.end();
 }
 
+/** The server hands over what waits, and its list of chats, at the start of a connection only. */
+export async function reconnect(): Promise<void> {
+  disconnectSocket();
+  await InitSocket();
+}
+
 /** Ends the connection and every plan to make another. */
 export function closeSocket(): void {
   closings++;

@@ -36,7 +36,7 @@ async function isMine({ chatId, ...entry }: InitEntry, account: string): Promise
 async function mergeEntry(entry: InitEntry, account: string, moment: number): Promise<void> {
   try {
     if (!(await isMine(entry, account))) return;
-    await (entry.admins ? ports.processGroupInit(entry) : ports.processChatInit(entry, moment));
+    await (entry.admins ? ports.processGroupInit : ports.processChatInit)(entry, moment);
   } catch (error) {
     logFailure("Merging a conversation", error);
   }

@@ -126,7 +126,7 @@ describe("the server's list of chats", () => {
     await processConversations(list);
 
     expect(ports.processChatInit.mock.calls.map(([entry]) => entry)).toEqual([list[0], list[4]]);
-    expect(ports.processGroupInit.mock.calls).toEqual([[group]]);
+    expect(ports.processGroupInit.mock.calls.map(([entry]) => entry)).toEqual([group]);
     expect(globalState.chatIdsFromServer).toEqual(["a", "b", "g", "c"]);
   });
 

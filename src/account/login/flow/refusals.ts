@@ -1,4 +1,4 @@
-import { ApiError, RefusalError, refusalCode } from "@/api/errors";
+import { isFaultOfLine, RefusalError, refusalCode } from "@/api/errors";
 import { limitText, refusalText } from "@/api/refusalText";
 import { logFailure } from "@/core/debugLog";
 import { navigationEmit, Screens } from "@/core/navigation";
@@ -11,7 +11,7 @@ import type { Refusal } from "@/wire/records/account";
 export function signInFailureText(error: unknown): string {
   logFailure("Signing in", error);
   if (error instanceof RefusalError) return refusalText(error.data);
-  return translateText(error instanceof ApiError ? "NO_INTERNET_CONNECTION" : "SIGN_IN_NOT_SAVED");
+  return translateText(isFaultOfLine(error) ? "NO_INTERNET_CONNECTION" : "SIGN_IN_NOT_SAVED");
 }
 
 /** Undefined unless the refusal is a lockout or a limit of the server's own. */

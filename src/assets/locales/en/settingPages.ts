@@ -5,7 +5,7 @@ export const settingPages = {
 
   // What others learn
   HIDE_QUON: "Hide my Quon",
-  HIDE_QUON_DESCRIPTION: "Friends see your name, but not your Quon beside it.",
+  HIDE_QUON_DESCRIPTION: "Friends see your name, but not your Quon beside it. Calls still show it.",
   HIDE_DELIVERY_STATUS: "Hide delivery",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Friends don’t see when their messages have reached you.",
   HIDE_ONLINE_LAST_SEEN: "Hide online and last seen",

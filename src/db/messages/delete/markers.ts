@@ -3,7 +3,7 @@ import { getAccurateTime } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
-import { writtenAt } from "@/wire/time";
+import { CALL_TIMES_DIFFER_BY_MS, writtenAt } from "@/wire/time";
 import { currentAccount } from "../../engine/account";
 import { readCount, write, writeAll } from "../../engine/execute";
 import { and, byKey, type Filter, where } from "../filter";
@@ -94,11 +94,20 @@ function hasMarker({ conversationId, created, user }: Named, account: string): F
   );
 }
 
-/** Of what was never seen, the notice of a setting says nothing that a chat begun anew would need. */
+/** Up to when an erasure keeps out what was on its way. */
+function reachOver(type = ""): string {
+  // Of what was never seen, the notice of a setting says nothing that a chat begun anew would need.
+  if (hasTrait(type, "setting")) return "max(upTo, keptOutUpTo)";
+  // The other phone's notice of a call that was noted here too.
+  if (hasTrait(type, "call")) {
+    return `max(keptOutUpTo, min(upTo, keptOutUpTo + ${CALL_TIMES_DIFFER_BY_MS}))`;
+  }
+  return "keptOutUpTo";
+}
+
 function isKeptOut(message: Dated, account: string): Filter {
-  const reach = hasTrait(message.type ?? "", "setting") ? "max(upTo, keptOutUpTo)" : "keptOutUpTo";
   return where(
-    `EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ?) AND ${reach} >= ?)`,
+    `EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ?) AND ${reachOver(message.type)} >= ?)`,
     ...[account, message.conversationId, ALL_CHATS, writtenAt(message)],
   );
 }

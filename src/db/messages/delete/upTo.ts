@@ -189,6 +189,12 @@ export async function recordErasureOfAll(erasure: Erasure, account: string): Pro
   await writeAll(record(ALL_CHATS, erasure, account));
 }
 
+/** For chats that went from this phone alone after all, as with `keepOutAllUpTo`. */
+export async function reopenAll(account: string): Promise<void> {
+  const sql = "UPDATE erasures SET upTo = 0 WHERE erasedFor = ? AND chatId = ?";
+  await writeAll([{ sql, params: [account, ALL_CHATS] }]);
+}
+
 /**
  * For chats that went from this phone alone. What is delivered again stays out, and a backup that
  * another phone has made since may bring them back.

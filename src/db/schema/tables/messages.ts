@@ -83,15 +83,15 @@ export const messageTables = {
     indexes: { byKey: { on: "erasedFor, chatId, messageId, author", unique: true } },
   }),
 
-  /** How far each chat was erased. Under an empty `chatId`: all chats of the account. */
+  /** How far back each chat ends here. Under an empty `chatId`: all chats of the account. */
   erasures: defineTable({
     owner: "erasedFor",
     columns: {
       erasedFor: "TEXT NOT NULL",
       chatId: "TEXT NOT NULL",
-      /** The stamp of the latest erasure. */
+      /** What was written up to then is gone for good: no backup brings it back. */
       upTo: "INTEGER NOT NULL",
-      /** What was written up to then is no longer taken in. */
+      /** What was written up to then is no longer taken in from the server. */
       keptOutUpTo: "INTEGER NOT NULL",
     },
     indexes: { byChat: { on: "erasedFor, chatId", unique: true } },

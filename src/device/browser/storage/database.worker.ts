@@ -4,9 +4,9 @@ import { loadSqlite } from "../../database/module";
 import { type EngineRequest, packFailure, type SendToEngine } from "../../database/protocol";
 import { raiseFailures } from "../workerFailures";
 import type { WorkerMessage } from "./databaseWorker";
+import { JoiningPool } from "./joiningPool";
 import { asOpenError, holdLock } from "./ownership";
 import { plainFiles } from "./plainFiles";
-import { Pool } from "./pool";
 
 /** Beside the folder of the app's files, so that no path leads here. */
 const POOL_FOLDER = "databases";
@@ -26,7 +26,7 @@ async function start(): Promise<SendToEngine> {
     // A lock held by the page would be free before this worker has let go of the files.
     holdLock("yarvo-database", HANDOVER_MS),
   ]);
-  const vfs = new Pool(POOL_FOLDER, sqlite);
+  const vfs = new JoiningPool(POOL_FOLDER, sqlite);
   await vfs.isReady();
   return createEngineHost({
     sqlite,

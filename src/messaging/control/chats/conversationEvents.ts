@@ -1,5 +1,6 @@
 import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { createSharedRuns } from "@/core/async/serial";
 import { bubbleTimerChannel, convoConfigChannel } from "@/core/channels";
 import { writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
@@ -46,14 +47,47 @@ async function storeChat(chat: ServerChat, account: string): Promise<void> {
   await dbService.addConversation(processMutedConversations(chat.fields), false, account);
 }
 
-/** Fetches a chat that the server has announced. A request is left to the list of requests. */
-export async function getAndAddConversation(chatId: string): Promise<void> {
-  const account = requireCurrentUser();
+/** Null for a request, which is left to the list of requests. */
+async function fetchChat(chatId: string, account: string): Promise<ServerChat | null> {
   const [entry] = (await apiService.getSignleConversations(chatId)).data;
   const chat = readServerChat(entry, account);
-  if (!chat || chat.fields.isSpam) return;
+  return chat?.fields.isSpam ? null : chat;
+}
+
+async function addFetched(chat: ServerChat, account: string): Promise<void> {
   await storeChat(chat, account);
-  if (account === currentUserNumber()) await applyBlockUponSsToConversation(chatId, chat.partner);
+  if (account !== currentUserNumber()) return;
+  await applyBlockUponSsToConversation(chat.chatId, chat.partner);
+}
+
+/** For a chat that somebody wants to see. */
+export async function getAndAddConversation(chatId: string): Promise<void> {
+  const account = requireCurrentUser();
+  const chat = await fetchChat(chatId, account);
+  if (chat) await addFetched(chat, account);
+}
+
+async function addAnnounced({ chatId, account, moment }: ChatEvent): Promise<void> {
+  const chat = await fetchChat(chatId, account);
+  // It may have been erased here meanwhile.
+  if (chat && !(await isGoneSince(moment, chatId, account))) await addFetched(chat, account);
+}
+
+const listing = createSharedRuns<void>();
+
+/**
+ * For a chat in which something has just been stored. The server announces one that was erased here and
+ * goes on, but thousands of messages may come ahead of that.
+ */
+export function listWritten(chatId: string, account: string): Promise<void> {
+  return listing(`${account}:${chatId}`, async () => {
+    if (await dbService.getConversationsbyId(chatId, account)) return;
+    if (account !== currentUserNumber()) return;
+    const chat = await fetchChat(chatId, account);
+    // That goes with the chat, should it be erased again meanwhile.
+    const last = await dbService.getLastMessageOfConversation(chatId, account);
+    if (chat && last) await addFetched(chat, account);
+  });
 }
 
 /** The record is the server's own, with what this account has set, whoever opens the chat. */
@@ -123,7 +157,7 @@ async function passToScreens({ event }: ChatEvent): Promise<void> {
 
 const HANDLERS = new Map<string, (event: ChatEvent) => Promise<void>>([
   [EConvoType.CREATE, create],
-  [EConvoType.FETCH_ALL_CHATS, ({ chatId }) => getAndAddConversation(chatId)],
+  [EConvoType.FETCH_ALL_CHATS, addAnnounced],
   [EConvoType.DELETEFOREVEYONE, erase],
   [EConvoType.DELETE_FOR_ME, deleteForMe],
   [EConvoType.REVERSE_PIN_TRGIGGERED, wipeAfterReversePin],

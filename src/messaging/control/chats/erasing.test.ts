@@ -226,6 +226,17 @@ test("an erasure for me reaches my other device, and spares what is newer or was
   expect(await textsOf(ben, ada)).toEqual(["before", "seen", "unseen", "after"]);
 });
 
+test("a text that was just leaving when I erased its chat for me goes from my other device too", async () => {
+  const { ada, ben, chatId, chatOn } = await setScene();
+  const tablet = await ada.openSecondDevice();
+  ada.line.swallow("down");
+  await ada.sendText({ to: ben.userNumber, text: "oops" });
+  await eventually(() => textsOf(tablet, ben)).toContain("oops");
+  await ada.eraseForMe(chatId);
+  await eventually(() => chatOn(tablet)).toBeNull();
+  expect(await textsOf(tablet, ben)).toEqual([]);
+});
+
 test("neither a timer nor a reaction of since keeps a chat that I erase for me", async () => {
   const { server, ada, ben, chatId, chatOn } = await setScene();
   const tablet = await ada.openSecondDevice();
@@ -342,6 +353,30 @@ test("what is written as its chat goes has a chat to show in", async () => {
   expect(await chatOn(ada)).not.toBeNull();
 });
 
+test("what the partner writes has a chat to show in, though the server has no word of it to say", async () => {
+  const { server, ada, ben, chatId, chatOn } = await setScene();
+  await ada.eraseForMe(chatId);
+  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+  // Another device has begun it anew at the same moment.
+  server.store.conversations.updateMember(chatId, ada.userNumber, { isDeleted: false });
+  expect(await chatOn(ada)).toBeNull();
+
+  await say(ben, ada, "are you there?");
+  await eventually(() => chatOn(ada)).not.toBeNull();
+});
+
+test("a kill amid an erasure leaves no draft behind", async () => {
+  const { ada, chatId } = await setScene();
+  const draft = `draft_${chatId}_${ada.userNumber}`;
+  ada.prefService.setSetting(draft, '{"value":"on my way"}');
+  const listed = "SELECT id FROM conversations WHERE chatId = ?";
+  const erasing = ada.eraseForMe(chatId).catch(() => {});
+  while ((await ada.dbService.ExecuteQuery("READ", listed, [chatId])).rows.length > 0);
+  const restarted = await ada.restart();
+  expect(restarted.prefService.getSetting(draft)).toBe("");
+  await erasing;
+});
+
 test("a chat that is erased before its first message leaves is listed when the partner writes", async () => {
   const { ada, ben, chatId, chatOn, bothHave } = await setScene();
   await ada.eraseForEveryone(chatId);
@@ -358,6 +393,38 @@ test("a chat that is erased before its first message leaves is listed when the p
 
   await say(ben, ada, "are you there?");
   await bothHave(["are you there?"]);
+});
+
+test("a chat that the partner was just beginning anew when I erased it doesn't come back, empty", async () => {
+  const { server, ada, ben, chatId, chatOn, bothHave } = await setScene();
+  await ada.eraseForEveryone(chatId);
+  await bothHave([]);
+  const { askServer } = ben.socketService;
+  vi.spyOn(ben.socketService, "askServer").mockImplementation(async (eventName, data, options) => {
+    if (eventName === EScoketEvents.convoConfig) {
+      await aMomentAfter(ben);
+      await ada.eraseForEveryone(chatId);
+      await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+    }
+    return askServer(eventName, data, options);
+  });
+  await expect(ben.ensureConversation(ada.userNumber)).rejects.toThrow("erased");
+  await caughtUp(server, ada);
+  expect([await chatOn(ada), await chatOn(ben)]).toEqual([null, null]);
+  expect(server.store.conversations.member(chatId, ada.userNumber)?.isDeleted).toBe(true);
+});
+
+test("a chat that I erase while the phone fetches it stays gone", async () => {
+  const { ada, ben, chatId, chatOn } = await setScene();
+  const { getSignleConversations } = ada.apiService;
+  vi.spyOn(ada.apiService, "getSignleConversations").mockImplementation(async (id) => {
+    const reply = await getSignleConversations(id);
+    await ada.eraseForMe(chatId);
+    return reply;
+  });
+  const announced = { type: EConvoType.FETCH_ALL_CHATS, conversation: { chatId } };
+  await ada.messagesService.processConversationListner({ ...announced, from: ben.userNumber });
+  expect(await chatOn(ada)).toBeNull();
 });
 
 test("a chat that is erased right behind a message from a clock that runs ahead can go on", async () => {

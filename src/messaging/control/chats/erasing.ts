@@ -1,6 +1,7 @@
 /** Erasures that are made here. Each is stamped once, and stored with the events that tell of it. */
 import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { commitAndTell, socketService } from "@/transport";
@@ -11,6 +12,7 @@ import { assertSignedIn } from "../../friends/store";
 import { controlMessage } from "../../outbox/control";
 import { controlEnvelope } from "../../outbox/envelope";
 import { sendEventually } from "../../outbox/handOver";
+import { emitDeleteForMeMessageArray } from "../../send/notices";
 import { applyErasure } from "./erased";
 
 /** Has the partner empty the chat; with `isTerminate` he also drops the contact. */
@@ -41,14 +43,22 @@ interface Reach {
 async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promise<void> {
   const from = requireCurrentUser();
   const partner = partnerInChat(chatId, from);
+  const unsent = isForEveryone ? null : await dbService.getPendingMessagesByGroupId(chatId);
   const keptOutUpTo = isForEveryone ? undefined : await dbService.getLastExchange(from, chatId);
   const upTo = await dbService.stampErasure(from, chatId);
   assertSignedIn(from);
-  await commitAndTell(
+  const draft = prefs.draft.of(chatId, from);
+  const words = draft.get();
+  // First, so that no kill leaves them behind.
+  draft.remove();
+  const erasing = commitAndTell(
     () => applyErasure(chatId, { upTo, keptOutUpTo }, from),
     () => {
       // Nobody is left to tell of a note to self.
       if (!partner || partner === from) return;
+      // One that is just leaving reaches my other devices, which take it for newer than what was here.
+      const createds = unsent?.map(({ created }) => created);
+      if (createds) emitDeleteForMeMessageArray(from, createds, chatId);
       const type = isForEveryone ? EConvoType.DELETEFOREVEYONE : EConvoType.DELETE_FOR_ME;
       const event = {
         type,
@@ -62,6 +72,10 @@ async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promis
       alsoTell?.(partner, upTo);
     },
   );
+  await erasing.catch((error: unknown) => {
+    draft.set(words);
+    throw error;
+  });
 }
 
 /** Here and on the account's other devices. It works offline, like the next. */

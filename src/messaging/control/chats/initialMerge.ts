@@ -4,6 +4,7 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
+import { momentOfArrival } from "@/transport";
 import { isRecord, recordFrom, unwrapJson } from "@/wire/json";
 import {
   type ConversationRecord,
@@ -52,16 +53,17 @@ async function protectMissedChat({ chatId, partner }: ServerChat, account: strin
   await sendMyScreenshotLocksToFriend(chatId, partner, { onlyIfProtected: true });
 }
 
+/** The list has just brought it back, after all else of the chat had gone. */
+function forgetEntry(chatId: string, account: string): void {
+  prefs.serverEntry.of(chatId, account).remove();
+}
+
 async function mergeChat(chat: ServerChat, account: string, moment: number): Promise<void> {
   await checkFriendAndSave(chat.partner).catch((error) => logFailure("Fetching a friend", error));
   const stored = await dbService.getConversationsbyId(chat.chatId, account);
   if (account !== currentUserNumber()) return;
   if (stored) return updateChat(stored, chat, account);
-  if (await isGoneSince(moment, chat.chatId, account)) {
-    // The list has just brought it back, after all else of the chat had gone.
-    prefs.serverEntry.of(chat.chatId, account).remove();
-    return;
-  }
+  if (await isGoneSince(moment, chat.chatId, account)) return forgetEntry(chat.chatId, account);
 
   writeLogToFile("Creating new chat offline");
   const record = toConversation(chat.fields);
@@ -100,12 +102,18 @@ async function applyKeyData(entry: Record<string, unknown>): Promise<void> {
   if (data) await groupEngine.ask((groups) => groups.createGroupKey(data));
 }
 
-async function mergeGroup(entry: Record<string, unknown>, account: string): Promise<void> {
+async function mergeGroup(
+  entry: Record<string, unknown>,
+  account: string,
+  moment: number,
+): Promise<void> {
   const fields = groupFieldsFrom(entry);
   const { chatId, chatContainIDs } = fields;
   if (!chatId) return;
   const stored = await dbService.getConversationsbyId(chatId, account);
   if (!stored) {
+    // What has invited the account since is still to come, and brings its group.
+    if (await isGoneSince(moment, chatId, account)) return forgetEntry(chatId, account);
     await createFirstGroup({ ...entry, ...fields });
     return applyKeyData(entry);
   }
@@ -124,12 +132,15 @@ async function mergeGroup(entry: Record<string, unknown>, account: string): Prom
 }
 
 /** Never rejects. An entry whose member lists can't be read changes nothing. */
-export async function processGroupInit(payload: unknown): Promise<void> {
+export async function processGroupInit(
+  payload: unknown,
+  moment = momentOfArrival(),
+): Promise<void> {
   const entry = recordFrom(payload);
   const isList = (value: unknown) => Array.isArray(value) || isRecord(value);
   if (![entry.admins, entry.groupParticipants, entry.users].map(unwrapJson).every(isList)) return;
   try {
-    await mergeGroup(entry, requireCurrentUser());
+    await mergeGroup(entry, requireCurrentUser(), moment);
   } catch (error) {
     logFailure("Merging a group", error);
   }

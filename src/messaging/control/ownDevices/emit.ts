@@ -6,6 +6,7 @@ import { dbService } from "@/db";
 import { commitAndTell, socketService } from "@/transport";
 import { EScoketEvents, type PINLENGTH } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
+import type { CallLogRecord } from "@/wire/records/callLog";
 
 export interface SettingsSyncContent {
   type: string;
@@ -69,20 +70,35 @@ export function emitnewDeviceAdded(info: { deviceUdid: string }): Promise<void> 
 /** The server takes no longer lists, and a friend's phone can have left any number of calls here. */
 export const MOST_CALLS = 1000;
 
+type Times = readonly (string | number | null | undefined)[];
+
+function callChanges(
+  type: string,
+  times: Times | null | undefined,
+  ids: readonly string[],
+): SettingsSyncContent[] {
+  const createds = (times ?? []).filter(Boolean).map(String);
+  const changes: SettingsSyncContent[] = [];
+  for (let at = 0; at < createds.length; at += MOST_CALLS) {
+    const part = [at, at + MOST_CALLS] as const;
+    changes.push({ type, createds: createds.slice(...part), ids: ids.slice(...part) });
+  }
+  return changes;
+}
+
 function callsEmitter(type: string) {
-  return async (
-    times?: readonly (string | number | null | undefined)[] | null,
-    ids: readonly string[] = [],
-  ): Promise<void> => {
-    const createds = (times ?? []).filter(Boolean).map(String);
-    for (let at = 0; at < createds.length; at += MOST_CALLS) {
-      const part = [at, at + MOST_CALLS] as const;
-      await emitSyncUserSettings({
-        type,
-        createds: createds.slice(...part),
-        ids: ids.slice(...part),
-      });
-    }
+  return async (times?: Times | null, ids: readonly string[] = []): Promise<void> => {
+    for (const change of callChanges(type, times, ids)) await emitSyncUserSettings(change);
+  };
+}
+
+/** To be called with the commit that deletes the calls, as `tellerOf` is. */
+export async function tellerOfDeletedCalls(calls: readonly CallLogRecord[]): Promise<() => void> {
+  const times = calls.map(({ dateAdded }) => dateAdded);
+  const ids = calls.map(({ id }) => id);
+  const tellers = await Promise.all(callChanges("deleteCallLogs", times, ids).map(tellerOf));
+  return () => {
+    for (const tell of tellers) tell();
   };
 }
 

@@ -159,8 +159,9 @@ const hideCalls: OwnChange = async (change, account) => {
 const deleteCalls: OwnChange = async (change, account) => {
   const calls = await callsIn(change, account);
   for (const call of calls) await dbService.deleteCallLogMsgFromChat(call);
-  // At once: for each deletion all the account's calls are read.
-  await dbService.deleteCallLog(...calls.map(callIdOf));
+  // At once: for each deletion all the account's calls are read. The notice of one may still be on its way.
+  const named = listFrom(change.ids).map(textFrom);
+  await dbService.deleteCallLog(...new Set([...calls.map(callIdOf), ...named]));
   await refreshChatsOf(calls);
 };
 

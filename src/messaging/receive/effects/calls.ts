@@ -6,6 +6,7 @@ import { callIdIn, deletedCall, findTimeOfSameCall } from "@/db/callLogs/callMes
 import { numberFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
 import { refreshCallLogs } from "../../chats/callHistory";
+import { ensureLocalConversation } from "../../outbox/establish";
 import { isNativeProcessed } from "../../state";
 import { signalNewMessages } from "../announce";
 import { draftOf, sideOf } from "../content/draft";
@@ -93,6 +94,8 @@ export const processAcceptedCall: PairHandler = async (incoming) => {
   }
 
   if ((await logCall(incoming, call)) && call.callDuration) {
+    // The server brings back none that was erased since. A stranger's may have to wait among the requests.
+    if (isMine || friend.isInMyContacts) await ensureLocalConversation(user, account);
     await dbService.addMessage(notice, { callNotMissed: isMine || !isOn(call.missed), account });
     signalNewMessages(incoming);
     await countCall(incoming);

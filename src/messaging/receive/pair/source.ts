@@ -1,13 +1,14 @@
 /** A one-to-one chat as a source of messages. */
 import { RefusalError, refusalCode } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
-import { writeLogToFile } from "@/core/debugLog";
+import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import type { FriendRecord } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
+import { listWritten } from "../../control/chats/conversationEvents";
 import { showMessageBanner } from "../../control/notices/banner";
 import { getFreindFromServerAndUpdateToDB, getFriendFromServer } from "../../friends/lookup";
 import { deleteMessageWithSocket, deletePrivacyMessage } from "../../send/serverDeletes";
@@ -65,7 +66,12 @@ export function pairSource(partner: FriendRecord, account: string): Source {
     if ("decode" in rule) {
       return {
         decode: (incoming) => rule.decode(fromFriend(incoming)),
-        afterStoring: async (incoming) => rule.afterStoring?.(fromFriend(incoming)),
+        async afterStoring(incoming) {
+          inBackground("Listing a chat", listWritten(incoming.chatId, account));
+          await rule.afterStoring?.(fromFriend(incoming));
+        },
+        afterStoringOwnCopy: async ({ chatId }) =>
+          inBackground("Listing a chat", listWritten(chatId, account)),
       };
     }
     return {

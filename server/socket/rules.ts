@@ -124,7 +124,8 @@ const APPROACH_BY_TYPE: Partial<Record<EMsgTypes, Approach>> = {
 };
 
 export function approachOf(type: EMsgTypes): Approach {
-  const byFamily = isContent(type) ? "writing" : isShownInChat(type) ? "remark" : "upkeep";
+  const opensChat = isContent(type) || isCall(type);
+  const byFamily = opensChat ? "writing" : isShownInChat(type) ? "remark" : "upkeep";
   return APPROACH_BY_TYPE[type] ?? byFamily;
 }
 

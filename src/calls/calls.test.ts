@@ -204,6 +204,20 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await eventually(chatAtBens).toMatchObject({ isSpam: true });
   });
 
+  test("a stranger whose line is gone as the call ends still opens the chat for it", async () => {
+    const [ada, ben] = [await openCaller(server, "Ada"), await openCaller(server, "Ben")];
+    const { ALLOW_EVERYONE } = ECALLSTATES;
+    await ben.apiService.updateUser({ allowCalls: ALLOW_EVERYONE, allowMessages: ALLOW_EVERYONE });
+    await ada.engine.newInitCall(null, ben.userNumber, true);
+    await phaseOf(ben).toBe("incoming");
+    await ada.goOffline();
+    ada.controls.hangUp();
+    const unsent = () => ada.dbService.getPendingSocketEvents(ada.userNumber);
+    await eventually(async () => JSON.stringify(await unsent())).toContain("acceptedCall");
+    await ada.goOnline();
+    await eventually(() => ben.dbService.getConversationsbyId(chatOf(ada, ben))).toBeTruthy();
+  });
+
   test("a phone that was off learns of the call that it missed", async () => {
     const { ada, ben } = await adaAndBen(server);
     await ben.goOffline();

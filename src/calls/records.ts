@@ -82,6 +82,8 @@ export async function storeNotice(
   friend: FriendProfile,
   account: string,
 ): Promise<void> {
+  // Whoever erased the chat during the call would get it back, and mostly empty.
+  if (await dbService.isMessageKnown(messageFrom(notice), account)) return;
   // A stranger's may have to wait among the requests, so its caller opens it for both.
   if (call.isOutgoing || friend.isInMyContacts) {
     await ensureLocalConversation(friend.userNumber, account);

@@ -195,3 +195,17 @@ test("a chat that is erased after a call stays gone, though the other phone is s
   await eventually(() => lastTold(server, ada, ben)).toBeGreaterThan(before);
   await expectNothingAtBens();
 });
+
+test("a chat that is erased for everyone during a call doesn't come back as the call ends", async () => {
+  const { phones, chatId } = await acquaintances();
+  const { ada, ben } = phones;
+  await connect(ada, ben);
+  const { id = "" } = ben.call() ?? {};
+  await ben.eraseForEveryone(chatId);
+  await eventually(() => ada.dbService.getConversationsbyId(chatId)).toBeNull();
+  ben.controls.hangUp();
+  for (const phone of [ada, ben]) {
+    await eventually(() => phone.dbService.getCallLogById(id)).toBeTruthy();
+    expect(await phone.dbService.getConversationsbyId(chatId)).toBeNull();
+  }
+});

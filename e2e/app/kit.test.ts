@@ -41,6 +41,16 @@ test("by finger: rows swipe, a held row answers, and sheets follow", async () =>
   await page.getByRole("tab", { name: "Layers" }).click();
   await expect.poll(() => leftOf(0)).toBe(0);
 
+  // The rows may move while a finger is down.
+  await row(3).evaluate((element) => {
+    const rows = element.closest<HTMLElement>("[data-index]")?.parentElement;
+    const moveDown = () => rows?.style.setProperty("margin-top", "80px");
+    addEventListener("pointerdown", moveDown, { once: true });
+  });
+  const tap = await putFingerOn(row(3));
+  await tap.lift();
+  await phone.sees("Open: Jonas Weller");
+
   const holding = await putFingerOn(row(2));
   await phone.sees("Held: Amara Okafor");
   await holding.lift();

@@ -7,7 +7,7 @@ import type { Phone } from "../harness/phone";
 import { frontScreen, unlock } from "../steps/accounts";
 import { messageRow, messageRows, openChat, openProfile, write } from "../steps/chats";
 import { openFriends } from "../steps/friends";
-import { restOf } from "../steps/gestures";
+import { putFingerOn, restOf } from "../steps/gestures";
 import { isDrawn } from "../steps/media";
 import { overlay, react } from "../steps/messageActions";
 
@@ -59,6 +59,17 @@ async function turnAround(phone: Phone): Promise<void> {
   expect(back?.x).toBeGreaterThanOrEqual(cutOut.left);
   await browser.send("Emulation.setSafeAreaInsetsOverride", { insets: {} });
   await page.setViewportSize(SIZES.usual);
+}
+
+/** Pulled away, and opened again while it still falls. */
+async function openInFall(phone: Phone, opener: Locator): Promise<void> {
+  await opener.evaluate((element: HTMLElement) =>
+    addEventListener("pointerup", () => setTimeout(() => element.click()), { once: true }),
+  );
+  const finger = await putFingerOn(viewer(phone), { dy: 300 });
+  await finger.lift();
+  const shown = viewer(phone).locator("[aria-hidden=false] img");
+  await expect.poll(async () => (await shown.boundingBox())?.y).toBe(0);
 }
 
 async function twoFriends() {
@@ -132,6 +143,7 @@ test("a photo, a video and an album arrive, open, are passed on, and leave nothi
   await doubleTap();
   await shownWidth().toBe(390);
   await turnAround(ben);
+  await openInFall(ben, bubbleOf(ben, album).getByText("+ 2"));
   await closeViewer(ben);
   await eraseForEveryone(ada, album);
   for (const phone of [ada, ben]) await filesOn(phone).toEqual([]);

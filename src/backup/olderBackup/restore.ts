@@ -6,6 +6,7 @@ import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { device, type SqlRow } from "@/device";
 import { DatabaseOpenError, isDiskFull } from "@/device/errors";
+import { isLineFailure } from "@/device/transfer/types";
 import { renewMediaSessionIfDue } from "@/messaging/media/session";
 import { addresses } from "@/services/links/addresses";
 import { nativeHelper } from "@/transport";
@@ -67,20 +68,30 @@ async function fetchMediaFile(quon: string, path: string, to: string, key: strin
   }
 }
 
+/** Each has been tried for a while by then, and there may be thousands. */
+const LINE_FAILURES_IN_A_ROW = 3;
+
 /** Resolves with how many files could not be had. One that is damaged costs no other. */
 async function fetchMedia(quon: string, key: string): Promise<number> {
   if (!(await isStored(quon, "Yarvo/yarvo_uploaded_files.json"))) return 0;
   const paths = (await BackupDatabaseReader.getAllMediaOfQuon(quon)).flatMap(mediaPathsOf);
   let missing = 0;
+  let lineFailures = 0;
   for (const path of new Set(paths)) {
     const to = resolveMediaPath(path);
     if (!to || (await device.files.exists(to))) continue;
+    if (lineFailures === LINE_FAILURES_IN_A_ROW) {
+      missing += 1;
+      continue;
+    }
     await renewMediaSessionIfDue();
     try {
       await fetchMediaFile(quon, path, to, key);
+      lineFailures = 0;
     } catch (error) {
       if (isDiskFull(error) || !isExpected(error)) throw error;
       missing += 1;
+      lineFailures = isLineFailure(error) ? lineFailures + 1 : 0;
     }
   }
   return missing;

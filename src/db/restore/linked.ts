@@ -1,3 +1,4 @@
+import { partnerInChat } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
 import { normaliseNumber } from "@/wire/numbers";
 import type { FriendFields } from "@/wire/records/friend";
@@ -24,8 +25,14 @@ export interface LinkedChat {
 
 const KEEP_STORED = { onConflict: "ignore" } as const;
 
-/** An unsent row is the queue of the device it stands on, which will send it. */
-const isSent = ({ isMine, isMsgSent }: Row) => !isMine || Boolean(isMsgSent);
+/**
+ * An unsent row is the queue of the device it stands on, which will send it. In the note to self only a
+ * file is: a text there goes to nobody, and never counts as sent.
+ */
+function isSent({ isMine, isMsgSent, conversationId, type }: Row, account: string): boolean {
+  const isNote = partnerInChat(String(conversationId), account) === account;
+  return !isMine || Boolean(isMsgSent) || (isNote && !hasTrait(String(type), "uploaded"));
+}
 
 function* chatStatements(account: string, chats: readonly LinkedChat[]) {
   for (const { conversation } of chats) {
@@ -61,7 +68,10 @@ function keepEntries(account: string, { conversation, messages }: LinkedChat): v
 
 /** Stores all of it for `account` or nothing. Chats that are stored already stay as they are. */
 export async function addLinkedChats(account: string, given: readonly LinkedChat[]): Promise<void> {
-  const chats = given.map((chat) => ({ ...chat, messages: chat.messages.filter(isSent) }));
+  const chats = given.map((chat) => ({
+    ...chat,
+    messages: chat.messages.filter((row) => isSent(row, account)),
+  }));
   await writeAll([...chatStatements(account, chats)]);
   clearConversationState(account);
   for (const chat of chats) keepEntries(account, chat);

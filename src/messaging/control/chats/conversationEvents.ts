@@ -23,7 +23,7 @@ import { applyErasure, isGoneSince, stampOf } from "./erased";
 import { addRequest } from "./requests";
 import { readServerChat, type ServerChat } from "./serverChat";
 import { timerFrom } from "./timers";
-import { updateChat } from "./updateChat";
+import { differences, updateChat } from "./updateChat";
 
 /** An event about a chat of `account`, sent by one of that chat's members. */
 interface ChatEvent {
@@ -35,8 +35,12 @@ interface ChatEvent {
 }
 
 async function storeChat(chat: ServerChat, account: string): Promise<void> {
-  // In step already, and what was set here last may have crossed with this.
-  if (await getEstablishedConversation(chat.chatId, account)) return;
+  const established = await getEstablishedConversation(chat.chatId, account);
+  if (established) {
+    // What was set here last may have crossed with this. If both began it, one push id holds.
+    const changes = differences(established, chat.fields, ["pushId"]);
+    return dbService.updateConversationsbyId(chat.chatId, changes, account);
+  }
   const stored = await dbService.getConversationsbyId(chat.chatId, account);
   // Begun again on this device, it knows nothing of the locks and the mute that hold in it.
   if (stored && stored.created !== chat.fields.created) return updateChat(stored, chat, account);

@@ -149,8 +149,11 @@ describe("the lists of a new connection", () => {
   });
 });
 
-test("what is set in a chat while it is fetched outlasts the answer", async () => {
+test("what is set in a chat while it is fetched outlasts the answer, but for its push id", async () => {
   const { ada, chatId } = await chattingPair();
+  // The friend began it at the same moment, and the server took his.
+  const pushId = "CHAT_his";
+  server.store.conversations.setPushId(chatId, pushId);
   const lock = { offlineLocked: true, offlineLockedBy: ada.userNumber };
   const byAda = { [ada.userNumber]: true };
   const { getSignleConversations } = ada.apiService;
@@ -161,7 +164,7 @@ test("what is set in a chat while it is fetched outlasts the answer", async () =
     return answer;
   });
   await ada.messagesService.getAndAddConversation(chatId);
-  expect(await chatOn(ada, chatId)).toMatchObject({ ...lock, enableChatLock: byAda });
+  expect(await chatOn(ada, chatId)).toMatchObject({ ...lock, enableChatLock: byAda, pushId });
 });
 
 test("a listed group is stored once, and follows the server's changes", async () => {

@@ -11,6 +11,7 @@ import {
 import { type CustomItemComponentProps, Virtualizer, type VirtualizerHandle } from "virtua";
 import { ScrollArea } from "../frame/Screen";
 import { appear, slideFrom } from "../motion";
+import { useMeantRow } from "./meantRow";
 import { closeOpenSwipeRow } from "./openSwipeRow";
 import { type Key, placeBefore, soleMove } from "./soleMove";
 
@@ -72,6 +73,7 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
 
   return (
     <ScrollArea
+      {...useMeantRow()}
       className={props.className}
       data-testid={props["data-testid"]}
       style={{ display: "flex", flexDirection: "column", overflowAnchor: "none" }}

@@ -3,6 +3,7 @@ import { EListners } from "@/core/channels";
 import { classNames, px } from "@/ui/kit/classNames";
 import { useDrag } from "@/ui/kit/gestures/useDrag";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { useFocusEffect } from "@/ui/shell/navigation/place";
 import styles from "./viewer.module.css";
 
 const CLOSES_BEYOND = 200;
@@ -26,6 +27,14 @@ export function Stage({ onClose, isBare, children }: StageProps) {
     stage.current?.style.setProperty("--ground-left", String(1 - Math.min(pulled / CLEAR_AT, 1)));
   }
 
+  function settle(): void {
+    stage.current?.removeAttribute("data-pulled");
+    stage.current?.style.removeProperty("--settling");
+    pull(0);
+  }
+  // A second opening may come while it still falls.
+  useFocusEffect(settle);
+
   const drag = useDrag({
     axis: "y",
     onStart: () => stage.current?.toggleAttribute("data-pulled", true),
@@ -37,8 +46,7 @@ export function Stage({ onClose, isBare, children }: StageProps) {
         pull(innerHeight);
         return onClose();
       }
-      stage.current?.removeAttribute("data-pulled");
-      pull(0);
+      settle();
     },
   });
 

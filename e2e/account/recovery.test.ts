@@ -21,6 +21,8 @@ type SetUp = (phone: Phone, world: World) => Promise<void>;
 async function prepared(...ways: SetUp[]) {
   const world = await openWorld();
   const phone = await world.phone("phone-a");
+  // It is logged out from elsewhere, and what it asked in that moment is refused.
+  phone.expectErrors(/status of 401/);
   const number = await register(phone, "Ada");
   for (const setUp of ways) await setUp(phone, world);
   await recovery.addPassword(phone, PASSWORD);
@@ -149,8 +151,6 @@ test("whoever is signed in meanwhile stays as they are, through a lock and a kil
 
 test("the lock and the settings lead to a new secret too", async () => {
   const { phone, number } = await prepared(recovery.setUpQuestions, recovery.setUpPhrase);
-  // A new secret ends the token. What was asked with it in that moment is asked again.
-  phone.expectErrors(/status of 401/);
 
   await lookAway(phone);
   // Whoever picks the phone up between a proof and its verdict gains nothing by it.

@@ -74,6 +74,8 @@ async function keepOutAfterReversePin(account: string): Promise<void> {
 export async function eraseChatsOf(account: string): Promise<void> {
   // A restore that still owed their files would keep the next sign-in from offering them again.
   backupPrefs.restoreState.of(account).remove();
+  // First: what waits on the server may be coming in just now, and the files take a while to go.
+  await keepOutAfterReversePin(account);
   try {
     // Calls that aren't in the log yet would come back with the next start.
     removeOwnStoredCalls(account);
@@ -83,6 +85,7 @@ export async function eraseChatsOf(account: string): Promise<void> {
     prefs.PENDING_CALL_DATA.remove();
     await device.links.forgetIntent();
   } finally {
+    // Again, for a full disk, on which only the erasure has made room.
     await keepOutAfterReversePin(account);
     // Also after a failure: by a later start the account may have new chats that nobody gave up.
     prefs.ERASURE_OWED.of(account).remove();

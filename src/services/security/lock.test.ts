@@ -1,5 +1,5 @@
 import { makeCurrent, ok } from "@testing/phones/accounts";
-import { chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
+import { caughtUp, chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
 import { befriend, openServer } from "@testing/phones/messenger";
 import {
   DECOY_PIN,
@@ -247,6 +247,23 @@ describe("the reverse PIN", () => {
       expect(await ada.dbService.getConversations()).toEqual([]);
     },
   );
+
+  test("takes what comes in from before it while the files of the chats are deleted", async () => {
+    const { server, ada, ben } = await chatting();
+    await switchOnReversePin(ada);
+    await ada.goOffline();
+    await say(ben, ada, "at ten, then");
+    const { deleteAllConversationsofRemovedAccounts: erase } = ada.dbService;
+    const erasing = vi.spyOn(ada.dbService, "deleteAllConversationsofRemovedAccounts");
+    erasing.mockImplementation(async (account) => {
+      await erase(account);
+      await ada.goOnline();
+      await caughtUp(server, ada);
+    });
+    await enter(ada, REVERSE_PIN);
+    expect(await textsOf(ada, ben)).toEqual([]);
+    expect(await ada.dbService.getConversations()).toEqual([]);
+  });
 
   test("entered offline, takes what was there by then, and no invitation that came since", async () => {
     const loadMore = async () => ({

@@ -1,6 +1,6 @@
 import { ME, OTHER, phone, withFreshDatabase } from "@testing/database";
 import { CHAT, moments, own, store } from "@testing/messages";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { alertRequests, answerAlert } from "@/core/alerts";
 import { backupPrefs, backupSecrets } from "@/core/prefs/backupPrefs";
 import { dbService } from "@/db";
@@ -85,7 +85,7 @@ async function loseEverything(): Promise<void> {
 
 test("the companion app's copy brings everything back, once it has sent it", async () => {
   expect(await backUp()).toEqual({ ok: true, outcome: "done" });
-  await vi.waitFor(() => expect(taken.size).toBe(5));
+  await expect.poll(() => taken.size).toBe(5);
   const copy = new Map(taken);
   await loseEverything();
   taken.clear();
@@ -102,7 +102,7 @@ test("the companion app's copy brings everything back, once it has sent it", asy
   for (const [path, content] of copy) taken.set(path, content);
   await takeAwaitedRestore();
   expect([isAwaitingVemmoRestore(), await messages()]).toEqual([false, [1, 2, 3]]);
-  await vi.waitFor(() => expect(isMediaRestorePending()).toBe(false));
+  await expect.poll(() => isMediaRestorePending()).toBe(false);
   expect(await phone.files.readText("/documents/Yarvo/first.jpg")).toBe("first");
   expect(await phone.files.readText("/documents/Yarvo/second.jpg")).toBe("second");
 });
@@ -156,7 +156,7 @@ test.each([
 
 test("an old mirror goes once the companion app has its copy", async () => {
   await backUp();
-  await vi.waitFor(async () => expect(await readVemmoSyncState()).toMatchObject({ inSync: true }));
+  await expect.poll(() => readVemmoSyncState()).toMatchObject({ inSync: true });
   const ack = backupPrefs.vemmoAck.of(ME);
   const { updatedAt } = recordFrom(ack.get());
   ack.remove();
@@ -187,7 +187,7 @@ test("a link restores from the account's own mirror alone, and only after a yes"
     ["Restore", [1, 2, 3]],
   ] as const) {
     const restoring = offerRestoreFrom(`file://${MIRROR}/`);
-    await vi.waitFor(() => expect(questions()).toHaveLength(1));
+    await expect.poll(questions).toHaveLength(1);
     const [question] = questions();
     const button = question?.buttons.find(({ text }) => text === answer);
     if (question) answerAlert(question, button);

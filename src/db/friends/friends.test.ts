@@ -96,7 +96,7 @@ test("lists of chats and of contacts have their pictures for the first drawing",
   const told = vi.fn();
   onTestFinished(onPicturesChanged(told));
   await dbService.getMyFriends();
-  await vi.waitFor(() => expect(told).toHaveBeenCalled());
+  await expect.poll(() => told.mock.calls).not.toEqual([]);
   expect(pictureAtHand(OTHER)).toBe("another");
 });
 

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { createMemoryDevice } from "../memory";
 import { createKeyValues } from "./keyValues";
 
@@ -10,10 +10,10 @@ test("a write made while another is being stored is not reported before it is st
     for (const [key, value] of changes) stored.set(key, value);
   });
   settings.setSetting("draft", "old");
-  await vi.waitUntil(() => gates.length === 1);
+  await expect.poll(() => gates).toHaveLength(1);
   const seen = settings.setSettingAsync("draft", "new").then(() => stored.get("setting/draft"));
   gates[0]?.();
-  await vi.waitUntil(() => gates.length === 2);
+  await expect.poll(() => gates).toHaveLength(2);
   gates[1]?.();
   expect(await seen).toBe("new");
 });

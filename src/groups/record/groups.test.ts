@@ -21,11 +21,9 @@ test("a new picture that can't be fetched at first comes with the next connectio
     (await dbService.getConversationsbyId(GROUP)) ?? expect.fail("The group is gone");
 
   await updateGroup(await stored(), { imageUrl: next });
-  await vi.waitFor(() => expect(fetching).toHaveBeenCalledTimes(1));
+  await expect.poll(() => fetching.mock.calls).toHaveLength(1);
   await updateGroup(await stored(), {});
-  await vi.waitFor(async () => {
-    const { thumbLocalUrl } = await stored();
-    expect(await phone.files.readText(pathFinder(thumbLocalUrl))).toBe("new");
-  });
+  const picture = async () => phone.files.readText(pathFinder((await stored()).thumbLocalUrl));
+  await expect.poll(picture).toBe("new");
   expect(await phone.files.exists(pathFinder(old.thumbLocalUrl))).toBe(false);
 });

@@ -460,10 +460,13 @@ test("a long absence arrives in pages, in the order of writing", async () => {
   await config(phone, "CREATE_GROUPV4", { groupName: "Busy" });
   server.store.groups.setMember(groupId, bob.number, { standing: "joined" });
   const contents = Array.from({ length: 1100 }, (_, at) => String(at));
-  await Promise.all(contents.map((content) => write(phone, content)));
+  // Each waits for its answer from when it is sent, so a busy machine mustn't have them all at once.
+  for (let at = 0; at < contents.length; at += 100) {
+    await Promise.all(contents.slice(at, at + 100).map((content) => write(phone, content)));
+  }
   const socket = await openRawSocket(server, bob);
   sockets.push(socket);
-  await expect.poll(() => batchOf(socket).length, { timeout: 15_000 }).toBe(contents.length);
+  await expect.poll(() => batchOf(socket).length).toBe(contents.length);
   expect(batchOf(socket).map(({ content }) => content)).toEqual(contents);
   const pages = socket.payloadsOf("GET_ALL_GROUP_MESSAGES").map((page) => recordFrom(page).hasMore);
   expect(pages).toEqual([true, true, false]);

@@ -98,22 +98,29 @@ describe("writing", () => {
     expect(above.texts()).toEqual([]);
   });
 
-  test("a timer picked before the chat exists outlives the check and reaches the server", async () => {
-    const { ada, ben } = await twoPhones();
-    const adas = await openChatWith(ada, ben);
-    adas.setBubbleDuration(30);
-    ada.goOffline();
-    await adas.send("Burn this");
-    await ada.goOnline();
+  test.each(["stays open", "is opened again"])(
+    "a timer picked before the chat exists reaches the server, when the chat %s",
+    async (how) => {
+      const { ada, ben } = await twoPhones();
+      let adas = await openChatWith(ada, ben);
+      adas.setBubbleDuration(30);
+      ada.goOffline();
+      await adas.send("Burn this");
+      if (how === "is opened again") {
+        adas.close();
+        adas = await openChatWith(ada, ben);
+      }
+      await ada.goOnline();
 
-    const bens = await openChatWith(ben, ada);
-    await eventually(() => bens.get().newest).toMatchObject({
-      messageType: "bubble",
-      duration: 30,
-    });
-    await eventually(() => bens.get().bubbleDuration).toBe(30);
-    expect(adas.get().bubbleDuration).toBe(30);
-  });
+      const bens = await openChatWith(ben, ada);
+      await eventually(() => bens.get().newest).toMatchObject({
+        messageType: "bubble",
+        duration: 30,
+      });
+      await eventually(() => bens.get().bubbleDuration).toBe(30);
+      expect(adas.get().bubbleDuration).toBe(30);
+    },
+  );
 
   test("a message that can't be stored is refused aloud, and keeps its quote", async () => {
     const { ada, ben } = await twoPhones();

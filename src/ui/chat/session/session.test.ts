@@ -153,7 +153,7 @@ describe("writing", () => {
     expect(JSON.stringify(adas.get())).not.toContain("Secret");
   });
 
-  test("an edit and a resend reach the partner, a double press once", async () => {
+  test("an edit and a resend reach the partner with its reaction, a double press once", async () => {
     const { ada, ben } = await twoPhones();
     const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];
     await adas.send("At sevn");
@@ -165,6 +165,7 @@ describe("writing", () => {
     const failed = { ...newestOf(adas), created: "1000", time: "1000", content: "Lost" };
     await ada.dbService.addMessage(failed);
     await ada.dbService.updateMessageRefused(failed, ada.userNumber);
+    await adas.kind.react(adas.get(), failed, "laugh");
     await adas.reload();
     const lostRows = new Set<number>();
     adas.subscribe(() => lostRows.add(adas.texts().filter((text) => text === "Lost").length));
@@ -173,6 +174,8 @@ describe("writing", () => {
 
     await eventually(bens.texts).toEqual(["At seven", "Lost", "Done"]);
     await eventually(adas.texts).toEqual(["At seven", "Lost", "Done"]);
+    const reactionsAtBens = () => bens.get().messages.map(({ reactions }) => reactions);
+    await eventually(reactionsAtBens).toEqual([{}, { laugh: [ada.userNumber] }, {}]);
     expect(lostRows).toEqual(new Set([1]));
     expect(ada.globalState.activeResendMessages).toEqual({});
   });

@@ -34,11 +34,8 @@ export function backupRoutes({ shared, store: { backups, backupObjects } }: Work
     return backup && settingsRecord(backup);
   }
 
-  shared.user("POST generate/aws", field.nothing, (_, { account, udid }) => {
-    const { accessKey, secretKey, sessionToken, expiresAt } = backupObjects.openSession(
-      account,
-      udid,
-    );
+  shared.user("POST generate/aws", field.nothing, (_, caller) => {
+    const { accessKey, secretKey, sessionToken, expiresAt } = backupObjects.openSession(caller);
     return {
       accessKeyId: accessKey,
       secretAccessKey: secretKey,
@@ -46,7 +43,7 @@ export function backupRoutes({ shared, store: { backups, backupObjects } }: Work
       bucketName: BUCKET,
       region: "",
       expiration: new Date(expiresAt).toISOString(),
-      directoryName: account,
+      directoryName: caller.account,
     };
   });
 

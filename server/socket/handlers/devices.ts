@@ -5,8 +5,8 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { recordIn } from "../../input";
 import { refuse } from "../../refusal";
-import type { Claim } from "../../security/guard";
 import { endSession, unlinkDevice } from "../../security/sessions";
+import type { DeviceRef } from "../../store/devices";
 import { dateText } from "../../time";
 import { otherDevicesOf } from "../gate";
 import type { Hub } from "../hub";
@@ -33,7 +33,7 @@ function vouchedContent(hub: Hub, account: string, content: string): string {
 }
 
 /** What has changed, the account's other devices ask for: of several changes only the last word counts. */
-export function sayRecordChanged({ store, post }: Hub, { account, udid }: Claim): void {
+export function sayRecordChanged({ store, post }: Hub, { account, udid }: DeviceRef): void {
   const notice = {
     event: EScoketEvents.UPDATE_USER_SETTING,
     payload: { type: "recordChanged" },

@@ -3,8 +3,8 @@ import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
 import { handleOf } from "../security/deviceHandle";
-import type { Claim } from "../security/guard";
 import type { Backup } from "../store/backups";
+import type { DeviceRef } from "../store/devices";
 import { BUCKET } from "./backupObjects";
 import type { Workplace } from "./family";
 
@@ -29,23 +29,20 @@ const settingsIn = (input: z.infer<typeof choices>) => ({
 /** Of the phone that wrote the snapshot, another device learns only that it was another. */
 function settingsRecord(
   { cloudPassword, recoveryPhrase, deviceUdid: writer, ...settings }: Backup,
-  { udid }: Claim,
+  { udid }: DeviceRef,
 ) {
   const deviceUdid = writer && writer !== udid ? handleOf(writer) : writer;
   return { ...settings, deviceUdid, hasRecovery: cloudPassword !== "" || recoveryPhrase !== "" };
 }
 
 export function backupRoutes({ shared, store: { backups, backupObjects } }: Workplace): void {
-  function settingsOf(caller: Claim) {
+  function settingsOf(caller: DeviceRef) {
     const backup = backups.find(caller.account);
     return backup && settingsRecord(backup, caller);
   }
 
-  shared.user("POST generate/aws", field.nothing, (_, { account, udid }) => {
-    const { accessKey, secretKey, sessionToken, expiresAt } = backupObjects.openSession(
-      account,
-      udid,
-    );
+  shared.user("POST generate/aws", field.nothing, (_, caller) => {
+    const { accessKey, secretKey, sessionToken, expiresAt } = backupObjects.openSession(caller);
     return {
       accessKeyId: accessKey,
       secretAccessKey: secretKey,
@@ -53,7 +50,7 @@ export function backupRoutes({ shared, store: { backups, backupObjects } }: Work
       bucketName: BUCKET,
       region: "",
       expiration: new Date(expiresAt).toISOString(),
-      directoryName: account,
+      directoryName: caller.account,
     };
   });
 

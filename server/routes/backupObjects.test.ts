@@ -115,7 +115,7 @@ test("an account's folder is its own, and a replaced phone's no more", async () 
   }
   expect(await bucket.get("a")).toBe("mine");
 
-  server.store.devices.makePrimary(ada.number, "the next phone");
+  server.store.devices.makePrimary({ account: ada.number, udid: "the next phone" });
   expect(await bucket.put("a", "stale")).toBe(401);
 });
 
@@ -143,7 +143,7 @@ test("what is still arriving isn't stored once it was deleted, or the account ha
 
   await bucket.put("a", "good");
   const stale = await halfAnUpload(bucket, "a");
-  server.store.devices.makePrimary(ada.number, "the next phone");
+  server.store.devices.makePrimary({ account: ada.number, udid: "the next phone" });
   stale.half.end("half");
   expect(await stale.status).toBe(400);
   expect(server.store.backupObjects.list(ada.number)).toMatchObject([{ size: 4 }]);

@@ -5,7 +5,7 @@ import { BACKUP_DB_OBJECT, type ObjectList, SESSION_TOKEN_HEADER } from "@/wire/
 import { asInertFile, OPAQUE_BYTES } from "../http/downloads";
 import { createRoom } from "../http/room";
 import { Refusal, refuse } from "../refusal";
-import { holdsAccount } from "../store/devices";
+import { type DeviceRef, holdsAccount } from "../store/devices";
 import type { Workplace } from "./family";
 
 export const BUCKET = "backups";
@@ -19,9 +19,7 @@ const STATUS: Partial<Record<string, number>> = {
   storage_full: 507,
 };
 
-interface Caller {
-  account: string;
-  udid: string;
+interface Caller extends DeviceRef {
   key: string;
 }
 
@@ -40,7 +38,7 @@ export function backupObjectRoutes({ app, store, limiter, addressOf }: Workplace
     const [accessKey = "", secretKey = ""] = Buffer.from(basic, "base64").toString().split(":");
     const sessionToken = String(headers[SESSION_TOKEN_HEADER]);
     const holder = objects.findSession({ accessKey, secretKey, sessionToken });
-    const device = holder && devices.find(holder.account, holder.udid);
+    const device = holder && devices.find(holder);
     if (!device || !holdsAccount(device) || device.secondStepPending) return null;
     return accounts.get(holder.account).state === "active" ? holder : null;
   }
@@ -87,9 +85,9 @@ export function backupObjectRoutes({ app, store, limiter, addressOf }: Workplace
   }
 
   /** The stored snapshot is what a new phone is offered, so its record follows the object itself. */
-  function noteSnapshot({ account, udid }: Caller): void {
-    const deviceName = devices.find(account, udid)?.details.deviceName ?? "";
-    backups.snapshotStored(account, { deviceName, deviceUdid: udid });
+  function noteSnapshot(caller: Caller): void {
+    const deviceName = devices.find(caller)?.details.deviceName ?? "";
+    backups.snapshotStored(caller.account, { deviceName, deviceUdid: caller.udid });
   }
 
   /** Uploads that are still arriving. What deletes an object means them too. */

@@ -4,6 +4,7 @@ import type { ObjectCredentials } from "@/wire/objects";
 import { HOUR } from "../time";
 import { openBlobFolder } from "./blobs";
 import type { Database } from "./database";
+import type { DeviceRef } from "./devices";
 import { storageUse } from "./storageUse";
 
 const SESSION_LIFE = HOUR;
@@ -78,7 +79,7 @@ export function backupObjectStore(db: Database, folder: string) {
     },
 
     /** Good for the account's own folder, for an hour, while the device holds the account. */
-    openSession(account: string, udid: string): Secrets & { expiresAt: number } {
+    openSession({ account, udid }: DeviceRef): Secrets & { expiresAt: number } {
       const secrets = {
         accessKey: randomText(12),
         secretKey: randomText(24),

@@ -120,7 +120,8 @@ describe("a linked device signs out, keeps nothing and says so", () => {
     [
       "when the server has forgotten it",
       async (laptop) => {
-        server.store.devices.remove(ada.userNumber, laptop.device.info.uniqueId);
+        const device = { account: ada.userNumber, udid: laptop.device.info.uniqueId };
+        server.store.devices.remove(device);
         await ada.noteOtherDevices(ada.userNumber);
         return laptop.leaveEndedSession({ isForgotten: true });
       },

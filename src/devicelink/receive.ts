@@ -3,7 +3,7 @@ import * as z from "zod/mini";
 import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
 import type { Corvel } from "@/core/corvel";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { prefs, secrets } from "@/core/prefs";
 import { dbService } from "@/db";
@@ -186,10 +186,8 @@ export function createIntake(account: string) {
 
     discard(): void {
       const remove = () => (isNew ? removeAccount(account) : undefined);
-      clearing = storing
-        .catch(() => {})
-        .then(remove)
-        .catch((error) => logFailure("Taking a half-linked account off", error));
+      const removed = storing.catch(() => {}).then(remove);
+      clearing = tolerate("Taking a half-linked account off", removed);
     },
   };
 }

@@ -6,8 +6,8 @@ import { optional } from "../../http/fields";
 import { recordIn } from "../../input";
 import { refuse } from "../../refusal";
 import { idFor } from "../../security/deviceHandle";
-import type { Claim } from "../../security/guard";
 import { endSession, unlinkDevice } from "../../security/sessions";
+import type { DeviceRef } from "../../store/devices";
 import { dateText } from "../../time";
 import { otherDevicesOf } from "../gate";
 import type { Hub } from "../hub";
@@ -34,7 +34,7 @@ function vouchedContent(hub: Hub, account: string, content: string): string {
 }
 
 /** What has changed, the account's other devices ask for: of several changes only the last word counts. */
-export function sayRecordChanged({ store, post }: Hub, { account, udid }: Claim): void {
+export function sayRecordChanged({ store, post }: Hub, { account, udid }: DeviceRef): void {
   const notice = {
     event: EScoketEvents.UPDATE_USER_SETTING,
     payload: { type: "recordChanged" },

@@ -60,7 +60,7 @@ describe("connecting", () => {
   test("nothing is shown or sent until the mailed code has been entered", async () => {
     const device = { account: bob.number, udid: bob.udid };
     await (await connect(ada)).ask("chatConfig", toBob("1"));
-    server.store.devices.setSecondStepPending(bob.number, bob.udid, true);
+    server.store.devices.setSecondStepPending(device, true);
     const socket = await connect(bob);
     expect(socket.heard.at(-1)).toMatchObject({
       event: "INIT",
@@ -71,7 +71,7 @@ describe("connecting", () => {
     );
     expect(await socket.ask("reSyncFriends", { pageNumber: 1 })).toBeTypeOf("string");
 
-    server.store.devices.setSecondStepPending(bob.number, bob.udid, false);
+    server.store.devices.setSecondStepPending(device, false);
     server.events.emit("secondStepPassed", device);
     expect(await heardBy(socket, "GET_USER_ALL_MESSAGES")).toMatchObject([[{ created: "1" }]]);
   });
@@ -79,7 +79,7 @@ describe("connecting", () => {
   test("a device that lost the account hears of that and of no message", async () => {
     const old = await connect(bob);
     const next = await openRawDevice(server);
-    server.store.devices.makePrimary(bob.number, next.udid);
+    server.store.devices.makePrimary({ account: bob.number, udid: next.udid });
     const move = { account: bob.number, udid: bob.udid, newUdid: next.udid, clearData: false };
     server.events.emit("deviceMoved", move);
     await (await connect(ada)).ask("chatConfig", toBob("1"));

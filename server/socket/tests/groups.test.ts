@@ -263,7 +263,7 @@ describe("a group of two", () => {
       bobs.close();
       await write(phone, "for whichever phone");
       const next = addDevice(server.store, bob.number, "linked");
-      server.store.devices.makePrimary(bob.number, next.udid);
+      server.store.devices.makePrimary({ account: bob.number, udid: next.udid });
       expect(await contentsFor(next)).toEqual(["for whichever phone"]);
     });
 

@@ -78,7 +78,7 @@ describe("a device that is being linked", () => {
     const ada = await signUpRaw(server, "Ada");
     const laptop = await openRawDevice(server);
     await ada.read("POST users/device", { deviceUdid: laptop.udid });
-    const device = () => server.store.devices.find(ada.number, laptop.udid);
+    const device = () => server.store.devices.find({ account: ada.number, udid: laptop.udid });
     return { ada, laptop, device };
   }
 

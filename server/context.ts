@@ -9,21 +9,22 @@ import type { Limiter } from "./security/limiter";
 import type { Lookups } from "./security/lookups";
 import type { Settings } from "./settings";
 import type { Store } from "./store";
+import type { DeviceRef } from "./store/devices";
 
 /** What happens over HTTP and must reach live sockets. Each is raised after its write. */
 export interface ServerEvents {
   /** The account has left the device `udid` for `newUdid`. */
-  deviceMoved: [{ account: string; udid: string; newUdid: string; clearData: boolean }];
+  deviceMoved: [DeviceRef & { newUdid: string; clearData: boolean }];
   /** The device's tokens are gone: it signed out or was unlinked. */
-  sessionEnded: [{ account: string; udid: string }];
+  sessionEnded: [DeviceRef];
   /** The linked device has lost the account, and doesn't know yet. */
-  deviceUnlinked: [{ account: string; udid: string }];
+  deviceUnlinked: [DeviceRef];
   /** From the device `udid`, a setting was changed that the account's other devices show too. */
-  recordChanged: [{ account: string; udid: string }];
+  recordChanged: [DeviceRef];
   /** Some of the account's tokens may be good for less than before. */
   standingsChanged: [{ account: string }];
   /** What was withheld from the device until the mailed code may now be sent. */
-  secondStepPassed: [{ account: string; udid: string }];
+  secondStepPassed: [DeviceRef];
 }
 
 /** What every family of routes and socket handlers works with. */

@@ -106,8 +106,9 @@ const BECOME: Record<Kind, (person: RawPerson) => unknown> = {
       udid: person.udid,
     });
   },
-  moved: ({ number }) => store.devices.makePrimary(number, "another"),
-  secondStep: ({ number, udid }) => store.devices.setSecondStepPending(number, udid, true),
+  moved: ({ number }) => store.devices.makePrimary({ account: number, udid: "another" }),
+  secondStep: ({ number: account, udid }) =>
+    store.devices.setSecondStepPending({ account, udid }, true),
   closed: ({ number }) => store.closeAccount(number),
 };
 

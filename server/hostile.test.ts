@@ -175,7 +175,7 @@ describe("guessing", () => {
 
     expect(replies.map(({ status }) => status)).toEqual(guesses.map(() => "error"));
     const { secrets } = server.store;
-    const own = secrets.wrongAttemptsBy(victim.number, victim.udid);
+    const own = secrets.wrongAttemptsBy({ account: victim.number, udid: victim.udid });
     expect((own ?? secrets.wrongAttemptsByStrangers(victim.number))?.count).toBe(5);
     const locked = own ? victim : await openRawDevice(server);
     expect(await signIn({ ...victim, ask: locked.ask })).toMatchObject({

@@ -22,11 +22,12 @@ const row = (phone: Phone, name: string) =>
 const answer = (phone: Phone, name: string) =>
   phone.page.getByRole("alertdialog").getByRole("button", { name, exact: true }).click();
 
-async function swipeLeft(target: Locator): Promise<void> {
+async function swipe(target: Locator, dx: number): Promise<void> {
   await restingBox(target);
-  const finger = await putFingerOn(target, { dx: -170 });
+  const finger = await putFingerOn(target, { dx });
   await finger.lift();
 }
+const swipeLeft = (target: Locator) => swipe(target, -170);
 
 const BANNER = {
   type: "row",
@@ -189,6 +190,12 @@ test("a request is declined, and a friend is blocked and terminated from his row
   await addFriend(ada, { name: "Ben", number }, { askBack: false });
   await inPage(ben).sendText(adaNumber, "It’s Ben");
   await row(ada, "It’s Ben").waitFor();
+
+  // The actions cover most of the row, so that is where a swipe back begins.
+  const block = home(ada).getByRole("button", { name: "Block", exact: true });
+  await swipeLeft(row(ada, "Ben"));
+  await swipe(block, 170);
+  await block.waitFor({ state: "hidden" });
 
   async function choose(action: string): Promise<void> {
     await swipeLeft(row(ada, "Ben"));

@@ -176,4 +176,20 @@ test("a code of somebody else's making, a photo without one and a missing camera
   await failCamera("NotAllowedError");
   await phone.tap("Turn on the camera");
   await phone.sees("Yarvo isn’t allowed to use the camera.");
+  await phone.page.keyboard.press("Escape");
+
+  await phone.page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = () => {
+      document.body.dataset.asked = "true";
+      return new Promise(() => {});
+    };
+  });
+  await phone.tap("Turn on the camera");
+  await phone.page.locator("[data-asked]").waitFor({ state: "attached" });
+  // Its prompt stays open. That alone may cover the app once.
+  await phone.hide();
+  await phone.bringBack();
+  await phone.page.getByTestId("qrCamera").getByRole("progressbar").waitFor();
+  await phone.hide();
+  await phone.page.getByTestId("pinComponent_View_1").waitFor();
 });

@@ -5,11 +5,13 @@ import { BACKUP_DB_OBJECT, type ObjectList, SESSION_TOKEN_HEADER } from "@/wire/
 import { asInertFile, OPAQUE_BYTES } from "../http/downloads";
 import { createRoom } from "../http/room";
 import { Refusal, refuse } from "../refusal";
-import { holdsAccount } from "../store/devices";
+import { type DeviceRef, holdsAccount } from "../store/devices";
 import type { Workplace } from "./family";
 
 export const BUCKET = "backups";
 const LARGEST_KEY = 1000;
+/** A backup may hold hundreds of thousands. */
+const LISTED_AT_ONCE = 1000;
 
 /** Not 200, as other refusals are: a download would take it for the object. */
 const STATUS: Partial<Record<string, number>> = {
@@ -17,9 +19,7 @@ const STATUS: Partial<Record<string, number>> = {
   storage_full: 507,
 };
 
-interface Caller {
-  account: string;
-  udid: string;
+interface Caller extends DeviceRef {
   key: string;
 }
 
@@ -38,7 +38,7 @@ export function backupObjectRoutes({ app, store, limiter, addressOf }: Workplace
     const [accessKey = "", secretKey = ""] = Buffer.from(basic, "base64").toString().split(":");
     const sessionToken = String(headers[SESSION_TOKEN_HEADER]);
     const holder = objects.findSession({ accessKey, secretKey, sessionToken });
-    const device = holder && devices.find(holder.account, holder.udid);
+    const device = holder && devices.find(holder);
     if (!device || !holdsAccount(device) || device.secondStepPending) return null;
     return accounts.get(holder.account).state === "active" ? holder : null;
   }
@@ -85,22 +85,35 @@ export function backupObjectRoutes({ app, store, limiter, addressOf }: Workplace
   }
 
   /** The stored snapshot is what a new phone is offered, so its record follows the object itself. */
-  function noteSnapshot({ account, udid }: Caller): void {
-    const deviceName = devices.find(account, udid)?.details.deviceName ?? "";
-    backups.snapshotStored(account, { deviceName, deviceUdid: udid });
+  function noteSnapshot(caller: Caller): void {
+    const deviceName = devices.find(caller)?.details.deviceName ?? "";
+    backups.snapshotStored(caller.account, { deviceName, deviceUdid: caller.udid });
   }
 
   /** Uploads that are still arriving. What deletes an object means them too. */
   const arrivals = new Set<{ key: string; isDeleted: boolean }>();
 
+  /** An `ObjectList`, read as fast as its caller takes it. */
+  function* textOfList({ account, key: prefix }: Caller): Generator<string> {
+    yield '{"keys":[';
+    let after = "";
+    for (;;) {
+      const page = objects.list(account, prefix, after, LISTED_AT_ONCE);
+      const keys: ObjectList["keys"] = page.map(({ key, size }) => ({ key, size }));
+      if (keys.length > 0) yield (after && ",") + JSON.stringify(keys).slice(1, -1);
+      after = page.at(-1)?.key ?? "";
+      if (!after) break;
+    }
+    yield "]}";
+  }
+
   const isSnapshot = ({ account, key }: Caller) => key === `${account}/${BACKUP_DB_OBJECT}`;
 
   app.get(
     "/objects/:bucket",
-    serve(({ account, key }): ObjectList => {
-      const keys = objects.list(account, key).map(({ key: name, size }) => ({ key: name, size }));
-      return { keys };
-    }),
+    serve((caller, _request, reply) =>
+      reply.type("application/json").send(Readable.from(textOfList(caller))),
+    ),
   );
 
   app.get(

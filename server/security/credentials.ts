@@ -1,6 +1,7 @@
 import type { Context } from "../context";
 import { refuse } from "../refusal";
 import type { Profile } from "../store/profile";
+import type { Guesser } from "./guard";
 import { findSession, sendCandidatesAway } from "./sessions";
 
 export interface PinPair {
@@ -23,10 +24,7 @@ export async function hashPin(
   return { pin, reversedPin, ...(passwordHash ? { password: passwordHash } : {}) };
 }
 
-export interface Changer {
-  account: string;
-  udid: string;
-  address: string;
+export interface Changer extends Guesser {
   /** Absent where a proof gives the right. */
   token?: string;
 }

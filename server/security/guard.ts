@@ -2,7 +2,7 @@ import { LRUCache } from "lru-cache";
 import { createKeyedQueue } from "@/wire/keyedQueue";
 import type { Context } from "../context";
 import { type Reason, refuse } from "../refusal";
-import { holdsAccount } from "../store/devices";
+import { type DeviceRef, holdsAccount } from "../store/devices";
 import type { AttemptKind, CodePurpose, SecretKind } from "../store/secrets";
 import { DAY, dateText, HOUR, MINUTE } from "../time";
 
@@ -11,13 +11,8 @@ const FREE_ATTEMPTS = 4;
 const LOCKS = [MINUTE, 5 * MINUTE, 15 * MINUTE, HOUR, 6 * HOUR];
 const LONGEST_LOCK = DAY;
 
-/** Whose secret is being tried, and from which device. */
-export interface Claim {
-  account: string;
-  udid: string;
-}
-
-export interface Guesser extends Claim {
+/** Whose secret is being tried, and from where. */
+export interface Guesser extends DeviceRef {
   address: string;
 }
 
@@ -47,18 +42,14 @@ export function createGuard({ store, limiter, hasher }: Context) {
     if (until > Date.now()) refuse("account_locked", { lockdate: dateText(until) });
   }
 
-  async function judge<Result>(
-    { account, udid }: Claim,
-    trial: Attempt<Result>,
-    onMiss?: () => void,
-  ) {
+  async function judge<Result>(device: DeviceRef, trial: Attempt<Result>, onMiss?: () => void) {
     const result = await trial.test();
     if (result !== false) {
-      secrets.forgiveAttempts(account, udid, trial.kind);
+      secrets.forgiveAttempts(device, trial.kind);
       return result;
     }
     if (!trial.isRepeat?.()) {
-      secrets.addWrongAttempt(account, udid, trial.kind);
+      secrets.addWrongAttempt(device, trial.kind);
       onMiss?.();
     }
     return refuse(trial.refusal);
@@ -77,11 +68,11 @@ export function createGuard({ store, limiter, hasher }: Context) {
 
   function attempt<Result>(claim: Guesser, trial: Attempt<Result>): Promise<Result> {
     const { account, udid } = claim;
-    if (!holdsAccount(store.devices.find(account, udid))) {
+    if (!holdsAccount(store.devices.find(claim))) {
       return inTurn(account, () => judgeStranger(claim, trial));
     }
     return inTurn(`${account} ${udid}`, async () => {
-      refuseWhileLocked(secrets.wrongAttemptsBy(account, udid));
+      refuseWhileLocked(secrets.wrongAttemptsBy(claim));
       return judge(claim, trial);
     });
   }
@@ -93,7 +84,8 @@ export function createGuard({ store, limiter, hasher }: Context) {
   }
 
   /** Until an account has a password of its own, its password is made from the PIN. */
-  const hasOwnPassword = ({ account }: Claim) => store.accounts.get(account).profile.isPsdChange;
+  const hasOwnPassword = ({ account }: DeviceRef) =>
+    store.accounts.get(account).profile.isPsdChange;
 
   function passwordAttempt(claim: Guesser, digest: string): Attempt<boolean> {
     const kind = hasOwnPassword(claim) ? "password" : "pin";

@@ -64,7 +64,8 @@ export function createLookups(store: Store, limiter: Limiter) {
 
     /** Before signing in. A device finds its own accounts whatever its neighbours have asked for. */
     byNumber({ address, udid }: { address: string; udid: string }, number: string): Account {
-      if (!devices.find(number, udid)) limiter.check("missedLookupsByAddress", address);
+      if (!devices.find({ account: number, udid }))
+        limiter.check("missedLookupsByAddress", address);
       const account = accounts.findOpen(number);
       if (account) return account;
       limiter.count("missedLookupsByAddress", address);

@@ -1,48 +1,49 @@
 /** The app finishes signing in before it asks for the mailed code. What it asks for meanwhile waits. */
 import type { Context } from "../context";
 import { refuse } from "../refusal";
+import type { DeviceRef } from "../store/devices";
 import { handleOf } from "./deviceHandle";
-import type { Claim } from "./guard";
 import { type Session, sendCandidatesAway, unlinkDevice } from "./sessions";
 
 export function announceKey(context: Context, session: Session, publicKey: string): void {
   const { store } = context;
-  const { account, udid, standing } = session;
+  const { account, standing } = session;
   if (standing !== "full") {
-    store.devices.defer(account, udid, { publicKey });
+    store.devices.defer(session, { publicKey });
     return;
   }
   if (publicKey === store.accounts.get(account).publicKey) return;
-  if (store.devices.find(account, udid)?.role === "linked") refuse("not_allowed");
+  if (store.devices.find(session)?.role === "linked") refuse("not_allowed");
   store.accounts.setPublicKey(account, publicKey);
   // Nobody hands them the new pair, so they could read nothing more.
   for (const device of store.devices.linkedTo(account)) unlinkDevice(context, device);
 }
 
 /** Tells the devices that `claim` has taken the account from. `toErase` names one, or is empty. */
-export function tellReplaced({ store, events }: Context, claim: Claim, toErase: string): void {
+export function tellReplaced({ store, events }: Context, claim: DeviceRef, toErase: string): void {
   const { account } = claim;
-  for (const { udid, role, clearData: wasAsked } of store.devices.all(account)) {
-    if (role !== "replaced") continue;
-    const clearData = wasAsked || toErase === udid || toErase === handleOf(udid);
-    store.devices.setClearData(account, udid, clearData);
+  for (const device of store.devices.all(account)) {
+    if (device.role !== "replaced") continue;
+    const { udid } = device;
+    const clearData = device.clearData || toErase === udid || toErase === handleOf(udid);
+    store.devices.setClearData(device, clearData);
     events.emit("deviceMoved", { account, udid, newUdid: claim.udid, clearData });
   }
 }
 
-export function passSecondStep(context: Context, { account, udid }: Claim): void {
+export function passSecondStep(context: Context, named: DeviceRef): void {
   const { store, events } = context;
-  const device = store.devices.find(account, udid);
+  const device = store.devices.find(named);
   if (!device?.secondStepPending) return;
   const { publicKey, toErase } = device.deferred;
   store.transaction(() => {
-    store.devices.setSecondStepPending(account, udid, false);
-    store.devices.defer(account, udid, { publicKey: "", toErase: "" });
-    if (publicKey) store.accounts.setPublicKey(account, publicKey);
-    if (device.role === "candidate") store.devices.makePrimary(account, udid);
-    if (device.role !== "linked") tellReplaced(context, { account, udid }, toErase);
+    store.devices.setSecondStepPending(device, false);
+    store.devices.defer(device, { publicKey: "", toErase: "" });
+    if (publicKey) store.accounts.setPublicKey(device.account, publicKey);
+    if (device.role === "candidate") store.devices.makePrimary(device);
+    if (device.role !== "linked") tellReplaced(context, device, toErase);
   });
-  events.emit("secondStepPassed", { account, udid });
+  events.emit("secondStepPassed", device);
 }
 
 /** Whoever was waiting to take the account over must sign in again: the owner never let him in. */

@@ -129,12 +129,9 @@ describe.each([
     const tablet = link(ada);
     const tabletSocket = await connect(tablet);
     const earlier = (await renew(ada.udid)).data;
-    const recovery = server.store.tokens.issue({
-      kind: "recovery",
-      account: ada.number,
-      udid: "x",
-    });
-    const backup = server.store.backupObjects.openSession(ada.number, ada.udid);
+    const device = { account: ada.number, udid: ada.udid };
+    const recovery = server.store.tokens.issue({ kind: "recovery", ...device });
+    const backup = server.store.backupObjects.openSession(device);
 
     await change();
     expect(server.store.backupObjects.findSession(backup)).toBeNull();

@@ -1,9 +1,8 @@
 import type { Context } from "../context";
 import { refuse } from "../refusal";
 import type { Store } from "../store";
-import { holdsAccount } from "../store/devices";
+import { type DeviceRef, holdsAccount } from "../store/devices";
 import { DAY } from "../time";
-import type { Claim } from "./guard";
 
 /** Of the devices that wait to take an account over, and of those that have lost it. */
 const BYSTANDERS_KEPT = 10;
@@ -17,7 +16,7 @@ const KEPT_WHILE_AWAY = 30 * DAY;
  */
 export type Standing = "full" | "secondStep" | "moved" | "closed" | "recovery";
 
-export interface Session extends Claim {
+export interface Session extends DeviceRef {
   standing: Standing;
 }
 
@@ -28,13 +27,11 @@ export function findSession(store: Store, token: string): Session | null {
   const { account, udid } = holder;
   const { state } = store.accounts.get(account);
   if (state === "blocked" || store.devices.isBlocked(udid)) return null;
-  if (holder.kind === "recovery") {
-    return state === "active" ? { account, udid, standing: "recovery" } : null;
-  }
-
-  const device = store.devices.find(account, udid);
-  if (!device) return null;
   const session = (standing: Standing) => ({ account, udid, standing });
+  if (holder.kind === "recovery") return state === "active" ? session("recovery") : null;
+
+  const device = store.devices.find(holder);
+  if (!device) return null;
   // Whatever has changed since: a lost phone must still learn that it is to erase its data.
   if (device.role === "replaced") return session("moved");
   if (holder.state === "outdated") return null;
@@ -42,44 +39,45 @@ export function findSession(store: Store, token: string): Session | null {
   return session(holdsAccount(device) && !device.secondStepPending ? "full" : "secondStep");
 }
 
-function removeDevice(store: Store, { account, udid }: Claim): void {
-  store.tokens.revokeForDevice(account, udid);
-  store.devices.remove(account, udid);
+function removeDevice(store: Store, device: DeviceRef): void {
+  store.tokens.revokeForDevice(device);
+  store.devices.remove(device);
 }
 
 /** For a device that has passed the PIN or the password and doesn't hold the account. */
-export function admitCandidate({ store, events }: Context, claim: Claim): void {
-  const { account, udid } = claim;
+export function admitCandidate({ store, events }: Context, newcomer: DeviceRef): void {
+  const { account } = newcomer;
   store.transaction(() => {
-    removeDevice(store, claim);
+    removeDevice(store, newcomer);
     for (const role of ["candidate", "replaced"]) {
       const devices = store.devices.all(account).filter((device) => device.role === role);
       for (const device of devices.slice(0, -BYSTANDERS_KEPT)) removeDevice(store, device);
     }
-    store.devices.setRole(account, udid, "candidate");
+    store.devices.setRole(newcomer, "candidate");
   });
   events.emit("standingsChanged", { account });
 }
 
 /** Whoever has just proven the account keeps its turn, and needn't ask to take over once more. */
 export function sendCandidatesAway(store: Store, account: string, exceptUdid?: string): void {
-  for (const { role, udid } of store.devices.all(account)) {
-    if (role === "candidate" && udid !== exceptUdid) removeDevice(store, { account, udid });
+  for (const device of store.devices.all(account)) {
+    if (device.role === "candidate" && device.udid !== exceptUdid) removeDevice(store, device);
   }
 }
 
 /** For a device that has shown the password. A candidate takes over, unless it owes a mailed code. */
-export function startSession({ store, events }: Context, { account, udid }: Claim): string {
+export function startSession({ store, events }: Context, device: DeviceRef): string {
+  const { account, udid } = device;
   const token = store.transaction(() => {
-    const { role } = store.devices.find(account, udid) ?? refuse("device_unknown");
+    const { role } = store.devices.find(device) ?? refuse("device_unknown");
     if (role === "candidate") {
       const owesCode = store.accounts.get(account).profile.twoStepEmail !== "";
-      store.devices.setSecondStepPending(account, udid, owesCode);
-      if (!owesCode) store.devices.makePrimary(account, udid);
+      store.devices.setSecondStepPending(device, owesCode);
+      if (!owesCode) store.devices.makePrimary(device);
     }
-    store.devices.setSignedIn(account, udid, true);
-    store.devices.finishLink(account, udid);
-    store.tokens.revokeOutdated(account, udid);
+    store.devices.setSignedIn(device, true);
+    store.devices.finishLink(device);
+    store.tokens.revokeOutdated(device);
     return store.tokens.issue({ kind: "user", account, udid });
   });
   events.emit("standingsChanged", { account });
@@ -87,19 +85,19 @@ export function startSession({ store, events }: Context, { account, udid }: Clai
 }
 
 /** The device keeps its place and its inbox, and may come back with the password. */
-export function endSession({ store, events }: Context, { account, udid }: Claim): void {
+export function endSession({ store, events }: Context, device: DeviceRef): void {
   store.transaction(() => {
-    store.tokens.revokeForDevice(account, udid);
-    store.devices.setSignedIn(account, udid, false);
-    store.pushAddresses.remove({ account, udid });
+    store.tokens.revokeForDevice(device);
+    store.devices.setSignedIn(device, false);
+    store.pushAddresses.remove(device);
   });
-  events.emit("sessionEnded", { account, udid });
+  events.emit("sessionEnded", device);
 }
 
 /** Takes a linked device's rights. Its token is good for nothing more but to hear of this. */
-export function unlinkDevice({ store, events }: Context, { account, udid }: Claim): void {
-  store.devices.setRole(account, udid, "replaced");
-  events.emit("deviceUnlinked", { account, udid });
+export function unlinkDevice({ store, events }: Context, device: DeviceRef): void {
+  store.devices.setRole(device, "replaced");
+  events.emit("deviceUnlinked", device);
 }
 
 /**
@@ -107,14 +105,15 @@ export function unlinkDevice({ store, events }: Context, { account, udid }: Clai
  * the account itself. Linked anew, it gets everything.
  */
 export function unlinkLongAway(context: Context, account: string): void {
-  for (const { udid, connected, lastSeen } of context.store.devices.linkedTo(account)) {
+  for (const device of context.store.devices.linkedTo(account)) {
+    const { connected, lastSeen } = device;
     const isLongAway = !connected && lastSeen !== null && lastSeen < Date.now() - KEPT_WHILE_AWAY;
-    if (isLongAway) unlinkDevice(context, { account, udid });
+    if (isLongAway) unlinkDevice(context, device);
   }
 }
 
 /** The device no longer has anything to do with the account. */
-export function forgetDevice({ store, events }: Context, { account, udid }: Claim): void {
-  store.transaction(() => removeDevice(store, { account, udid }));
-  events.emit("sessionEnded", { account, udid });
+export function forgetDevice({ store, events }: Context, device: DeviceRef): void {
+  store.transaction(() => removeDevice(store, device));
+  events.emit("sessionEnded", device);
 }

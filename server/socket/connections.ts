@@ -1,12 +1,12 @@
 import type { Socket } from "socket.io";
 import type { News } from "../push/service";
-import type { Claim } from "../security/guard";
 import type { Standing } from "../security/sessions";
+import type { DeviceRef } from "../store/devices";
 import type { Codec } from "./codec";
 import type { Line } from "./lines";
 
 /** One socket. Account and device are what its handshake claims, until its token is checked. */
-export interface Connection extends Claim {
+export interface Connection extends DeviceRef {
   /** Null before that check. */
   standing: Standing | null;
   /** It has been in full standing, so its leaving is the device's "last seen". */
@@ -61,9 +61,9 @@ export function createConnections() {
     served,
     all: byAccount.all,
     has: (connection: Connection) => byAccount.get(connection.account).has(connection),
-    ofDevice: ({ account, udid }: Claim) =>
+    ofDevice: ({ account, udid }: DeviceRef) =>
       [...byAccount.get(account)].filter((connection) => connection.udid === udid),
-    servedOn: ({ account, udid }: Claim) =>
+    servedOn: ({ account, udid }: DeviceRef) =>
       served(account).filter((connection) => connection.udid === udid),
     ofAccount: (account: string) => [...byAccount.get(account)],
     watchersOf: (account: string) => [...byWatched.get(account)].filter(isServed),

@@ -1,12 +1,12 @@
 /** The one way to another person. The post takes nothing but an `Audience`, and only this makes one. */
 import { createChatID } from "@/wire/chatId";
-import type { Claim } from "../security/guard";
 import type { Asker } from "../security/lookups";
 import type { Store } from "../store";
 import type { Chat, Member } from "../store/conversations";
+import type { DeviceRef } from "../store/devices";
 import { APPROACHES, type Approach, type Relation } from "./rules";
 
-export type Sender = Claim & Asker;
+export type Sender = DeviceRef & Asker;
 
 /** What the sender is to the receiver, which decides how much of his may wait there. */
 export type Closeness = "self" | "friend" | "stranger" | "blocked";

@@ -6,7 +6,7 @@ import { SOCKET_PATH } from "@/wire/socket/auth";
 import { LARGE_AHEAD, LARGEST_FRAME } from "@/wire/socket/line";
 import type { Context } from "../context";
 import * as field from "../http/fields";
-import type { Claim } from "../security/guard";
+import type { DeviceRef } from "../store/devices";
 import { MINUTE, SECOND } from "../time";
 import { createCodec } from "./codec";
 import type { Connection } from "./connections";
@@ -64,7 +64,7 @@ async function connectionOn(socket: Socket, line: Line): Promise<Connection> {
 /** Passes on what has happened to a device over HTTP. */
 function followDevices(hub: Hub): void {
   const { events, connections, store } = hub;
-  const forEachSocket = (work: (connection: Connection) => void) => (device: Claim) => {
+  const forEachSocket = (work: (connection: Connection) => void) => (device: DeviceRef) => {
     for (const connection of connections.ofDevice(device)) {
       inTurn(hub, connection, () => work(connection));
     }

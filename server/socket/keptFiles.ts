@@ -3,7 +3,7 @@ import { EMsgTypes } from "@/wire/enums";
 import { listFrom } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
 import type { Context } from "../context";
-import type { Claim } from "../security/guard";
+import type { DeviceRef } from "../store/devices";
 import type { Audience } from "./gate";
 import type { Turns } from "./turns";
 
@@ -28,7 +28,11 @@ export function createKeptFiles({ store, settings }: Context, turns: Turns) {
 
   return {
     /** To be called with each message on its way to `devices`, which are those of `audience`. */
-    follow({ account, closeness }: Audience, devices: readonly Claim[], message: Passing): void {
+    follow(
+      { account, closeness }: Audience,
+      devices: readonly DeviceRef[],
+      message: Passing,
+    ): void {
       const { type, conversationId, content, fileUrl } = message;
       if (hasTrait(type, "uploaded") && typeof fileUrl === "string") {
         for (const device of devices) fileClaims.add(device, fileUrl, message);

@@ -15,16 +15,16 @@ const LINGER = MINUTE;
 
 function recordPresence(hub: Hub, device: Connection): void {
   const { devices } = hub.store;
-  const { account, udid } = device;
+  const { account } = device;
   const wasHere = devices.isConnected(account);
-  devices.setConnected(account, udid, hub.connections.servedOn(device).length > 0);
+  devices.setConnected(device, hub.connections.servedOn(device).length > 0);
   if (devices.isConnected(account) !== wasHere) announcePresence(hub, device);
 }
 
 export function sendDeviceChange({ store, post }: Hub, connection: Connection): void {
-  const { account, udid } = connection;
+  const { account } = connection;
   post.send(connection, EScoketEvents.DEVICE_CHANGED_EVENT, {
-    clearData: store.devices.find(account, udid)?.clearData ?? false,
+    clearData: store.devices.find(connection)?.clearData ?? false,
     to: account,
     udid: handleOf(store.devices.primaryOf(account)?.udid ?? ""),
   });

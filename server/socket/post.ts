@@ -3,8 +3,8 @@ import { EScoketEvents } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { Context } from "../context";
 import { refuse } from "../refusal";
-import type { Claim } from "../security/guard";
 import { unlinkLongAway } from "../security/sessions";
+import type { DeviceRef } from "../store/devices";
 import { type InboxItem, MESSAGE_KIND } from "../store/inbox";
 import type { Connection, Connections } from "./connections";
 import type { Audience } from "./gate";
@@ -99,7 +99,7 @@ export function createPost(
   /** Sends the event to each of the audience's devices that is here, and keeps the item for all. */
   function distribute(
     audience: Audience,
-    addressees: readonly Claim[],
+    addressees: readonly DeviceRef[],
     item: Item,
     { event, payload, sizeLimit }: { event: string; payload: unknown; sizeLimit: SizeLimit },
   ): "sent" | "kept" {
@@ -161,7 +161,7 @@ export function createPost(
     },
 
     /** A word that the app never acknowledges: at once if the device is here, else kept for it. */
-    sendOnce(device: Claim, notice: Notice): void {
+    sendOnce(device: DeviceRef, notice: Notice): void {
       const present = connections.servedOn(device);
       for (const connection of present) send(connection, notice.event, notice.payload);
       if (present.length === 0) inbox.put(device, itemOf({ ...notice, isSentOnce: true }));
@@ -221,10 +221,14 @@ export function createPost(
       keptFiles.releaseUpTo(audience, chatId, upTo);
     },
 
-    hasWaiting: (device: Claim, chatId: string, types: readonly string[], writtenAfter: number) =>
-      inbox.hasOfChat(device, chatId, types.map(kindOf), writtenAfter),
+    hasWaiting: (
+      device: DeviceRef,
+      chatId: string,
+      types: readonly string[],
+      writtenAfter: number,
+    ) => inbox.hasOfChat(device, chatId, types.map(kindOf), writtenAfter),
 
-    countWaiting: (device: Claim, types: readonly string[]) =>
+    countWaiting: (device: DeviceRef, types: readonly string[]) =>
       inbox.countOfKinds(device, types.map(kindOf)),
   };
 }

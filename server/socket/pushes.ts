@@ -10,7 +10,7 @@ import type { Context, ServerEvents } from "../context";
 import type { News } from "../push/service";
 import { wantsToHearOf } from "../push/wishes";
 import { handleOf } from "../security/deviceHandle";
-import type { Claim } from "../security/guard";
+import type { DeviceRef } from "../store/devices";
 import type { Group } from "../store/groups";
 import { DAY, MINUTE, SECOND } from "../time";
 import { referralRecord } from "../views/referral";
@@ -40,7 +40,7 @@ interface Ringing extends Pick<CallPush, "id" | "from"> {
 
 interface Rung extends Pick<CallOverPush, "to" | "title" | "isAudioCall"> {
   from: string;
-  phones: Claim[];
+  phones: DeviceRef[];
 }
 
 const asText = (isOn: boolean) => (isOn ? "true" : "false");
@@ -53,12 +53,12 @@ export function createPushes(context: Context, connections: Connections, turns: 
 
   const told = new LRUCache<string, true>({ max: MESSAGES_REMEMBERED });
 
-  function send(phone: Claim, { compose }: News): void {
+  function send(phone: DeviceRef, { compose }: News): void {
     const letter = compose();
     if (letter) turns.afterCommit(() => pushService.send(phone, letter));
   }
 
-  function tell(phone: Claim, news: News): void {
+  function tell(phone: DeviceRef, news: News): void {
     if (!store.pushAddresses.find(phone)) return;
     const present = connections.servedOn(phone);
     if (present.length === 0) send(phone, news);
@@ -66,7 +66,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
     for (const { unheard } of present) unheard.set(news.topic, { news, inDoubtUntil });
   }
 
-  function isFirstWordOf(created: string, phone: Claim, chatId: string): boolean {
+  function isFirstWordOf(created: string, phone: DeviceRef, chatId: string): boolean {
     const name = [phone.account, phone.udid, chatId, created].join(" ");
     const isFirst = !told.has(name);
     told.set(name, true);
@@ -137,7 +137,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
         caller: JSON.stringify({ name: callerName, yarvoNumber: from }),
         dateAdded: String(Date.now()),
       };
-      const phones: Claim[] = [];
+      const phones: DeviceRef[] = [];
       rung.set(id, { phones, to, from, title: callerName, isAudioCall });
       for (const phone of phonesOf(to)) {
         tell(phone, {

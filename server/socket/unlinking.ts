@@ -1,6 +1,7 @@
 import { EScoketEvents } from "@/wire/enums";
-import type { Claim } from "../security/guard";
+import { idFor } from "../security/deviceHandle";
 import { forgetDevice, unlinkDevice } from "../security/sessions";
+import type { DeviceRef } from "../store/devices";
 import { MINUTE } from "../time";
 import type { Hub } from "./hub";
 import { accountChannel } from "./messages";
@@ -9,11 +10,11 @@ import { accountChannel } from "./messages";
 const LINKED_WITHIN = 15 * MINUTE;
 
 /** Tells a device that was unlinked to sign out, now or when it returns, and the others to forget it. */
-export function sayUnlinked(hub: Hub, device: Claim): void {
+export function sayUnlinked(hub: Hub, device: DeviceRef): void {
   const { store, connections, post } = hub;
   const { account, udid } = device;
   // It may have been linked anew meanwhile.
-  if (store.devices.find(account, udid)?.role !== "replaced") return;
+  if (store.devices.find(device)?.role !== "replaced") return;
   const notice = {
     event: EScoketEvents.LOGOUTUSER,
     payload: { deviceUdid: udid },
@@ -22,7 +23,9 @@ export function sayUnlinked(hub: Hub, device: Claim): void {
     topic: udid,
   };
   if (store.accounts.get(account).state !== "closed") {
-    for (const other of store.devices.holding(account)) post.sendOnce(other, notice);
+    for (const other of store.devices.holding(account)) {
+      post.sendOnce(other, { ...notice, payload: { deviceUdid: idFor(other, udid) } });
+    }
   }
   // Not only those that are served: by now it may have been noticed that it lost its rights.
   const present = connections.ofDevice(device).filter(({ socket }) => socket.connected);

@@ -53,29 +53,31 @@ export function deviceStore(db: Database) {
     db.all(deviceRow, "SELECT * FROM devices WHERE account = ? ORDER BY rowid", account),
   );
 
-  const find = (account: string, udid: string) =>
+  const find = ({ account, udid }: DeviceRef) =>
     all(account).find((device) => device.udid === udid) ?? null;
 
   const blockOf = db.remember(["blockedDevices"], (udid: string) =>
     db.get(z.object({}), "SELECT 1 FROM blockedDevices WHERE udid = ?", udid),
   );
 
-  function set(column: keyof Device) {
+  function set<Value extends string | number | boolean | null = boolean>(column: keyof Device) {
     const sql = `UPDATE devices SET ${column} = ? WHERE account = ? AND udid = ?`;
-    return (account: string, udid: string, value: boolean): void => {
+    return ({ account, udid }: DeviceRef, value: Value): void => {
       db.run(sql, value, account, udid);
     };
   }
 
   function change<Column extends "details" | "deferred">(column: Column) {
-    const sql = `UPDATE devices SET ${column} = ? WHERE account = ? AND udid = ?`;
-    return (account: string, udid: string, patch: Patch<Device[Column]>): void => {
-      const device = find(account, udid);
-      if (device) db.run(sql, JSON.stringify(patched(device[column], patch)), account, udid);
+    const write = set<string>(column);
+    return (named: DeviceRef, patch: Patch<Device[Column]>): void => {
+      const device = find(named);
+      if (device) write(device, JSON.stringify(patched(device[column], patch)));
     };
   }
 
-  function setRole(account: string, udid: string, role: Device["role"]): void {
+  const setLinkingSince = set<number | null>("linkingSince");
+
+  function setRole({ account, udid }: DeviceRef, role: Device["role"]): void {
     db.run(
       `INSERT INTO devices (account, udid, role) VALUES (?, ?, ?)
        ON CONFLICT DO UPDATE SET role = excluded.role, clearData = 0`,
@@ -98,23 +100,12 @@ export function deviceStore(db: Database) {
     primaryOf: (account: string) => all(account).find(({ role }) => role === "primary") ?? null,
 
     /** From now on messages are kept for it. It counts as linked once it has signed in. */
-    beginLink(account: string, udid: string): void {
-      setRole(account, udid, "linked");
-      db.run(
-        "UPDATE devices SET linkingSince = ? WHERE account = ? AND udid = ?",
-        Date.now(),
-        account,
-        udid,
-      );
+    beginLink(device: DeviceRef): void {
+      setRole(device, "linked");
+      setLinkingSince(device, Date.now());
     },
 
-    finishLink(account: string, udid: string): void {
-      db.run(
-        "UPDATE devices SET linkingSince = NULL WHERE account = ? AND udid = ?",
-        account,
-        udid,
-      );
-    },
+    finishLink: (device: DeviceRef): void => setLinkingSince(device, null),
 
     /** Those whose link was begun before `time` and never finished. */
     halfLinked: (time: number) =>
@@ -126,9 +117,10 @@ export function deviceStore(db: Database) {
     holding: (account: string) => all(account).filter(holdsAccount),
 
     /** Every other device loses the account; what waited for the last primary one moves along. */
-    makePrimary(account: string, udid: string): void {
+    makePrimary(device: DeviceRef): void {
+      const { account, udid } = device;
       db.transaction(() => {
-        setRole(account, udid, "candidate");
+        setRole(device, "candidate");
         db.run(
           `UPDATE OR IGNORE inbox SET isHandedOver = 0,
            inboxId = (SELECT inboxId FROM devices WHERE account = ?1 AND udid = ?2)
@@ -155,11 +147,11 @@ export function deviceStore(db: Database) {
           udid,
         );
         db.run("UPDATE devices SET role = 'replaced' WHERE account = ?", account);
-        setRole(account, udid, "primary");
+        setRole(device, "primary");
       });
     },
 
-    setConnected(account: string, udid: string, connected: boolean): void {
+    setConnected({ account, udid }: DeviceRef, connected: boolean): void {
       db.run(
         "UPDATE devices SET connected = ?, lastSeen = ? WHERE account = ? AND udid = ?",
         connected,
@@ -172,7 +164,7 @@ export function deviceStore(db: Database) {
     isConnected: (account: string) =>
       all(account).some((device) => holdsAccount(device) && device.connected),
 
-    remove(account: string, udid: string): void {
+    remove({ account, udid }: DeviceRef): void {
       db.run("DELETE FROM devices WHERE account = ? AND udid = ?", account, udid);
     },
 

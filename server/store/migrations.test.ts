@@ -34,6 +34,6 @@ test("what the first release kept is there, and counts towards the quotas until 
   const item = { created: "1", conversationId: "chat", sender: "ada", kind: "message text" };
   inbox.put({ account: "bob", udid: "phone" }, { ...item, body: "a longer one" });
   expect(inbox.bytesFrom("ada")).toBe(14);
-  devices.remove("bob", "phone");
+  devices.remove({ account: "bob", udid: "phone" });
   expect(inbox.bytesFrom("ada")).toBe(0);
 });

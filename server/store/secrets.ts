@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { DAY, MINUTE } from "../time";
 import type { Database } from "./database";
+import type { DeviceRef } from "./devices";
 
 export type SecretKind = "password" | "pin" | "reversedPin" | "phrase" | "answers";
 export type CodePurpose = "recoveryEmail" | "recovery" | "twoStepEmail" | "secondStep";
@@ -54,7 +55,7 @@ export function secretStore(db: Database) {
     },
 
     /** The one device's. */
-    wrongAttemptsBy: (account: string, udid: string) =>
+    wrongAttemptsBy: ({ account, udid }: DeviceRef) =>
       db.get(attemptsRow, `${ATTEMPTS} AND udid = ?2 GROUP BY account`, account, udid),
 
     /** Those of all devices together that don't hold the account. */
@@ -67,11 +68,11 @@ export function secretStore(db: Database) {
         account,
       ),
 
-    addWrongAttempt(account: string, udid: string, kind: AttemptKind): void {
+    addWrongAttempt({ account, udid }: DeviceRef, kind: AttemptKind): void {
       db.run("INSERT INTO wrongAttempts VALUES (?, ?, ?, ?)", account, kind, Date.now(), udid);
     },
 
-    forgiveAttempts(account: string, udid: string, kind: AttemptKind): void {
+    forgiveAttempts({ account, udid }: DeviceRef, kind: AttemptKind): void {
       db.run(
         "DELETE FROM wrongAttempts WHERE account = ? AND udid = ? AND kind = ?",
         account,

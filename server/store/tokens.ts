@@ -2,6 +2,7 @@ import { createHash, randomBytes } from "node:crypto";
 import { z } from "zod";
 import { DAY, MINUTE } from "../time";
 import type { Database } from "./database";
+import type { DeviceRef } from "./devices";
 
 /** The app renews after 35 hours; the old token stays good for whatever still carries it. */
 const LIFE = { device: 7 * DAY, user: 7 * DAY, recovery: 10 * MINUTE };
@@ -51,7 +52,7 @@ export function tokenStore(db: Database) {
       return row && row.expiresAt > Date.now() ? row : null;
     },
 
-    revokeForDevice(account: string, udid: string): void {
+    revokeForDevice({ account, udid }: DeviceRef): void {
       db.run("DELETE FROM tokens WHERE account = ? AND udid = ?", account, udid);
     },
 
@@ -68,7 +69,7 @@ export function tokenStore(db: Database) {
       db.run("DELETE FROM tokens WHERE expiresAt < ?", Date.now());
     },
 
-    revokeOutdated(account: string, udid: string): void {
+    revokeOutdated({ account, udid }: DeviceRef): void {
       db.run(
         "DELETE FROM tokens WHERE account = ? AND udid = ? AND state <> 'good'",
         account,

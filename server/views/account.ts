@@ -1,8 +1,8 @@
 import type { AccountRecord, SignedInRecord } from "@/wire/records/account";
 import type { Context } from "../context";
-import type { Claim } from "../security/guard";
 import type { Store } from "../store";
 import type { Account } from "../store/accounts";
+import type { DeviceRef } from "../store/devices";
 import { type Profile, profileSchema } from "../store/profile";
 import { pictureUrlOf } from "./files";
 
@@ -31,8 +31,9 @@ function settingsOf(profile: Profile) {
 }
 
 /** Always whole: the app takes a missing field for a setting that is off. */
-export function accountRecord(context: Context, { account: number, udid }: Claim) {
+export function accountRecord(context: Context, device: DeviceRef) {
   const { store } = context;
+  const { account: number } = device;
   const account = store.accounts.get(number);
   return {
     ...settingsOf(account.profile),
@@ -40,14 +41,18 @@ export function accountRecord(context: Context, { account: number, udid }: Claim
     userNumber: number,
     userloginId: account.loginId ?? "",
     // The app takes any other key than the one it has announced for a reason to make a new one.
-    publicKey: store.devices.find(number, udid)?.deferred.publicKey || account.publicKey,
+    publicKey: store.devices.find(device)?.deferred.publicKey || account.publicKey,
     imageUrl: pictureUrlOf(context, number),
     isConnected: store.devices.isConnected(number),
     serverTime: Date.now(),
   } satisfies AccountRecord;
 }
 
-export function signedInRecord(context: Context, device: Claim, authToken: string): SignedInRecord {
+export function signedInRecord(
+  context: Context,
+  device: DeviceRef,
+  authToken: string,
+): SignedInRecord {
   const record = accountRecord(context, device);
   return {
     ...record,

@@ -7,6 +7,7 @@ import { inBackground } from "@/core/debugLog";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { hasCallNotice } from "@/db/callLogs/callMessages";
+import { emitCallLogsDeletedSync } from "@/messaging/control/ownDevices/emit";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { ensureLocalConversation, introduceChat } from "@/messaging/outbox/establish";
@@ -75,6 +76,12 @@ export function noticeOf(call: EndedCall, logData: ReturnType<typeof logOf>): Me
   };
 }
 
+/** This phone was in the call, so an erasure since means it too, whatever else that lets in. */
+async function wasErasedSince(notice: MessageDraft, account: string): Promise<boolean> {
+  const erasures = await dbService.getErasuresOf(notice.conversationId, account);
+  return erasures.some(({ upTo }) => Number(upTo) >= Number(notice.created));
+}
+
 /** It stands where the call began: whatever was written meanwhile stays the chat's newest. */
 export async function storeNotice(
   call: EndedCall,
@@ -82,8 +89,11 @@ export async function storeNotice(
   friend: FriendProfile,
   account: string,
 ): Promise<void> {
-  // Whoever erased the chat during the call would get it back, and mostly empty.
   if (await dbService.isMessageKnown(messageFrom(notice), account)) return;
+  // Whoever erased the chat during the call would get it back, and mostly empty.
+  if (await wasErasedSince(notice, account)) {
+    return emitCallLogsDeletedSync([notice.created], [call.id]);
+  }
   // A stranger's may have to wait among the requests, so its caller opens it for both.
   if (call.isOutgoing || friend.isInMyContacts) {
     await ensureLocalConversation(friend.userNumber, account);

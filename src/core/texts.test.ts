@@ -28,6 +28,12 @@ test("a computed key finds its text in any case, and nothing when there is none"
   }
 });
 
+test("a Quon isn't turned round by the Arabic word beside it", async () => {
+  const arabic = await loadPhone(createMemoryDevice({ language: "ar" }), () => import("./texts"));
+  // Between ordinary blanks, an Arabic line shows the last three digits first.
+  expect(arabic.notesText("482 905 317", "", "مشرف")).toMatch(/482\u00a0905\u00a0317.* · .*مشرف/);
+});
+
 test("a language without a table reads English", async () => {
   const dutch = await loadPhone(createMemoryDevice({ language: "nl" }), () => import("./texts"));
   expect(dutch.translateText("MATCHES", 1, 3)).toBe("Match 1 of 3");

@@ -36,6 +36,10 @@ export function translateText(key: TextKey, ...values: TextValue[]): string {
 /** "You: See you at 18:30?", in which the text keeps its own direction. */
 export const authoredText = (author: string, text: string): string => `${author}: ${isolate(text)}`;
 
+/** "482 905 317 · Admin": what is told of somebody in one line, each note in its own direction. */
+export const notesText = (...notes: (string | false | undefined)[]): string =>
+  notes.flatMap((note) => (note ? asPart(note) : [])).join(" · ");
+
 /** "5 minutes", or "5m" where there is little room, as the language counts them. */
 export function durationText(
   count: number,

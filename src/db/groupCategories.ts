@@ -1,5 +1,6 @@
+import { tolerate } from "@/core/debugLog";
 import type { SqlResult } from "@/device";
-import { findRow, insertRow, orElse, readRows, write } from "./engine/execute";
+import { findRow, insertRow, readRows, write } from "./engine/execute";
 import type { Row } from "./schema/catalogue";
 
 export type GroupCategoryRecord = Row<"groupCategories">;
@@ -24,7 +25,8 @@ export function addGroupCategory(category: NewGroupCategory): Promise<SqlResult>
 }
 
 export function getAllGroupCategories(): Promise<GroupCategoryRecord[]> {
-  return orElse(readRows<GroupCategoryRecord>("SELECT * FROM groupCategories ORDER BY id"), []);
+  const reading = readRows<GroupCategoryRecord>("SELECT * FROM groupCategories ORDER BY id");
+  return tolerate("Reading the groups' categories", reading, []);
 }
 
 export function getCategoryById(categoryId: string): Promise<GroupCategoryRecord | null> {
@@ -45,5 +47,5 @@ export function updateOrInsertCategoryInterest(interest: {
 
 export function getAllCategoryInterests(): Promise<CategoryInterestRecord[]> {
   const sql = "SELECT * FROM groupCategoryInterest ORDER BY count DESC, updatedAt DESC";
-  return orElse(readRows<CategoryInterestRecord>(sql), []);
+  return tolerate("Reading the interests", readRows<CategoryInterestRecord>(sql), []);
 }

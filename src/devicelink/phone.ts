@@ -5,7 +5,7 @@ import { RefusalError } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { delay } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { secrets } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
@@ -53,7 +53,7 @@ export function rollbackDeviceRegistration(
       socketService.emitSocketEvent("logoutUser", { deviceUdid, from: account });
     }
   };
-  removal = removal.then(remove).catch((error) => logFailure("Taking a link back", error));
+  removal = tolerate("Taking a link back", removal.then(remove));
 }
 
 function registrationOf({ deviceModal, publicKey, ...info }: LinkDeviceInfo) {

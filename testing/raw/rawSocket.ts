@@ -83,10 +83,10 @@ export type RawSocket = Awaited<ReturnType<typeof openRawSocket>>;
 
 /** Signs the account in on one more device. */
 export function addDevice(store: Store, number: string, role: "primary" | "linked"): Credentials {
-  const udid = randomUUID();
-  store.devices.setRole(number, udid, role);
-  store.devices.setSignedIn(number, udid, true);
-  return { number, udid, token: store.tokens.issue({ kind: "user", account: number, udid }) };
+  const device = { account: number, udid: randomUUID() };
+  store.devices.setRole(device, role);
+  store.devices.setSignedIn(device, true);
+  return { number, udid: device.udid, token: store.tokens.issue({ kind: "user", ...device }) };
 }
 
 /** A `chatConfig` payload as the app builds it. */

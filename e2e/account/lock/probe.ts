@@ -10,8 +10,11 @@ export async function start(pin: string): Promise<void> {
   const phone = { ...(await loadLowerFloors()), device };
   if (!phone.globalState.currentUser) {
     await register(phone, { userName: "Mara Lindqvist", pin });
-    await phone.corvelService.set({ pin: await createHash(pin), digitPin: [...pin] });
+    await phone.corvelService.set({
+      pin: await createHash(pin),
+      digitPin: [...pin],
+      pinLength: pin.length,
+    });
   }
-  phone.globalState.digitPin = pin.length === 6 ? 6 : 4;
   (await import("./page")).drawLockedPage();
 }

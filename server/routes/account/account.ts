@@ -80,9 +80,9 @@ export function accountRoutes(workplace: Workplace): void {
     "PUT users",
     update,
     (input, caller) => {
-      const { account, udid, standing } = caller;
+      const { account, standing } = caller;
       store.transaction(() => {
-        store.devices.describe(account, udid, field.deviceDetails.parse(input));
+        store.devices.describe(caller, field.deviceDetails.parse(input));
         if (input.publicKey) announceKey(workplace, caller, input.publicKey);
         if (standing !== "full") return;
         changeRecord(workplace, caller, () =>

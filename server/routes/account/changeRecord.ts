@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import type { Context } from "../../context";
-import type { Claim } from "../../security/guard";
 import type { Store } from "../../store";
+import type { DeviceRef } from "../../store/devices";
 import { recoveryMeans } from "../../views/account";
 
 /** Of the profile, what each device has for itself, never shows, or shows with something else. */
@@ -31,11 +31,12 @@ function sharedRecord(store: Store, number: string) {
  */
 export function changeRecord(
   { store, events }: Context,
-  { account, udid }: Claim,
+  device: DeviceRef,
   change: () => void,
 ): void {
+  const { account } = device;
   const before = sharedRecord(store, account);
   change();
   const isNews = !isDeepStrictEqual(sharedRecord(store, account), before);
-  if (isNews) events.emit("recordChanged", { account, udid });
+  if (isNews) events.emit("recordChanged", device);
 }

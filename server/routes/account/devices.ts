@@ -2,17 +2,17 @@ import { z } from "zod";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
-import type { Claim } from "../../security/guard";
 import { tellReplaced } from "../../security/secondStep";
 import { forgetDevice, unlinkDevice } from "../../security/sessions";
+import type { DeviceRef } from "../../store/devices";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
 
 export function deviceRoutes(workplace: Workplace): void {
   const { main, shared, store, settings, pushService } = workplace;
-  const roleOf = ({ account, udid }: Claim) => store.devices.find(account, udid)?.role;
+  const roleOf = (device: DeviceRef) => store.devices.find(device)?.role;
 
-  function requirePrimary(caller: Claim): void {
+  function requirePrimary(caller: DeviceRef): void {
     if (roleOf(caller) !== "primary") refuse("not_allowed");
   }
 
@@ -20,7 +20,7 @@ export function deviceRoutes(workplace: Workplace): void {
   main.user(
     "POST users/pmdevice",
     field.deviceDetails,
-    (details, { account, udid }) => store.devices.describe(account, udid, details),
+    (details, caller) => store.devices.describe(caller, details),
     WHILE_SIGNING_IN,
   );
 
@@ -28,7 +28,7 @@ export function deviceRoutes(workplace: Workplace): void {
     "POST users/updatedevice",
     field.deviceDetails.extend({ deviceToken: optional(field.text(4096)) }),
     ({ deviceToken, ...details }, caller) => {
-      store.devices.describe(caller.account, caller.udid, details);
+      store.devices.describe(caller, details);
       if (deviceToken) pushService.register(caller, deviceToken);
     },
     WHILE_SIGNING_IN,
@@ -46,12 +46,13 @@ export function deviceRoutes(workplace: Workplace): void {
       const abandoned = others.filter(({ linkingSince }) => linkingSince !== null);
       for (const device of abandoned) unlinkDevice(workplace, device);
       if (others.length - abandoned.length >= settings.linkedDeviceLimit) return "device-limit";
+      const device = { account, udid: deviceUdid };
       store.transaction(() => {
-        store.devices.beginLink(account, deviceUdid);
+        store.devices.beginLink(device);
         // An earlier sign-out may wait there.
-        store.inbox.clear({ account, udid: deviceUdid });
-        store.devices.setSecondStepPending(account, deviceUdid, false);
-        store.devices.describe(account, deviceUdid, details);
+        store.inbox.clear(device);
+        store.devices.setSecondStepPending(device, false);
+        store.devices.describe(device, details);
       });
       return "";
     },
@@ -70,9 +71,8 @@ export function deviceRoutes(workplace: Workplace): void {
     "POST device/changedevice",
     z.object({ deviceUDID: field.deviceId, clearData: optional(field.flag) }),
     ({ deviceUDID, clearData }, caller) => {
-      const { account, udid, standing } = caller;
       const toErase = clearData ? deviceUDID : "";
-      if (standing === "secondStep") return store.devices.defer(account, udid, { toErase });
+      if (caller.standing === "secondStep") return store.devices.defer(caller, { toErase });
       requirePrimary(caller);
       tellReplaced(workplace, caller, toErase);
     },
@@ -82,8 +82,8 @@ export function deviceRoutes(workplace: Workplace): void {
   shared.user(
     "POST device/checkDeviceChange",
     field.nothing,
-    (_, { account, udid }) => {
-      const device = store.devices.find(account, udid);
+    (_, caller) => {
+      const device = store.devices.find(caller);
       return device?.role === "replaced" ? { clearData: device.clearData } : "";
     },
     { also: ["secondStep", "moved"] },

@@ -24,10 +24,10 @@ export function mailedCodeRoutes(workplace: Workplace): void {
   const { main, store, guard, lookups, limiter, hasher, settings } = workplace;
 
   /** As with wrong guesses, a device that holds the account has a share that no stranger can spend. */
-  function spendMail({ account, udid, address }: Guesser, purpose: CodePurpose): void {
-    const whose = holdsAccount(store.devices.find(account, udid)) ? udid : "";
-    limiter.spend("mailsByAddress", address);
-    limiter.spend("mails", `${account} ${purpose} ${whose}`);
+  function spendMail(asker: Guesser, purpose: CodePurpose): void {
+    const whose = holdsAccount(store.devices.find(asker)) ? asker.udid : "";
+    limiter.spend("mailsByAddress", asker.address);
+    limiter.spend("mails", `${asker.account} ${purpose} ${whose}`);
   }
 
   async function mailCode(asker: Guesser, purpose: CodePurpose, email: string) {
@@ -44,23 +44,25 @@ export function mailedCodeRoutes(workplace: Workplace): void {
     return { statusCode: "success" };
   }
 
+  /** What a code confirms is the address it went to, whatever the request says. */
+  async function confirm(caller: Guesser, purpose: "recoveryEmail" | "twoStepEmail", code: string) {
+    const email = await guard.code(caller, purpose, code);
+    changeRecord(workplace, caller, () =>
+      store.accounts.update(caller.account, { [purpose]: email }),
+    );
+    return { statusCode: "success" };
+  }
+
   main.user(
     "POST usersRecovery/recoemailcd",
     z.object({ Email: field.email }),
     ({ Email }, caller) => mailCode(caller, "recoveryEmail", Email),
   );
 
-  // What a code confirms is the address it went to, whatever the request says.
   main.user(
     "POST usersRecovery/recoemailvf",
     z.object({ Code: field.digest }),
-    async ({ Code }, caller) => {
-      const recoveryEmail = await guard.code(caller, "recoveryEmail", Code);
-      changeRecord(workplace, caller, () =>
-        store.accounts.update(caller.account, { recoveryEmail }),
-      );
-      return { statusCode: "success" };
-    },
+    ({ Code }, caller) => confirm(caller, "recoveryEmail", Code),
   );
 
   main.device(
@@ -96,16 +98,8 @@ export function mailedCodeRoutes(workplace: Workplace): void {
     ({ email }, caller) => mailCode(caller, "twoStepEmail", email),
   );
 
-  main.user(
-    "POST usersRecovery/verifyem",
-    z.object({ code: field.digest }),
-    async ({ code }, caller) => {
-      const twoStepEmail = await guard.code(caller, "twoStepEmail", code);
-      changeRecord(workplace, caller, () =>
-        store.accounts.update(caller.account, { twoStepEmail }),
-      );
-      return { statusCode: "success" };
-    },
+  main.user("POST usersRecovery/verifyem", z.object({ code: field.digest }), ({ code }, caller) =>
+    confirm(caller, "twoStepEmail", code),
   );
 
   main.user(

@@ -4,9 +4,10 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { DeviceCaller } from "../../http/router";
 import { refuse } from "../../refusal";
-import type { Claim, Guesser } from "../../security/guard";
+import type { Guesser } from "../../security/guard";
 import { placeOfQuestion, QUESTION_COUNT, textsIn } from "../../seed/texts";
 import type { Account } from "../../store/accounts";
+import type { DeviceRef } from "../../store/devices";
 import { recoveryMeans } from "../../views/account";
 import type { Workplace } from "../family";
 import { changeRecord } from "./changeRecord";
@@ -44,7 +45,7 @@ export function recoveryRoutes(workplace: Workplace): void {
     udid,
     address,
   });
-  const recoveryToken = (claim: Claim) => store.tokens.issue({ kind: "recovery", ...claim });
+  const recoveryToken = (claim: DeviceRef) => store.tokens.issue({ kind: "recovery", ...claim });
 
   function optionsOf(account: Account) {
     const { pinStatus, isPsdChange, isReversePinEnabled, phraseHint } = account.profile;

@@ -3,9 +3,9 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
 import { hashPin } from "../../security/credentials";
-import type { Claim, Guesser } from "../../security/guard";
+import type { Guesser } from "../../security/guard";
 import { startSession } from "../../security/sessions";
-import { holdsAccount } from "../../store/devices";
+import { type DeviceRef, holdsAccount } from "../../store/devices";
 import type { Workplace } from "../family";
 
 const NUMBERS_OFFERED = 5;
@@ -65,7 +65,7 @@ export function registrationRoutes(workplace: Workplace): void {
     async (input, { udid, address }) => {
       const claim = { account: input.userNumber, udid, address };
       // The device already has the account when the answer to its first try was lost.
-      if (holdsAccount(store.devices.find(claim.account, udid))) {
+      if (holdsAccount(store.devices.find(claim))) {
         await guard.password(claim, input.password);
       } else {
         requireReserved(claim);
@@ -80,7 +80,7 @@ export function registrationRoutes(workplace: Workplace): void {
     { refusesInWords: true },
   );
 
-  function requireReserved({ account, udid }: Claim): void {
+  function requireReserved({ account, udid }: DeviceRef): void {
     if (!store.numbers.isReserved(account, udid)) refuse("number_not_reserved");
   }
 
@@ -93,8 +93,8 @@ export function registrationRoutes(workplace: Workplace): void {
       store.numbers.release(number, udid);
       store.accounts.create(number, input.publicKey, profile.parse(input));
       store.secrets.save(number, hashes);
-      store.devices.setRole(number, udid, "primary");
-      store.devices.describe(number, udid, field.deviceDetails.parse(input));
+      store.devices.setRole(claim, "primary");
+      store.devices.describe(claim, field.deviceDetails.parse(input));
     });
   }
 }

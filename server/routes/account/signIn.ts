@@ -4,9 +4,9 @@ import { optional } from "../../http/fields";
 import type { DeviceCaller } from "../../http/router";
 import { refuse } from "../../refusal";
 import { handleOf } from "../../security/deviceHandle";
-import type { Claim, Guesser } from "../../security/guard";
+import type { Guesser } from "../../security/guard";
 import { admitCandidate, startSession, unlinkDevice } from "../../security/sessions";
-import { holdsAccount } from "../../store/devices";
+import { type DeviceRef, holdsAccount } from "../../store/devices";
 import { passwordOwedRecord, signedInRecord } from "../../views/account";
 import type { Workplace } from "../family";
 
@@ -22,9 +22,9 @@ export function signInRoutes(workplace: Workplace): void {
   }
 
   /** The answer while another device is signed in and this one hasn't been told to take over. */
-  function deviceChange({ account, udid }: Claim) {
-    const primary = store.devices.primaryOf(account);
-    const own = store.devices.find(account, udid);
+  function deviceChange(claim: DeviceRef) {
+    const primary = store.devices.primaryOf(claim.account);
+    const own = store.devices.find(claim);
     if (!primary?.signedIn || (own && own.role !== "replaced")) return null;
     return {
       loginStatus: "device_change",
@@ -34,22 +34,23 @@ export function signInRoutes(workplace: Workplace): void {
     };
   }
 
-  function admit({ account, udid }: Claim, deviceModel: string | undefined): void {
-    if (!holdsAccount(store.devices.find(account, udid)))
-      admitCandidate(workplace, { account, udid });
-    store.devices.describe(account, udid, { deviceModel });
+  function admit(claim: DeviceRef, deviceModel: string | undefined): void {
+    if (!holdsAccount(store.devices.find(claim))) admitCandidate(workplace, claim);
+    store.devices.describe(claim, { deviceModel });
   }
 
-  function askForSecondStep({ account, udid }: Claim): void {
+  function askForSecondStep(claim: DeviceRef): void {
+    const { account } = claim;
     const { twoStepEmail } = store.accounts.get(account).profile;
-    store.devices.setSecondStepPending(account, udid, twoStepEmail !== "");
+    store.devices.setSecondStepPending(claim, twoStepEmail !== "");
     workplace.events.emit("standingsChanged", { account });
   }
 
-  const enter = (claim: Claim) => signedInRecord(workplace, claim, startSession(workplace, claim));
+  const enter = (claim: DeviceRef) =>
+    signedInRecord(workplace, claim, startSession(workplace, claim));
 
   /** Where the account has a password of its own, the PIN alone wins no token and evicts nobody. */
-  function enterByPin(claim: Claim, deviceModel: string | undefined) {
+  function enterByPin(claim: DeviceRef, deviceModel: string | undefined) {
     admit(claim, deviceModel);
     askForSecondStep(claim);
     const account = store.accounts.get(claim.account);
@@ -71,7 +72,7 @@ export function signInRoutes(workplace: Workplace): void {
   main.device("POST users/login", byPin, async (input, caller) => {
     const claim = claimOf(input.userNumber, caller);
     await guard.pin(claim, input.pin);
-    const own = store.devices.find(claim.account, claim.udid);
+    const own = store.devices.find(claim);
     // Signed out, it may have lost its copy of the keys, and nobody would take new ones from it.
     if (own?.role === "linked" && !own.signedIn) unlinkDevice(workplace, claim);
     return deviceChange(claim) ?? { data: enterByPin(claim, input.DeviceModel) };
@@ -109,7 +110,7 @@ export function signInRoutes(workplace: Workplace): void {
     async ({ userNumber, password, deviceUdid: udid }, { address }) => {
       if (store.devices.isBlocked(udid)) refuse("device_blocked");
       const claim = claimOf(userNumber, { address, udid });
-      if (!store.devices.find(userNumber, udid)) refuse("device_unknown");
+      if (!store.devices.find(claim)) refuse("device_unknown");
       await guard.passwordForRenewal(claim, password);
       return startSession(workplace, claim);
     },

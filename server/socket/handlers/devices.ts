@@ -5,8 +5,9 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { recordIn } from "../../input";
 import { refuse } from "../../refusal";
-import type { Claim } from "../../security/guard";
+import { idFor } from "../../security/deviceHandle";
 import { endSession, unlinkDevice } from "../../security/sessions";
+import type { DeviceRef } from "../../store/devices";
 import { dateText } from "../../time";
 import { otherDevicesOf } from "../gate";
 import type { Hub } from "../hub";
@@ -33,7 +34,7 @@ function vouchedContent(hub: Hub, account: string, content: string): string {
 }
 
 /** What has changed, the account's other devices ask for: of several changes only the last word counts. */
-export function sayRecordChanged({ store, post }: Hub, { account, udid }: Claim): void {
+export function sayRecordChanged({ store, post }: Hub, { account, udid }: DeviceRef): void {
   const notice = {
     event: EScoketEvents.UPDATE_USER_SETTING,
     payload: { type: "recordChanged" },
@@ -85,11 +86,13 @@ export function deviceHandlers(router: Router, hub: Hub): void {
     WHILE_LEAVING,
   );
 
-  router.on("getUserDevices", z.unknown(), (_, { account }) =>
-    store.devices.holding(account).map(({ udid, role, connected, lastSeen, details }) => {
+  router.on("getUserDevices", z.unknown(), (_, caller) => {
+    const devices = store.devices.holding(caller.account);
+    const viewer = devices.find(({ udid }) => udid === caller.udid) ?? refuse("not_allowed");
+    return devices.map(({ udid, role, connected, lastSeen, details }) => {
       const isPrimary = role === "primary";
       const seen = dateText(connected ? Date.now() : lastSeen);
-      return { ...details, deviceUdid: udid, isPrimary, lastSeen: seen };
-    }),
-  );
+      return { ...details, deviceUdid: idFor(viewer, udid), isPrimary, lastSeen: seen };
+    });
+  });
 }

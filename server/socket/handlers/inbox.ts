@@ -60,7 +60,7 @@ export function inboxHandlers(router: Router, { store, post, keptFiles }: Hub): 
     z.object({ userNumbers: accountNumbers }),
     ({ userNumbers }, { udid }) => ({
       message: [...new Set(userNumbers)]
-        .filter((account) => holdsAccount(devices.find(account, udid)))
+        .filter((account) => holdsAccount(devices.find({ account, udid })))
         .map((account) => ({
           userNumber: account,
           count:

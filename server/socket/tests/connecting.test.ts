@@ -60,7 +60,7 @@ describe("connecting", () => {
   test("nothing is shown or sent until the mailed code has been entered", async () => {
     const device = { account: bob.number, udid: bob.udid };
     await (await connect(ada)).ask("chatConfig", toBob("1"));
-    server.store.devices.setSecondStepPending(bob.number, bob.udid, true);
+    server.store.devices.setSecondStepPending(device, true);
     const socket = await connect(bob);
     expect(socket.heard.at(-1)).toMatchObject({
       event: "INIT",
@@ -71,7 +71,7 @@ describe("connecting", () => {
     );
     expect(await socket.ask("reSyncFriends", { pageNumber: 1 })).toBeTypeOf("string");
 
-    server.store.devices.setSecondStepPending(bob.number, bob.udid, false);
+    server.store.devices.setSecondStepPending(device, false);
     server.events.emit("secondStepPassed", device);
     expect(await heardBy(socket, "GET_USER_ALL_MESSAGES")).toMatchObject([[{ created: "1" }]]);
   });
@@ -79,7 +79,7 @@ describe("connecting", () => {
   test("a device that lost the account hears of that and of no message", async () => {
     const old = await connect(bob);
     const next = await openRawDevice(server);
-    server.store.devices.makePrimary(bob.number, next.udid);
+    server.store.devices.makePrimary({ account: bob.number, udid: next.udid });
     const move = { account: bob.number, udid: bob.udid, newUdid: next.udid, clearData: false };
     server.events.emit("deviceMoved", move);
     await (await connect(ada)).ask("chatConfig", toBob("1"));
@@ -88,6 +88,21 @@ describe("connecting", () => {
     ]);
     expect(eventsOf(old).at(-1)).toBe("DEVICE_CHANGED_EVENT");
     expect(eventsOf(await connect(bob))).toEqual(["DEVICE_CHANGED_EVENT"]);
+  });
+
+  test("a linked device is told no id of another, not even by a backup or a farewell", async () => {
+    const [here, other] = [link(ada), link(ada)];
+    const socket = await connect(here);
+    server.store.backups.snapshotStored(ada.number, { deviceName: "", deviceUdid: ada.udid });
+    const headers = { Authorization: `Bearer ${here.token}` };
+    const backup = await fetch(`${server.url}/api/backup/setting`, { method: "POST", headers });
+    const devices = await socket.askBare("getUserDevices", {});
+    await (await connect(ada)).ask("logoutUser", { deviceUdid: other.udid });
+    const [farewell] = await heardBy(socket, "LOGOUTUSER");
+    expect(farewell).toEqual({ deviceUdid: handleOf(other.udid) });
+    const told = JSON.stringify([devices, await backup.json()]);
+    expect(told).toContain(handleOf(ada.udid));
+    for (const { udid } of [ada, other]) expect(told).not.toContain(udid);
   });
 
   test("linked devices are signed out by the primary one alone, at once or when they return", async () => {

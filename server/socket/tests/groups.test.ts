@@ -10,7 +10,7 @@ import {
   signUpWithKeys,
 } from "@testing/raw/rawGroups";
 import { addDevice, type Credentials, openRawSocket, type RawSocket } from "@testing/raw/rawSocket";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { recordFrom } from "@/wire/json";
 import { groupBatchItemShape, groupEventShape } from "@/wire/socket/groups";
 
@@ -191,6 +191,33 @@ describe("a group of two", () => {
       expect(await contentsFor(bob)).toEqual(["again"]);
     });
 
+    test("a device names posts by their time alone, hundreds at once, and all are looked for together", async () => {
+      const [one, two, three] = [
+        await write(phone, "one"),
+        await write(phone, "two"),
+        await write(phone, "three"),
+      ];
+      const messages = [
+        { messageId: one.created },
+        { messageId: two.created, sender: ada.number },
+        { messageId: three.created, sender: bob.number },
+      ];
+      const reads = vi.spyOn(server.store.db, "all");
+      await bobs.ask("GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID", { messages });
+      const ofAllThatWaits = reads.mock.calls.filter(([, sql]) => /FROM groupCopies/.test(sql));
+      reads.mockRestore();
+      expect(ofAllThatWaits).toHaveLength(1);
+      expect(await contentsFor(bob)).toEqual(["three"]);
+    });
+
+    test("once everybody has a post, hardly anything of it is left on the disk", async () => {
+      const long = "9".repeat(50_000);
+      const sent = { type: "voice", bubbleMessageAddedTime: long, fileUrl: long };
+      await acknowledge(bobs, [{ ...(await write(phone, "sealed", sent)), user: ada.number }]);
+      const large = "SELECT 1 FROM groupPosts WHERE length(concat(addedTime, file, body)) > 500";
+      expect(server.store.db.has(large)).toBe(false);
+    });
+
     test("what an admin or its author erases isn't delivered any more, late or not", async () => {
       bobs.close();
       const [first, second] = [await write(phone, "first"), await write(phone, "second")];
@@ -236,7 +263,7 @@ describe("a group of two", () => {
       bobs.close();
       await write(phone, "for whichever phone");
       const next = addDevice(server.store, bob.number, "linked");
-      server.store.devices.makePrimary(bob.number, next.udid);
+      server.store.devices.makePrimary({ account: bob.number, udid: next.udid });
       expect(await contentsFor(next)).toEqual(["for whichever phone"]);
     });
 

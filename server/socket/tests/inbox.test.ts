@@ -103,7 +103,7 @@ describe("the inbox", () => {
 
   test("waiting messages are counted only for accounts of the asking device", async () => {
     const cleo = await signUpRaw(server, "Cleo");
-    server.store.devices.setRole(bob.number, cleo.udid, "linked");
+    server.store.devices.setRole({ account: bob.number, udid: cleo.udid }, "linked");
     const sender = await connect(ada);
     await sender.ask("chatConfig", toBob("1"));
     await sender.ask("chatConfig", toBob("2", { type: "delivery" }));

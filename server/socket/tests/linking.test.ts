@@ -78,7 +78,7 @@ describe("a device that is being linked", () => {
     const ada = await signUpRaw(server, "Ada");
     const laptop = await openRawDevice(server);
     await ada.read("POST users/device", { deviceUdid: laptop.udid });
-    const device = () => server.store.devices.find(ada.number, laptop.udid);
+    const device = () => server.store.devices.find({ account: ada.number, udid: laptop.udid });
     return { ada, laptop, device };
   }
 
@@ -90,6 +90,13 @@ describe("a device that is being linked", () => {
     expect(device()?.role).toBe("linked");
     vi.advanceTimersByTime(15 * 60_000);
     expect(device()?.role).toBe("replaced");
+  });
+
+  test("has an id that the database gives back, or no message would reach the account any more", async () => {
+    const { ada } = await begun();
+    const reply = await ada.ask("POST users/device", { deviceUdid: "a\0b" });
+    expect(reply).toMatchObject({ status: "error" });
+    expect(server.store.devices.linkedTo(ada.number)).toHaveLength(1);
   });
 
   test("loses the account when its key changes, which it may not change itself", async () => {

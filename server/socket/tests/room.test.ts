@@ -173,7 +173,7 @@ describe("quotas", () => {
     }
     const taken = await flood(ada, bob.number);
     const isLinked = ({ udid }: Credentials) =>
-      server.store.devices.find(bob.number, udid)?.role === "linked";
+      server.store.devices.find({ account: bob.number, udid })?.role === "linked";
     await expect.poll(() => [isLinked(laptop), isLinked(tablet)]).toEqual([false, true]);
     expect(await flood(ada, bob.number)).toBeGreaterThan(taken);
     const returning = await open(laptop);

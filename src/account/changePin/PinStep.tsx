@@ -1,7 +1,8 @@
 import { useRef } from "react";
 import { alertService } from "@/core/alerts";
+import type { PinLength } from "@/core/corvel";
 import { type TextKey, translateText } from "@/core/texts";
-import { type PinLength, PinPanel, type PinPanelHandle } from "../lock/PinPanel";
+import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
 import styles from "../register/register.module.css";
 
 interface PinStepProps {

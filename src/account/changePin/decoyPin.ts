@@ -7,16 +7,16 @@ import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { emitChangeDecoyPinSync, emitDecoyModeSync } from "@/messaging/control/ownDevices/emit";
 import { requireKeyedFriend } from "@/messaging/friends/lookup";
+import { pinStatusOf } from "@/services/security/ownPin";
 import { cryptoService } from "@/transport";
 import { createHash } from "@/wire/digest";
-import { statusOf } from "./savePin";
 
 /** Sealed as a note to self is, which only the account's own devices can open. */
 async function tellOtherDevices(account: string, decoy: string, digest: string): Promise<void> {
   if ((await dbService.getUserDeviceInfo(account)).length < 2) return;
   const { secretKey } = await requireKeyedFriend(account, account);
   await emitChangeDecoyPinSync({
-    pinStatus: statusOf(decoy),
+    pinStatus: pinStatusOf(decoy),
     changedPinHash: await cryptoService.encryptMessage({ message: digest, secretKey }),
   });
 }

@@ -14,12 +14,9 @@ import { prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { emitChangePinSync } from "@/messaging/control/ownDevices/emit";
 import { forgiveWrongAttempts } from "@/services/security/lock";
-import { pinFields } from "@/services/security/ownPin";
+import { pinFields, pinStatusOf } from "@/services/security/ownPin";
 import { pinChangeOf } from "@/services/session/serverCopy";
 import { passwordDigest } from "@/wire/digest";
-import { PINLENGTH } from "@/wire/enums";
-
-export const statusOf = (pin: string) => (pin.length === 6 ? PINLENGTH.SIX : PINLENGTH.FOUR);
 
 /** Else the next start would take the server's date of the change for news from another device. */
 async function noteChangeAsOwn(): Promise<void> {
@@ -38,7 +35,7 @@ export async function savePin(pin: string): Promise<{ isStored: boolean }> {
   const isSameAccount = watchAccount();
   const { isPsdChange, isDecoyPinEnabled } = corvelService.get();
   const endsDecoy = Boolean(isDecoyPinEnabled) && pin.length !== globalState.digitPin;
-  const pinStatus = statusOf(pin);
+  const pinStatus = pinStatusOf(pin);
   const password = isPsdChange ? undefined : await passwordDigest(userNumber, pin);
   const fields = {
     ...(await pinFields([...pin])),
@@ -49,7 +46,6 @@ export async function savePin(pin: string): Promise<{ isStored: boolean }> {
   await apiService.changepin({ pin: await createPinPair(pin), password, pinStatus });
   if (!isSameAccount()) return { isStored: false };
 
-  globalState.digitPin = pin.length === 6 ? 6 : 4;
   // One that was changed elsewhere, and was still to be asked for, holds no more.
   globalState.isPinChanged = false;
   globalState.updatedPinValues = undefined;
@@ -90,7 +86,7 @@ export async function resetPin(pin: string, recovery: Recovery): Promise<void> {
     Secret: recoveryMeta.code,
     DeviceUdid: device.info.uniqueId,
     password: isPassword === false ? await passwordDigest(userNumber, pin) : null,
-    pinStatus: statusOf(pin),
+    pinStatus: pinStatusOf(pin),
   });
   if (reply.status === "error") throw new RefusalError(reply.data);
 }

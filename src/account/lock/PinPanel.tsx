@@ -1,5 +1,5 @@
 import { type ReactNode, type Ref, useImperativeHandle, useState } from "react";
-import { corvelService } from "@/core/corvel";
+import { corvelService, type PinLength } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { askModal, emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
@@ -17,8 +17,6 @@ import styles from "./PinPanel.module.css";
 import { PinPanelBar, type PinPanelBarProps } from "./PinPanelBar";
 import { PinWrongAttemptText } from "./PinWrongAttemptText";
 import { usePinEntry } from "./usePinEntry";
-
-export type PinLength = 4 | 6;
 
 export interface PinPanelHandle {
   _clearPin(): void;

@@ -1,5 +1,6 @@
 import { useRef, useState } from "react";
 import { alertService } from "@/core/alerts";
+import { pinLengthFrom } from "@/core/corvel";
 import { askModal } from "@/core/modals";
 import { withMainSpinner } from "@/services/device/spinner";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
@@ -109,7 +110,7 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
         wrongAttempt={warning}
         pinCallback={(pin) => run(() => withMainSpinner(() => signIn.onLoginPin(pin)))}
         forceForgotPinCallback={() =>
-          onForgotPinFromLogin(account, (pin) => setPinLength(pin.length === 6 ? 6 : 4))
+          onForgotPinFromLogin(account, (pin) => setPinLength(pinLengthFrom(pin.length)))
         }
       >
         <PinPrompt user={owner} pinLength={pinLength} />

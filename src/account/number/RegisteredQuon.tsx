@@ -10,7 +10,7 @@ import { addScreenLogToServer } from "@/services/server/activity";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
-import { Logo, TradeMarkComponent } from "@/ui/kit/marks/Brand";
+import { Logo, TradeMarkComponent, TradeMarkedQuon } from "@/ui/kit/marks/Brand";
 import { Sentence } from "@/ui/kit/Sentence";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { InfoPage } from "../widgets/InfoPage";
@@ -63,8 +63,7 @@ export function RegisteredQuon({ params }: ScreenProps<"RegisteredQuon">) {
     >
       <Logo />
       <h1>
-        {translateText("YOUR_QUON")}
-        <TradeMarkComponent />
+        <TradeMarkedQuon text={translateText("YOUR_QUON")} />
       </h1>
       <TextComponent selectedNumber={globalState.currentUser} />
       <p>
@@ -75,8 +74,7 @@ export function RegisteredQuon({ params }: ScreenProps<"RegisteredQuon">) {
       </TextButton>
       <AppButton iconName="Share-01" onClick={() => void createShareUrl()}>
         <span data-testid="subHeaderComponent_Text_3">
-          {translateText("SHARE_QUON_NOW")}
-          <TradeMarkComponent />
+          <TradeMarkedQuon text={translateText("SHARE_QUON_NOW")} />
         </span>
       </AppButton>
       <p>

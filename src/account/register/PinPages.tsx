@@ -1,9 +1,10 @@
 import { useRef } from "react";
 import { alertService } from "@/core/alerts";
+import type { PinLength } from "@/core/corvel";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
-import { type PinLength, PinPanel, type PinPanelHandle } from "../lock/PinPanel";
+import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
 import { stepFailureText } from "../widgets/stepFailureText";
 import styles from "./register.module.css";
 

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { apiService } from "@/api";
 import { alertService } from "@/core/alerts";
+import type { PinLength } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { hideYarvoSplash } from "@/services/device/surface";
 import { addScreenLogToServer } from "@/services/server/activity";
@@ -8,7 +9,6 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { takeLostFocus } from "@/ui/kit/layers/focus";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
-import type { PinLength } from "../lock/PinPanel";
 import { stepFailureText } from "../widgets/stepFailureText";
 import { NamePage } from "./NamePage";
 import { userNameProblem } from "./nameRules";

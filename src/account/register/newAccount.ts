@@ -5,8 +5,8 @@ import type { Corvel } from "@/core/corvel";
 import { callingMedium } from "@/core/corvel/callingMedium";
 import { globalState } from "@/core/globalState";
 import type { KeyPair } from "@/device";
-import { pinFields } from "@/services/security/ownPin";
-import { ECALLSTATES, PINLENGTH } from "@/wire/enums";
+import { pinFields, pinStatusOf } from "@/services/security/ownPin";
+import { ECALLSTATES } from "@/wire/enums";
 
 /** What the person chose, and the number that the server holds for them. */
 export interface Choices {
@@ -40,7 +40,7 @@ export async function registrationRequest(account: NewAccount): Promise<Registra
     publicKey: account.keys.publicKey,
     password: account.password,
     pin: await createPinPair(account.pin),
-    pinStatus: account.pin.length === 6 ? PINLENGTH.SIX : PINLENGTH.FOUR,
+    pinStatus: pinStatusOf(account.pin),
     pinDisabled: true,
     deviceToken: "",
     callingMedium: callingMedium(),

@@ -46,7 +46,6 @@ async function makeCurrent(account: NewAccount, authToken: string): Promise<void
   prefs.ONBOARDING_V1_NEW_USER.of(userNumber).set(true);
   await dbStorage.setCurrentUserNumber(userNumber);
   await corvelService.set(await firstUserRecord(account, authToken));
-  globalState.digitPin = account.pin.length === 6 ? 6 : 4;
   // Sign-up leads on from here, so an unlock returns to the step where the person was.
   globalState.isMovedForward = true;
   await apiService.setAPIInstance();

@@ -28,7 +28,6 @@ async function restoreAccount(): Promise<Corvel> {
   if (!isFirstVisit()) await restoreNumber();
   if (prefs.currentUser.get()) await loadDatabase();
   const record = await corvelService.init();
-  globalState.digitPin = Number(record.pinLength) === 6 ? 6 : 4;
   writeLogToFile(`USER_INITIALIZED: ${globalState.currentUser}`);
   await setAPIInstance();
   return record;

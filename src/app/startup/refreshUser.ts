@@ -33,7 +33,6 @@ function askForPinChangedElsewhere(record: Corvel, server: AccountRecord): void 
   const isNews = changedPinDT !== "" && changedPinDT !== record.changedPinDT;
   if (!isNews || !PIN_CHANGERS.includes(changedPinBy)) return;
   globalState.updatedPinValues = { changedPinDT, changedPinBy };
-  globalState.digitPin = pinLengthOf(server);
   globalState.isPinChanged = true;
   emitLocalEvent(EListners.pinUpdatedFromVemmo);
 }

@@ -2,7 +2,7 @@
  * Reads the database of an account's older backup, which is keyed with that backup's password, through
  * a connection of its own.
  */
-import { orElse } from "@/db/engine/execute";
+import { tolerate } from "@/core/debugLog";
 import { insertStatement } from "@/db/engine/statements";
 import { mediaOnPhone } from "@/db/messages/media/usage";
 import type { TableName } from "@/db/schema/catalogue";
@@ -105,7 +105,8 @@ const addMessage = (row: SqlRow) => insert("messages", { ...row, id: null });
 const addConversation = (row: SqlRow) => insert("conversations", { ...row, id: null });
 
 /** One that can't be stored is passed over. */
-const addFriend = (row: SqlRow) => orElse(insert("friends", { ...row, friendId: null }), undefined);
+const addFriend = (row: SqlRow) =>
+  tolerate("Restoring a friend", insert("friends", { ...row, friendId: null }));
 
 export const BackupDatabaseReader = {
   initDb,

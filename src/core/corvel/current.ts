@@ -4,7 +4,7 @@ import { createStore, type Readable, useStore } from "../createStore";
 import { inBackground } from "../debugLog";
 import { globalState } from "../globalState";
 import { prefs, secrets, setEncryptedToken, TOKEN_NAMES } from "../prefs";
-import type { Corvel } from "./record";
+import { type Corvel, pinLengthFrom } from "./record";
 
 let current: Corvel = {};
 /** The merges made since each `init` that is still reading; `clear` drops them all. */
@@ -15,7 +15,11 @@ let merges = 0;
 const namedIn = new Map<string, number>();
 
 const copies = createStore<Readonly<Corvel>>({});
-const publish = () => copies.set({ ...current });
+function publish(): void {
+  // A sign-out leaves it as it is.
+  if (current.userNumber) globalState.digitPin = pinLengthFrom(current.pinLength);
+  copies.set({ ...current });
+}
 
 /** A fresh copy of the record after every change, a sign-out and a switch included. */
 export const ownRecord: Readable<Readonly<Corvel>> = copies;

@@ -3,7 +3,7 @@ import { clear, get, init, merge, set } from "./current";
 
 export * from "./backupFields";
 export { ownRecord, useOwnRecord, watchFields } from "./current";
-export type { Corvel } from "./record";
+export { type Corvel, type PinLength, pinLengthFrom } from "./record";
 
 /** The signed-in account's own record: read at once, changed through `set`. */
 export const corvelService = { get, set, merge, init, clear, clearConversations, deleteSingleChat };

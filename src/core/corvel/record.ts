@@ -1,5 +1,9 @@
 import type { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
 
+export type PinLength = 4 | 6;
+
+export const pinLengthFrom = (digits: unknown): PinLength => (Number(digits) === 6 ? 6 : 4);
+
 /** 1 or 0 when it comes from the database, true or false when it comes from a screen. */
 type Flag = boolean | number;
 

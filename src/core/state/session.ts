@@ -1,3 +1,4 @@
+import type { PinLength } from "../corvel/record";
 import { prefs } from "../prefs";
 
 interface SignInState {
@@ -38,8 +39,8 @@ interface OpenerState {
 }
 
 interface LockState {
-  /** The length of the PIN. */
-  digitPin: 4 | 6;
+  /** The length of the PIN. It follows the account's own record. */
+  digitPin: PinLength;
   /** The app was opened with the reverse or the decoy PIN. */
   reversPinEnabled: boolean;
   reverPinAppliedPreviosuly: boolean;

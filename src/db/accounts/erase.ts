@@ -1,4 +1,4 @@
-import { deleteLogsOf, logFailure } from "@/core/debugLog";
+import { deleteLogsOf, tolerate } from "@/core/debugLog";
 import { storedPrefs } from "@/core/prefs/owners";
 import { getAccurateTime } from "@/core/time/clock";
 import type { SqlRow } from "@/device";
@@ -47,7 +47,7 @@ async function eraseChats(account: string): Promise<void> {
   await deleteNotedFiles();
   forgetAccountMemory(account);
   // They name the people it wrote with. One that won't go holds up nothing else.
-  await deleteLogsOf(account).catch((error: unknown) => logFailure("Deleting the logs", error));
+  await tolerate("Deleting the logs", deleteLogsOf(account));
 }
 
 async function eraseChatsAndFriends(account: string): Promise<void> {

@@ -1,17 +1,10 @@
+import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { padNumber } from "@/wire/numbers";
 import { currentAccount } from "../engine/account";
-import {
-  deleteRows,
-  findRow,
-  insertRow,
-  orElse,
-  readRows,
-  updateRows,
-  write,
-} from "../engine/execute";
+import { deleteRows, findRow, insertRow, readRows, updateRows, write } from "../engine/execute";
 import type { Values } from "../engine/statements";
 import type { Row } from "../schema/catalogue";
 import { inTurn } from "./inTurn";
@@ -122,7 +115,7 @@ export function getAllRememberAccs(): Promise<RememberedAccountRecord[]> {
 
 /** Never rejects. */
 export function getRememberdAccounts(): Promise<RememberedAccountRecord[]> {
-  return orElse(getAllRememberAccs(), []);
+  return tolerate("Reading the remembered accounts", getAllRememberAccs(), []);
 }
 
 /** The first five by name. Never rejects. */

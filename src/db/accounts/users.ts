@@ -1,4 +1,5 @@
 import type { Corvel } from "@/core/corvel/record";
+import { tolerate } from "@/core/debugLog";
 import type { SqlResult } from "@/device";
 import { padNumber } from "@/wire/numbers";
 import { currentAccount } from "../engine/account";
@@ -6,7 +7,6 @@ import {
   deleteRows,
   findRow,
   insertRow,
-  orElse,
   readRows,
   updateRows,
   write,
@@ -33,10 +33,8 @@ async function mirror(userNumber: string, user: Corvel): Promise<void> {
 /** Never rejects. */
 export function getUserByYarvoNumber(number: string): Promise<Corvel | null> {
   const userNumber = padNumber(number);
-  return orElse(
-    inTurn(userNumber, () => readUser(userNumber)),
-    null,
-  );
+  const reading = inTurn(userNumber, () => readUser(userNumber));
+  return tolerate("Reading an account", reading, null);
 }
 
 /** Stores the record over the account's row, or as a new one. Null without a user number. */

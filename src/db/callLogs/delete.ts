@@ -1,5 +1,6 @@
 /** A delete takes the calls' messages too: the list is built from them and would bring them back. */
 
+import { tolerate } from "@/core/debugLog";
 import type { SqlParam } from "@/device";
 import { ECallType } from "@/wire/enums";
 import { type CallLogRecord, isMissedIncoming } from "@/wire/records/callLog";
@@ -7,7 +8,7 @@ import { getLastMessageForChatInPreferences } from "../conversations/entries";
 import { setLastMessageOnMessageDelete } from "../conversations/lastMessage";
 import { getConversationsCountbyId } from "../conversations/unread";
 import { currentAccount } from "../engine/account";
-import { orElse, readRows, writeAll } from "../engine/execute";
+import { readRows, writeAll } from "../engine/execute";
 import { markerOf, markersFor } from "../messages/delete/markers";
 import { removal } from "../messages/delete/remove";
 import { and, byKey, CALL, oneOf } from "../messages/filter";
@@ -141,5 +142,6 @@ async function callIdsIn(scope: CallScope, account: string): Promise<string[]> {
 
 /** The ids of the calls with one person, by which the server deletes its own records. */
 export function getTerminatedUserCallLogIds(number: string, upTo?: number): Promise<string[]> {
-  return orElse(callIdsIn(madeUpTo(callsWith(number), upTo), currentAccount()), []);
+  const ids = callIdsIn(madeUpTo(callsWith(number), upTo), currentAccount());
+  return tolerate("Reading the calls with somebody", ids, []);
 }

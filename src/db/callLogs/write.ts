@@ -1,7 +1,8 @@
+import { tolerate } from "@/core/debugLog";
 import { appStore, setCallLogs } from "@/core/store";
 import { type CallLogInput, toCallLog } from "@/wire/records/callLog";
 import { currentAccount, requireAccount } from "../engine/account";
-import { insertRow, orElse, updateRows, writeAll } from "../engine/execute";
+import { insertRow, updateRows, writeAll } from "../engine/execute";
 import { updateStatement } from "../engine/statements";
 import { getAllCallLogs } from "./list";
 
@@ -45,5 +46,5 @@ export function updateFriendNameInCallLogs(
   number: string,
   account = currentAccount(),
 ): Promise<void> {
-  return orElse(renameParty(name, number, account), undefined);
+  return tolerate("Renaming somebody in the calls", renameParty(name, number, account));
 }

@@ -1,6 +1,6 @@
 /** The rows that go when a device is cut down to one account. `?1` is that account throughout. */
-import { logFailure } from "@/core/debugLog";
-import { orElse, readCount, write } from "../engine/execute";
+import { logFailure, tolerate } from "@/core/debugLog";
+import { readCount, write } from "../engine/execute";
 import { type TableName, tableOf } from "../schema/catalogue";
 import { NO_USER } from "../settings/settings";
 import { IS_KEPT_FRIEND } from "./keptFriends";
@@ -89,7 +89,7 @@ export type RowReport = Partial<Record<TableName, Record<string, number | string
 
 export async function countRemovableRows(account: string): Promise<RowReport> {
   const count = (from: string, params: string[] = []) =>
-    orElse(readCount(`SELECT count(*) FROM ${from}`, params), "table missing");
+    tolerate("Counting rows", readCount(`SELECT count(*) FROM ${from}`, params), "table missing");
 
   const report: RowReport = {};
   for (const table of OWNED_TABLES) report[table] = { total: await count(table) };

@@ -1,3 +1,4 @@
+import { tolerate } from "@/core/debugLog";
 import { prefs, secrets } from "@/core/prefs";
 import { storedPrefs, storedSecrets } from "@/core/prefs/owners";
 import { device } from "@/device";
@@ -5,7 +6,7 @@ import { userNumberFrom } from "@/wire/fields";
 import { isRecord, listFrom } from "@/wire/json";
 import { normaliseNumber } from "@/wire/numbers";
 import { currentAccount, forgetAccountMemory } from "../engine/account";
-import { orElse, readRows } from "../engine/execute";
+import { readRows } from "../engine/execute";
 import { forgetFriends } from "../friends/friendsMap";
 import { holdingsOf } from "./holdings";
 import { type KeyPlan, planSingleAccountKeys } from "./keyPlan";
@@ -29,7 +30,9 @@ export interface CleanupReport {
 }
 
 async function accountsOnDevice(): Promise<Set<string>> {
-  const rows = await Promise.all(ACCOUNT_QUERIES.map((sql) => orElse(readRows(sql), [])));
+  const rows = await Promise.all(
+    ACCOUNT_QUERIES.map((sql) => tolerate("Looking for accounts", readRows(sql), [])),
+  );
   const owners = storedSecrets.claims().map(({ account }) => account);
   const named = [...rows.flat().map(({ n }) => n), ...owners];
   return new Set(named.map(userNumberFrom).filter(Boolean));
@@ -57,10 +60,10 @@ async function erase({ currentUser, preferences }: CleanupReport) {
   const secureKeys = Object.values(preferences.secure.delete).flat();
 
   const dbErrors = await deleteRemovableRows(currentUser);
-  for (const key of plainKeys) await orElse(deleteVoiceDraftFiles(key), undefined);
+  for (const key of plainKeys) await tolerate("Deleting a draft", deleteVoiceDraftFiles(key));
   storedPrefs.remove(plainKeys);
   await storedSecrets.remove(secureKeys);
-  await orElse(forgetOtherRememberedAccounts(currentUser), undefined);
+  await tolerate("Forgetting the other accounts", forgetOtherRememberedAccounts(currentUser));
   return { plainKeys: plainKeys.length, secureKeys: secureKeys.length, dbErrors };
 }
 

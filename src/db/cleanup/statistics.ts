@@ -1,5 +1,6 @@
+import { tolerate } from "@/core/debugLog";
 import { currentAccount } from "../engine/account";
-import { orElse, readCount, readRow, readRows } from "../engine/execute";
+import { readCount, readRow, readRows } from "../engine/execute";
 import { quoted } from "./identifier";
 import { HAS_DIRECT_CHAT, IS_IN_A_GROUP } from "./keptFriends";
 
@@ -44,7 +45,11 @@ export async function getTableStatistics(): Promise<TableStatistic[]> {
   const statistics = await Promise.all(
     tables.map(async ({ name }) => ({
       table_name: name,
-      row_count: await orElse(readCount(`SELECT count(*) FROM ${quoted(name)}`), -1),
+      row_count: await tolerate(
+        "Counting rows",
+        readCount(`SELECT count(*) FROM ${quoted(name)}`),
+        -1,
+      ),
     })),
   );
   return statistics.sort((one, other) => other.row_count - one.row_count);

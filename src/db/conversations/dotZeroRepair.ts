@@ -1,7 +1,8 @@
 /** A number that passed through floating point ends in ".0", and no lookup finds what it names. */
+import { tolerate } from "@/core/debugLog";
 import type { SqlStatement } from "@/device";
 import { currentAccount } from "../engine/account";
-import { orElse, readRows, writeAll } from "../engine/execute";
+import { readRows, writeAll } from "../engine/execute";
 import { clearConversationState } from "./cache";
 
 const cleaned = (column: string) => `replace(${column}, '.0', '')`;
@@ -50,6 +51,6 @@ async function repair(account: string): Promise<void> {
 
 /** Takes ".0" out of the account's chat ids and friends' numbers. Of twins the newer chat stays. */
 export async function getAllConversationsWithDotZero(): Promise<null> {
-  await orElse(repair(currentAccount()), undefined);
+  await tolerate("Repairing the numbers", repair(currentAccount()));
   return null;
 }

@@ -1,6 +1,7 @@
+import { tolerate } from "@/core/debugLog";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
-import { orElse, readRow } from "../engine/execute";
+import { readRow } from "../engine/execute";
 import { shownInChatFilter, typeHas } from "../messages/filter";
 import { cachedConversation } from "./cache";
 import {
@@ -26,7 +27,7 @@ export function getLastMessageOfConversation(
   chatId: string,
   account = currentAccount(),
 ): Promise<MessageRecord | null> {
-  return orElse(readLastMessage(chatId, account), null);
+  return tolerate("Reading a chat's last message", readLastMessage(chatId, account), null);
 }
 
 async function refreshPreview(chatId: string, account: string): Promise<void> {
@@ -43,7 +44,7 @@ export async function setLastMessageOnMessageDelete(
   chatId: string,
   account = currentAccount(),
 ): Promise<void> {
-  if (chatId) await orElse(refreshPreview(chatId, account), undefined);
+  if (chatId) await tolerate("Renewing a preview", refreshPreview(chatId, account));
 }
 
 /** After many were removed: the previews and counts of the accounts that had them follow. */

@@ -1,8 +1,9 @@
 /** The lists that are read from the database each time. */
+import { tolerate } from "@/core/debugLog";
 import { createChatID } from "@/wire/chatId";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import { currentAccount } from "../engine/account";
-import { orElse, readCount, readRows } from "../engine/execute";
+import { readCount, readRows } from "../engine/execute";
 import { inChatListOrder } from "./order";
 import { selectConversations } from "./read";
 import { HAS_UNDELIVERED, HAS_UNREAD } from "./unread";
@@ -84,7 +85,7 @@ async function chatsMissingFrom(chatIds: readonly string[], isSpam: boolean) {
     "isChatFor = ? AND isSpam = ? AND chatId NOT IN (SELECT value FROM json_each(?))",
     [currentAccount(), isSpam, JSON.stringify(chatIds)],
   );
-  return orNull(await orElse(missing, []));
+  return orNull(await tolerate("Looking for unlisted chats", missing, []));
 }
 
 /** The listed chats that `chatIds` doesn't name. */

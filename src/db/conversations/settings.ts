@@ -1,7 +1,8 @@
+import { tolerate } from "@/core/debugLog";
 import { NO_VOICE_FILTER } from "@/device/voices/names";
 import type { ChatDetails, ConversationRecord } from "@/wire/records/conversation";
 import { currentAccount } from "../engine/account";
-import { orElse, readRow } from "../engine/execute";
+import { readRow } from "../engine/execute";
 import { cachedConversation } from "./cache";
 import { changeConversation } from "./change";
 import { getConversationsbyId, selectConversations } from "./read";
@@ -56,7 +57,8 @@ export async function saveVoiceFilter(voiceFilter: string, chatId: string): Prom
 }
 
 export async function getVoiceFilterName(chatId: string): Promise<string> {
-  return (await orElse(getConversationsbyId(chatId), null))?.voiceFilter || NO_VOICE_FILTER;
+  const chat = await tolerate("Reading a voice filter", getConversationsbyId(chatId));
+  return chat?.voiceFilter || NO_VOICE_FILTER;
 }
 
 export async function addConvoPushIdByConvoId(
@@ -72,7 +74,8 @@ export async function getConvoPushIdByConvoId(chatId: string): Promise<string> {
   const cached = cachedConversation(chatId)?.pushId;
   if (cached) return cached;
   const sql = "SELECT pushId FROM conversations WHERE chatId = ? AND pushId != '' ORDER BY id";
-  return (await orElse(readRow<{ pushId: string }>(sql, [chatId]), null))?.pushId ?? "";
+  const row = await tolerate("Reading a push id", readRow<{ pushId: string }>(sql, [chatId]));
+  return row?.pushId ?? "";
 }
 
 /** The chat that a notification means, of whichever account; the signed-in one's comes first. */
@@ -82,5 +85,5 @@ export async function getConvoByPushId(pushId: string): Promise<ConversationReco
     pushId,
     currentAccount(),
   ]);
-  return (await orElse(chats, []))[0] ?? null;
+  return (await tolerate("Looking for a push's chat", chats, []))[0] ?? null;
 }

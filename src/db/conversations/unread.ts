@@ -1,7 +1,8 @@
 /** Rows that share a `time` are one message, so messages are counted by distinct times. */
+import { tolerate } from "@/core/debugLog";
 import { appStore, updateSpamCount, updateUnreadChatCount } from "@/core/store";
 import { currentAccount } from "../engine/account";
-import { orElse, readCount, readRows, writeAll } from "../engine/execute";
+import { readCount, readRows, writeAll } from "../engine/execute";
 import { placeholders } from "../engine/statements";
 import { conversationMemory } from "./cache";
 import {
@@ -45,13 +46,17 @@ export async function getConversationsCountbyId(
 }
 
 export function getUnreadConversationCountById(chatId: string): Promise<number> {
-  return orElse(countUnreadMessages(chatId, currentAccount()), 0);
+  return tolerate("Counting the unread", countUnreadMessages(chatId, currentAccount()), 0);
 }
 
 /** How many listed chats have something unread. Callers that overlap share one count. */
 export function getTotalConversationsCount(account = currentAccount()): Promise<number> {
   const memory = conversationMemory(account);
-  memory.unreadChatCountLoad ??= orElse(countUnreadChats(false, account), 0).finally(() => {
+  memory.unreadChatCountLoad ??= tolerate(
+    "Counting the unread chats",
+    countUnreadChats(false, account),
+    0,
+  ).finally(() => {
     memory.unreadChatCountLoad = undefined;
   });
   return memory.unreadChatCountLoad;

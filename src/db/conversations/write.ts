@@ -1,3 +1,4 @@
+import { tolerate } from "@/core/debugLog";
 import {
   type ConversationInput,
   type ConversationRecord,
@@ -5,7 +6,7 @@ import {
   toConversation,
 } from "@/wire/records/conversation";
 import { currentAccount, requireAccount } from "../engine/account";
-import { findRow, orElse, updateRows, writeAll } from "../engine/execute";
+import { findRow, updateRows, writeAll } from "../engine/execute";
 import { insertStatement, updateStatement } from "../engine/statements";
 import { getFriendInPreferences } from "../friends/preferenceCopy";
 import { applyPendingChatLocks } from "../screenshots/chatLocks";
@@ -81,7 +82,7 @@ async function insertConversation(record: ConversationInput, account: string): P
 
   const row = { ...inserted.rows[0], ...pinned?.rows[0] };
   setChatDetailsInPrefrences(chat.isSpam ? row : remember(memory, row), account);
-  await orElse(applyPendingChatLocks(chat.chatId, account), undefined);
+  await tolerate("Locking a new chat", applyPendingChatLocks(chat.chatId, account));
   return true;
 }
 
@@ -117,7 +118,7 @@ async function mergeIntoStored(
   try {
     return (await runChatUpdate(account, statement, cached ? [] : columnsIn(changes))) !== null;
   } catch (error) {
-    const row = cached && (await orElse(findRow("conversations", where), null));
+    const row = cached && (await tolerate("Reading a chat again", findRow("conversations", where)));
     if (cached && row) Object.assign(cached, toConversation(row));
     throw error;
   }
@@ -165,7 +166,7 @@ export async function updateConversationsUpdate(list: readonly LastUpdate[]): Pr
   const account = currentAccount();
   await Promise.all(
     list.map(({ conversationId, time }) =>
-      orElse(updateConversationUpdated(conversationId, time, account), undefined),
+      tolerate("Dating a chat", updateConversationUpdated(conversationId, time, account)),
     ),
   );
 }

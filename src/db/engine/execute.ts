@@ -1,4 +1,3 @@
-import { logFailure } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import type { DatabaseConnection, SqlParam, SqlResult, SqlRow, SqlStatement } from "@/device";
 import { DatabaseOpenError } from "@/device/errors";
@@ -169,12 +168,4 @@ export async function deleteRows<Name extends TableName>(
 ): Promise<SqlResult> {
   const { sql, params } = deleteStatement(table, where);
   return write(sql, params);
-}
-
-/** For operations that promise never to fail: logs the failure and gives `fallback` instead. */
-export function orElse<T, Fallback>(work: Promise<T>, fallback: Fallback): Promise<T | Fallback> {
-  return work.catch((error: unknown) => {
-    logFailure("A database operation", error);
-    return fallback;
-  });
 }

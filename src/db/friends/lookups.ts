@@ -1,8 +1,9 @@
 import { createSharedRuns } from "@/core/async/serial";
+import { tolerate } from "@/core/debugLog";
 import { padNumber } from "@/wire/numbers";
 import { type FriendRecord, friendFrom } from "@/wire/records/friend";
 import { currentAccount } from "../engine/account";
-import { findRow, findRows, orElse, readCount, readRows } from "../engine/execute";
+import { findRow, findRows, readCount, readRows } from "../engine/execute";
 import type { Where } from "../engine/statements";
 import { friendsInMemory, loadedFriends } from "./friendsMap";
 
@@ -39,7 +40,7 @@ export function getFriendByNumber(
   number: string | number,
   account = currentAccount(),
 ): Promise<FriendRecord | null> {
-  return orElse(findFriend(account, number), null);
+  return tolerate("Reading a friend", findFriend(account, number), null);
 }
 
 /** By number too, but always from the table, and so with the thumbnail. */
@@ -72,8 +73,9 @@ export async function getFriendsByNumbers(
 
 /** Never rejects. */
 export async function getBlockedFriends(): Promise<BlockedFriend[]> {
-  const blocked = readFriends({ friendOf: currentAccount(), isBlockedByMe: true });
-  return (await orElse(blocked, [])).map(({ userAlias, userName, userNumber }) => ({
+  const reading = readFriends({ friendOf: currentAccount(), isBlockedByMe: true });
+  const blocked = await tolerate("Reading the blocked", reading, []);
+  return blocked.map(({ userAlias, userName, userNumber }) => ({
     userAlias,
     userName,
     userNumber,
@@ -102,5 +104,6 @@ export function getFriendsWithLongUserNumber(): Promise<FriendNumber[]> {
 
 /** Never rejects. */
 export function getFriendsCount(account: string): Promise<number> {
-  return orElse(readCount("SELECT count(*) FROM friends WHERE friendOf = ?", [account]), 0);
+  const counted = readCount("SELECT count(*) FROM friends WHERE friendOf = ?", [account]);
+  return tolerate("Counting the friends", counted, 0);
 }

@@ -1,9 +1,10 @@
+import { tolerate } from "@/core/debugLog";
 import { createChatID } from "@/wire/chatId";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait, typesWith } from "@/wire/messageTypes";
 import { type MessageKey, type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
-import { orElse, readCount } from "../engine/execute";
+import { readCount } from "../engine/execute";
 import {
   and,
   byKey,
@@ -163,7 +164,7 @@ export async function getDecryptionFailureMessages(): Promise<
 
 function countUpTo(limit: number, { sql, params }: Filter): Promise<number> {
   const counted = `SELECT count(*) FROM (SELECT 1 FROM messages WHERE ${sql} LIMIT ?)`;
-  return orElse(readCount(counted, [...params, limit]), 0);
+  return tolerate("Counting messages", readCount(counted, [...params, limit]), 0);
 }
 
 const NO_LIMIT = -1;

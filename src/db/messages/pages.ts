@@ -1,8 +1,9 @@
+import { tolerate } from "@/core/debugLog";
 import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessagePage, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
-import { orElse, readCount, readRow, readRows } from "../engine/execute";
+import { readCount, readRow, readRows } from "../engine/execute";
 import { NO_TEXT, TOMBSTONE } from "../schema/tables/messageIndexes";
 import { and, CALL, type Filter, inChat, shownInChatFilter, typeHas, where } from "./filter";
 import { listMessages, messagesBy, selectMessages } from "./rows";
@@ -85,7 +86,7 @@ async function assemble(
 ): Promise<MessagePage> {
   const parts = Promise.all([withHasOlder(messages, listed), summary]);
   const page = parts.then(([stretch, logs]) => ({ ...stretch, ...logs }));
-  const read = await orElse(page, undefined);
+  const read = await tolerate("Reading a page of messages", page);
   return read?.data.length ? read : emptyPage();
 }
 
@@ -168,7 +169,7 @@ export async function getRepliedMessageIndex(chatId: string, time: string): Prom
   const { sql, params } = and(inChat(currentAccount(), chatId), shownInChatFilter, NO_REACTION);
   const place = `SELECT iif(min(time) = ?, count(DISTINCT time) - 1, -1)
     FROM ${BY_TIME} WHERE ${sql} AND time >= ?`;
-  return orElse(readCount(place, [time, ...params, time]), -1);
+  return tolerate("Looking for a quoted message", readCount(place, [time, ...params, time]), -1);
 }
 
 /** Bounds are times; one that is missing leaves that side open. */

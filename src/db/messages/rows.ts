@@ -1,6 +1,7 @@
+import { tolerate } from "@/core/debugLog";
 import type { SqlStatement } from "@/device";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
-import { orElse, readRows, write } from "../engine/execute";
+import { readRows, write } from "../engine/execute";
 import { toSqlParam, type Values } from "../engine/statements";
 import type { messageIndexes } from "../schema/tables/messageIndexes";
 import type { Filter } from "./filter";
@@ -31,7 +32,7 @@ export async function selectMessages(
 
 /** For reads that show an empty list sooner than fail. */
 export function listMessages(filter: Filter, selection?: Selection): Promise<MessageRecord[]> {
-  return orElse(selectMessages(filter, selection), []);
+  return tolerate("Reading messages", selectMessages(filter, selection), []);
 }
 
 export async function findMessage(
@@ -89,7 +90,7 @@ export function setColumnsQuietly(
   filter: Filter,
   index?: IndexName,
 ): Promise<void> {
-  return orElse(setColumns(values, filter, index), undefined);
+  return tolerate("Changing messages", setColumns(values, filter, index));
 }
 
 /** An empty record is stored as the empty text. */

@@ -1,9 +1,10 @@
 import { EListners } from "@/core/channels";
+import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { getAccurateTime } from "@/core/time/clock";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
-import { orElse, readRow } from "../engine/execute";
+import { readRow } from "../engine/execute";
 import { wipeTraces } from "../engine/traces";
 import { DISAPPEARING } from "../schema/tables/messageIndexes";
 import { ALIVE, and, byKey, IN_GROUP, inChat, MINE, ofAccount, typeHas, where } from "./filter";
@@ -133,5 +134,5 @@ export function updateViewOnceOpened(
   key: MessageKey,
   account = currentAccount(),
 ): Promise<MessageRecord | null> {
-  return orElse(markOpened(key, account), null);
+  return tolerate("Marking what can be opened once", markOpened(key, account), null);
 }

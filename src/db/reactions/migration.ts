@@ -1,9 +1,10 @@
 import { delay } from "@/core/async/deadline";
 import { createSharedRuns } from "@/core/async/serial";
+import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { reactionsFrom } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
-import { orElse, readRows, writeAll } from "../engine/execute";
+import { readRows, writeAll } from "../engine/execute";
 import { insertStatement } from "../engine/statements";
 
 /** The copy reads every message, so it lets the start-up go first. */
@@ -34,8 +35,8 @@ async function copyMaps(account: string): Promise<void> {
 export async function migrateReactionsToTable(): Promise<void> {
   await delay(START_DELAY_MS);
   const account = currentAccount();
-  await orElse(
+  await tolerate(
+    "Copying the reactions",
     copying(account, () => copyMaps(account)),
-    undefined,
   );
 }

@@ -1,6 +1,7 @@
+import { tolerate } from "@/core/debugLog";
 import type { SqlRow } from "@/device";
 import { normaliseNumber, padNumber } from "@/wire/numbers";
-import { insertRow, orElse } from "../engine/execute";
+import { insertRow } from "../engine/execute";
 
 // Rows of a backup are in stored form already and keep the account they name. Only their row
 // numbers are given anew, and a row that is stored stays as it is, so a restore can be run again.
@@ -14,10 +15,8 @@ export async function addBackupMessage(row: SqlRow): Promise<void> {
 }
 
 function passOverFailure(insert: Promise<unknown>): Promise<boolean> {
-  return orElse(
-    insert.then(() => true),
-    false,
-  );
+  const inserted = insert.then(() => true);
+  return tolerate("Restoring a row", inserted, false);
 }
 
 /** False for a row that could not be stored; the restore goes on without it. */

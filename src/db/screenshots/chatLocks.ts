@@ -1,10 +1,10 @@
 /** The maps are merged by the engine, so that neither a cold cache nor a second call loses a lock. */
+import { tolerate } from "@/core/debugLog";
 import { type ChatDetails, type ChatLockMaps, memberFlagsFrom } from "@/wire/records/conversation";
 import { type ChatLocks, conversationMemory } from "../conversations/cache";
 import { type ChatColumn, changeConversation, runChatUpdate } from "../conversations/change";
 import { getConversationsbyId } from "../conversations/read";
 import { currentAccount } from "../engine/account";
-import { orElse } from "../engine/execute";
 
 const LOCK_COLUMNS = ["enableChatLock", "chatLockedFor", "blockUponSsFor"] as const;
 const THE_CHAT = "isChatFor = ? AND chatId = ?";
@@ -79,10 +79,8 @@ export function incrementSsUnblockRequestFor(
   const written = runChatUpdate(account, { sql, params: [member, member, account, chatId] }, [
     column,
   ]);
-  return orElse(
-    written.then((chat) => chat?.ssUnblockRequestFor[member] ?? 1),
-    undefined,
-  );
+  const counted = written.then((chat) => chat?.ssUnblockRequestFor[member] ?? 1);
+  return tolerate("Counting a request", counted);
 }
 
 export async function resetSsUnblockRequestFor(
@@ -94,7 +92,7 @@ export async function resetSsUnblockRequestFor(
   const sql = `UPDATE conversations SET ${overlay(column, "json_object(?, 0)")} WHERE ${THE_CHAT}
     AND EXISTS (SELECT 1 FROM json_each(${storedMap(column)}) WHERE key = ? AND value != 0)`;
   const params = [member, account, chatId, member];
-  await orElse(runChatUpdate(account, { sql, params }, [column]), null);
+  await tolerate("Forgetting the requests", runChatUpdate(account, { sql, params }, [column]));
 }
 
 export async function writeSsUnblockRequestFor(

@@ -1,12 +1,13 @@
 /** Puts the policy into effect: a flag on each friend, and the account's entry in their chat. */
 import { createKeyedQueue } from "@/core/async/serial";
+import { tolerate } from "@/core/debugLog";
 import type { SqlStatement } from "@/device";
 import { createChatID } from "@/wire/chatId";
 import { padNumber } from "@/wire/numbers";
 import { conversationMemory } from "../conversations/cache";
 import { absorbRow } from "../conversations/change";
 import { currentAccount, requireAccount } from "../engine/account";
-import { orElse, readRows, writeAll } from "../engine/execute";
+import { readRows, writeAll } from "../engine/execute";
 import { friendsInMemory } from "../friends/friendsMap";
 import { overlay } from "./chatLocks";
 import {
@@ -109,9 +110,10 @@ export async function applyGlobalSsBlockToSingleConversation(
 ): Promise<void> {
   const account = currentAccount();
   const number = padNumber(userNumber);
-  const policy = await orElse(readPolicy(account), null);
+  const policy = await tolerate("Reading the protection", readPolicy(account));
   if (!policy || !covers(policy, number)) return;
-  await orElse(protectFriends([{ number, chatId, isOn: true }], account), undefined);
+  const isProtected = protectFriends([{ number, chatId, isOn: true }], account);
+  await tolerate("Protecting a chat", isProtected);
 }
 
 /** Saves the settings and puts them into effect. */

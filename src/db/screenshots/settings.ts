@@ -1,10 +1,11 @@
+import { tolerate } from "@/core/debugLog";
 import { isMemberOf } from "@/wire/enumeration";
 import { ESSBlockMode } from "@/wire/enums";
 import { userNumbersFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { padNumber } from "@/wire/numbers";
 import { currentAccount, requireAccount } from "../engine/account";
-import { orElse, writeAll } from "../engine/execute";
+import { writeAll } from "../engine/execute";
 import { friendsInMemory } from "../friends/friendsMap";
 import { readSetting, settingStatement } from "../settings/settings";
 import type { ScreenshotSettings, SsBlockGlobalSetting } from "./policy";
@@ -61,11 +62,11 @@ export async function getScreenshotSettings(
 }
 
 export function getSsBlockGlobalSetting(): Promise<SsBlockGlobalSetting> {
-  return orElse(readPolicy(currentAccount()), NO_PROTECTION);
+  return tolerate("Reading the protection", readPolicy(currentAccount()), NO_PROTECTION);
 }
 
 export function getBlockUponSsNumbers(): Promise<string[]> {
-  return orElse(readBlockUponNumbers(currentAccount()), []);
+  return tolerate("Reading whom to block", readBlockUponNumbers(currentAccount()), []);
 }
 
 /** Only saves; `applyGlobalSsBlockToFriends` puts the policy into effect. */

@@ -1,6 +1,7 @@
+import { tolerate } from "@/core/debugLog";
 import type { SqlResult, SqlStatement } from "@/device";
 import { currentAccount } from "../engine/account";
-import { deleteRows, findRow, findRows, orElse, write } from "../engine/execute";
+import { deleteRows, findRow, findRows, write } from "../engine/execute";
 import type { Row } from "../schema/catalogue";
 
 /** Owns the settings of the device, and those written while nobody is signed in. */
@@ -50,7 +51,7 @@ export function setSettingByName(name: string, value: unknown, forNoUser?: boole
 export function setMyLastMessageLocal(message: object, chatId: string): Promise<void> {
   const ownChatId = "chatId" in message && message.chatId;
   const name = `${MY_LAST_MESSAGE_PREFIX}${ownChatId || chatId}`;
-  return orElse(setSettingByName(name, message), undefined);
+  return tolerate("Storing the last message", setSettingByName(name, message));
 }
 
 export function getUserSettings(): Promise<Row<"settings">[]> {

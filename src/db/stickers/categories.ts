@@ -1,15 +1,17 @@
+import { tolerate } from "@/core/debugLog";
 import {
   type StickerCategoryInput,
   type StickerCategoryRecord,
   toStickerCategory,
 } from "@/wire/records/sticker";
-import { findRow, insertRow, orElse, readRows, writeAll } from "../engine/execute";
+import { findRow, insertRow, readRows, writeAll } from "../engine/execute";
 import { insertStatement } from "../engine/statements";
 
 /** A stored category is never changed. Never rejects. */
 export async function addStickerCategory(category: StickerCategoryInput): Promise<void> {
   const { categoryId, ...row } = toStickerCategory(category);
-  await orElse(insertRow("stickerCategories", row, { onConflict: "ignore" }), null);
+  const stored = insertRow("stickerCategories", row, { onConflict: "ignore" });
+  await tolerate("Storing a sticker category", stored);
 }
 
 /** Makes these the whole list, in this order. */
@@ -26,11 +28,13 @@ export async function replaceStickerCategories(
 export async function getStickerCategoryByCode(
   categoryCode: string,
 ): Promise<StickerCategoryRecord | null> {
-  const row = await orElse(findRow("stickerCategories", { categoryCode }), null);
+  const reading = findRow("stickerCategories", { categoryCode });
+  const row = await tolerate("Reading a sticker category", reading, null);
   return row && toStickerCategory(row);
 }
 
 export async function getAllStickerCategories(): Promise<StickerCategoryRecord[] | null> {
-  const rows = await orElse(readRows("SELECT * FROM stickerCategories ORDER BY categoryId"), []);
+  const reading = readRows("SELECT * FROM stickerCategories ORDER BY categoryId");
+  const rows = await tolerate("Reading the sticker categories", reading, []);
   return rows.length > 0 ? rows.map(toStickerCategory) : null;
 }

@@ -1,9 +1,10 @@
+import { tolerate } from "@/core/debugLog";
 import {
   type StickerPackInput,
   type StickerPackRecord,
   toStickerPack,
 } from "@/wire/records/sticker";
-import { findRow, orElse, readRows, updateRows, write, writeAll } from "../engine/execute";
+import { findRow, readRows, updateRows, write, writeAll } from "../engine/execute";
 import { insertStatement, updateStatement } from "../engine/statements";
 import type { DownloadResult } from "./stickers";
 
@@ -18,7 +19,7 @@ function packUpdate(pack: StickerPackInput) {
 export async function addStickerPack(pack: StickerPackInput): Promise<void> {
   const { packId, ...row } = toStickerPack(pack);
   const insert = insertStatement("stickerPacks", row, { onConflict: "ignore" });
-  await orElse(writeAll([packUpdate(pack), insert]), null);
+  await tolerate("Storing a sticker pack", writeAll([packUpdate(pack), insert]));
 }
 
 /** Makes these the whole list. */
@@ -32,11 +33,11 @@ export async function replaceStickerPacks(packs: readonly StickerPackInput[]): P
 
 /** Never rejects. */
 export async function updateStickerPack(pack: StickerPackInput): Promise<void> {
-  await orElse(writeAll([packUpdate(pack)]), null);
+  await tolerate("Updating a sticker pack", writeAll([packUpdate(pack)]));
 }
 
 export async function getStickerPackByCode(packCode: string): Promise<StickerPackRecord | null> {
-  const row = await orElse(findRow("stickerPacks", { packCode }), null);
+  const row = await tolerate("Reading a sticker pack", findRow("stickerPacks", { packCode }), null);
   return row && toStickerPack(row);
 }
 
@@ -45,7 +46,7 @@ export async function getStickerPacksByCategoryCode(
   categoryCode: string,
 ): Promise<StickerPackRecord[] | null> {
   const sql = "SELECT * FROM stickerPacks WHERE categoryCode = ? ORDER BY packSequence";
-  const rows = await orElse(readRows(sql, [categoryCode]), []);
+  const rows = await tolerate("Reading the sticker packs", readRows(sql, [categoryCode]), []);
   return rows.length > 0 ? rows.map(toStickerPack) : null;
 }
 

@@ -1,20 +1,13 @@
 /** The catalogue can be fetched again at any time, so a failure here is logged and no more. */
 
+import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { getAccurateTime } from "@/core/time/clock";
 import type { SqlParam } from "@/device";
 import { timeFrom } from "@/wire/fields";
 import { type StickerInput, type StickerRecord, toSticker } from "@/wire/records/sticker";
 import { currentAccount } from "../engine/account";
-import {
-  deleteRows,
-  insertRow,
-  orElse,
-  readRows,
-  updateRows,
-  write,
-  writeAll,
-} from "../engine/execute";
+import { deleteRows, insertRow, readRows, updateRows, write, writeAll } from "../engine/execute";
 import { insertStatement, pickColumns } from "../engine/statements";
 
 const RECENT_LIMIT = 30;
@@ -48,7 +41,8 @@ export async function selectStickers(
   clauses: string,
   params: readonly SqlParam[] = [],
 ): Promise<StickerRecord[]> {
-  return (await orElse(readRows(`SELECT * FROM stickers ${clauses}`, params), [])).map(toSticker);
+  const reading = readRows(`SELECT * FROM stickers ${clauses}`, params);
+  return (await tolerate("Reading the stickers", reading, [])).map(toSticker);
 }
 
 /** With what the signed-in account has sent of them. */
@@ -58,7 +52,8 @@ async function selectWithOwnCounts(
 ): Promise<StickerRecord[]> {
   const sql = `SELECT * FROM stickers
     LEFT JOIN sentStickers ON sentBy = ? AND sentCode = stickerCode ${clauses}`;
-  const rows = await orElse(readRows(sql, [currentAccount(), ...params]), []);
+  const reading = readRows(sql, [currentAccount(), ...params]);
+  const rows = await tolerate("Reading the sent stickers", reading, []);
   return rows.map((row) =>
     toSticker({ ...row, sentCount: row.timesSent, lastSent: row.lastSentAt }),
   );
@@ -67,7 +62,7 @@ async function selectWithOwnCounts(
 /** A sticker that is stored already stays as it is. */
 export async function addSticker(sticker: StickerInput): Promise<void> {
   const row = pickColumns(toSticker(sticker), ["stickerCode", ...DESCRIBED]);
-  await orElse(insertRow("stickers", row, { onConflict: "ignore" }), null);
+  await tolerate("Storing a sticker", insertRow("stickers", row, { onConflict: "ignore" }));
 }
 
 /** Makes these the whole catalogue. Those that stay keep their download. */
@@ -117,7 +112,8 @@ export async function updateStickerSentCount(stickerCode: string): Promise<void>
   if (!account) return;
   const sql = `INSERT INTO sentStickers (sentBy, sentCode, timesSent, lastSentAt) VALUES (?, ?, 1, ?)
     ON CONFLICT DO UPDATE SET timesSent = timesSent + 1, lastSentAt = excluded.lastSentAt`;
-  await orElse(write(sql, [account, stickerCode, timeFrom(getAccurateTime())]), null);
+  const counted = write(sql, [account, stickerCode, timeFrom(getAccurateTime())]);
+  await tolerate("Counting a sent sticker", counted);
 }
 
 export async function updateStickerDownloadStatus(
@@ -129,7 +125,7 @@ export async function updateStickerDownloadStatus(
 }
 
 export async function deleteStickerByStickerCode(stickerCode: string): Promise<void> {
-  await orElse(deleteRows("stickers", { stickerCode }), null);
+  await tolerate("Deleting a sticker", deleteRows("stickers", { stickerCode }));
 }
 
 export async function clearStickers(): Promise<void> {

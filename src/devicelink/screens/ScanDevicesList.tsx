@@ -2,7 +2,7 @@ import { useState } from "react";
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { EListners } from "@/core/channels";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
@@ -104,9 +104,10 @@ export function ScanDevicesList() {
     setDevices(await dbService.getUserDeviceInfo());
   }
   useFocusEffect(() => {
-    read()
-      .catch((error: unknown) => logFailure("Reading the devices", error))
-      .finally(() => setLoading(false));
+    inBackground(
+      "Reading the devices",
+      read().finally(() => setLoading(false)),
+    );
     // The server knows when each was last in use.
     const noted = noteOtherDevices(requireCurrentUser()).then(read);
     inBackground("Asking for the account's devices", noted);

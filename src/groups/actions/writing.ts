@@ -3,9 +3,10 @@ import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { sendInOrder } from "@/messaging/outbox/queue";
 import { storeEdit } from "@/messaging/send/edit";
+import { ownMessage } from "@/messaging/send/ownMessage";
 import { type StoredText, sendTextToGroup, type Written } from "@/messaging/send/text";
-import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
-import { type MessageMetaData, type MessageRecord, messageFrom } from "@/wire/records/message";
+import { EMsgTypes } from "@/wire/enums";
+import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
 import { groupSealer } from "../send/sealer";
 import { requireGroup } from "./telling";
 
@@ -40,39 +41,31 @@ export async function edit(
   const { conversationId: chatId, user: account } = stored;
   const route = { account, chatId };
   const members = await groupSealer.reach(route, EMsgTypes.editMessage);
-  const created = String(getUniqueMessageTime());
-  const amendment = messageFrom({
-    conversationId: chatId,
-    created,
-    time: created,
+  const amendment = ownMessage({
+    ...route,
     type: EMsgTypes.editMessage,
     content: JSON.stringify({ content: text, created: stored.created }),
-    user: account,
     metaData: { sender: account, ...mentionsOf(mentioned) },
   });
   const sealed = await members.seal(amendment, { isSilent: true });
   const mentions = mentioned.length > 0 ? mentionsOf(mentioned) : undefined;
-  await storeEdit(stored, text, { sealed, created }, mentions);
+  await storeEdit(stored, text, { sealed, created: amendment.created }, mentions);
 }
 
 /** Says in the chat that one has taken a screenshot of it. */
 export async function tellOfScreenshot(groupId: string): Promise<void> {
   const { account } = await requireGroup(groupId);
+  const route = { account, chatId: groupId };
   const created = String(getUniqueMessageTime());
-  const notice = messageFrom({
-    conversationId: groupId,
+  const metaData = { sender: account, receiver: account };
+  const notice = ownMessage({
+    ...route,
     created,
-    time: created,
     type: EMsgTypes.screenShot,
-    messageType: EMsgSendTypes.normal,
     content: created,
-    user: account,
-    metaData: { sender: account, receiver: account },
-    isMine: true,
-    renderTime: true,
+    metaData,
   });
   await dbService.addMessage(notice, { account });
   // It waits as a row, like whatever else is written here.
-  const sent = sendInOrder({ account, chatId: groupId }, notice);
-  await tolerate("Telling of a screenshot", sent);
+  await tolerate("Telling of a screenshot", sendInOrder(route, notice));
 }

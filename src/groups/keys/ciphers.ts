@@ -1,4 +1,4 @@
-import { logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { encryptForGroup } from "@/messaging/send/toGroups";
 import { cryptoService } from "@/transport";
 
@@ -19,8 +19,9 @@ export function decryptData(request: {
   secretKey: string;
   callback(text: string | null): void;
 }): void {
-  decryptMessage(request.payload, request.secretKey).then(
-    (text) => request.callback(text),
-    (error: unknown) => logFailure("Decrypting", error),
+  const decrypted = decryptMessage(request.payload, request.secretKey);
+  inBackground(
+    "Decrypting",
+    decrypted.then((text) => request.callback(text)),
   );
 }

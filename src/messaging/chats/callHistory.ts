@@ -3,7 +3,7 @@ import { apiService } from "@/api";
 import { showMessage } from "@/core/alerts";
 import { EListners } from "@/core/channels";
 import { countMissedCalls } from "@/core/chats/missedCalls";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { appStore, setCallLogs } from "@/core/store";
 import { translateText } from "@/core/texts";
@@ -70,8 +70,6 @@ export async function deleteCallLogByNumber(userNumber: string, upTo?: number): 
 /** One after the other; one that fails doesn't spare the rest. */
 export async function deleteTerminatedCallLogsFromServer(ids: readonly string[]): Promise<void> {
   for (const id of ids) {
-    await apiService
-      .deleteSingleCallLog(id)
-      .catch((error: unknown) => logFailure("Deleting a call on the server", error));
+    await tolerate("Deleting a call on the server", apiService.deleteSingleCallLog(id));
   }
 }

@@ -14,14 +14,14 @@ beforeEach(async () => {
 });
 
 it.each([
-  [EMsgTypes.image, FRIEND, undefined, "Mum: Sent a photo"],
+  [EMsgTypes.image, FRIEND, undefined, "Mum: Photo"],
   [EMsgTypes.text, OTHER, undefined, "Olaf: Sent a message"],
   [EMsgTypes.text, ME, undefined, "You: Sent a message"],
   [EGroupTypes.REMOVE_USER, OTHER, OTHER, "Olaf left the group"],
   [EGroupTypes.REMOVE_USER, FRIEND, ME, "Mum removed you"],
   [EGroupTypes.ADD_USER, OTHER, ME, "Olaf added you"],
   [EGroupTypes.ADD_USER, ME, FRIEND, "You added Mum"],
-  [EMsgTypes.sticker, undefined, undefined, "Sent a sticker"],
+  [EMsgTypes.sticker, undefined, undefined, "Sticker"],
   [EMsgTypes.acceptedCall, undefined, undefined, null],
 ])("sums up a group's %s from %s about %s", async (type, sender, receiver, line) => {
   const metaData = { sender, receiver };

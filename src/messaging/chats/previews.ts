@@ -1,6 +1,6 @@
 /** The one line that stands for a message where its content isn't shown. */
 import { currentUserNumber } from "@/core/account";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { authoredText, type TextKey, translateText } from "@/core/texts";
 import { EGroupTypes, EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { userNumberFrom } from "@/wire/fields";
@@ -144,10 +144,7 @@ async function groupLine(message: MessageRecord, words: string): Promise<string 
 
 /** Null for a stranger whom the server can't name now. */
 function unlessNameless(line: Promise<string | null>): Promise<string | null> {
-  return line.catch((error: unknown) => {
-    logFailure("Naming the people of a preview", error);
-    return null;
-  });
+  return tolerate("Naming the people of a preview", line, null);
 }
 
 /** For the row of a group in which nothing has happened yet. */

@@ -1,7 +1,7 @@
 /** A received file is fetched, and then opened. Each step ends on the row, so a kill may fall between. */
 import { requireCurrentUser } from "@/core/account";
 import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
-import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { isTooLargeToDraw } from "@/core/media/drawable";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
@@ -187,9 +187,8 @@ async function fetchFile(step: Step): Promise<MessageRecord> {
     return await (isSpecialNumber(row.user) ? fetchOfficialFile : fetchSealedFile)(step, address);
   } catch (error) {
     writeLogToFile(`file_download_failed: messageId: ${row.created} response: ${String(error)}`);
-    await dbService
-      .updateDownload(row, stateAfter(error, step), account)
-      .catch((cause: unknown) => logFailure("Marking a failed download", cause));
+    const marked = dbService.updateDownload(row, stateAfter(error, step), account);
+    await tolerate("Marking a failed download", marked);
     throw error;
   }
 }

@@ -1,5 +1,5 @@
 /** Where a message's files lie, and how none is left behind that no message names. */
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
 import { deleteLocalFiles, type MediaOwner } from "@/core/media/mediaFiles";
@@ -104,10 +104,10 @@ export async function withLooseFiles<Result>(
 
   async function clearUp(): Promise<void> {
     for (const path of loose) {
-      await device.files
+      const removed = device.files
         .deleteLocalFiles([path, stillPathOf(path)])
-        .then(() => dbService.removeMediaUpdate(path))
-        .catch((error: unknown) => logFailure("Removing a transfer's file", error));
+        .then(() => dbService.removeMediaUpdate(path));
+      await tolerate("Removing a transfer's file", removed);
     }
   }
 

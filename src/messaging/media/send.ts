@@ -8,16 +8,12 @@ import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { partnerInChat } from "@/wire/chatId";
-import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { EMsgTypes } from "@/wire/enums";
 import type { TypeWith } from "@/wire/messageTypes";
-import {
-  type MediaMetaData,
-  type MessageMetaData,
-  type MessageRecord,
-  messageFrom,
-} from "@/wire/records/message";
+import type { MediaMetaData, MessageMetaData, MessageRecord } from "@/wire/records/message";
 import { ensureLocalConversation } from "../outbox/establish";
 import { sendInOrder } from "../outbox/queue";
+import { ownMessage } from "../send/ownMessage";
 import type { StoredText } from "../send/text";
 import { explainTransfer, isToBeExplained } from "./failures";
 import { contentWith, endingOf, type LooseFiles, withLooseFiles } from "./localFiles";
@@ -63,14 +59,12 @@ function recordOf(media: MediaToSend, account: string): MessageRecord {
   const disappears = disappearsAfter > 0;
   const details =
     type === EMsgTypes.file ? facts : { voiceDuration: facts.voiceDuration, viewOnce };
-  return messageFrom({
-    conversationId: chatId,
+  return ownMessage({
+    account,
+    chatId,
     created,
-    time: created,
     type,
     content: JSON.stringify({ path: "", text }),
-    user: account,
-    messageType: disappears ? EMsgSendTypes.bubble : EMsgSendTypes.normal,
     duration: disappears ? disappearsAfter + (type === EMsgTypes.video ? videoLength : 0) : 0,
     bubbleMessageAddedTime: partner || disappears ? "" : created,
     metaData: {
@@ -81,8 +75,6 @@ function recordOf(media: MediaToSend, account: string): MessageRecord {
     },
     imageMetaData: { ...facts, replyingTo: metaData?.replyingTo },
     vemmoMeta: media.vemmoMeta,
-    isMine: true,
-    renderTime: true,
   });
 }
 

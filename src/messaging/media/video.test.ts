@@ -6,19 +6,28 @@ import { pathFinder, stillPathOf } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { UnreadableMediaError } from "@/device/errors";
 import { visualContentOf } from "@/wire/records/message";
-import { compressionWish, withPreparedMedia } from "./video";
+import { deleteFilesForMessages } from "./localFiles";
+import { compressionWish, noteCopies, withPreparedMedia } from "./video";
 
 withFreshDatabase();
 
 const PICKED = "/documents/Yarvo/picked.mp4";
 const { signal } = new AbortController();
 
-async function storeVideo(megabytes: number, quality: "COMPRESSED" | "ORIGINAL" = "COMPRESSED") {
+async function storeVideo(
+  megabytes: number,
+  quality: "COMPRESSED" | "ORIGINAL" = "COMPRESSED",
+  path = PICKED,
+) {
   phone.answers.video = { size: megabytes * MEGABYTE };
-  await phone.files.write(PICKED, "frames");
-  await phone.files.write(stillPathOf(PICKED), "its bubble drew this");
-  const content = JSON.stringify({ path: PICKED, text: "Look" });
-  const draft = own(1, { type: "video", content, metaData: compressionWish(quality) });
+  await phone.files.write(path, "frames");
+  await phone.files.write(stillPathOf(path), "its bubble drew this");
+  const content = JSON.stringify({ path, text: "Look" });
+  const draft = own(path === PICKED ? 1 : 2, {
+    type: "video",
+    content,
+    metaData: compressionWish(quality),
+  });
   await store(draft);
   return read(draft);
 }
@@ -59,4 +68,17 @@ test("a video that is erased while it is compressed leaves no copy", async () =>
   });
   await expect(withPreparedMedia(message, signal)).rejects.toThrow();
   expect(await filesKept()).toEqual([]);
+});
+
+test("a video for several chats is rewritten anew once the copy that was rewritten is erased", async () => {
+  const other = "/documents/Yarvo/other.mp4";
+  const messages = [await storeVideo(2), await storeVideo(2, "COMPRESSED", other)] as const;
+  noteCopies([PICKED, other]);
+  const first = await withPreparedMedia(messages[0], signal);
+  await dbService.deleteMessagebyCreated(first);
+  await deleteFilesForMessages([first]);
+
+  const { content } = await withPreparedMedia(messages[1], signal);
+  expect(phone.acts.map(([operation]) => operation)).toEqual(["remuxVideo", "remuxVideo"]);
+  expect(await filesKept()).toContain(pathFinder(visualContentOf(content).path));
 });

@@ -1,6 +1,6 @@
 /** No video goes up as it was picked: a camera writes the place into it. */
 import { createKeyedQueue } from "@/core/async/serial";
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { inMegabytes } from "@/core/helpers/files";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { beginStage } from "@/core/media/progress";
@@ -63,38 +63,46 @@ interface Rewritten {
   outcome: Awaited<ReturnType<typeof rewrite>>;
 }
 
-/** Of a video that went to several chats: to which one each copy belongs, and what was made of that. */
-const originals = new Map<string, string>();
-const rewritten = new Map<string, Rewritten>();
+/** One video that went to several chats, and the copy that was rewritten last. */
+interface Shared {
+  original: string;
+  done?: Rewritten;
+}
+
+/** By the path of each copy. Those that are never sent stay here until newer ones push them out. */
+const sharedBy = new Map<string, Shared>();
+const MOST_COPIES = 1000;
 const inTurn = createKeyedQueue();
 
 /** Rewriting takes minutes, so one of these copies does it for all. */
 export function noteCopies(paths: readonly string[]): void {
   const [original = "", ...others] = paths;
-  if (others.length > 0) for (const path of paths) originals.set(path, original);
+  if (others.length === 0) return;
+  const shared = { original };
+  for (const path of paths) sharedBy.set(path, shared);
+  for (const path of [...sharedBy.keys()].slice(0, -MOST_COPIES)) sharedBy.delete(path);
 }
 
+/** Whatever erases a message overwrites its file, and then removes it. */
 async function takeCopy({ message, path }: Rewritten, to: string): Promise<boolean> {
-  try {
-    await device.files.copy(path, to);
-  } catch {
+  const isLiving = async () => (await readLiving(message, message.user)) !== null;
+  const copying = device.files.copy(path, to).then(isLiving, async (error: unknown) => {
+    if (await isLiving()) throw error;
     return false;
-  }
-  // Whatever erases a message overwrites its file.
-  return (await readLiving(message, message.user)) !== null;
+  });
+  return tolerate("Copying a rewritten video", copying, false);
 }
 
 function rewriteOnce(message: MessageRecord, from: string, to: string, signal: AbortSignal) {
-  const original = originals.get(from);
-  if (!original) return rewrite(message, from, to, signal);
-  return inTurn(original, async () => {
+  const shared = sharedBy.get(from);
+  if (!shared) return rewrite(message, from, to, signal);
+  return inTurn(shared.original, async () => {
     signal.throwIfAborted();
-    const done = rewritten.get(original);
+    const { done } = shared;
     const isCopied = done && (await takeCopy(done, to));
     const outcome = isCopied ? done.outcome : await rewrite(message, from, to, signal);
-    rewritten.set(original, { message, path: to, outcome });
-    originals.delete(from);
-    if (![...originals.values()].includes(original)) rewritten.delete(original);
+    shared.done = { message, path: to, outcome };
+    sharedBy.delete(from);
     return outcome;
   });
 }

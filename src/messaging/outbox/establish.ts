@@ -62,12 +62,19 @@ export async function ensureLocalConversation(
   return created;
 }
 
-/** Null when the server doesn't know the chat. */
-async function askAbout(conversationId: string, account: string): Promise<ServerChat | null> {
+/** Null when the server doesn't know the chat, and nothing when it refuses to say. */
+async function askAbout(conversationId: string, account: string) {
   const event = EScoketEvents.checkConversationExists;
   const answer = await socketService.askServer(event, { conversationId });
   const held = checked(conversationExistsReplyShape, answer)?.message;
-  return held?.isExist ? readServerChat(held, account) : null;
+  return held && (held.isExist ? readServerChat(held, account) : null);
+}
+
+/** What was set here since it was `asked` about stays. */
+function follow(chat: ConversationRecord, held: ServerChat, asked: ConversationRecord) {
+  // Whether it is a request for the account is settled where that is answered.
+  const fields = { ...held.fields, isSpam: chat.isSpam };
+  return updateChat(chat, { ...held, fields }, chat.isChatFor, asked);
 }
 
 /** Whoever is written to for the first time learns how this account may be reached. */
@@ -99,7 +106,7 @@ async function assertNotErased(chatId: string, account: string): Promise<void> {
 async function announce(
   { chatId, isChatFor: from, bubbleMessageTimer }: ConversationRecord,
   to: string,
-  deleted: ServerChat | null,
+  deleted: ServerChat | null | undefined,
 ): Promise<boolean> {
   const friend = await getFriendFromServer(to, from);
   const locks = await messagingPorts.getMyScreenshotLocksForFriend(to);
@@ -166,9 +173,7 @@ export async function ensureConversation(
     const isAnyoneDeleted = Object.values(held?.fields.isDeleted ?? {}).includes(true);
     // Begun again on this device, or left out of the server's lists, it knows nothing of what was set in it.
     if (held && (isAnyoneDeleted || held.fields.created !== asked.created)) {
-      // Whether it is a request for the account is settled where that is answered.
-      const fields = { ...held.fields, isSpam: chat.isSpam };
-      await updateChat(chat, { ...held, fields }, account, asked);
+      await follow(chat, held, asked);
     }
     const isInFriendsSpam =
       held && !isAnyoneDeleted ? held.fields.isInFriendsSpam : await announce(chat, to, held);
@@ -201,8 +206,15 @@ export async function introduceChat(to: string, account: string): Promise<void> 
   await ensureConversation(to, account);
 }
 
-/** The friend may have deleted the chat: the next send asks the server again. */
-export async function recheckConversation(chatId: string): Promise<void> {
-  const chat = await dbService.getConversationsbyId(chatId);
+/**
+ * Asks how the chat stands at the server, and brings the stored one in line. The friend may have deleted it,
+ * so the next send asks again.
+ */
+export async function recheckConversation(chatId: string, account = requireCurrentUser()) {
+  const chat = await dbService.getConversationsbyId(chatId, account);
   if (chat) established.delete(chat);
+  const asked = chat && { ...chat };
+  const held = await askAbout(chatId, account);
+  if (asked && held) await follow(chat, held, asked);
+  return held;
 }

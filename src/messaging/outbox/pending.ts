@@ -1,7 +1,7 @@
 /** Sends again what the server never acknowledged. Runs may overlap: each row has one sender. */
 
 import { currentUserNumber } from "@/core/account";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
@@ -14,14 +14,10 @@ import { resumeKeyChange } from "../keys/rotation";
 import { flushChat, needsUpload, releaseHeld, sendInOrder } from "./queue";
 import type { Route } from "./sealer";
 
-async function logged(what: string, work: Promise<unknown>): Promise<void> {
-  await work.catch((error: unknown) => logFailure(what, error));
-}
-
 /** False for a pair in which one has blocked the other. */
 async function refreshFriend(to: string, account: string): Promise<boolean> {
   // While these waited, the friend may have changed their key or lifted a block.
-  await logged("Refreshing a friend", getFriendFromServer(to, account));
+  await tolerate("Refreshing a friend", getFriendFromServer(to, account));
   const friend = await dbService.getFriendByNumber(to, account);
   return !friend || !isBlocked(friend);
 }
@@ -35,11 +31,11 @@ async function sendToChat(route: Route, rows: readonly MessageRecord[], isPendin
   if (to && !isNote && !(await refreshFriend(to, account))) return;
 
   // What fails there is tried again by itself, but that starts no upload.
-  await logged("Sending what waits", flushChat(route));
+  await tolerate("Sending what waits", flushChat(route));
   await Promise.all(
     uploads
       .filter(({ isMessageDelivered }) => isMessageDelivered)
-      .map((row) => logged("Sending a file", sendInOrder(route, row, { isPendingMessage }))),
+      .map((row) => tolerate("Sending a file", sendInOrder(route, row, { isPendingMessage }))),
   );
 }
 
@@ -54,7 +50,7 @@ async function sendRows(rows: readonly MessageRecord[], isPendingMessage: boolea
 
   const chatIds = [...new Set(rows.map((row) => row.conversationId))];
   startBackgroundTask();
-  await Promise.all(chatIds.map((chatId) => logged("Sending what waits", sendChat(chatId))));
+  await Promise.all(chatIds.map((chatId) => tolerate("Sending what waits", sendChat(chatId))));
   stopBackgroundTask();
 }
 
@@ -69,7 +65,7 @@ async function releaseAllHeld(account: string): Promise<void> {
 }
 
 async function run(chatIds?: readonly string[]): Promise<void> {
-  await logged("Finishing a key change", resumeKeyChange());
+  await tolerate("Finishing a key change", resumeKeyChange());
   const selection = await dbService.getPendingMessages();
   // After the read: what stays held now belongs to a row of the selection, and follows its flush.
   inBackground("Telling of changes", releaseAllHeld(currentUserNumber()));
@@ -90,7 +86,7 @@ async function run(chatIds?: readonly string[]): Promise<void> {
 export function checkPendingInSentStateMessageAndStartSendingThem(
   chatIds?: readonly string[],
 ): Promise<void> {
-  return logged("Sending what waits", run(chatIds));
+  return tolerate("Sending what waits", run(chatIds));
 }
 
 /** Sends one unsent row, and with it whatever else waits in its chat. */

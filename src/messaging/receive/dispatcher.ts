@@ -3,7 +3,7 @@ import * as z from "zod/mini";
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { allowCommunicationChannel } from "@/core/channels";
-import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { EMsgTypes, ESocketChatConfigEvents as Kinds } from "@/wire/enums";
@@ -125,7 +125,6 @@ export async function chatConfigEventReceived(payload: unknown): Promise<void> {
   const from = envelope?.from || checked(idShape, recordFrom(envelope?.message).user);
   const account = currentUserNumber();
   if (!envelope || !from || !account) return;
-  await dispatch({ envelope, from, chatId: envelope.conversationId, account }).catch(
-    (error: unknown) => logFailure(`Taking in ${envelope.type}`, error),
-  );
+  const taken = dispatch({ envelope, from, chatId: envelope.conversationId, account });
+  await tolerate(`Taking in ${envelope.type}`, taken);
 }

@@ -1,18 +1,18 @@
 import { requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
-import { logFailure } from "@/core/debugLog";
-import { getUniqueMessageTime } from "@/core/time/clock";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { commitAndTell, cryptoService } from "@/transport";
 import { createChatID } from "@/wire/chatId";
-import { EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
-import { type MessageMetaData, type MessageRecord, messageFrom } from "@/wire/records/message";
+import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
 import { requireKeyedFriend } from "../friends/lookup";
 import { controlEnvelope, wireMessageOf } from "../outbox/envelope";
 import { ensureLocalConversation } from "../outbox/establish";
 import { emitSealed } from "../outbox/handOver";
 import { sendInOrder } from "../outbox/queue";
-import type { Sealed } from "../outbox/sealer";
+import type { Route, Sealed } from "../outbox/sealer";
+import { ownMessage } from "./ownMessage";
 
 export interface Written {
   text: string;
@@ -49,7 +49,7 @@ async function sealCopy(note: MessageRecord): Promise<Sealed | null> {
 /** A note is stored also when it can't be copied. */
 async function storeNote(note: MessageRecord): Promise<void> {
   const account = note.user;
-  const copy = await sealCopy(note).catch((error) => logFailure("Copying a note", error));
+  const copy = await tolerate("Copying a note", sealCopy(note));
   await commitAndTell(
     () => dbService.addMessage(note, { account }),
     () => copy && emitSealed(copy, account),
@@ -68,24 +68,16 @@ async function deliver(message: MessageRecord): Promise<boolean> {
 
 function recordOf(
   { text, type = EMsgTypes.text, metaData = {}, disappearsAfter = 0 }: Written,
-  conversationId: string,
-  account: string,
+  route: Route,
 ): MessageRecord {
   if (!text) throw new Error("There is nothing to send");
-  const created = String(getUniqueMessageTime());
-  return messageFrom({
-    conversationId,
-    created,
-    time: created,
+  return ownMessage({
+    ...route,
     type,
     content: text,
-    user: account,
-    messageType: disappearsAfter > 0 ? EMsgSendTypes.bubble : EMsgSendTypes.normal,
     duration: disappearsAfter,
     metaData,
     imageMetaData: { replyingTo: metaData.replyingTo },
-    isMine: true,
-    renderTime: true,
   });
 }
 
@@ -93,7 +85,7 @@ function recordOf(
 export async function sendTextToGroup(groupId: string, written: Written): Promise<StoredText> {
   const account = requireCurrentUser();
   const metaData = { sender: account, receiver: account, ...written.metaData };
-  const message = recordOf({ ...written, metaData }, groupId, account);
+  const message = recordOf({ ...written, metaData }, { account, chatId: groupId });
   // A disappearing message's clock starts as it leaves, or it could run out before that.
   const bubbleMessageAddedTime = message.duration > 0 ? "" : message.created;
   const timed = { ...message, bubbleMessageAddedTime };
@@ -108,7 +100,7 @@ export async function sendTextToGroup(groupId: string, written: Written): Promis
 export async function sendText({ to, ...written }: TextToSend): Promise<StoredText> {
   const account = requireCurrentUser();
   const conversationId = createChatID(account, to);
-  const message = recordOf(written, conversationId, account);
+  const message = recordOf(written, { account, chatId: conversationId });
 
   await inTurn(conversationId, async () => {
     await ensureLocalConversation(to, account);

@@ -1,30 +1,22 @@
 import { inBackground } from "@/core/debugLog";
-import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
-import { messageFrom } from "@/wire/records/message";
 import { emitBubbleMessageTimerEvent } from "../chats/settings";
 import { partnerOf } from "../outbox/pairSealer";
 import { commitAndTellChat, lastToLeave } from "../outbox/queue";
 import type { Route } from "../outbox/sealer";
+import { ownMessage } from "./ownMessage";
 import { addBubbleSetting } from "./send";
 
 /** Sets for how many seconds a pair's new messages live, with a notice on both sides. */
 export async function setChatTimer(route: Route, seconds: number): Promise<void> {
   const { account, chatId } = route;
   const to = partnerOf(route);
-  const created = String(getUniqueMessageTime());
   const selectedMessageType = seconds > 0 ? EMsgSendTypes.bubble : EMsgSendTypes.normal;
-  const notice = messageFrom({
-    conversationId: chatId,
-    created,
-    time: created,
+  const notice = ownMessage({
+    ...route,
     type: EMsgTypes.bubbleMessageSetting,
-    messageType: EMsgSendTypes.normal,
     metaData: { selectedMessageType, bubbleDuration: seconds },
-    user: account,
-    isMine: true,
-    renderTime: true,
     isMessageDelivered: true,
   });
   const about = await lastToLeave(chatId);
@@ -36,7 +28,7 @@ export async function setChatTimer(route: Route, seconds: number): Promise<void>
       ]),
     tell() {
       inBackground("Sending a timer notice", addBubbleSetting(notice, to));
-      const choice = { chatId, bubbleMessageTimer: seconds, timerChosenAt: created };
+      const choice = { chatId, bubbleMessageTimer: seconds, timerChosenAt: notice.created };
       emitBubbleMessageTimerEvent(choice, { userNumber: to });
     },
     about,

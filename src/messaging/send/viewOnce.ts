@@ -1,5 +1,5 @@
 import { withDeadline } from "@/core/async/deadline";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { getOtherUserNumberFromChatId } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { isVersionAtLeast } from "@/wire/version";
@@ -15,9 +15,8 @@ export function isViewOnceSupportedByAppVersion(version: string | null | undefin
 /** The stored one when the server doesn't answer in time. */
 async function getRecipientAppVersion(userNumber: string): Promise<string | undefined> {
   const lookup = getFreindFromServerAndUpdateToDB(userNumber, true);
-  await withDeadline(lookup, LOOKUP_DEADLINE_MS, "The lookup").catch((error: unknown) =>
-    logFailure("Asking for a friend's app version", error),
-  );
+  const answer = withDeadline(lookup, LOOKUP_DEADLINE_MS, "The lookup");
+  await tolerate("Asking for a friend's app version", answer);
   return (await dbService.getFriendByNumber(userNumber))?.appVersion;
 }
 

@@ -209,3 +209,23 @@ test("a chat that is erased for everyone during a call doesn't come back as the 
     expect(await phone.dbService.getConversationsbyId(chatId)).toBeNull();
   }
 });
+
+test("a chat that is erased for oneself during a call doesn't come back as the call ends, nor the call on the other device", async () => {
+  const { server, phones, chatId, expectNothingAtBens } = await acquaintances();
+  const { ada, ben } = phones;
+  const tablet = await ben.openSecondDevice();
+  for (const { device } of [ben, tablet]) {
+    await ben.dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
+  }
+  // The two have last been in touch long ago.
+  await ben.deleteEveryCall({ isMissedOnly: false });
+  vi.spyOn(ben.dbService, "getLastExchange").mockResolvedValue(1000);
+  const before = lastTold(server, ada, ben);
+  await connect(ada, ben);
+  await ben.eraseForMe(chatId);
+  ada.controls.hangUp();
+  await eventually(() => lastTold(server, ada, ben)).toBeGreaterThan(before);
+  await expectNothingAtBens();
+  await caughtUp(server, tablet);
+  await eventually(() => tablet.dbService.getAllCallMessages()).toEqual([]);
+});

@@ -1,15 +1,14 @@
 import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
-import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { emitOfflineLockEvent } from "@/messaging/chats/settings";
 import { addOfflineLockMessage } from "@/messaging/control/locks/lockMessages";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { commitAndTellChat, lastToLeave } from "@/messaging/outbox/queue";
+import { ownMessage } from "@/messaging/send/ownMessage";
 import { conversationsMerged } from "@/transport";
 import { createChatID } from "@/wire/chatId";
-import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
-import { messageFrom } from "@/wire/records/message";
+import { EMsgTypes } from "@/wire/enums";
 
 /** Puts the offline lock on the chat with somebody, or lifts it, with a notice on both sides. */
 export async function setOfflineLock(userNumber: string, isLocked: boolean): Promise<void> {
@@ -20,32 +19,23 @@ export async function setOfflineLock(userNumber: string, isLocked: boolean): Pro
   const chatId = createChatID(account, userNumber);
   if (!dbService.getChatDetailsInPrefrences(chatId)) return;
 
-  const created = String(getUniqueMessageTime());
-  const notice = messageFrom({
-    conversationId: chatId,
-    created,
-    time: created,
+  const route = { account, chatId };
+  const notice = ownMessage({
+    ...route,
     type: EMsgTypes.offlineLock,
-    messageType: EMsgSendTypes.normal,
     content: JSON.stringify({ isLocked, user: account }),
-    user: account,
-    isMine: true,
-    renderTime: true,
     isMessageDelivered: true,
   });
   const about = await lastToLeave(chatId);
-  await commitAndTellChat(
-    { account, chatId },
-    {
-      change: () =>
-        Promise.all([
-          dbService.addMessage(notice, { account }),
-          dbService.updateConversationOfflineLock(chatId, isLocked, account),
-        ]),
-      tell: () => emitOfflineLockEvent({ chatId }, userNumber, isLocked),
-      about,
-    },
-  );
+  await commitAndTellChat(route, {
+    change: () =>
+      Promise.all([
+        dbService.addMessage(notice, { account }),
+        dbService.updateConversationOfflineLock(chatId, isLocked, account),
+      ]),
+    tell: () => emitOfflineLockEvent({ chatId }, userNumber, isLocked),
+    about,
+  });
   assertSignedIn(account);
   inBackground("Sending a lock notice", addOfflineLockMessage(notice, userNumber));
 }

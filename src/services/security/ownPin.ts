@@ -1,5 +1,6 @@
 import { type Corvel, corvelService } from "@/core/corvel";
 import { createHash, passwordDigest } from "@/wire/digest";
+import { PINLENGTH } from "@/wire/enums";
 
 export function reversed(pin: string): string {
   return [...pin].reverse().join("");
@@ -9,6 +10,9 @@ export function reversed(pin: string): string {
 export function ownPin(): string {
   return corvelService.get().digitPin?.join("") ?? "";
 }
+
+/** Its length, as the server wants it told. */
+export const pinStatusOf = (pin: string) => (pin.length === 6 ? PINLENGTH.SIX : PINLENGTH.FOUR);
 
 /** The fields of the account's record that must change together when its PIN does. */
 export async function pinFields(digits: readonly string[]): Promise<Corvel> {

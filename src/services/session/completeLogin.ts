@@ -107,7 +107,6 @@ export async function proceedUser(signIn: AcceptedSignIn): Promise<CompletedSign
   await tolerate("Forgetting outdated choices", forgetOutdatedProtections(record));
   const user = await buildUser(signIn);
   await dbStorage.setCurrentUserNumber(record.userNumber);
-  globalState.digitPin = user.pinLength === 6 ? 6 : 4;
   // The sign-in screens lead on from here, so the next unlock returns to where the person was.
   globalState.isMovedForward = true;
 

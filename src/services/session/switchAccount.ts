@@ -36,7 +36,6 @@ async function signInWithStoredRow(userNumber: string): Promise<void> {
 
   prefs.newUpdateFetchDetailsV4.of(userNumber).set(true);
   globalState.userLoggedIn = true;
-  globalState.digitPin = row.pinLength === 6 ? 6 : 4;
   corvelService.clear();
   const saved = Promise.all([
     dbStorage.setCurrentUserNumber(userNumber),

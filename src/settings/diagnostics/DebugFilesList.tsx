@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from "react";
 import { apiService } from "@/api";
 import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
 import { device } from "@/device";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
@@ -85,10 +85,7 @@ function DebugFileItem({ file, isFirst, onChanged }: DebugFileItemProps) {
 export function DebugFilesList() {
   const [files, setFiles] = useState<readonly LogFile[] | null>(null);
   const read = useCallback(() => {
-    fetchLogFiles().then(setFiles, (error: unknown) => {
-      logFailure("Listing the logs", error);
-      setFiles([]);
-    });
+    void tolerate("Listing the logs", fetchLogFiles(), []).then(setFiles);
   }, []);
   useEffect(read, [read]);
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { apiService } from "@/api";
-import { logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { emitModalData } from "@/core/modals";
 import { appStore, setTutorials, useAppSelector } from "@/core/store";
 import { type TextKey, translateText } from "@/core/texts";
@@ -36,11 +36,11 @@ function useTutorials() {
   const [isLoading, setLoading] = useState(tutorials.length === 0);
   useEffect(() => {
     if (!isLoading) return;
-    apiService
+    const loading = apiService
       .getTutorials()
       .then((list) => void appStore.dispatch(setTutorials(list)))
-      .catch((error: unknown) => logFailure("Loading the tutorials", error))
       .finally(() => setLoading(false));
+    inBackground("Loading the tutorials", loading);
   }, [isLoading]);
   return { tutorials, isLoading };
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { PersonWithButton } from "@/contacts/list/PersonWithButton";
 import { requireCurrentUser } from "@/core/account";
-import { logFailure } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { askModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
@@ -25,9 +25,7 @@ declare module "@/core/navigation" {
 function OfflineLockedContact({ userNumber, unlock }: { userNumber: string; unlock(): void }) {
   const [friend, setFriend] = useState<FriendProfile | null>(null);
   useEffect(() => {
-    getFriendFromNativeSettings(userNumber).then(setFriend, (error: unknown) =>
-      logFailure("Reading a friend", error),
-    );
+    inBackground("Reading a friend", getFriendFromNativeSettings(userNumber).then(setFriend));
   }, [userNumber]);
   const name = friend?.userName || friend?.userAlias || "";
   return (

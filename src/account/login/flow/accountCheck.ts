@@ -1,6 +1,7 @@
 import { apiService } from "@/api";
 import type { RecoveryOptions } from "@/api/endpoints/recovery";
 import { limitText } from "@/api/refusalText";
+import type { PinLength } from "@/core/corvel";
 import { type TextKey, translateText } from "@/core/texts";
 import { device } from "@/device";
 import { pinLengthOf } from "@/services/session/serverCopy";
@@ -12,7 +13,7 @@ const SHORTEST_LOGIN_ID = 7;
 
 export interface FoundAccount {
   userNumber: string;
-  pinLength: 4 | 6;
+  pinLength: PinLength;
   recovery: RecoveryOptions;
 }
 

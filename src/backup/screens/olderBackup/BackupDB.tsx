@@ -3,7 +3,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { saveOlderBackupPassword } from "@/backup/olderBackup/password";
 import { hasOlderBackup, type OlderRestore, restoreBackup } from "@/backup/olderBackup/restore";
 import { alertService, showMessage } from "@/core/alerts";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
@@ -39,9 +39,7 @@ function endOf(restore: OlderRestore): string {
 function useRestoreAvailable(quon: string): boolean {
   const [isAvailable, setAvailable] = useState(false);
   useEffect(() => {
-    hasOlderBackup(quon).then(setAvailable, (error: unknown) =>
-      logFailure("Looking for an older backup", error),
-    );
+    inBackground("Looking for an older backup", hasOlderBackup(quon).then(setAvailable));
   }, [quon]);
   return isAvailable;
 }

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { getDBSize } from "@/services/files/sizes";
 import { formatFileSize } from "@/services/texts/formats";
@@ -28,9 +28,7 @@ async function readFigures(quon: string): Promise<typeof NOTHING> {
 export function useFigures(quon: string): typeof NOTHING {
   const [figures, setFigures] = useState(NOTHING);
   useEffect(() => {
-    readFigures(quon).then(setFigures, (error: unknown) =>
-      logFailure("Counting what an account holds", error),
-    );
+    inBackground("Counting what an account holds", readFigures(quon).then(setFigures));
   }, [quon]);
   return figures;
 }

@@ -7,7 +7,7 @@ import {
   loadDeviceInfo,
 } from "@/backup/login/settings";
 import { alertService } from "@/core/alerts";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
@@ -41,10 +41,8 @@ function useOrigin(): BackupOriginDevice {
   const [origin, setOrigin] = useState(getLastDeviceInfo);
   useEffect(() => {
     if (hasDeviceDetail(getLastDeviceInfo())) return;
-    loadDeviceInfo().then(
-      (loaded) => hasDeviceDetail(loaded) && setOrigin(loaded),
-      (error: unknown) => logFailure("Asking where the backup is from", error),
-    );
+    const shown = loadDeviceInfo().then((loaded) => hasDeviceDetail(loaded) && setOrigin(loaded));
+    inBackground("Asking where the backup is from", shown);
   }, []);
   return origin;
 }

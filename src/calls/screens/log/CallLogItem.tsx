@@ -27,7 +27,7 @@ export const CallLogItem = memo(function CallLogItem(props: CallLogItemProps) {
   const friend = dbService.getFriendInPreferences(number);
   return (
     <ListRow
-      className={classNames(styles.row, styles[tone])}
+      className={classNames(styles.row, isEditing && styles.editing, styles[tone])}
       data-testid={`callLogItem_${item.logId}`}
       aria-pressed={isEditing ? isSelected : undefined}
       leading={

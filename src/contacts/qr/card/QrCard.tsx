@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from "react";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { savePicture } from "@/services/files/saving";
 import { sharePicture } from "@/services/links/sharing";
@@ -18,10 +18,8 @@ export function useCardPicture(card: CardContent): Blob | undefined {
     const wanted: CardContent = JSON.parse(content);
     if (!wanted.link) return;
     let isCurrent = true;
-    drawCard(wanted).then(
-      (picture) => isCurrent && setDrawn({ content, picture }),
-      (error: unknown) => logFailure("Drawing a card", error),
-    );
+    const drawing = drawCard(wanted).then((picture) => isCurrent && setDrawn({ content, picture }));
+    inBackground("Drawing a card", drawing);
     return () => {
       isCurrent = false;
     };

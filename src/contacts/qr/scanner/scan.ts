@@ -16,6 +16,16 @@ export interface ScanEvents {
   onError(error: unknown): void;
 }
 
+/** The camera's prompt, until it is answered. It outlasts every leaving of the app. */
+let prompt: Promise<LiveCamera> | undefined;
+
+function openCamera(onLost: () => void): Promise<LiveCamera> {
+  prompt = whileAway("prompt", () => device.camera.open(REQUEST, onLost)).finally(() => {
+    prompt = undefined;
+  });
+  return prompt;
+}
+
 /** Shows the camera's picture in `place` and reads it, until the returned function is called. */
 export function startScanning(place: HTMLElement, events: ScanEvents): () => void {
   const reader = openReader();
@@ -36,7 +46,10 @@ export function startScanning(place: HTMLElement, events: ScanEvents): () => voi
 
   async function run(): Promise<void> {
     const lose = () => fail(new CameraError("busy"));
-    camera = await whileAway("prompt", () => device.camera.open(REQUEST, lose));
+    // Put anew at each return, the question would keep the app from ever locking.
+    await prompt;
+    if (isOver) return;
+    camera = await openCamera(lose);
     if (isOver) return camera.close();
     camera.showIn(place);
     events.onReady(camera);

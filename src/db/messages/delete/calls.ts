@@ -1,8 +1,9 @@
+import { tolerate } from "@/core/debugLog";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageKey } from "@/wire/records/message";
 import { setLastMessageOnMessageDelete } from "../../conversations/lastMessage";
 import { currentAccount } from "../../engine/account";
-import { orElse, readRow } from "../../engine/execute";
+import { readRow } from "../../engine/execute";
 import { TOMBSTONE } from "../../schema/tables/messageIndexes";
 import {
   and,
@@ -63,7 +64,7 @@ export function clearCallHistoryWithConversationId(chatId: string): Promise<stri
 /** Hides a chat's calls and deletes its notices and tombstones. */
 export async function clearClutterMessagesWithConversationId(chatId: string): Promise<void> {
   const chat = inChat(currentAccount(), chatId);
-  await orElse(hideCalls(chat), []);
+  await tolerate("Hiding a chat's calls", hideCalls(chat));
   await shred(
     and(chat, `(${typeHas("clutter")} OR (${typeHas("clutterOnceErased")} AND ${TOMBSTONE}))`),
   );

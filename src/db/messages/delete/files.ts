@@ -1,9 +1,10 @@
 /** The files of what is removed. The commit that takes the rows notes them, so no kill leaves one behind. */
 import { createKeyedQueue } from "@/core/async/serial";
+import { tolerate } from "@/core/debugLog";
 import { deleteMessageFilesWithoutAddingGarbage, type MediaOwner } from "@/core/media/mediaFiles";
 import type { SqlStatement } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
-import { orElse, readRows, write } from "../../engine/execute";
+import { readRows, write } from "../../engine/execute";
 import { and, type Filter, oneOf, typeHas } from "../filter";
 import { REMOVED } from "../media/wipes";
 
@@ -66,5 +67,5 @@ const inTurn = createKeyedQueue();
 
 /** Also those that an earlier run of the app has left. Never rejects. */
 export function deleteNotedFiles(): Promise<void> {
-  return inTurn("files", () => orElse(deleteNoted(), undefined));
+  return inTurn("files", () => tolerate("Deleting files", deleteNoted()));
 }

@@ -1,4 +1,5 @@
 /** Erasing a chat, or all of them, up to a stamp. Twice or late, it takes nothing that came after. */
+import { tolerate } from "@/core/debugLog";
 import { getAccurateTime, getUniqueMessageTime, keepStampsAfter } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
@@ -10,7 +11,7 @@ import { chatIdsOf, forgetChat } from "../../conversations/forget";
 import { setLastMessageOnMessageDelete } from "../../conversations/lastMessage";
 import { unpinErased } from "../../conversations/pins";
 import { getConversationsCountbyId } from "../../conversations/unread";
-import { findRow, findRows, orElse, readCount, writeAll } from "../../engine/execute";
+import { findRow, findRows, readCount, writeAll } from "../../engine/execute";
 import { deleteStatement } from "../../engine/statements";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
 import { and, CALL, type Filter, inChat, ofAccount, typeHas, typeIn, where } from "../filter";
@@ -38,7 +39,8 @@ const messagesIn = (chatId: string, account: string) =>
   chatId === ALL_CHATS ? ofAccount(account) : inChat(account, chatId);
 
 function newestOf({ sql, params }: Filter): Promise<number> {
-  return orElse(readCount(`SELECT max(${WRITTEN_AT}) FROM messages WHERE ${sql}`, params), 0);
+  const newest = readCount(`SELECT max(${WRITTEN_AT}) FROM messages WHERE ${sql}`, params);
+  return tolerate("Dating the newest message", newest, 0);
 }
 
 /**

@@ -1,9 +1,9 @@
+import { tolerate } from "@/core/debugLog";
 import { MEDIA_NOT_RESTORED_FLAG } from "@/core/helpers/content";
 import { EMsgTypes } from "@/wire/enums";
 import type { MediaMetaData, MessageKey } from "@/wire/records/message";
 import { currentAccount } from "../../engine/account";
 import { getDB } from "../../engine/connection";
-import { orElse } from "../../engine/execute";
 import { ALIVE, and, byKey, typeIn } from "../filter";
 import { findMessage, messagesBy, setColumns } from "../rows";
 
@@ -23,7 +23,7 @@ export function updateImageMessageWidthHeightByCreated(
   { width, height }: { width: number; height: number },
 ): Promise<void> {
   const size = { smallWidth: width, smallHeight: height, isHeightWidhtUpdated: true };
-  return orElse(extendMetaData(key, EMsgTypes.image, size), undefined);
+  return tolerate("Noting a picture's size", extendMetaData(key, EMsgTypes.image, size));
 }
 
 /** A path outside the thumbnail folder is not kept. */

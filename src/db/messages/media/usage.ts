@@ -1,7 +1,8 @@
+import { tolerate } from "@/core/debugLog";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { device } from "@/device";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
-import { orElse, readCount, readRows } from "../../engine/execute";
+import { readCount, readRows } from "../../engine/execute";
 import { and, type Filter, ofAccount, typeHas } from "../filter";
 import { selectMessages } from "../rows";
 
@@ -30,9 +31,9 @@ async function pathsIn({ sql, params }: Filter): Promise<string[]> {
 /** The bytes that an account's pictures and videos take. */
 export async function getTotalMediaSize(account: string): Promise<number> {
   const visuals = and(ofAccount(account), typeHas("captioned"));
-  const paths = await orElse(pathsIn(visuals), []);
+  const paths = await tolerate("Listing the media", pathsIn(visuals), []);
   const files = paths.flatMap((path) => resolveMediaPath(path) ?? []);
-  return orElse(device.files.sizeOfFiles(files), 0);
+  return tolerate("Measuring the media", device.files.sizeOfFiles(files), 0);
 }
 
 /** Every file that any account still needs. What isn't listed may be swept away. */

@@ -1,6 +1,26 @@
 import { defineTable } from "../table";
 import { messageIndexes } from "./messageIndexes";
 
+/** Of what waits to be taken in, from a friend or a group. */
+const HELD_COLUMNS = {
+  content: "TEXT",
+  bubbleMessageAddedTime: "TEXT",
+  duration: "TEXT",
+  imageMetaData: "TEXT",
+  created: "TEXT",
+  messageType: "TEXT",
+  renderTime: "INTEGER",
+  sendStatus: "INTEGER",
+  sortedDate: "TEXT",
+  time: "TEXT",
+  type: "TEXT",
+  user: "TEXT",
+  isDeleted: "INTEGER",
+  metaData: "TEXT",
+  remainingDeliveredTo: "TEXT",
+  pendingDownloads: "TEXT",
+} as const;
+
 export const messageTables = {
   messages: defineTable({
     owner: "isMessageFor",
@@ -166,22 +186,7 @@ export const messageTables = {
     columns: {
       id: "INTEGER PRIMARY KEY",
       conversationId: "TEXT",
-      content: "TEXT",
-      bubbleMessageAddedTime: "TEXT",
-      duration: "TEXT",
-      imageMetaData: "TEXT",
-      created: "TEXT",
-      messageType: "TEXT",
-      renderTime: "INTEGER",
-      sendStatus: "INTEGER",
-      sortedDate: "TEXT",
-      time: "TEXT",
-      type: "TEXT",
-      user: "TEXT",
-      isDeleted: "INTEGER",
-      metaData: "TEXT",
-      remainingDeliveredTo: "TEXT",
-      pendingDownloads: "TEXT",
+      ...HELD_COLUMNS,
     },
   }),
 
@@ -191,22 +196,7 @@ export const messageTables = {
       conversationId: "TEXT",
       chatId: "TEXT",
       groupId: "TEXT",
-      content: "TEXT",
-      bubbleMessageAddedTime: "TEXT",
-      duration: "TEXT",
-      imageMetaData: "TEXT",
-      created: "TEXT",
-      messageType: "TEXT",
-      renderTime: "INTEGER",
-      sendStatus: "INTEGER",
-      sortedDate: "TEXT",
-      time: "TEXT",
-      type: "TEXT",
-      user: "TEXT",
-      isDeleted: "INTEGER",
-      metaData: "TEXT",
-      remainingDeliveredTo: "TEXT",
-      pendingDownloads: "TEXT",
+      ...HELD_COLUMNS,
     },
   }),
 };

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { alertFailure } from "@/api/tellFailure";
 import { useChosenPeople } from "@/contacts/picker/ChosenPeople";
 import { alertService, showMessage } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { trim } from "@/core/helpers/text";
 import { EAllModals, emitModalData, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
@@ -100,10 +100,10 @@ function MoreMembers({ groupId }: { groupId: string }) {
   const chosen = useChosenPeople();
 
   useEffect(() => {
-    dbService.getConversationsbyId(groupId).then(
-      (stored) => stored && setGroup(toChatDetails(stored)),
-      (error: unknown) => logFailure("Reading a group", error),
-    );
+    const shown = dbService
+      .getConversationsbyId(groupId)
+      .then((stored) => stored && setGroup(toChatDetails(stored)));
+    inBackground("Reading a group", shown);
   }, [groupId]);
 
   async function add(): Promise<void> {

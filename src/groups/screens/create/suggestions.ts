@@ -4,7 +4,7 @@ import { matching } from "@/contacts/list/search";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
-import { logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { lookUpNumber } from "@/services/contacts/lookUp";
@@ -42,7 +42,7 @@ export function useSuggestions(): Suggestions {
   const [found, setFound] = useState(NOBODY);
   useEffect(() => {
     if (isConcealing()) return;
-    readSuggestions().then(setFound, (error: unknown) => logFailure("Reading who is near", error));
+    inBackground("Reading who is near", readSuggestions().then(setFound));
   }, []);
   return found;
 }

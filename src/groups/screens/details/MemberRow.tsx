@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { currentUserNumber } from "@/core/account";
 import { emitModalData } from "@/core/modals";
-import { translateText } from "@/core/texts";
+import { notesText, translateText } from "@/core/texts";
 import { memberNameOf } from "@/ui/chat/bubbles/people/names";
 import { usePerson } from "@/ui/chat/bubbles/people/usePerson";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
@@ -34,10 +34,10 @@ export function MemberRow({ group, userNumber, isOnline }: MemberRowProps) {
   const status = memberStatus(group, me, userNumber);
   const isGone = group.rejectedUsers.includes(userNumber);
   const isOpen = !isMe && member && (viewerIsAdmin || (member.isInMyContacts && !isGone));
-  const details = [
-    isMe || showsNumber(viewerIsAdmin, member) ? formatNumber(userNumber) : "",
-    status ? translateText(status) : "",
-  ];
+  const details = notesText(
+    (isMe || showsNumber(viewerIsAdmin, member)) && formatNumber(userNumber),
+    status && translateText(status),
+  );
 
   return (
     <button
@@ -62,7 +62,7 @@ export function MemberRow({ group, userNumber, isOnline }: MemberRowProps) {
         >
           {isMe ? translateText("ME") : member && memberNameOf(member)}
         </b>
-        <small className="quon">{details.filter(Boolean).join(" · ")}</small>
+        <small className="quon">{details}</small>
       </span>
       {isOpen && <Icon name="caret-right" size={16} />}
     </button>

@@ -2,7 +2,7 @@
 import { currentUserNumber } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -24,7 +24,7 @@ const OVERLOOKED_MS = 60_000;
 async function checkClockIfOverlooked(): Promise<void> {
   const deadline = await dbService.getNextDeadline();
   if (deadline === null || deadline > getAccurateTime() - OVERLOOKED_MS) return;
-  await controlPorts.checkClock().catch((error: unknown) => logFailure("Asking the time", error));
+  await tolerate("Asking the time", controlPorts.checkClock());
 }
 
 async function removeExpired(now: number): Promise<void> {

@@ -1,7 +1,7 @@
 /** Brings the stored chats in line with the list that the server sends on every connection. */
 
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { logFailure, writeLogToFile } from "@/core/debugLog";
+import { logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { momentOfArrival } from "@/transport";
@@ -59,7 +59,7 @@ function forgetEntry(chatId: string, account: string): void {
 }
 
 async function mergeChat(chat: ServerChat, account: string, moment: number): Promise<void> {
-  await checkFriendAndSave(chat.partner).catch((error) => logFailure("Fetching a friend", error));
+  await tolerate("Fetching a friend", checkFriendAndSave(chat.partner));
   const stored = await dbService.getConversationsbyId(chat.chatId, account);
   if (account !== currentUserNumber()) return;
   if (stored) return updateChat(stored, chat, account);
@@ -78,7 +78,7 @@ export async function processChatInit(entry: unknown, moment: number): Promise<v
   const listed = readServerChat(entry, account);
   if (!listed) return;
   const chat = { ...listed, fields: { ...listed.fields, isSpam: false } };
-  await mergeChat(chat, account, moment).catch((error) => logFailure("Merging a chat", error));
+  await tolerate("Merging a chat", mergeChat(chat, account, moment));
 }
 
 /** What the server says of a group, as the fields of a conversation. */

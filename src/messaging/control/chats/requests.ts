@@ -1,6 +1,6 @@
 /** Chats that strangers opened, which wait among the requests until they are accepted. */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { conversationsMerged, momentOfArrival } from "@/transport";
@@ -60,9 +60,7 @@ export async function processSpamRequests(list: unknown): Promise<void> {
   // Read now: a request that arrives from here on is newer than the list.
   const unlisted = await dbService.getDeleteSpamChatIds(chats.map(({ chatId }) => chatId));
   await earlier;
-  await storeRequests(chats, account, moment).catch((error) =>
-    logFailure("Storing requests", error),
-  );
+  await tolerate("Storing requests", storeRequests(chats, account, moment));
 
   // One that was accepted on another device is unlisted too, until the merge has made it a chat.
   await conversationsMerged();

@@ -3,7 +3,7 @@
 import { RefusalError } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
-import { logFailure, writeLogToFile } from "@/core/debugLog";
+import { logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { EFriendActionEventType, EUPDATEUSERINFO } from "@/wire/enums";
@@ -89,5 +89,5 @@ export async function updateFriendUserConfig(payload: unknown): Promise<void> {
 
 /** Stores somebody whom the phone doesn't know yet, with the agreed secret. Never rejects. */
 export async function getFriendFromServerAndGenerateKey(userNumber: string): Promise<void> {
-  await getFriendFromServer(userNumber).catch((error) => logFailure("Fetching a friend", error));
+  await tolerate("Fetching a friend", getFriendFromServer(userNumber));
 }

@@ -1,7 +1,7 @@
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
 import { corvelService } from "@/core/corvel";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { filterSpecialNumbersFromFriends } from "@/core/helpers/people";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
@@ -60,9 +60,9 @@ async function storePage(
   assertSignedIn(account);
   await processFriends(items, !hasNextPage, report);
   if (!isOutdated && !hasUnsentScreenshotSettings(account)) {
-    await dbService
-      .syncFriendScreenshotSettings(items.filter(isRecord), pageNumber === 1, account)
-      .catch((error) => logFailure("Taking over the screenshot settings", error));
+    const friends = items.filter(isRecord);
+    const taken = dbService.syncFriendScreenshotSettings(friends, pageNumber === 1, account);
+    await tolerate("Taking over the screenshot settings", taken);
   }
   assertSignedIn(account);
   if (!hasNextPage) await confirmFinalList(account);
@@ -105,8 +105,9 @@ export async function rebuildFriends(onProgress?: OnProgress): Promise<void> {
 export async function friendsOnSocketSync(): Promise<void> {
   const account = currentUserNumber();
   await syncByPages(() =>
-    oneRunAtATime(account, () => resync(account)).catch((error) =>
-      logFailure("Fetching the friend list", error),
+    tolerate(
+      "Fetching the friend list",
+      oneRunAtATime(account, () => resync(account)),
     ),
   );
 }

@@ -1,26 +1,23 @@
 /** The account's own side of a chat's screenshot locks. None of these rejects. */
 
 import { currentUserNumber } from "@/core/account";
-import { inBackground, logFailure } from "@/core/debugLog";
-import { getUniqueMessageTime } from "@/core/time/clock";
+import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { isProtectedAgainst } from "@/db/screenshots/policy";
 import { commitAndTell, socketService } from "@/transport";
-import { EConvoType, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
-import { messageFrom } from "@/wire/records/message";
+import { EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { LockMaps } from "@/wire/socket/chatLocks";
 import { assertSignedIn } from "../../friends/store";
 import { emitControlMessage } from "../../outbox/control";
 import type { FromFriend } from "../../receive/pair/fromFriend";
+import { ownMessage } from "../../send/ownMessage";
 import { sendPlainMessage } from "../../send/send";
 import { getStoredChatLockState, locksAfter, mergeChatLocks, NO_LOCKS } from "./storedLocks";
 
 /** By the settings: a stranger who has just written has no row yet, and a friend's flags may be old. */
 async function myLocksFor(friendNumber: string, account: string): Promise<LockMaps> {
-  const settings = await dbService.getScreenshotSettings(account).catch((error) => {
-    logFailure("Reading the screenshot settings", error);
-    return null;
-  });
+  const reading = dbService.getScreenshotSettings(account);
+  const settings = await tolerate("Reading the screenshot settings", reading, null);
   const blocksUpon = Boolean(settings?.blockUponNumbers.includes(friendNumber));
   const isProtected = settings !== null && isProtectedAgainst(settings, friendNumber);
   return {
@@ -80,19 +77,8 @@ export async function sendMyScreenshotLocksToFriend(
 }
 
 export function protectionNotice(chatId: string, locks: LockMaps, account: string) {
-  const created = String(getUniqueMessageTime());
-  return messageFrom({
-    conversationId: chatId,
-    created,
-    id: created,
-    time: created,
-    type: EMsgTypes.screenShotProtection,
-    messageType: EMsgSendTypes.normal,
-    content: JSON.stringify(locks),
-    user: account,
-    isMine: true,
-    renderTime: true,
-  });
+  const content = JSON.stringify(locks);
+  return ownMessage({ account, chatId, type: EMsgTypes.screenShotProtection, content });
 }
 
 /** Switches the account's entries on in the chat with a friend whose screenshots it punishes. */

@@ -1,5 +1,5 @@
 import { currentUserNumber } from "@/core/account";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { isOneToOne, partnerInChat } from "@/wire/chatId";
@@ -42,7 +42,5 @@ async function openTappedChat(): Promise<void> {
 export async function startProcessingMessagesFromBackground(): Promise<void> {
   if (!currentUserNumber()) return;
   const steps = [takeInHeldMessages(), takeInHeldGroupMessages(), openTappedChat()];
-  await Promise.all(
-    steps.map((step) => step.catch((error: unknown) => logFailure("Catching up", error))),
-  );
+  await Promise.all(steps.map((step) => tolerate("Catching up", step)));
 }

@@ -2,7 +2,7 @@
 
 import { currentUserNumber } from "@/core/account";
 import { paced } from "@/core/async/paced";
-import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { conversationsMerged } from "@/transport";
 import { listFrom, recordFrom } from "@/wire/json";
@@ -105,9 +105,8 @@ const speakingUp = paced(
 
 /** However a chat ends, it is counted. Its own unsent messages go only after what it was sent. */
 async function processSingleChatAndFriend(chat: Chat): Promise<void> {
-  await inChatOrder(chat.chatId, () => catchUp(chat)).catch((error: unknown) =>
-    logFailure("Processing a chat's waiting messages", error),
-  );
+  const work = inChatOrder(chat.chatId, () => catchUp(chat));
+  await tolerate("Processing a chat's waiting messages", work);
   countChat(chat.chatId);
   const wasLast = closeBatchIfDone();
   if (currentUserNumber() !== chat.account) return;

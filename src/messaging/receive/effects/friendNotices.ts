@@ -1,5 +1,5 @@
 /** What a friend has done to the chat or the friendship as a whole. */
-import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { EFriendActionEventType } from "@/wire/enums";
@@ -60,17 +60,14 @@ export const processFriendAction: PairHandler = async (incoming) => {
   if (road !== "batch") return "done";
 
   if (eventType === EFriendActionEventType.added) {
-    await syncAddedFriend(incoming).catch((error: unknown) =>
-      logFailure("Syncing a friend", error),
-    );
+    await tolerate("Syncing a friend", syncAddedFriend(incoming));
   }
   return "done";
 };
 
 /** Following a link or a code has just changed who is whose contact. */
 export const decodeInvitation: Decoder<FromFriend> = async (incoming) => {
-  await getFriendFromServer(incoming.friend.userNumber, incoming.account).catch((error: unknown) =>
-    logFailure("Fetching who sent an invitation", error),
-  );
+  const fetched = getFriendFromServer(incoming.friend.userNumber, incoming.account);
+  await tolerate("Fetching who sent an invitation", fetched);
   return decodeNotice(incoming);
 };

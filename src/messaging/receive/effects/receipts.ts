@@ -1,5 +1,5 @@
 /** What the friend's phone says has become of own messages. `content` is the id of one. */
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { EDOTBADGETYPES } from "@/wire/enums";
@@ -46,7 +46,7 @@ export const processDeliveryReport: PairHandler = async (incoming) => {
 export const processNotDeliveredReport: PairHandler = async (incoming) => {
   const { message, account } = incoming;
   // Mostly it failed for a stale key, and the message is about to be sent again.
-  await incoming.refetchFriend().catch((error: unknown) => logFailure("Refreshing a key", error));
+  await tolerate("Refreshing a key", incoming.refetchFriend());
   await dbService.updateMessageNotDelivered(message, account);
   const failed = await dbService.getMessagebyCreated(reportedKey(incoming), account);
   if (failed) await flagChat(incoming);

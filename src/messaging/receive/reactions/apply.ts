@@ -1,7 +1,7 @@
 import * as z from "zod/mini";
 import { createKeyedQueue } from "@/core/async/serial";
 import { messageEditedChannel } from "@/core/channels";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { unwrapJson } from "@/wire/json";
@@ -81,9 +81,8 @@ export async function updateMessageReaction(
 
   if (reaction.emoji) emitLocalEvent(messageEditedChannel(target.created), target);
   if (reaction.isChatNotification) {
-    await setChatLastReactionMessage(message, { target, emoji: reaction.emoji }).catch(
-      (error: unknown) => logFailure("Showing a reaction in the chat list", error),
-    );
+    const shown = setChatLastReactionMessage(message, { target, emoji: reaction.emoji });
+    await tolerate("Showing a reaction in the chat list", shown);
   }
   return target.isMine;
 }

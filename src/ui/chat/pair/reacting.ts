@@ -1,9 +1,9 @@
-import { getUniqueMessageTime } from "@/core/time/clock";
+import { ownMessage } from "@/messaging/send/ownMessage";
 import { setOwnReaction } from "@/messaging/send/reactions";
 import { addMessage } from "@/messaging/send/send";
 import { emitRepyingMessageData } from "@/services/menus/messageActions";
-import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
-import { type MessageRecord, messageFrom } from "@/wire/records/message";
+import { EMsgTypes } from "@/wire/enums";
+import type { MessageRecord } from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
 import { isVersionAtLeast } from "@/wire/version";
 import type { PairState } from "./state";
@@ -28,16 +28,12 @@ export async function sendQuickReaction(
 ): Promise<void> {
   const content = QUICK_REACTIONS.get(reaction);
   if (!content) return;
-  const created = String(getUniqueMessageTime());
-  const reply = messageFrom({
-    conversationId: chatId,
-    created,
-    time: created,
+  const reply = ownMessage({
+    account: me,
+    chatId,
     type: EMsgTypes.text,
-    messageType: bubbleDuration > 0 ? EMsgSendTypes.bubble : EMsgSendTypes.normal,
     duration: bubbleDuration,
     content,
-    user: me,
     metaData: { replyingTo },
     // So that it isn't looked for among the unsent rows.
     isMsgSent: true,

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { currentUserNumber } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import type { PropsOfModal } from "@/core/modals";
-import { translateText } from "@/core/texts";
+import { notesText, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { formatReactionDateTime } from "@/services/texts/timeLabels";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
@@ -40,10 +40,10 @@ function RenderReactionItem({
 
   const isMe = sender === currentUserNumber();
   const time = reactionRow.time || messageFallbackTime;
-  const notes = [
+  const notes = notesText(
     time && formatReactionDateTime(time),
     isMe && translateText("TAP_TO_REMOVE_REACTION"),
-  ];
+  );
   const content = (
     <>
       <span data-testid="friendsComponent_View_6">
@@ -51,7 +51,7 @@ function RenderReactionItem({
       </span>
       <span className="grow">
         <b className="one-line">{isMe ? translateText("YOU") : reactorName(person, isFromGroup)}</b>
-        <small>{notes.filter(Boolean).join(" · ")}</small>
+        <small>{notes}</small>
       </span>
       <ReactionPicture emoji={emoji} size={26} />
     </>

@@ -1,7 +1,7 @@
 /** What can be done to a message of one's own after it was written. */
 
 import { alertFailure } from "@/api/tellFailure";
-import { inBackground } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { safeTrim, trim } from "@/core/helpers/text";
@@ -13,7 +13,9 @@ import { commitAndSync } from "@/messaging/control/ownDevices/emit";
 import { explainTransfer, isToBeExplained } from "@/messaging/media/failures";
 import { playOutGoingSound } from "@/services/device/sounds";
 import type { MessageRecord } from "@/wire/records/message";
+import { reactionKeyOf } from "@/wire/records/reactions";
 import { hasFailed } from "../bubbles/marks/deliveryMarks";
+import { reactionOf } from "../reactions/reactionRows";
 import { mayWrite } from "./sending";
 import type { ChatSession } from "./types";
 
@@ -35,6 +37,14 @@ export async function submitEdit(session: ChatSession, written: string): Promise
   return true;
 }
 
+/** Nobody else had the message that my reaction was to, so it got lost there. */
+async function reactAgain(session: ChatSession, resent: MessageRecord): Promise<void> {
+  const state = session.get();
+  const message = await dbService.getMessagebyCreated(resent, state.me);
+  const reaction = message && reactionKeyOf(reactionOf(message.reactions, state.me) ?? "");
+  if (reaction) await session.kind.react(state, message, reaction);
+}
+
 export async function resend(session: ChatSession, failed: MessageRecord): Promise<void> {
   const state = session.get();
   const { chatId, me } = state;
@@ -54,6 +64,7 @@ export async function resend(session: ChatSession, failed: MessageRecord): Promi
     if (!isInCall()) playOutGoingSound();
     inBackground("Following a resent message", session.jumpToNewest());
     await session.kind.sendAgain(state, message);
+    await tolerate("Reacting again", reactAgain(session, message));
   } catch (error) {
     alertFailure(
       "Sending a message again",

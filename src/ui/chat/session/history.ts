@@ -1,5 +1,5 @@
 import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import type { MessageStretch } from "@/db/messages/pages";
 import { hasTrait } from "@/wire/messageTypes";
@@ -35,12 +35,13 @@ export function createHistory(store: ChatStore) {
   function step(name: string, run: () => Promise<void>): Promise<void> {
     const shared = waiting.get(name);
     if (shared) return shared;
-    const started = inTurn(chatId, async () => {
+    const reading = inTurn(chatId, async () => {
       // Even an idle queue must not start before the step is listed.
       await Promise.resolve();
       waiting.delete(name);
       await run();
-    }).catch((error) => logFailure("Reading a chat's messages", error));
+    });
+    const started = tolerate("Reading a chat's messages", reading);
     waiting.set(name, started);
     return started;
   }

@@ -98,22 +98,29 @@ describe("writing", () => {
     expect(above.texts()).toEqual([]);
   });
 
-  test("a timer picked before the chat exists outlives the check and reaches the server", async () => {
-    const { ada, ben } = await twoPhones();
-    const adas = await openChatWith(ada, ben);
-    adas.setBubbleDuration(30);
-    ada.goOffline();
-    await adas.send("Burn this");
-    await ada.goOnline();
+  test.each(["stays open", "is opened again"])(
+    "a timer picked before the chat exists reaches the server, when the chat %s",
+    async (how) => {
+      const { ada, ben } = await twoPhones();
+      let adas = await openChatWith(ada, ben);
+      adas.setBubbleDuration(30);
+      ada.goOffline();
+      await adas.send("Burn this");
+      if (how === "is opened again") {
+        adas.close();
+        adas = await openChatWith(ada, ben);
+      }
+      await ada.goOnline();
 
-    const bens = await openChatWith(ben, ada);
-    await eventually(() => bens.get().newest).toMatchObject({
-      messageType: "bubble",
-      duration: 30,
-    });
-    await eventually(() => bens.get().bubbleDuration).toBe(30);
-    expect(adas.get().bubbleDuration).toBe(30);
-  });
+      const bens = await openChatWith(ben, ada);
+      await eventually(() => bens.get().newest).toMatchObject({
+        messageType: "bubble",
+        duration: 30,
+      });
+      await eventually(() => bens.get().bubbleDuration).toBe(30);
+      expect(adas.get().bubbleDuration).toBe(30);
+    },
+  );
 
   test("a message that can't be stored is refused aloud, and keeps its quote", async () => {
     const { ada, ben } = await twoPhones();
@@ -146,7 +153,7 @@ describe("writing", () => {
     expect(JSON.stringify(adas.get())).not.toContain("Secret");
   });
 
-  test("an edit and a resend reach the partner, a double press once", async () => {
+  test("an edit and a resend reach the partner with its reaction, a double press once", async () => {
     const { ada, ben } = await twoPhones();
     const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];
     await adas.send("At sevn");
@@ -158,6 +165,7 @@ describe("writing", () => {
     const failed = { ...newestOf(adas), created: "1000", time: "1000", content: "Lost" };
     await ada.dbService.addMessage(failed);
     await ada.dbService.updateMessageRefused(failed, ada.userNumber);
+    await adas.kind.react(adas.get(), failed, "laugh");
     await adas.reload();
     const lostRows = new Set<number>();
     adas.subscribe(() => lostRows.add(adas.texts().filter((text) => text === "Lost").length));
@@ -166,6 +174,8 @@ describe("writing", () => {
 
     await eventually(bens.texts).toEqual(["At seven", "Lost", "Done"]);
     await eventually(adas.texts).toEqual(["At seven", "Lost", "Done"]);
+    const reactionsAtBens = () => bens.get().messages.map(({ reactions }) => reactions);
+    await eventually(reactionsAtBens).toEqual([{}, { laugh: [ada.userNumber] }, {}]);
     expect(lostRows).toEqual(new Set([1]));
     expect(ada.globalState.activeResendMessages).toEqual({});
   });

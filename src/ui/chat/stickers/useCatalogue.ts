@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { createReplyGuard } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
-import { logFailure } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { messagesService } from "@/messaging";
@@ -32,14 +32,6 @@ async function readShelf(category: string, packCode: unknown): Promise<Shelf> {
   return { category, packs, pack, stickers };
 }
 
-/** Without a line, the picker says that there are none yet. */
-function orNothing<Found>(reading: Promise<Found>, nothing: Found): Promise<Found> {
-  return reading.catch((error: unknown) => {
-    logFailure("Reading the stickers", error);
-    return nothing;
-  });
-}
-
 function remember({ category, pack }: Shelf): void {
   prefs.LAST_USED_STICKER_CATEGORY_NAME.set(category);
   if (pack) prefs.LAST_USED_STICKER_PACK.set({ ...pack });
@@ -56,14 +48,18 @@ export function useCatalogue() {
     setChosen(category);
     const isWanted = guard.begin();
     const empty = { category, packs: [], stickers: [] };
-    const next = await orNothing(readShelf(category, packCode), empty);
+    const next = await tolerate("Reading the stickers", readShelf(category, packCode), empty);
     if (!isWanted()) return;
     setShelf(next);
     remember(next);
   }
 
   async function reload(): Promise<void> {
-    const found = await orNothing(messagesService.getStickerCategories(), []);
+    const found = await tolerate(
+      "Reading the stickers",
+      messagesService.getStickerCategories(),
+      [],
+    );
     setCategories(found);
     const isStillThere = found.some(({ categoryCode }) => categoryCode === chosen);
     const category = isStillThere ? chosen : EStickerCategories.STATIC;

@@ -21,13 +21,13 @@ function addChat(fields: ConversationInput = {}): Promise<void> {
 test.each([
   ["a text", {}, received(1, secret), "the secret"],
   ["an own text", {}, own(1, secret), "You: the secret"],
-  ["a voice note", {}, received(1, { type: "voice", content: "a.m4a" }), "Sent a voice note"],
+  ["a voice note", {}, received(1, { type: "voice", content: "a.m4a" }), "Voice note"],
   ["a fading text", {}, received(1, { ...secret, messageType: "bubble" }), "Disappearing message"],
   ["an offline lock", { offlineLockedBy: FRIEND }, received(1, secret), "Locked chat"],
   ["a screenshot lock", { chatLockedFor: { [ME]: true } }, received(1, secret), "Locked chat"],
   ["a member's text", group, received(1, { ...inGroup, ...mention }), "Ann: ask @Olaf"],
   ["an own text in a group", group, own(1, inGroup), "You: the secret"],
-  ["a member's photo", group, received(1, { ...inGroup, type: "image" }), "Ann: Sent a photo"],
+  ["a member's photo", group, received(1, { ...inGroup, type: "image" }), "Ann: Photo"],
   [
     "a member's reaction",
     group,

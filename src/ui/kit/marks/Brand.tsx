@@ -16,3 +16,15 @@ export function TradeMarkComponent() {
     </span>
   );
 }
+
+/** The mark follows the word itself, which some languages put in the middle. */
+export function TradeMarkedQuon({ text }: { text: string }) {
+  const [upToWord = text] = /.*Quon\p{Script=Latin}*/u.exec(text) ?? [];
+  return (
+    <>
+      {upToWord}
+      <TradeMarkComponent />
+      {text.slice(upToWord.length)}
+    </>
+  );
+}

@@ -34,9 +34,18 @@ interface SwipeRowProps {
 const widthOf = ({ length }: readonly SwipeAction[]) =>
   length && Math.min(length * ACTION_WIDTH + PANEL_PADDING, innerWidth);
 
-function Panel(props: { actions: readonly SwipeAction[]; side?: string; shown: boolean }) {
+interface PanelProps {
+  actions: readonly SwipeAction[];
+  side?: string;
+  shown: boolean;
+  /** A swipe over the actions moves the row too: on a small phone they cover nearly all of it. */
+  drag: ReturnType<typeof useDrag>;
+}
+
+function Panel(props: PanelProps) {
   return (
     <div
+      {...props.drag}
       className={classNames(styles.panel, props.side)}
       style={{ width: widthOf(props.actions) }}
       inert={!props.shown}
@@ -154,8 +163,8 @@ export function SwipeRow({
         </div>
         {hasPanels && (
           <>
-            <Panel actions={leadingActions} side={styles.leading} shown={resting > 0} />
-            <Panel actions={actions} side={styles.trailing} shown={resting < 0} />
+            <Panel actions={leadingActions} side={styles.leading} shown={resting > 0} drag={drag} />
+            <Panel actions={actions} side={styles.trailing} shown={resting < 0} drag={drag} />
           </>
         )}
       </div>

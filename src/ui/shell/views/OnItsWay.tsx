@@ -1,11 +1,17 @@
+import { Screen } from "@/ui/kit/frame/Screen";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import styles from "./OnItsWay.module.css";
 
-/** In place of a screen or a tab whose code a slow line has yet to bring. */
+/**
+ * In place of a screen or a tab whose code has yet to come. It stands on the ground that nearly all
+ * have, so that a new page doesn't slide in as a blank one.
+ */
 export function OnItsWay() {
   return (
-    <div className={styles.sign}>
-      <ActivityIndicator size={28} />
-    </div>
+    <Screen>
+      <div className={styles.sign}>
+        <ActivityIndicator size={28} />
+      </div>
+    </Screen>
   );
 }

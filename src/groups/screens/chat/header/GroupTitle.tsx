@@ -1,3 +1,4 @@
+import { Fragment } from "react";
 import { translateText } from "@/core/texts";
 import { memberNameOf } from "@/ui/chat/bubbles/people/names";
 import { usePerson } from "@/ui/chat/bubbles/people/usePerson";
@@ -24,10 +25,12 @@ function Members() {
   return (
     <span className={`${headerStyles.detail} one-line`} data-testid="groupHeader_members">
       {shown.slice(0, NAMED_MEMBERS).map((member) => (
-        <span key={member}>
-          <MemberName userNumber={member} isMe={member === me} />
+        <Fragment key={member}>
+          <bdi>
+            <MemberName userNumber={member} isMe={member === me} />
+          </bdi>
           {member !== shown.at(-1) && ", "}
-        </span>
+        </Fragment>
       ))}
       {shown.length > NAMED_MEMBERS && "…"}
     </span>

@@ -1,4 +1,4 @@
-import { logFailure } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { createSilenceTimer } from "@/wire/silence";
 
 export interface DownloadJob {
@@ -16,13 +16,13 @@ function runUntilSilent(job: DownloadJob): Promise<void> {
   return new Promise((resolve) => {
     const silence = createSilenceTimer(SILENCE_MS, resolve);
     silence.restart();
-    Promise.resolve()
+    const downloading = Promise.resolve()
       .then(() => job.run(silence.restart))
-      .catch((error: unknown) => logFailure("Downloading unasked", error))
       .finally(() => {
         silence.stop();
         resolve();
       });
+    inBackground("Downloading unasked", downloading);
   });
 }
 

@@ -9,11 +9,11 @@ import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { mergeChatLocks, NO_LOCKS } from "@/messaging/control/locks/storedLocks";
 import { ensureLocalConversation } from "@/messaging/outbox/establish";
+import { ownMessage } from "@/messaging/send/ownMessage";
 import { addMessage } from "@/messaging/send/send";
 import { CaptureProtection, isCaptureExempt } from "@/services/security/screenCapture";
-import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { EMsgTypes } from "@/wire/enums";
 import type { TypeWith } from "@/wire/messageTypes";
-import { messageFrom } from "@/wire/records/message";
 import { isLockedForMe } from "../../session/state";
 import { hasBegun, type PairSession, type PairState } from "../state";
 
@@ -23,19 +23,15 @@ type Capture = TypeWith<"capture">;
 
 async function sendNotice({ chatId, me, peer, bubbleDuration }: PairState, type: Capture) {
   const created = String(getUniqueMessageTime());
-  const notice = messageFrom({
-    conversationId: chatId,
+  const notice = ownMessage({
+    account: me,
+    chatId,
     created,
-    time: created,
     content: created,
     bubbleMessageAddedTime: created,
     type,
-    messageType: bubbleDuration > 0 ? EMsgSendTypes.bubble : EMsgSendTypes.normal,
     duration: bubbleDuration,
     metaData: { type: globalState.activeProfile ? "profile" : "chat" },
-    user: me,
-    isMine: true,
-    renderTime: true,
   });
   await ensureLocalConversation(peer.person.userNumber, me);
   await dbService.addMessage(notice, { account: me });

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { EmptyFriends } from "@/contacts/list/EmptyFriends";
 import { useContacts } from "@/contacts/list/useContacts";
 import { isConcealing } from "@/core/appLock";
-import { logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
@@ -39,9 +39,7 @@ function useTargets(left: string): ForwardTarget[] {
   const [groups, setGroups] = useState<readonly ConversationRecord[]>([]);
   useEffect(() => {
     if (isConcealing()) return;
-    dbService
-      .getAllGroups()
-      .then(setGroups, (error: unknown) => logFailure("Reading the groups", error));
+    inBackground("Reading the groups", dbService.getAllGroups().then(setGroups));
   }, []);
   const people = contacts.filter(
     ({ userNumber, isBlockedByFriend }) => userNumber !== left && !isBlockedByFriend,

@@ -43,6 +43,8 @@ export const LIMITS = {
   groupInvitationsToStranger: { most: 10, per: "pair", within: DAY },
   // Those who have joined and those who are invited.
   groupMembers: { most: 256, per: "group", refusal: "group_full" },
+  // Each costs the operator a question to an outside service.
+  translations: { most: 500, per: "account", within: HOUR },
   calls: { most: 200, per: "account", within: HOUR },
   // Nobody's phone is to ring without a pause.
   callsInARow: { most: 20, per: "account", within: MINUTE },

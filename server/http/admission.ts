@@ -12,6 +12,8 @@ const LEAST_KB = 32;
 const LARGEST_BODY_KB = 1024;
 /** Between two rounds the server turns to its sockets. */
 const REQUESTS_PER_ROUND = 8;
+/** In milliseconds. Past this, the others wait for the next one. */
+const LONGEST_ROUND = 20;
 
 function kilobytesOf({ headers }: IncomingMessage): number {
   if (/^multipart\/form-data\s*(;|$)/i.test(headers["content-type"] ?? "")) return LEAST_KB;
@@ -27,6 +29,29 @@ export function admitRequests(
   const held = new Map<string, number>();
   const unanswered = new WeakMap<Socket, Set<() => void>>();
   const rounds = createFairQueue(REQUESTS_PER_ROUND);
+  /** Of those that are next, oldest first. */
+  const turns = new Set<symbol>();
+  /** When this round's first request was let in. */
+  let begunAt: number | null = null;
+
+  function mayGo(turn: symbol): boolean {
+    const [oldest] = turns;
+    return turn === oldest && (!begunAt || performance.now() - begunAt <= LONGEST_ROUND);
+  }
+
+  /** The request is served at once after it, and only then is the next one asked. */
+  async function nextTurn(): Promise<void> {
+    const turn = Symbol("turn");
+    turns.add(turn);
+    do await nextRound();
+    while (!mayGo(turn));
+    turns.delete(turn);
+    if (begunAt !== null) return;
+    begunAt = performance.now();
+    setImmediate(() => {
+      begunAt = null;
+    });
+  }
 
   function change(address: string, kilobytes: number): void {
     const total = (held.get(address) ?? 0) + kilobytes;
@@ -69,7 +94,7 @@ export function admitRequests(
     const kilobytes = kilobytesOf(raw);
     // Counted once more, since it goes on waiting when its sender hangs up.
     change(address, kilobytes);
-    await underWay.follow(rounds.run(address, nextRound));
+    await underWay.follow(rounds.run(address, nextTurn));
     change(address, -kilobytes);
   });
 }

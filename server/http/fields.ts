@@ -39,7 +39,10 @@ export const digest = z.string().regex(/^[0-9a-f]{64}$/, "expected a digest of 6
 export const pinPair = jsonText(z.object({ PIN: digest, RPIN: digest }));
 export const pinLength = z.enum(PINLENGTH);
 export const permission = z.enum(ECALLSTATES).exclude(["GENERALERROR", "USER_NOT_FOUND"]);
-export const deviceId = text().min(1);
+/** The database gives a text back only up to a zero, and would then find no device under it. */
+export const deviceId = text()
+  .min(1)
+  .refine((id) => !id.includes("\0"), "expected no zero character");
 export const publicKey = text(4096).min(1);
 /** One of invisible characters is no name. */
 export const personName = text(100).overwrite(trimName);

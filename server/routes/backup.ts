@@ -2,7 +2,9 @@ import { z } from "zod";
 import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
+import { handleOf } from "../security/deviceHandle";
 import type { Backup } from "../store/backups";
+import type { DeviceRef } from "../store/devices";
 import { BUCKET } from "./backupObjects";
 import type { Workplace } from "./family";
 
@@ -24,14 +26,19 @@ const settingsIn = (input: z.infer<typeof choices>) => ({
   schedule: input.Schedule,
 });
 
-function settingsRecord({ cloudPassword, recoveryPhrase, ...settings }: Backup) {
-  return { ...settings, hasRecovery: cloudPassword !== "" || recoveryPhrase !== "" };
+/** Of the phone that wrote the snapshot, another device learns only that it was another. */
+function settingsRecord(
+  { cloudPassword, recoveryPhrase, deviceUdid: writer, ...settings }: Backup,
+  { udid }: DeviceRef,
+) {
+  const deviceUdid = writer && writer !== udid ? handleOf(writer) : writer;
+  return { ...settings, deviceUdid, hasRecovery: cloudPassword !== "" || recoveryPhrase !== "" };
 }
 
 export function backupRoutes({ shared, store: { backups, backupObjects } }: Workplace): void {
-  function settingsOf(account: string) {
-    const backup = backups.find(account);
-    return backup && settingsRecord(backup);
+  function settingsOf(caller: DeviceRef) {
+    const backup = backups.find(caller.account);
+    return backup && settingsRecord(backup, caller);
   }
 
   shared.user("POST generate/aws", field.nothing, (_, caller) => {
@@ -50,23 +57,24 @@ export function backupRoutes({ shared, store: { backups, backupObjects } }: Work
   shared.user(
     "POST backup/recovery/add",
     choices.extend({ RecoveryPhrase: keyBlob, CloudPassword: keyBlob }),
-    (input, { account }) =>
+    (input, caller) =>
       settingsRecord(
-        backups.save(account, {
+        backups.save(caller.account, {
           ...settingsIn(input),
           isEnabled: true,
           cloudPassword: input.CloudPassword,
           recoveryPhrase: input.RecoveryPhrase,
         }),
+        caller,
       ),
   );
 
   shared.user(
     "POST backup/recovery/update",
     z.object({ CloudPassword: keyBlob }),
-    ({ CloudPassword }, { account }) => {
-      if (!settingsOf(account)?.hasRecovery) return "not_exists";
-      backups.save(account, { cloudPassword: CloudPassword });
+    ({ CloudPassword }, caller) => {
+      if (!settingsOf(caller)?.hasRecovery) return "not_exists";
+      backups.save(caller.account, { cloudPassword: CloudPassword });
       return "";
     },
   );
@@ -81,20 +89,22 @@ export function backupRoutes({ shared, store: { backups, backupObjects } }: Work
     backups.save(account, { isEnabled: false, cloudPassword: "", recoveryPhrase: "" });
   });
 
-  shared.user("POST backup/setting", field.nothing, (_, { account }) => settingsOf(account));
+  shared.user("POST backup/setting", field.nothing, (_, caller) => settingsOf(caller));
 
-  shared.user("POST backup/setting/save", choices, (input, { account }) =>
-    settingsRecord(backups.save(account, settingsIn(input))),
+  shared.user("POST backup/setting/save", choices, (input, caller) =>
+    settingsRecord(backups.save(caller.account, settingsIn(input)), caller),
   );
 
   // The snapshot itself has told when it arrived. Nothing to add, unless the companion app has it.
-  shared.user("POST backup/setting/success", choices, (_, { account }) => {
+  shared.user("POST backup/setting/success", choices, (_, caller) => {
+    const { account } = caller;
     const { vemmoEnabled = false } = backups.find(account) ?? {};
-    return settingsRecord(vemmoEnabled ? backups.stampSuccess(account) : backups.save(account, {}));
+    const backup = vemmoEnabled ? backups.stampSuccess(account) : backups.save(account, {});
+    return settingsRecord(backup, caller);
   });
 
-  shared.user("POST backup/status", field.nothing, (_, { account }) => {
-    const { isEnabled = false, hasRecovery = false } = settingsOf(account) ?? {};
+  shared.user("POST backup/status", field.nothing, (_, caller) => {
+    const { isEnabled = false, hasRecovery = false } = settingsOf(caller) ?? {};
     return { isEnabled, hasRecovery };
   });
 }

@@ -88,6 +88,17 @@ test("objects are replaced, listed, fetched and removed", async () => {
   ]);
 });
 
+test("a list of thousands comes whole, and no other folder's with it", async () => {
+  const { folder, list } = await bucketOf(ada);
+  const names = Array.from({ length: 2001 }, (_, at) => `${folder}/${String(at).padStart(4, "0")}`);
+  server.store.transaction(() => {
+    for (const key of [...names, `${folder}0/a`, `${folder}\uffff`]) {
+      server.store.db.put("backupObjects", { account: ada.number, key, id: key, size: 1 });
+    }
+  });
+  expect(await list()).toEqual({ keys: names.map((key) => ({ key, size: 1 })) });
+});
+
 test("an account's folder is its own, and a replaced phone's no more", async () => {
   const bucket = await bucketOf(ada);
   await bucket.put("a", "mine");

@@ -10,6 +10,8 @@ import type { Workplace } from "./family";
 
 export const BUCKET = "backups";
 const LARGEST_KEY = 1000;
+/** A backup may hold hundreds of thousands. */
+const LISTED_AT_ONCE = 1000;
 
 /** Not 200, as other refusals are: a download would take it for the object. */
 const STATUS: Partial<Record<string, number>> = {
@@ -91,14 +93,27 @@ export function backupObjectRoutes({ app, store, limiter, addressOf }: Workplace
   /** Uploads that are still arriving. What deletes an object means them too. */
   const arrivals = new Set<{ key: string; isDeleted: boolean }>();
 
+  /** An `ObjectList`, read as fast as its caller takes it. */
+  function* textOfList({ account, key: prefix }: Caller): Generator<string> {
+    yield '{"keys":[';
+    let after = "";
+    for (;;) {
+      const page = objects.list(account, prefix, after, LISTED_AT_ONCE);
+      const keys: ObjectList["keys"] = page.map(({ key, size }) => ({ key, size }));
+      if (keys.length > 0) yield (after && ",") + JSON.stringify(keys).slice(1, -1);
+      after = page.at(-1)?.key ?? "";
+      if (!after) break;
+    }
+    yield "]}";
+  }
+
   const isSnapshot = ({ account, key }: Caller) => key === `${account}/${BACKUP_DB_OBJECT}`;
 
   app.get(
     "/objects/:bucket",
-    serve(({ account, key }): ObjectList => {
-      const keys = objects.list(account, key).map(({ key: name, size }) => ({ key: name, size }));
-      return { keys };
-    }),
+    serve((caller, _request, reply) =>
+      reply.type("application/json").send(Readable.from(textOfList(caller))),
+    ),
   );
 
   app.get(

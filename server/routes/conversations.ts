@@ -35,7 +35,7 @@ export function conversationRoutes(workplace: Workplace): void {
   shared.user("POST conversations/updateDeleteFalse/:chatId", oneChat, ({ chatId }, caller) => {
     const { account } = caller;
     const partner = partnerIn(chatId, account);
-    const isWelcome = reach(store, caller, partner, "writing") !== null;
+    const isWelcome = reach(store, caller, partner, "opening") !== null;
     store.transaction(() => {
       conversations.updateMember(chatId, account, { isDeleted: false });
       if (isWelcome) conversations.updateMember(chatId, partner, { isDeleted: false });

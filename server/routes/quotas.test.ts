@@ -4,6 +4,7 @@ import { request } from "node:http";
 import { createConnection } from "node:net";
 import { join } from "node:path";
 import { json } from "node:stream/consumers";
+import { setImmediate as nextRound } from "node:timers/promises";
 import type { Settings } from "@server/settings";
 import { DAY, HOUR } from "@server/time";
 import { startTestServer } from "@testing/network/server";
@@ -16,7 +17,7 @@ import {
   refused,
   signUpRaw,
 } from "@testing/raw/rawApi";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { z } from "zod";
 
 const KB = 1000;
@@ -193,6 +194,13 @@ test("signing in again and again piles up neither tokens nor devices", async () 
   expect(await signInOften()).toBe(rows);
 });
 
+test("a phone's sessions with its backup don't pile up", async () => {
+  const server = await serverWith({});
+  const ada = await signUpRaw(server);
+  for (let turn = 0; turn < 12; turn++) await ada.read("POST /api/generate/aws", {});
+  expect(server.store.db.all(z.object({}), "SELECT 1 FROM objectSessions")).toHaveLength(10);
+});
+
 test("a number that isn't reserved is refused before anything is hashed", async () => {
   const stranger = await openRawDevice(await serverWith({ limits: { hashesWaiting: 0 } }));
   const registration = {
@@ -239,6 +247,35 @@ test("requests sent together on one connection are answered in turn, and a flood
   });
   await eventually(() => answers.match(/200 OK/g)).toHaveLength(5);
   await once(asking(500).resume(), "close");
+});
+
+test("of requests that take long, only one keeps the sockets waiting at a time", async () => {
+  const server = await serverWith({});
+  const { token } = await signUpRaw(server);
+  const headers = { Authorization: `Bearer ${token}` };
+  const ask = async () => {
+    const reply = await fetch(`${server.url}/api/getAllCallMetaData/1/1`, { headers });
+    return reply.text();
+  };
+  const askTogether = () => Promise.all(Array.from({ length: 12 }, ask));
+  // The connections stay open, so that the next requests arrive at once.
+  await askTogether();
+  let served = 0;
+  vi.spyOn(server.store.calls, "latest").mockImplementation(() => {
+    const end = performance.now() + 50;
+    while (performance.now() < end);
+    served += 1;
+    return [];
+  });
+  const answers = askTogether();
+  let most = 0;
+  while (served < 12) {
+    const before = served;
+    await nextRound();
+    most = Math.max(most, served - before);
+  }
+  await answers;
+  expect(most).toBe(1);
 });
 
 test("a stranger's guesses at the recovery address leave the owner's phone its mails", async () => {

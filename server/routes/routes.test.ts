@@ -169,7 +169,11 @@ test("outside services are used where one is named, and never made up", async ()
   }).listen(0);
   const { port } = z.object({ port: z.number() }).parse(service.address());
   const base = `http://127.0.0.1:${port}`;
-  const connected = await startTestServer({ translateUrl: base, mailUrl: `${base}/mail` });
+  const connected = await startTestServer({
+    translateUrl: base,
+    mailUrl: `${base}/mail`,
+    limits: { translations: 1 },
+  });
   onTestFinished(async () => {
     await connected.stop();
     service.close();
@@ -177,6 +181,7 @@ test("outside services are used where one is named, and never made up", async ()
 
   const cleo = await signUpRaw(connected);
   expect((await translate(cleo)).data).toMatch(/^{"translatedText":.*hola/);
+  expect(await translate(cleo)).toMatchObject(refused("too_many_requests"));
   expect(await cleo.ask("POST UsersRecovery/sendmailcd", { email: "c@example.org" })).toMatchObject(
     refused("mail_failed"),
   );

@@ -6,15 +6,20 @@ import { OFFICIAL_ACCOUNTS } from "../seed/officialAccounts";
 import { dateText } from "../time";
 import type { Workplace } from "./family";
 
-export function serviceRoutes({ main, shared, root, settings }: Workplace): void {
+export function serviceRoutes({ main, shared, root, settings, limiter }: Workplace): void {
   main.device("GET settings/values", field.nothing, () =>
     Object.entries(APP_SETTINGS).map(([itemKey, itemValue]) => ({ itemKey, itemValue })),
   );
 
   main.device("GET users/marketingnum", field.nothing, () => OFFICIAL_ACCOUNTS);
 
-  main.user("POST settings/translate", z.object({ text: field.text(20_000) }), async ({ text }) =>
-    JSON.stringify(await translateToEnglish(settings, text)),
+  main.user(
+    "POST settings/translate",
+    z.object({ text: field.text(20_000) }),
+    async ({ text }, { account }) => {
+      limiter.spend("translations", account);
+      return JSON.stringify(await translateToEnglish(settings, text));
+    },
   );
 
   root.open("GET maintenance/nmpg", field.nothing, () => {

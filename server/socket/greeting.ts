@@ -11,6 +11,7 @@ import { featureFlagsFor } from "./features";
 import { friendRecords } from "./friendLists";
 import { memberIn } from "./gate";
 import { groupsFor, sendGroupPosts } from "./groups/greeting";
+import { seatIn } from "./groups/rights";
 import type { Hub } from "./hub";
 
 const MEDIA_SESSION_LIFE = 365 * DAY;
@@ -102,6 +103,23 @@ export function sendEmptyState(hub: Hub, connection: Connection): void {
   sendInit(hub, connection, []);
 }
 
+/** An earlier phone that the account comes back to still has what has been erased since. */
+function sendPastErasures(hub: Hub, connection: Connection): void {
+  const { store, post } = hub;
+  const { account } = connection;
+  const pairs = store.conversations.allOf(account).map((chat) => {
+    return { chatId: chat.chatId, upTo: memberIn(chat, account).keptOutUpTo };
+  });
+  const groups = store.groups.idsOf(account).map((chatId) => {
+    const isDeleted = seatIn(hub, chatId, account)?.own?.standing === "deleted";
+    return { chatId, upTo: isDeleted ? Date.now() : 0 };
+  });
+  for (const { chatId, upTo } of [...pairs, ...groups]) {
+    const erasure = { type: "deleteForEveryOne", conversation: { chatId }, upTo };
+    if (upTo > 0) post.send(connection, EScoketEvents.UPDATE_USER_SETTING, erasure);
+  }
+}
+
 /** The account's chats and all that the device has missed. The app waits for each list, even empty. */
 export function* sendState(hub: Hub, connection: Connection): Steps {
   const { store, post } = hub;
@@ -109,6 +127,7 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   const send = (event: string, payload: unknown) => post.send(connection, event, payload);
   const upTo = store.inbox.lastPosition();
   const lastGroupPost = store.groupPosts.lastId();
+  if (connection.isFreshSignIn) sendPastErasures(hub, connection);
   yield* sendWaiting(hub, connection, "erasures", upTo);
 
   const chats = store.conversations

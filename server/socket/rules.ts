@@ -92,6 +92,8 @@ const takesCalls =
 export const APPROACHES = {
   /** Starts a chat, brings it back, or goes on with it. */
   writing: mayWrite,
+  /** The same ahead of the first message. Where that would be refused, the chat would stay empty. */
+  opening: (it) => mayWrite(it) && !isOverLimit("", it),
   voice: (it) => mayWrite(it) && takesVoice(it),
   /** Shows in a chat, but can't start one: a banner, a reaction, an edit, typing. */
   remark: mayRemark,

@@ -1,4 +1,5 @@
 import { EScoketEvents } from "@/wire/enums";
+import { idFor } from "../security/deviceHandle";
 import { forgetDevice, unlinkDevice } from "../security/sessions";
 import type { DeviceRef } from "../store/devices";
 import { MINUTE } from "../time";
@@ -22,7 +23,9 @@ export function sayUnlinked(hub: Hub, device: DeviceRef): void {
     topic: udid,
   };
   if (store.accounts.get(account).state !== "closed") {
-    for (const other of store.devices.holding(account)) post.sendOnce(other, notice);
+    for (const other of store.devices.holding(account)) {
+      post.sendOnce(other, { ...notice, payload: { deviceUdid: idFor(other, udid) } });
+    }
   }
   // Not only those that are served: by now it may have been noticed that it lost its rights.
   const present = connections.ofDevice(device).filter(({ socket }) => socket.connected);

@@ -8,6 +8,7 @@ import type { DeviceRef } from "./devices";
 import { storageUse } from "./storageUse";
 
 const SESSION_LIFE = HOUR;
+const SESSIONS_KEPT = 10;
 
 const objectRow = z.object({ key: z.string(), id: z.string(), size: z.number() });
 const holderRow = z.object({ account: z.string(), udid: z.string() });
@@ -27,12 +28,13 @@ export function backupObjectStore(db: Database, folder: string) {
   const find = (account: string, key: string) =>
     db.get(objectRow, "SELECT * FROM backupObjects WHERE account = ? AND key = ?", account, key);
 
-  const list = (account: string, prefix = "") =>
+  /** In the order of their keys, all behind `after` or the first of them. */
+  const list = (account: string, prefix = "", after = "", most = -1) =>
     db.all(
       objectRow,
-      "SELECT * FROM backupObjects WHERE account = ? AND substr(key, 1, length(?2)) = ?2 ORDER BY key",
-      account,
-      prefix,
+      `SELECT * FROM backupObjects WHERE account = ?1 AND key > ?3 AND key >= ?2
+       AND key < ?2 || char(0x10FFFF) ORDER BY key LIMIT ?4`,
+      ...[account, prefix, after, most],
     );
 
   async function remove(account: string, objects: BackupObject[]): Promise<void> {
@@ -84,15 +86,22 @@ export function backupObjectStore(db: Database, folder: string) {
         sessionToken: randomText(32),
       };
       const expiresAt = Date.now() + SESSION_LIFE;
-      db.run("DELETE FROM objectSessions WHERE expiresAt < ?", Date.now());
-      db.run(
-        "INSERT INTO objectSessions VALUES (?, ?, ?, ?)",
-        digestOf(secrets),
-        account,
-        udid,
-        expiresAt,
-      );
+      db.transaction(() => {
+        db.run(
+          "INSERT INTO objectSessions VALUES (?, ?, ?, ?)",
+          ...[digestOf(secrets), account, udid, expiresAt],
+        );
+        db.run(
+          `DELETE FROM objectSessions WHERE digest IN (SELECT digest FROM objectSessions
+           WHERE account = ? AND udid = ? ORDER BY expiresAt DESC LIMIT -1 OFFSET ?)`,
+          ...[account, udid, SESSIONS_KEPT],
+        );
+      });
       return { ...secrets, expiresAt };
+    },
+
+    forgetOld(): void {
+      db.run("DELETE FROM objectSessions WHERE expiresAt < ?", Date.now());
     },
 
     endSessions(account: string): void {

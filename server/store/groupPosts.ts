@@ -2,7 +2,7 @@ import { z } from "zod";
 import { DAY } from "../time";
 import { type Database, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
-import { fittingOnPage, READ_FOR_PAGE } from "./page";
+import { fittingOnPage, READ_FOR_NEWS, READ_FOR_PAGE } from "./page";
 
 const postRow = z.object({
   id: z.number(),
@@ -123,6 +123,7 @@ export function groupPostStore(db: Database) {
     /** The device is done with these. Gives those of them that had waited for it. */
     acknowledge({ account, udid }: DeviceRef, names: readonly PostName[]): GroupPost[] {
       const isWhole = ({ chatId, sender }: PostName) => Boolean(chatId && sender);
+      const vague = names.filter((name) => !isWhole(name));
       const posts = db.all(
         postRow,
         `SELECT groupPosts.* FROM json_each(?) AS named CROSS JOIN groupPosts
@@ -131,15 +132,21 @@ export function groupPostStore(db: Database) {
          JOIN groupCopies ON post = groupPosts.id AND account = ? AND udid = ?`,
         ...[JSON.stringify(names.filter(isWhole)), account, udid],
       );
-      for (const { messageId, chatId, sender } of names.filter((name) => !isWhole(name))) {
-        const meant = db.all(
+      if (vague.length > 0) {
+        // All that waits is read for these, so once for all of them.
+        const candidates = db.all(
           postRow,
           `SELECT groupPosts.* FROM groupCopies CROSS JOIN groupPosts ON groupPosts.id = post
-           WHERE account = ?1 AND udid = ?2 AND created = ?3
-           AND groupId = coalesce(?4, groupId) AND sender = coalesce(?5, sender)`,
-          ...[account, udid, messageId, chatId ?? null, sender ?? null],
+           WHERE account = ? AND udid = ?
+           AND created IN (SELECT value ->> 'messageId' FROM json_each(?))`,
+          ...[account, udid, JSON.stringify(vague)],
         );
-        posts.push(...meant);
+        const isMeant = ({ created, groupId, sender: author }: GroupPost) =>
+          vague.some(
+            ({ messageId, chatId = groupId, sender = author }) =>
+              messageId === created && chatId === groupId && sender === author,
+          );
+        posts.push(...candidates.filter(isMeant));
       }
       db.run(
         `DELETE FROM groupCopies WHERE account = ? AND udid = ?
@@ -160,12 +167,13 @@ export function groupPostStore(db: Database) {
         ...[account, udid, JSON.stringify(types)],
       ),
 
-    /** The groups in which posts of these types wait, with the newest of them. */
+    /** The groups in which posts of these types have come lately, with the newest of them. */
     chatsWaiting: ({ account, udid }: DeviceRef, types: readonly string[]) =>
       db.all(
         waitingChat,
-        `SELECT groupId AS chatId, max(post) AS newest FROM groupCopies JOIN groupPosts ON id = post
-         WHERE account = ? AND udid = ? AND type IN (SELECT value FROM json_each(?)) GROUP BY 1`,
+        `SELECT groupId AS chatId, max(post) AS newest FROM (SELECT post FROM groupCopies
+           WHERE account = ? AND udid = ? ORDER BY post DESC LIMIT ${READ_FOR_NEWS})
+         JOIN groupPosts ON id = post WHERE type IN (SELECT value FROM json_each(?)) GROUP BY 1`,
         ...[account, udid, JSON.stringify(types)],
       ),
 

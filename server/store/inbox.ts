@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { type Database, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
-import { fittingOnPage, READ_FOR_PAGE } from "./page";
+import { fittingOnPage, READ_FOR_NEWS, READ_FOR_PAGE } from "./page";
 
 const itemRow = z.object({
   position: z.number(),
@@ -119,12 +119,13 @@ export function inboxStore(db: Database) {
         ...[account, udid, JSON.stringify(kinds)],
       ),
 
-    /** The chats in which messages of these types wait, with the position of the newest. */
+    /** The chats in which messages of these types have come lately, with the position of the newest. */
     chatsWaiting: ({ account, udid }: DeviceRef, types: readonly string[]) =>
       db.all(
         waitingRow,
-        `SELECT conversationId AS chatId, max(position) AS newest FROM inbox
-         WHERE ${IS_OF} AND kind IN (SELECT value FROM json_each(?)) GROUP BY 1`,
+        `SELECT conversationId AS chatId, max(position) AS newest FROM (SELECT * FROM inbox
+           WHERE ${IS_OF} ORDER BY position DESC LIMIT ${READ_FOR_NEWS})
+         WHERE kind IN (SELECT value FROM json_each(?)) GROUP BY 1`,
         ...[account, udid, JSON.stringify(types.map((type) => MESSAGE_KIND + type))],
       ),
 

@@ -25,6 +25,7 @@ import { tokenStore } from "./tokens";
 export function openStore(folder: string) {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const db = openDatabase(join(folder, "yarvo.db"), MIGRATIONS);
+  const backupObjects = backupObjectStore(db, join(folder, "backups"));
   const groupPosts = groupPostStore(db);
   const links = linkStore(db);
   const numbers = numberStore(db);
@@ -34,7 +35,7 @@ export function openStore(folder: string) {
     db,
     accounts: accountStore(db),
     backups: backupStore(db),
-    backupObjects: backupObjectStore(db, join(folder, "backups")),
+    backupObjects,
     calls: callStore(db),
     contacts: contactStore(db),
     conversations: conversationStore(db),
@@ -55,7 +56,9 @@ export function openStore(folder: string) {
     /** Removes what has run out. */
     sweep() {
       db.transaction(() => {
-        for (const store of [groupPosts, links, numbers, secrets, tokens]) store.forgetOld();
+        for (const store of [backupObjects, groupPosts, links, numbers, secrets, tokens]) {
+          store.forgetOld();
+        }
         eraseClosedAccounts(db);
       });
     },

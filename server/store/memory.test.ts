@@ -36,5 +36,5 @@ test("a remembered read follows every way of writing, and forgets what was rolle
   const operator = open();
   operator.run("DELETE FROM notes");
   operator.close();
-  await expect.poll(() => find("a"), { timeout: 15_000 }).toBeNull();
+  await expect.poll(() => find("a")).toBeNull();
 });

@@ -432,6 +432,10 @@ const MUTES_CHOSEN = `
 /** Whoever wipes his chats without a line may be invited before the server hears of it. */
 const INVITED_AT = "ALTER TABLE groupMembers ADD COLUMN invitedAt INTEGER NOT NULL DEFAULT 0";
 
+/** A phone asks for a session whenever it likes, and each device's are counted then. */
+const SESSIONS_BY_DEVICE =
+  "CREATE INDEX objectSessionsByDevice ON objectSessions (account, udid, expiresAt)";
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -455,4 +459,5 @@ export const MIGRATIONS: readonly string[] = [
   FILES_BY_ID,
   MUTES_CHOSEN,
   INVITED_AT,
+  SESSIONS_BY_DEVICE,
 ];

@@ -13,7 +13,7 @@ import {
 import { openFriends, openServer } from "@testing/phones/messenger";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
-import { createHash } from "@/wire/digest";
+import { createHash, deviceHandle } from "@/wire/digest";
 
 let server: TestServer;
 let ada: LinkingPhone;
@@ -91,6 +91,18 @@ test("the phone knows when a linked device was last in use, and which are gone",
   const others = (await ada.dbService.getUserDeviceInfo()).filter(({ isPrimary }) => !isPrimary);
   expect(others).toMatchObject([{ deviceUdid: linked.deviceUdid }]);
   expect(Number(others[0]?.dateUpdated)).toBeGreaterThan(1);
+});
+
+test("a linked device isn't told the phone's id, under which it could stay in once it is signed out", async () => {
+  const blank = await openBlank(server);
+  const noted = vi.spyOn(blank.dbService, "addOrUpdateUserDevice");
+  const { dbService, device } = await link(ada, blank);
+  const { uniqueId } = ada.device.info;
+  const known = [device.info.uniqueId, await deviceHandle(uniqueId)].toSorted();
+  await eventually(async () =>
+    (await dbService.getUserDeviceInfo()).map(({ deviceUdid }) => deviceUdid).toSorted(),
+  ).toEqual(known);
+  expect(JSON.stringify(noted.mock.calls)).not.toContain(uniqueId);
 });
 
 test("the phone signs out when the account is deleted on a linked device", async () => {

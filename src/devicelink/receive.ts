@@ -14,6 +14,7 @@ import { erasuresEnded } from "@/services/retention/selfDestruct";
 import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
 import { removeAccount } from "@/services/session/removeAccount";
 import { switchUserWithoutKeyChange } from "@/services/session/switchAccount";
+import { deviceHandle } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
 import { isRecord, parseJson } from "@/wire/json";
 import { isUserNumber } from "@/wire/numbers";
@@ -121,9 +122,13 @@ export function createIntake(account: string) {
     await storing;
     const friends = rowsOf("friends").flatMap((it) => checked(numbered, it) ?? []);
     await dbService.addLinkedFriends(account, friends);
+    const { uniqueId } = device.info;
+    const ownHandle = await deviceHandle(uniqueId);
     for (const given of rowsOf("userDevices")) {
-      const other = checked(deviceRow, given);
-      if (other) await dbService.addOrUpdateUserDevice({ ...other, isPrimary: false }, account);
+      const known = checked(deviceRow, given);
+      if (!known) continue;
+      const deviceUdid = known.deviceUdid === ownHandle ? uniqueId : known.deviceUdid;
+      await dbService.addOrUpdateUserDevice({ ...known, deviceUdid, isPrimary: false }, account);
     }
     await dbService.addUser(user);
     await dbService.addRemeberAccount(user);

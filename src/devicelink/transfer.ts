@@ -6,6 +6,7 @@ import type { Corvel } from "@/core/corvel";
 import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import type { DeviceLink } from "@/device";
+import { deviceHandle } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
 import { getChatsSendingSize, type LinkTable, seperateDataChunks, tableText } from "./slices";
 
@@ -98,7 +99,13 @@ const READERS = {
     yield await dbService.getUserSettings();
   },
   async *userDevices() {
-    yield await dbService.getUserDeviceInfo();
+    const devices = await dbService.getUserDeviceInfo();
+    yield await Promise.all(
+      devices.map(async ({ deviceUdid, ...rest }) => ({
+        ...rest,
+        deviceUdid: await deviceHandle(deviceUdid ?? ""),
+      })),
+    );
   },
 } satisfies Partial<Record<LinkTable, () => AsyncIterable<object[]>>>;
 

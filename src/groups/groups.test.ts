@@ -217,7 +217,7 @@ test("erasing a group on one's tablet spares what the tablet has never had", asy
   for (const phone of [ben, tablet]) {
     await eventually(() => wordsOn(phone, groupId)).toEqual(["news", "from a tunnel"]);
   }
-  expect(await wordsOn(ada, groupId)).toEqual(["old", "news", "from a tunnel"]);
+  await eventually(() => wordsOn(ada, groupId)).toEqual(["old", "news", "from a tunnel"]);
 
   await ben.goOffline();
   await ben.groupActions.write({ groupId, text: "from another" });
@@ -227,6 +227,24 @@ test("erasing a group on one's tablet spares what the tablet has never had", asy
   for (const phone of [ben, tablet]) {
     await eventually(() => wordsOn(phone, groupId)).toEqual(["news", "from another"]);
   }
+});
+
+test("what is erased on a tablet whose clock is slow goes everywhere", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const tablet = await ada.openSecondDevice();
+  await eventually(() => groupOn(tablet, groupId)).toBeTruthy();
+  tablet.globalState.timeOffsetInMiliSeconds -= 5000;
+  await sayIn(groupId, ada, "mine");
+  await eventually(() => wordsOn(tablet, groupId)).toEqual(["mine"]);
+  await tablet.groupActions.eraseOwnForEveryone(groupId);
+  for (const phone of members) await eventually(() => wordsOn(phone, groupId)).toEqual([]);
+
+  await sayIn(groupId, ben, "his");
+  await eventually(() => wordsOn(tablet, groupId)).toEqual(["his"]);
+  await tablet.groupActions.eraseOwnForMe(groupId);
+  await tablet.groupActions.eraseAllForEveryone(groupId);
+  for (const phone of members) await eventually(() => wordsOn(phone, groupId)).toEqual([]);
 });
 
 test("who joins is listed also where the chat was erased before that was heard", async () => {

@@ -7,8 +7,6 @@ import { recordFrom } from "@/wire/json";
 import { startPings } from "./connectionTest";
 
 const HOUR_MS = 60 * 60 * 1000;
-/** Longer than the client's pause before a reconnect. */
-const PATIENTLY = { timeout: 15_000 };
 /** The server relays every one of these, so one that is sent twice is heard twice. */
 const NOTE = "UPDATE_USER_REAL_TIMEINFO";
 
@@ -35,7 +33,7 @@ async function twoFriends() {
   /** All that Ben has heard once one more note has made it through behind the others. */
   async function allHeardFrom(sender: Messenger) {
     await sender.socketService.emitAndWait(NOTE, note("end"));
-    await expect.poll(() => heard.at(-1), PATIENTLY).toBe("end");
+    await expect.poll(() => heard.at(-1)).toBe("end");
     return heard.slice(0, -1);
   }
   return { ada, ben, note, allHeardFrom };
@@ -59,18 +57,18 @@ describe("the connection", () => {
     expect(await ada.transport.InitSocket()).toBe(false);
     expect(onConnect).toHaveBeenCalledOnce();
     expect(Math.abs(ada.globalState.timeOffsetInMiliSeconds)).toBeLessThan(HOUR_MS / 60);
-    await expect.poll(() => ada.callState.get().PC_CONFIG, PATIENTLY).not.toBeNull();
+    await expect.poll(() => ada.callState.get().PC_CONFIG).not.toBeNull();
   });
 
   it("comes back by itself after the server was gone, with its subscriptions", async () => {
     const { ada, ben, note, allHeardFrom } = await twoFriends();
     await server.pause();
-    await expect.poll(() => isOnline(ada) || isOnline(ben), PATIENTLY).toBe(false);
+    await expect.poll(() => isOnline(ada) || isOnline(ben)).toBe(false);
     expect(ben.socketState.get()).toBe("connecting");
     await expect(ada.transport.InitSocket()).rejects.toThrow(ada.transport.SocketDownError);
     await server.resume();
 
-    await expect.poll(() => isOnline(ada) && isOnline(ben), PATIENTLY).toBe(true);
+    await expect.poll(() => isOnline(ada) && isOnline(ben)).toBe(true);
     ada.socketService.emitSocketEvent(NOTE, note("back"));
     expect(await allHeardFrom(ada)).toEqual(["back"]);
   });
@@ -85,7 +83,7 @@ describe("the connection", () => {
     });
 
     await expect(ada.transport.InitSocket()).rejects.toThrow("token refused");
-    await expect.poll(() => isOnline(ada), PATIENTLY).toBe(true);
+    await expect.poll(() => isOnline(ada)).toBe(true);
     expect(await allHeardFrom(ada)).toEqual(["refused"]);
   });
 
@@ -101,7 +99,7 @@ describe("the connection", () => {
     onTestFinished(() => void vi.useRealTimers());
     vi.setSystemTime(Date.now() + 10_000);
     await expect(ada.transport.InitSocket()).rejects.toThrow();
-    await expect.poll(() => shown.mock.lastCall?.[0], PATIENTLY).toMatch(/Log in again/);
+    await expect.poll(() => shown.mock.lastCall?.[0]).toMatch(/Log in again/);
     expect(ada.globalState.currentUser).toBeFalsy();
   });
 
@@ -151,7 +149,7 @@ describe("events", () => {
     expect(await second).toMatchObject({ status: "ok" });
     expect(await allHeardFrom(ada)).toEqual(["first", "second", "third"]);
     expect(onReply).toHaveBeenCalledOnce();
-    await expect.poll(() => pendingOf(ada), PATIENTLY).toEqual([]);
+    await expect.poll(() => pendingOf(ada)).toEqual([]);
   });
 
   it("outlast a restart for two days, or for good with a change, and only for their own account", async () => {
@@ -174,11 +172,11 @@ describe("events", () => {
       });
     }
     ada.socketService.emitSocketEvent(NOTE, note("new"));
-    await expect.poll(async () => JSON.stringify(await pendingOf(ada)), PATIENTLY).toContain("new");
+    await expect.poll(async () => JSON.stringify(await pendingOf(ada))).toContain("new");
 
     const restarted = await ada.restart();
     await restarted.goOnline();
-    await expect.poll(() => pendingOf(restarted), PATIENTLY).toEqual([]);
+    await expect.poll(() => pendingOf(restarted)).toEqual([]);
     expect(await restarted.dbService.getPendingSocketEvents(ben.userNumber)).toHaveLength(1);
     expect(await allHeardFrom(await restarted.restart())).toEqual(["change", "old", "new"]);
   });
@@ -187,7 +185,7 @@ describe("events", () => {
     const { ada, note, allHeardFrom } = await twoFriends();
     ada.line.cut();
     ada.socketService.emitSocketEvent(NOTE, note("swallowed"));
-    await expect.poll(() => isOnline(ada), PATIENTLY).toBe(false);
+    await expect.poll(() => isOnline(ada)).toBe(false);
     await ada.goOnline();
     expect(await allHeardFrom(ada)).toEqual(["swallowed"]);
   });
@@ -200,7 +198,7 @@ describe("events", () => {
     deaf.mockRestore();
 
     const restarted = await ada.restart();
-    await expect.poll(() => pendingOf(restarted), PATIENTLY).toEqual([]);
+    await expect.poll(() => pendingOf(restarted)).toEqual([]);
     expect(await allHeardFrom(restarted)).toEqual(["unanswered"]);
   });
 
@@ -255,7 +253,7 @@ it("pings measure the way to the server, and not how long it was away", async ()
   async function nextAnswer(): Promise<void> {
     const before = answers.length;
     const pingAgain = () => vi.advanceTimersByTime(5000) && answers.length;
-    await expect.poll(pingAgain, { ...PATIENTLY, interval: 500 }).toBeGreaterThan(before);
+    await expect.poll(pingAgain, { interval: 500 }).toBeGreaterThan(before);
   }
 
   await nextAnswer();
@@ -281,7 +279,7 @@ describe("server deletes", () => {
       (await ada.dbService.getPendingSocketEvents(account))
         .filter(({ eventName }) => eventName === "DELETE_MULTIPLE_MESSAGES")
         .map(({ eventData }) => JSON.parse(JSON.parse(eventData)));
-    await expect.poll(() => listsOf("222222222"), PATIENTLY).toEqual([[item("3")]]);
+    await expect.poll(() => listsOf("222222222")).toEqual([[item("3")]]);
     expect(await listsOf(ada.userNumber)).toEqual([[item("1"), item("2")]]);
   });
 });

@@ -16,6 +16,14 @@ export function passwordDigest(userNumber: string, secret: string): Promise<stri
   return createHash(`${userNumber}_${DIGEST_WORD}_${secret}`);
 }
 
+/**
+ * Names a device to the account's other devices. Its id stays secret: with it, whoever knows the
+ * password could pose as that device, long after his own was signed out.
+ */
+export function deviceHandle(udid: string): Promise<string> {
+  return createHash(`device ${udid}`);
+}
+
 /** Anyone can derive it from the number: being readable under this key proves no identity. */
 export function transportKey(userNumber: string): Promise<string> {
   return createHash(`${DIGEST_WORD}_${userNumber}`);

@@ -134,7 +134,12 @@ async function launch<Extra>(setup: Setup<Extra>): Promise<Messenger<Extra>> {
       const { publicKey: devicePublicKey } = await phone.cryptoService.getUserKeys();
       const details = { deviceUdid, deviceName, devicePublicKey, deviceToken: "" };
       await ok(phone.apiService.addNewDevice({ ...phone.deviceFields(), ...details }));
-      const signIn = (linked: Phone) => makeCurrent(linked, account).then(() => account);
+      const signIn = async (linked: Phone) => {
+        await makeCurrent(linked, account);
+        // As linking does. Without it, both devices would now and then give one id to two things.
+        await linked.prefs.IS_LINKED_DEVICE.of(account.userNumber).save(true);
+        return account;
+      };
       const linked = await launch({ ...setup, ...second, connect: true, signIn });
       // A first connection brings the contacts ahead of the chats.
       await linked.transport.conversationsMerged();

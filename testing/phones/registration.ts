@@ -23,7 +23,7 @@ export async function loadLowerFloors() {
   const { provideCorePorts } = await import("@/core/corePorts");
   const { corvelService } = await import("@/core/corvel");
   const { globalState } = await import("@/core/globalState");
-  const { prefService } = await import("@/core/prefs");
+  const { prefs, prefService } = await import("@/core/prefs");
   const { addEnglish } = await import("@/core/texts");
   const { dbService } = await import("@/db");
 
@@ -33,7 +33,7 @@ export async function loadLowerFloors() {
   await dbService.initDb();
   await corvelService.init();
   await apiService.setAPIInstance();
-  const services = { apiService, corvelService, dbService, globalState, prefService };
+  const services = { apiService, corvelService, dbService, globalState, prefs, prefService };
   return { ...services, createPinPair, deviceFields, signInDeviceFields, tokenRefreshDate };
 }
 

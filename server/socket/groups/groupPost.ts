@@ -12,6 +12,8 @@ import { KB, SHARE_FOR_CONTENT, sizeLimitOf } from "../room";
 /** What a device's copy costs beside the body. */
 const KB_PER_COPY = 0.1;
 const SHARE_WITH_FAREWELLS = 1.25;
+/** What a post is known by stays for a month, when its body has long gone and counts no more. */
+const LONGEST_NAME = 100;
 
 /** A message with what the server vouches for. */
 export interface GroupRecord {
@@ -112,8 +114,9 @@ function keepInGroup(
   limiter.count("storedKbByAddress", from.address, kilobytes + KB_PER_COPY * to.length);
 
   const { type, created, user: sender, bubbleMessageAddedTime, fileUrl } = record;
-  const file = hasTrait(type, "uploaded") && typeof fileUrl === "string" ? fileUrl : null;
-  const addedTime = String(bubbleMessageAddedTime ?? "");
+  const nameIn = (field: unknown) => String(field ?? "").slice(0, LONGEST_NAME);
+  const file = hasTrait(type, "uploaded") && typeof fileUrl === "string" ? nameIn(fileUrl) : null;
+  const addedTime = nameIn(bubbleMessageAddedTime);
   const post = { groupId: group.id, sender, created, type, addedTime, file, body: record };
   const id = groupPosts.put(post);
   groupPosts.address(id, to, from);

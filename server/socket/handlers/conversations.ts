@@ -97,7 +97,7 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection): 
   if (caller.standing !== "full") refuse("not_allowed");
   if (input.to === caller.account) return;
   const pair = pairOf(hub, caller, input.to);
-  const partner = admit(pair, "writing");
+  const partner = admit(pair, "opening");
   if (!partner) return;
 
   const { isSpam, pushId = "", bubbleMessageTimer = 0, created: begunAt } = conversation;
@@ -141,7 +141,7 @@ function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): voi
   if (input.to === caller.account) return;
   const pair = pairOf(hub, caller, input.to);
   const revives = type === EConvoType.FETCH_ALL_CHATS;
-  const partner = admit(pair, revives ? "writing" : "upkeep");
+  const partner = admit(pair, revives ? "opening" : "upkeep");
   if (!pair.chat || !partner) return;
   const touchesLock = type === EConvoType.OFFLINELOCK || type === EConvoType.OFFLINEUNLOCK;
   // Only the one who set an offline lock can lift it or take it over. A phone that was away has to hear

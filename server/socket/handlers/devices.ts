@@ -5,6 +5,7 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { recordIn } from "../../input";
 import { refuse } from "../../refusal";
+import { idFor } from "../../security/deviceHandle";
 import { endSession, unlinkDevice } from "../../security/sessions";
 import type { DeviceRef } from "../../store/devices";
 import { dateText } from "../../time";
@@ -85,11 +86,13 @@ export function deviceHandlers(router: Router, hub: Hub): void {
     WHILE_LEAVING,
   );
 
-  router.on("getUserDevices", z.unknown(), (_, { account }) =>
-    store.devices.holding(account).map(({ udid, role, connected, lastSeen, details }) => {
+  router.on("getUserDevices", z.unknown(), (_, caller) => {
+    const devices = store.devices.holding(caller.account);
+    const viewer = devices.find(({ udid }) => udid === caller.udid) ?? refuse("not_allowed");
+    return devices.map(({ udid, role, connected, lastSeen, details }) => {
       const isPrimary = role === "primary";
       const seen = dateText(connected ? Date.now() : lastSeen);
-      return { ...details, deviceUdid: udid, isPrimary, lastSeen: seen };
-    }),
-  );
+      return { ...details, deviceUdid: idFor(viewer, udid), isPrimary, lastSeen: seen };
+    });
+  });
 }

@@ -90,6 +90,21 @@ describe("connecting", () => {
     expect(eventsOf(await connect(bob))).toEqual(["DEVICE_CHANGED_EVENT"]);
   });
 
+  test("a linked device is told no id of another, not even by a backup or a farewell", async () => {
+    const [here, other] = [link(ada), link(ada)];
+    const socket = await connect(here);
+    server.store.backups.snapshotStored(ada.number, { deviceName: "", deviceUdid: ada.udid });
+    const headers = { Authorization: `Bearer ${here.token}` };
+    const backup = await fetch(`${server.url}/api/backup/setting`, { method: "POST", headers });
+    const devices = await socket.askBare("getUserDevices", {});
+    await (await connect(ada)).ask("logoutUser", { deviceUdid: other.udid });
+    const [farewell] = await heardBy(socket, "LOGOUTUSER");
+    expect(farewell).toEqual({ deviceUdid: handleOf(other.udid) });
+    const told = JSON.stringify([devices, await backup.json()]);
+    expect(told).toContain(handleOf(ada.udid));
+    for (const { udid } of [ada, other]) expect(told).not.toContain(udid);
+  });
+
   test("linked devices are signed out by the primary one alone, at once or when they return", async () => {
     const [here, away] = [link(ada), link(ada)];
     const [primary, linked] = [await connect(ada), await connect(here)];

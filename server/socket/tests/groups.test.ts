@@ -10,7 +10,7 @@ import {
   signUpWithKeys,
 } from "@testing/raw/rawGroups";
 import { addDevice, type Credentials, openRawSocket, type RawSocket } from "@testing/raw/rawSocket";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { recordFrom } from "@/wire/json";
 import { groupBatchItemShape, groupEventShape } from "@/wire/socket/groups";
 
@@ -189,6 +189,33 @@ describe("a group of two", () => {
         message: { ...message, content: "again" },
       });
       expect(await contentsFor(bob)).toEqual(["again"]);
+    });
+
+    test("a device names posts by their time alone, hundreds at once, and all are looked for together", async () => {
+      const [one, two, three] = [
+        await write(phone, "one"),
+        await write(phone, "two"),
+        await write(phone, "three"),
+      ];
+      const messages = [
+        { messageId: one.created },
+        { messageId: two.created, sender: ada.number },
+        { messageId: three.created, sender: bob.number },
+      ];
+      const reads = vi.spyOn(server.store.db, "all");
+      await bobs.ask("GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID", { messages });
+      const ofAllThatWaits = reads.mock.calls.filter(([, sql]) => /FROM groupCopies/.test(sql));
+      reads.mockRestore();
+      expect(ofAllThatWaits).toHaveLength(1);
+      expect(await contentsFor(bob)).toEqual(["three"]);
+    });
+
+    test("once everybody has a post, hardly anything of it is left on the disk", async () => {
+      const long = "9".repeat(50_000);
+      const sent = { type: "voice", bubbleMessageAddedTime: long, fileUrl: long };
+      await acknowledge(bobs, [{ ...(await write(phone, "sealed", sent)), user: ada.number }]);
+      const large = "SELECT 1 FROM groupPosts WHERE length(concat(addedTime, file, body)) > 500";
+      expect(server.store.db.has(large)).toBe(false);
     });
 
     test("what an admin or its author erases isn't delivered any more, late or not", async () => {
@@ -460,10 +487,13 @@ test("a long absence arrives in pages, in the order of writing", async () => {
   await config(phone, "CREATE_GROUPV4", { groupName: "Busy" });
   server.store.groups.setMember(groupId, bob.number, { standing: "joined" });
   const contents = Array.from({ length: 1100 }, (_, at) => String(at));
-  await Promise.all(contents.map((content) => write(phone, content)));
+  // Each waits for its answer from when it is sent, so a busy machine mustn't have them all at once.
+  for (let at = 0; at < contents.length; at += 100) {
+    await Promise.all(contents.slice(at, at + 100).map((content) => write(phone, content)));
+  }
   const socket = await openRawSocket(server, bob);
   sockets.push(socket);
-  await expect.poll(() => batchOf(socket).length, { timeout: 15_000 }).toBe(contents.length);
+  await expect.poll(() => batchOf(socket).length).toBe(contents.length);
   expect(batchOf(socket).map(({ content }) => content)).toEqual(contents);
   const pages = socket.payloadsOf("GET_ALL_GROUP_MESSAGES").map((page) => recordFrom(page).hasMore);
   expect(pages).toEqual([true, true, false]);

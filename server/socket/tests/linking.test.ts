@@ -92,6 +92,13 @@ describe("a device that is being linked", () => {
     expect(device()?.role).toBe("replaced");
   });
 
+  test("has an id that the database gives back, or no message would reach the account any more", async () => {
+    const { ada } = await begun();
+    const reply = await ada.ask("POST users/device", { deviceUdid: "a\0b" });
+    expect(reply).toMatchObject({ status: "error" });
+    expect(server.store.devices.linkedTo(ada.number)).toHaveLength(1);
+  });
+
   test("loses the account when its key changes, which it may not change itself", async () => {
     const { ada, laptop, device } = await begun();
     const token = server.store.tokens.issue({

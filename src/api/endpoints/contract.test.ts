@@ -29,9 +29,7 @@ test("before sign-in", async () => {
     expect.objectContaining({ name: "YarvoTeams" }),
   );
   await api.getSecurityQuestions();
-  await expect
-    .poll(() => globalState.securityQuestions.length, { timeout: 20_000 })
-    .toBeGreaterThan(2);
+  await expect.poll(() => globalState.securityQuestions.length).toBeGreaterThan(2);
 
   const { userNumber } = await ok(api.allocateNumber());
   await api.releaseNumber(userNumber);

@@ -96,7 +96,7 @@ test("the lock that a call put off comes when the call ends, and then the phone 
   phone.callState.set({ answerdCall: false });
   expect(phone.isAppLocked()).toBe(true);
   expect(phone.globalState.isSocketNotConnected).toBe(false);
-  await expect.poll(() => phone.globalState.isSocketNotConnected, { timeout: 10_000 }).toBe(true);
+  await expect.poll(() => phone.globalState.isSocketNotConnected).toBe(true);
 });
 
 test("a skip window that runs out while the app is away locks it on return", async () => {

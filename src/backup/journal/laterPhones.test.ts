@@ -5,7 +5,7 @@ import {
   signInOnNewPhone,
   switchOn,
 } from "@testing/phones/backup";
-import { chatOf, eventually, rowWith, say, textsOf } from "@testing/phones/chatting";
+import { caughtUp, chatOf, eventually, rowWith, say, textsOf } from "@testing/phones/chatting";
 import { joinWhenInvited, sayIn, wordsOn } from "@testing/phones/grouping";
 import { signInOn } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
@@ -69,4 +69,31 @@ test("a reverse PIN that nobody has heard of takes nothing from what a later pho
   await signInOn(ada, ada);
   expect(await ada.restoreFromActiveSource()).toBe(true);
   expect(await textsOf(ada, ben)).toEqual(["on the first phone"]);
+});
+
+test("a reverse PIN on a later phone leaves nothing on the one that the account comes back to", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const members = [ada.userNumber];
+  const { groupId } = await ben.groupActions.create({ name: "Walkers", members });
+  await joinWhenInvited(ada, groupId);
+  await sayIn(groupId, ben, "Boots?");
+  await eventually(() => wordsOn(ada, groupId)).toEqual(["Boots?"]);
+  await say(ada, ben, "on the first phone");
+  await caughtUp(server, ada);
+  await ada.goOffline();
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  await second.transport.conversationsMerged();
+  await second.applyRversePin({ isReported: true });
+  await caughtUp(server, second);
+  ada.line.restore();
+  ada.device.setConnected(true);
+  await signInOn(ada, ada);
+  await eventually(() => ada.dbService.getConversations()).toEqual([]);
+  expect([await textsOf(ada, ben), await wordsOn(ada, groupId)]).toEqual([[], []]);
+
+  await ben.groupActions.invite(groupId, members);
+  await joinWhenInvited(ada, groupId);
+  await sayIn(groupId, ben, "Again?");
+  await eventually(() => wordsOn(ada, groupId)).toEqual(["Again?"]);
 });

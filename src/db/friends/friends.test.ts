@@ -6,6 +6,7 @@ import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { FriendFields } from "@/wire/records/friend";
+import { clearVariables } from "../engine/account";
 import { provideDbPorts } from "../ports";
 import { onPicturesChanged, pictureAtHand } from "./pictures";
 
@@ -93,11 +94,13 @@ test("lists of chats and of contacts have their pictures for the first drawing",
   await restartDatabase();
   await dbService.loadPicturesOfChats();
   expect(pictureAtHand(FRIEND)).toBe("a face");
+  // The contacts are refreshed half a second after a new one, which may have read all since the start.
+  clearVariables();
   const told = vi.fn();
   onTestFinished(onPicturesChanged(told));
   await dbService.getMyFriends();
-  await expect.poll(() => told.mock.calls).not.toEqual([]);
-  expect(pictureAtHand(OTHER)).toBe("another");
+  const pictureOnceTold = () => told.mock.calls.length > 0 && pictureAtHand(OTHER);
+  await expect.poll(pictureOnceTold).toBe("another");
 });
 
 test("a switch in the middle of a write mixes no accounts", async () => {
@@ -133,6 +136,6 @@ test("a new friend is announced with the whole list, official accounts left out"
   await dbService.addFriend(friend(OFFICIAL_NUMBERS.marketing), true);
   await add(FRIEND);
   await expect
-    .poll(() => emitSocketEvent.mock.calls, { timeout: 20_000 })
+    .poll(() => emitSocketEvent.mock.calls)
     .toEqual([["UPDATE_FRIENDS", { friends: `${FRIEND},${OTHER}` }, expect.any(Function)]]);
 });

@@ -1,7 +1,9 @@
 /** Where live messages and those that waited meet, and what becomes of a chat that takes none in. */
 import { currentUserNumber } from "@/core/account";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { reconnect } from "@/transport";
+import { ExpectedError } from "@/wire/expected";
 import { createRetries } from "../retries";
 import type { Arrival, Road, Source } from "./incoming";
 import { takeIn } from "./intake";
@@ -48,6 +50,9 @@ export async function takeInChat(chat: ChatArrivals, road: Road): Promise<void> 
   const isBehind = stalled.has(key) && (road !== "batch" || chat.isSequel);
   if (currentUserNumber() !== account || isBehind) return;
   try {
+    if (prefs.ERASURE_OWED.of(account).get()) {
+      throw new ExpectedError("What is stored now would go with the chats that are being erased");
+    }
     const source = await chat.findSource();
     if (currentUserNumber() !== account) return;
     if (source) await takeIn(arrivals, source, road);

@@ -7,8 +7,6 @@ import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums"
 import { ExpectedError } from "@/wire/expected";
 import { isRecord } from "@/wire/json";
 
-const PATIENCE = { timeout: 20_000 };
-
 const load = async () => ({ ...(await import("@/messaging")) });
 type Person = Messenger<Awaited<ReturnType<typeof load>>>;
 
@@ -44,12 +42,12 @@ async function texts(reader: Person, other: Person) {
 
 const toRead = (reader: Person, other: Person, expected: string[]) =>
   expect
-    .poll(async () => (await texts(reader, other)).map(({ content }) => content), PATIENCE)
+    .poll(async () => (await texts(reader, other)).map(({ content }) => content))
     .toEqual(expected);
 
 const toBeSent = (writer: Person, other: Person, expected: boolean[]) =>
   expect
-    .poll(async () => (await texts(writer, other)).map(({ isMsgSent }) => isMsgSent), PATIENCE)
+    .poll(async () => (await texts(writer, other)).map(({ isMsgSent }) => isMsgSent))
     .toEqual(expected);
 
 /** What `person` hands to the socket from now on, by event name. */
@@ -151,7 +149,7 @@ describe("sending a text", () => {
       ...erasure,
       to: ada.userNumber,
     });
-    await expect.poll(() => ada.dbService.getConversationsbyId(chatId), PATIENCE).toBeNull();
+    await expect.poll(() => ada.dbService.getConversationsbyId(chatId)).toBeNull();
 
     await write(ada, ben, "new");
     await toRead(ben, ada, ["new"]);
@@ -229,7 +227,7 @@ describe("keys", () => {
 
     ada = await ada.restart();
     await ada.goOnline();
-    await expect.poll(() => ada.corvelService.get().publicKey, PATIENCE).not.toBe(ada.publicKey);
+    await expect.poll(() => ada.corvelService.get().publicKey).not.toBe(ada.publicKey);
     await ada.messagesService.checkPendingInSentStateMessageAndStartSendingThem();
     const old = ada.prefService.getEncryptedTokenSync(`old_Yarvo_${ada.userNumber}_keypair`);
     expect(JSON.parse(old ?? "")).toEqual({ publicKey: ada.publicKey, privateKey: ada.privateKey });
@@ -249,7 +247,7 @@ describe("keys", () => {
     const { message } = await write(ada, ben, "again");
     const isDelivered = async () =>
       (await ada.dbService.getMessagebyCreated(message))?.isMessageDelivered;
-    await expect.poll(isDelivered, PATIENCE).toBe(false);
+    await expect.poll(isDelivered).toBe(false);
 
     await ada.messagesService.addMessage(message, { to: ben.userNumber, isResend: true });
     await toRead(ben, ada, ["hello", "again"]);

@@ -248,7 +248,7 @@ describe("the reverse PIN", () => {
     },
   );
 
-  test("takes what comes in from before it while the files of the chats are deleted", async () => {
+  test("takes what comes in from before it while it erases, and nothing that is written since", async () => {
     const { server, ada, ben } = await chatting();
     await switchOnReversePin(ada);
     await ada.goOffline();
@@ -256,13 +256,18 @@ describe("the reverse PIN", () => {
     const { deleteAllConversationsofRemovedAccounts: erase } = ada.dbService;
     const erasing = vi.spyOn(ada.dbService, "deleteAllConversationsofRemovedAccounts");
     erasing.mockImplementation(async (account) => {
-      await erase(account);
       await ada.goOnline();
-      await caughtUp(server, ada);
+      await say(ben, ada, "are you there?");
+      await ada.transport.conversationsMerged();
+      await erase(account);
+      await say(ben, ada, "hello?");
     });
     await enter(ada, REVERSE_PIN);
-    expect(await textsOf(ada, ben)).toEqual([]);
-    expect(await ada.dbService.getConversations()).toEqual([]);
+    await caughtUp(server, ada);
+    expect(await textsOf(ada, ben)).toEqual(["are you there?", "hello?"]);
+    await eventually(() => ada.dbService.getConversations()).toMatchObject([
+      { chatId: chatOf(ada, ben) },
+    ]);
   });
 
   test("entered offline, takes what was there by then, and no invitation that came since", async () => {

@@ -43,9 +43,14 @@ function newestOf({ sql, params }: Filter): Promise<number> {
   return tolerate("Dating the newest message", newest, 0);
 }
 
-/** For an erasure that is made here: now, or later if a message here is dated so. */
+/**
+ * For an erasure that is made here: now, or later if a message here is dated so. Never the same twice, nor
+ * that of a message: the event that tells of it has it for an id, and the server ignores what it knows.
+ */
 export async function stampErasure(account: string, chatId = ALL_CHATS): Promise<number> {
-  return Math.max(await newestOf(messagesIn(chatId, account)), getUniqueMessageTime());
+  const newest = await newestOf(messagesIn(chatId, account));
+  keepStampsAfter(boundedTime(newest, getAccurateTime()));
+  return Math.max(newest + 1, getUniqueMessageTime());
 }
 
 const HAS_PASSED_SERVER = "ifnull(user, '') <> '' AND (isMine IS NOT 1 OR isMsgSent = 1)";

@@ -10,7 +10,13 @@ import {
   sendByHand,
   textsOf,
 } from "@testing/phones/chatting";
-import { openFriends, openServer } from "@testing/phones/messenger";
+import {
+  openBlankMessenger,
+  openFriends,
+  openMessenger,
+  openServer,
+} from "@testing/phones/messenger";
+import { signInOn } from "@testing/phones/signIn";
 import { describe, expect, test, vi } from "vitest";
 import { EConvoType, EScoketEvents, EMsgTypes as Type } from "@/wire/enums";
 
@@ -26,6 +32,7 @@ const load = async () => ({
   ...(await import("@/services/contacts/offlineLock")),
   ...(await import("@/services/security/reversePin")),
   ...(await import("@/services/security/screenshotSettings")),
+  ...(await import("@/account/login/flow/SignIn")),
 });
 
 /** Ada has written "before" to Ben. */
@@ -103,6 +110,28 @@ describe.each(Object.entries(ERASURES))("an erasure %s", (_, erase) => {
     await bothHave(["after"]);
     expect(toasts()).toBe(shown);
   });
+});
+
+test.each([
+  ["I erased on a later phone", ({ later }: { later: Scene["ada"] }) => later],
+  ["my partner erased meanwhile", ({ ben }: { ben: Scene["ada"] }) => ben],
+])("a chat that %s goes from the phone that I come back to", async (_, eraser) => {
+  const { server, ada, ben, chatId, chatOn } = await setScene();
+  await caughtUp(server, ada);
+  await ada.goOffline();
+  const later = await openBlankMessenger(server, { load });
+  await signInOn(later, ada);
+  await eraser({ later, ben }).eraseForEveryone(chatId);
+  await eventually(() => server.store.conversations.member(chatId, ada.userNumber)).toMatchObject({
+    isDeleted: true,
+  });
+  await caughtUp(server, Object.assign(later, { userNumber: ada.userNumber }));
+
+  ada.line.restore();
+  ada.device.setConnected(true);
+  await signInOn(ada, ada);
+  await eventually(() => chatOn(ada)).toBeNull();
+  expect(await textsOf(ada, ben)).toEqual([]);
 });
 
 test("an erasure that is sent again, for want of an answer, takes nothing new", async () => {
@@ -437,4 +466,21 @@ test("a chat that is erased right behind a message from a clock that runs ahead 
   await say(ben, ada, "after");
   await eventually(() => textsOf(ada, ben)).toEqual(["after"]);
   await eventually(() => chatOn(ada)).not.toBeNull();
+});
+
+test("a stranger who may write no more before I answer brings back no empty chat that I erased", async () => {
+  const { server, ada } = await setScene();
+  const dan = await openMessenger(server, "Dan", { load });
+  for (const text of ["hello", "hey", "answer me"]) await say(dan, ada, text);
+  await eventually(() => textsOf(ada, dan)).toHaveLength(3);
+  await ada.eraseForMe(chatOf(ada, dan));
+  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+  const restarted = await dan.restart();
+  const { sent } = await restarted.sendText({ to: ada.userNumber, text: "hello?" });
+  expect(await sent).toBe(false);
+  await eventually(() => rowWith(restarted, ada, "hello?")).toMatchObject({
+    isMessageDelivered: false,
+  });
+  await caughtUp(server, ada);
+  expect(await ada.dbService.getConversationsbyId(chatOf(ada, dan))).toBeNull();
 });

@@ -4,6 +4,7 @@ import { logFailure } from "@/core/debugLog";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { commitAndTell, socketService } from "@/transport";
+import { deviceHandle } from "@/wire/digest";
 import { EScoketEvents, type PINLENGTH } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import type { CallLogRecord } from "@/wire/records/callLog";
@@ -63,8 +64,9 @@ export async function commitAndSync<Result>(
 }
 
 /** So that each device of the account knows them all. */
-export function emitnewDeviceAdded(info: { deviceUdid: string }): Promise<void> {
-  return emitSyncUserSettings({ type: "newDeviceAdded", device: info });
+export async function emitnewDeviceAdded(info: { deviceUdid: string }): Promise<void> {
+  const deviceUdid = await deviceHandle(info.deviceUdid);
+  await emitSyncUserSettings({ type: "newDeviceAdded", device: { ...info, deviceUdid } });
 }
 
 /** The server takes no longer lists, and a friend's phone can have left any number of calls here. */

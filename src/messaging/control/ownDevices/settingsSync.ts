@@ -10,6 +10,7 @@ import { groupByChat } from "@/db/messages/groupByChat";
 import { device } from "@/device";
 import { isDiskFull } from "@/device/errors";
 import { isOneToOne } from "@/wire/chatId";
+import { deviceHandle } from "@/wire/digest";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import type { MessageRecord } from "@/wire/records/message";
@@ -116,7 +117,7 @@ const takeOverScreenshotSettings: OwnChange = async (change, account) => {
 const noteNewDevice: OwnChange = async ({ device: given }, account) => {
   const info = recordFrom(given);
   const deviceUdid = textFrom(info.deviceUdid);
-  if (!deviceUdid || deviceUdid === device.info.uniqueId) return;
+  if (!deviceUdid || deviceUdid === (await deviceHandle(device.info.uniqueId))) return;
   await dbService.addOrUpdateUserDevice({ ...info, deviceUdid, isPrimary: false }, account);
 };
 

@@ -583,10 +583,11 @@ test("a picture that is sent once more keeps its row as it is, and goes although
   await ada.downloadMedia(message);
 });
 
-test("texts that no key opens have nobody ask for the key at each of them", async () => {
+test("texts that no key opens have nobody ask for the key at each of them, or report it", async () => {
   const { members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;
   const asking = vi.spyOn(ada.socketService, "askServer");
+  const reporting = vi.spyOn(ada.apiService, "addClientLog");
   for (let sent = 0; sent < 5; sent++) {
     const created = String(ben.getUniqueMessageTime());
     const message = { type: EMsgTypes.text, created, time: created, content: "no ciphertext" };
@@ -599,6 +600,7 @@ test("texts that no key opens have nobody ask for the key at each of them", asyn
     ([event]) => event === EGroupEvents.GROUP_KEY_CHANGE_BY_ID,
   );
   expect(questions).toHaveLength(1);
+  expect(reporting).toHaveBeenCalledOnce();
 });
 
 test("a group whose key can't be had now keeps no other from its own", async () => {

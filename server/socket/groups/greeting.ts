@@ -17,7 +17,10 @@ const LISTED: readonly GroupMember["standing"][] = [
 ];
 
 export const isListedFor = ({ own }: Seat) =>
-  own !== null && (LISTED.includes(own.standing) || own.request !== "none");
+  own !== null &&
+  (LISTED.includes(own.standing) ||
+    own.request === "pending" ||
+    (own.request === "refused" && own.standing !== "deleted"));
 
 export function groupsFor(hub: Hub, { account, isFreshSignIn }: Connection): object[] {
   return hub.store.groups.idsOf(account).flatMap((id) => {

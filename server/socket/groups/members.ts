@@ -84,8 +84,14 @@ export function sendAway(
   account: string,
   standing: "left" | "deleted" | "declined" | "uninvited",
 ): void {
-  const rights = { request: "none", isAdmin: false, isInvitedAdmin: false } as const;
-  hub.store.groups.setMember(id, account, { standing, ...rights });
+  const isRefused = seatIn(hub, id, account)?.own?.request === "refused";
+  hub.store.groups.setMember(id, account, {
+    standing,
+    // Or he would take the group off his phone, and come back by the same link.
+    request: isRefused ? "refused" : "none",
+    isAdmin: false,
+    isInvitedAdmin: false,
+  });
   closeView(hub, id, account);
 }
 

@@ -63,7 +63,7 @@ const REMARKS = [
   EMsgTypes.waitingForDelivery,
 ] as const;
 
-/** Every member may send them, though only admins may post. */
+/** Every member may send them though only admins may post, but for the edit. */
 const NOTICES = [
   ...REMARKS,
   EMsgTypes.screenShot,
@@ -92,7 +92,7 @@ const isOneOf = (types: readonly string[], type: string) => types.includes(type)
 
 /** Who goes, or puts somebody out, has a rule of his own. */
 export function rightToSend(type: Sendable): Right {
-  if (isOneOf(CONTENT, type)) return "poster";
+  if (isOneOf(CONTENT, type) || type === EMsgTypes.editMessage) return "poster";
   return isOneOf(ADMINS_NEWS, type) ? "admin" : "member";
 }
 

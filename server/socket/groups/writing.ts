@@ -51,6 +51,10 @@ function takeOut(hub: Hub, caller: Connection, seat: Seat, writing: Writing): vo
   if (member && hasJoined(member)) {
     const record = { ...writing.message, content: account };
     part(hub, caller, group, member, { record, hasDeleted });
+    // In any other group an admin sees who comes back by the link.
+    if (!isOwnWish && group.details.isPublicGroup) {
+      hub.store.groups.setMember(group.id, account, { request: "refused" });
+    }
   } else if (hasDeleted && member?.standing === "left") {
     forget(hub, caller, group, account);
   } else if (!isOwnWish && member?.standing === "declined") {
@@ -125,15 +129,16 @@ export function write(hub: Hub, caller: Connection, writing: Writing): void {
   notify(hub, caller, group, writing);
 }
 
-/** For some of the members only. What they have had already reaches them once more. */
+/**
+ * For some of the members only. What they have had already reaches them once more, and may have other
+ * words: it is sealed anew. So whoever may write no more can't send it again either.
+ */
 export function writeTo(
   hub: Hub,
   caller: Connection,
   { groupId, message, to }: { groupId: string; message: Writing["message"]; to: readonly string[] },
 ): void {
-  const sent = hub.store.groupPosts.find(groupId, caller.account, message.created);
-  const right = sent?.type === message.type ? "member" : rightToSend(message.type);
-  const seat = seatWith(hub, groupId, caller.account, right);
+  const seat = seatWith(hub, groupId, caller.account, rightToSend(message.type));
   if (wasErased(seat, message)) return;
   if (!hasRoomInGroups(hub, caller, message.type)) refuse("inbox_full");
   const receivers = participantsOf(hub, seat.group).filter((account) => to.includes(account));

@@ -12,6 +12,7 @@ import { isUserNumber, padNumber } from "@/wire/numbers";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { recordIn } from "../../input";
+import { refuse } from "../../refusal";
 import { pictureUrlOf } from "../../views/files";
 import { partnerIn } from "../chats";
 import type { Connection } from "../connections";
@@ -64,12 +65,15 @@ const privacyRecord = z.object({
 type FriendInfo = z.infer<typeof friendInfo>;
 type News = Omit<FriendInfo, "to">;
 
-/** The server's own wording of a block or a farewell, which pass a block and so must be true. */
+/**
+ * The server's own wording of a block or a farewell, which pass a block and so must be true. Upon a
+ * farewell the friend's phone forgets the sender, and all that he wrote to any of its accounts.
+ */
 function partingIn({ store }: Hub, from: string, { type, to, data }: FriendInfo) {
   const { changeBlockStatus, ACCOUNT_DELETED } = EUPDATEUSERINFO;
   if (type === changeBlockStatus) return { blocked: store.contacts.between(from, to).isBlocked };
-  const isGone = [type, data.type].includes(ACCOUNT_DELETED) && !store.accounts.findOpen(from);
-  return isGone ? { type: ACCOUNT_DELETED } : null;
+  if (![type, data.type].includes(ACCOUNT_DELETED)) return null;
+  return store.accounts.findOpen(from) ? refuse("not_allowed") : { type: ACCOUNT_DELETED };
 }
 
 /** `whenFull`: news for many skips the one who has no room. His phone fetches it when he writes. */

@@ -33,9 +33,9 @@ function hasPlace({ limiter }: Hub, { members }: Seat): boolean {
   return members.filter(isInside).length < limiter.most("groupMembers");
 }
 
-/** He has opened the link that is good at this moment. */
+/** He has opened the link that is good at this moment, and no admin has said no to him since. */
 const cameByLink = ({ group, own }: Seat) =>
-  group.linkKey !== null && own?.linkKey === group.linkKey;
+  group.linkKey !== null && own?.linkKey === group.linkKey && own.request !== "refused";
 
 function keyHandlers(router: Router, hub: Hub): void {
   const { store } = hub;
@@ -113,7 +113,6 @@ function requestHandlers(router: Router, hub: Hub): void {
     const { account } = caller;
     const seat = seatOfVisitor(input.groupId, account);
     if (hasJoined(seat.own) || seat.own?.request === "pending") return;
-    if (seat.own?.request === "refused") refuse("not_allowed");
     store.groups.setMember(input.groupId, account, { request: "pending", lastView: null });
     announceRequests(hub, caller, seat, EGroupTypes.REQUEST_TO_JOIN_GROUP);
   });
@@ -155,9 +154,7 @@ function requestHandlers(router: Router, hub: Hub): void {
     const { own, group } = seat;
     if (hasJoined(own)) return;
     const isAsked = own?.standing === "invited" || cameByLink(seat);
-    if (!group.details.isPublicGroup || !isAsked || own?.request === "refused") {
-      refuse("not_allowed");
-    }
+    if (!group.details.isPublicGroup || !isAsked) refuse("not_allowed");
     if (own?.standing !== "invited" && !hasPlace(hub, seat)) refuse("group_full");
     join(hub, group, account);
   });

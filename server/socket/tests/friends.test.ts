@@ -52,16 +52,26 @@ describe("friends", () => {
     expect(other.payloadsOf("SYNC_USER_SETTINGS")).toMatchObject([{ content: copy }]);
   });
 
-  test("a closed account takes leave of its friends, and of no stranger", async () => {
+  test("a closed account takes leave of its friends, and of no stranger, and no other does", async () => {
     const cleo = await signUpRaw(server, "Cleo");
     const leaver = await connect(ada);
-    server.store.closeAccount(ada.number);
     const message = {
       type: "userAction",
       created: "1",
       content: '{"eventType":"ACCOUNT_DELETED"}',
     };
-    await leaver.ask("USER_ACTION_CHANGED", { friends: [bob.number, cleo.number], message });
+    const farewell = { friends: [bob.number, cleo.number], message };
+    const data = { type: "ACCOUNT_DELETED" };
+    const lies: [string, object][] = [
+      ["USER_ACTION_CHANGED", farewell],
+      ["UPDATE_USER_REAL_TIMEINFO", { type: "ACCOUNT_DELETED", to: bob.number }],
+      ["UPDATE_USER_REAL_TIMEINFO", { type: "FRIEND_UPDATED", to: bob.number, data }],
+    ];
+    for (const [event, lie] of lies) {
+      expect(await leaver.ask(event, lie)).toMatchObject(refused("not_allowed"));
+    }
+    server.store.closeAccount(ada.number);
+    await leaver.ask("USER_ACTION_CHANGED", farewell);
     expect(await leaver.ask("chatConfig", toBob("2"))).toMatchObject(refused("not_allowed"));
     const newsFor = async (it: Credentials) =>
       (await connect(it)).payloadsOf("UPDATE_USER_REAL_TIMEINFO");

@@ -191,6 +191,30 @@ describe("a group of two", () => {
       expect(await contentsFor(bob)).toEqual(["again"]);
     });
 
+    test("whoever may write no more gives what he wrote no new words either", async () => {
+      const cleo = await signUpWithKeys(server, "Cleo");
+      const old = await write(bobs, "old");
+      await acknowledge(phone, [{ ...old, user: bob.number }]);
+      server.store.groups.setMember(groupId, cleo.number, { standing: "joined" });
+      const cleos = await connect(cleo);
+      await config(phone, "CONFIG_CHANGE", { subType: "WHO_CAN_POST", whoCanPost: "ADMIN_ONLY" });
+      const message = { ...old, content: "new" };
+      const to = [ada.number, cleo.number];
+      const edit = groupMessage("editMessage", { content: "sealed" });
+      const attempts: [string, object][] = [
+        ["SEND_TO_SPECIFIC_USERS", { to, message }],
+        ["SEND_TO_SPECIFIC_USERS", { to, message: edit }],
+        ["CREATE_MESSAGE", { message: edit }],
+        ["RESEND_MESSAGE", { message }],
+      ];
+      for (const [type, fields] of attempts) await config(bobs, type, fields);
+      expect((await heardBy(cleos)).filter((event) => "message" in event)).toEqual([]);
+      expect(await contentsFor(cleo)).toEqual([]);
+      expect(await config(bobs, "CREATE_MESSAGE", { message: groupMessage("reaction") })).toEqual(
+        SAVED,
+      );
+    });
+
     test("a device names posts by their time alone, hundreds at once, and all are looked for together", async () => {
       const [one, two, three] = [
         await write(phone, "one"),
@@ -437,6 +461,47 @@ describe("by link", () => {
     const newLink = recordFrom(await phone.ask("getGrouplink", { groupId })).data;
     expect(await check(cleos, link)).toMatchObject({ status: "error" });
     expect(await check(cleos, newLink)).toMatchObject({ status: "ok" });
+  });
+
+  test("whoever is put out of a public group, or refused, isn't let back in by the same link", async () => {
+    const cleo = await signUpWithKeys(server, "Cleo");
+    const [bobs, cleos] = [await connect(bob), await connect(cleo)];
+    const link = await open({ isPublicGroup: true });
+    await check(bobs, link);
+    await bobs.ask("addUserDirectToPublicGroup", { groupId });
+    const putOut = (content: string) =>
+      config(phone, "CREATE_MESSAGE", { message: groupMessage("REMOVE_USER", { content }) });
+    await putOut(bob.number);
+    await check(cleos, link);
+    await cleos.ask("REQUEST_TO_JOIN", { groupId });
+    await phone.ask("CANCEL_PENDING_INVITE", { groupId, userNumbers: [cleo.number] });
+    await config(phone, "CONFIG_CHANGE", { subType: "GROUP_NAME", groupName: "Without them" });
+
+    const refused = { status: "error" };
+    async function expectShutTo(socket: RawSocket): Promise<void> {
+      expect(await check(socket, link)).toMatchObject(refused);
+      for (const event of ["addUserDirectToPublicGroup", "REQUEST_TO_JOIN"]) {
+        expect(await socket.ask(event, { groupId })).toMatchObject(refused);
+      }
+    }
+    for (const [person, socket] of [
+      [bob, bobs],
+      [cleo, cleos],
+    ] as const) {
+      await expectShutTo(socket);
+      const seen = { response: { groupName: "Open" } };
+      expect(await socket.ask("GET_GROUP_DETAIL_BY_ID", { groupId })).toMatchObject(seen);
+      await socket.ask("REMOVE_USER_FROM_GROUP_USER", { groupId });
+      await expectShutTo(socket);
+      expect(await groupsListedFor(person)).toEqual([]);
+    }
+    await invite(bob);
+    expect(await config(bobs, "ADD_USERV2")).toEqual(SAVED);
+    expect(joinedIn()).toEqual([ada.number, bob.number]);
+
+    await putOut(bob.number);
+    await check(bobs, recordFrom(await phone.ask("getGrouplink", { groupId })).data);
+    expect(await bobs.ask("addUserDirectToPublicGroup", { groupId })).toEqual({ status: "ok" });
   });
 
   test("a public group lets everybody in, until it is full", async () => {

@@ -27,14 +27,15 @@ import { redirectWithNormalFlow } from "./redirect";
 
 const PIN_CHANGERS = ["vemmo", "yarvo"];
 
-function askForPinChangedElsewhere(record: Corvel, server: AccountRecord): void {
+/** From then on the server checks the PIN. False when it was last changed here. */
+function notePinChangedElsewhere(record: Corvel, server: AccountRecord): boolean {
   const changedPinDT = pinChangeOf(server);
   const { changedPinBy } = server;
   const isNews = changedPinDT !== "" && changedPinDT !== record.changedPinDT;
-  if (!isNews || !PIN_CHANGERS.includes(changedPinBy)) return;
+  if (!isNews || !PIN_CHANGERS.includes(changedPinBy)) return false;
   globalState.updatedPinValues = { changedPinDT, changedPinBy };
   globalState.isPinChanged = true;
-  emitLocalEvent(EListners.pinUpdatedFromVemmo);
+  return true;
 }
 
 function describeThisRun() {
@@ -80,10 +81,11 @@ export async function refreshUser(record: Corvel): Promise<void> {
   // A PIN that was changed here meanwhile is newer than the reply, or its own news.
   const isSamePin = record.pin === pin;
   const news = { ...sent, ...(isSamePin && { pinLength: pinLengthOf(server) }) };
+  const isPinAsked = isSamePin && notePinChangedElsewhere(record, server);
   const saved = tolerate("Saving the account", adopt(server, news));
+  if (isPinAsked) emitLocalEvent(EListners.pinUpdatedFromVemmo);
   inBackground("Registering this device", addPrimaryDeviceIfNotExist());
   inBackground("Moving the reactions", dbService.migrateReactionsToTable());
-  if (isSamePin) askForPinChangedElsewhere(record, server);
 
   const { privateKey, publicKey } = record;
   if (privateKey && publicKey) {

@@ -4,6 +4,7 @@ import { eventually } from "@testing/phones/chatting";
 import { openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import type { Corvel } from "@/core/corvel";
+import { PINLENGTH } from "@/wire/enums";
 import { startRouteOf } from "./startRoute";
 
 const READY: Corvel = { pin: "digest", digitPin: [..."2580"] };
@@ -33,6 +34,7 @@ async function openAda(server?: TestServer) {
       ...(await import("./startAccount")),
       ...(await import("@/account/changePin/savePin")),
       ...(await import("@/messaging/keys/keyPairs")),
+      ...(await import("@/services/security/ownPin")),
       ...(await import("@/services/session/completeLogin")),
       ...(await import("@/services/session")),
     }),
@@ -80,6 +82,25 @@ test("a PIN that is changed here during the refresh isn't taken for news from an
   await ada.refreshUser(ada.corvelService.get());
   expect(ada.globalState.digitPin).toBe(6);
   expect(ada.globalState.isPinChanged).toBeFalsy();
+});
+
+test("a longer PIN from another device is asked for once the server has said so, at each start", async () => {
+  const server = await openServer();
+  let ada = await openAda(server);
+  await ada.corvelService.set(await ada.pinFields([...ada.pin]));
+  const change = { changedPinDT: new Date().toISOString(), changedPinBy: "yarvo" };
+  server.store.accounts.update(ada.userNumber, { ...change, pinStatus: PINLENGTH.SIX });
+  for (const start of ["first", "next"]) {
+    if (start === "next") ada = await ada.restart();
+    await ada.corvelService.init();
+    // Until then this phone can check none but the PIN that it knows.
+    expect(ada.globalState.digitPin).toBe(4);
+    const asked: number[] = [];
+    ada.subscribeTo(ada.EListners.pinUpdatedFromVemmo, () => asked.push(ada.globalState.digitPin));
+    await ada.refreshUser(ada.corvelService.get());
+    expect(asked).toEqual([6]);
+    expect(ada.globalState.digitPin).toBe(6);
+  }
 });
 
 test("a PIN that was changed before the sign-in is no news at the next start", async () => {

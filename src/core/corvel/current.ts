@@ -15,9 +15,13 @@ let merges = 0;
 const namedIn = new Map<string, number>();
 
 const copies = createStore<Readonly<Corvel>>({});
+
 function publish(): void {
+  const { userNumber, digitPin, pinLength } = current;
+  // `pinLength` is the server's word. It may mean a PIN that this phone can't check by itself.
+  const known = globalState.isPinChanged ? undefined : digitPin?.length;
   // A sign-out leaves it as it is.
-  if (current.userNumber) globalState.digitPin = pinLengthFrom(current.pinLength);
+  if (userNumber) globalState.digitPin = pinLengthFrom(known || pinLength);
   copies.set({ ...current });
 }
 

@@ -5,6 +5,7 @@ import { dbService } from "@/db";
 import { draftOf } from "@/messaging/receive/content/draft";
 import type { ContentRule, Incoming } from "@/messaging/receive/incoming";
 import { EClienLogTypes } from "@/wire/enums";
+import type { MessageRecord } from "@/wire/records/message";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import { askAgain } from "../send/resending";
 
@@ -23,6 +24,21 @@ function watched({ source, ...incoming }: Incoming): Incoming {
   return { ...incoming, source: { ...source, decrypt } };
 }
 
+/** By account and group. One member could have every other phone send a report for each of his messages. */
+const reportedAt = new Map<string, number>();
+const REPORTED_EVERY_MS = 60_000;
+
+function report(stored: MessageRecord, account: string): void {
+  const { created, type, user, conversationId } = stored;
+  const name = `${account}:${conversationId}`;
+  const age = performance.now() - (reportedAt.get(name) ?? Number.NEGATIVE_INFINITY);
+  if (age < REPORTED_EVERY_MS) return;
+  reportedAt.set(name, performance.now());
+  const text = `${created} group message with type ${type} Message decryption failed at ${account} end, sent by ${user}`;
+  const sending = apiService.addClientLog(stored, EClienLogTypes.MESSAGE_DECRYPTION, text);
+  inBackground("Reporting an unreadable message", sending);
+}
+
 export function keptUnread({ decode }: ContentRule): ContentRule {
   return {
     async decode(incoming) {
@@ -35,10 +51,7 @@ export function keptUnread({ decode }: ContentRule): ContentRule {
       if (!isUnread(message)) return;
       const stored = await dbService.getMessagebyCreated(message, account);
       if (!stored?.isDecryptionFailed) return;
-      const { created, type, user } = stored;
-      const text = `${created} group message with type ${type} Message decryption failed at ${account} end, sent by ${user}`;
-      const report = apiService.addClientLog(stored, EClienLogTypes.MESSAGE_DECRYPTION, text);
-      inBackground("Reporting an unreadable message", report);
+      report(stored, account);
       await askAgain([stored], account);
     },
   };

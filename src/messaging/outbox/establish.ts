@@ -70,13 +70,6 @@ async function askAbout(conversationId: string, account: string) {
   return held && (held.isExist ? readServerChat(held, account) : null);
 }
 
-/** What was set here since it was `asked` about stays. */
-function follow(chat: ConversationRecord, held: ServerChat, asked: ConversationRecord) {
-  // Whether it is a request for the account is settled where that is answered.
-  const fields = { ...held.fields, isSpam: chat.isSpam };
-  return updateChat(chat, { ...held, fields }, chat.isChatFor, asked);
-}
-
 /** Whoever is written to for the first time learns how this account may be reached. */
 export async function addUserPrivacyToSpecificFriend(
   chatId: string,
@@ -173,7 +166,9 @@ export async function ensureConversation(
     const isAnyoneDeleted = Object.values(held?.fields.isDeleted ?? {}).includes(true);
     // Begun again on this device, or left out of the server's lists, it knows nothing of what was set in it.
     if (held && (isAnyoneDeleted || held.fields.created !== asked.created)) {
-      await follow(chat, held, asked);
+      // Whether it is a request for the account is settled where that is answered.
+      const fields = { ...held.fields, isSpam: chat.isSpam };
+      await updateChat(chat, { ...held, fields }, account, asked);
     }
     const isInFriendsSpam =
       held && !isAnyoneDeleted ? held.fields.isInFriendsSpam : await announce(chat, to, held);
@@ -207,14 +202,21 @@ export async function introduceChat(to: string, account: string): Promise<void> 
 }
 
 /**
- * Asks how the chat stands at the server, and brings the stored one in line. The friend may have deleted it,
- * so the next send asks again.
+ * Asks how the chat stands at the server. The friend may have deleted it, so the next send asks again. The
+ * stored chat takes over its timer and its offline lock. In the rest it may be ahead: a screenshot has locked it
+ * before the friend says so, and it stands where its last message does, though later ones were erased.
  */
 export async function recheckConversation(chatId: string, account = requireCurrentUser()) {
   const chat = await dbService.getConversationsbyId(chatId, account);
   if (chat) established.delete(chat);
+  // What was set behind a text that is still leaving reaches the server after the question.
+  const hasUntold = (await dbService.getChatsWithHeldEvents(account)).includes(chatId);
   const asked = chat && { ...chat };
   const held = await askAbout(chatId, account);
-  if (asked && held) await follow(chat, held, asked);
+  if (asked && held && !hasUntold) {
+    const { bubbleMessageTimer = 0, offlineLockedBy = "" } = held.fields;
+    const fields = { ...asked, bubbleMessageTimer, offlineLockedBy };
+    await updateChat(chat, { ...held, fields }, account, asked);
+  }
   return held;
 }

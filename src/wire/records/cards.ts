@@ -16,11 +16,17 @@ export interface GroupLinkCard {
   isFromShareGroupLink: true;
 }
 
+/** The server takes no longer one. An endless line would hold up whoever sees it for seconds. */
+const LONGEST_NAME = 100;
+
+export const nameOnCard = (name: unknown): string =>
+  typeof name === "string" ? name.slice(0, LONGEST_NAME) : "";
+
 /** Reads one from whatever a peer sent; what is missing is empty. */
 export function groupCardFrom(content: unknown): GroupLinkCard {
   const { groupName, inviteLink, thumbLocalUrl, imageUrl } = recordFrom(content);
   return {
-    groupName: textFrom(groupName),
+    groupName: nameOnCard(groupName),
     inviteLink: textFrom(inviteLink),
     thumbLocalUrl: textFrom(thumbLocalUrl),
     imageUrl: textFrom(imageUrl),

@@ -99,7 +99,7 @@ async function create({ event, chatId, from, account, moment }: ChatEvent): Prom
 
   await storeChat(chat, account);
   if (from === account || account !== currentUserNumber()) return;
-  await sendMyScreenshotLocksToFriend(chatId, chat.partner);
+  await sendMyScreenshotLocksToFriend(chatId, chat.partner, { said: chat.fields });
   await applyBlockUponSsToConversation(chatId, chat.partner);
 }
 

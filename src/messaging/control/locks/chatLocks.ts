@@ -6,6 +6,7 @@ import { dbService } from "@/db";
 import { isProtectedAgainst } from "@/db/screenshots/policy";
 import { commitAndTell, socketService } from "@/transport";
 import { EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
+import type { ConversationRecord } from "@/wire/records/conversation";
 import type { LockMaps } from "@/wire/socket/chatLocks";
 import { assertSignedIn } from "../../friends/store";
 import { emitControlMessage } from "../../outbox/control";
@@ -48,20 +49,34 @@ export function emitChatLockDataToServer(
   socketService.emitSocketEvent(EScoketEvents.convoConfig, event, onAcknowledged);
 }
 
+type SaidLocks = Partial<Pick<ConversationRecord, "enableChatLock" | "blockUponSsFor">>;
+
+/** Whether the server's record of a chat, which both phones have, says of the account what `locks` do. */
+function isSaid(locks: LockMaps, said: SaidLocks, account: string): boolean {
+  const { enableChatLock = {}, blockUponSsFor = {} } = said;
+  const blocksUpon = locks.blockUponSsForObj[account] === true;
+  return (
+    enableChatLock[account] === locks.enableChatLockObj[account] &&
+    (blockUponSsFor[account] === true || !blocksUpon)
+  );
+}
+
 /**
  * Tells somebody who has just opened a chat how the account protects it. Neither side sees a notice. By the
- * server's record the account's other devices know that it has been said, and his next phone what.
+ * server's record the account's other devices know that it has been said, and his next phone what. What that
+ * says already isn't repeated: somebody who opens a chat without end would keep this phone's own words waiting.
  */
 export async function sendMyScreenshotLocksToFriend(
   chatId: string,
   friendNumber: string,
-  { onlyIfProtected = false } = {},
+  { onlyIfProtected = false, said = {} }: { onlyIfProtected?: boolean; said?: SaidLocks } = {},
 ): Promise<void> {
   const account = currentUserNumber();
   if (!chatId || !friendNumber || friendNumber === account) return;
   try {
     const locks = await myLocksFor(friendNumber, account);
     if (onlyIfProtected && !locks.enableChatLockObj[account]) return;
+    if (isSaid(locks, said, account)) return;
     assertSignedIn(account);
     const content = JSON.stringify({ ...locks, messageNotAdded: true });
     await commitAndTell(

@@ -8,8 +8,9 @@ import {
   waitingFor,
   withServer,
 } from "@testing/phones/controlling";
-import { expect, test } from "vitest";
-import { EMsgTypes, ESSBlockMode } from "@/wire/enums";
+import { expect, test, vi } from "vitest";
+import { EConvoType, EMsgTypes, EScoketEvents, ESSBlockMode } from "@/wire/enums";
+import { recordFrom } from "@/wire/json";
 
 withServer();
 
@@ -58,6 +59,21 @@ test("who protects each of his chats does so too when a stranger opens one", asy
   await say(ada, bob, "hello");
   const enableChatLock = { [bob.userNumber]: true };
   await eventually(() => chatOn(ada, chatOf(ada, bob))).toMatchObject({ enableChatLock });
+});
+
+test("whoever opens a chat without end isn't told each time how it is protected", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const emitted = vi.spyOn(ada.socketService, "emitSocketEvent");
+  const creation = { type: EConvoType.CREATE, to: ada.userNumber, conversation: { chatId } };
+  for (let round = 0; round < 10; round++) {
+    await bob.socketService.askServer(EScoketEvents.convoConfig, creation);
+  }
+  await say(bob, ada, "after");
+  await eventually(() => rowsOn(ada, chatId)).toContain("after");
+  const locks = emitted.mock.calls.filter(
+    ([, event]) => recordFrom(event).type === EConvoType.UPDATE_CHAT_LOCK,
+  );
+  expect(locks.length).toBeLessThan(3);
 });
 
 test("a request to be let back in counts once, however often it arrives", async () => {

@@ -13,6 +13,7 @@ import {
 } from "./disappearing/expiry";
 import { marksOf } from "./marks/deliveryMarks";
 import { sharedContactOf } from "./people/sharedContact";
+import { sharedGroupOf } from "./people/sharedGroup";
 import { absenceOf, tapOn } from "./quote/quoteRules";
 import { expiryText } from "./resend/timeLimits";
 
@@ -108,4 +109,12 @@ test.each([
   ["{", "", ""],
 ])("a contact card %s", (content, userNumber, userAlias) => {
   expect(sharedContactOf(content)).toMatchObject({ userNumber, userAlias, isInMyContacts: false });
+});
+
+test("a card's name is no longer than any that there is, or its line would hold its reader up", () => {
+  const endless = "aא".repeat(30_000);
+  const content = JSON.stringify({ userNumber: ME, userAlias: endless, groupName: endless });
+  const group = sharedGroupOf(theirs({ type: EMsgTypes.groupLink, content }));
+  const names = [sharedContactOf(content).userAlias, group.groupName];
+  expect(names).toEqual([endless.slice(0, 100), endless.slice(0, 100)]);
 });

@@ -153,6 +153,24 @@ describe("writing", () => {
     expect(JSON.stringify(adas.get())).not.toContain("Secret");
   });
 
+  test("a chat whose newest message was erased keeps its place in the list when it is opened", async () => {
+    const { ada, ben } = await twoPhones();
+    const adas = await openChatWith(ada, ben);
+    await adas.send("First");
+    await adas.send("Oops");
+    await eventually(() => adas.get().isChatExist).toBe(true);
+    await eventually(() => adas.get().newest?.isMsgSent).toBe(true);
+    const [{ time: first } = newestOf(adas)] = adas.get().messages.slice(-1);
+    await ada.dbService.deleteMessagebyCreated(newestOf(adas));
+    await ada.dbService.setLastMessageOnMessageDelete(chatOf(ada, ben));
+    adas.close();
+
+    const reopened = await openChatWith(ada, ben);
+    await eventually(() => reopened.get().isChatExist).toBe(true);
+    const chat = await ada.dbService.getConversationsbyId(chatOf(ada, ben));
+    expect(chat?.updated).toBe(first);
+  });
+
   test("an edit and a resend reach the partner with its reaction, a double press once", async () => {
     const { ada, ben } = await twoPhones();
     const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];

@@ -2,7 +2,7 @@ import { Fragment } from "react";
 import type { Mentions } from "@/services/texts/mentions";
 import { Words } from "@/ui/kit/Words";
 import { Highlights } from "./Highlights";
-import { emojiSpans } from "./spans";
+import { areFull, emojiSpans, searchSpans } from "./spans";
 import styles from "./text.module.css";
 
 interface EmojiProps {
@@ -34,6 +34,17 @@ interface MentionProps extends EmojiProps, Mentions {
 
 export function CustomTextMessageForMentionUsers(props: MentionProps) {
   const { contentWithoutNames, userNames, onMentionedUserPress, emojiFontSize, searchText } = props;
+  const words = contentWithoutNames.join("");
+  // Every piece may have as many matches as a whole text.
+  const isPlain = areFull(searchText ? searchSpans(words, searchText) : emojiSpans(words));
+  const draw = (piece: string) => {
+    if (isPlain) return <Words text={piece} />;
+    return searchText ? (
+      <Highlights text={piece} searchText={searchText} />
+    ) : (
+      <CustomTextMessageTag textContent={piece} emojiFontSize={emojiFontSize} />
+    );
+  };
   const nameAt = (index: number, name: string) => {
     const shown = searchText ? <Highlights text={name} searchText={searchText} /> : name;
     return onMentionedUserPress ? (
@@ -48,11 +59,7 @@ export function CustomTextMessageForMentionUsers(props: MentionProps) {
   return contentWithoutNames.map((piece, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: a piece is known by its place in the text
     <Fragment key={index}>
-      {searchText ? (
-        <Highlights text={piece} searchText={searchText} />
-      ) : (
-        <CustomTextMessageTag textContent={piece} emojiFontSize={emojiFontSize} />
-      )}
+      {draw(piece)}
       {userNames[index] && nameAt(index, userNames[index])}
     </Fragment>
   ));

@@ -1,4 +1,8 @@
+import { createElement } from "react";
+import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test } from "vitest";
+import { CustomTextMessageForMentionUsers } from "./EmojiSpans";
+import { Highlights } from "./Highlights";
 import { emojiSizeOf, emojiSpans, linkSpans, type Span, searchSpans } from "./spans";
 
 const marked = (spans: Span[]) =>
@@ -25,6 +29,25 @@ test.each([
   ["javascript://https://a.example", "javascript://<https://a.example>"],
 ])("only web addresses are links in %j", (text, expected) => {
   expect(marked(linkSpans(text))).toBe(expected);
+});
+
+test.each([
+  ["emoji", undefined, "😀a"],
+  ["what is looked for", "a", "a "],
+])("a text full of %s holds nobody up, mentions between it or not", (_, searchText, unit) => {
+  const one = { contentWithoutNames: [unit.repeat(30_000)], userNames: [] };
+  const many = {
+    contentWithoutNames: Array.from({ length: 500 }, () => unit.repeat(60)),
+    userNames: Array.from({ length: 499 }, () => "@Ada"),
+  };
+  for (const mentions of [one, many]) {
+    const text = createElement(CustomTextMessageForMentionUsers, { ...mentions, searchText });
+    const elements = renderToStaticMarkup(text).split("</").length;
+    expect(elements).toBeLessThan(2000);
+  }
+  if (!searchText) return;
+  const found = createElement(Highlights, { text: unit.repeat(30_000), searchText });
+  expect(renderToStaticMarkup(found).split("</").length).toBeLessThan(2000);
 });
 
 test("an emoji of several characters is one span", () => {

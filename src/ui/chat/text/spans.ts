@@ -19,6 +19,13 @@ const PATTERN_SIGN = /[\\^$.*+?()[\]{}|]/g;
 /** Three of the longest emoji, with room to spare: a longer text needn't be looked at. */
 const LONGEST_EMOJI_TEXT = 64;
 
+/** Each becomes an element, and tens of thousands would hold up whoever opens the chat. */
+const MOST_MATCHES = 1000;
+
+/** Whether there may be more matches than the spans mark. */
+export const areFull = (spans: readonly Span[]) =>
+  spans.filter(({ isMatch }) => isMatch).length === MOST_MATCHES;
+
 function cutAt(pattern: RegExp, text: string): Span[] {
   const spans: Span[] = [];
   let at = 0;
@@ -26,9 +33,12 @@ function cutAt(pattern: RegExp, text: string): Span[] {
     if (end > at) spans.push({ text: text.slice(at, end), at, isMatch });
     at = end;
   };
+  let matches = 0;
   for (const { index, 0: match } of text.matchAll(pattern)) {
     add(index, false);
     add(index + match.length, true);
+    matches += 1;
+    if (matches === MOST_MATCHES) break;
   }
   add(text.length, false);
   return spans;

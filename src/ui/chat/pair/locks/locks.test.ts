@@ -7,7 +7,11 @@ import { memberFlagsFrom } from "@/wire/records/conversation";
 import type { PairState } from "../state";
 
 async function load() {
-  return { ...(await loadChats()), ...(await import("./unblocking")) };
+  return {
+    ...(await loadChats()),
+    ...(await import("./unblocking")),
+    ...(await import("@/services/contacts/offlineLock")),
+  };
 }
 
 /** Two open chats, in which Ada has written. */
@@ -28,7 +32,7 @@ async function chatting({ adaBlocks }: { adaBlocks: boolean }) {
     isLocked: chat.get().chat.chatLockedFor[ben.userNumber] ?? false,
     requests: chat.get().chat.ssUnblockRequestFor[ben.userNumber] ?? 0,
   });
-  return { ada, ben, adas, bens, lockOf };
+  return { server, ada, ben, adas, bens, lockOf };
 }
 
 const screenshotsIn = (chat: { get(): PairState }) => () =>
@@ -83,6 +87,39 @@ test("going offline first hides nothing: the lock is at once, the notice follows
 
   await eventually(screenshotsIn(adas)).toMatchObject([{ metaData: { type: "chat" } }]);
   await eventually(lockOf(adas)).toMatchObject({ isLocked: true });
+});
+
+test("a lock outlasts a reopened chat, though the partner has yet to hear of the screenshot", async () => {
+  const { ada, ben, adas, bens, lockOf } = await chatting({ adaBlocks: true });
+  ben.device.takeScreenshot();
+  await eventually(lockOf(adas)).toMatchObject({ isLocked: true });
+  await ada.handleUnlockConversation(adas);
+  await eventually(lockOf(bens)).toMatchObject({ isLocked: false });
+
+  await ada.goOffline();
+  ben.device.takeScreenshot();
+  await eventually(lockOf(bens)).toMatchObject({ isLocked: true });
+  bens.close();
+  const reopened = await openChatWith(ben, ada);
+  await eventually(() => reopened.get().isChatExist).toBe(true);
+  expect(lockOf(reopened)().isLocked).toBe(true);
+});
+
+test("an offline lock that waits behind a text on a slow line outlasts the return to its chat", async () => {
+  const { server, ada, ben, adas } = await chatting({ adaBlocks: false });
+  const chatId = chatOf(ada, ben);
+  ada.line.slowTo(100_000, 1000);
+  const sent = adas.send("One moment");
+  await eventually(() => adas.get().newest?.content).toBe("One moment");
+  await ada.setOfflineLock(ben.userNumber, true);
+  adas.blur();
+  adas.focus();
+
+  await sent;
+  const atServer = () => server.store.conversations.find(ada.userNumber, chatId)?.details;
+  await eventually(atServer).toMatchObject({ offlineLockedBy: ada.userNumber });
+  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+  expect(await ada.dbService.getConversationsbyId(chatId)).toMatchObject({ offlineLocked: true });
 });
 
 test("without the partner's wish there is a notice that stays, and no lock", async () => {

@@ -9,7 +9,8 @@ const load = async () => ({
   ...(await import("./restore")),
 });
 
-test("a line that dies among thousands of files ends the restore, and counts what is left", async () => {
+/** Ada's phone, and an older backup with nothing in it. */
+async function withOlderBackup() {
   const ada = await openMessenger(await openServer(), "Ada", { load });
   const { BackupDatabaseReader: reader, device } = ada;
   ada.addresses.olderBackups = "/older";
@@ -18,6 +19,11 @@ test("a line that dies among thousands of files ends the restore, and counts wha
   vi.spyOn(reader, "getAllFriendsOfQuon").mockResolvedValue([]);
   vi.spyOn(reader, "getAllMessagesOfQuon").mockResolvedValue([]);
   vi.spyOn(reader, "getAllChatsOfQuon").mockResolvedValue([]);
+  return { ada, reader, device };
+}
+
+test("a line that dies among thousands of files ends the restore, and counts what is left", async () => {
+  const { ada, reader, device } = await withOlderBackup();
   const notes = Array.from({ length: 1000 }, (_, n) => ({
     type: "voice",
     content: `Yarvo/${n}.m4a`,
@@ -31,4 +37,23 @@ test("a line that dies among thousands of files ends the restore, and counts wha
   const outcome = await ada.restoreBackup(ada.userNumber, "sesame");
   expect(outcome).toEqual({ outcome: "done", missing: notes.length });
   expect(fetching.mock.calls.length).toBeLessThan(10);
+});
+
+test("what a self-destruct has taken from the phone comes back with the backup", async () => {
+  const { ada, reader, device } = await withOlderBackup();
+  const { dbService, userNumber } = ada;
+  const message = { conversationId: "group", created: "1700000000000", user: "111111111" };
+  const row = { ...message, time: message.created, type: "text", content: "hello" };
+  await dbService.addMessage(row);
+  await dbService.deleteDataForSelfDestruct(userNumber);
+  vi.spyOn(reader, "getAllMessagesOfQuon").mockResolvedValue([
+    { ...row, isMessageFor: userNumber },
+  ]);
+  vi.spyOn(reader, "getAllMediaOfQuon").mockResolvedValue([]);
+  vi.spyOn(device.transfers, "downloadFile").mockImplementation(({ to }) =>
+    device.files.write(to, "database"),
+  );
+
+  expect(await ada.restoreBackup(userNumber, "sesame")).toMatchObject({ outcome: "done" });
+  expect(await dbService.getMessagebyChatId("group")).toMatchObject([{ content: "hello" }]);
 });

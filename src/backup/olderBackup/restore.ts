@@ -40,7 +40,7 @@ const following = () => ({ signal: new AbortController().signal, onProgress() {}
 
 /** What is stored stays as it is, and what was erased here stays away. */
 async function importMessage(row: SqlRow, quon: string): Promise<void> {
-  if (await dbService.isMessageKnown(messageFrom(row), quon)) return;
+  if (await dbService.isMessageKnown(messageFrom(row), quon, false)) return;
   await dbService.addBackupMessage(row);
 }
 

@@ -82,9 +82,10 @@ async function tracesOf(account: string): Promise<string[]> {
   return traces;
 }
 
-test.each<[string, () => Promise<unknown>]>([
-  ["a takeover", () => dbService.deleteMyData()],
-  ["self-destruct", () => dbService.deleteDataForSelfDestruct()],
+test.each<[string, () => Promise<unknown>, string[]]>([
+  ["a takeover", () => dbService.deleteMyData(), []],
+  // Its markers name nobody.
+  ["self-destruct", () => dbService.deleteDataForSelfDestruct(), ["erasedMessages"]],
   [
     "removing the account",
     () =>
@@ -92,8 +93,9 @@ test.each<[string, () => Promise<unknown>]>([
         dbService.deleteAllConversationsofRemovedAccounts(ME),
         dbService.deleteAllFriendsofRemovedAccount(ME),
       ]),
+    [],
   ],
-])("%s leaves nothing of the account, and all of the other", async (_, erase) => {
+])("%s leaves nothing of the account's chats, and all of the other's", async (_, erase, left) => {
   const [myFiles, otherFiles] = [await furnish(ME), await furnish(OTHER)];
   await copyDbFile(await getDB());
   prefs.serverEntry.of("left on another device", ME).set({ digest: "A1", entry: {} });
@@ -101,7 +103,7 @@ test.each<[string, () => Promise<unknown>]>([
   const others = await tracesOf(OTHER);
 
   await erase();
-  expect(await tracesOf(ME)).toEqual([]);
+  expect(await tracesOf(ME)).toEqual(left);
   expect(await dbService.getFriendByNumber(FRIEND)).toBeNull();
   expect(await existing(myFiles)).not.toContain(true);
   expect(await phone.database.size(SINGLE_COPY)).toBeUndefined();

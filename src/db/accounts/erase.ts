@@ -1,10 +1,11 @@
 import { deleteLogsOf, tolerate } from "@/core/debugLog";
 import { storedPrefs } from "@/core/prefs/owners";
-import { getAccurateTime } from "@/core/time/clock";
+import { getAccurateTime, keepStampsAfter } from "@/core/time/clock";
 import type { SqlRow } from "@/device";
 import { createChatID } from "@/wire/chatId";
 import { textFrom } from "@/wire/fields";
 import type { MessageRecord } from "@/wire/records/message";
+import { boundedTime } from "@/wire/time";
 import { chatIdsOf, forgetChat } from "../conversations/forget";
 import { forgetMessages } from "../conversations/lastMessage";
 import { currentAccount, forgetAccountMemory, requireAccount } from "../engine/account";
@@ -15,8 +16,8 @@ import { getAndDispatchContacts } from "../friends/contacts";
 import { deleteAllMyFriends } from "../friends/write";
 import { deleteAllMessageofRemovedAccount } from "../messages/delete/chats";
 import { chatRemoval, deleteNotedFiles, noteFiles } from "../messages/delete/files";
-import { keepingOut } from "../messages/delete/markers";
-import { getLastExchange, keepOutAllUpTo } from "../messages/delete/upTo";
+import { keepingOut, readNamelessMarkers, storeNamelessMarkers } from "../messages/delete/markers";
+import { getLastExchange } from "../messages/delete/upTo";
 import { and, type Filter, where } from "../messages/filter";
 import { messagesBy } from "../messages/rows";
 import { deleteCurrentUser } from "./currentUser";
@@ -67,12 +68,13 @@ export async function deleteMyData(userNumber?: string): Promise<void> {
 /** Resolves only when everything is gone. */
 export async function deleteDataForSelfDestruct(userNumber?: string): Promise<void> {
   const account = userNumber || requireAccount();
-  const upTo = await getLastExchange(account);
+  keepStampsAfter(boundedTime(await getLastExchange(account), getAccurateTime()));
+  const markers = await tolerate("Listing what was here", readNamelessMarkers(account), []);
   // First, since only this makes room on a full disk.
   await eraseChatsAndFriends(account);
   await deleteMyDailyLimit(account);
-  // What has waited on the server since then is new to the account, and comes in.
-  if (upTo) await keepOutAllUpTo(upTo, account);
+  // What has never been here is new to the account, however long it has waited, and comes in.
+  await tolerate("Keeping out what was here", storeNamelessMarkers(markers, account));
 }
 
 export async function deleteAllConversationsofRemovedAccounts(account: string): Promise<void> {

@@ -1,7 +1,10 @@
 import { makeCurrent, register } from "@testing/phones/accounts";
-import { chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
-import { enter, type Guarded, guardedFriends, PIN } from "@testing/phones/security";
+import { chatOf, eventually, rowWith, say, sendByHand, textsOf } from "@testing/phones/chatting";
+import { befriend } from "@testing/phones/messenger";
+import { enter, type Guarded, guardedFriends, openGuarded, PIN } from "@testing/phones/security";
 import { afterEach, expect, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
+import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 
 const WEEK = 604_800;
@@ -59,6 +62,42 @@ test("self-destruct waits for its deadline, then erases, signs out and lifts the
   expect([ada.globalState.currentUser, ada.isAppLocked()]).toEqual([null, false]);
   expect(Number(setting("SELF_DESTRUCTION_TIME"))).toBeGreaterThan(Date.now() + 6 * DAY_MS);
   await eventually(ada.alerts).toEqual([expect.stringContaining("erased")]);
+});
+
+test("a self-destruct keeps out what comes once more, names nobody, and lets in what was never here", async () => {
+  const { server, ada, ben } = await chatting();
+  const cleo = await openGuarded(server, "Cleo");
+  await befriend(ada, cleo);
+  // No acknowledgement reaches it.
+  vi.spyOn(server.store.inbox, "remove").mockImplementation(() => {});
+  await ben.goOffline();
+  await ben.sendText({ to: ada.userNumber, text: "from the train" });
+  await delay(5);
+  const secret = await say(cleo, ada, "secret");
+  await eventually(() => textsOf(ada, cleo)).toEqual(["secret"]);
+  await ada.goOffline();
+  await ben.goOnline();
+  await eventually(() => rowWith(ben, ada, "from the train")).toMatchObject({ isMsgSent: true });
+  // Her phone has noted the call already, and his tells of it too.
+  const logData = { id: "call", from: ben.userNumber };
+  await ada.dbService.addCallLog({ ...logData, receiver: ada.userNumber });
+  const sealed = { callDuration: { secs: 1 }, logData };
+  await sendByHand(ben, ada, { type: EMsgTypes.acceptedCall, sealed });
+
+  ada.setBackupPurger(async () => {});
+  await ada.applySelfDestruct(WEEK, ada.userNumber);
+  ada.line.restore();
+  await ada.apiService.setAPIInstance();
+  await makeCurrent(ada, ada);
+  const left = await ada.dbService.getUserData("erasedMessages");
+  expect(left).toContainEqual(expect.objectContaining({ messageId: secret.created }));
+  for (const { userNumber } of [ben, cleo]) expect(JSON.stringify(left)).not.toContain(userNumber);
+
+  await ada.goOnline();
+  await say(cleo, ada, "are you there?");
+  await eventually(() => textsOf(ada, cleo)).toEqual(["are you there?"]);
+  await eventually(() => textsOf(ada, ben)).toEqual(["from the train"]);
+  expect(await ada.dbService.getUserData("callLogs")).toEqual([]);
 });
 
 test("a clock that runs weeks ahead destroys nothing while the server can be asked", async () => {

@@ -4,8 +4,10 @@ import type { SqlStatement } from "@/device";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { CALL_TIMES_DIFFER_BY_MS, writtenAt } from "@/wire/time";
+import { deletedCall } from "../../callLogs/callMessages";
 import { currentAccount } from "../../engine/account";
-import { readCount, write, writeAll } from "../../engine/execute";
+import { readCount, readRows, write, writeAll } from "../../engine/execute";
+import { insertStatements } from "../../engine/statements";
 import { and, byKey, type Filter, where } from "../filter";
 
 /** Stands in `erasures` for every chat of the account. */
@@ -37,6 +39,7 @@ export function markersFor({ sql, params }: Filter): SqlStatement {
 
 /** The server has long let go of what was taken in before these. */
 const MOST_IN_DOUBT = 5000;
+const LATELY = `id > (SELECT max(id) FROM messages) - ${MOST_IN_DOUBT}`;
 
 /**
  * For a removal by age, which can be too large to list. No older copy brings these rows back, and the
@@ -50,8 +53,38 @@ export function keepingOut(rows: Filter): SqlStatement[] {
           GROUP BY conversationId ${NEVER_BACK}`,
     params,
   };
-  const lately = `id > (SELECT max(id) FROM messages) - ${MOST_IN_DOUBT}`;
-  return [closing, markersFor(and(rows, lately))];
+  return [closing, markersFor(and(rows, LATELY))];
+}
+
+interface NamelessMarker {
+  messageId: string;
+  erasedAt: number;
+}
+
+/**
+ * For chats that went from this phone alone, when nothing may tell whom the account wrote with. To be read
+ * before they go. An id is a time and names nobody; a digest of it with the names would, since the times
+ * of a month are soon tried for anybody in question.
+ */
+export function readNamelessMarkers(account: string): Promise<NamelessMarker[]> {
+  const call = deletedCall("", account).created;
+  const now = getAccurateTime();
+  return readRows<NamelessMarker>(
+    `SELECT created AS messageId, ? AS erasedAt FROM messages
+       WHERE isMessageFor = ? AND user <> '' AND ${LATELY}
+     UNION ALL SELECT ? || id, ? FROM callLogs WHERE isLogFor = ? AND id <> ''
+     UNION ALL SELECT messageId, erasedAt FROM erasedMessages
+       WHERE erasedFor = ? AND (messageId NOT GLOB '*[^0-9]*' OR messageId GLOB ? || '*')`,
+    [now, account, call, now, account, account, call],
+  );
+}
+
+export async function storeNamelessMarkers(
+  markers: readonly NamelessMarker[],
+  account: string,
+): Promise<void> {
+  const rows = markers.map((marker) => ({ erasedFor: account, chatId: "", author: "", ...marker }));
+  await writeAll(insertStatements("erasedMessages", rows));
 }
 
 export function markerOf({ conversationId, created, user }: Named, account: string): SqlStatement {
@@ -86,11 +119,16 @@ export async function noteIfLatestAmendment(
   return rowsAffected > 0;
 }
 
-function hasMarker({ conversationId, created, user }: Named, account: string): Filter {
+function hasMarker(
+  { conversationId, created, user }: Named,
+  account: string,
+  isDelivered = true,
+): Filter {
+  const nameless = isDelivered ? "OR chatId = '' AND author = ''" : "";
   return where(
     `EXISTS (SELECT 1 FROM erasedMessages
-       WHERE erasedFor = ? AND chatId = ? AND messageId = ? AND author = ?)`,
-    ...[account, conversationId, created, user],
+       WHERE erasedFor = ? AND messageId = ? AND (chatId = ? AND author = ? ${nameless}))`,
+    ...[account, created, conversationId, user],
   );
 }
 
@@ -112,9 +150,12 @@ function isKeptOut(message: Dated, account: string): Filter {
   );
 }
 
-/** Holds when the message was erased here, by itself or with its chat. */
-export function wasErased(message: Dated, account: string): Filter {
-  const marked = hasMarker(message, account);
+/**
+ * Holds when the message was erased here, by itself or with its chat. One that isn't delivered comes from
+ * a backup, which may bring back what went from this phone alone.
+ */
+export function wasErased(message: Dated, account: string, isDelivered = true): Filter {
+  const marked = hasMarker(message, account, isDelivered);
   const keptOut = isKeptOut(message, account);
   return where(`(${marked.sql} OR ${keptOut.sql})`, ...marked.params, ...keptOut.params);
 }
@@ -128,9 +169,13 @@ export function isMessageMarked(message: Named, account: string): Promise<boolea
 }
 
 /** Whether the message is stored, or was. One that no key has opened yet is still to come. */
-export function isMessageKnown(message: Dated, account = currentAccount()): Promise<boolean> {
+export function isMessageKnown(
+  message: Dated,
+  account = currentAccount(),
+  isDelivered = true,
+): Promise<boolean> {
   const stored = and(byKey(account, message), "isDecryptionFailed IS NOT 1");
-  const erased = wasErased(message, account);
+  const erased = wasErased(message, account, isDelivered);
   const sql = `EXISTS (SELECT 1 FROM messages WHERE ${stored.sql}) OR ${erased.sql}`;
   return holds(where(sql, ...stored.params, ...erased.params));
 }

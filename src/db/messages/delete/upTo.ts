@@ -196,21 +196,13 @@ export async function recordErasureOfAll(erasure: Erasure, account: string): Pro
   await writeAll(record(ALL_CHATS, erasure, account));
 }
 
-/** For chats that went from this phone alone after all, as with `keepOutAllUpTo`. */
+/**
+ * For chats that went from this phone alone after all. What is delivered again stays out, and a backup
+ * that another phone has made since may bring them back.
+ */
 export async function reopenAll(account: string): Promise<void> {
   const sql = "UPDATE erasures SET upTo = 0 WHERE erasedFor = ? AND chatId = ?";
   await writeAll([{ sql, params: [account, ALL_CHATS] }]);
-}
-
-/**
- * For chats that went from this phone alone. What is delivered again stays out, and a backup that
- * another phone has made since may bring them back.
- */
-export async function keepOutAllUpTo(upTo: number, account: string): Promise<void> {
-  const keptOutUpTo = boundedTime(upTo, getAccurateTime());
-  keepStampsAfter(keptOutUpTo);
-  const sql = `INSERT INTO erasures (erasedFor, chatId, upTo, keptOutUpTo) VALUES (?, ?, 0, ?) ${NEVER_BACK}`;
-  await writeAll([{ sql, params: [account, ALL_CHATS, keptOutUpTo] }]);
 }
 
 /** The record comes last, so that a repeat finishes a run that was cut short. */

@@ -22,6 +22,7 @@ export function announceKey(context: Context, session: Session, publicKey: strin
 /** Tells the devices that `claim` has taken the account from. `toErase` names one, or is empty. */
 export function tellReplaced({ store, events }: Context, claim: DeviceRef, toErase: string): void {
   const { account } = claim;
+  store.devices.setLastSeen(claim, Date.now());
   for (const device of store.devices.all(account)) {
     if (device.role !== "replaced") continue;
     const { udid } = device;

@@ -143,6 +143,9 @@ export function eraseEverything(
   const message = vouched(hub, account, wipe.message);
   const upTo = writtenOf(message);
   const own = ownDevicesOf(caller);
+  const { accounts } = hub.store;
+  const wipedUpTo = Math.max(accounts.get(account).profile.wipedUpTo, upTo);
+  accounts.update(account, { wipedUpTo });
   repeatOnOwnDevices(hub, caller, { type: "reversePinTriggered", upTo }, { isErasure: true });
   const chatIds = hub.store.conversations.allOf(account).map(({ chatId }) => chatId);
   for (const chatId of chatIds) dropChat(hub, own, { chatId, upTo, keepsOut: true });

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { partnerInChat } from "@/wire/chatId";
+import { createChatID, partnerInChat } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
 import { LAYOUT_SLOTS, type Settings } from "../settings";
 import type { Conversation } from "../store/conversations";
@@ -107,14 +107,16 @@ export function sendEmptyState(hub: Hub, connection: Connection): void {
 function sendPastErasures(hub: Hub, connection: Connection): void {
   const { store, post } = hub;
   const { account } = connection;
+  const { wipedUpTo } = store.accounts.get(account).profile;
+  const notes = { chatId: createChatID(account, account), upTo: wipedUpTo };
   const pairs = store.conversations.allOf(account).map((chat) => {
     return { chatId: chat.chatId, upTo: memberIn(chat, account).keptOutUpTo };
   });
   const groups = store.groups.idsOf(account).map((chatId) => {
     const isDeleted = seatIn(hub, chatId, account)?.own?.standing === "deleted";
-    return { chatId, upTo: isDeleted ? Date.now() : 0 };
+    return { chatId, upTo: isDeleted ? Date.now() : wipedUpTo };
   });
-  for (const { chatId, upTo } of [...pairs, ...groups]) {
+  for (const { chatId, upTo } of [notes, ...pairs, ...groups]) {
     const erasure = { type: "deleteForEveryOne", conversation: { chatId }, upTo };
     if (upTo > 0) post.send(connection, EScoketEvents.UPDATE_USER_SETTING, erasure);
   }

@@ -1,17 +1,19 @@
 import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
 import { handleOf } from "../security/deviceHandle";
 import { findSession, forgetDevice } from "../security/sessions";
-import { MINUTE } from "../time";
+import { MINUTE, SECOND } from "../time";
 import { handOver } from "./backlog";
 import type { Connection } from "./connections";
 import { sendConfiguration, sendEmptyState, sendState } from "./greeting";
-import type { Hub } from "./hub";
+import { type Hub, inTurn } from "./hub";
 import { accountChannel, controlMessage } from "./messages";
 import { storedEvent } from "./post";
 import { announcePresence } from "./presence";
 
 /** A socket that is served no more stays open for this long, while the app renews its token. */
 const LINGER = MINUTE;
+/** For a device that takes an account over to say whether the last one is to erase its data. */
+const MOVE_REPORT_WAIT = 30 * SECOND;
 
 function recordPresence(hub: Hub, device: Connection): void {
   const { devices } = hub.store;
@@ -30,6 +32,11 @@ export function sendDeviceChange({ store, post }: Hub, connection: Connection): 
   });
 }
 
+/** The account has a new holder, who has yet to say what becomes of the data on the last one. */
+function isMoveUnderWay({ store }: Hub, { account }: Connection): boolean {
+  return store.devices.primaryOf(account)?.lastSeen === null;
+}
+
 /** A device that was unlinked while away finds its sign-out waiting; any other has been replaced. */
 function turnAway(hub: Hub, connection: Connection): void {
   const [signOut] = hub.store.inbox.waitingFor(connection);
@@ -37,6 +44,11 @@ function turnAway(hub: Hub, connection: Connection): void {
     const { event, payload } = storedEvent.parse(signOut.body);
     hub.post.send(connection, event, payload);
     forgetDevice(hub, connection);
+  } else if (isMoveUnderWay(hub, connection)) {
+    // What it hears first is final, and it forgets the account with that.
+    const tell = () => checkSession(hub, connection) && sendDeviceChange(hub, connection);
+    const timer = setTimeout(() => inTurn(hub, connection, tell), MOVE_REPORT_WAIT).unref();
+    connection.socket.once("disconnect", () => clearTimeout(timer));
   } else {
     sendDeviceChange(hub, connection);
   }

@@ -31,6 +31,7 @@ const deviceRow = z.object({
   secondStepPending: flagColumn,
   /** Whether a replaced device is to erase its data. */
   clearData: flagColumn,
+  /** Null until it has connected, or has said what becomes of the data on the device before it. */
   lastSeen: z.number().nullable(),
   /** When a linked device was registered that hasn't signed in yet. */
   linkingSince: z.number().nullable(),
@@ -94,6 +95,7 @@ export function deviceStore(db: Database) {
     setSignedIn: set("signedIn"),
     setSecondStepPending: set("secondStepPending"),
     setClearData: set("clearData"),
+    setLastSeen: set<number>("lastSeen"),
     describe: change("details"),
     defer: change("deferred"),
 

@@ -42,6 +42,8 @@ export const profileSchema = z.object({
   askPassKey: flag(),
   isReversePinEnabled: flag(),
   isReversePinApplied: flag(),
+  /** The stamp of the latest reverse PIN: what was written by then is gone for good. */
+  wipedUpTo: z.number().default(0),
   isEnticeKey: flag(),
   /** The one digest kept as it came: a new device needs it to recognise the decoy PIN. */
   enticeKey: text(),

@@ -14,7 +14,7 @@ import {
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
 import { openRawDevice, refused } from "@testing/raw/rawApi";
-import { describe, expect, test } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { FEATURE_FLAG_EVENTS } from "@/wire/socket/featureFlags";
 import { handleOf } from "../../security/deviceHandle";
 
@@ -79,7 +79,9 @@ describe("connecting", () => {
   test("a device that lost the account hears of that and of no message", async () => {
     const old = await connect(bob);
     const next = await openRawDevice(server);
-    server.store.devices.makePrimary({ account: bob.number, udid: next.udid });
+    const holder = { account: bob.number, udid: next.udid };
+    server.store.devices.makePrimary(holder);
+    server.store.devices.setLastSeen(holder, Date.now());
     const move = { account: bob.number, udid: bob.udid, newUdid: next.udid, clearData: false };
     server.events.emit("deviceMoved", move);
     await (await connect(ada)).ask("chatConfig", toBob("1"));
@@ -88,6 +90,17 @@ describe("connecting", () => {
     ]);
     expect(eventsOf(old).at(-1)).toBe("DEVICE_CHANGED_EVENT");
     expect(eventsOf(await connect(bob))).toEqual(["DEVICE_CHANGED_EVENT"]);
+  });
+
+  test("a device whose successor says nothing of its data hears of the loss all the same", async () => {
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
+    onTestFinished(() => void vi.useRealTimers());
+    const next = await openRawDevice(server);
+    server.store.devices.makePrimary({ account: bob.number, udid: next.udid });
+    const old = await connect(bob);
+    expect(eventsOf(old)).toEqual([]);
+    vi.advanceTimersByTime(30_000);
+    expect(await heardBy(old, "DEVICE_CHANGED_EVENT")).toMatchObject([{ clearData: false }]);
   });
 
   test("a linked device is told no id of another, not even by a backup or a farewell", async () => {

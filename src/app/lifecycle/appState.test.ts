@@ -127,8 +127,12 @@ test("only the notice that this account has moved elsewhere signs it out", async
   await phone.handleDeviceChange({ ...moved, udid: phone.device.info.uniqueId });
   expect(phone.globalState.currentUser).toBe(phone.userNumber);
 
+  // Nobody listens to this phone any more, so it would show the chats until it had given up asking.
+  await phone.dbService.addOrUpdateUserDevice({ deviceUdid: "a laptop" });
+  const asked = vi.spyOn(phone.socketService, "askServer");
   await phone.handleDeviceChange(moved);
   expect(phone.globalState.currentUser).toBeNull();
+  expect(asked).not.toHaveBeenCalled();
 });
 
 test("an order to erase is noted before the server hears that it has come", async () => {

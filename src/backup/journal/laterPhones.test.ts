@@ -74,11 +74,17 @@ test("a reverse PIN that nobody has heard of takes nothing from what a later pho
 test("a reverse PIN on a later phone leaves nothing on the one that the account comes back to", async () => {
   const { server, ada, ben } = await backupFriends();
   const members = [ada.userNumber];
-  const { groupId } = await ben.groupActions.create({ name: "Walkers", members });
-  await joinWhenInvited(ada, groupId);
-  await sayIn(groupId, ben, "Boots?");
-  await eventually(() => wordsOn(ada, groupId)).toEqual(["Boots?"]);
+  const groupIds: string[] = [];
+  for (const name of ["Walkers", "Cooks"]) {
+    const { groupId } = await ben.groupActions.create({ name, members });
+    groupIds.push(groupId);
+    await joinWhenInvited(ada, groupId);
+    await sayIn(groupId, ben, "Boots?");
+    await eventually(() => wordsOn(ada, groupId)).toEqual(["Boots?"]);
+  }
+  const [walkers = "", cooks = ""] = groupIds;
   await say(ada, ben, "on the first phone");
+  await ada.sendText({ to: ada.userNumber, text: "a note" });
   await caughtUp(server, ada);
   await ada.goOffline();
 
@@ -86,14 +92,22 @@ test("a reverse PIN on a later phone leaves nothing on the one that the account 
   await second.transport.conversationsMerged();
   await second.applyRversePin({ isReported: true });
   await caughtUp(server, second);
+  await second.transport.InitSocket();
+  await ben.groupActions.invite(cooks, members);
+  await joinWhenInvited(second, cooks);
   ada.line.restore();
   ada.device.setConnected(true);
   await signInOn(ada, ada);
-  await eventually(() => ada.dbService.getConversations()).toEqual([]);
-  expect([await textsOf(ada, ben), await wordsOn(ada, groupId)]).toEqual([[], []]);
+  await eventually(async () =>
+    (await ada.dbService.getConversations()).map(({ chatId }) => chatId),
+  ).toEqual([cooks]);
+  const left = [textsOf(ada, ben), textsOf(ada, ada), ...groupIds.map((id) => wordsOn(ada, id))];
+  expect((await Promise.all(left)).flat()).toEqual([]);
 
-  await ben.groupActions.invite(groupId, members);
-  await joinWhenInvited(ada, groupId);
-  await sayIn(groupId, ben, "Again?");
-  await eventually(() => wordsOn(ada, groupId)).toEqual(["Again?"]);
+  await ben.groupActions.invite(walkers, members);
+  await joinWhenInvited(ada, walkers);
+  for (const groupId of groupIds) {
+    await sayIn(groupId, ben, "Again?");
+    await eventually(() => wordsOn(ada, groupId)).toEqual(["Again?"]);
+  }
 });

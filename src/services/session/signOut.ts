@@ -92,8 +92,9 @@ async function signOut(account: string, given: SignOutOptions): Promise<void> {
       await tolerate("Remembering", dbService.updateRememberAccount(account, true));
     }
     // Also before a switch: should the account be erased or removed here while another is signed in,
-    // this phone could take it from them no more.
-    if (!isLinked || isUnlinked) await fetchAndEmitUDIDs(account);
+    // this phone could take it from them no more. A device that has taken the account over has done so.
+    const hasSay = (!isLinked || isUnlinked) && !options.isDeviceChange;
+    if (hasSay) await fetchAndEmitUDIDs(account);
     await tolerate("Forgetting the linked devices", dbService.deleteAllUserDevices(account));
     await leaveAccount({ tellServer: !options.isDeviceChange && !options.skipServerLogout });
     apiService.clearAPIInstance();

@@ -247,6 +247,22 @@ describe("a device change", () => {
     await eventually(() => told).toMatchObject([{ clearData }]);
   });
 
+  test("orders the old device to erase also if that connects before the new one has said so", async () => {
+    const { server, ada } = await adaSignedIn();
+    const told = toldTo(ada);
+    const phone = await openOtherPhone(server);
+    const { nodeChangeDevice } = phone.apiService;
+    vi.spyOn(phone.apiService, "nodeChangeDevice").mockImplementationOnce(async (move) => {
+      ada.transport.closeSocket();
+      ada.transport.InitSocket().catch(() => {});
+      await eventually(() => ada.socketState.get()).toBe("connected");
+      await delay(100);
+      return nodeChangeDevice(move);
+    });
+    expect(await signInOn(phone, ada, true)).toEqual(SIGNED_IN);
+    await eventually(() => told).toMatchObject([{ clearData: true }]);
+  });
+
   test("orders the old device to erase also if that is just signing out", async () => {
     const { server, ada } = await adaSignedIn();
     await ada.dbService.addOrUpdateUserDevice({ deviceUdid: "a laptop, to be signed out as well" });

@@ -1,5 +1,7 @@
 import { isTokenDue } from "@/api/requests/userToken";
 import { currentUserNumber } from "@/core/account";
+import { corvelService } from "@/core/corvel";
+import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { EScoketEvents } from "@/wire/enums";
@@ -90,8 +92,9 @@ export function startAttempt(
       return;
     }
     clearTimeout(initDeadline);
-    // Only now has the server acted on it: a connection with a refused token doesn't count.
-    globalState.isFirstTimeLogin = false;
+    // Only now has the server acted on it: a connection with a refused token doesn't count, nor one that
+    // is shown no chats yet.
+    if (!isSecondStepOwed(corvelService.get())) globalState.isFirstTimeLogin = false;
     settle.resolve(!isFarewell && startOnlineState(completeInit(init, held, account), openedAt));
   }
 

@@ -1,4 +1,6 @@
 import { DEVICE_CHANNEL } from "@/api/deviceFields";
+import { corvelService } from "@/core/corvel";
+import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
 import { prefService, prefs, secrets } from "@/core/prefs";
 import { device } from "@/device";
@@ -13,7 +15,8 @@ export function buildSocketAuth(userNumber: string, held: HeldEntries): SocketAu
   return {
     token: secrets.x_access_token.get(),
     userNumber,
-    isNewUserLoggedIn: globalState.isFirstTimeLogin ?? false,
+    // The app may have been closed since the sign-in, while somebody looked for the mailed code.
+    isNewUserLoggedIn: globalState.isFirstTimeLogin || isSecondStepOwed(corvelService.get()),
     deviceModel: device.info.model,
     deviceChannel: DEVICE_CHANNEL,
     deviceUdid: device.info.uniqueId,

@@ -73,7 +73,10 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
   const row = await dbService.getUserByYarvoNumber(userNumber);
   const keys = await checkKeys(row, record.publicKey);
   if (keys.isNew) await forgetUntoldReversePin(userNumber);
-  if (!(await dbService.getRememberAccount(userNumber))) globalState.isFirstTimeLogin = true;
+  // A phone that comes back to the account has missed what was erased on the other one, too.
+  if (keys.isNew || !(await dbService.getRememberAccount(userNumber))) {
+    globalState.isFirstTimeLogin = true;
+  }
 
   await proceedUser({
     // Signing the same account out just now has voided the token that came with the record.

@@ -33,6 +33,7 @@ const load = async () => ({
   ...(await import("@/services/security/reversePin")),
   ...(await import("@/services/security/screenshotSettings")),
   ...(await import("@/account/login/flow/SignIn")),
+  ...(await import("@/account/twoStep/codes")),
 });
 
 /** Ada has written "before" to Ben. */
@@ -112,16 +113,19 @@ describe.each(Object.entries(ERASURES))("an erasure %s", (_, erase) => {
   });
 });
 
-test.each([
-  ["I erased on a later phone", ({ later }: { later: Scene["ada"] }) => later],
-  ["my partner erased meanwhile", ({ ben }: { ben: Scene["ada"] }) => ben],
-])("a chat that %s goes from the phone that I come back to", async (_, eraser) => {
-  const { server, ada, ben, chatId, chatOn } = await setScene();
+/** Ada's account has moved to a later phone, and the chat has gone since. Her first one is back online. */
+async function erasedSinceTheMove(
+  eraserOf: (phones: Record<"later" | "ben", Scene["ada"]>) => Scene["ada"],
+) {
+  const scene = await setScene();
+  const { server, ada, ben, chatId } = scene;
+  // As on every phone on which somebody has signed up.
+  await ada.dbService.addRemeberAccount(ada.corvelService.get());
   await caughtUp(server, ada);
   await ada.goOffline();
   const later = await openBlankMessenger(server, { load });
   await signInOn(later, ada);
-  await eraser({ later, ben }).eraseForEveryone(chatId);
+  await eraserOf({ later, ben }).eraseForEveryone(chatId);
   await eventually(() => server.store.conversations.member(chatId, ada.userNumber)).toMatchObject({
     isDeleted: true,
   });
@@ -129,9 +133,39 @@ test.each([
 
   ada.line.restore();
   ada.device.setConnected(true);
+  return scene;
+}
+
+test.each([
+  ["I erased on a later phone", ({ later }: { later: Scene["ada"] }) => later],
+  ["my partner erased meanwhile", ({ ben }: { ben: Scene["ada"] }) => ben],
+])("a chat that %s goes from the phone that I come back to", async (_, eraserOf) => {
+  const { ada, ben, chatOn } = await erasedSinceTheMove(eraserOf);
   await signInOn(ada, ada);
   await eventually(() => chatOn(ada)).toBeNull();
   expect(await textsOf(ada, ben)).toEqual([]);
+});
+
+test.each([
+  [
+    "the connection breaks",
+    async (ada: Scene["ada"]) => {
+      await ada.goOffline();
+      await ada.goOnline();
+      return ada;
+    },
+  ],
+  ["the app is closed", (ada: Scene["ada"]) => ada.restart()],
+])("it goes too when %s while I look for the mailed code", async (_, interrupt) => {
+  const { server, ada, ben, chatOn } = await erasedSinceTheMove((phones) => phones.ben);
+  server.store.accounts.update(ada.userNumber, { twoStepEmail: "ada@example.org" });
+  await signInOn(ada, ada);
+  await ada.transport.InitSocket();
+  const phone = await interrupt(ada);
+  await phone.mailSignInCode();
+  expect(await phone.passSecondStep(await server.lastMailedCode(), false)).toEqual({ kind: "ok" });
+  await eventually(() => chatOn(phone)).toBeNull();
+  expect(await textsOf(phone, ben)).toEqual([]);
 });
 
 test("an erasure that is sent again, for want of an answer, takes nothing new", async () => {

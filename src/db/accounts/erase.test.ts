@@ -1,6 +1,7 @@
 import { MemoryVFS } from "@journeyapps/wa-sqlite/src/examples/MemoryVFS.js";
 import { FRIEND, ME, OTHER, phone, withFreshDatabase } from "@testing/database";
 import { filesHolding } from "@testing/databasePages";
+import { at, CHAT, GROUP, received, store } from "@testing/messages";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { logPrefix } from "@/core/debugLog";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
@@ -9,6 +10,7 @@ import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { Vfs } from "@/device/database/module";
 import { createChatID } from "@/wire/chatId";
+import { messageFrom } from "@/wire/records/message";
 import { setChatCountInPreferences } from "../conversations/entries";
 import { getDB } from "../engine/connection";
 import { copyDbFile } from "../engine/copies";
@@ -213,6 +215,18 @@ test("self-destruct doesn't report success while friends remain", async () => {
   await furnish(ME);
   await write("CREATE TRIGGER keep BEFORE DELETE ON friends BEGIN SELECT RAISE(ABORT, 'no'); END");
   await expect(dbService.deleteDataForSelfDestruct(ME)).rejects.toThrow();
+});
+
+test("after self-destruct only what no key had opened may come again", async () => {
+  const unread = received(3, { conversationId: GROUP, isDecryptionFailed: true });
+  const messages = [received(1), received(2), unread];
+  await store(...messages);
+  await dbService.getAnddeleteMessagesByArrayIds(CHAT, [at(1)]);
+  await dbService.eraseChatUpTo(CHAT, { upTo: Number(at(2)) }, ME);
+
+  await dbService.deleteDataForSelfDestruct(ME);
+  const known = messages.map((message) => dbService.isMessageKnown(messageFrom(message), ME));
+  expect(await Promise.all(known)).toEqual([true, true, false]);
 });
 
 test("a purge takes old messages with all their files, and spares notes to self", async () => {

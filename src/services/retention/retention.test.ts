@@ -64,7 +64,10 @@ test("self-destruct waits for its deadline, then erases, signs out and lifts the
   await eventually(ada.alerts).toEqual([expect.stringContaining("erased")]);
 });
 
-test("a self-destruct keeps out what comes once more, names nobody, and lets in what was never here", async () => {
+test.each([
+  ["comes once more", async () => {}],
+  ["was erased with its chat", (ada: Guarded, cleo: Guarded) => ada.eraseForMe(chatOf(ada, cleo))],
+])("a self-destruct keeps out what %s, and lets in what was never here", async (_, erase) => {
   const { server, ada, ben } = await chatting();
   const cleo = await openGuarded(server, "Cleo");
   await befriend(ada, cleo);
@@ -76,6 +79,7 @@ test("a self-destruct keeps out what comes once more, names nobody, and lets in 
   const secret = await say(cleo, ada, "secret");
   await eventually(() => textsOf(ada, cleo)).toEqual(["secret"]);
   await ada.goOffline();
+  await erase(ada, cleo);
   await ben.goOnline();
   await eventually(() => rowWith(ben, ada, "from the train")).toMatchObject({ isMsgSent: true });
   // Her phone has noted the call already, and his tells of it too.

@@ -40,6 +40,8 @@ export function markersFor({ sql, params }: Filter): SqlStatement {
 /** The server has long let go of what was taken in before these. */
 const MOST_IN_DOUBT = 5000;
 const LATELY = `id > (SELECT max(id) FROM messages) - ${MOST_IN_DOUBT}`;
+/** What no key has opened yet is still to come. */
+const READABLE = "isDecryptionFailed IS NOT 1";
 
 /**
  * For a removal by age, which can be too large to list. No older copy brings these rows back, and the
@@ -54,6 +56,11 @@ export function keepingOut(rows: Filter): SqlStatement[] {
     params,
   };
   return [closing, markersFor(and(rows, LATELY))];
+}
+
+/** For an erased chat. Its row in `erasures` says more, but names it, and so goes with a self-destruct. */
+export function markersForErased(chat: Filter): SqlStatement {
+  return markersFor(and(chat, READABLE, LATELY));
 }
 
 interface NamelessMarker {
@@ -71,7 +78,7 @@ export function readNamelessMarkers(account: string): Promise<NamelessMarker[]> 
   const now = getAccurateTime();
   return readRows<NamelessMarker>(
     `SELECT created AS messageId, ? AS erasedAt FROM messages
-       WHERE isMessageFor = ? AND user <> '' AND ${LATELY}
+       WHERE isMessageFor = ? AND user <> '' AND ${READABLE} AND ${LATELY}
      UNION ALL SELECT ? || id, ? FROM callLogs WHERE isLogFor = ? AND id <> ''
      UNION ALL SELECT messageId, erasedAt FROM erasedMessages
        WHERE erasedFor = ? AND (messageId NOT GLOB '*[^0-9]*' OR messageId GLOB ? || '*')`,
@@ -168,13 +175,13 @@ export function isMessageMarked(message: Named, account: string): Promise<boolea
   return holds(hasMarker(message, account));
 }
 
-/** Whether the message is stored, or was. One that no key has opened yet is still to come. */
+/** Whether the message is stored, or was. */
 export function isMessageKnown(
   message: Dated,
   account = currentAccount(),
   isDelivered = true,
 ): Promise<boolean> {
-  const stored = and(byKey(account, message), "isDecryptionFailed IS NOT 1");
+  const stored = and(byKey(account, message), READABLE);
   const erased = wasErased(message, account, isDelivered);
   const sql = `EXISTS (SELECT 1 FROM messages WHERE ${stored.sql}) OR ${erased.sql}`;
   return holds(where(sql, ...stored.params, ...erased.params));

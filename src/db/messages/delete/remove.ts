@@ -7,7 +7,7 @@ import { wipeTraces } from "../../engine/traces";
 import { and, type Filter, oneOf } from "../filter";
 import { setStatement } from "../rows";
 import { deleteNotedFiles, noteFiles, WITH_FILES } from "./files";
-import { markersFor } from "./markers";
+import { markersFor, markersForErased } from "./markers";
 
 const GARBAGE_LENGTH = 30;
 
@@ -56,14 +56,14 @@ export function createdsOf(messages: readonly MessageRecord[]): string[] {
 async function remove(
   rows: Filter,
   changes: readonly SqlStatement[],
-  withFiles = rows,
+  notes: readonly SqlStatement[] = [noteFiles(rows)],
 ): Promise<void> {
   const [oldest] = await Promise.all([
     readRow<{ created: string | null }>(
       `SELECT min(created) AS created FROM messages WHERE ${rows.sql}`,
       rows.params,
     ),
-    writeAll([noteFiles(withFiles), removal(rows), ...changes]),
+    writeAll([...notes, removal(rows), ...changes]),
   ]);
   if (oldest?.created) await wipeTraces(Number(oldest.created) || 0);
 }
@@ -74,9 +74,9 @@ export async function removeWithFiles(rows: Filter, ...changes: SqlStatement[]):
   await deleteNotedFiles();
 }
 
-/** The same for somebody who waits: a chat of years has thousands of files. */
+/** The same for a chat that somebody erases, and waits for: one of years has thousands of files. */
 export async function removeAheadOfFiles(rows: Filter, ...changes: SqlStatement[]): Promise<void> {
-  await remove(rows, changes);
+  await remove(rows, changes, [noteFiles(rows), markersForErased(rows)]);
   void deleteNotedFiles();
 }
 
@@ -90,6 +90,7 @@ export async function removeFilesFirst(rows: Filter, ...changes: SqlStatement[])
   );
   const haveGone = await deleteMessageFilesWithoutAddingGarbage(owners);
   const gone = oneOf("id", haveGone ? owners.map(({ id }) => id) : []);
-  await remove(rows, changes, and(rows, { ...gone, sql: `NOT ${gone.sql}` }));
+  const left = and(rows, { ...gone, sql: `NOT ${gone.sql}` });
+  await remove(rows, changes, [noteFiles(left)]);
   await deleteNotedFiles();
 }

@@ -94,12 +94,16 @@ function record(chatId: string, erasure: Erasure, account: string): SqlStatement
   );
   // When a setting of the chat was chosen is still asked: an earlier choice may be on its way.
   const ofMessages = chatId !== ALL_CHATS && "CAST(messageId AS INTEGER) > 0";
+  const covered = and(marks, ofMessages, where("CAST(messageId AS INTEGER) < ?", keptOutUpTo));
   return [
-    // It says all that these said, and leaves no list of whom the account wrote to.
-    deletion(
-      "erasedMessages",
-      and(marks, ofMessages, where("CAST(messageId AS INTEGER) < ?", keptOutUpTo)),
-    ),
+    // It says all that these said, and leaves no list of whom the account wrote to. That of one chat goes
+    // with a self-destruct, which still needs the ids.
+    chatId === ALL_CHATS
+      ? deletion("erasedMessages", covered)
+      : {
+          sql: `UPDATE OR REPLACE erasedMessages SET author = '' WHERE ${covered.sql}`,
+          params: covered.params,
+        },
     deletion("erasures", and(marks, where("upTo <= ? AND keptOutUpTo <= ?", upTo, keptOutUpTo))),
     {
       sql: `INSERT INTO erasures (erasedFor, chatId, upTo, keptOutUpTo) VALUES (?, ?, ?, ?) ${NEVER_BACK}`,

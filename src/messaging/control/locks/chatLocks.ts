@@ -76,8 +76,8 @@ export async function sendMyScreenshotLocksToFriend(
   try {
     const locks = await myLocksFor(friendNumber, account);
     if (onlyIfProtected && !locks.enableChatLockObj[account]) return;
-    if (isSaid(locks, said, account)) return;
     assertSignedIn(account);
+    if (isSaid(locks, said, account)) return void (await mergeChatLocks(chatId, locks, account));
     const content = JSON.stringify({ ...locks, messageNotAdded: true });
     await commitAndTell(
       () => mergeChatLocks(chatId, locks, account),

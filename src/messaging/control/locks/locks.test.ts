@@ -76,6 +76,16 @@ test("whoever opens a chat without end isn't told each time how it is protected"
   expect(locks.length).toBeLessThan(3);
 });
 
+test("a chat that begins anew gets the account's own lock, though the server knows of that", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const a = ada.userNumber;
+  const left = { enableChatLockObj: { [a]: true }, chatLockedForObj: {}, blockUponSsForObj: {} };
+  await ada.dbService.updateConversationChatLockOnSS(chatId, left, a);
+  const said = { enableChatLock: { [a]: false } };
+  await ada.messagesService.sendMyScreenshotLocksToFriend(chatId, bob.userNumber, { said });
+  expect(await chatOn(ada, chatId)).toMatchObject(said);
+});
+
 test("a request to be let back in counts once, however often it arrives", async () => {
   const { ada, bob, chatId } = await chattingPair();
   const [first, second] = [bob.getUniqueMessageTime(), bob.getUniqueMessageTime()].map(String);

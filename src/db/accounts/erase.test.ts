@@ -18,6 +18,7 @@ import { findRows, insertRow, readCount, write } from "../engine/execute";
 import { SINGLE_COPY } from "../engine/files";
 import { getAndUpdateDBPassword } from "../engine/password";
 import type { Values } from "../engine/statements";
+import { wipeAllTraces } from "../engine/traces";
 import { tableNames, tableOf } from "../schema/catalogue";
 import { writeSetting } from "../settings/settings";
 
@@ -169,6 +170,20 @@ test.each([
   await expect(storeMessage(ME, getAccurateTime())).rejects.toThrow("full");
   await write();
   expect(await phone.database.size(SINGLE_COPY)).toBeUndefined();
+});
+
+test("years of messages go from a nearly full disk, too", async () => {
+  const { sql, params } = {
+    sql: `WITH RECURSIVE counter(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM counter LIMIT 6000)
+      INSERT INTO messages (isMessageFor, conversationId, created, time, type, user, content)
+      SELECT ?, ?, n, n, 'text', ?, hex(randomblob(300)) FROM counter`,
+    params: [ME, createChatID(ME, FRIEND), FRIEND],
+  };
+  await write(sql, params);
+  await wipeAllTraces();
+  phone.setDatabaseRoom(200_000);
+  await dbService.deleteAllConversationsofRemovedAccounts(ME);
+  expect(await tracesOf(ME)).toEqual([]);
 });
 
 test("an erased message takes along the copies that hold it, and no older one", async () => {

@@ -23,6 +23,7 @@ declare module "@journeyapps/wa-sqlite/src/examples/MemoryVFS.js" {
   type Vfs = import("./module").Vfs;
 
   export namespace MemoryVFS {
-    function create(name: string, module: unknown): Promise<Vfs & Pick<MemoryVFS, "mapNameToFile">>;
+    type Files = Pick<MemoryVFS, "mapNameToFile" | "mapIdToFile">;
+    function create(name: string, module: unknown): Promise<Vfs & Files>;
   }
 }

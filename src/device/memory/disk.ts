@@ -7,6 +7,8 @@ export interface Disk {
   /** A folder has no content. */
   files: Map<string, { content?: Blob; modified: number }>;
   databaseFiles: Map<string, { size: number; data: ArrayBuffer }>;
+  /** Bytes that the database's files may take together. */
+  databaseRoom: number;
 }
 
 export const createDisk = (): Disk => ({
@@ -15,6 +17,7 @@ export const createDisk = (): Disk => ({
   values: new Map(),
   files: new Map(),
   databaseFiles: new Map(),
+  databaseRoom: Number.POSITIVE_INFINITY,
 });
 
 /** Nothing that the old run still does can reach the copy. */
@@ -24,7 +27,12 @@ export const copyDisk = (disk: Disk): Disk => ({
   values: new Map(disk.values),
   files: new Map(disk.files),
   databaseFiles: structuredClone(disk.databaseFiles),
+  databaseRoom: disk.databaseRoom,
 });
+
+export function databaseBytesOn({ databaseFiles }: Disk): number {
+  return [...databaseFiles.values()].reduce((sum, { size }) => sum + size, 0);
+}
 
 export function requireRoom(disk: Disk): void {
   if (disk.isFull) throw new DOMException("The disk is full.", "QuotaExceededError");

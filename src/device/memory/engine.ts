@@ -6,7 +6,7 @@ import { createEngineHost } from "../database/host";
 import { loadSqlite } from "../database/module";
 import type { PlainFiles } from "../database/passing";
 import type { SendToEngine } from "../database/protocol";
-import { type Disk, requireRoom } from "./disk";
+import { type Disk, databaseBytesOn, requireRoom } from "./disk";
 
 const WASM = "@journeyapps/wa-sqlite/dist/mc-wa-sqlite.wasm";
 
@@ -34,6 +34,10 @@ export async function startMemoryEngine(disk: Disk): Promise<SendToEngine> {
   const vfs = await MemoryVFS.create("memory", sqlite);
   vfs.mapNameToFile = disk.databaseFiles;
   const write = vfs.jWrite.bind(vfs);
-  vfs.jWrite = (...args) => (disk.isFull ? SQLITE_FULL : write(...args));
+  const hasRoomFor = (file: number, bytes: Uint8Array, offset: number) => {
+    const grows = offset + bytes.byteLength > (vfs.mapIdToFile.get(file)?.size ?? 0);
+    return !disk.isFull && (!grows || databaseBytesOn(disk) < disk.databaseRoom);
+  };
+  vfs.jWrite = (...args) => (hasRoomFor(...args) ? write(...args) : SQLITE_FULL);
   return createEngineHost({ sqlite, vfs, files: plainFilesOn(disk) });
 }

@@ -13,7 +13,7 @@ import type { AppState, CompanionApp, Device, NetworkState } from "../types";
 import { createMemoryBackgroundTimer } from "./backgroundTimer";
 import { type CallControls, createMemoryCalls } from "./calls";
 import { createMemoryDeviceLinks, type LinkControls } from "./deviceLinks";
-import { copyDisk, createDisk, type Disk, requireRoom } from "./disk";
+import { copyDisk, createDisk, type Disk, databaseBytesOn, requireRoom } from "./disk";
 import { memoryDisplay } from "./display";
 import { createMemoryFileStore } from "./fileStore";
 import { createMemoryPermissions, type MemoryPermissions } from "./permissions";
@@ -41,6 +41,8 @@ export interface MemoryDevice extends Device, PhoneControls, CallControls, LinkC
   /** While it is full, every write of a setting, credential, file or database page fails. */
   setDiskFull(isFull: boolean): void;
   setFreeBytes(bytes: number): void;
+  /** How much larger the database's files may grow. */
+  setDatabaseRoom(bytes: number): void;
   /** The database files as somebody who took the phone would find them. */
   databaseBytes(): Map<string, Uint8Array>;
   /** Kills this run, open connections and all, and gives the next one on what was stored. */
@@ -138,6 +140,9 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
     },
     setFreeBytes(bytes) {
       disk.freeBytes = bytes;
+    },
+    setDatabaseRoom(bytes) {
+      disk.databaseRoom = databaseBytesOn(disk) + bytes;
     },
     databaseBytes: () =>
       new Map(

@@ -1,6 +1,7 @@
 import { generateRandomString } from "@/core/helpers/random";
 import { deleteMessageFilesWithoutAddingGarbage, type MediaOwner } from "@/core/media/mediaFiles";
 import type { SqlStatement } from "@/device";
+import { isDiskFull } from "@/device/errors";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { readRow, readRows, writeAll } from "../../engine/execute";
 import { wipeTraces } from "../../engine/traces";
@@ -10,6 +11,8 @@ import { deleteNotedFiles, noteFiles, WITH_FILES } from "./files";
 import { markersFor, markersForErased } from "./markers";
 
 const GARBAGE_LENGTH = 30;
+/** Rows that go together from a disk without room for all at once. */
+const LOT = 1000;
 
 export function removal({ sql, params }: Filter): SqlStatement {
   return { sql: `DELETE FROM messages WHERE ${sql}`, params };
@@ -80,6 +83,29 @@ export async function removeAheadOfFiles(rows: Filter, ...changes: SqlStatement[
   void deleteNotedFiles();
 }
 
+/**
+ * Until its commit has reached the database's file, a deletion takes as much room as the pages that it
+ * changes. So each lot leaves an empty log for the next, and is smaller after one that didn't fit.
+ */
+async function removeInLots(rows: Filter, withFiles: Filter): Promise<void> {
+  const lotOf = (most: number) =>
+    readRows<{ id: number }>(`SELECT id FROM messages WHERE ${rows.sql} ORDER BY id LIMIT ?`, [
+      ...rows.params,
+      most,
+    ]);
+  let most = LOT;
+  for (let lot = await lotOf(most); lot.length > 0; lot = await lotOf(most)) {
+    const ids = lot.map(({ id }) => id);
+    try {
+      await writeAll([noteFiles(and(withFiles, oneOf("id", ids))), removal(oneOf("id", ids))]);
+    } catch (error) {
+      if (!isDiskFull(error) || ids.length === 1) throw error;
+      most = Math.ceil(ids.length / 4);
+    }
+    await wipeTraces(0);
+  }
+}
+
 /** The same for an account that goes: after a kill, the rows still tell the next run what is left. */
 export async function removeFilesFirst(rows: Filter, ...changes: SqlStatement[]): Promise<void> {
   const onPhone = and(rows, WITH_FILES, "(isMine = 1 OR isMediaDownloaded = 1)");
@@ -91,6 +117,11 @@ export async function removeFilesFirst(rows: Filter, ...changes: SqlStatement[])
   const haveGone = await deleteMessageFilesWithoutAddingGarbage(owners);
   const gone = oneOf("id", haveGone ? owners.map(({ id }) => id) : []);
   const left = and(rows, { ...gone, sql: `NOT ${gone.sql}` });
-  await remove(rows, changes, [noteFiles(left)]);
+  const removeAll = () => remove(rows, changes, [noteFiles(left)]);
+  await removeAll().catch(async (error: unknown) => {
+    if (!isDiskFull(error)) throw error;
+    await removeInLots(rows, left);
+    await removeAll();
+  });
   await deleteNotedFiles();
 }

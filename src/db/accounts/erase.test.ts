@@ -172,19 +172,23 @@ test.each([
   expect(await phone.database.size(SINGLE_COPY)).toBeUndefined();
 });
 
-test("years of messages go from a nearly full disk, too", async () => {
-  const { sql, params } = {
-    sql: `WITH RECURSIVE counter(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM counter LIMIT 6000)
-      INSERT INTO messages (isMessageFor, conversationId, created, time, type, user, content)
-      SELECT ?, ?, n, n, 'text', ?, hex(randomblob(300)) FROM counter`,
-    params: [ME, createChatID(ME, FRIEND), FRIEND],
-  };
-  await write(sql, params);
-  await wipeAllTraces();
-  phone.setDatabaseRoom(200_000);
-  await dbService.deleteAllConversationsofRemovedAccounts(ME);
-  expect(await tracesOf(ME)).toEqual([]);
-});
+test.each([300_000, 700_000, 2_000_000])(
+  "years of messages and unopened pictures go from a disk with %i bytes left",
+  async (room) => {
+    await write(
+      `WITH RECURSIVE counter(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM counter LIMIT 6000),
+         seed AS (SELECT n % 3 = 0 AS isPicture, 1700000000000 + n AS moment FROM counter)
+       INSERT INTO messages (isMessageFor, conversationId, user, created, time, type, content)
+       SELECT ?, ?, ?, moment, moment, iif(isPicture, 'image', 'text'),
+         iif(isPicture, json_object('path', hex(randomblob(40))), hex(randomblob(80))) FROM seed`,
+      [ME, createChatID(ME, FRIEND), FRIEND],
+    );
+    await wipeAllTraces();
+    phone.setDatabaseRoom(room);
+    await dbService.deleteAllConversationsofRemovedAccounts(ME);
+    expect(await tracesOf(ME)).toEqual([]);
+  },
+);
 
 test("an erased message takes along the copies that hold it, and no older one", async () => {
   const chatId = createChatID(ME, FRIEND);

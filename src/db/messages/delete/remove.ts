@@ -12,7 +12,7 @@ import { markersFor, markersForErased } from "./markers";
 
 const GARBAGE_LENGTH = 30;
 /** Rows that go together from a disk without room for all at once. */
-const LOT = 1000;
+const [FIRST_LOT, LARGEST_LOT] = [20, 1000];
 
 export function removal({ sql, params }: Filter): SqlStatement {
   return { sql: `DELETE FROM messages WHERE ${sql}`, params };
@@ -85,7 +85,8 @@ export async function removeAheadOfFiles(rows: Filter, ...changes: SqlStatement[
 
 /**
  * Until its commit has reached the database's file, a deletion takes as much room as the pages that it
- * changes. So each lot leaves an empty log for the next, and is smaller after one that didn't fit.
+ * changes. So each lot leaves an empty log for the next. They grow: what is noted of a lot's files takes the
+ * place of the rows before it.
  */
 async function removeInLots(rows: Filter, withFiles: Filter): Promise<void> {
   const lotOf = (most: number) =>
@@ -93,11 +94,14 @@ async function removeInLots(rows: Filter, withFiles: Filter): Promise<void> {
       ...rows.params,
       most,
     ]);
-  let most = LOT;
+  let most = FIRST_LOT;
+  // What didn't fit has filled the log with the room that was left.
+  await wipeTraces(0);
   for (let lot = await lotOf(most); lot.length > 0; lot = await lotOf(most)) {
     const ids = lot.map(({ id }) => id);
     try {
       await writeAll([noteFiles(and(withFiles, oneOf("id", ids))), removal(oneOf("id", ids))]);
+      most = Math.min(2 * most, LARGEST_LOT);
     } catch (error) {
       if (!isDiskFull(error) || ids.length === 1) throw error;
       most = Math.ceil(ids.length / 4);

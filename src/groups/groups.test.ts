@@ -218,6 +218,11 @@ test("erasing a group on one's tablet spares what the tablet has never had", asy
     await eventually(() => wordsOn(phone, groupId)).toEqual(["news", "from a tunnel"]);
   }
   await eventually(() => wordsOn(ada, groupId)).toEqual(["old", "news", "from a tunnel"]);
+  // Until the server's answer is here, his phone takes the text for one that nobody has.
+  await eventually(async () => (await historyOn(ben, groupId)).at(-1)).toMatchObject({
+    content: "from a tunnel",
+    isMsgSent: true,
+  });
 
   await ben.goOffline();
   await ben.groupActions.write({ groupId, text: "from another" });

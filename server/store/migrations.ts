@@ -436,6 +436,20 @@ const INVITED_AT = "ALTER TABLE groupMembers ADD COLUMN invitedAt INTEGER NOT NU
 const SESSIONS_BY_DEVICE =
   "CREATE INDEX objectSessionsByDevice ON objectSessions (account, udid, expiresAt)";
 
+/** An earlier phone that an account comes back to still has these messages. */
+const TAKEN_BACK = `
+  CREATE TABLE takenBack (
+    account TEXT NOT NULL,
+    chatId TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    created TEXT NOT NULL,
+    takenBackBy TEXT NOT NULL,
+    at INTEGER NOT NULL,
+    PRIMARY KEY (account, chatId, created)
+  ) WITHOUT ROWID`;
+
+/** A message that its author sends again must not list an erased chat. */
+const SEEN_BEFORE_ERASURE = "ALTER TABLE members ADD COLUMN seenUpTo INTEGER NOT NULL DEFAULT 0";
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -460,4 +474,6 @@ export const MIGRATIONS: readonly string[] = [
   MUTES_CHOSEN,
   INVITED_AT,
   SESSIONS_BY_DEVICE,
+  TAKEN_BACK,
+  SEEN_BEFORE_ERASURE,
 ];

@@ -27,6 +27,7 @@ export function openStore(folder: string) {
   const db = openDatabase(join(folder, "yarvo.db"), MIGRATIONS);
   const backupObjects = backupObjectStore(db, join(folder, "backups"));
   const groupPosts = groupPostStore(db);
+  const groups = groupStore(db);
   const links = linkStore(db);
   const numbers = numberStore(db);
   const secrets = secretStore(db);
@@ -43,7 +44,7 @@ export function openStore(folder: string) {
     fileClaims: fileClaimStore(db),
     files: fileStore(db, join(folder, "files")),
     groupPosts,
-    groups: groupStore(db),
+    groups,
     inbox: inboxStore(db),
     links,
     numbers,
@@ -56,7 +57,7 @@ export function openStore(folder: string) {
     /** Removes what has run out. */
     sweep() {
       db.transaction(() => {
-        for (const store of [backupObjects, groupPosts, links, numbers, secrets, tokens]) {
+        for (const store of [backupObjects, groupPosts, groups, links, numbers, secrets, tokens]) {
           store.forgetOld();
         }
         eraseClosedAccounts(db);

@@ -53,6 +53,7 @@ describe("a second device", () => {
     await tablet.dbService.addMessage({ ...resent, user: bob.userNumber });
     await say(bob, ada, "Read on the phone");
     await eventually(() => rowsOn(tablet, chatId)).toContain("Read on the phone");
+    await caughtUp(server, tablet);
     await tablet.goOffline();
 
     const service = ada.messagesService;

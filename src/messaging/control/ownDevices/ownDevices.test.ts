@@ -1,4 +1,4 @@
-import { eventually, say } from "@testing/phones/chatting";
+import { caughtUp, eventually, say } from "@testing/phones/chatting";
 import {
   chatOn,
   chattingPair,

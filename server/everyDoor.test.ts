@@ -312,6 +312,30 @@ describe.each(Object.entries(BECOME))("for a token that is %s", (kind, become) =
   });
 });
 
+test("over the connection that stood when it was closed, an account only says goodbye", async () => {
+  const [ada, bob] = await twoFriends();
+  const [leaver, friend] = [await socketOf(ada), await socketOf(bob)];
+  await openGroup(ada, bob);
+  await friend.settle();
+  const before = friend.heard.length;
+  store.closeAccount(ada.number);
+
+  // Another device's id, or signing out would end the walk.
+  const suggest = suggestions({ ...ada, udid: "another" }, bob);
+  for (const event of server.socketEvents) {
+    for (const sample of samplesFor(event, suggest)) leaver.tell(event.name, sample);
+  }
+  await leaver.settle();
+  await friend.settle();
+  const heard = friend.heard.slice(before).map(({ payload }) => payload);
+  expect(heard).toMatchObject([
+    { message: { type: "deleteMessages" } },
+    { message: { type: "conversationDeleted" } },
+    { type: "DELETEFOREVEYONE" },
+    { type: "ACCOUNT_DELETED" },
+  ]);
+});
+
 test("past the limit on lookups, no door tells an account from a number that nobody has", async () => {
   const stranger = { number: (await signUpRaw(server)).number, loginId: "a.stranger" };
   const nobody = { number: "100000009", loginId: "a.nobody.x" };

@@ -1,9 +1,20 @@
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { ECALLSTATES, EConvoType, EScoketEvents } from "@/wire/enums";
+import { numberFrom } from "@/wire/fields";
+import { recordFrom } from "@/wire/json";
+import { memberFlagsFrom } from "@/wire/records/conversation";
 import { refuse } from "../refusal";
 import type { Conversation } from "../store/conversations";
 import { conversationRecord } from "../views/conversation";
-import { type Audience, findPair, memberIn, otherDevicesOf, type Pair, type Sender } from "./gate";
+import {
+  type Audience,
+  findPair,
+  memberIn,
+  otherDevicesOf,
+  ownDevicesOf,
+  type Pair,
+  type Sender,
+} from "./gate";
 import type { Hub } from "./hub";
 
 /** The id of the chat of the two. A client that names another one is up to something. */
@@ -77,6 +88,36 @@ export function showChat(
     to,
     conversation: { ...conversationRecord(chat, audience.account), isGroup: false },
   });
+}
+
+/**
+ * Whoever captures a chat is locked out of it, if the partner has asked for that. The partner's phone would do it,
+ * but may be away, and meanwhile the sender's next connection, or another device of his, would let him in.
+ */
+export function lockOutUponCapture(
+  { store, post }: Hub,
+  { from, to, chatId, chat }: Pair,
+  partner: Audience | null,
+  { created }: { created: string },
+): void {
+  const { blockUponSsFor, chatLockedFor, capturedAt, ...details } = chat?.details ?? {};
+  const last = recordFrom(capturedAt);
+  // A repeat, for want of an answer, may come after the lock has been lifted.
+  const isRepeat = Number(created) <= numberFrom(last[from.account]);
+  if (isRepeat || !memberFlagsFrom(blockUponSsFor)[to]) return;
+
+  const lock = { [from.account]: true };
+  store.conversations.setDetails(chatId, {
+    ...details,
+    blockUponSsFor,
+    chatLockedFor: { ...memberFlagsFrom(chatLockedFor), ...lock },
+    capturedAt: { ...last, [from.account]: Number(created) },
+  });
+  const type = EConvoType.UPDATE_CHAT_LOCK;
+  const event = { type, from: to, to: from.account, chatId, chatLockedFor: JSON.stringify(lock) };
+  for (const audience of [ownDevicesOf(from), partner]) {
+    if (audience) post.tell(audience, EScoketEvents.convoConfig, event);
+  }
 }
 
 /** To the partner, and to the sender's other devices. */

@@ -10,6 +10,7 @@ import type { Connection } from "./connections";
 import { featureFlagsFor } from "./features";
 import { friendRecords } from "./friendLists";
 import { memberIn } from "./gate";
+import { repeatErasures } from "./groups/erasing";
 import { groupsFor, sendGroupPosts } from "./groups/greeting";
 import { seatIn } from "./groups/rights";
 import type { Hub } from "./hub";
@@ -127,9 +128,12 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   const { store, post } = hub;
   const { account } = connection;
   const send = (event: string, payload: unknown) => post.send(connection, event, payload);
+  if (connection.isFreshSignIn) {
+    sendPastErasures(hub, connection);
+    repeatErasures(hub, connection);
+  }
   const upTo = store.inbox.lastPosition();
   const lastGroupPost = store.groupPosts.lastId();
-  if (connection.isFreshSignIn) sendPastErasures(hub, connection);
   yield* sendWaiting(hub, connection, "erasures", upTo);
 
   const chats = store.conversations

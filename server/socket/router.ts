@@ -5,14 +5,16 @@ import { refuse } from "../refusal";
 import type { Standing } from "../security/sessions";
 import type { Connection } from "./connections";
 
-interface Options {
+interface Options<Input = unknown> {
   /** Who is served besides a device in full standing. */
   also?: readonly Standing[];
+  /** For an event that says many things: whether a closed account may still say this. */
+  isFarewell?(input: Input): boolean;
   /** The app takes any record for success here, so a refusal must be a text. */
   refusesInWords?: boolean;
 }
 
-interface Handler extends Options {
+interface Handler extends Pick<Options, "also" | "refusesInWords"> {
   shape: z.ZodType;
   /** What it returns is the acknowledgement; nothing means a plain "ok". */
   serve(payload: unknown, caller: Connection): unknown;
@@ -29,7 +31,7 @@ export function createRouter() {
       event: string,
       shape: z.ZodType<Input>,
       handle: (input: Input, caller: Connection) => unknown,
-      options: Options = {},
+      { isFarewell, ...options }: Options<NoInfer<Input>> = {},
     ): void {
       if (handlers.has(event)) throw new Error(`${event} has a handler already`);
       let compiled: z.ZodType<Input> | undefined;
@@ -39,7 +41,9 @@ export function createRouter() {
         serve(payload, caller) {
           // Checks the same in a fraction of the time. Compiling takes a few milliseconds.
           compiled ??= z.compile(shape);
-          return handle(inputOf(compiled, payload), caller);
+          const input = inputOf(compiled, payload);
+          if (caller.standing === "closed" && isFarewell?.(input) === false) refuse("not_allowed");
+          return handle(input, caller);
         },
       });
     },

@@ -86,6 +86,13 @@ test("what is done on one device shows on the other, also after either was away"
   await expectSame("Monday", "Tuesday", "Wednesday");
 });
 
+test("the first note to self lists its chat on the other device too", async () => {
+  const notes = chatOf(ada, ada);
+  await laptop.sendText({ to: ada.userNumber, text: "milk" });
+  await eventually(() => textsOn(ada, notes)).toEqual(["milk"]);
+  await eventually(() => ada.dbService.getConversationsbyId(notes)).not.toBeNull();
+});
+
 test("a chat that is erased on one device takes nothing that the other has yet to send", async () => {
   await laptop.goOffline();
   await laptop.sendText({ to: ben.userNumber, text: "on its way" });

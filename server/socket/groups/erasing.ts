@@ -5,9 +5,9 @@ import { refuse } from "../../refusal";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
 import { type Draft, erasedUpTo, writtenOf } from "../messages";
-import { type GroupRecord, shareInGroup } from "./groupPost";
+import { type GroupRecord, keepInGroup, recordAbout, shareInGroup } from "./groupPost";
 import { participantsOf } from "./members";
-import { GROUP_HISTORY, isAdmin, type Seat, WRITTEN } from "./rights";
+import { GROUP_HISTORY, hasJoined, isAdmin, type Seat, seatIn, WRITTEN } from "./rights";
 
 /** Whether it belongs to what was erased while it was still on its way. */
 export function wasErased({ group, own }: Seat, message: Draft): boolean {
@@ -22,6 +22,9 @@ export function wasErased({ group, own }: Seat, message: Draft): boolean {
  */
 const teller = (caller: Sender, messageId: Erased): Sender =>
   messageId === OWN_MESSAGES ? { ...caller, udid: "" } : caller;
+
+const typeFor = (erased: Erased) =>
+  erased === OWN_MESSAGES ? OWN_MESSAGES : EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE;
 
 /** Everybody may take back what he wrote himself, and an admin what anybody wrote. */
 export function eraseForEveryone(
@@ -57,7 +60,7 @@ export function eraseForEveryone(
 
   const record = {
     ...message,
-    type: messageId === OWN_MESSAGES ? OWN_MESSAGES : EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE,
+    type: typeFor(messageId),
     content: JSON.stringify(messageId),
     isByAdmin: !isOnlyOwn,
     ...(!isList && { upTo }),
@@ -79,4 +82,28 @@ export function eraseForMe(
   const record = { ...message, ...upTo, type, content: JSON.stringify(messageId) };
   const from = teller(caller, messageId);
   shareInGroup(hub, from, group, record, { to: [caller.account], event: { type, messageId } });
+}
+
+/** An earlier phone that the account comes back to still has what was erased in its groups since. */
+export function repeatErasures(hub: Hub, caller: Sender): void {
+  const { account } = caller;
+  for (const id of hub.store.groups.idsOf(account)) {
+    const seat = seatIn(hub, id, account);
+    if (!seat?.own || !hasJoined(seat.own)) continue;
+    const { group, members, own } = seat;
+    const repeat = (erased: Erased, by: string, upTo: number) => {
+      // What the others erased before he joined never concerned him.
+      if (upTo <= own.joinedAt) return;
+      const content = JSON.stringify(erased);
+      const record = {
+        ...recordAbout(hub, by, typeFor(erased)),
+        time: String(upTo),
+        content,
+        upTo,
+      };
+      keepInGroup(hub, { ...caller, udid: "" }, group, record, [account]);
+    };
+    repeat(WHOLE_GROUP, account, group.erasedUpTo);
+    for (const member of members) repeat(OWN_MESSAGES, member.account, member.erasedUpTo);
+  }
 }

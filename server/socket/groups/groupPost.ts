@@ -99,7 +99,7 @@ export function hasRoomInGroups({ store, limiter }: Hub, from: Sender, type: str
 }
 
 /** Keeps a copy for each device until that device has it. */
-function keepInGroup(
+export function keepInGroup(
   hub: Hub,
   from: Sender,
   group: Group,

@@ -6,7 +6,7 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
 import { byMember } from "../../views/conversation";
-import { announceChat, chatIdOf, openChat, pairOf, partnerIn } from "../chats";
+import { announceChat, chatIdOf, lockOutUponCapture, openChat, pairOf, partnerIn } from "../chats";
 import type { Connection } from "../connections";
 import { wasErased } from "../erasure";
 import { type Audience, admit, findPair, otherDevicesOf, ownDevicesOf, type Pair } from "../gate";
@@ -63,6 +63,8 @@ const chatConfig = z.discriminatedUnion("type", [sending, acceptance, readMark, 
 
 type Sending = z.infer<typeof sending>;
 
+const ERASURES: readonly EMsgTypes[] = [EMsgTypes.conversationDeleted, EMsgTypes.deleteMessages];
+
 const SAVED = { status: "ok", type: "msg_saved" };
 const RELAYED = { status: "ok", type: "other_user_online" };
 
@@ -114,7 +116,6 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
     return shareDiscard(hub, input, caller);
   }
   chatIdOf(account, to, conversationId, message.conversationId);
-  if (isShownInChat(message.type) && caller.standing !== "full") refuse("not_allowed");
   const envelope = envelopeOf(account, to, message, details);
 
   // A refusal further down undoes this too.
@@ -124,6 +125,7 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   // Whoever isn't wanted hears what he would hear if the other were away.
   const pair = pairOf(hub, caller, to);
   const partner = admit(pair, approachOf(message.type));
+  if (hasTrait(message.type, "capture")) lockOutUponCapture(hub, pair, partner, message);
   if (!partner || wasErased(pair, message)) return SAVED;
   const name = countedAs(message);
   if (name !== null && isOverLimit(name, pair)) {
@@ -188,6 +190,9 @@ export function chatHandlers(router: Router, hub: Hub): void {
       if (input.type === EMsgTypes.messageSeen) shareReadMark(hub, input, caller);
       return SAVED;
     },
-    WHILE_LEAVING,
+    {
+      ...WHILE_LEAVING,
+      isFarewell: (input) => "message" in input && ERASURES.includes(input.message.type),
+    },
   );
 }

@@ -94,7 +94,6 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection): 
   const { conversations } = hub.store;
   const { conversation } = input;
   const id = chatIdOf(caller.account, input.to, conversation.chatId);
-  if (caller.standing !== "full") refuse("not_allowed");
   if (input.to === caller.account) return;
   const pair = pairOf(hub, caller, input.to);
   const partner = admit(pair, "opening");
@@ -218,7 +217,11 @@ export function conversationHandlers(router: Router, hub: Hub): void {
           return apply(hub, input, caller);
       }
     },
-    WHILE_LEAVING,
+    {
+      ...WHILE_LEAVING,
+      isFarewell: ({ type }) =>
+        type === EConvoType.DELETEFOREVEYONE || type === EConvoType.DELETE_FOR_ME,
+    },
   );
 
   router.on(

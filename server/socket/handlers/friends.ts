@@ -65,14 +65,18 @@ const privacyRecord = z.object({
 type FriendInfo = z.infer<typeof friendInfo>;
 type News = Omit<FriendInfo, "to">;
 
+const saysGoodbye = ({ type, data }: News): boolean =>
+  [type, data.type].includes(EUPDATEUSERINFO.ACCOUNT_DELETED);
+
 /**
  * The server's own wording of a block or a farewell, which pass a block and so must be true. Upon a
  * farewell the friend's phone forgets the sender, and all that he wrote to any of its accounts.
  */
-function partingIn({ store }: Hub, from: string, { type, to, data }: FriendInfo) {
+function partingIn({ store }: Hub, from: string, info: FriendInfo) {
   const { changeBlockStatus, ACCOUNT_DELETED } = EUPDATEUSERINFO;
+  const { type, to } = info;
   if (type === changeBlockStatus) return { blocked: store.contacts.between(from, to).isBlocked };
-  if (![type, data.type].includes(ACCOUNT_DELETED)) return null;
+  if (!saysGoodbye(info)) return null;
   return store.accounts.findOpen(from) ? refuse("not_allowed") : { type: ACCOUNT_DELETED };
 }
 
@@ -144,14 +148,13 @@ function announcementHandlers(router: Router, hub: Hub): void {
       const friend = reach(store, caller, to, isAboutBlock ? "parting" : "friendship");
       if (friend) post.deliver(friend, envelope);
     },
-    WHILE_LEAVING,
   );
 
   router.on(
     EScoketEvents.UPDATE_USER_REAL_TIMEINFO,
     friendInfo,
     (info, caller) => sendFriendInfo(hub, caller, info),
-    WHILE_LEAVING,
+    { ...WHILE_LEAVING, isFarewell: saysGoodbye },
   );
 
   router.on(EScoketEvents.UPDATE_USER_PRIVACY, privacyRecord, (record, caller) =>
@@ -177,7 +180,11 @@ function announcementHandlers(router: Router, hub: Hub): void {
         post.deliver(friend, envelopeOf(caller.account, friend.account, record));
       }
     },
-    WHILE_LEAVING,
+    {
+      ...WHILE_LEAVING,
+      isFarewell: ({ message: { type, content } }) =>
+        type === EMsgTypes.userAction && saysGoodbye(newsIn(content)),
+    },
   );
 
   router.on(

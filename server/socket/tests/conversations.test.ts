@@ -130,6 +130,36 @@ describe("conversations", () => {
     });
   });
 
+  test("whoever captures a chat is locked out of it at once, and not again by a repeat", async () => {
+    const [a, b] = [await connect(ada), await connect(bob)];
+    await a.ask("convoConfig", creation());
+    const says = (locks: object) =>
+      b.ask("convoConfig", { type: "UPDATE_CHAT_LOCK", chatId, to: ada.number, ...locks });
+    const capture = (created: string) =>
+      a.ask("chatConfig", toBob(created, { type: "screenShot", content: created }));
+    const isLocked = () =>
+      recordFrom(server.store.conversations.find(ada.number, chatId)?.details.chatLockedFor)[
+        ada.number
+      ];
+    await capture("1");
+    expect(isLocked()).toBeUndefined();
+
+    await says({ blockUponSsFor: { [bob.number]: true } });
+    const tablet = await connect(link(ada));
+    await capture("2");
+    expect(isLocked()).toBe(true);
+    const lock = { from: bob.number, chatLockedFor: JSON.stringify({ [ada.number]: true }) };
+    expect(await heardBy(tablet, "convoConfig")).toMatchObject([lock]);
+
+    await says({ chatLockedFor: { [ada.number]: false } });
+    await capture("2");
+    expect(isLocked()).toBe(false);
+    // She isn't to notice by that either.
+    server.store.contacts.block(bob.number, ada.number);
+    await capture("3");
+    expect(isLocked()).toBe(true);
+  });
+
   test("a missed erasure comes before what was written since, until it is deleted", async () => {
     const sender = await connect(ada);
     await sender.ask("chatConfig", toBob("1"));

@@ -111,3 +111,62 @@ test("a reverse PIN on a later phone leaves nothing on the one that the account 
     await eventually(() => wordsOn(ada, groupId)).toEqual(["Again?"]);
   }
 });
+
+test("what was erased in a group for everyone goes from the phone that the account comes back to", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const groupIds: string[] = [];
+  for (const name of ["Walkers", "Cooks"]) {
+    const { groupId } = await ben.groupActions.create({ name, members: [ada.userNumber] });
+    groupIds.push(groupId);
+    await joinWhenInvited(ada, groupId);
+    await sayIn(groupId, ben, "Ben's");
+    await eventually(() => wordsOn(ada, groupId)).toEqual(["Ben's"]);
+    await sayIn(groupId, ada, "Ada's");
+  }
+  const [walkers = "", cooks = ""] = groupIds;
+  await caughtUp(server, ada);
+  await ada.goOffline();
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  await second.transport.InitSocket();
+  await second.transport.conversationsMerged();
+  await ben.groupActions.eraseAllForEveryone(walkers);
+  await second.groupActions.eraseOwnForEveryone(cooks);
+  await eventually(() => wordsOn(ben, cooks)).toEqual(["Ben's"]);
+  // What waits for the one phone would wait for the next.
+  const held = { account: ada.userNumber, udid: second.device.info.uniqueId };
+  const { groupPosts } = server.store;
+  await eventually(() => groupPosts.page(held, 0, groupPosts.lastId()).posts).toEqual([]);
+
+  ada.line.restore();
+  ada.device.setConnected(true);
+  await signInOn(ada, ada);
+  await eventually(() => wordsOn(ada, walkers)).toEqual([]);
+  await eventually(() => wordsOn(ada, cooks)).toEqual(["Ben's"]);
+  await sayIn(walkers, ben, "Again?");
+  await eventually(() => wordsOn(ada, walkers)).toEqual(["Again?"]);
+});
+
+test("a backup from after a reverse PIN leaves nothing older on the phone that brings it back", async () => {
+  const { server, ada, ben } = await backupFriends();
+  await say(ada, ben, "on the first phone");
+  await caughtUp(server, ada);
+  await ada.goOffline();
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  await second.transport.conversationsMerged();
+  await second.applyRversePin({ isReported: true });
+  await caughtUp(server, second);
+  second.globalState.reversPinEnabled = false;
+  await second.transport.InitSocket();
+  await say(second, ben, "since");
+  await switchOn(second);
+  await backUp(second);
+
+  ada.line.restore();
+  ada.device.setConnected(true);
+  await signInOn(ada, ada);
+  expect(await ada.restoreFromActiveSource()).toBe(true);
+  await ada.transport.InitSocket();
+  await eventually(() => textsOf(ada, ben)).toEqual(["since"]);
+});

@@ -26,6 +26,11 @@ export interface SnapshotTableSpec {
 export const stays = (message: string) =>
   `${message}.messageType IS NOT 'bubble' AND ${message}.isViewOnce IS NOT 1`;
 
+/** Whether this phone has messages, also in the chat if one is named, that the restored erasure took. */
+const hasErased = (chat = "1") => `EXISTS (SELECT 1 FROM main.messages
+  WHERE isMessageFor = erasures.erasedFor AND ${chat}
+    AND ${WRITTEN_AT} <= min(erasures.upTo, erasures.keptOutUpTo))`;
+
 /**
  * In the order in which they are copied and restored: a reaction needs its message, and what was
  * erased must not keep the restored messages out.
@@ -94,6 +99,9 @@ export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
     table: "erasures",
     scopeColumn: "erasedFor",
     tellsOfLoss: true,
+    // An earlier phone still has them. The server is about to say that they go, which must be news here.
+    isErased: `${hasErased("conversationId = erasures.chatId")}
+      OR erasures.chatId = '' AND ${hasErased()}`,
     onConflict: `upTo = max(upTo, excluded.upTo),
       keptOutUpTo = max(keptOutUpTo, excluded.keptOutUpTo)`,
   },

@@ -7,9 +7,10 @@ import {
   startChat,
   withServer,
 } from "@testing/phones/controlling";
-import { openMessenger } from "@testing/phones/messenger";
+import { befriend, openMessenger } from "@testing/phones/messenger";
 import { openOtherPhone, signInOn } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
+import { createChatID } from "@/wire/chatId";
 import { EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 
 withServer();
@@ -17,6 +18,7 @@ withServer();
 const load = async () => ({
   ...(await loadChats()),
   ...(await import("@/messaging/control/chats/erasing")),
+  ...(await import("@/messaging/outbox/establish")),
   ...(await import("@/services/security/screenshotSettings")),
 });
 const open = (name: string) => openMessenger(server, name, { load });
@@ -99,6 +101,20 @@ test("who is taken off the list is let back in, and stays protected as the polic
   const begunByDora = await startChat(await open("Dora"), ada);
   const details = () => server.store.conversations.find(a, begunByDora)?.details;
   await eventually(details).toMatchObject({ enableChatLock: { [a]: true } });
+});
+
+test("a chat that the friend has begun as well, with this phone offline, is protected", async () => {
+  const [ada, bob] = [await open("Ada"), await open("Bob")];
+  const [a, b] = [ada.userNumber, bob.userNumber];
+  await befriend(ada, bob);
+  await ada.saveBlockUponScreenshot([b]);
+  await eventually(() => ada.prefs.UNSENT_PROTECTIONS.of(a).get()).toEqual({});
+  await ada.goOffline();
+  await ada.ensureLocalConversation(b);
+  await say(bob, ada, "hello");
+  await ada.goOnline();
+  const locks = { enableChatLock: { [a]: true }, blockUponSsFor: { [a]: true } };
+  await eventually(() => chatOn(bob, createChatID(a, b))).toMatchObject(locks);
 });
 
 test("what is chosen while a chat is erased holds once it comes back", async () => {

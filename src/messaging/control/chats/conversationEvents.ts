@@ -14,7 +14,7 @@ import { type ConvoConfigEvent, convoConfigEventShape } from "@/wire/socket/conv
 import { checked } from "@/wire/socket/shapes";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { processMutedConversations } from "../../chats/settings";
-import { getEstablishedConversation } from "../../outbox/establish";
+import { ensureLocalConversation, getEstablishedConversation } from "../../outbox/establish";
 import { inChatOrder } from "../../receive/turns";
 import { applyBlockUponSsToConversation, sendMyScreenshotLocksToFriend } from "../locks/chatLocks";
 import { mergeChatLocks } from "../locks/storedLocks";
@@ -83,6 +83,11 @@ export function listWritten(chatId: string, account: string): Promise<void> {
   return listing(`${account}:${chatId}`, async () => {
     if (await dbService.getConversationsbyId(chatId, account)) return;
     if (account !== currentUserNumber()) return;
+    // The server knows no note to self.
+    if (partnerInChat(chatId, account) === account) {
+      await ensureLocalConversation(account, account);
+      return;
+    }
     const chat = await fetchChat(chatId, account);
     // That goes with the chat, should it be erased again meanwhile.
     const last = await dbService.getLastMessageOfConversation(chatId, account);

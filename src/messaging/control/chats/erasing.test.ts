@@ -229,7 +229,7 @@ test("an erasure made offline outlasts a restart, and spares what waits on the s
   await restarted.goOnline();
   await eventually(() => textsOf(ben, ada)).toEqual(["after"]);
   await eventually(() => textsOf(restarted, ben)).toEqual(["after"]);
-  expect([await chatOn(restarted), await chatOn(ben)]).not.toContain(null);
+  for (const phone of [restarted, ben]) await eventually(() => chatOn(phone)).not.toBeNull();
 });
 
 test("a chat that was erased offline stays gone, though the server knows its last call by a later time", async () => {

@@ -48,8 +48,13 @@ const GROUP_FIELDS: readonly FieldName[] = [
 ];
 
 /** A friend opened it while none of the account's devices was there to say that it is protected. */
-async function protectMissedChat({ chatId, partner }: ServerChat, account: string): Promise<void> {
-  if (account !== currentUserNumber()) return;
+async function protectMissedChat(
+  { chatId, partner, fields }: ServerChat,
+  account: string,
+): Promise<void> {
+  // The account's own entry says that the friend has been told.
+  const isTold = fields.enableChatLock && account in fields.enableChatLock;
+  if (isTold || account !== currentUserNumber()) return;
   await sendMyScreenshotLocksToFriend(chatId, partner, { onlyIfProtected: true });
 }
 
@@ -62,14 +67,15 @@ async function mergeChat(chat: ServerChat, account: string, moment: number): Pro
   await tolerate("Fetching a friend", checkFriendAndSave(chat.partner));
   const stored = await dbService.getConversationsbyId(chat.chatId, account);
   if (account !== currentUserNumber()) return;
-  if (stored) return updateChat(stored, chat, account);
-  if (await isGoneSince(moment, chat.chatId, account)) return forgetEntry(chat.chatId, account);
-
-  writeLogToFile("Creating new chat offline");
-  const record = toConversation(chat.fields);
-  await dbService.addConversation(processMutedConversations(record), false, account);
-  // The account's own entry says that the friend has been told.
-  if (!(account in record.enableChatLock)) await protectMissedChat(chat, account);
+  if (stored) {
+    await updateChat(stored, chat, account);
+  } else {
+    if (await isGoneSince(moment, chat.chatId, account)) return forgetEntry(chat.chatId, account);
+    writeLogToFile("Creating new chat offline");
+    const record = toConversation(chat.fields);
+    await dbService.addConversation(processMutedConversations(record), false, account);
+  }
+  await protectMissedChat(chat, account);
 }
 
 /** Never rejects, so that the walk through the list goes on. */

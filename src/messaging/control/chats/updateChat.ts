@@ -2,6 +2,7 @@
 
 import { writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
+import { hasTrait } from "@/wire/messageTypes";
 import {
   type ConversationRecord,
   conversationChanges,
@@ -49,6 +50,16 @@ export function withMuteSettled(stored: ConversationRecord, changes: Fields): Fi
   return { ...changes, ...differences(chat, settled, ["isMuted", "mutedAt", "mutedDuration"]) };
 }
 
+/** Whether the server has yet to hear of the screenshot that has locked the account out here. */
+async function isLockedUntold(
+  { chatId, chatLockedFor }: ConversationRecord,
+  account: string,
+): Promise<boolean> {
+  if (!chatLockedFor[account]) return false;
+  const unsent = (await dbService.getPendingMessagesByGroupId(chatId)) ?? [];
+  return unsent.some(({ type }) => hasTrait(type, "capture"));
+}
+
 /**
  * Brings a stored chat in line with what the server says of it. What was set here since it was `asked`,
  * which is a copy of the chat from then, is newer and stays.
@@ -60,6 +71,7 @@ export async function updateChat(
   asked = stored,
 ): Promise<void> {
   writeLogToFile("Updating existing chat");
+  const keepsLock = await isLockedUntold(stored, account);
   // Both began it, the partner first, and the server has kept no mute of a chat that it didn't know.
   const wasUnknown = asked.created !== fields.created && asked.creator !== fields.creator;
   const keepsMute = wasUnknown && isMuteOn(stored) && !isMuteOn(fields);
@@ -82,7 +94,9 @@ export async function updateChat(
   const newLocks = (map: LockMap): MemberFlags => {
     const entries = Object.entries(fields[map] ?? {}).filter(
       ([member, flag]) =>
-        stored[map][member] === asked[map][member] && stored[map][member] !== flag,
+        stored[map][member] === asked[map][member] &&
+        stored[map][member] !== flag &&
+        !(keepsLock && map === "chatLockedFor" && member === account),
     );
     return Object.fromEntries(entries);
   };

@@ -2,6 +2,7 @@ import { caughtUp, chatOf, eventually } from "@testing/phones/chatting";
 import { openFriends, openServer } from "@testing/phones/messenger";
 import { loadChats, openChatWith } from "@testing/phones/openChats";
 import { expect, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { EMsgTypes } from "@/wire/enums";
 import { memberFlagsFrom } from "@/wire/records/conversation";
 import type { PairState } from "../state";
@@ -104,6 +105,59 @@ test("a lock outlasts a reopened chat, though the partner has yet to hear of the
   await eventually(() => reopened.get().isChatExist).toBe(true);
   expect(lockOf(reopened)().isLocked).toBe(true);
 });
+
+test.each([{ isOnline: true }, { isOnline: false }])(
+  "no new connection lifts a lock while the partner is away, be the taker online: $isOnline",
+  async ({ isOnline }) => {
+    const { server, ada, ben, adas, bens, lockOf } = await chatting({ adaBlocks: true });
+    ben.device.takeScreenshot();
+    await eventually(lockOf(adas)).toMatchObject({ isLocked: true });
+    const [first] = screenshotsIn(bens)();
+    // From now on the server has it that Ben isn't locked out.
+    await ada.handleUnlockConversation(adas);
+    await eventually(lockOf(bens)).toMatchObject({ isLocked: false });
+    await caughtUp(server, ben);
+
+    await ada.goOffline();
+    if (!isOnline) await ben.goOffline();
+    ben.device.takeScreenshot();
+    await eventually(lockOf(bens)).toMatchObject({ isLocked: true });
+    const newest = () => screenshotsIn(bens)().find(({ created }) => created !== first?.created);
+    await eventually(newest).toMatchObject({ isMsgSent: isOnline });
+    bens.close();
+    await ben.goOffline();
+    await server.restart();
+
+    const restarted = await ben.restart();
+    const merges = vi.spyOn(restarted.dbService, "updateConversationChatLockOnSS");
+    await restarted.goOnline();
+    const chatId = chatOf(ada, ben);
+    const lockAtServer = () =>
+      server.store.conversations.find(ben.userNumber, chatId)?.details.chatLockedFor;
+    await eventually(lockAtServer).toEqual({ [ben.userNumber]: true });
+    const reopened = await openChatWith(restarted, ada);
+    await eventually(lockOf(reopened)).toMatchObject({ isLocked: true });
+    const changes = merges.mock.calls.map(([, locks]) => memberFlagsFrom(locks.chatLockedForObj));
+    expect(changes).not.toContainEqual({ [ben.userNumber]: false });
+    const tablet = await openChatWith(await restarted.openSecondDevice(), ada);
+    await eventually(lockOf(tablet)).toMatchObject({ isLocked: true });
+
+    // Her phone has much to catch up with, and she lifts the lock before it comes to the notice.
+    const store = ada.dbService.addMessages;
+    vi.spyOn(ada.dbService, "addMessages").mockImplementationOnce(async (...given) => {
+      await delay(500);
+      return store(...given);
+    });
+    await ada.goOnline();
+    await eventually(lockOf(adas)).toMatchObject({ isLocked: true });
+    await ada.handleUnlockConversation(adas);
+    await caughtUp(server, ada);
+    const chatLockedFor = { [ben.userNumber]: false };
+    expect(await ada.dbService.getConversationsbyId(chatId)).toMatchObject({ chatLockedFor });
+    await eventually(lockOf(reopened)).toMatchObject({ isLocked: false });
+    await eventually(lockOf(tablet)).toMatchObject({ isLocked: false });
+  },
+);
 
 test("an offline lock that waits behind a text on a slow line outlasts the return to its chat", async () => {
   const { server, ada, ben, adas } = await chatting({ adaBlocks: false });

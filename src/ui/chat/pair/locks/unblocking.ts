@@ -10,6 +10,7 @@ import { emitChatLockDataToServer } from "@/messaging/control/locks/chatLocks";
 import { locksAfter, mergeChatLocks, NO_LOCKS } from "@/messaging/control/locks/storedLocks";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { emitControlMessage } from "@/messaging/outbox/control";
+import { inChatOrder } from "@/messaging/receive/turns";
 import { commitAndTell, conversationsMerged } from "@/transport";
 import { EMsgTypes } from "@/wire/enums";
 import type { PairSession, PairState } from "../state";
@@ -41,6 +42,8 @@ async function lift({ chatId, me, peer }: PairState): Promise<void> {
   const to = peer.person.userNumber;
   // Just after connecting, the server's list of chats would put the lock back.
   await conversationsMerged();
+  // And a notice of the screenshot that still waits for its turn would lock the chat anew.
+  await inChatOrder(chatId, async () => {});
   const changes = { ...NO_LOCKS, chatLockedForObj: { [to]: false } };
   const locks = await locksAfter(chatId, changes, me);
   const content = JSON.stringify({ ...locks, messageNotAdded: true });

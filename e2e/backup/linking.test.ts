@@ -1,4 +1,4 @@
-import { test } from "vitest";
+import { expect, test } from "vitest";
 import { openWorld, type Phone } from "../harness";
 import { frontScreen, register, unlock } from "../steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "../steps/chats";
@@ -61,4 +61,19 @@ test("a laptop shows a code, the phone reads it, and both have the account", asy
   await ada.tap("Delete");
   await laptop.sees(/no longer linked/);
   await ada.sees("Yarvo on your other devices");
+});
+
+test("a browser that can't be linked says so once, and not again and again", async () => {
+  const world = await openWorld();
+  const laptop = await world.phone("laptop");
+  await laptop.page.evaluate(() => {
+    RTCPeerConnection.generateCertificate = () =>
+      Promise.reject(new DOMException("Switched off", "NotAllowedError"));
+  });
+  await laptop.tap("Log in");
+  await laptop.tap("Link to your phone");
+  const alerts = laptop.page.getByTestId("alert");
+  await alerts.first().waitFor();
+  await laptop.page.waitForTimeout(1000);
+  expect(await alerts.count()).toBe(1);
 });

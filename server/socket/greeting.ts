@@ -114,8 +114,9 @@ function sendPastErasures(hub: Hub, connection: Connection): void {
     return { chatId: chat.chatId, upTo: memberIn(chat, account).keptOutUpTo };
   });
   const groups = store.groups.idsOf(account).map((chatId) => {
-    const isDeleted = seatIn(hub, chatId, account)?.own?.standing === "deleted";
-    return { chatId, upTo: isDeleted ? Date.now() : wipedUpTo };
+    const own = seatIn(hub, chatId, account)?.own;
+    const isGone = !own || own.standing === "deleted";
+    return { chatId, upTo: isGone ? Date.now() : Math.max(wipedUpTo, own.forgottenAt) };
   });
   for (const { chatId, upTo } of [notes, ...pairs, ...groups]) {
     const erasure = { type: "deleteForEveryOne", conversation: { chatId }, upTo };
@@ -135,7 +136,7 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   const send = (event: string, payload: unknown) => post.send(connection, event, payload);
   if (connection.isFreshSignIn) {
     sendPastErasures(hub, connection);
-    repeatErasures(hub, connection);
+    yield* repeatErasures(hub, connection);
   }
   const upTo = store.inbox.lastPosition();
   const lastGroupPost = store.groupPosts.lastId();

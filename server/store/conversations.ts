@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { createChatID } from "@/wire/chatId";
+import { DAY } from "../time";
 import { type Database, flagColumn, jsonColumn } from "./database";
 import { type Patch, patched } from "./patch";
 

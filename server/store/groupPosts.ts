@@ -42,6 +42,9 @@ interface Withdrawn {
 
 const MEMORY = 30 * DAY;
 
+/** It names what is gone, and keeps its body for as long as it is remembered. The server's own doesn't. */
+const ERASURE = "type = 'GROUP_DELETE_FOR_EVERY_ONE' AND instr(created, '.') = 0";
+
 const waitingChat = z.object({ chatId: z.string(), newest: z.number() });
 const amount = z.object({ amount: z.number() });
 const sizeRow = z.object({ id: z.number(), bytes: z.number() });
@@ -81,11 +84,29 @@ export function groupPostStore(db: Database) {
       );
       if (added > 0) return;
       db.run(
-        `UPDATE groupPosts SET body = '' WHERE id = ?1
+        `UPDATE groupPosts SET body = '' WHERE id = ?1 AND NOT (${ERASURE})
          AND NOT EXISTS (SELECT 1 FROM groupCopies WHERE post = ?1)`,
         post,
       );
     },
+
+    /** What has been erased for everyone since then, for a phone that may have it from before. */
+    repeatErasures({ account, udid }: DeviceRef, groupId: string, since: number): void {
+      db.run(
+        `INSERT OR IGNORE INTO groupCopies (account, udid, post)
+         SELECT ?, ?, id FROM groupPosts WHERE groupId = ? AND at > ? AND ${ERASURE}`,
+        ...[account, udid, groupId, since],
+      );
+    },
+
+    /** Whether this one message has been erased for everyone. */
+    isErased: (groupId: string, sender: string, created: string) =>
+      db.has(
+        `SELECT 1 FROM groupPosts WHERE groupId = ? AND ${ERASURE}
+         AND coalesce(body ->> 'author', sender) = ?
+         AND ? IN (SELECT value FROM json_each(body ->> 'content'))`,
+        ...[groupId, sender, created],
+      ),
 
     /** A device that is to have the post's file keeps it from being removed. */
     claimFile(post: number): void {
@@ -250,7 +271,13 @@ export function groupPostStore(db: Database) {
 
     /** What everybody has is remembered for a while. */
     forgetOld(): void {
-      db.run("DELETE FROM groupPosts WHERE at < ? AND body = ''", Date.now() - MEMORY);
+      const since = Date.now() - MEMORY;
+      db.run("DELETE FROM groupPosts WHERE at < ? AND body = ''", since);
+      db.run(
+        `DELETE FROM groupPosts WHERE at < ? AND ${ERASURE}
+         AND NOT EXISTS (SELECT 1 FROM groupCopies WHERE post = groupPosts.id)`,
+        since,
+      );
     },
   };
 }

@@ -1,8 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { WHOCANPOSTINGROUP } from "@/wire/enums";
+import { DAY } from "../time";
 import { type Database, flagColumn, jsonColumn } from "./database";
 import { type Patch, patched } from "./patch";
+
+const MEMORY = 30 * DAY;
 
 const detailsSchema = z.object({
   groupName: z.string(),
@@ -49,6 +52,8 @@ const memberRow = z.object({
   linkKey: z.string().nullable(),
   /** The stamp of the latest erasure of all his messages. */
   erasedUpTo: z.number(),
+  /** When he last deleted the group, and 0 when he never has. He may have come back since. */
+  forgottenAt: z.number(),
   mutedAt: z.number().nullable(),
   mutedMinutes: z.number().nullable(),
   muteChosenAt: z.number(),
@@ -71,6 +76,7 @@ const NEW_MEMBER: Omit<GroupMember, "account"> = {
   isInvitedAdmin: false,
   linkKey: null,
   erasedUpTo: 0,
+  forgottenAt: 0,
   mutedAt: null,
   mutedMinutes: null,
   muteChosenAt: 0,
@@ -163,14 +169,33 @@ export function groupStore(db: Database) {
       db.run("UPDATE chatGroups SET erasedUpTo = max(erasedUpTo, ?) WHERE id = ?", upTo, id);
     },
 
-    /** Its key and its people go at once. */
+    /** Its key goes at once. Who had it in his chats stays named for a while: an earlier phone may have it. */
     close(id: string): void {
       db.run(
         "UPDATE chatGroups SET isDeleted = 1, sealedKey = '', linkKey = NULL, details = ? WHERE id = ?",
         JSON.stringify({ groupName: "" }),
         id,
       );
-      db.run("DELETE FROM groupMembers WHERE groupId = ?", id);
+      db.run(
+        `DELETE FROM groupMembers WHERE groupId = ?
+         AND standing NOT IN ('joined', 'invited', 'deleted')`,
+        id,
+      );
+      db.run(
+        `UPDATE groupMembers
+         SET standing = 'deleted', forgottenAt = ?, joinedAt = 0, linkKey = NULL, lastView = NULL
+         WHERE groupId = ?`,
+        ...[Date.now(), id],
+      );
+    },
+
+    /** Who was in a group that has ended. */
+    forgetOld(): void {
+      db.run(
+        `DELETE FROM groupMembers WHERE forgottenAt < ?
+         AND groupId IN (SELECT id FROM chatGroups WHERE isDeleted = 1)`,
+        Date.now() - MEMORY,
+      );
     },
 
     /** Whoever isn't in the group's list yet is added to its end. */

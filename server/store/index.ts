@@ -26,7 +26,9 @@ export function openStore(folder: string) {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const db = openDatabase(join(folder, "yarvo.db"), MIGRATIONS);
   const backupObjects = backupObjectStore(db, join(folder, "backups"));
+  const conversations = conversationStore(db);
   const groupPosts = groupPostStore(db);
+  const groups = groupStore(db);
   const links = linkStore(db);
   const numbers = numberStore(db);
   const secrets = secretStore(db);
@@ -38,12 +40,12 @@ export function openStore(folder: string) {
     backupObjects,
     calls: callStore(db),
     contacts: contactStore(db),
-    conversations: conversationStore(db),
+    conversations,
     devices: deviceStore(db),
     fileClaims: fileClaimStore(db),
     files: fileStore(db, join(folder, "files")),
     groupPosts,
-    groups: groupStore(db),
+    groups,
     inbox: inboxStore(db),
     links,
     numbers,
@@ -56,7 +58,16 @@ export function openStore(folder: string) {
     /** Removes what has run out. */
     sweep() {
       db.transaction(() => {
-        for (const store of [backupObjects, groupPosts, links, numbers, secrets, tokens]) {
+        for (const store of [
+          backupObjects,
+          conversations,
+          groupPosts,
+          groups,
+          links,
+          numbers,
+          secrets,
+          tokens,
+        ]) {
           store.forgetOld();
         }
         eraseClosedAccounts(db);

@@ -436,6 +436,23 @@ const INVITED_AT = "ALTER TABLE groupMembers ADD COLUMN invitedAt INTEGER NOT NU
 const SESSIONS_BY_DEVICE =
   "CREATE INDEX objectSessionsByDevice ON objectSessions (account, udid, expiresAt)";
 
+/**
+ * A phone that the account comes back to, or its backup, may be older than an erasure in a group. So word
+ * of these keeps its body, unless it is the server's own, whose id has a fraction.
+ */
+const ERASED_IN_GROUP = "type = 'GROUP_DELETE_FOR_EVERY_ONE' AND instr(created, '.') = 0";
+const GROUP_ERASURES = `
+  ALTER TABLE groupMembers ADD COLUMN forgottenAt INTEGER NOT NULL DEFAULT 0;
+  DROP TRIGGER groupPostDelivered;
+  CREATE TRIGGER groupPostDelivered AFTER DELETE ON groupCopies
+  WHEN NOT EXISTS (SELECT 1 FROM groupCopies WHERE post = old.post) BEGIN
+    DELETE FROM groupPosts WHERE id = old.post AND type IN ('DELIVERY', 'KEY_CHANGED', 'messageSeen');
+    UPDATE groupPosts SET body = '' WHERE id = old.post AND NOT (${ERASED_IN_GROUP});
+  END;
+  DELETE FROM groupPosts WHERE ${ERASED_IN_GROUP} AND body = '';
+  CREATE INDEX groupErasures ON groupPosts (groupId, at) WHERE ${ERASED_IN_GROUP};
+  CREATE INDEX groupErasuresByAge ON groupPosts (at) WHERE ${ERASED_IN_GROUP}`;
+
 /** An earlier phone that an account comes back to still has these messages. */
 const TAKEN_BACK = `
   CREATE TABLE takenBack (
@@ -474,6 +491,7 @@ export const MIGRATIONS: readonly string[] = [
   MUTES_CHOSEN,
   INVITED_AT,
   SESSIONS_BY_DEVICE,
+  GROUP_ERASURES,
   TAKEN_BACK,
   SEEN_BEFORE_ERASURE,
 ];

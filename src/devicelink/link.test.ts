@@ -14,6 +14,7 @@ import { openFriends, openServer } from "@testing/phones/messenger";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { createHash, deviceHandle } from "@/wire/digest";
+import { ExpectedError } from "@/wire/expected";
 
 let server: TestServer;
 let ada: LinkingPhone;
@@ -273,6 +274,31 @@ describe("nothing is left of a link", () => {
     await left.finishOwedRemovals();
     expect(await outcome).toBe("sync_failed");
     await expectNothingLeft(left);
+  });
+
+  test("that ends before the new device has a code", async () => {
+    const laptop = await openBlank(server);
+    laptop.device.deviceLinks.createIdentity = () => Promise.reject(new ExpectedError("None"));
+    await expect(link(ada, laptop)).rejects.toThrow("sync_failed");
+    await expectNothingLeft(laptop);
+  });
+
+  test("whose phone is signed out, and sends nothing more", async () => {
+    const laptop = await openBlank(server);
+    const readMessages = ada.dbService.getNewestMessagesAsJson;
+    const reading = vi.spyOn(ada.dbService, "getNewestMessagesAsJson");
+    // The first time, it is only measured.
+    reading.mockImplementationOnce(readMessages).mockImplementationOnce(async (...given) => {
+      await ada.signoutProcess();
+      return readMessages(...given);
+    });
+    let arrived = 0;
+    laptop.subscribeTo(laptop.EListners.syncProgress, ({ completed }) => {
+      arrived = completed;
+    });
+    await expect(link(ada, laptop)).rejects.toThrow("sync_failed");
+    expect(arrived).toBe(0);
+    expect(laptop.globalState.currentUser || null).toBeNull();
   });
 
   test("that would cut a call off", async () => {

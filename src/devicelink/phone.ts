@@ -5,6 +5,7 @@ import { RefusalError } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { delay } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
+import { ownRecord } from "@/core/corvel";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { secrets } from "@/core/prefs";
@@ -171,6 +172,7 @@ export function linkDevice(scanned: string): Pairing {
 
   function undo(): void {
     clearTimeout(introduction);
+    stopWatching();
     breakOff(new ExpectedError("The link has ended"));
     if (linkingDevice) rollbackDeviceRegistration(account, linkingDevice.deviceUdid, registration);
     linkingDevice = undefined;
@@ -188,6 +190,10 @@ export function linkDevice(scanned: string): Pairing {
     onOpen,
     onText,
     onEnd: undo,
+  });
+  // A phone that is signed out, also from afar, sends nothing more of the account.
+  const stopWatching = ownRecord.subscribe(() => {
+    if (currentUserNumber() !== account) pairing.fail(new ExpectedError("The account has changed"));
   });
   // Until the server is reached, too.
   pairing.heard();

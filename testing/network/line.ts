@@ -7,6 +7,8 @@ type Direction = "up" | "down";
 
 /** A slow line passes this much at a time. */
 const PACKET = 8 * 1024;
+/** Delays every packet by up to that much, on each line by its own measure. It shows what relies on an order. */
+const LATENESS_MS = Number(process.env.LATE_LINES ?? 0);
 
 /** One phone's wire to the server. The browser's own offline mode leaves open sockets standing. */
 export interface Line {
@@ -46,6 +48,9 @@ export async function openLine(serverPort: number | (() => number)): Promise<Lin
     return until(busyUntil[direction]);
   }
 
+  const delays = { up: LATENESS_MS * Math.random(), down: LATENESS_MS * Math.random() };
+  const lateness = (direction: Direction) => delays[direction] * Math.random() ** 2;
+
   function carry(from: Socket, to: Socket, direction: Direction): void {
     let hasLostBytes = false;
     const isDead = () => (hasLostBytes ||= swallowed === direction || swallowed === "both");
@@ -58,14 +63,15 @@ export async function openLine(serverPort: number | (() => number)): Promise<Lin
         for (let at = 0; at < bytes.length && !isDead(); at += step) {
           const packet = bytes.subarray(at, at + step);
           if (Number.isFinite(speed)) await takeTurn(direction, packet);
-          const due = Math.max(connectedAt, performance.now()) + roundTrip / 2;
+          const due =
+            Math.max(connectedAt, performance.now()) + roundTrip / 2 + lateness(direction);
           arrived = arrived.then(async () => {
             await until(due);
             carried[direction] += packet.length;
             this.push(packet);
           });
           // Without a delay nothing is under way, and a reader that stalls holds the writer up.
-          if (roundTrip === 0) await arrived;
+          if (roundTrip === 0 && LATENESS_MS === 0) await arrived;
         }
         done();
       },

@@ -79,12 +79,16 @@ export function outcomeOf({ subscribeTo, EListners }: LinkingPhone) {
 export const codeOn = (device: LinkingPhone) =>
   new Promise<string>((resolve) => device.awaitLink(resolve));
 
-/** Has `phone` read the code of `device`, which has the account and its chats from then on. */
+/**
+ * Has `phone` read the code of `device`, which has the account and its chats from then on. Rejects as
+ * soon as either gives up: the other may not have begun, and would wait for ever.
+ */
 export async function link(phone: LinkingPhone, device: LinkingPhone): Promise<LinkingPhone> {
-  const outcomes = [outcomeOf(phone), outcomeOf(device)];
-  phone.linkDevice(await codeOn(device));
-  const [there, here] = await Promise.all(outcomes);
-  if (there !== "linked" || here !== "linked") throw new Error(`${there} on one, ${here} on other`);
+  const linked = [phone, device].map(async (side) => {
+    const outcome = await outcomeOf(side);
+    if (outcome !== "linked") throw new Error(`The link has ended: ${outcome}`);
+  });
+  await Promise.all([...linked, codeOn(device).then(phone.linkDevice)]);
   const { userNumber, userName, pin, password, publicKey, privateKey } = phone;
   return Object.assign(device, { userNumber, userName, pin, password, publicKey, privateKey });
 }

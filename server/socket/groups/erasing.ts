@@ -2,6 +2,7 @@ import { EGroupTypes } from "@/wire/enums";
 import { userNumberFrom } from "@/wire/fields";
 import { type Erased, OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
 import { refuse } from "../../refusal";
+import type { Steps } from "../backlog";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
 import { type Draft, erasedUpTo, writtenOf } from "../messages";
@@ -84,13 +85,19 @@ export function eraseForMe(
   shareInGroup(hub, from, group, record, { to: [caller.account], event: { type, messageId } });
 }
 
+/** Everybody else waits while they are written. */
+const REPEATED_AT_ONCE = 50;
+
 /** An earlier phone that the account comes back to still has what was erased in its groups since. */
-export function repeatErasures(hub: Hub, caller: Sender): void {
+export function* repeatErasures(hub: Hub, caller: Sender): Steps {
   const { account } = caller;
+  let repeated = 0;
   for (const id of hub.store.groups.idsOf(account)) {
     const seat = seatIn(hub, id, account);
     if (!seat?.own || !hasJoined(seat.own)) continue;
     const { group, members, own } = seat;
+    // Single messages are told for as long as the server remembers which they were.
+    hub.store.groupPosts.repeatErasures(caller, id, own.joinedAt);
     const repeat = (erased: Erased, by: string, upTo: number) => {
       // What the others erased before he joined never concerned him.
       if (upTo <= own.joinedAt) return;
@@ -102,8 +109,12 @@ export function repeatErasures(hub: Hub, caller: Sender): void {
         upTo,
       };
       keepInGroup(hub, { ...caller, udid: "" }, group, record, [account]);
+      repeated += 1;
     };
     repeat(WHOLE_GROUP, account, group.erasedUpTo);
     for (const member of members) repeat(OWN_MESSAGES, member.account, member.erasedUpTo);
+    if (repeated < REPEATED_AT_ONCE) continue;
+    repeated = 0;
+    yield;
   }
 }

@@ -98,6 +98,9 @@ export function sendAway(
 /** He has deleted the group, so it goes from his other devices too, once they are here. */
 export function forget(hub: Hub, from: Sender, group: Group, account: string): void {
   sendAway(hub, group, account, "deleted");
+  hub.store.groups.setMember(group.id, account, { forgottenAt: Date.now() });
+  hub.store.groupPosts.dropFor([account], group.id);
+  hub.keptFiles.releaseChat(group.id, [account]);
   const type = EGroupTypes.DELETE_GROUP;
   shareInGroup(hub, from, group, recordAbout(hub, account, type), {
     to: [account],

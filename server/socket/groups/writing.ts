@@ -140,6 +140,8 @@ export function writeTo(
 ): void {
   const seat = seatWith(hub, groupId, caller.account, rightToSend(message.type));
   if (wasErased(seat, message)) return;
+  // Its author may not have heard of that yet.
+  if (hub.store.groupPosts.isErased(groupId, caller.account, message.created)) return;
   if (!hasRoomInGroups(hub, caller, message.type)) refuse("inbox_full");
   const receivers = participantsOf(hub, seat.group).filter((account) => to.includes(account));
   const event = { type: EGroupTypes.SEND_TO_SPECIFIC_USERS };

@@ -10,9 +10,10 @@ import {
   signUpWithKeys,
 } from "@testing/raw/rawGroups";
 import { addDevice, type Credentials, openRawSocket, type RawSocket } from "@testing/raw/rawSocket";
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { recordFrom } from "@/wire/json";
 import { groupBatchItemShape, groupEventShape } from "@/wire/socket/groups";
+import { DAY } from "../../time";
 
 const SAVED = { status: "ok", type: "msg_saved" };
 
@@ -251,6 +252,7 @@ describe("a group of two", () => {
         await config(phone, type, { messageId, message: groupMessage(type) });
       };
       await erase([first.created]);
+      await config(phone, "SEND_TO_SPECIFIC_USERS", { to: [bob.number], message: first });
       expect(await contentsFor(bob)).toEqual(["second", JSON.stringify([first.created])]);
       await erase("GROUP_DELETE_FOR_EVERY_ONE");
       expect(await config(phone, "CREATE_MESSAGE", { message: late })).toEqual(SAVED);
@@ -302,6 +304,16 @@ describe("a group of two", () => {
       expect(await groupsListedFor(bob)).toEqual([]);
       const creation = await config(phone, "CREATE_GROUPV4", { groupName: "Again" });
       expect(creation).toMatchObject({ data: { statusCode: "group_exists" } });
+
+      // An earlier phone of theirs has a month to hear of it.
+      const { groups } = server.store;
+      const named = () => groups.membersOf(groupId).map(({ account }) => account);
+      groups.forgetOld();
+      expect(named()).toEqual([ada.number, bob.number]);
+      onTestFinished(() => void vi.useRealTimers());
+      vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 31 * DAY });
+      groups.forgetOld();
+      expect(named()).toEqual([]);
     });
 
     test("erasing for oneself reaches the own other devices and nobody else", async () => {
@@ -389,11 +401,15 @@ describe("a group of two", () => {
 
     test("whoever deletes the group has it off his other phones at once", async () => {
       const tablet = await connect(addDevice(server.store, bob.number, "linked"));
+      const away = addDevice(server.store, bob.number, "linked");
+      await write(phone, "for nobody");
       const message = groupMessage("REMOVE_USER", { content: bob.number });
       await config(bobs, "CREATE_MESSAGE", { message, deleteGroup: true });
       await bobs.ask("REMOVE_USER_FROM_GROUP_USER", { groupId });
       const told = (await heardBy(tablet)).map(({ type }) => type);
-      expect(told).toEqual(["CREATE_MESSAGE", "DELETE_GROUP"]);
+      expect(told).toEqual(["CREATE_MESSAGE", "CREATE_MESSAGE", "DELETE_GROUP"]);
+      for (const device of [away, bob])
+        expect(await contentsFor(device)).not.toContain("for nobody");
       expect((await heardBy(bobs)).map(({ type }) => type)).not.toContain("DELETE_GROUP");
       expect((await heardBy(phone)).map(({ type }) => type)).not.toContain("DELETE_GROUP");
     });

@@ -14,9 +14,10 @@ import {
   say,
   textsOf,
 } from "@testing/phones/chatting";
-import { joinWhenInvited, sayIn, wordsOn } from "@testing/phones/grouping";
+import { groupOn, joinWhenInvited, sayIn, wordsOn } from "@testing/phones/grouping";
 import { signInOn } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
+import type { MessageRecord } from "@/wire/records/message";
 
 test("what is erased while the first backup goes up, or later, comes back on no later phone", async () => {
   const { server, ada, ben } = await backupFriends();
@@ -122,18 +123,19 @@ test("a reverse PIN on a later phone leaves nothing on the one that the account 
   }
 });
 
-test("what was erased in a group for everyone goes from the phone that the account comes back to", async () => {
+test("what was erased in a group for everyone, or went with it, goes from the phone that the account comes back to", async () => {
   const { server, ada, ben } = await backupFriends();
   const groupIds: string[] = [];
-  for (const name of ["Walkers", "Cooks"]) {
+  let adas: MessageRecord | undefined;
+  for (const name of ["Walkers", "Cooks", "Singers", "Bakers", "Rowers"]) {
     const { groupId } = await ben.groupActions.create({ name, members: [ada.userNumber] });
     groupIds.push(groupId);
     await joinWhenInvited(ada, groupId);
     await sayIn(groupId, ben, "Ben's");
     await eventually(() => wordsOn(ada, groupId)).toEqual(["Ben's"]);
-    await sayIn(groupId, ada, "Ada's");
+    adas = await sayIn(groupId, ada, "Ada's");
   }
-  const [walkers = "", cooks = ""] = groupIds;
+  const [walkers = "", cooks = "", singers = "", bakers = "", rowers = ""] = groupIds;
   await caughtUp(server, ada);
   await ada.goOffline();
 
@@ -143,6 +145,11 @@ test("what was erased in a group for everyone goes from the phone that the accou
   await ben.groupActions.eraseAllForEveryone(walkers);
   await second.groupActions.eraseOwnForEveryone(cooks);
   await eventually(() => wordsOn(ben, cooks)).toEqual(["Ben's"]);
+  if (adas) await ben.groupActions.eraseForEveryone(rowers, [adas]);
+  await ben.groupActions.deleteForEveryone(singers);
+  await second.groupActions.deleteForMe(bakers);
+  await ben.groupActions.invite(bakers, [ada.userNumber]);
+  await joinWhenInvited(second, bakers);
   // What waits for the one phone would wait for the next.
   const held = { account: ada.userNumber, udid: second.device.info.uniqueId };
   const { groupPosts } = server.store;
@@ -153,6 +160,10 @@ test("what was erased in a group for everyone goes from the phone that the accou
   await signInOn(ada, ada);
   await eventually(() => wordsOn(ada, walkers)).toEqual([]);
   await eventually(() => wordsOn(ada, cooks)).toEqual(["Ben's"]);
+  await eventually(() => wordsOn(ada, rowers)).toEqual(["Ben's", ""]);
+  await eventually(() => groupOn(ada, singers)).toBeNull();
+  for (const groupId of [singers, bakers]) expect(await wordsOn(ada, groupId)).toEqual([]);
+  expect(await groupOn(ada, bakers)).not.toBeNull();
   await sayIn(walkers, ben, "Again?");
   await eventually(() => wordsOn(ada, walkers)).toEqual(["Again?"]);
 });

@@ -1,5 +1,6 @@
 /** Removes from the server the files that no message names any more, with patience. */
 
+import { createKeyedQueue } from "@/core/async/serial";
 import { logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
@@ -62,6 +63,9 @@ const refuse = (reason: string, retry = false): RetentionReport => ({
 /** The list of objects to delete. A purge deletes what it still names. */
 export const deleteManifestPath = (account: string) =>
   `${getBackupDir()}/tiles_delete_${account}.json`;
+
+/** By account. Each deletion goes by that one list, and the next would take it away under it. */
+export const deletionInTurn = createKeyedQueue();
 
 export async function collectLiveMediaNames(account: string): Promise<Set<string>> {
   const items = mediaItemsOf(await selectLiveMedia(account));
@@ -151,12 +155,14 @@ export async function deleteOrphanedBackupMedia(
   const names = dueForDeletion.slice(0, RETENTION_DELETE_BATCH);
   const keys = names.map((name) => ({ key: `${folder}/${mediaObjectPath(name)}`, name }));
   const manifest = deleteManifestPath(account);
-  await device.files.write(manifest, JSON.stringify({ quon: account, keys }));
-  const { status, ...reply } = await deleteBackupObjects(account, manifest);
-  if (status === "ok") {
-    await appendMediaLedger(account, names, "deleted");
-    await device.files.remove(manifest);
-  } else qlog("retention: delete FAILED, the manifest is kept —", reply);
+  await deletionInTurn(account, async () => {
+    await device.files.write(manifest, JSON.stringify({ quon: account, keys }));
+    const { status, ...reply } = await deleteBackupObjects(account, manifest);
+    if (status === "ok") {
+      await appendMediaLedger(account, names, "deleted");
+      await device.files.remove(manifest);
+    } else qlog("retention: delete FAILED, the manifest is kept —", reply);
+  });
 }
 
 let isRunning = false;

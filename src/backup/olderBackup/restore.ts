@@ -4,7 +4,7 @@ import { logFailure } from "@/core/debugLog";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { device, type SqlRow } from "@/device";
+import { device } from "@/device";
 import { DatabaseOpenError, isDiskFull } from "@/device/errors";
 import { isLineFailure } from "@/device/transfer/types";
 import { renewMediaSessionIfDue } from "@/messaging/media/session";
@@ -12,7 +12,7 @@ import { addresses } from "@/services/links/addresses";
 import { nativeHelper } from "@/transport";
 import { passwordDigest } from "@/wire/digest";
 import { ExpectedError, isExpected } from "@/wire/expected";
-import { mediaPathsOf, messageFrom } from "@/wire/records/message";
+import { mediaPathsOf } from "@/wire/records/message";
 import { sizeAt } from "../files";
 import { refreshChats } from "../restore/chats";
 import { BackupDatabaseReader, databasePath, discardDatabase } from "./reader";
@@ -38,16 +38,10 @@ export async function hasOlderBackup(quon: string): Promise<boolean> {
 
 const following = () => ({ signal: new AbortController().signal, onProgress() {} });
 
-/** What is stored stays as it is, and what was erased here stays away. */
-async function importMessage(row: SqlRow, quon: string): Promise<void> {
-  if (await dbService.isMessageKnown(messageFrom(row), quon, false)) return;
-  await dbService.addBackupMessage(row);
-}
-
 async function importRows(quon: string): Promise<void> {
   const { getAllFriendsOfQuon, getAllMessagesOfQuon, getAllChatsOfQuon } = BackupDatabaseReader;
   for (const row of await getAllFriendsOfQuon(quon)) await dbService.addBackupFriend(row);
-  for (const row of await getAllMessagesOfQuon(quon)) await importMessage(row, quon);
+  for (const row of await getAllMessagesOfQuon(quon)) await dbService.addBackupMessage(row);
   for (const row of await getAllChatsOfQuon(quon)) await dbService.addBackupConversation(row);
   await refreshChats(quon);
 }

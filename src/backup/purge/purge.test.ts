@@ -1,7 +1,14 @@
-import { backUp, backupFriends, signInOnNewPhone, switchOn } from "@testing/phones/backup";
+import {
+  backUp,
+  backupFriends,
+  reaching,
+  signInOnNewPhone,
+  switchOn,
+} from "@testing/phones/backup";
 import { chatOf, eventually, say } from "@testing/phones/chatting";
 import { signInOn } from "@testing/phones/signIn";
 import { expect, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 
 test("a purge that had to wait spares the backup that was made since, on whichever phone", async () => {
   const { server, ada, ben } = await backupFriends();
@@ -101,4 +108,44 @@ test("a purge that is taken up while a new backup is being stored spares it", as
   });
   await backUp(ada);
   expect(server.store.backupObjects.list(userNumber, `${userNumber}/atlas.db`)).toHaveLength(1);
+});
+
+test("a purge that ends a backup under way is still owed when it fails", async () => {
+  const { ada, ben } = await backupFriends();
+  await say(ada, ben, "hello");
+  await switchOn(ada);
+  await backUp(ada);
+  const purging = reaching(ada, "database").then(() => {
+    ada.line.cut();
+    return ada.purgeBackupForAccount(ada.userNumber, "test", { keepSettings: true });
+  });
+  expect(await ada.runBackupNow()).toMatchObject({ ok: false });
+  expect(await purging).toBe(false);
+  expect(ada.backupPrefs.pendingPurges.get()).toHaveLength(1);
+});
+
+test("a purge that is repeated while a new backup ends it leaves that one its list", async () => {
+  const { ada, ben } = await backupFriends();
+  const { backupPrefs, device } = ada;
+  await say(ada, ben, "hello");
+  await switchOn(ada);
+  await backUp(ada);
+  ada.line.cut();
+  await ada.purgeBackupForAccount(ada.userNumber, "test", { keepSettings: true });
+  ada.line.restore();
+  const [owed] = backupPrefs.pendingPurges.get();
+  const { readText } = device.files;
+  vi.spyOn(device.files, "readText").mockImplementation(async (path) => {
+    if (path.includes("tiles_delete_") && !retrying) {
+      backupPrefs.pendingPurges.set([Object.assign({}, owed, { nextAt: 0 })]);
+      retrying = ada.retryPendingPurges();
+      await Promise.race([retrying, delay(1000)]);
+    }
+    return readText(path);
+  });
+  let retrying: Promise<void> | undefined;
+  await ada.runBackupNow();
+  await retrying;
+  expect(retrying).toBeDefined();
+  expect(backupPrefs.pendingPurges.get()).toEqual([]);
 });

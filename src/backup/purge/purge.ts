@@ -22,7 +22,7 @@ import { RestoreOfferStore } from "../login/offerStore";
 import { BACKUP_MEDIA_FOLDER, mediaObjectName } from "../media/containers";
 import { readMediaLedger } from "../media/ledger";
 import { stopBackupMediaQueue } from "../media/queue";
-import { deleteManifestPath } from "../media/retention";
+import { deleteManifestPath, deletionInTurn } from "../media/retention";
 import { BACKUP_EXTRA_OBJECT, BACKUP_TRAIL_OBJECT } from "../names";
 import { lastDecisionOn } from "../othersBackup";
 import { clearBackupState, deleteLocalBackupFiles, reEnableIfKeyed } from "./local";
@@ -115,8 +115,6 @@ async function writeManifest(quon: string, folder: string): Promise<string> {
   return path;
 }
 
-const deletions = new Map<string, Promise<unknown>>();
-
 async function deleteObjects(purge: Purge): Promise<boolean> {
   const { quon, attempts } = purge;
   const folder = folderOf(purge);
@@ -124,22 +122,19 @@ async function deleteObjects(purge: Purge): Promise<boolean> {
   const wasSignedIn = quon === backupAccount();
   // By then another phone may have stored a backup. The sign-in looks first, and repeats the purge.
   const hasSignedIn = () => !wasSignedIn && quon === backupAccount();
-  const manifest = await writeManifest(quon, folder);
-  const { status, failed, listFailed } = await deleteBackupObjects(quon, manifest, hasSignedIn);
+  const { status, failed, listFailed } = await deletionInTurn(quon, async () =>
+    deleteBackupObjects(quon, await writeManifest(quon, folder), hasSignedIn),
+  );
   return status === "ok" && failed === 0 && (!listFailed || attempts >= MOST_ATTEMPTS);
 }
 
+const deletionsEnded = (account: string) => deletionInTurn(account, async () => {});
+
 /** Whether nothing is left at the server, as far as that is known in time. */
 async function emptyFolder(purge: Purge): Promise<boolean> {
-  const { quon, keepSettings } = purge;
   const work = tolerate("Deleting a backup", deleteObjects(purge), false);
-  deletions.set(quon, work);
-  inBackground(
-    "Deleting a backup",
-    work.finally(() => deletions.get(quon) === work && deletions.delete(quon)),
-  );
   try {
-    return await (keepSettings ? withDeadline(work, WATCHED_MS, "Deleting a backup") : work);
+    return await (purge.keepSettings ? withDeadline(work, WATCHED_MS, "Deleting a backup") : work);
   } catch (error) {
     if (!(error instanceof DeadlineError)) throw error;
     return false;
@@ -152,7 +147,10 @@ async function forget({ quon, keepSettings, reEnable }: Purge, isOver: boolean):
     resetBackupDataKeepingSettings(quon);
     if (reEnable) reEnableIfKeyed(quon);
   } else clearBackupState(quon);
-  await deleteLocalBackupFiles(quon, { selfTest: !keepSettings, deleteManifest: isOver });
+  const deleteFiles = () =>
+    deleteLocalBackupFiles(quon, { selfTest: !keepSettings, deleteManifest: isOver });
+  // Another deletion may be going by the manifest.
+  await (isOver ? deletionInTurn(quon, deleteFiles) : deleteFiles());
 }
 
 /** Another phone may have stored a backup that this one has never looked for. */
@@ -248,14 +246,15 @@ export async function finishPurgeOf(account: string): Promise<boolean> {
 
 /**
  * Right before a backup is stored: what was to go goes now or never, since a later purge would take the
- * new backup with it.
+ * new backup with it. Unless one has `purged` the new backup itself: that one is still to go.
  */
-export async function endPurgesOf(account: string): Promise<void> {
-  await deletions.get(account);
+export async function endPurgesOf(account: string, purged: AbortSignal): Promise<void> {
+  await deletionsEnded(account);
   const pending = readPending().find(({ quon }) => quon === account);
-  if (!pending) return;
+  if (!pending || purged.aborted) return;
   if (!isNewerOfAnother(pending)) await tolerate("Deleting a backup", deleteObjects(pending));
+  if (purged.aborted) return;
   cancelPendingPurge(account, "a new backup is being stored");
   // One may have been taken up while this one was at work.
-  await deletions.get(account);
+  await deletionsEnded(account);
 }

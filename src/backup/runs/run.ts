@@ -122,7 +122,7 @@ async function storeSnapshot(run: Run): Promise<BackupSnapshot | BackupOutcome> 
 
   setRunPhase(account, "uploading");
   report({ phase: "uploading", current: 0, total: 1 });
-  await endPurgesOf(account);
+  await endPurgesOf(account, purged);
   const isStored = await uploadBackupFile(snapshot.path, account, purged);
   if (purged.aborted) return "not-enabled";
   if (!isStored) {

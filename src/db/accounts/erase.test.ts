@@ -1,6 +1,7 @@
 import { MemoryVFS } from "@journeyapps/wa-sqlite/src/examples/MemoryVFS.js";
 import { FRIEND, ME, OTHER, phone, withFreshDatabase } from "@testing/database";
 import { filesHolding } from "@testing/databasePages";
+import { fillUpAmidRemoval, LONG_CHAT } from "@testing/longChat";
 import { at, CHAT, GROUP, received, store } from "@testing/messages";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { logPrefix } from "@/core/debugLog";
@@ -175,20 +176,62 @@ test.each([
 test.each([300_000, 700_000, 2_000_000])(
   "years of messages and unopened pictures go from a disk with %i bytes left",
   async (room) => {
-    await write(
-      `WITH RECURSIVE counter(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM counter LIMIT 6000),
-         seed AS (SELECT n % 3 = 0 AS isPicture, 1700000000000 + n AS moment FROM counter)
-       INSERT INTO messages (isMessageFor, conversationId, user, created, time, type, content)
-       SELECT ?, ?, ?, moment, moment, iif(isPicture, 'image', 'text'),
-         iif(isPicture, json_object('path', hex(randomblob(40))), hex(randomblob(80))) FROM seed`,
-      [ME, createChatID(ME, FRIEND), FRIEND],
-    );
+    await write(LONG_CHAT, [ME, createChatID(ME, FRIEND), FRIEND]);
     await wipeAllTraces();
     phone.setDatabaseRoom(room);
     await dbService.deleteAllConversationsofRemovedAccounts(ME);
     expect(await tracesOf(ME)).toEqual([]);
   },
 );
+
+/** In a commit that others join, as the event that tells of it does. */
+const eraseAll = (chatId: string, keepsChat: boolean) =>
+  dbService.inOneCommit(() =>
+    dbService.eraseChatUpTo(chatId, { upTo: getAccurateTime(), keepsChat }, ME),
+  );
+
+test.each<[string, string, () => Promise<unknown>]>([
+  ["an erased chat", CHAT, () => eraseAll(CHAT, false)],
+  ["an erased group", GROUP, () => eraseAll(GROUP, true)],
+  ["what is purged", CHAT, () => dbService.purgeMessages(ME, 60)],
+  ["a wiped chat", CHAT, () => dbService.deleteAllConversationsofRemovedAccounts(ME)],
+])("%s of years leaves a nearly full disk with its reactions", async (_, chatId, erase) => {
+  await write(LONG_CHAT, [ME, chatId, FRIEND]);
+  await write(
+    `INSERT INTO reactions (reactionFor, conversationId, messageId, sender, emoji)
+     SELECT isMessageFor, conversationId, created, user, 'wave' FROM messages`,
+  );
+  await wipeAllTraces();
+  // What has come since is still in the log, and makes the database's file grow.
+  await storeMessage(OTHER, getAccurateTime(), { content: "a long text".repeat(10_000) });
+  phone.setDatabaseRoom(300_000);
+  await erase();
+  const traces = await tracesOf(ME);
+  expect(traces).not.toContain("messages");
+  expect(traces).not.toContain("reactions");
+});
+
+test("the last words of a long chat are in no page once a nearly full disk has let it go", async () => {
+  const words = "the code is 4071";
+  const key = await phone.ciphers.createHash(await getAndUpdateDBPassword());
+  await write(LONG_CHAT, [ME, CHAT, FRIEND]);
+  await writeSetting(ME, `myLastMsg_${CHAT}`, { content: words });
+  await wipeAllTraces();
+  phone.setDatabaseRoom(300_000);
+  await eraseAll(CHAT, false);
+  expect(filesHolding(phone, key, words)).toEqual([]);
+});
+
+test("a purge that the disk stops halfway leaves no count of a chat that is gone", async () => {
+  await storeMessage(ME, 1_600_000_000_000, { conversationId: "a short chat" });
+  await write(LONG_CHAT, [ME, CHAT, FRIEND]);
+  setChatCountInPreferences("a short chat", 1, ME);
+  await wipeAllTraces();
+  fillUpAmidRemoval(phone, await getDB());
+  await expect(dbService.purgeMessages(ME, 60)).rejects.toThrow("full");
+  expect((await findRows("messages", { isMessageFor: ME })).length).toBeGreaterThan(0);
+  expect(prefs.unreadCount.of("a short chat", ME).get()).toBe(0);
+});
 
 test("an erased message takes along the copies that hold it, and no older one", async () => {
   const chatId = createChatID(ME, FRIEND);
@@ -282,8 +325,8 @@ test("the first purge of years lets others write in between, and leaves out no c
 test("a purge that fails halfway leaves no count or preview of what is gone", async () => {
   await write(
     `WITH RECURSIVE counter(n) AS (SELECT 0 UNION ALL SELECT n + 1 FROM counter LIMIT 5001)
-     INSERT INTO messages (isMessageFor, conversationId, created, type)
-     SELECT ?, iif(n < 5000, 'first', 'second'), 1600000000000 + n, 'text' FROM counter`,
+     INSERT INTO messages (isMessageFor, conversationId, created, time, type, renderTime)
+     SELECT ?, iif(n < 5000, 'first', 'second'), 1600000000000 + n, n, 'text', 0 FROM counter`,
     [ME],
   );
   for (const chatId of ["first", "second"]) setChatCountInPreferences(chatId, 1, ME);

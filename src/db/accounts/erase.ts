@@ -1,9 +1,7 @@
 import { deleteLogsOf, tolerate } from "@/core/debugLog";
 import { storedPrefs } from "@/core/prefs/owners";
 import { getAccurateTime, keepStampsAfter } from "@/core/time/clock";
-import type { SqlRow } from "@/device";
 import { createChatID } from "@/wire/chatId";
-import { textFrom } from "@/wire/fields";
 import type { MessageRecord } from "@/wire/records/message";
 import { boundedTime } from "@/wire/time";
 import { chatIdsOf, forgetChat } from "../conversations/forget";
@@ -17,6 +15,7 @@ import { deleteAllMyFriends } from "../friends/write";
 import { deleteAllMessageofRemovedAccount } from "../messages/delete/chats";
 import { chatRemoval, deleteNotedFiles, noteFiles } from "../messages/delete/files";
 import { keepingOut, readNamelessMarkers, storeNamelessMarkers } from "../messages/delete/markers";
+import { removeRows } from "../messages/delete/remove";
 import { getLastExchange } from "../messages/delete/upTo";
 import { and, type Filter, where } from "../messages/filter";
 import { messagesBy } from "../messages/rows";
@@ -92,12 +91,6 @@ export async function deleteAllFriendsofRemovedAccount(account: string): Promise
 /** No more than tells whose it was: the first purge takes years at once. */
 type PurgedMessage = Pick<MessageRecord, "isMessageFor" | "conversationId" | "created">;
 
-const purgedMessage = (row: SqlRow): PurgedMessage => ({
-  isMessageFor: textFrom(row.isMessageFor),
-  conversationId: textFrom(row.conversationId),
-  created: textFrom(row.created),
-});
-
 /** Cuts them up between chats, so that nobody's message waits behind the first purge of years. */
 async function lotsOf({ sql, params }: Filter): Promise<Filter[]> {
   const chats = await readRows<{ conversationId: string; messages: number }>(
@@ -118,17 +111,16 @@ async function lotsOf({ sql, params }: Filter): Promise<Filter[]> {
 }
 
 async function purge(old: Filter): Promise<PurgedMessage[]> {
-  const results = await writeAll([
-    ...keepingOut(old),
-    noteFiles(old),
-    {
-      sql: `DELETE FROM messages WHERE ${old.sql} RETURNING isMessageFor, conversationId, created`,
-      params: old.params,
-    },
-  ]);
-  const purged = results.at(-1)?.rows.map(purgedMessage) ?? [];
-  // With each lot: the next may fail, and no later purge would find these messages.
-  await Promise.all([deleteNotedFiles(), forgetMessages(purged)]);
+  const purged = await readRows<PurgedMessage>(
+    `SELECT isMessageFor, conversationId, created FROM messages WHERE ${old.sql}`,
+    old.params,
+  );
+  try {
+    await removeRows(old, (rows) => [...keepingOut(rows), noteFiles(rows)]);
+  } finally {
+    // Some may have gone though it failed, and no later purge would find those.
+    await Promise.all([deleteNotedFiles(), forgetMessages(purged)]);
+  }
   return purged;
 }
 

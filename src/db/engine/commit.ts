@@ -1,6 +1,11 @@
 import type { SqlResult, SqlStatement } from "@/device";
 
-type Run = (statements: readonly SqlStatement[]) => Promise<SqlResult[]>;
+/** Called when the disk is too full for the commit, which is then tried once more. */
+export type MakeRoom = () => Promise<void>;
+type Run = (
+  statements: readonly SqlStatement[],
+  makeRoom?: readonly MakeRoom[],
+) => Promise<SqlResult[]>;
 
 /** Statements that several operations hand in, to be run as one. */
 export interface Commit {
@@ -23,13 +28,15 @@ export async function gather<Result>(
   if (open) return start(open);
 
   const statements: SqlStatement[] = [];
+  const waysToMakeRoom: MakeRoom[] = [];
   let settle: (outcome: Promise<SqlResult[]>) => void = () => {};
   const committed = new Promise<SqlResult[]>((resolve) => {
     settle = resolve;
   });
   open = {
     statements,
-    async join(more) {
+    async join(more, makeRoom = []) {
+      waysToMakeRoom.push(...makeRoom);
       const end = statements.push(...more);
       return (await committed).slice(end - more.length, end);
     },
@@ -37,7 +44,7 @@ export async function gather<Result>(
   let started: Promise<Result>;
   try {
     started = start(open);
-    settle(run(statements));
+    settle(run(statements, waysToMakeRoom));
   } catch (error) {
     started = Promise.reject(error);
     settle(Promise.reject(error));

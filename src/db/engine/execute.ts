@@ -1,9 +1,10 @@
+import { inBackground } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import type { DatabaseConnection, SqlParam, SqlResult, SqlRow, SqlStatement } from "@/device";
-import { DatabaseOpenError } from "@/device/errors";
+import { DatabaseOpenError, isDiskFull } from "@/device/errors";
 import type { Row, TableName } from "../schema/catalogue";
 import { addMissingColumns, isRepairable } from "../schema/repair";
-import { type Commit, gather, openCommit } from "./commit";
+import { type Commit, gather, type MakeRoom, openCommit } from "./commit";
 import { getDB, replace } from "./connection";
 import { ALL_COPIES } from "./files";
 import { shouldSaveThisChange } from "./journalRules";
@@ -17,6 +18,7 @@ import {
   type Where,
 } from "./statements";
 import { recordTiming } from "./timing";
+import { emptyLog } from "./traces";
 
 export type StatementMode = "READ" | "WRITE";
 type Params = readonly SqlParam[];
@@ -65,13 +67,25 @@ function journal(mode: StatementMode, sql: string, params: Params): void {
   backupEngine.tell("Journalling a change", (backup) => backup.savePendingChange(sql, params));
 }
 
-async function runTogether(statements: readonly SqlStatement[]): Promise<SqlResult[]> {
+async function runTogether(
+  statements: readonly SqlStatement[],
+  makeRoom: readonly MakeRoom[] = [],
+): Promise<SqlResult[]> {
   const [first] = statements;
   if (!first) return [];
   const dispensable = statements.some(needsRoom) ? ALL_COPIES : [];
-  return enqueueQuery({ sql: first.sql }, (connection) =>
-    connection.transaction(statements, dispensable),
-  );
+  // A commit that doesn't fit fills the disk with its log. If that held changes by which the database's file
+  // is still to grow, it could never be emptied, and nobody could write any more.
+  if (makeRoom.length > 0) inBackground("Emptying the log", emptyLog());
+  try {
+    return await enqueueQuery({ sql: first.sql }, (connection) =>
+      connection.transaction(statements, dispensable),
+    );
+  } catch (error) {
+    if (makeRoom.length === 0 || !isDiskFull(error)) throw error;
+    for (const make of makeRoom) await make();
+    return runTogether(statements);
+  }
 }
 
 function runOne<Result>(statement: SqlStatement): Promise<SqlResult<Result>> {
@@ -94,8 +108,11 @@ export async function ExecuteQuery<Result = SqlRow>(
 }
 
 /** Several writes in one commit: all of them or none. */
-export async function writeAll(statements: readonly SqlStatement[]): Promise<SqlResult[]> {
-  const results = await (openCommit()?.join ?? runTogether)(statements);
+export async function writeAll(
+  statements: readonly SqlStatement[],
+  ...makeRoom: MakeRoom[]
+): Promise<SqlResult[]> {
+  const results = await (openCommit()?.join ?? runTogether)(statements, makeRoom);
   for (const { sql, params = [] } of statements) journal("WRITE", sql, params);
   return results;
 }

@@ -5,7 +5,7 @@ import { discardCopies, discardCopiesMadeSince } from "./copies";
 // The engine zeroes a deleted row in its page, but the page as it was lives on in the log, in the
 // file until the log is played into it, and in every copy made since the row was written.
 
-async function emptyLog(): Promise<void> {
+export async function emptyLog(): Promise<void> {
   await (await getDB()).execute({ sql: "PRAGMA wal_checkpoint(TRUNCATE)" });
 }
 

@@ -1,17 +1,21 @@
 import { tolerate } from "@/core/debugLog";
 import type { SqlRow } from "@/device";
 import { normaliseNumber, padNumber } from "@/wire/numbers";
+import { messageFrom } from "@/wire/records/message";
 import { insertRow } from "../engine/execute";
+import { wasErasedForGood } from "../messages/delete/markers";
 
 // Rows of a backup are in stored form already and keep the account they name. Only their row
 // numbers are given anew, and a row that is stored stays as it is, so a restore can be run again.
 
 const KEEP_STORED = { onConflict: "ignore" } as const;
 
-/** A failure rejects, which stops the restore. */
+/** What was erased here stays away. A failure rejects, which stops the restore. */
 export async function addBackupMessage(row: SqlRow): Promise<void> {
   const user = row.user ? normaliseNumber(String(row.user)) : null;
-  await insertRow("messages", { ...row, id: undefined, user }, KEEP_STORED);
+  const message = messageFrom({ ...row, user });
+  const unless = wasErasedForGood(message, message.isMessageFor);
+  await insertRow("messages", { ...row, id: undefined, user }, { ...KEEP_STORED, unless });
 }
 
 function passOverFailure(insert: Promise<unknown>): Promise<boolean> {

@@ -36,7 +36,7 @@ export function createMemoryDeviceLinks(): { deviceLinks: DeviceLinks } & LinkCo
     cutDeviceLinks: () => own.forEach(lose),
     deviceLinks: {
       keepAwake: () => () => {},
-      createIdentity: async () => ({ fingerprint: `AA:${String(++lastId).padStart(2, "0")}` }),
+      createIdentity: async () => ({ fingerprint: `AA:${String(++lastId).padStart(8, "0")}` }),
 
       connect(_configuration, { identity }, events) {
         const id = `link ${++lastId}`;

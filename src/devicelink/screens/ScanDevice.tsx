@@ -51,8 +51,9 @@ export function ScanDevice() {
   useLocalEvent(EListners.syncFailed, ({ reason }) => {
     setSyncing(false);
     setCode("");
-    setAttempts((count) => count + 1);
-    alertService.show(linkFailureText(reason));
+    // A browser that can't be linked at all would fail again and again behind the alert.
+    const tryAgain = () => setAttempts((count) => count + 1);
+    alertService.show(linkFailureText(reason), { onClose: tryAgain });
   });
 
   return (

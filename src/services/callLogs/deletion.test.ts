@@ -159,6 +159,8 @@ async function acquaintances() {
   await connect(ben, ada);
   ben.controls.hangUp();
   await bothHave(1);
+  // Each phone announces the chat in its own time, and an erasure holds where the server knows the chat.
+  await eventually(() => server.store.conversations.find(ben.userNumber, chatId)).toBeTruthy();
   await allIsSettled();
   return { server, phones: { ada, ben }, chatId, bothHave, expectNothingAtBens };
 }

@@ -29,11 +29,11 @@ export const NEVER_BACK = `ON CONFLICT DO UPDATE SET
 const MARK = "INSERT INTO erasedMessages (erasedFor, chatId, messageId, author, erasedAt)";
 
 /** To run in the commit that removes these rows, before it does. */
-export function markersFor({ sql, params }: Filter): SqlStatement {
+export function markersFor({ sql, params }: Filter, author = where("user")): SqlStatement {
   return {
-    sql: `${MARK} SELECT isMessageFor, conversationId, created, user, ? FROM messages
+    sql: `${MARK} SELECT isMessageFor, conversationId, created, ${author.sql}, ? FROM messages
           WHERE ${sql} AND user <> '' ON CONFLICT DO NOTHING`,
-    params: [getAccurateTime(), ...params],
+    params: [...author.params, getAccurateTime(), ...params],
   };
 }
 
@@ -58,9 +58,13 @@ export function keepingOut(rows: Filter): SqlStatement[] {
   return [closing, markersFor(and(rows, LATELY))];
 }
 
-/** For an erased chat. Its row in `erasures` says more, but names it, and so goes with a self-destruct. */
-export function markersForErased(chat: Filter): SqlStatement {
-  return markersFor(and(chat, READABLE, LATELY));
+/**
+ * For an erased chat. Its row in `erasures` says more, also without the author of what it keeps out, but
+ * names the chat, and so goes with a self-destruct.
+ */
+export function markersForErased(chat: Filter, keptOutUpTo: number): SqlStatement {
+  const author = where("iif(CAST(created AS INTEGER) BETWEEN 1 AND ?, '', user)", keptOutUpTo - 1);
+  return markersFor(and(chat, READABLE, LATELY), author);
 }
 
 interface NamelessMarker {
@@ -126,17 +130,22 @@ export async function noteIfLatestAmendment(
   return rowsAffected > 0;
 }
 
-function hasMarker(
-  { conversationId, created, user }: Named,
-  account: string,
-  isDelivered = true,
-): Filter {
-  const nameless = isDelivered ? "OR chatId = '' AND author = ''" : "";
+const either = (...filters: Filter[]): Filter => ({
+  sql: `(${filters.map(({ sql }) => sql).join(" OR ")})`,
+  params: filters.flatMap(({ params }) => params),
+});
+
+function hasOwnMarker({ conversationId, created, user }: Named, account: string): Filter {
   return where(
     `EXISTS (SELECT 1 FROM erasedMessages
-       WHERE erasedFor = ? AND messageId = ? AND (chatId = ? AND author = ? ${nameless}))`,
-    ...[account, created, conversationId, user],
+       WHERE erasedFor = ? AND chatId = ? AND messageId = ? AND author = ?)`,
+    ...[account, conversationId, created, user],
   );
+}
+
+function hasMarker(message: Named, account: string): Filter {
+  const nameless = { ...message, conversationId: "", user: "" };
+  return either(hasOwnMarker(message, account), hasOwnMarker(nameless, account));
 }
 
 /** Up to when an erasure keeps out what was on its way. */
@@ -157,14 +166,14 @@ function isKeptOut(message: Dated, account: string): Filter {
   );
 }
 
-/**
- * Holds when the message was erased here, by itself or with its chat. One that isn't delivered comes from
- * a backup, which may bring back what went from this phone alone.
- */
-export function wasErased(message: Dated, account: string, isDelivered = true): Filter {
-  const marked = hasMarker(message, account, isDelivered);
-  const keptOut = isKeptOut(message, account);
-  return where(`(${marked.sql} OR ${keptOut.sql})`, ...marked.params, ...keptOut.params);
+/** Holds when the message was erased here, by itself or with its chat. */
+export function wasErased(message: Dated, account: string): Filter {
+  return either(hasMarker(message, account), isKeptOut(message, account));
+}
+
+/** The same for one from a backup, which may bring back what went from this phone alone. */
+export function wasErasedForGood(message: Dated, account: string): Filter {
+  return either(hasOwnMarker(message, account), isKeptOut(message, account));
 }
 
 async function holds({ sql, params }: Filter): Promise<boolean> {
@@ -176,13 +185,9 @@ export function isMessageMarked(message: Named, account: string): Promise<boolea
 }
 
 /** Whether the message is stored, or was. */
-export function isMessageKnown(
-  message: Dated,
-  account = currentAccount(),
-  isDelivered = true,
-): Promise<boolean> {
+export function isMessageKnown(message: Dated, account = currentAccount()): Promise<boolean> {
   const stored = and(byKey(account, message), READABLE);
-  const erased = wasErased(message, account, isDelivered);
+  const erased = wasErased(message, account);
   const sql = `EXISTS (SELECT 1 FROM messages WHERE ${stored.sql}) OR ${erased.sql}`;
   return holds(where(sql, ...stored.params, ...erased.params));
 }

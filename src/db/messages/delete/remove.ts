@@ -6,7 +6,7 @@ import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { readRow, readRows, writeAll } from "../../engine/execute";
 import { wipeTraces } from "../../engine/traces";
 import { and, type Filter, oneOf } from "../filter";
-import { setStatement } from "../rows";
+import { messagesBy, setStatement } from "../rows";
 import { deleteNotedFiles, noteFiles, WITH_FILES } from "./files";
 import { markersFor, markersForErased } from "./markers";
 
@@ -55,59 +55,89 @@ export function createdsOf(messages: readonly MessageRecord[]): string[] {
   return messages.map(({ created }) => created);
 }
 
-/** With the `changes` in one commit. What it notes of files is left to the caller. */
-async function remove(
+/** What is kept of rows, all or some of them, in the commit that takes them. */
+type Notes = (rows: Filter) => SqlStatement[];
+
+function reactionsTo({ sql, params }: Filter): SqlStatement {
+  return {
+    sql: `DELETE FROM reactions WHERE (reactionFor, conversationId, messageId) IN
+      (SELECT isMessageFor, conversationId, created FROM messages WHERE ${sql})`,
+    params,
+  };
+}
+
+/** The ids of the first `most` rows; none once all have gone. */
+async function lotOf({ sql, params }: Filter, most: number): Promise<number[]> {
+  const lot = await readRows<{ id: number }>(
+    `SELECT id FROM ${messagesBy("byKey")} WHERE ${sql} ORDER BY id LIMIT ?`,
+    [...params, most],
+  );
+  return lot.map(({ id }) => id);
+}
+
+/**
+ * Until its commit has reached the database's file, a deletion takes as much room as the pages that it
+ * changes. So each lot finds an empty log, and leaves no files. One that only just fits may not: what it
+ * notes makes the database's file grow. So none comes near the size of one that didn't fit.
+ */
+async function removeInLots(rows: Filter, notes: Notes): Promise<void> {
+  let [most, largest] = [FIRST_LOT, LARGEST_LOT];
+  while (true) {
+    await wipeTraces(0);
+    const ids = await lotOf(rows, most);
+    if (ids.length === 0) return;
+    const lot = oneOf("id", ids);
+    try {
+      await writeAll([...notes(lot), reactionsTo(lot), removal(lot)]);
+      most = Math.min(2 * most, largest);
+    } catch (error) {
+      if (!isDiskFull(error) || ids.length === 1) throw error;
+      largest = Math.ceil(ids.length / 2);
+      most = Math.ceil(ids.length / 4);
+    }
+    await deleteNotedFiles();
+  }
+}
+
+/**
+ * In one commit with the `changes`. From a disk without room for that the rows go ahead in lots. The changes
+ * still come last, so that after a kill nothing looks done, and a repeat finishes it.
+ */
+export async function removeRows(
   rows: Filter,
-  changes: readonly SqlStatement[],
-  notes: readonly SqlStatement[] = [noteFiles(rows)],
+  notes: Notes,
+  changes: readonly SqlStatement[] = [],
 ): Promise<void> {
+  let wentInLots = false;
+  const makeRoom = async () => {
+    await removeInLots(rows, notes);
+    wentInLots = true;
+  };
   const [oldest] = await Promise.all([
     readRow<{ created: string | null }>(
       `SELECT min(created) AS created FROM messages WHERE ${rows.sql}`,
       rows.params,
     ),
-    writeAll([...notes, removal(rows), ...changes]),
+    writeAll([...notes(rows), removal(rows), ...changes], makeRoom),
   ]);
-  if (oldest?.created) await wipeTraces(Number(oldest.created) || 0);
+  if (wentInLots || oldest?.created) await wipeTraces(Number(oldest?.created) || 0);
 }
 
 /** The rows go in one commit with the other `changes`; their files follow once that has held. */
 export async function removeWithFiles(rows: Filter, ...changes: SqlStatement[]): Promise<void> {
-  await remove(rows, changes);
+  await removeRows(rows, (lot) => [noteFiles(lot)], changes);
   await deleteNotedFiles();
 }
 
 /** The same for a chat that somebody erases, and waits for: one of years has thousands of files. */
-export async function removeAheadOfFiles(rows: Filter, ...changes: SqlStatement[]): Promise<void> {
-  await remove(rows, changes, [noteFiles(rows), markersForErased(rows)]);
+export async function removeAheadOfFiles(
+  rows: Filter,
+  keptOutUpTo: number,
+  ...changes: SqlStatement[]
+): Promise<void> {
+  const notes = (lot: Filter) => [noteFiles(lot), markersForErased(lot, keptOutUpTo)];
+  await removeRows(rows, notes, changes);
   void deleteNotedFiles();
-}
-
-/**
- * Until its commit has reached the database's file, a deletion takes as much room as the pages that it
- * changes. So each lot leaves an empty log for the next. They grow: what is noted of a lot's files takes the
- * place of the rows before it.
- */
-async function removeInLots(rows: Filter, withFiles: Filter): Promise<void> {
-  const lotOf = (most: number) =>
-    readRows<{ id: number }>(`SELECT id FROM messages WHERE ${rows.sql} ORDER BY id LIMIT ?`, [
-      ...rows.params,
-      most,
-    ]);
-  let most = FIRST_LOT;
-  // What didn't fit has filled the log with the room that was left.
-  await wipeTraces(0);
-  for (let lot = await lotOf(most); lot.length > 0; lot = await lotOf(most)) {
-    const ids = lot.map(({ id }) => id);
-    try {
-      await writeAll([noteFiles(and(withFiles, oneOf("id", ids))), removal(oneOf("id", ids))]);
-      most = Math.min(2 * most, LARGEST_LOT);
-    } catch (error) {
-      if (!isDiskFull(error) || ids.length === 1) throw error;
-      most = Math.ceil(ids.length / 4);
-    }
-    await wipeTraces(0);
-  }
 }
 
 /** The same for an account that goes: after a kill, the rows still tell the next run what is left. */
@@ -120,12 +150,7 @@ export async function removeFilesFirst(rows: Filter, ...changes: SqlStatement[])
   );
   const haveGone = await deleteMessageFilesWithoutAddingGarbage(owners);
   const gone = oneOf("id", haveGone ? owners.map(({ id }) => id) : []);
-  const left = and(rows, { ...gone, sql: `NOT ${gone.sql}` });
-  const removeAll = () => remove(rows, changes, [noteFiles(left)]);
-  await removeAll().catch(async (error: unknown) => {
-    if (!isDiskFull(error)) throw error;
-    await removeInLots(rows, left);
-    await removeAll();
-  });
+  const isLeft = { ...gone, sql: `NOT ${gone.sql}` };
+  await removeRows(rows, (lot) => [noteFiles(and(lot, isLeft))], changes);
   await deleteNotedFiles();
 }

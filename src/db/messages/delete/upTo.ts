@@ -92,9 +92,13 @@ const deletion = (table: string, { sql, params }: Filter) => ({
 });
 
 /** A stamp that can't have come yet counts as now, or it would silence the chat until then. */
-function record(chatId: string, erasure: Erasure, account: string): SqlStatement[] {
+function bounded(erasure: Erasure) {
   const upTo = boundedTime(erasure.upTo, getAccurateTime());
-  const keptOutUpTo = Math.min(erasure.keptOutUpTo ?? upTo, upTo);
+  return { upTo, keptOutUpTo: Math.min(erasure.keptOutUpTo ?? upTo, upTo) };
+}
+
+function record(chatId: string, erasure: Erasure, account: string): SqlStatement[] {
+  const { upTo, keptOutUpTo } = bounded(erasure);
   keepStampsAfter(upTo);
   const marks = and(
     where("erasedFor = ?", account),
@@ -109,7 +113,7 @@ function record(chatId: string, erasure: Erasure, account: string): SqlStatement
     chatId === ALL_CHATS
       ? deletion("erasedMessages", covered)
       : {
-          sql: `UPDATE OR REPLACE erasedMessages SET author = '' WHERE ${covered.sql}`,
+          sql: `UPDATE OR REPLACE erasedMessages SET author = '' WHERE ${covered.sql} AND author <> ''`,
           params: covered.params,
         },
     deletion("erasures", and(marks, where("upTo <= ? AND keptOutUpTo <= ?", upTo, keptOutUpTo))),
@@ -172,6 +176,7 @@ export async function eraseChatUpTo(
           erasure.madeElsewhere && wasThere(erasure),
           fresh,
         ),
+        bounded(erasure).keptOutUpTo,
         deletion("messages", and(lastReaction, fresh)),
         deletion("reactions", and(ofNoMessage, fresh)),
         deletion("settings", and(lastSent, fresh)),

@@ -1,3 +1,4 @@
+import { fillUpAmidRemoval, LONG_CHAT } from "@testing/longChat";
 import {
   caughtUp,
   chatOf,
@@ -34,6 +35,7 @@ const load = async () => ({
   ...(await import("@/services/security/screenshotSettings")),
   ...(await import("@/account/login/flow/SignIn")),
   ...(await import("@/account/twoStep/codes")),
+  getDB: (await import("@/db/engine/connection")).getDB,
 });
 
 /** Ada has written "before" to Ben. */
@@ -227,7 +229,7 @@ test("an erasure made offline outlasts a restart, and spares what waits on the s
   await restarted.goOnline();
   await eventually(() => textsOf(ben, ada)).toEqual(["after"]);
   await eventually(() => textsOf(restarted, ben)).toEqual(["after"]);
-  expect([await chatOn(restarted), await chatOn(ben)]).not.toContain(null);
+  for (const phone of [restarted, ben]) await eventually(() => chatOn(phone)).not.toBeNull();
 });
 
 test("a chat that was erased offline stays gone, though the server knows its last call by a later time", async () => {
@@ -451,6 +453,23 @@ test("a kill amid an erasure leaves no draft behind", async () => {
   const restarted = await ada.restart();
   expect(restarted.prefService.getSetting(draft)).toBe("");
   await erasing;
+});
+
+test("an erasure that a full disk stops halfway is told to nobody, and can be repeated", async () => {
+  const { ada, ben, chatId, chatOn, bothHave } = await setScene();
+  const run = (sql: string, ...params: string[]) =>
+    ada.dbService.ExecuteQuery("WRITE", sql, params);
+  await run(LONG_CHAT, ada.userNumber, chatId, ben.userNumber);
+  await run("PRAGMA wal_checkpoint(TRUNCATE)");
+  fillUpAmidRemoval(ada.device, await ada.getDB());
+  await expect(ada.eraseForEveryone(chatId)).rejects.toThrow("full");
+  expect(await chatOn(ada)).not.toBeNull();
+  expect(await ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+  expect(await textsOf(ben, ada)).toEqual(["before"]);
+
+  ada.device.setDiskFull(false);
+  await ada.eraseForEveryone(chatId);
+  await bothHave([]);
 });
 
 test("a chat that is erased before its first message leaves is listed when the partner writes", async () => {

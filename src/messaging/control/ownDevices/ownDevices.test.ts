@@ -1,4 +1,4 @@
-import { eventually, say } from "@testing/phones/chatting";
+import { caughtUp, eventually, say } from "@testing/phones/chatting";
 import {
   chatOn,
   chattingPair,
@@ -53,6 +53,7 @@ describe("a second device", () => {
     await tablet.dbService.addMessage({ ...resent, user: bob.userNumber });
     await say(bob, ada, "Read on the phone");
     await eventually(() => rowsOn(tablet, chatId)).toContain("Read on the phone");
+    await caughtUp(server, tablet);
     await tablet.goOffline();
 
     const service = ada.messagesService;

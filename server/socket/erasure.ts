@@ -99,8 +99,10 @@ export function eraseForSelf(
     hub.post.hasWaiting(caller, chatId, ALL_BUT_CALLS, seenUpTo) ||
     hub.post.hasWaiting(caller, chatId, CALLS, callsSeenUpTo);
   relistForCaller(hub, caller, [chatId]);
+  // The erasing device has all notes to self that wait for the others, unless some wait for it too.
+  const hasAllNotes = chatId === createChatID(account, account) && !staysOpen;
   // Without that word, what comes behind it may never have been seen.
-  const seen = keptOutUpTo === undefined ? {} : { seenUpTo };
+  const seen = keptOutUpTo === undefined || hasAllNotes ? {} : { seenUpTo };
   if (!dropChat(hub, others, { chatId, upTo, keepsOut: false, staysOpen, ...seen })) return;
   const type = EConvoType.DELETE_FOR_ME;
   const conversation = { chatId };

@@ -118,7 +118,22 @@ test("all notes to self that are erased on one device go from the other, and non
     await write(here, "later");
     await here.eraseChatForMe(notes);
     await there.goOnline();
-    await eventually(() => textsOn(here, notes)).toEqual(["unseen"]);
+    for (const phone of [here, there]) {
+      await eventually(() => textsOn(phone, notes)).toEqual(["unseen"]);
+    }
+    await here.eraseChatForMe(notes);
+    for (const phone of [here, there]) await eventually(() => isListedOn(phone)).toBe(false);
+
+    await here.goOffline();
+    await write(there, "also unseen");
+    await eventually(() => there.dbService.getPendingSocketEvents(there.userNumber)).toEqual([]);
+    await write(here, "never there");
+    await here.eraseChatForMe(notes);
+    await write(here, "since");
+    await here.goOnline();
+    for (const phone of [here, there]) {
+      await eventually(() => textsOn(phone, notes)).toEqual(["also unseen", "since"]);
+    }
     await here.eraseChatForMe(notes);
     for (const phone of [here, there]) await eventually(() => isListedOn(phone)).toBe(false);
   }

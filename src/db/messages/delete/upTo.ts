@@ -11,7 +11,7 @@ import { chatIdsOf, forgetChat } from "../../conversations/forget";
 import { setLastMessageOnMessageDelete } from "../../conversations/lastMessage";
 import { unpinErased } from "../../conversations/pins";
 import { getConversationsCountbyId } from "../../conversations/unread";
-import { findRow, findRows, readCount, writeAll } from "../../engine/execute";
+import { findRow, findRows, readCount, readRows, writeAll } from "../../engine/execute";
 import { deleteStatement } from "../../engine/statements";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
 import {
@@ -63,18 +63,35 @@ export async function stampErasure(account: string, chatId = ALL_CHATS): Promise
   return Math.max(newest + 1, getUniqueMessageTime());
 }
 
-const ISNT_WAITING = `(isMine IS NOT 1 OR isMsgSent = 1 OR ${WRITTEN_NOTE})`;
-const HAS_PASSED_SERVER = `ifnull(user, '') <> '' AND ${ISNT_WAITING}`;
+/** A note to self shows no sent mark. Until it has left, its copy is in the socket's queue. */
+const IS_QUEUED = `created IN (
+  SELECT ifnull(iif(json_valid(eventData), eventData ->> '$.message.created', ''), '')
+  FROM pendingSocketEvents WHERE eventFor = ?)`;
+
+const isntWaiting = (account: string) =>
+  where(`(isMine IS NOT 1 OR isMsgSent = 1 OR ${WRITTEN_NOTE} AND NOT ${IS_QUEUED})`, account);
+
+/** The notes to self that no other device has yet. None in any other chat. */
+export async function getQueuedNotes(account: string, chatId: string): Promise<string[]> {
+  const queued = and(inChat(account, chatId), WRITTEN_NOTE, where(IS_QUEUED, account));
+  const sql = `SELECT created FROM messages WHERE ${queued.sql}`;
+  return (await readRows<{ created: string }>(sql, queued.params)).map(({ created }) => created);
+}
+
+const HAS_AUTHOR = "ifnull(user, '') <> ''";
 
 /** When the newest message that has passed the server was written. */
 export function getLastExchange(account: string, chatId = ALL_CHATS): Promise<number> {
-  return newestOf(and(messagesIn(chatId, account), HAS_PASSED_SERVER));
+  return newestOf(and(messagesIn(chatId, account), HAS_AUTHOR, isntWaiting(account)));
 }
 
 /** What the other device had, and the notices that each device writes for itself. */
-function wasThere({ upTo, keptOutUpTo = upTo }: Erasure): Filter {
-  const cameLater = `${HAS_PASSED_SERVER} AND ${SHOWN} AND ${SETTING} IS NOT 1 AND ${WRITTEN_AT} > ? + iif(${CALL}, ?, 0)`;
-  return where(`${ISNT_WAITING} AND NOT (${cameLater})`, ...[keptOutUpTo, CALL_TIMES_DIFFER_BY_MS]);
+function wasThere({ upTo, keptOutUpTo = upTo }: Erasure, account: string): Filter {
+  const cameLater = `${HAS_AUTHOR} AND ${SHOWN} AND ${SETTING} IS NOT 1 AND ${WRITTEN_AT} > ? + iif(${CALL}, ?, 0)`;
+  return and(
+    isntWaiting(account),
+    where(`NOT (${cameLater})`, keptOutUpTo, CALL_TIMES_DIFFER_BY_MS),
+  );
 }
 
 /** Holds unless an erasure as late has been carried out, and has let nothing in that this one means. */
@@ -173,7 +190,7 @@ export async function eraseChatUpTo(
         and(
           chat,
           where(`${WRITTEN_AT} <= ?`, erasure.upTo),
-          erasure.madeElsewhere && wasThere(erasure),
+          erasure.madeElsewhere && wasThere(erasure, account),
           fresh,
         ),
         bounded(erasure).keptOutUpTo,

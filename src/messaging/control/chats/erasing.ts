@@ -44,6 +44,7 @@ async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promis
   const from = requireCurrentUser();
   const partner = partnerInChat(chatId, from);
   const unsent = isForEveryone ? null : await dbService.getPendingMessagesByGroupId(chatId);
+  const queued = partner === from ? await dbService.getQueuedNotes(from, chatId) : [];
   const keptOutUpTo = isForEveryone ? undefined : await dbService.getLastExchange(from, chatId);
   const upTo = await dbService.stampErasure(from, chatId);
   assertSignedIn(from);
@@ -58,8 +59,8 @@ async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promis
     () => {
       if (!partner) return;
       // One that is just leaving reaches my other devices, which take it for newer than what was here.
-      const createds = unsent?.map(({ created }) => created);
-      if (createds) emitDeleteForMeMessageArray(from, createds, chatId);
+      const createds = [...(unsent ?? []).map(({ created }) => created), ...queued];
+      if (createds.length > 0) emitDeleteForMeMessageArray(from, createds, chatId);
       const type = isForEveryone ? EConvoType.DELETEFOREVEYONE : EConvoType.DELETE_FOR_ME;
       const event = {
         type,

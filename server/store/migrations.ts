@@ -454,6 +454,20 @@ const GROUP_ERASURES = `
   CREATE INDEX groupErasures ON groupPosts (groupId, at) WHERE ${ERASED_IN_GROUP};
   CREATE INDEX groupErasuresByAge ON groupPosts (at) WHERE ${ERASED_IN_GROUP}`;
 
+/** An earlier phone that an account comes back to still has these messages. */
+const TAKEN_BACK = `
+  CREATE TABLE takenBack (
+    account TEXT NOT NULL,
+    chatId TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    created TEXT NOT NULL,
+    takenBackBy TEXT NOT NULL,
+    at INTEGER NOT NULL,
+    PRIMARY KEY (account, chatId, created)
+  ) WITHOUT ROWID`;
+
+/** A message that its author sends again must not list an erased chat. */
+const SEEN_BEFORE_ERASURE = "ALTER TABLE members ADD COLUMN seenUpTo INTEGER NOT NULL DEFAULT 0";
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -479,4 +493,6 @@ export const MIGRATIONS: readonly string[] = [
   INVITED_AT,
   SESSIONS_BY_DEVICE,
   GROUP_ERASURES,
+  TAKEN_BACK,
+  SEEN_BEFORE_ERASURE,
 ];

@@ -25,7 +25,8 @@ const stampOf = (claimed = Date.now()): number => erasedUpTo(claimed);
 /** Whether the message belongs to a part of the chat that its receiver has done away with. */
 export function wasErased({ sides }: Pair, message: Draft): boolean {
   const isHistory = CHAT_HISTORY.some((type) => type === message.type);
-  return isHistory && writtenOf(message) <= (sides?.receiver.keptOutUpTo || -1);
+  const { keptOutUpTo = 0, seenUpTo = 0 } = sides?.receiver ?? {};
+  return isHistory && writtenOf(message) <= (Math.max(keptOutUpTo, seenUpTo) || -1);
 }
 
 interface Erasure {
@@ -43,7 +44,7 @@ interface Erasure {
 function dropChat(
   { store, post }: Hub,
   audience: Audience,
-  { chatId, upTo, keepsOut, seenUpTo = upTo, staysOpen }: Erasure,
+  { chatId, upTo, keepsOut, seenUpTo, staysOpen }: Erasure,
 ): boolean {
   const { conversations } = store;
   const { account } = audience;
@@ -53,10 +54,11 @@ function dropChat(
   conversations.noteErasure(chatId, account, {
     erasedUpTo: upTo,
     keptOutUpTo: keepsOut ? upTo : 0,
+    seenUpTo: seenUpTo ?? 0,
   });
   const goesOn = staysOpen || (conversations.find(account, chatId)?.lastWritten ?? 0) > upTo;
   if (!goesOn) conversations.updateMember(chatId, account, { isDeleted: true });
-  post.withdraw(audience, chatId, CHAT_HISTORY, seenUpTo);
+  post.withdraw(audience, chatId, CHAT_HISTORY, seenUpTo ?? upTo);
   return true;
 }
 
@@ -97,7 +99,9 @@ export function eraseForSelf(
     hub.post.hasWaiting(caller, chatId, ALL_BUT_CALLS, seenUpTo) ||
     hub.post.hasWaiting(caller, chatId, CALLS, callsSeenUpTo);
   relistForCaller(hub, caller, [chatId]);
-  if (!dropChat(hub, others, { chatId, upTo, keepsOut: false, seenUpTo, staysOpen })) return;
+  // Without that word, what comes behind it may never have been seen.
+  const seen = keptOutUpTo === undefined ? {} : { seenUpTo };
+  if (!dropChat(hub, others, { chatId, upTo, keepsOut: false, staysOpen, ...seen })) return;
   const type = EConvoType.DELETE_FOR_ME;
   const conversation = { chatId };
   const event = { type, from: account, to: account, conversation, upTo, keptOutUpTo: seenUpTo };

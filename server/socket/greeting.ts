@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { createChatID, partnerInChat } from "@/wire/chatId";
-import { EScoketEvents } from "@/wire/enums";
+import { EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
 import { LAYOUT_SLOTS, type Settings } from "../settings";
 import type { Conversation } from "../store/conversations";
 import { DAY } from "../time";
@@ -121,6 +121,11 @@ function sendPastErasures(hub: Hub, connection: Connection): void {
   for (const { chatId, upTo } of [notes, ...pairs, ...groups]) {
     const erasure = { type: "deleteForEveryOne", conversation: { chatId }, upTo };
     if (upTo > 0) post.send(connection, EScoketEvents.UPDATE_USER_SETTING, erasure);
+  }
+  for (const { chatId, takenBackBy, ids } of store.conversations.takenBackFor(account)) {
+    const type = ESocketChatConfigEvents.DELETE_MESSAGE_ARRAY;
+    const event = { type, from: takenBackBy, to: account, conversationId: chatId, ids };
+    post.send(connection, EScoketEvents.chatConfig, event);
   }
 }
 

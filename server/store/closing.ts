@@ -12,6 +12,7 @@ const ERASED_AT_ONCE = [
   ["linkVisits", "visitor"],
   ["groupCopies", "account"],
   ["callViews", "viewer"],
+  ["takenBack", "account"],
   ["backups", "account"],
   ["backupObjects", "account"],
   ["objectSessions", "account"],

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { createChatID } from "@/wire/chatId";
+import { DAY } from "../time";
 import { type Database, flagColumn, jsonColumn } from "./database";
 import { type Patch, patched } from "./patch";
 
@@ -15,6 +16,8 @@ const memberRow = z.object({
   erasedUpTo: z.number(),
   /** What was written up to then no longer reaches him. */
   keptOutUpTo: z.number(),
+  /** The same where he has erased it for himself, which no earlier phone is told. */
+  seenUpTo: z.number(),
   mutedAt: z.number().nullable(),
   mutedMinutes: z.number().nullable(),
   /** When the mute was last chosen, or its end. */
@@ -43,10 +46,20 @@ const timesRow = z.object({
   lastWritten: z.number(),
 });
 
+const takenBackRow = z.object({
+  chatId: z.string(),
+  takenBackBy: z.string(),
+  ids: jsonColumn(z.array(z.string())),
+});
+
+/** For each member of a chat. Past this, the oldest are forgotten. */
+const MOST_TAKEN_BACK = 1000;
+const TAKEN_BACK_MEMORY = 30 * DAY;
+
 const conversationRow = chatRow.extend(timesRow.shape);
 
 export type Member = z.infer<typeof memberRow>;
-type Erased = Pick<Member, "erasedUpTo" | "keptOutUpTo">;
+type Erased = Pick<Member, "erasedUpTo" | "keptOutUpTo" | "seenUpTo">;
 /** All that doesn't change with each message. */
 export type Chat = z.infer<typeof chatRow> & { members: Member[] };
 export type Conversation = Chat & z.infer<typeof timesRow>;
@@ -145,14 +158,52 @@ export function conversationStore(db: Database) {
       );
     },
 
-    /** Neither stamp ever moves back. */
-    noteErasure(chatId: string, account: string, { erasedUpTo, keptOutUpTo }: Erased): void {
+    /** No stamp ever moves back. */
+    noteErasure(chatId: string, account: string, stamps: Erased): void {
+      const { erasedUpTo, keptOutUpTo, seenUpTo } = stamps;
       db.run(
-        `UPDATE members SET erasedUpTo = max(erasedUpTo, ?), keptOutUpTo = max(keptOutUpTo, ?)
+        `UPDATE members SET erasedUpTo = max(erasedUpTo, ?), keptOutUpTo = max(keptOutUpTo, ?),
+           seenUpTo = max(seenUpTo, ?)
          WHERE chatId = ? AND account = ?`,
-        ...[erasedUpTo, keptOutUpTo, chatId, account],
+        ...[erasedUpTo, keptOutUpTo, seenUpTo, chatId, account],
+      );
+      db.run(
+        "DELETE FROM takenBack WHERE account = ? AND chatId = ? AND CAST(created AS INTEGER) <= ?",
+        ...[account, chatId, keptOutUpTo],
       );
     },
+
+    /** These messages have been deleted for `account`, and not just by himself for himself. */
+    noteTakenBack(
+      chatId: string,
+      account: string,
+      { by, ids }: { by: string; ids: readonly string[] },
+    ): void {
+      db.run(
+        `INSERT OR IGNORE INTO takenBack (account, chatId, created, takenBackBy, at)
+         SELECT ?, ?, value, ?, ? FROM json_each(?)`,
+        ...[account, chatId, by, Date.now(), JSON.stringify(ids)],
+      );
+      db.run(
+        `DELETE FROM takenBack WHERE account = ?1 AND chatId = ?2 AND created < (
+           SELECT created FROM takenBack WHERE account = ?1 AND chatId = ?2
+           ORDER BY created DESC LIMIT 1 OFFSET ?3)`,
+        ...[account, chatId, MOST_TAKEN_BACK - 1],
+      );
+    },
+
+    /** Which messages have been taken back. */
+    forgetOld(): void {
+      db.run("DELETE FROM takenBack WHERE at < ?", Date.now() - TAKEN_BACK_MEMORY);
+    },
+
+    takenBackFor: (account: string) =>
+      db.all(
+        takenBackRow,
+        `SELECT chatId, takenBackBy, json_group_array(created) AS ids FROM takenBack
+         WHERE account = ? GROUP BY chatId, takenBackBy`,
+        account,
+      ),
 
     setPushId(chatId: string, pushId: string): void {
       db.run("UPDATE conversations SET pushId = ? WHERE chatId = ?", pushId, chatId);

@@ -26,6 +26,7 @@ export function openStore(folder: string) {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const db = openDatabase(join(folder, "yarvo.db"), MIGRATIONS);
   const backupObjects = backupObjectStore(db, join(folder, "backups"));
+  const conversations = conversationStore(db);
   const groupPosts = groupPostStore(db);
   const groups = groupStore(db);
   const links = linkStore(db);
@@ -39,7 +40,7 @@ export function openStore(folder: string) {
     backupObjects,
     calls: callStore(db),
     contacts: contactStore(db),
-    conversations: conversationStore(db),
+    conversations,
     devices: deviceStore(db),
     fileClaims: fileClaimStore(db),
     files: fileStore(db, join(folder, "files")),
@@ -57,7 +58,16 @@ export function openStore(folder: string) {
     /** Removes what has run out. */
     sweep() {
       db.transaction(() => {
-        for (const store of [backupObjects, groupPosts, groups, links, numbers, secrets, tokens]) {
+        for (const store of [
+          backupObjects,
+          conversations,
+          groupPosts,
+          groups,
+          links,
+          numbers,
+          secrets,
+          tokens,
+        ]) {
           store.forgetOld();
         }
         eraseClosedAccounts(db);

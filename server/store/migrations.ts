@@ -443,6 +443,7 @@ const SESSIONS_BY_DEVICE =
 const ERASED_IN_GROUP = "type = 'GROUP_DELETE_FOR_EVERY_ONE' AND instr(created, '.') = 0";
 const GROUP_ERASURES = `
   ALTER TABLE groupMembers ADD COLUMN forgottenAt INTEGER NOT NULL DEFAULT 0;
+  CREATE INDEX groupMembersForgotten ON groupMembers (forgottenAt) WHERE joinedAt = 0 AND forgottenAt > 0;
   DROP TRIGGER groupPostDelivered;
   CREATE TRIGGER groupPostDelivered AFTER DELETE ON groupCopies
   WHEN NOT EXISTS (SELECT 1 FROM groupCopies WHERE post = old.post) BEGIN
@@ -452,6 +453,20 @@ const GROUP_ERASURES = `
   DELETE FROM groupPosts WHERE ${ERASED_IN_GROUP} AND body = '';
   CREATE INDEX groupErasures ON groupPosts (groupId, at) WHERE ${ERASED_IN_GROUP};
   CREATE INDEX groupErasuresByAge ON groupPosts (at) WHERE ${ERASED_IN_GROUP}`;
+
+/** An earlier phone that an account comes back to still has these messages. */
+const TAKEN_BACK = `
+  CREATE TABLE takenBack (
+    account TEXT NOT NULL,
+    chatId TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    created TEXT NOT NULL,
+    takenBackBy TEXT NOT NULL,
+    at INTEGER NOT NULL,
+    PRIMARY KEY (account, chatId, created)
+  ) WITHOUT ROWID`;
+
+/** A message that its author sends again must not list an erased chat. */
+const SEEN_BEFORE_ERASURE = "ALTER TABLE members ADD COLUMN seenUpTo INTEGER NOT NULL DEFAULT 0";
 
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
@@ -478,4 +493,6 @@ export const MIGRATIONS: readonly string[] = [
   INVITED_AT,
   SESSIONS_BY_DEVICE,
   GROUP_ERASURES,
+  TAKEN_BACK,
+  SEEN_BEFORE_ERASURE,
 ];

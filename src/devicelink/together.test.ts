@@ -93,6 +93,37 @@ test("the first note to self lists its chat on the other device too", async () =
   await eventually(() => ada.dbService.getConversationsbyId(notes)).not.toBeNull();
 });
 
+test("all notes to self that are erased on one device go from the other, and none is lost that was still on its way", async () => {
+  const notes = chatOf(ada, ada);
+  const write = (from: LinkingPhone, text: string) => from.sendText({ to: ada.userNumber, text });
+  const isListedOn = async (phone: LinkingPhone) =>
+    (await phone.dbService.getConversationsbyId(notes)) !== null;
+  for (const [here, there] of [
+    [ada, laptop],
+    [laptop, ada],
+  ] as const) {
+    await write(here, "milk");
+    await eventually(() => textsOn(there, notes)).toEqual(["milk"]);
+    await write(there, "eggs");
+    await eventually(() => textsOn(here, notes)).toEqual(["milk", "eggs"]);
+    await there.goOffline();
+    await write(here, "salt");
+    await here.eraseChatForMe(notes);
+    await there.goOnline();
+    for (const phone of [here, there]) await eventually(() => isListedOn(phone)).toBe(false);
+    expect(await textsOn(there, notes)).toEqual([]);
+
+    await there.goOffline();
+    await write(there, "unseen");
+    await write(here, "later");
+    await here.eraseChatForMe(notes);
+    await there.goOnline();
+    await eventually(() => textsOn(here, notes)).toEqual(["unseen"]);
+    await here.eraseChatForMe(notes);
+    for (const phone of [here, there]) await eventually(() => isListedOn(phone)).toBe(false);
+  }
+});
+
 test("a chat that is erased on one device takes nothing that the other has yet to send", async () => {
   await laptop.goOffline();
   await laptop.sendText({ to: ben.userNumber, text: "on its way" });

@@ -4,6 +4,7 @@ import { hasTrait } from "@/wire/messageTypes";
 import { pushTypeInPair } from "@/wire/push";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
+import { listIn } from "../../input";
 import { refuse } from "../../refusal";
 import { byMember } from "../../views/conversation";
 import { announceChat, chatIdOf, lockOutUponCapture, openChat, pairOf, partnerIn } from "../chats";
@@ -12,7 +13,7 @@ import { wasErased } from "../erasure";
 import { type Audience, admit, findPair, otherDevicesOf, ownDevicesOf, type Pair } from "../gate";
 import { shareReadMark as shareReadMarkInGroup } from "../groups/reporting";
 import type { Hub } from "../hub";
-import { envelopeOf, messageOf, vouched, writtenOf } from "../messages";
+import { createdField, envelopeOf, messageOf, vouched, writtenOf } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
 import {
   approachOf,
@@ -107,6 +108,20 @@ function asOwnCopy<Sent extends { from: string; message: object }>(envelope: Sen
   return { ...envelope, message: { ...envelope.message, receiver: envelope.from } };
 }
 
+/** Whoever has blocked the sender keeps what was said. */
+function noteTakenBack(
+  { store }: Hub,
+  { chat, from }: Pair,
+  partner: Audience | null,
+  { content }: Sending["message"],
+): void {
+  if (!chat) return;
+  const ids = listIn(content).flatMap((id) => createdField.safeParse(id).data ?? []);
+  for (const account of partner ? [from.account, partner.account] : [from.account]) {
+    store.conversations.noteTakenBack(chat.chatId, account, { by: from.account, ids });
+  }
+}
+
 function relay(hub: Hub, input: Sending, caller: Connection) {
   const { post, pushes } = hub;
   const { type, to, message: given, conversationId, pushData, ...details } = input;
@@ -126,6 +141,7 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   const pair = pairOf(hub, caller, to);
   const partner = admit(pair, approachOf(message.type));
   if (hasTrait(message.type, "capture")) lockOutUponCapture(hub, pair, partner, message);
+  if (message.type === EMsgTypes.deleteMessages) noteTakenBack(hub, pair, partner, message);
   if (!partner || wasErased(pair, message)) return SAVED;
   const name = countedAs(message);
   if (name !== null && isOverLimit(name, pair)) {

@@ -5,7 +5,15 @@ import {
   signInOnNewPhone,
   switchOn,
 } from "@testing/phones/backup";
-import { caughtUp, chatOf, eventually, rowWith, say, textsOf } from "@testing/phones/chatting";
+import {
+  caughtUp,
+  chatOf,
+  eventually,
+  rowsOf,
+  rowWith,
+  say,
+  textsOf,
+} from "@testing/phones/chatting";
 import { groupOn, joinWhenInvited, sayIn, wordsOn } from "@testing/phones/grouping";
 import { signInOn } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
@@ -24,6 +32,7 @@ test("what is erased while the first backup goes up, or later, comes back on no 
   const late = await say(ada, ben, "erased later");
   const typo = await say(ada, ben, "tpyo");
   await say(ada, ben, "stays");
+  await ada.sendText({ to: ada.userNumber, text: "no backup has this", disappearsAfter: 3600 });
 
   await switchOn(ada);
   const erased = reaching(ada, "uploading").then(() => ada.dbService.deleteMessagebyCreated(early));
@@ -31,6 +40,7 @@ test("what is erased while the first backup goes up, or later, comes back on no 
   await ada.dbService.deleteMessagebyCreated(late);
   await ada.addEditMessage(typo, "typo");
   await ada.groupActions.deleteForMe(groupId);
+  await ada.eraseChatForMe(chatOf(ada, ada));
   await eventually(() => ada.countJournalLines(ada.userNumber)).toBeGreaterThan(3);
   await ada.backup.uploadPendingChangesNow(ada.userNumber, "test");
   await ada.goOffline();
@@ -180,4 +190,30 @@ test("a backup from after a reverse PIN leaves nothing older on the phone that b
   expect(await ada.restoreFromActiveSource()).toBe(true);
   await ada.transport.InitSocket();
   await eventually(() => textsOf(ada, ben)).toEqual(["since"]);
+});
+
+test("what was taken back for everyone since goes from the phone that the account comes back to", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const byBen = await say(ben, ada, "Ben's");
+  await eventually(() => textsOf(ada, ben)).toEqual(["Ben's"]);
+  const byAda = await say(ada, ben, "Ada's");
+  await eventually(() => textsOf(ben, ada)).toEqual(["Ben's", "Ada's"]);
+  await say(ben, ada, "stays");
+  await caughtUp(server, ada);
+  await ada.goOffline();
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  await second.transport.InitSocket();
+  const [chatId, account] = [chatOf(ada, ben), ada.userNumber];
+  await ben.eraseForEveryone({ account: ben.userNumber, chatId }, [byBen.created]);
+  await second.eraseForEveryone({ account, chatId }, [byAda.created]);
+  await eventually(() => textsOf(ben, ada)).toEqual(["", "", "stays"]);
+  await caughtUp(server, second);
+
+  ada.line.restore();
+  ada.device.setConnected(true);
+  await signInOn(ada, ada);
+  await eventually(() => textsOf(ada, ben)).toEqual(["", "", "stays"]);
+  const deleters = (await rowsOf(ada, ben)).map(({ metaData }) => metaData.deletedBy);
+  expect(deleters).toEqual([ben.userNumber, account, undefined]);
 });

@@ -59,6 +59,9 @@ const PREPARATIONS = [
   "CREATE TEMP TABLE filled AS SELECT DISTINCT conversationId FROM messages",
 ];
 
+/** One of disappearing messages alone has none in the snapshot. */
+const ADD_NAMED_CHATS = "INSERT INTO filled SELECT value FROM json_each(?)";
+
 /**
  * The journal knows of messages alone, and a chat that was erased went with them. A group of which one
  * is still a member comes with the next connection.
@@ -82,6 +85,8 @@ export async function applyPendingChangesToSnapshot(
   else owed.set(builtAt);
   if (!changes?.length) return;
   for (const sql of PREPARATIONS) await snapshot.execute({ sql });
+  const named = JSON.stringify(changes.flatMap(({ params }) => params));
+  await snapshot.execute({ sql: ADD_NAMED_CHATS, params: [named] });
   qlog("restore: journal", await replayChanges(snapshot, changes, account));
   await snapshot.execute({ sql: DROP_EMPTIED_CHATS });
 }

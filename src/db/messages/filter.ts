@@ -50,7 +50,8 @@ export function byKey(account: string, { conversationId, created, user }: Messag
 
 /** Own messages that the server hasn't taken. */
 export function waitingToBeSent(account: string): Filter {
-  return and(UNSENT, where("user = ?", account), "isDeleted IS NOT 1", HAS_CONTENT);
+  const own = where("user = ?", account);
+  return and(UNSENT, own, "isDeleted IS NOT 1", HAS_CONTENT, `NOT ${WRITTEN_NOTE}`);
 }
 
 /** Binds the list as one value, so that no length runs into the engine's limit on parameters. */
@@ -69,3 +70,6 @@ export function typeHas(...traits: [Trait, ...Trait[]]): string {
 }
 
 export const CALL = typeHas("call");
+/** What is no file in the note to self. It never counts as sent: its copy waits in the socket's queue. */
+export const WRITTEN_NOTE = `(conversationId = 'chat_room_' || isMessageFor || '_' || isMessageFor
+  AND NOT ${typeHas("uploaded")})`;

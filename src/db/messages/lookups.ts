@@ -1,5 +1,4 @@
 import { tolerate } from "@/core/debugLog";
-import { createChatID } from "@/wire/chatId";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait, typesWith } from "@/wire/messageTypes";
 import { type MessageKey, type MessageRecord, visualContentOf } from "@/wire/records/message";
@@ -127,12 +126,7 @@ async function pendingMessages(account: string, among: Filter): Promise<MessageR
 }
 
 export function getPendingMessages(account = currentAccount()): Promise<MessageRecord[] | null> {
-  // Of the notes to self only files wait as rows.
-  const waits = where(
-    `(conversationId <> ? OR ${typeHas("uploaded")})`,
-    createChatID(account, account),
-  );
-  return pendingMessages(account, and(ofAccount(account), waits));
+  return pendingMessages(account, ofAccount(account));
 }
 
 export function getPendingMessagesByGroupId(chatId: string): Promise<MessageRecord[] | null> {

@@ -80,8 +80,7 @@ async function sendRow(route: Route, message: Stored, options: SealOptions): Pro
 
 async function readBacklog(route: Route): Promise<MessageRecord[]> {
   assertSignedIn(route.account);
-  const unsent = (await dbService.getPendingMessagesByGroupId(route.chatId)) ?? [];
-  return isNoteToSelf(route) ? unsent.filter(needsUpload) : unsent;
+  return (await dbService.getPendingMessagesByGroupId(route.chatId)) ?? [];
 }
 
 /** Stops at the first failure that would let a later message overtake an earlier one. */

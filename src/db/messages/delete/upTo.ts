@@ -14,7 +14,17 @@ import { getConversationsCountbyId } from "../../conversations/unread";
 import { findRow, findRows, readCount, writeAll } from "../../engine/execute";
 import { deleteStatement } from "../../engine/statements";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
-import { and, CALL, type Filter, inChat, ofAccount, typeHas, typeIn, where } from "../filter";
+import {
+  and,
+  CALL,
+  type Filter,
+  inChat,
+  ofAccount,
+  typeHas,
+  typeIn,
+  WRITTEN_NOTE,
+  where,
+} from "../filter";
 import { chatRemoval } from "./files";
 import { ALL_CHATS, NEVER_BACK, WRITTEN_AT } from "./markers";
 import { removeAheadOfFiles } from "./remove";
@@ -53,7 +63,8 @@ export async function stampErasure(account: string, chatId = ALL_CHATS): Promise
   return Math.max(newest + 1, getUniqueMessageTime());
 }
 
-const HAS_PASSED_SERVER = "ifnull(user, '') <> '' AND (isMine IS NOT 1 OR isMsgSent = 1)";
+const ISNT_WAITING = `(isMine IS NOT 1 OR isMsgSent = 1 OR ${WRITTEN_NOTE})`;
+const HAS_PASSED_SERVER = `ifnull(user, '') <> '' AND ${ISNT_WAITING}`;
 
 /** When the newest message that has passed the server was written. */
 export function getLastExchange(account: string, chatId = ALL_CHATS): Promise<number> {
@@ -63,10 +74,7 @@ export function getLastExchange(account: string, chatId = ALL_CHATS): Promise<nu
 /** What the other device had, and the notices that each device writes for itself. */
 function wasThere({ upTo, keptOutUpTo = upTo }: Erasure): Filter {
   const cameLater = `${HAS_PASSED_SERVER} AND ${SHOWN} AND ${SETTING} IS NOT 1 AND ${WRITTEN_AT} > ? + iif(${CALL}, ?, 0)`;
-  return where(
-    `(isMine IS NOT 1 OR isMsgSent = 1) AND NOT (${cameLater})`,
-    ...[keptOutUpTo, CALL_TIMES_DIFFER_BY_MS],
-  );
+  return where(`${ISNT_WAITING} AND NOT (${cameLater})`, ...[keptOutUpTo, CALL_TIMES_DIFFER_BY_MS]);
 }
 
 /** Holds unless an erasure as late has been carried out, and has let nothing in that this one means. */

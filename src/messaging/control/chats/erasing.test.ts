@@ -270,6 +270,19 @@ test("a text from before an erasure stays gone when it comes after it, and opens
   expect(server.store.conversations.member(chatId, ada.userNumber)?.isDeleted).toBe(true);
 });
 
+test("a text that its author sends again lists no chat that its reader has erased for himself", async () => {
+  const { server, ada, ben, chatId, chatOn } = await setScene();
+  const [text] = await rowsOf(ada, ben);
+  const { created, time } = text ?? {};
+  const again = await envelopeFor(ada, ben, { type: Type.text, sealed: "before", created, time });
+  await ben.eraseForMe(chatId);
+  await eventually(() => ben.dbService.getPendingSocketEvents(ben.userNumber)).toEqual([]);
+  await ada.socketService.askServer(EScoketEvents.chatConfig, again);
+  expect(server.store.conversations.member(chatId, ben.userNumber)?.isDeleted).toBe(true);
+  await caughtUp(server, ben);
+  expect(await chatOn(ben)).toBeNull();
+});
+
 test("an erasure for me reaches my other device, and spares what is newer or was never seen", async () => {
   const { server, ada, ben, chatId } = await setScene();
   const tablet = await ada.openSecondDevice();

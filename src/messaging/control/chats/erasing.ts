@@ -51,11 +51,12 @@ async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promis
   const words = draft.get();
   // First, so that no kill leaves them behind.
   draft.remove();
+  // A note from another device may be older than the last one here, and still on its way.
+  const keptOutHere = partner === from ? 0 : keptOutUpTo;
   const erasing = commitAndTell(
-    () => applyErasure(chatId, { upTo, keptOutUpTo }, from),
+    () => applyErasure(chatId, { upTo, keptOutUpTo: keptOutHere }, from),
     () => {
-      // Nobody is left to tell of a note to self.
-      if (!partner || partner === from) return;
+      if (!partner) return;
       // One that is just leaving reaches my other devices, which take it for newer than what was here.
       const createds = unsent?.map(({ created }) => created);
       if (createds) emitDeleteForMeMessageArray(from, createds, chatId);

@@ -45,6 +45,9 @@ const MEMORY = 30 * DAY;
 /** It names what is gone, and keeps its body for as long as it is remembered. The server's own doesn't. */
 const ERASURE = "type = 'GROUP_DELETE_FOR_EVERY_ONE' AND instr(created, '.') = 0";
 
+/** The type that a message has once it was erased by its id. */
+const ERASED = "erasedForEveryone";
+
 const waitingChat = z.object({ chatId: z.string(), newest: z.number() });
 const amount = z.object({ amount: z.number() });
 const sizeRow = z.object({ id: z.number(), bytes: z.number() });
@@ -102,10 +105,8 @@ export function groupPostStore(db: Database) {
     /** Whether this one message has been erased for everyone. */
     isErased: (groupId: string, sender: string, created: string) =>
       db.has(
-        `SELECT 1 FROM groupPosts WHERE groupId = ? AND ${ERASURE}
-         AND coalesce(body ->> 'author', sender) = ?
-         AND ? IN (SELECT value FROM json_each(body ->> 'content'))`,
-        ...[groupId, sender, created],
+        "SELECT 1 FROM groupPosts WHERE groupId = ? AND sender = ? AND created = ? AND type = ?",
+        ...[groupId, sender, created, ERASED],
       ),
 
     /** A device that is to have the post's file keeps it from being removed. */
@@ -248,6 +249,13 @@ export function groupPostStore(db: Database) {
         `DELETE FROM groupCopies WHERE post IN (SELECT id FROM groupPosts WHERE body <> '' AND ${which})`,
         ...values,
       );
+      // Its author may send it once more, for as long as he hasn't heard of that.
+      if (createds) {
+        db.run(
+          `UPDATE groupPosts SET type = ?6, at = ?7 WHERE ${which}`,
+          ...[...values, ERASED, Date.now()],
+        );
+      }
       return files.map(({ file }) => file);
     },
 

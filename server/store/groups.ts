@@ -192,8 +192,8 @@ export function groupStore(db: Database) {
     /** Who was in a group that has ended. */
     forgetOld(): void {
       db.run(
-        `DELETE FROM groupMembers WHERE forgottenAt < ?
-         AND groupId IN (SELECT id FROM chatGroups WHERE isDeleted = 1)`,
+        `DELETE FROM groupMembers WHERE joinedAt = 0 AND forgottenAt > 0 AND forgottenAt < ?
+         AND (SELECT isDeleted FROM chatGroups WHERE id = groupId)`,
         Date.now() - MEMORY,
       );
     },

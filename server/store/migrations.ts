@@ -443,6 +443,7 @@ const SESSIONS_BY_DEVICE =
 const ERASED_IN_GROUP = "type = 'GROUP_DELETE_FOR_EVERY_ONE' AND instr(created, '.') = 0";
 const GROUP_ERASURES = `
   ALTER TABLE groupMembers ADD COLUMN forgottenAt INTEGER NOT NULL DEFAULT 0;
+  CREATE INDEX groupMembersForgotten ON groupMembers (forgottenAt) WHERE joinedAt = 0 AND forgottenAt > 0;
   DROP TRIGGER groupPostDelivered;
   CREATE TRIGGER groupPostDelivered AFTER DELETE ON groupCopies
   WHEN NOT EXISTS (SELECT 1 FROM groupCopies WHERE post = old.post) BEGIN

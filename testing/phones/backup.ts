@@ -105,6 +105,8 @@ export async function switchOn(phone: BackupPhone): Promise<string[]> {
 
 /** Backs up, and waits for the files that follow. */
 export async function backUp(phone: BackupPhone): Promise<void> {
+  // While files of a restored backup are still being fetched, none is made.
+  await eventually(phone.isMediaRestoreRunning).toBe(false);
   expect(await phone.runBackupNow()).toEqual({ ok: true, outcome: "done" });
   await eventually(async () => (await phone.countPendingMediaUpload()).remaining).toBe(0);
 }

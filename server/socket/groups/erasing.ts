@@ -104,6 +104,8 @@ export function* repeatErasures(hub: Hub, caller: Sender): Steps {
       const content = JSON.stringify(erased);
       const record = {
         ...recordAbout(hub, by, typeFor(erased)),
+        // By that name the next sign-in finds it, and adds none.
+        created: `${Math.trunc(upTo)}.5`,
         time: String(upTo),
         content,
         upTo,

@@ -267,6 +267,30 @@ describe("a group of two", () => {
       expect(waiting[1]?.upTo).toBeGreaterThan(Number(second.created));
     });
 
+    test("a member who erases an id that another's message has too keeps nobody from resending it", async () => {
+      const { created, ...message } = await write(phone, "hers");
+      await write(bobs, "his", { created });
+      const type = "GROUP_DELETE_FOR_EVERY_ONE";
+      const erasure = groupMessage(type, { author: ada.number });
+      expect(await config(bobs, type, { messageId: [created], message: erasure })).toEqual(SAVED);
+      const again = { ...message, created, content: "hers again" };
+      await config(phone, "SEND_TO_SPECIFIC_USERS", { to: [bob.number], message: again });
+      expect(await contentsFor(bob)).toEqual(["hers again"]);
+    });
+
+    test("a phone that signs in over and over waits for each erasure once", async () => {
+      const type = "GROUP_DELETE_PARTICIPANT_MESSAGES";
+      await config(bobs, "GROUP_DELETE_FOR_EVERY_ONE", {
+        messageId: type,
+        message: groupMessage(type),
+      });
+      await acknowledge(phone, await waitingFor(ada));
+      for (const time of ["first", "second"]) {
+        const fresh = await connect(ada, { isNewUserLoggedIn: true });
+        expect(batchOf(fresh), time).toMatchObject([{ type, user: bob.number }]);
+      }
+    });
+
     test("an erasure dated ahead swallows nothing that is written after it", async () => {
       const type = "GROUP_DELETE_FOR_EVERY_ONE";
       const at = (ms: number) => ({ created: String(ms), time: String(ms) });

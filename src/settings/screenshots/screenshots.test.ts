@@ -9,7 +9,7 @@ import {
 } from "@testing/phones/controlling";
 import { befriend, openMessenger } from "@testing/phones/messenger";
 import { openOtherPhone, signInOn } from "@testing/phones/signIn";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 
@@ -115,6 +115,26 @@ test("a chat that the friend has begun as well, with this phone offline, is prot
   await ada.goOnline();
   const locks = { enableChatLock: { [a]: true }, blockUponSsFor: { [a]: true } };
   await eventually(() => chatOn(bob, createChatID(a, b))).toMatchObject(locks);
+});
+
+test("a friend who has blocked the account isn't told again on each connection", async () => {
+  const [ada, bob] = [await open("Ada"), await open("Bob")];
+  await befriend(ada, bob);
+  await ada.saveBlockUponScreenshot([bob.userNumber]);
+  await ada.goOffline();
+  await say(bob, ada, "hello");
+  server.store.contacts.block(bob.userNumber, ada.userNumber);
+  const telling = vi.spyOn(ada.transport.socketService, "emitSocketEvent");
+  const lock = expect.objectContaining({ type: EConvoType.UPDATE_CHAT_LOCK });
+  const told = () => telling.mock.calls.filter(([, event]) => lock.asymmetricMatch(event)).length;
+  await ada.goOnline();
+  await ada.transport.conversationsMerged();
+  await eventually(told).toBeGreaterThan(0);
+  await ada.goOffline();
+  telling.mockClear();
+  await ada.goOnline();
+  await ada.transport.conversationsMerged();
+  expect(told()).toBe(0);
 });
 
 test("what is chosen while a chat is erased holds once it comes back", async () => {

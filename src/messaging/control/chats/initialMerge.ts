@@ -67,6 +67,8 @@ async function mergeChat(chat: ServerChat, account: string, moment: number): Pro
   await tolerate("Fetching a friend", checkFriendAndSave(chat.partner));
   const stored = await dbService.getConversationsbyId(chat.chatId, account);
   if (account !== currentUserNumber()) return;
+  // One that was begun here as well has its own time until it is merged.
+  const isMissed = stored?.created !== chat.fields.created;
   if (stored) {
     await updateChat(stored, chat, account);
   } else {
@@ -75,7 +77,8 @@ async function mergeChat(chat: ServerChat, account: string, moment: number): Pro
     const record = toConversation(chat.fields);
     await dbService.addConversation(processMutedConversations(record), false, account);
   }
-  await protectMissedChat(chat, account);
+  // Only once: the server keeps no word of it for a friend who has blocked the account.
+  if (isMissed) await protectMissedChat(chat, account);
 }
 
 /** Never rejects, so that the walk through the list goes on. */

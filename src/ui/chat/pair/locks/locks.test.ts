@@ -166,8 +166,21 @@ test("an offline lock that waits behind a text on a slow line outlasts the retur
   const sent = adas.send("One moment");
   await eventually(() => adas.get().newest?.content).toBe("One moment");
   await ada.setOfflineLock(ben.userNumber, true);
-  adas.blur();
-  adas.focus();
+  const comeBack = () => {
+    adas.blur();
+    adas.focus();
+  };
+  comeBack();
+  // And once more just as the text has left, with the lock about to follow.
+  const release = ada.dbService.releaseHeldEvents;
+  vi.spyOn(ada.dbService, "releaseHeldEvents").mockImplementation(async (...given) => {
+    const released = await release(...given);
+    if (released.length > 0) {
+      comeBack();
+      await delay(50);
+    }
+    return released;
+  });
 
   await sent;
   const atServer = () => server.store.conversations.find(ada.userNumber, chatId)?.details;

@@ -25,8 +25,7 @@ const stampOf = (claimed = Date.now()): number => erasedUpTo(claimed);
 /** Whether the message belongs to a part of the chat that its receiver has done away with. */
 export function wasErased({ sides }: Pair, message: Draft): boolean {
   const isHistory = CHAT_HISTORY.some((type) => type === message.type);
-  const { keptOutUpTo = 0, seenUpTo = 0 } = sides?.receiver ?? {};
-  return isHistory && writtenOf(message) <= (Math.max(keptOutUpTo, seenUpTo) || -1);
+  return isHistory && writtenOf(message) <= (sides?.receiver.keptOutUpTo || -1);
 }
 
 interface Erasure {
@@ -44,7 +43,7 @@ interface Erasure {
 function dropChat(
   { store, post }: Hub,
   audience: Audience,
-  { chatId, upTo, keepsOut, seenUpTo, staysOpen }: Erasure,
+  { chatId, upTo, keepsOut, seenUpTo = upTo, staysOpen }: Erasure,
 ): boolean {
   const { conversations } = store;
   const { account } = audience;
@@ -54,11 +53,10 @@ function dropChat(
   conversations.noteErasure(chatId, account, {
     erasedUpTo: upTo,
     keptOutUpTo: keepsOut ? upTo : 0,
-    seenUpTo: seenUpTo ?? 0,
   });
   const goesOn = staysOpen || (conversations.find(account, chatId)?.lastWritten ?? 0) > upTo;
   if (!goesOn) conversations.updateMember(chatId, account, { isDeleted: true });
-  post.withdraw(audience, chatId, CHAT_HISTORY, seenUpTo ?? upTo);
+  post.withdraw(audience, chatId, CHAT_HISTORY, seenUpTo);
   return true;
 }
 
@@ -101,9 +99,8 @@ export function eraseForSelf(
   relistForCaller(hub, caller, [chatId]);
   // The erasing device has all notes to self that wait for the others, unless some wait for it too.
   const hasAllNotes = chatId === createChatID(account, account) && !staysOpen;
-  // Without that word, what comes behind it may never have been seen.
-  const seen = keptOutUpTo === undefined || hasAllNotes ? {} : { seenUpTo };
-  if (!dropChat(hub, others, { chatId, upTo, keepsOut: false, staysOpen, ...seen })) return;
+  const erasure = { chatId, upTo, keepsOut: false, staysOpen };
+  if (!dropChat(hub, others, { ...erasure, seenUpTo: hasAllNotes ? upTo : seenUpTo })) return;
   const type = EConvoType.DELETE_FOR_ME;
   const conversation = { chatId };
   const event = { type, from: account, to: account, conversation, upTo, keptOutUpTo: seenUpTo };

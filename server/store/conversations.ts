@@ -16,8 +16,6 @@ const memberRow = z.object({
   erasedUpTo: z.number(),
   /** What was written up to then no longer reaches him. */
   keptOutUpTo: z.number(),
-  /** The same where he has erased it for himself, which no earlier phone is told. */
-  seenUpTo: z.number(),
   mutedAt: z.number().nullable(),
   mutedMinutes: z.number().nullable(),
   /** When the mute was last chosen, or its end. */
@@ -59,7 +57,7 @@ const TAKEN_BACK_MEMORY = 30 * DAY;
 const conversationRow = chatRow.extend(timesRow.shape);
 
 export type Member = z.infer<typeof memberRow>;
-type Erased = Pick<Member, "erasedUpTo" | "keptOutUpTo" | "seenUpTo">;
+type Erased = Pick<Member, "erasedUpTo" | "keptOutUpTo">;
 /** All that doesn't change with each message. */
 export type Chat = z.infer<typeof chatRow> & { members: Member[] };
 export type Conversation = Chat & z.infer<typeof timesRow>;
@@ -160,12 +158,11 @@ export function conversationStore(db: Database) {
 
     /** No stamp ever moves back. */
     noteErasure(chatId: string, account: string, stamps: Erased): void {
-      const { erasedUpTo, keptOutUpTo, seenUpTo } = stamps;
+      const { erasedUpTo, keptOutUpTo } = stamps;
       db.run(
-        `UPDATE members SET erasedUpTo = max(erasedUpTo, ?), keptOutUpTo = max(keptOutUpTo, ?),
-           seenUpTo = max(seenUpTo, ?)
+        `UPDATE members SET erasedUpTo = max(erasedUpTo, ?), keptOutUpTo = max(keptOutUpTo, ?)
          WHERE chatId = ? AND account = ?`,
-        ...[erasedUpTo, keptOutUpTo, seenUpTo, chatId, account],
+        ...[erasedUpTo, keptOutUpTo, chatId, account],
       );
       db.run(
         "DELETE FROM takenBack WHERE account = ? AND chatId = ? AND CAST(created AS INTEGER) <= ?",

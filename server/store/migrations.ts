@@ -465,9 +465,6 @@ const TAKEN_BACK = `
     PRIMARY KEY (account, chatId, created)
   ) WITHOUT ROWID`;
 
-/** A message that its author sends again must not list an erased chat. */
-const SEEN_BEFORE_ERASURE = "ALTER TABLE members ADD COLUMN seenUpTo INTEGER NOT NULL DEFAULT 0";
-
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -494,5 +491,4 @@ export const MIGRATIONS: readonly string[] = [
   SESSIONS_BY_DEVICE,
   GROUP_ERASURES,
   TAKEN_BACK,
-  SEEN_BEFORE_ERASURE,
 ];

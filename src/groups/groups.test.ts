@@ -197,6 +197,19 @@ test("whoever was away learns that he is out, also by what he did on his other p
   expect(await standingOn(tablet)()).toBe("asking");
 });
 
+test("what a member wrote in a tunnel comes though the group has been erased for oneself since", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  await ben.goOffline();
+  await ben.groupActions.write({ groupId, text: "from a tunnel" });
+  await delay(5);
+  await sayIn(groupId, cleo, "later");
+  await eventually(() => wordsOn(ada, groupId)).toEqual(["later"]);
+  await ada.groupActions.eraseAllForMe(groupId);
+  await ben.goOnline();
+  await eventually(() => wordsOn(ada, groupId)).toEqual(["from a tunnel"]);
+});
+
 test("erasing a group on one's tablet spares what the tablet has never had", async () => {
   const { members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;

@@ -62,8 +62,8 @@ export function keepingOut(rows: Filter): SqlStatement[] {
  * For an erased chat. Its row in `erasures` says more, also without the author of what it keeps out, but
  * names the chat, and so goes with a self-destruct.
  */
-export function markersForErased(chat: Filter, keptOutUpTo: number): SqlStatement {
-  const author = where("iif(CAST(created AS INTEGER) BETWEEN 1 AND ?, '', user)", keptOutUpTo - 1);
+export function markersForErased(chat: Filter, closedUpTo: number): SqlStatement {
+  const author = where("iif(CAST(created AS INTEGER) BETWEEN 1 AND ?, '', user)", closedUpTo - 1);
   return markersFor(and(chat, READABLE, LATELY), author);
 }
 
@@ -156,7 +156,9 @@ function reachOver(type = ""): string {
   if (hasTrait(type, "call")) {
     return `max(keptOutUpTo, min(upTo, keptOutUpTo + ${CALL_TIMES_DIFFER_BY_MS}))`;
   }
-  return "keptOutUpTo";
+  if (hasTrait(type, "event")) return "keptOutUpTo";
+  // After an erasure for oneself, a text that its author wrote offline long before may be new here.
+  return "iif(keptOutUpTo < upTo, 0, keptOutUpTo)";
 }
 
 function isKeptOut(message: Dated, account: string): Filter {

@@ -132,10 +132,10 @@ export async function removeWithFiles(rows: Filter, ...changes: SqlStatement[]):
 /** The same for a chat that somebody erases, and waits for: one of years has thousands of files. */
 export async function removeAheadOfFiles(
   rows: Filter,
-  keptOutUpTo: number,
+  closedUpTo: number,
   ...changes: SqlStatement[]
 ): Promise<void> {
-  const notes = (lot: Filter) => [noteFiles(lot), markersForErased(lot, keptOutUpTo)];
+  const notes = (lot: Filter) => [noteFiles(lot), markersForErased(lot, closedUpTo)];
   await removeRows(rows, notes, changes);
   void deleteNotedFiles();
 }

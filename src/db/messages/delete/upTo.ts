@@ -111,11 +111,13 @@ const deletion = (table: string, { sql, params }: Filter) => ({
 /** A stamp that can't have come yet counts as now, or it would silence the chat until then. */
 function bounded(erasure: Erasure) {
   const upTo = boundedTime(erasure.upTo, getAccurateTime());
-  return { upTo, keptOutUpTo: Math.min(erasure.keptOutUpTo ?? upTo, upTo) };
+  const keptOutUpTo = Math.min(erasure.keptOutUpTo ?? upTo, upTo);
+  // Of one for oneself the markers say what was here.
+  return { upTo, keptOutUpTo, closedUpTo: keptOutUpTo < upTo ? 0 : upTo };
 }
 
 function record(chatId: string, erasure: Erasure, account: string): SqlStatement[] {
-  const { upTo, keptOutUpTo } = bounded(erasure);
+  const { upTo, keptOutUpTo, closedUpTo } = bounded(erasure);
   keepStampsAfter(upTo);
   const marks = and(
     where("erasedFor = ?", account),
@@ -123,7 +125,7 @@ function record(chatId: string, erasure: Erasure, account: string): SqlStatement
   );
   // When a setting of the chat was chosen is still asked: an earlier choice may be on its way.
   const ofMessages = chatId !== ALL_CHATS && "CAST(messageId AS INTEGER) > 0";
-  const covered = and(marks, ofMessages, where("CAST(messageId AS INTEGER) < ?", keptOutUpTo));
+  const covered = and(marks, ofMessages, where("CAST(messageId AS INTEGER) < ?", closedUpTo));
   return [
     // It says all that these said, and leaves no list of whom the account wrote to. That of one chat goes
     // with a self-destruct, which still needs the ids.
@@ -193,7 +195,7 @@ export async function eraseChatUpTo(
           erasure.madeElsewhere && wasThere(erasure, account),
           fresh,
         ),
-        bounded(erasure).keptOutUpTo,
+        bounded(erasure).closedUpTo,
         deletion("messages", and(lastReaction, fresh)),
         deletion("reactions", and(ofNoMessage, fresh)),
         deletion("settings", and(lastSent, fresh)),

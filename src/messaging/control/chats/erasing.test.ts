@@ -270,17 +270,29 @@ test("a text from before an erasure stays gone when it comes after it, and opens
   expect(server.store.conversations.member(chatId, ada.userNumber)?.isDeleted).toBe(true);
 });
 
-test("a text that its author sends again lists no chat that its reader has erased for himself", async () => {
-  const { server, ada, ben, chatId, chatOn } = await setScene();
-  const [text] = await rowsOf(ada, ben);
-  const { created, time } = text ?? {};
-  const again = await envelopeFor(ada, ben, { type: Type.text, sealed: "before", created, time });
-  await ben.eraseForMe(chatId);
-  await eventually(() => ben.dbService.getPendingSocketEvents(ben.userNumber)).toEqual([]);
-  await ada.socketService.askServer(EScoketEvents.chatConfig, again);
-  expect(server.store.conversations.member(chatId, ben.userNumber)?.isDeleted).toBe(true);
-  await caughtUp(server, ben);
-  expect(await chatOn(ben)).toBeNull();
+test("a text from a tunnel comes though I have written and erased the chat for me since, and one that I had stays gone", async () => {
+  const { ada, ben, chatId, chatOn } = await setScene();
+  const tablet = await ada.openSecondDevice();
+  const { created, time } = await say(ben, ada, "seen");
+  for (const device of [ada, tablet]) {
+    await eventually(() => textsOf(device, ben)).toContain("seen");
+  }
+  const again = await envelopeFor(ben, ada, { type: Type.text, sealed: "seen", created, time });
+  await ben.goOffline();
+  await ben.sendText({ to: ada.userNumber, text: "from a tunnel" });
+  await aMomentAfter(ben);
+  await say(ada, ben, "where are you?");
+  await eventually(() => textsOf(tablet, ben)).toContain("where are you?");
+  await ada.eraseForMe(chatId);
+  for (const device of [ada, tablet]) await eventually(() => chatOn(device)).toBeNull();
+
+  await ben.goOnline();
+  await ben.socketService.askServer(EScoketEvents.chatConfig, again);
+  await say(ben, ada, "out again");
+  for (const device of [ada, tablet]) {
+    await eventually(() => textsOf(device, ben)).toEqual(["from a tunnel", "out again"]);
+    await eventually(() => chatOn(device)).not.toBeNull();
+  }
 });
 
 test("an erasure for me reaches my other device, and spares what is newer or was never seen", async () => {

@@ -45,8 +45,6 @@ test("a login ID and a password open the account on another phone, and a new pas
   await phone.tap("Save");
   await dismiss(phone, "Couldn’t reach the server");
   await phone.restoreNetwork();
-  // The new password overtakes a request now and then, and the tokens run out below.
-  for (const each of world.phones) each.expectErrors(/status of 401/);
   await phone.tap("Save");
   await dismiss(phone, "Your password was changed");
   world.server.expireTokens();

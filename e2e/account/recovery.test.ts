@@ -21,8 +21,6 @@ type SetUp = (phone: Phone, world: World) => Promise<void>;
 async function prepared(...ways: SetUp[]) {
   const world = await openWorld();
   const phone = await world.phone("phone-a");
-  // It is logged out from elsewhere, and what it asked in that moment is refused.
-  phone.expectErrors(/status of 401/);
   const number = await register(phone, "Ada");
   for (const setUp of ways) await setUp(phone, world);
   await recovery.addPassword(phone, PASSWORD);

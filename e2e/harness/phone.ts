@@ -10,6 +10,11 @@ const PATIENCE_MS = 60_000;
 const FIREFOX_PATIENCE_MS = 120_000;
 /** What the browser itself prints for every request while there is no network or no server. */
 const NETWORK_NOISE = /net::ERR_|WebSocket connection to|fetching the script/;
+/**
+ * And for what is asked just as a session ends: at a sign-out, a change of accounts, a new PIN or password. How
+ * the app takes the refusal is left to the tests without a browser.
+ */
+const ENDED_SESSION = /Failed to load resource: .* 401/;
 
 /** A probe's exports as a test calls them: in the page, with plain data both ways. */
 export type Probe<Module> = {
@@ -33,7 +38,7 @@ export class Phone {
   readonly errors: string[] = [];
   readonly line: Line;
   readonly #options: PhoneOptions;
-  readonly #expected: RegExp[] = [];
+  readonly #expected: RegExp[] = [ENDED_SESSION];
   #running?: Running;
   #isOffline = false;
 

@@ -149,8 +149,6 @@ test("self-destruct erases what was there after a week away, and nothing that ca
   const world = await openWorld();
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
   ada.expectNetworkErrors();
-  // Their tokens have run out by then.
-  for (const phone of [ada, ben]) phone.expectErrors(/status of 401/);
   await makeFriends(ada, ben);
   await openChat(ada, "Ben");
   await write(ada, "Last week");

@@ -99,11 +99,7 @@ export async function enterCode(phone: Phone, { server }: World): Promise<void> 
 
 // New secrets.
 
-/** A new secret ends the token. What was asked with it in that moment is asked again. */
-const expectNewToken = (phone: Phone) => phone.expectErrors(/status of 401/);
-
 export async function chooseNewPin(phone: Phone, pin: string): Promise<void> {
-  expectNewToken(phone);
   await phone.sees("Choose a new PIN");
   await enterPin(phone, pin);
   await phone.sees("Confirm your new PIN");
@@ -113,7 +109,6 @@ export async function chooseNewPin(phone: Phone, pin: string): Promise<void> {
 }
 
 export async function chooseNewPassword(phone: Phone, password: string): Promise<void> {
-  expectNewToken(phone);
   await phone.sees("Create a new password");
   await field(phone, "New password").fill(password);
   await field(phone, "New password again").fill(password);

@@ -30,8 +30,6 @@ export async function signIn(
 
 /** Answers the question that follows any press on "Log out". */
 export async function confirmSignOut(phone: Phone): Promise<void> {
-  // What the app asked just before may reach the server after the session has ended.
-  phone.expectErrors(/status of 401/);
   await phone.page.getByRole("alertdialog").getByRole("button", { name: "Log out" }).click();
   await frontScreen(phone, "initSelectionPage").waitFor();
 }

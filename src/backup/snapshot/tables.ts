@@ -1,5 +1,5 @@
 /** What a backup holds, and how its rows are known again. */
-import { WRITTEN_AT } from "@/db/messages/delete/markers";
+import { LATEST_LIMITS, WRITTEN_AT } from "@/db/messages/delete/markers";
 import type { TableName } from "@/db/schema/catalogue";
 
 export interface SnapshotTableSpec {
@@ -29,7 +29,7 @@ export const stays = (message: string) =>
 /** Whether this phone has messages, also in the chat if one is named, that the restored erasure took. */
 const hasErased = (chat = "1") => `EXISTS (SELECT 1 FROM main.messages
   WHERE isMessageFor = erasures.erasedFor AND ${chat}
-    AND ${WRITTEN_AT} <= min(erasures.upTo, erasures.keptOutUpTo))`;
+    AND ${WRITTEN_AT} <= min(erasures.upTo, max(erasures.keptOutUpTo, erasures.seenUpTo)))`;
 
 /**
  * In the order in which they are copied and restored: a reaction needs its message, and what was
@@ -54,7 +54,7 @@ export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
     // out of all chats at once isn't erased: the account went from this phone alone.
     isErased: `EXISTS (SELECT 1 FROM main.erasures) AND EXISTS (SELECT 1 FROM main.erasures e
         WHERE e.erasedFor = messages.isMessageFor AND e.chatId IN (messages.conversationId, '')
-          AND max(e.upTo, iif(e.chatId = '', 0, e.keptOutUpTo)) >= ${WRITTEN_AT})
+          AND e.upTo >= ${WRITTEN_AT})
       OR EXISTS (SELECT 1 FROM main.erasedMessages) AND EXISTS (SELECT 1 FROM main.erasedMessages e
         WHERE e.erasedFor = messages.isMessageFor AND e.chatId = messages.conversationId
           AND e.messageId = messages.created AND e.author = messages.user)`,
@@ -102,8 +102,7 @@ export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
     // An earlier phone still has them. The server is about to say that they go, which must be news here.
     isErased: `${hasErased("conversationId = erasures.chatId")}
       OR erasures.chatId = '' AND ${hasErased()}`,
-    onConflict: `upTo = max(upTo, excluded.upTo),
-      keptOutUpTo = max(keptOutUpTo, excluded.keptOutUpTo)`,
+    onConflict: LATEST_LIMITS,
   },
 ];
 

@@ -20,13 +20,13 @@ function erasure(
   groupId: string,
   type: Reach,
   messageId: Erased,
-  { upTo, keptOutUpTo }: Partial<Erasure> = {},
+  { upTo, seenUpTo }: Partial<Erasure> = {},
 ) {
   const isOwnForAll = messageId === OWN_MESSAGES && type === EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE;
   const content = JSON.stringify(messageId);
   const stamp = upTo === undefined ? undefined : String(upTo);
   const message = systemMessage(groupId, isOwnForAll ? OWN_MESSAGES : type, content, stamp);
-  return { type, groupId, messageId, message: { ...message, keptOutUpTo } };
+  return { type, groupId, messageId, message: { ...message, keptOutUpTo: seenUpTo } };
 }
 
 /** Messages of one author: two people's may have one id. */
@@ -113,10 +113,10 @@ export async function eraseForEveryone(
   await clearUp((await eraseAndTell(own, change, told)).flat(), own);
 }
 
-async function eraseAll(own: OwnGroup, type: Reach, keptOutUpTo?: number): Promise<void> {
+async function eraseAll(own: OwnGroup, type: Reach, seenUpTo?: number): Promise<void> {
   const { account, group } = own;
   const { chatId } = group;
-  const reach = { upTo: await dbService.stampErasure(account, chatId), keptOutUpTo };
+  const reach = { upTo: await dbService.stampErasure(account, chatId), seenUpTo };
   const change = () => dbService.eraseChatUpTo(chatId, { ...reach, keepsChat: true }, account);
   await eraseAndTell(own, change, [erasure(chatId, type, WHOLE_GROUP, reach)]);
 }
@@ -124,8 +124,8 @@ async function eraseAll(own: OwnGroup, type: Reach, keptOutUpTo?: number): Promi
 /** What this phone has never had wasn't meant. */
 export async function eraseAllForMe(groupId: string): Promise<void> {
   const own = await requireGroup(groupId);
-  const keptOutUpTo = await dbService.getLastExchange(own.account, groupId);
-  await eraseAll(own, EGroupTypes.GROUP_DELETE_FOR_ME, keptOutUpTo);
+  const seenUpTo = await dbService.getLastExchange(own.account, groupId);
+  await eraseAll(own, EGroupTypes.GROUP_DELETE_FOR_ME, seenUpTo);
 }
 
 export async function eraseAllForEveryone(groupId: string): Promise<void> {

@@ -129,8 +129,8 @@ export const eraseForMe: MessageHandler = async (incoming) => {
     const deleted = await dbService.getAnddeleteMessagesByArrayIdsForMe(chatId, ids, reach);
     await clearUpAfter(deleted, incoming);
   } else if (erased === WHOLE_GROUP) {
-    const { keptOutUpTo } = asGroupMessage(message);
-    await eraseWhole(chatId, { ...extent, keptOutUpTo, madeElsewhere: true });
+    const { keptOutUpTo: seenUpTo } = asGroupMessage(message);
+    await eraseWhole(chatId, { ...extent, seenUpTo, madeElsewhere: true });
   } else if (erased === OWN_MESSAGES) {
     // Nobody would ever get what waits here to be sent.
     await eraseWrittenBy(account, chatId, { ...extent, onlySent: true });

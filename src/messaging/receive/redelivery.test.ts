@@ -93,7 +93,7 @@ test("what another device of the account did before an erasure stays out, and go
   const erase = (upTo: number) =>
     ben.dbService.eraseChatUpTo(
       chatId,
-      { upTo, keptOutUpTo: upTo, madeElsewhere: true },
+      { upTo, seenUpTo: upTo, madeElsewhere: true },
       ben.userNumber,
     );
   await ben.dbService.addConversation({ chatId });

@@ -23,8 +23,10 @@ const MARKER_LIFE_MS = 30 * 24 * 60 * 60 * 1000;
 type Named = Pick<MessageRecord, "conversationId" | "created" | "user">;
 type Dated = Named & Pick<MessageRecord, "time"> & { type?: string };
 
-export const NEVER_BACK = `ON CONFLICT DO UPDATE SET
-  upTo = max(upTo, excluded.upTo), keptOutUpTo = max(keptOutUpTo, excluded.keptOutUpTo)`;
+/** No limit of an erasure ever moves back. */
+export const LATEST_LIMITS = `upTo = max(upTo, excluded.upTo),
+  keptOutUpTo = max(keptOutUpTo, excluded.keptOutUpTo), seenUpTo = max(seenUpTo, excluded.seenUpTo)`;
+export const NEVER_BACK = `ON CONFLICT DO UPDATE SET ${LATEST_LIMITS}`;
 
 const MARK = "INSERT INTO erasedMessages (erasedFor, chatId, messageId, author, erasedAt)";
 
@@ -154,11 +156,11 @@ function reachOver(type = ""): string {
   if (hasTrait(type, "setting")) return "max(upTo, keptOutUpTo)";
   // The other phone's notice of a call that was noted here too.
   if (hasTrait(type, "call")) {
-    return `max(keptOutUpTo, min(upTo, keptOutUpTo + ${CALL_TIMES_DIFFER_BY_MS}))`;
+    return `max(keptOutUpTo, seenUpTo, min(upTo, seenUpTo + ${CALL_TIMES_DIFFER_BY_MS}))`;
   }
-  if (hasTrait(type, "event")) return "keptOutUpTo";
-  // After an erasure for oneself, a text that its author wrote offline long before may be new here.
-  return "iif(keptOutUpTo < upTo, 0, keptOutUpTo)";
+  if (hasTrait(type, "event")) return "max(keptOutUpTo, seenUpTo)";
+  // However far the eraser had come, a text that its author wrote offline long before may be new here.
+  return "keptOutUpTo";
 }
 
 function isKeptOut(message: Dated, account: string): Filter {

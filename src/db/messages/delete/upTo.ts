@@ -32,8 +32,11 @@ import { removeAheadOfFiles } from "./remove";
 export interface Erasure {
   /** What was written up to this moment goes, and is not taken in again. */
   upTo: number;
-  /** Keeps out less than `upTo` would: what is on its way was never seen, so it wasn't meant. */
-  keptOutUpTo?: number | undefined;
+  /**
+   * For oneself: how far the erasing device had come. What is on its way was never seen, so it wasn't meant.
+   * Without it, nothing that was written up to `upTo` is taken in any more.
+   */
+  seenUpTo?: number | undefined;
   /** It was made on another device, which never had what waits here to be sent, nor what came later. */
   madeElsewhere?: boolean;
   /** The chat stays listed although nothing is left in it. */
@@ -86,20 +89,25 @@ export function getLastExchange(account: string, chatId = ALL_CHATS): Promise<nu
 }
 
 /** What the other device had, and the notices that each device writes for itself. */
-function wasThere({ upTo, keptOutUpTo = upTo }: Erasure, account: string): Filter {
+function wasThere({ upTo, seenUpTo = upTo }: Erasure, account: string): Filter {
   const cameLater = `${HAS_AUTHOR} AND ${SHOWN} AND ${SETTING} IS NOT 1 AND ${WRITTEN_AT} > ? + iif(${CALL}, ?, 0)`;
-  return and(
-    isntWaiting(account),
-    where(`NOT (${cameLater})`, keptOutUpTo, CALL_TIMES_DIFFER_BY_MS),
-  );
+  return and(isntWaiting(account), where(`NOT (${cameLater})`, seenUpTo, CALL_TIMES_DIFFER_BY_MS));
+}
+
+/** A stamp that can't have come yet counts as now, or it would silence the chat until then. */
+function limitsOf(erasure: Erasure) {
+  const upTo = boundedTime(erasure.upTo, getAccurateTime());
+  const seenUpTo = Math.min(erasure.seenUpTo ?? upTo, upTo);
+  return { upTo, keptOutUpTo: erasure.seenUpTo === undefined ? upTo : 0, seenUpTo };
 }
 
 /** Holds unless an erasure as late has been carried out, and has let nothing in that this one means. */
-function isNew(chatId: string, { upTo, keptOutUpTo = upTo }: Erasure, account: string): Filter {
+function isNew(chatId: string, erasure: Erasure, account: string): Filter {
+  const { upTo, keptOutUpTo, seenUpTo } = limitsOf(erasure);
   return where(
-    `NOT EXISTS (SELECT 1 FROM erasures
-       WHERE erasedFor = ? AND chatId IN (?, ?) AND upTo >= ? AND keptOutUpTo >= ?)`,
-    ...[account, chatId, ALL_CHATS, upTo, Math.min(keptOutUpTo, upTo)],
+    `NOT EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ?)
+       AND upTo >= ? AND keptOutUpTo >= ? AND max(keptOutUpTo, seenUpTo) >= ?)`,
+    ...[account, chatId, ALL_CHATS, upTo, keptOutUpTo, seenUpTo],
   );
 }
 
@@ -108,16 +116,10 @@ const deletion = (table: string, { sql, params }: Filter) => ({
   params,
 });
 
-/** A stamp that can't have come yet counts as now, or it would silence the chat until then. */
-function bounded(erasure: Erasure) {
-  const upTo = boundedTime(erasure.upTo, getAccurateTime());
-  const keptOutUpTo = Math.min(erasure.keptOutUpTo ?? upTo, upTo);
-  // Of one for oneself the markers say what was here.
-  return { upTo, keptOutUpTo, closedUpTo: keptOutUpTo < upTo ? 0 : upTo };
-}
+const COVERED = "upTo <= ? AND keptOutUpTo <= ? AND seenUpTo <= ?";
 
 function record(chatId: string, erasure: Erasure, account: string): SqlStatement[] {
-  const { upTo, keptOutUpTo, closedUpTo } = bounded(erasure);
+  const { upTo, keptOutUpTo, seenUpTo } = limitsOf(erasure);
   keepStampsAfter(upTo);
   const marks = and(
     where("erasedFor = ?", account),
@@ -125,7 +127,7 @@ function record(chatId: string, erasure: Erasure, account: string): SqlStatement
   );
   // When a setting of the chat was chosen is still asked: an earlier choice may be on its way.
   const ofMessages = chatId !== ALL_CHATS && "CAST(messageId AS INTEGER) > 0";
-  const covered = and(marks, ofMessages, where("CAST(messageId AS INTEGER) < ?", closedUpTo));
+  const covered = and(marks, ofMessages, where("CAST(messageId AS INTEGER) < ?", keptOutUpTo));
   return [
     // It says all that these said, and leaves no list of whom the account wrote to. That of one chat goes
     // with a self-destruct, which still needs the ids.
@@ -135,10 +137,11 @@ function record(chatId: string, erasure: Erasure, account: string): SqlStatement
           sql: `UPDATE OR REPLACE erasedMessages SET author = '' WHERE ${covered.sql} AND author <> ''`,
           params: covered.params,
         },
-    deletion("erasures", and(marks, where("upTo <= ? AND keptOutUpTo <= ?", upTo, keptOutUpTo))),
+    deletion("erasures", and(marks, where(COVERED, upTo, keptOutUpTo, seenUpTo))),
     {
-      sql: `INSERT INTO erasures (erasedFor, chatId, upTo, keptOutUpTo) VALUES (?, ?, ?, ?) ${NEVER_BACK}`,
-      params: [account, chatId, upTo, keptOutUpTo],
+      sql: `INSERT INTO erasures (erasedFor, chatId, upTo, keptOutUpTo, seenUpTo)
+        VALUES (?, ?, ?, ?, ?) ${NEVER_BACK}`,
+      params: [account, chatId, upTo, keptOutUpTo, seenUpTo],
     },
   ];
 }
@@ -195,7 +198,7 @@ export async function eraseChatUpTo(
           erasure.madeElsewhere && wasThere(erasure, account),
           fresh,
         ),
-        bounded(erasure).closedUpTo,
+        limitsOf(erasure).keptOutUpTo,
         deletion("messages", and(lastReaction, fresh)),
         deletion("reactions", and(ofNoMessage, fresh)),
         deletion("settings", and(lastSent, fresh)),

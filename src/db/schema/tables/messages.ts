@@ -111,8 +111,10 @@ export const messageTables = {
       chatId: "TEXT NOT NULL",
       /** What was written up to then is gone for good: no backup brings it back. */
       upTo: "INTEGER NOT NULL",
-      /** What was written up to then is no longer taken in from the server. */
+      /** What was written up to then is no longer taken in from the server, also if it never was here. */
       keptOutUpTo: "INTEGER NOT NULL",
+      /** Of an erasure for oneself: how far the erasing device had come. */
+      seenUpTo: "INTEGER NOT NULL DEFAULT 0",
     },
     indexes: { byChat: { on: "erasedFor, chatId", unique: true } },
   }),

@@ -121,8 +121,8 @@ async function wipeAfterReversePin(wipe: ChatEvent): Promise<void> {
 
 async function deleteForMe({ event, chatId, from, account }: ChatEvent): Promise<void> {
   if (from !== account || !event.to) return;
-  const { keptOutUpTo } = event;
-  await applyErasure(chatId, { upTo: stampOf(event), keptOutUpTo, madeElsewhere: true }, account);
+  const { keptOutUpTo: seenUpTo } = event;
+  await applyErasure(chatId, { upTo: stampOf(event), seenUpTo, madeElsewhere: true }, account);
 }
 
 /** No lock message announces a lock-out after a screenshot: this event is all that its target gets. */

@@ -295,6 +295,22 @@ test("a text from a tunnel comes though I have written and erased the chat for m
   }
 });
 
+test("what I erased for both of us offline stays out, though I erased the chat for me too", async () => {
+  const { server, ada, ben, chatId } = await setScene();
+  await ada.goOffline();
+  await say(ben, ada, "unseen");
+  await aMomentAfter(ben);
+  await ada.eraseForEveryone(chatId);
+  await aMomentAfter(ada);
+  await ada.eraseForMe(chatId);
+
+  await ada.goOnline();
+  await caughtUp(server, ada);
+  await say(ben, ada, "since");
+  await eventually(() => textsOf(ada, ben)).toEqual(["since"]);
+  expect(await textsOf(ben, ada)).toEqual(["since"]);
+});
+
 test("an erasure for me reaches my other device, and spares what is newer or was never seen", async () => {
   const { server, ada, ben, chatId } = await setScene();
   const tablet = await ada.openSecondDevice();

@@ -45,17 +45,15 @@ async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promis
   const partner = partnerInChat(chatId, from);
   const unsent = isForEveryone ? null : await dbService.getPendingMessagesByGroupId(chatId);
   const queued = partner === from ? await dbService.getQueuedNotes(from, chatId) : [];
-  const keptOutUpTo = isForEveryone ? undefined : await dbService.getLastExchange(from, chatId);
+  const seenUpTo = isForEveryone ? undefined : await dbService.getLastExchange(from, chatId);
   const upTo = await dbService.stampErasure(from, chatId);
   assertSignedIn(from);
   const draft = prefs.draft.of(chatId, from);
   const words = draft.get();
   // First, so that no kill leaves them behind.
   draft.remove();
-  // A note from another device may be older than the last one here, and still on its way.
-  const keptOutHere = partner === from ? 0 : keptOutUpTo;
   const erasing = commitAndTell(
-    () => applyErasure(chatId, { upTo, keptOutUpTo: keptOutHere }, from),
+    () => applyErasure(chatId, { upTo, seenUpTo }, from),
     () => {
       if (!partner) return;
       // One that is just leaving reaches my other devices, which take it for newer than what was here.
@@ -68,7 +66,7 @@ async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promis
         from,
         to: isForEveryone ? partner : from,
         upTo,
-        keptOutUpTo,
+        keptOutUpTo: seenUpTo,
       };
       socketService.emitSocketEvent(EScoketEvents.convoConfig, event);
       alsoTell?.(partner, upTo);

@@ -3,7 +3,7 @@ import type { SqlRow } from "@/device";
 import { normaliseNumber, padNumber } from "@/wire/numbers";
 import { messageFrom } from "@/wire/records/message";
 import { insertRow } from "../engine/execute";
-import { wasErasedForGood } from "../messages/delete/markers";
+import { ALL_CHATS, wasErasedForGood } from "../messages/delete/markers";
 import { where } from "../messages/filter";
 
 // Rows of a backup are in stored form already and keep the account they name. Only their row
@@ -31,9 +31,9 @@ function passOverFailure(insert: Promise<unknown>): Promise<boolean> {
 export function addBackupConversation(row: SqlRow): Promise<boolean> {
   const chat = [String(row.isChatFor), String(row.chatId)];
   const unless = where(
-    `(EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ''))
+    `(EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ?))
      AND NOT EXISTS (SELECT 1 FROM messages WHERE isMessageFor = ? AND conversationId = ?))`,
-    ...[...chat, ...chat],
+    ...[...chat, ALL_CHATS, ...chat],
   );
   const chatRow = { ...row, id: undefined };
   return passOverFailure(insertRow("conversations", chatRow, { ...KEEP_STORED, unless }));

@@ -18,13 +18,7 @@ const ERASED_AT_ONCE = [
   ["objectSessions", "account"],
 ] as const;
 
-/** What waits for the devices goes with them. */
-const ERASED_AFTER_FAREWELL = [
-  ["tokens", "account"],
-  ["devices", "account"],
-  ["contacts", "owner"],
-] as const;
-
+/** A device that was unlinked keeps its tokens, by which it still learns of that. */
 export function closeAccount(db: Database, number: string): void {
   const now = Date.now();
   db.transaction(() => {
@@ -35,7 +29,8 @@ export function closeAccount(db: Database, number: string): void {
       number,
     );
     db.run(
-      "UPDATE tokens SET expiresAt = min(expiresAt, ?) WHERE account = ?",
+      `UPDATE tokens SET expiresAt = min(expiresAt, ?1) WHERE account = ?2
+       AND udid NOT IN (SELECT udid FROM devices WHERE account = ?2 AND role = 'replaced')`,
       now + FAREWELL,
       number,
     );
@@ -50,11 +45,14 @@ export function closeAccount(db: Database, number: string): void {
   });
 }
 
+/** A device goes with its last token, and what waits for it goes too. */
 export function eraseClosedAccounts(db: Database): void {
-  for (const [table, column] of ERASED_AFTER_FAREWELL) {
-    db.run(
-      `DELETE FROM ${table} WHERE ${column} IN (SELECT number FROM accounts WHERE closedAt < ?)`,
-      Date.now() - FAREWELL,
-    );
-  }
+  const closed = "IN (SELECT number FROM accounts WHERE closedAt < ?)";
+  const before = Date.now() - FAREWELL;
+  db.run(`DELETE FROM contacts WHERE owner ${closed}`, before);
+  db.run(
+    `DELETE FROM devices WHERE account ${closed} AND NOT EXISTS
+     (SELECT 1 FROM tokens WHERE account = devices.account AND udid = devices.udid)`,
+    before,
+  );
 }

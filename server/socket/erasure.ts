@@ -2,6 +2,7 @@
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
 import { CALL_TIMES_DIFFER_BY_MS } from "@/wire/time";
+import type { Member } from "../store/conversations";
 import { showChat } from "./chats";
 import { type Audience, otherDevicesOf, ownDevicesOf, type Pair, reach, type Sender } from "./gate";
 import type { Hub } from "./hub";
@@ -39,20 +40,24 @@ interface Erasure {
   staysOpen?: boolean;
 }
 
+/** Of two erasures for oneself, the one stamped first can have seen more, and come last. */
+function isRepeat(member: Member, { upTo, keepsOut, seenUpTo = upTo }: Erasure): boolean {
+  if (keepsOut) return upTo <= member.keptOutUpTo;
+  return upTo <= member.erasedUpTo && seenUpTo <= member.seenUpTo;
+}
+
 /** False for a repeat, which does nothing. */
-function dropChat(
-  { store, post }: Hub,
-  audience: Audience,
-  { chatId, upTo, keepsOut, seenUpTo = upTo, staysOpen }: Erasure,
-): boolean {
+function dropChat({ store, post }: Hub, audience: Audience, erasure: Erasure): boolean {
+  const { chatId, upTo, keepsOut, seenUpTo = upTo, staysOpen } = erasure;
   const { conversations } = store;
   const { account } = audience;
   const member = conversations.member(chatId, account);
-  if (member && upTo <= (keepsOut ? member.keptOutUpTo : member.erasedUpTo)) return false;
+  if (member && isRepeat(member, erasure)) return false;
 
   conversations.noteErasure(chatId, account, {
     erasedUpTo: upTo,
     keptOutUpTo: keepsOut ? upTo : 0,
+    seenUpTo,
   });
   const goesOn = staysOpen || (conversations.find(account, chatId)?.lastWritten ?? 0) > upTo;
   if (!goesOn) conversations.updateMember(chatId, account, { isDeleted: true });

@@ -465,6 +465,10 @@ const TAKEN_BACK = `
     PRIMARY KEY (account, chatId, created)
   ) WITHOUT ROWID`;
 
+const SEEN_BY_ERASER = `
+  ALTER TABLE members ADD COLUMN seenUpTo INTEGER NOT NULL DEFAULT 0;
+  UPDATE members SET seenUpTo = erasedUpTo`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -491,4 +495,5 @@ export const MIGRATIONS: readonly string[] = [
   SESSIONS_BY_DEVICE,
   GROUP_ERASURES,
   TAKEN_BACK,
+  SEEN_BY_ERASER,
 ];

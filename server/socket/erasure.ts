@@ -2,6 +2,7 @@
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
 import { CALL_TIMES_DIFFER_BY_MS } from "@/wire/time";
+import type { Store } from "../store";
 import { showChat } from "./chats";
 import { type Audience, otherDevicesOf, ownDevicesOf, type Pair, reach, type Sender } from "./gate";
 import type { Hub } from "./hub";
@@ -33,20 +34,16 @@ interface Erasure {
   upTo: number;
   /** What is still on its way from before the stamp is erased too. */
   keepsOut: boolean;
-  /** Of what waits, only that much had reached the device that erases. */
-  seenUpTo?: number;
   /** Although nothing has been written since. */
   staysOpen?: boolean;
 }
 
-/** False for a repeat, which does nothing. */
-function dropChat(
-  { store, post }: Hub,
-  audience: Audience,
-  { chatId, upTo, keepsOut, seenUpTo = upTo, staysOpen }: Erasure,
+/** False for a repeat, after which there is nothing to withdraw either. */
+function closeChat(
+  { conversations }: Store,
+  account: string,
+  { chatId, upTo, keepsOut, staysOpen }: Erasure,
 ): boolean {
-  const { conversations } = store;
-  const { account } = audience;
   const member = conversations.member(chatId, account);
   if (member && upTo <= (keepsOut ? member.keptOutUpTo : member.erasedUpTo)) return false;
 
@@ -56,7 +53,17 @@ function dropChat(
   });
   const goesOn = staysOpen || (conversations.find(account, chatId)?.lastWritten ?? 0) > upTo;
   if (!goesOn) conversations.updateMember(chatId, account, { isDeleted: true });
-  post.withdraw(audience, chatId, CHAT_HISTORY, seenUpTo);
+  return true;
+}
+
+/** False for a repeat. Of what waits, only what was written up to `seenUpTo` had reached the erasing device. */
+function dropChat(
+  { store, post }: Hub,
+  audience: Audience,
+  { seenUpTo, ...erasure }: Erasure & { seenUpTo?: number },
+): boolean {
+  if (!closeChat(store, audience.account, erasure)) return false;
+  post.withdraw(audience, [erasure.chatId], CHAT_HISTORY, seenUpTo ?? erasure.upTo);
   return true;
 }
 
@@ -151,7 +158,10 @@ export function eraseEverything(
   accounts.update(account, { wipedUpTo });
   repeatOnOwnDevices(hub, caller, { type: "reversePinTriggered", upTo }, { isErasure: true });
   const chatIds = hub.store.conversations.allOf(account).map(({ chatId }) => chatId);
-  for (const chatId of chatIds) dropChat(hub, own, { chatId, upTo, keepsOut: true });
+  const closed = chatIds.filter((chatId) =>
+    closeChat(hub.store, account, { chatId, upTo, keepsOut: true }),
+  );
+  if (closed.length > 0) hub.post.withdraw(own, closed, CHAT_HISTORY, upTo);
   relistForCaller(hub, caller, chatIds);
   hub.store.calls.removeAll(account, upTo);
 

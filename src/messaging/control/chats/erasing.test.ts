@@ -296,7 +296,7 @@ test("a text from a tunnel comes though I have written and erased the chat for m
 });
 
 test("what I erased for both of us offline stays out, though I erased the chat for me too", async () => {
-  const { server, ada, ben, chatId } = await setScene();
+  const { server, ada, ben, chatId, bothHave } = await setScene();
   await ada.goOffline();
   await say(ben, ada, "unseen");
   await aMomentAfter(ben);
@@ -307,8 +307,7 @@ test("what I erased for both of us offline stays out, though I erased the chat f
   await ada.goOnline();
   await caughtUp(server, ada);
   await say(ben, ada, "since");
-  await eventually(() => textsOf(ada, ben)).toEqual(["since"]);
-  expect(await textsOf(ben, ada)).toEqual(["since"]);
+  await bothHave(["since"]);
 });
 
 test("an erasure for me reaches my other device, and spares what is newer or was never seen", async () => {

@@ -1,4 +1,4 @@
-import { MINUTE } from "../time";
+import { DAY, MINUTE } from "../time";
 import type { Database } from "./database";
 
 /** After closing its account, the app still tells its friends and clears its chats. */
@@ -50,11 +50,13 @@ export function closeAccount(db: Database, number: string): void {
   });
 }
 
-export function eraseClosedAccounts(db: Database): void {
+/** Of those that were closed before `lastTime`, nothing is left. A day more, since a clock may be put back. */
+export function eraseClosedAccounts(db: Database, lastTime: number): void {
   for (const [table, column] of ERASED_AFTER_FAREWELL) {
     db.run(
-      `DELETE FROM ${table} WHERE ${column} IN (SELECT number FROM accounts WHERE closedAt < ?)`,
-      Date.now() - FAREWELL,
+      `DELETE FROM ${table} WHERE ${column} IN
+       (SELECT number FROM accounts WHERE closedAt > ? AND closedAt < ?)`,
+      ...[lastTime - DAY, Date.now() - FAREWELL],
     );
   }
 }

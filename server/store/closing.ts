@@ -1,5 +1,6 @@
-import { MINUTE } from "../time";
+import { DAY, MINUTE } from "../time";
 import type { Database } from "./database";
+import { LONGEST_TOKEN_LIFE } from "./tokens";
 
 /** After closing its account, the app still tells its friends and clears its chats. */
 const FAREWELL = 10 * MINUTE;
@@ -45,14 +46,17 @@ export function closeAccount(db: Database, number: string): void {
   });
 }
 
-/** A device goes with its last token, and what waits for it goes too. */
-export function eraseClosedAccounts(db: Database): void {
-  const closed = "IN (SELECT number FROM accounts WHERE closedAt < ?)";
-  const before = Date.now() - FAREWELL;
-  db.run(`DELETE FROM contacts WHERE owner ${closed}`, before);
+/**
+ * A device goes with its last token, and what waits for it goes too. So of accounts that were closed long
+ * before `lastTime` nothing is left. A day more, since a clock may be put back.
+ */
+export function eraseClosedAccounts(db: Database, lastTime: number): void {
+  const closed = "IN (SELECT number FROM accounts WHERE closedAt > ? AND closedAt < ?)";
+  const span = [lastTime - LONGEST_TOKEN_LIFE - DAY, Date.now() - FAREWELL];
+  db.run(`DELETE FROM contacts WHERE owner ${closed}`, ...span);
   db.run(
     `DELETE FROM devices WHERE account ${closed} AND NOT EXISTS
      (SELECT 1 FROM tokens WHERE account = devices.account AND udid = devices.udid)`,
-    before,
+    ...span,
   );
 }

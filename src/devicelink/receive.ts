@@ -5,7 +5,6 @@ import { EListners } from "@/core/channels";
 import type { Corvel } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { globalState } from "@/core/globalState";
 import { prefs, secrets } from "@/core/prefs";
 import { dbService } from "@/db";
 import type { LinkedChat } from "@/db/restore/linked";
@@ -179,7 +178,7 @@ export function createIntake(account: string) {
       // The picture tour is for newcomers.
       prefs.WHAT_NEW_22_MODAL.set(true);
       // Chats that were here before have missed what was erased since.
-      if (!isNew) globalState.isFirstTimeLogin = true;
+      if (!isNew) prefs.isFirstTimeLogin.of(account).set(true);
       await switchUserWithoutKeyChange(user);
       if (currentUserNumber() !== account) throw new ExpectedError("The server didn't let us in");
       emitLocalEvent(EListners.openSecurityPin);

@@ -2,7 +2,7 @@ import { z } from "zod";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
-import { tellReplaced } from "../../security/secondStep";
+import { settleMove } from "../../security/secondStep";
 import { forgetDevice, unlinkDevice } from "../../security/sessions";
 import type { DeviceRef } from "../../store/devices";
 import type { Workplace } from "../family";
@@ -74,7 +74,8 @@ export function deviceRoutes(workplace: Workplace): void {
       const toErase = clearData ? deviceUDID : "";
       if (caller.standing === "secondStep") return store.devices.defer(caller, { toErase });
       requirePrimary(caller);
-      tellReplaced(workplace, caller, toErase);
+      const tellReplaced = store.transaction(() => settleMove(workplace, caller, toErase));
+      tellReplaced();
     },
     WHILE_SIGNING_IN,
   );

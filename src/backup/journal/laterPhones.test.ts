@@ -237,3 +237,30 @@ test("what was taken back for everyone since goes from the phone that the accoun
   const deleters = (await rowsOf(ada, ben)).map(({ metaData }) => metaData.deletedBy);
   expect(deleters).toEqual([ben.userNumber, account, undefined]);
 });
+
+test("what was taken back since the backup isn't left on a new phone that is closed before it connects", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const { created } = await say(ben, ada, "taken back");
+  await say(ben, ada, "stays");
+  await eventually(() => textsOf(ada, ben)).toEqual(["taken back", "stays"]);
+  await switchOn(ada);
+  await backUp(ada);
+  await caughtUp(server, ada);
+  await ada.goOffline();
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  await second.transport.InitSocket();
+  await ben.eraseForEveryone({ account: ben.userNumber, chatId: chatOf(ada, ben) }, [created]);
+  const { conversations } = server.store;
+  await eventually(() => conversations.takenBackFor(ada.userNumber)).toHaveLength(1);
+  await caughtUp(server, second);
+
+  const third = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await third.restoreFromActiveSource()).toBe(true);
+  expect(await textsOf(third, ben)).toEqual(["taken back", "stays"]);
+  const reopened = await third.restart();
+  await eventually(() => textsOf({ ...reopened, userNumber: ada.userNumber }, ben)).toEqual([
+    "",
+    "stays",
+  ]);
+});

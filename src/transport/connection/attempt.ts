@@ -3,7 +3,7 @@ import { currentUserNumber } from "@/core/account";
 import { corvelService } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
 import { EScoketEvents } from "@/wire/enums";
 import { initPayloadShape } from "@/wire/socket/init";
 import { checked } from "@/wire/socket/shapes";
@@ -93,8 +93,10 @@ export function startAttempt(
     }
     clearTimeout(initDeadline);
     // Only now has the server acted on it: a connection with a refused token doesn't count, nor one that
-    // is shown no chats yet.
-    if (!isSecondStepOwed(corvelService.get())) globalState.isFirstTimeLogin = false;
+    // is shown no chats yet, or takes nothing in.
+    if (!isFarewell && !isSecondStepOwed(corvelService.get())) {
+      prefs.isFirstTimeLogin.of(account).remove();
+    }
     settle.resolve(!isFarewell && startOnlineState(completeInit(init, held, account), openedAt));
   }
 

@@ -52,7 +52,10 @@ const takenBackRow = z.object({
   ids: jsonColumn(z.array(z.string())),
 });
 
-/** For each member of a chat. Past this, the oldest are forgotten. */
+/**
+ * By each member of a chat. Past this, his oldest are forgotten: whoever names made-up messages mustn't
+ * push out what the other has taken back.
+ */
 const MOST_TAKEN_BACK = 1000;
 const TAKEN_BACK_MEMORY = 30 * DAY;
 
@@ -184,10 +187,10 @@ export function conversationStore(db: Database) {
         ...[account, chatId, by, Date.now(), JSON.stringify(ids)],
       );
       db.run(
-        `DELETE FROM takenBack WHERE account = ?1 AND chatId = ?2 AND created < (
-           SELECT created FROM takenBack WHERE account = ?1 AND chatId = ?2
-           ORDER BY created DESC LIMIT 1 OFFSET ?3)`,
-        ...[account, chatId, MOST_TAKEN_BACK - 1],
+        `DELETE FROM takenBack WHERE account = ?1 AND chatId = ?2 AND takenBackBy = ?3 AND created < (
+           SELECT created FROM takenBack WHERE account = ?1 AND chatId = ?2 AND takenBackBy = ?3
+           ORDER BY created DESC LIMIT 1 OFFSET ?4)`,
+        ...[account, chatId, by, MOST_TAKEN_BACK - 1],
       );
     },
 

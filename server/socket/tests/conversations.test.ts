@@ -10,6 +10,7 @@ import {
   link,
   open,
   server,
+  toAda,
   toBob,
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
@@ -112,6 +113,28 @@ describe("conversations", () => {
     const change = { to: bob.number, conversation: { chatId, bubbleMessageTimer: 30 } };
     await a.ask("convoConfig", { ...change, type: "UPDATE_BUBBLE_TIMER" });
     expect(await listedFor(held)).toMatchObject([{ ...whole, bubbleMessageTimer: 30 }]);
+  });
+
+  test("whoever takes back a thousand messages that never were pushes out nothing of the other's", async () => {
+    const [a, b] = [await connect(ada), await connect(bob)];
+    await a.ask("convoConfig", creation({}));
+    const takeBack = (ids: readonly string[]) => ({
+      type: "deleteMessages",
+      content: JSON.stringify(ids),
+    });
+    await a.ask("chatConfig", toBob("200", takeBack(["100"])));
+    const madeUp = Array.from({ length: 1001 }, (_, index) => String(900_000 + index));
+    expect(await b.ask("chatConfig", toAda("201", takeBack(madeUp)))).toMatchObject({
+      status: "ok",
+    });
+
+    const takenBack = server.store.conversations.takenBackFor(ada.number);
+    expect(Object.fromEntries(takenBack.map(({ takenBackBy, ids }) => [takenBackBy, ids]))).toEqual(
+      {
+        [ada.number]: ["100"],
+        [bob.number]: madeUp.slice(1),
+      },
+    );
   });
 
   test("nobody lifts the screenshot lock that he is under", async () => {

@@ -3,6 +3,7 @@ import { createChatID } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
 import { CALL_TIMES_DIFFER_BY_MS } from "@/wire/time";
 import type { Store } from "../store";
+import type { Member } from "../store/conversations";
 import { showChat } from "./chats";
 import { type Audience, otherDevicesOf, ownDevicesOf, type Pair, reach, type Sender } from "./gate";
 import type { Hub } from "./hub";
@@ -34,36 +35,39 @@ interface Erasure {
   upTo: number;
   /** What is still on its way from before the stamp is erased too. */
   keepsOut: boolean;
+  /** Of what waits, only that much had reached the device that erases. */
+  seenUpTo?: number;
   /** Although nothing has been written since. */
   staysOpen?: boolean;
 }
 
+/** Of two erasures for oneself, the one stamped first can have seen more, and come last. */
+function isRepeat(member: Member, { upTo, keepsOut, seenUpTo = upTo }: Erasure): boolean {
+  if (keepsOut) return upTo <= member.keptOutUpTo;
+  return upTo <= member.erasedUpTo && seenUpTo <= member.seenUpTo;
+}
+
 /** False for a repeat, after which there is nothing to withdraw either. */
-function closeChat(
-  { conversations }: Store,
-  account: string,
-  { chatId, upTo, keepsOut, staysOpen }: Erasure,
-): boolean {
+function closeChat({ conversations }: Store, account: string, erasure: Erasure): boolean {
+  const { chatId, upTo, keepsOut, seenUpTo = upTo, staysOpen } = erasure;
   const member = conversations.member(chatId, account);
-  if (member && upTo <= (keepsOut ? member.keptOutUpTo : member.erasedUpTo)) return false;
+  if (member && isRepeat(member, erasure)) return false;
 
   conversations.noteErasure(chatId, account, {
     erasedUpTo: upTo,
     keptOutUpTo: keepsOut ? upTo : 0,
+    seenUpTo,
   });
   const goesOn = staysOpen || (conversations.find(account, chatId)?.lastWritten ?? 0) > upTo;
   if (!goesOn) conversations.updateMember(chatId, account, { isDeleted: true });
   return true;
 }
 
-/** False for a repeat. Of what waits, only what was written up to `seenUpTo` had reached the erasing device. */
-function dropChat(
-  { store, post }: Hub,
-  audience: Audience,
-  { seenUpTo, ...erasure }: Erasure & { seenUpTo?: number },
-): boolean {
+/** False for a repeat. */
+function dropChat({ store, post }: Hub, audience: Audience, erasure: Erasure): boolean {
   if (!closeChat(store, audience.account, erasure)) return false;
-  post.withdraw(audience, [erasure.chatId], CHAT_HISTORY, seenUpTo ?? erasure.upTo);
+  const { chatId, upTo, seenUpTo = upTo } = erasure;
+  post.withdraw(audience, [chatId], CHAT_HISTORY, seenUpTo);
   return true;
 }
 

@@ -496,6 +496,10 @@ const FOUND_BY_INDEX = `
     UPDATE shelfUse SET bytes = bytes + new.bytes - old.bytes WHERE shelf = new.shelf;
   END`;
 
+const SEEN_BY_ERASER = `
+  ALTER TABLE members ADD COLUMN seenUpTo INTEGER NOT NULL DEFAULT 0;
+  UPDATE members SET seenUpTo = erasedUpTo`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -523,4 +527,5 @@ export const MIGRATIONS: readonly string[] = [
   GROUP_ERASURES,
   TAKEN_BACK,
   FOUND_BY_INDEX,
+  SEEN_BY_ERASER,
 ];

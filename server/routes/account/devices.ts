@@ -48,9 +48,9 @@ export function deviceRoutes(workplace: Workplace): void {
       if (others.length - abandoned.length >= settings.linkedDeviceLimit) return "device-limit";
       const device = { account, udid: deviceUdid };
       store.transaction(() => {
+        // An earlier sign-out may wait there. One that was only signed out has its chats, and missed the rest.
+        if (roleOf(device) !== "linked") store.inbox.clear(device);
         store.devices.beginLink(device);
-        // An earlier sign-out may wait there.
-        store.inbox.clear(device);
         store.devices.setSecondStepPending(device, false);
         store.devices.describe(device, details);
       });

@@ -331,6 +331,26 @@ test("an erasure for me reaches my other device, and spares what is newer or was
   expect(await textsOf(ben, ada)).toEqual(["before", "seen", "unseen", "after"]);
 });
 
+test("of two offline erasures for me, the earlier one also takes what only its device had", async () => {
+  const { server, ada, ben, chatId, chatOn } = await setScene();
+  const tablet = await ada.openSecondDevice();
+  await caughtUp(server, ada);
+  await ada.goOffline();
+  await say(ben, ada, "seen on the tablet");
+  await eventually(() => textsOf(tablet, ben)).toEqual(["seen on the tablet"]);
+  await caughtUp(server, tablet);
+  await tablet.goOffline();
+  await tablet.eraseForMe(chatId);
+  await aMomentAfter(tablet);
+  await ada.eraseForMe(chatId);
+
+  await ada.goOnline();
+  await eventually(() => textsOf(ada, ben)).toEqual(["seen on the tablet"]);
+  await tablet.goOnline();
+  for (const device of [ada, tablet]) await eventually(() => chatOn(device)).toBeNull();
+  expect(server.store.conversations.member(chatId, ada.userNumber)?.isDeleted).toBe(true);
+});
+
 test("a text that was just leaving when I erased its chat for me goes from my other device too", async () => {
   const { ada, ben, chatId, chatOn } = await setScene();
   const tablet = await ada.openSecondDevice();

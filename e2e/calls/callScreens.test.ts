@@ -87,9 +87,21 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   await callGone(ada);
   await unlock(ben);
 
-  await leaveChat(ben);
+  await ben.restart();
+  await unlock(ben);
+  await frontScreen(ben, "messages").waitFor();
+  const wasCalledEmpty = ben.page.evaluate(async () => {
+    let text = "";
+    let isEmpty = false;
+    while (!text.includes("Incoming voice call")) {
+      isEmpty ||= /This is your Quon|Your calls will be listed here/.test(text);
+      await new Promise(requestAnimationFrame);
+      text = document.querySelector('[data-tab="callLogs"]')?.textContent ?? "";
+    }
+    return isEmpty;
+  });
   await ben.page.getByTestId("tab_callLogs").click();
-  await ben.page.getByText("Incoming voice call").waitFor();
+  expect(await wasCalledEmpty).toBe(false);
 });
 
 test("both see each other, what was filmed as the call came is kept, and whoever declines gets a voice message", async () => {

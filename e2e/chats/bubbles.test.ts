@@ -81,3 +81,21 @@ test("one endless word doesn't hold up whoever reads it", async () => {
   const spent = (await timeOfPage()) - before;
   expect(spent).toBeLessThan(20);
 });
+
+test("every line of an Arabic message begins at the right, on an Arabic phone too", async () => {
+  const { ada } = await openFriends();
+  await openChat(ada, "Ben");
+  await write(ada, "نعم\nالقطار يغادر في السابعة");
+  const words = messageRow(ada, "نعم").getByText("نعم");
+  for (const language of ["en", "ar"]) {
+    const gap = await words.evaluate((element, lang) => {
+      document.documentElement.lang = lang;
+      const shortLine = new Range();
+      shortLine.selectNodeContents(element);
+      shortLine.setEnd(element.firstChild ?? element, 3);
+      const { right } = element.getBoundingClientRect();
+      return right - shortLine.getBoundingClientRect().right;
+    }, language);
+    expect(gap).toBeCloseTo(0, 0);
+  }
+});

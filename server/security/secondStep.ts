@@ -19,17 +19,27 @@ export function announceKey(context: Context, session: Session, publicKey: strin
   for (const device of store.devices.linkedTo(account)) unlinkDevice(context, device);
 }
 
-/** Tells the devices that `claim` has taken the account from. `toErase` names one, or is empty. */
-export function tellReplaced({ store, events }: Context, claim: DeviceRef, toErase: string): void {
+/**
+ * Settles what the devices are to be told that `claim` has taken the account from, and gives the way to
+ * tell them. That is for after the commit: they erase their data. `toErase` names one, or is empty.
+ */
+export function settleMove(
+  { store, events }: Context,
+  claim: DeviceRef,
+  toErase: string,
+): () => void {
   const { account } = claim;
   store.devices.setLastSeen(claim, Date.now());
-  for (const device of store.devices.all(account)) {
-    if (device.role !== "replaced") continue;
+  const replaced = store.devices.all(account).filter(({ role }) => role === "replaced");
+  const moves = replaced.map((device) => {
     const { udid } = device;
     const clearData = device.clearData || toErase === udid || toErase === handleOf(udid);
     store.devices.setClearData(device, clearData);
-    events.emit("deviceMoved", { account, udid, newUdid: claim.udid, clearData });
-  }
+    return { account, udid, newUdid: claim.udid, clearData };
+  });
+  return () => {
+    for (const move of moves) events.emit("deviceMoved", move);
+  };
 }
 
 export function passSecondStep(context: Context, named: DeviceRef): void {
@@ -37,13 +47,14 @@ export function passSecondStep(context: Context, named: DeviceRef): void {
   const device = store.devices.find(named);
   if (!device?.secondStepPending) return;
   const { publicKey, toErase } = device.deferred;
-  store.transaction(() => {
+  const tellReplaced = store.transaction(() => {
     store.devices.setSecondStepPending(device, false);
     store.devices.defer(device, { publicKey: "", toErase: "" });
     if (publicKey) store.accounts.setPublicKey(device.account, publicKey);
     if (device.role === "candidate") store.devices.makePrimary(device);
-    if (device.role !== "linked") tellReplaced(context, device, toErase);
+    return device.role === "linked" ? null : settleMove(context, device, toErase);
   });
+  tellReplaced?.();
   events.emit("secondStepPassed", device);
 }
 

@@ -56,6 +56,11 @@ describe("with a second step", () => {
     expect(await heardBy(old, "chatConfig")).toHaveLength(1);
     expect(eventsOf(old)).not.toContain("DEVICE_CHANGED_EVENT");
 
+    // Who hears of it erases its data.
+    const couldBeUndone: boolean[] = [];
+    server.events.on("deviceMoved", () => {
+      couldBeUndone.push(server.store.db.isInTransaction());
+    });
     await next.read("POST UsersRecovery/getcode", {});
     expect(server.logged.pop()).toContain("a mail was put in");
     await next.read("POST UsersRecovery/verifycm", {
@@ -64,6 +69,7 @@ describe("with a second step", () => {
     await eventually(() => old.payloadsOf("DEVICE_CHANGED_EVENT")).toMatchObject([
       { clearData: true },
     ]);
+    expect(couldBeUndone).toEqual([false]);
     expect(server.store.accounts.get(ada.number).publicKey).toBe("newer");
     expect(server.store.devices.primaryOf(ada.number)?.udid).toBe(next.udid);
   });

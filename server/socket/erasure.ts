@@ -2,6 +2,8 @@
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
 import { CALL_TIMES_DIFFER_BY_MS } from "@/wire/time";
+import type { Store } from "../store";
+import type { Member } from "../store/conversations";
 import { showChat } from "./chats";
 import { type Audience, otherDevicesOf, ownDevicesOf, type Pair, reach, type Sender } from "./gate";
 import type { Hub } from "./hub";
@@ -39,24 +41,33 @@ interface Erasure {
   staysOpen?: boolean;
 }
 
-/** False for a repeat, which does nothing. */
-function dropChat(
-  { store, post }: Hub,
-  audience: Audience,
-  { chatId, upTo, keepsOut, seenUpTo = upTo, staysOpen }: Erasure,
-): boolean {
-  const { conversations } = store;
-  const { account } = audience;
+/** Of two erasures for oneself, the one stamped first can have seen more, and come last. */
+function isRepeat(member: Member, { upTo, keepsOut, seenUpTo = upTo }: Erasure): boolean {
+  if (keepsOut) return upTo <= member.keptOutUpTo;
+  return upTo <= member.erasedUpTo && seenUpTo <= member.seenUpTo;
+}
+
+/** False for a repeat, after which there is nothing to withdraw either. */
+function closeChat({ conversations }: Store, account: string, erasure: Erasure): boolean {
+  const { chatId, upTo, keepsOut, seenUpTo = upTo, staysOpen } = erasure;
   const member = conversations.member(chatId, account);
-  if (member && upTo <= (keepsOut ? member.keptOutUpTo : member.erasedUpTo)) return false;
+  if (member && isRepeat(member, erasure)) return false;
 
   conversations.noteErasure(chatId, account, {
     erasedUpTo: upTo,
     keptOutUpTo: keepsOut ? upTo : 0,
+    seenUpTo,
   });
   const goesOn = staysOpen || (conversations.find(account, chatId)?.lastWritten ?? 0) > upTo;
   if (!goesOn) conversations.updateMember(chatId, account, { isDeleted: true });
-  post.withdraw(audience, chatId, CHAT_HISTORY, seenUpTo);
+  return true;
+}
+
+/** False for a repeat. */
+function dropChat({ store, post }: Hub, audience: Audience, erasure: Erasure): boolean {
+  if (!closeChat(store, audience.account, erasure)) return false;
+  const { chatId, upTo, seenUpTo = upTo } = erasure;
+  post.withdraw(audience, [chatId], CHAT_HISTORY, seenUpTo);
   return true;
 }
 
@@ -151,7 +162,10 @@ export function eraseEverything(
   accounts.update(account, { wipedUpTo });
   repeatOnOwnDevices(hub, caller, { type: "reversePinTriggered", upTo }, { isErasure: true });
   const chatIds = hub.store.conversations.allOf(account).map(({ chatId }) => chatId);
-  for (const chatId of chatIds) dropChat(hub, own, { chatId, upTo, keepsOut: true });
+  const closed = chatIds.filter((chatId) =>
+    closeChat(hub.store, account, { chatId, upTo, keepsOut: true }),
+  );
+  if (closed.length > 0) hub.post.withdraw(own, closed, CHAT_HISTORY, upTo);
   relistForCaller(hub, caller, chatIds);
   hub.store.calls.removeAll(account, upTo);
 

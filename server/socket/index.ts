@@ -71,7 +71,7 @@ function followDevices(hub: Hub): void {
   };
 
   events.on("standingsChanged", ({ account }) => {
-    if (store.accounts.find(account)?.state === "closed") leaveOnClosing(hub);
+    if (store.accounts.find(account)?.state === "closed") leaveOnClosing(hub, [account]);
     for (const connection of connections.ofAccount(account)) inTurn(hub, connection, checkSession);
   });
   events.on("deviceMoved", hub.pushes.onDeviceMoved);
@@ -147,7 +147,10 @@ export function serveSockets(server: HttpServer, context: Context) {
   leaveOnClosing(hub);
   const watchman = setInterval(() => {
     for (const connection of hub.connections.all()) inTurn(hub, connection, checkSession);
-    dropHalfLinked(hub);
+    hub.turns.take({
+      work: () => dropHalfLinked(hub),
+      onFailure: (error) => hub.settings.reportFault("Looking for links that broke off", error),
+    });
   }, CHECK_TOKENS_EVERY);
 
   function close(): void {

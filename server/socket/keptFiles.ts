@@ -4,6 +4,7 @@ import { listFrom } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
 import type { Context } from "../context";
 import type { DeviceRef } from "../store/devices";
+import type { Group } from "../store/groups";
 import type { Audience } from "./gate";
 import type { Turns } from "./turns";
 
@@ -19,11 +20,14 @@ interface Passing {
 export function createKeptFiles({ store, settings }: Context, turns: Turns) {
   const { files, fileClaims } = store;
 
-  function removeIfUnclaimed(ids: readonly string[]): void {
-    if (ids.length === 0) return;
+  function afterCommit(remove: () => Promise<void>): void {
     turns.afterCommit(() => {
-      files.removeUnclaimed(ids).catch((error) => settings.reportFault("Removing a file", error));
+      remove().catch((error) => settings.reportFault("Removing a file", error));
     });
+  }
+
+  function removeIfUnclaimed(ids: readonly string[]): void {
+    if (ids.length > 0) afterCommit(() => files.removeUnclaimed(ids));
   }
 
   return {
@@ -58,6 +62,12 @@ export function createKeptFiles({ store, settings }: Context, turns: Turns) {
 
     releaseUpTo: ({ account }: Audience, chatId: string, upTo: number) =>
       removeIfUnclaimed(fileClaims.releaseUpTo(account, chatId, upTo)),
+
+    /** For a group that shows another one from now on, or has ended. */
+    removePicture({ details: { picture } }: Group): void {
+      const file = picture && files.find(picture);
+      if (file) afterCommit(() => files.remove([file]));
+    },
   };
 }
 

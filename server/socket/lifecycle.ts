@@ -1,4 +1,5 @@
 import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
+import { LINE_TEST } from "@/wire/socket/line";
 import { handleOf } from "../security/deviceHandle";
 import { findSession, forgetDevice } from "../security/sessions";
 import { MINUTE, SECOND } from "../time";
@@ -37,13 +38,25 @@ function isMoveUnderWay({ store }: Hub, { account }: Connection): boolean {
   return store.devices.primaryOf(account)?.lastSeen === null;
 }
 
-/** A device that was unlinked while away finds its sign-out waiting; any other has been replaced. */
-function turnAway(hub: Hub, connection: Connection): void {
+/** Lost with a dying line, its sign-out still waits for the next one. */
+function forgetOnceHeard(hub: Hub, connection: Connection): void {
+  const { socket, codec } = connection;
+  const forget = () => {
+    // It may have been linked anew meanwhile.
+    if (hub.store.devices.find(connection)?.role === "replaced") forgetDevice(hub, connection);
+  };
+  hub.turns.afterCommit(() =>
+    socket.emit(LINE_TEST, codec.wrap(null), () => inTurn(hub, connection, forget)),
+  );
+}
+
+/** A device that was unlinked finds its sign-out waiting; any other has been replaced. */
+export function turnAway(hub: Hub, connection: Connection): void {
   const [signOut] = hub.store.inbox.waitingFor(connection);
   if (signOut) {
     const { event, payload } = storedEvent.parse(signOut.body);
     hub.post.send(connection, event, payload);
-    forgetDevice(hub, connection);
+    forgetOnceHeard(hub, connection);
   } else if (isMoveUnderWay(hub, connection)) {
     // What it hears first is final, and it forgets the account with that.
     const tell = () => checkSession(hub, connection) && sendDeviceChange(hub, connection);

@@ -138,7 +138,9 @@ export function createPost(
     if (!hasRoom(context, audience)) {
       if (isOwn || !notice.isErasure) putOff(audience);
       // The two have one chat, and its newest erasure covers those before.
-      for (const device of addressees) inbox.removeOfChat(device, item.conversationId, [item.kind]);
+      for (const device of addressees) {
+        inbox.removeOfChats(device, [item.conversationId], [item.kind]);
+      }
     }
     distribute(audience, addressees, item, {
       sizeLimit: isOwn ? "previewsKb" : "noticeKb",
@@ -193,7 +195,9 @@ export function createPost(
     /** The same for what makes the last notice of its topic pointless. */
     notifyAnew(audience: Audience, notice: Notice): void {
       const { conversationId, kind } = itemOf(notice);
-      for (const device of devicesIn(audience)) inbox.removeOfChat(device, conversationId, [kind]);
+      for (const device of devicesIn(audience)) {
+        inbox.removeOfChats(device, [conversationId], [kind]);
+      }
       notify(audience, notice);
     },
 
@@ -213,12 +217,17 @@ export function createPost(
       });
     },
 
-    /** Takes back the waiting messages of these types in one chat that were written up to then. */
-    withdraw(audience: Audience, chatId: string, types: readonly string[], upTo: number): void {
+    /** Takes back the waiting messages of these types in the chats that were written up to then. */
+    withdraw(
+      audience: Audience,
+      chatIds: readonly string[],
+      types: readonly string[],
+      upTo: number,
+    ): void {
       for (const device of devicesIn(audience)) {
-        inbox.removeOfChat(device, chatId, types.map(kindOf), upTo);
+        inbox.removeOfChats(device, chatIds, types.map(kindOf), upTo);
       }
-      keptFiles.releaseUpTo(audience, chatId, upTo);
+      for (const chatId of chatIds) keptFiles.releaseUpTo(audience, chatId, upTo);
     },
 
     hasWaiting: (

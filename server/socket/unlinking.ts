@@ -1,9 +1,10 @@
 import { EScoketEvents } from "@/wire/enums";
 import { idFor } from "../security/deviceHandle";
-import { forgetDevice, unlinkDevice } from "../security/sessions";
+import { unlinkDevice } from "../security/sessions";
 import type { DeviceRef } from "../store/devices";
 import { MINUTE } from "../time";
 import type { Hub } from "./hub";
+import { checkSession, turnAway } from "./lifecycle";
 import { accountChannel } from "./messages";
 
 /** The longest transfer, and a sign-in. What takes longer has broken off, and is begun anew. */
@@ -27,16 +28,11 @@ export function sayUnlinked(hub: Hub, device: DeviceRef): void {
       post.sendOnce(other, { ...notice, payload: { deviceUdid: idFor(other, udid) } });
     }
   }
-  // Not only those that are served: by now it may have been noticed that it lost its rights.
-  const present = connections.ofDevice(device).filter(({ socket }) => socket.connected);
-  for (const connection of present) post.send(connection, notice.event, notice.payload);
-  if (present.length > 0) {
-    forgetDevice(hub, device);
-    return;
-  }
+  const present = connections.ofDevice(device).filter((it) => checkSession(hub, it));
   store.inbox.clear(device);
   store.groupPosts.clear(device);
   post.sendOnce(device, notice);
+  for (const connection of present) turnAway(hub, connection);
 }
 
 /** For links that broke off where neither device could say so. */

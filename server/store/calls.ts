@@ -73,7 +73,7 @@ export function callStore(db: Database) {
     removeMissed(viewer: string): void {
       db.run(
         `DELETE FROM callViews WHERE viewer = ?1
-         AND callId IN (SELECT id FROM calls WHERE receiver = ?1 AND status = ?2)`,
+         AND EXISTS (SELECT 1 FROM calls WHERE id = callId AND receiver = ?1 AND status = ?2)`,
         viewer,
         ECallType.MISSED,
       );
@@ -82,7 +82,7 @@ export function callStore(db: Database) {
     removeAll(viewer: string, upTo = Date.now()): void {
       db.run(
         `DELETE FROM callViews WHERE viewer = ?
-         AND callId IN (SELECT id FROM calls WHERE createdAt <= ?)`,
+         AND EXISTS (SELECT 1 FROM calls WHERE id = callId AND createdAt <= ?)`,
         ...[viewer, upTo],
       );
     },

@@ -1,5 +1,6 @@
-import { MINUTE } from "../time";
+import { DAY, MINUTE } from "../time";
 import type { Database } from "./database";
+import { LONGEST_TOKEN_LIFE } from "./tokens";
 
 /** After closing its account, the app still tells its friends and clears its chats. */
 const FAREWELL = 10 * MINUTE;
@@ -18,13 +19,7 @@ const ERASED_AT_ONCE = [
   ["objectSessions", "account"],
 ] as const;
 
-/** What waits for the devices goes with them. */
-const ERASED_AFTER_FAREWELL = [
-  ["tokens", "account"],
-  ["devices", "account"],
-  ["contacts", "owner"],
-] as const;
-
+/** A device that was unlinked keeps its tokens, by which it still learns of that. */
 export function closeAccount(db: Database, number: string): void {
   const now = Date.now();
   db.transaction(() => {
@@ -35,7 +30,8 @@ export function closeAccount(db: Database, number: string): void {
       number,
     );
     db.run(
-      "UPDATE tokens SET expiresAt = min(expiresAt, ?) WHERE account = ?",
+      `UPDATE tokens SET expiresAt = min(expiresAt, ?1) WHERE account = ?2
+       AND udid NOT IN (SELECT udid FROM devices WHERE account = ?2 AND role = 'replaced')`,
       now + FAREWELL,
       number,
     );
@@ -50,11 +46,17 @@ export function closeAccount(db: Database, number: string): void {
   });
 }
 
-export function eraseClosedAccounts(db: Database): void {
-  for (const [table, column] of ERASED_AFTER_FAREWELL) {
-    db.run(
-      `DELETE FROM ${table} WHERE ${column} IN (SELECT number FROM accounts WHERE closedAt < ?)`,
-      Date.now() - FAREWELL,
-    );
-  }
+/**
+ * A device goes with its last token, and what waits for it goes too. So of accounts that were closed long
+ * before `lastTime` nothing is left. A day more, since a clock may be put back.
+ */
+export function eraseClosedAccounts(db: Database, lastTime: number): void {
+  const closed = "IN (SELECT number FROM accounts WHERE closedAt > ? AND closedAt < ?)";
+  const span = [lastTime - LONGEST_TOKEN_LIFE - DAY, Date.now() - FAREWELL];
+  db.run(`DELETE FROM contacts WHERE owner ${closed}`, ...span);
+  db.run(
+    `DELETE FROM devices WHERE account ${closed} AND NOT EXISTS
+     (SELECT 1 FROM tokens WHERE account = devices.account AND udid = devices.udid)`,
+    ...span,
+  );
 }

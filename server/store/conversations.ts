@@ -16,6 +16,8 @@ const memberRow = z.object({
   erasedUpTo: z.number(),
   /** What was written up to then no longer reaches him. */
   keptOutUpTo: z.number(),
+  /** How far whoever erased it had come. */
+  seenUpTo: z.number(),
   mutedAt: z.number().nullable(),
   mutedMinutes: z.number().nullable(),
   /** When the mute was last chosen, or its end. */
@@ -57,7 +59,7 @@ const TAKEN_BACK_MEMORY = 30 * DAY;
 const conversationRow = chatRow.extend(timesRow.shape);
 
 export type Member = z.infer<typeof memberRow>;
-type Erased = Pick<Member, "erasedUpTo" | "keptOutUpTo">;
+type Erased = Pick<Member, "erasedUpTo" | "keptOutUpTo" | "seenUpTo">;
 /** All that doesn't change with each message. */
 export type Chat = z.infer<typeof chatRow> & { members: Member[] };
 export type Conversation = Chat & z.infer<typeof timesRow>;
@@ -158,11 +160,11 @@ export function conversationStore(db: Database) {
 
     /** No stamp ever moves back. */
     noteErasure(chatId: string, account: string, stamps: Erased): void {
-      const { erasedUpTo, keptOutUpTo } = stamps;
+      const { erasedUpTo, keptOutUpTo, seenUpTo } = stamps;
       db.run(
-        `UPDATE members SET erasedUpTo = max(erasedUpTo, ?), keptOutUpTo = max(keptOutUpTo, ?)
-         WHERE chatId = ? AND account = ?`,
-        ...[erasedUpTo, keptOutUpTo, chatId, account],
+        `UPDATE members SET erasedUpTo = max(erasedUpTo, ?), keptOutUpTo = max(keptOutUpTo, ?),
+           seenUpTo = max(seenUpTo, ?) WHERE chatId = ? AND account = ?`,
+        ...[erasedUpTo, keptOutUpTo, seenUpTo, chatId, account],
       );
       db.run(
         "DELETE FROM takenBack WHERE account = ? AND chatId = ? AND CAST(created AS INTEGER) <= ?",

@@ -136,7 +136,15 @@ export function deviceStore(db: Database) {
           account,
           udid,
         );
-        db.run("DELETE FROM groupCopies WHERE account = ? AND udid <> ?", account, udid);
+        db.run(
+          `UPDATE OR IGNORE fileClaims SET udid = ?2 WHERE account = ?1
+           AND udid IN (SELECT udid FROM devices WHERE account = ?1 AND role = 'primary')`,
+          account,
+          udid,
+        );
+        for (const table of ["groupCopies", "fileClaims"]) {
+          db.run(`DELETE FROM ${table} WHERE account = ? AND udid <> ?`, account, udid);
+        }
         db.run(
           `DELETE FROM inbox WHERE inboxId IN
            (SELECT inboxId FROM devices WHERE account = ? AND udid <> ?)`,

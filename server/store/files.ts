@@ -100,11 +100,8 @@ export function fileStore(db: Database, folder: string) {
       await removeMedia(`${listed} AND ${IS_UNCLAIMED}`, JSON.stringify(ids));
     },
 
-    /** A message's file waits `life` milliseconds at most, and not for a device that has left. */
+    /** A message's file waits `life` milliseconds at most. */
     async removeExpired(life: number): Promise<void> {
-      db.run(
-        "DELETE FROM fileClaims WHERE (account, udid) NOT IN (SELECT account, udid FROM devices)",
-      );
       const now = Date.now();
       const isOver = `(createdAt < ? OR createdAt < ? AND ${IS_UNCLAIMED})`;
       await removeMedia(isOver, now - life, now - UNCLAIMED_LIFE);

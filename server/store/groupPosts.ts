@@ -32,9 +32,9 @@ export interface PostName {
   sender?: string | undefined;
 }
 
-interface Withdrawn {
-  types: readonly string[];
-  /** Without them, everybody's, and whatever is written up to the stamp. */
+/** Some of a group's posts. What isn't given is no condition. */
+interface Selection {
+  types?: readonly string[] | undefined;
   sender?: string | undefined;
   createds?: readonly string[] | undefined;
   upTo?: number | undefined;
@@ -51,6 +51,22 @@ const ERASED = "erasedForEveryone";
 const waitingChat = z.object({ chatId: z.string(), newest: z.number() });
 const amount = z.object({ amount: z.number() });
 const sizeRow = z.object({ id: z.number(), bytes: z.number() });
+
+/** Only those that are given, so that an index finds a member's few among a group's thousands. */
+function conditionsOf(groupId: string, { types, sender, createds, upTo }: Selection) {
+  const conditions: [sql: string, value: string | number | undefined][] = [
+    ["groupId = ?", groupId],
+    ["type IN (SELECT value FROM json_each(?))", types && JSON.stringify(types)],
+    ["sender = ?", sender],
+    ["created IN (SELECT value FROM json_each(?))", createds && JSON.stringify(createds)],
+    ["CAST(created AS INTEGER) <= ?", upTo],
+  ];
+  const given = conditions.flatMap(([sql, value]) => (value === undefined ? [] : { sql, value }));
+  return {
+    which: given.map(({ sql }) => sql).join(" AND "),
+    values: given.map(({ value }) => value),
+  };
+}
 
 /** What is written in groups: one post, and a copy for each device until that device has it. */
 export function groupPostStore(db: Database) {
@@ -232,14 +248,8 @@ export function groupPostStore(db: Database) {
       ),
 
     /** Takes back what nobody is to read any more. Gives the files that belong to it. */
-    withdraw(groupId: string, { types, sender, createds, upTo }: Withdrawn): string[] {
-      const which = `groupId = ?1 AND type IN (SELECT value FROM json_each(?2))
-        AND sender = coalesce(?3, sender) AND CAST(created AS INTEGER) <= coalesce(?4, 9e18)
-        AND (?5 IS NULL OR created IN (SELECT value FROM json_each(?5)))`;
-      const values = [
-        ...[groupId, JSON.stringify(types), sender ?? null, upTo ?? null],
-        createds ? JSON.stringify(createds) : null,
-      ];
+    withdraw(groupId: string, selection: Selection): string[] {
+      const { which, values } = conditionsOf(groupId, selection);
       const files = db.all(
         z.object({ file: z.string() }),
         `SELECT file FROM groupPosts WHERE ${which} AND file IS NOT NULL`,
@@ -250,27 +260,26 @@ export function groupPostStore(db: Database) {
         ...values,
       );
       // Its author may send it once more, for as long as he hasn't heard of that.
-      if (createds) {
+      if (selection.createds) {
         db.run(
-          `UPDATE groupPosts SET type = ?6, at = ?7 WHERE ${which}`,
-          ...[...values, ERASED, Date.now()],
+          `UPDATE groupPosts SET type = ?, at = ? WHERE ${which}`,
+          ...[ERASED, Date.now(), ...values],
         );
       }
       return files.map(({ file }) => file);
     },
 
-    /** What waits for these accounts in one group, or only what is of these types, but for one device. */
+    /** What waits for these accounts in one group, but for one device. */
     dropFor(
       accounts: readonly string[],
       groupId: string,
-      types?: readonly string[],
-      spared = "",
+      { spared = "", ...selection }: Selection & { spared?: string } = {},
     ): void {
+      const { which, values } = conditionsOf(groupId, selection);
       db.run(
-        `DELETE FROM groupCopies WHERE account IN (SELECT value FROM json_each(?1)) AND post IN (
-           SELECT id FROM groupPosts WHERE groupId = ?2 AND body <> ''
-           AND (?3 IS NULL OR type IN (SELECT value FROM json_each(?3)))) AND udid <> ?4`,
-        ...[JSON.stringify(accounts), groupId, types ? JSON.stringify(types) : null, spared],
+        `DELETE FROM groupCopies WHERE account IN (SELECT value FROM json_each(?)) AND udid <> ?
+         AND post IN (SELECT id FROM groupPosts WHERE body <> '' AND ${which})`,
+        ...[JSON.stringify(accounts), spared, ...values],
       );
     },
 

@@ -169,7 +169,7 @@ export function groupStore(db: Database) {
       db.run("UPDATE chatGroups SET erasedUpTo = max(erasedUpTo, ?) WHERE id = ?", upTo, id);
     },
 
-    /** Its key goes at once. Who had it in his chats stays named for a while: an earlier phone may have it. */
+    /** Its key goes at once. Whoever is told of the end stays named for a while: an earlier phone may have it. */
     close(id: string): void {
       db.run(
         "UPDATE chatGroups SET isDeleted = 1, sealedKey = '', linkKey = NULL, details = ? WHERE id = ?",
@@ -178,7 +178,7 @@ export function groupStore(db: Database) {
       );
       db.run(
         `DELETE FROM groupMembers WHERE groupId = ?
-         AND standing NOT IN ('joined', 'invited', 'deleted')`,
+         AND standing NOT IN ('joined', 'invited', 'deleted') AND request <> 'pending'`,
         id,
       );
       db.run(

@@ -78,7 +78,8 @@ export function inboxStore(db: Database) {
     takePage({ account, udid }: DeviceRef, part: InboxPart, stretch: Stretch) {
       const sizes = db.all(
         sizeRow,
-        `SELECT position, octet_length(body) AS bytes FROM inbox INDEXED BY inboxInOrder
+        `SELECT position, octet_length(body) AS bytes
+         FROM inbox INDEXED BY ${part === "messages" ? "inboxInOrder" : "inboxNotices"}
          WHERE ${IS_OF} AND position > ? AND position <= ? AND ${PARTS[part]}
          ORDER BY position LIMIT ${READ_FOR_PAGE}`,
         ...[account, udid, ...stretch],
@@ -158,17 +159,18 @@ export function inboxStore(db: Database) {
       db.run("DELETE FROM inbox WHERE position = ?", position);
     },
 
-    removeOfChat(
+    /** Reads all that waits for the device, so many chats are asked for together. */
+    removeOfChats(
       { account, udid }: DeviceRef,
-      conversationId: string,
-      kinds: string[],
+      chatIds: readonly string[],
+      kinds: readonly string[],
       upTo = Number.MAX_SAFE_INTEGER,
     ): void {
       db.run(
-        `DELETE FROM inbox WHERE ${IS_OF} AND conversationId = ?
+        `DELETE FROM inbox WHERE ${IS_OF} AND conversationId IN (SELECT value FROM json_each(?))
          AND kind IN (SELECT value FROM json_each(?))
          AND (CAST(created AS INTEGER) <= ? OR CAST(body ->> 'time' AS INTEGER) BETWEEN 1 AND ?)`,
-        ...[account, udid, conversationId, JSON.stringify(kinds), upTo, upTo],
+        ...[account, udid, JSON.stringify(chatIds), JSON.stringify(kinds), upTo, upTo],
       );
     },
 

@@ -33,6 +33,7 @@ export function openStore(folder: string) {
   const numbers = numberStore(db);
   const secrets = secretStore(db);
   const tokens = tokenStore(db);
+  let sweptAt = 0;
   return {
     db,
     accounts: accountStore(db),
@@ -57,6 +58,7 @@ export function openStore(folder: string) {
     transaction: db.transaction,
     /** Removes what has run out. */
     sweep() {
+      const now = Date.now();
       db.transaction(() => {
         for (const store of [
           backupObjects,
@@ -70,8 +72,9 @@ export function openStore(folder: string) {
         ]) {
           store.forgetOld();
         }
-        eraseClosedAccounts(db);
+        eraseClosedAccounts(db, sweptAt);
       });
+      sweptAt = now;
     },
     close: db.close,
   };

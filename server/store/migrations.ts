@@ -465,6 +465,41 @@ const TAKEN_BACK = `
     PRIMARY KEY (account, chatId, created)
   ) WITHOUT ROWID`;
 
+/**
+ * What read a whole table at an upload, for one person's wish, or every few minutes. And the few notices
+ * that a phone is handed first were looked for among all the messages that wait for it.
+ */
+const FOUND_BY_INDEX = `
+  CREATE INDEX inboxNotices ON inbox (inboxId) WHERE NOT kind GLOB 'message *';
+  CREATE INDEX devicesByLinking ON devices (linkingSince) WHERE linkingSince IS NOT NULL;
+  CREATE INDEX chatGroupsByPicture ON chatGroups (details ->> 'picture');
+  CREATE INDEX linksByExpiry ON links (expiresAt);
+  CREATE INDEX linkVisitsByLink ON linkVisits (key);
+  CREATE INDEX linkVisitsByAge ON linkVisits (at);
+  CREATE INDEX reservationsByExpiry ON reservations (expiresAt);
+  CREATE INDEX mailedCodesByExpiry ON mailedCodes (expiresAt);
+  CREATE INDEX wrongAttemptsByAge ON wrongAttempts (at);
+  CREATE INDEX objectSessionsByExpiry ON objectSessions (expiresAt);
+  CREATE INDEX takenBackByAge ON takenBack (at);
+  DELETE FROM fileClaims WHERE NOT EXISTS (
+    SELECT 1 FROM devices WHERE (account, udid) = (fileClaims.account, fileClaims.udid));
+  CREATE TRIGGER deviceForgotten AFTER DELETE ON devices BEGIN
+    DELETE FROM fileClaims WHERE account = old.account AND udid = old.udid;
+  END;
+  CREATE TABLE shelfUse (shelf TEXT PRIMARY KEY, bytes INTEGER NOT NULL) WITHOUT ROWID;
+  INSERT INTO shelfUse SELECT shelf, sum(bytes) FROM storageUse GROUP BY 1;
+  CREATE TRIGGER storageUseAdded AFTER INSERT ON storageUse BEGIN
+    INSERT INTO shelfUse VALUES (new.shelf, new.bytes)
+    ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes;
+  END;
+  CREATE TRIGGER storageUseChanged AFTER UPDATE OF bytes ON storageUse BEGIN
+    UPDATE shelfUse SET bytes = bytes + new.bytes - old.bytes WHERE shelf = new.shelf;
+  END`;
+
+const SEEN_BY_ERASER = `
+  ALTER TABLE members ADD COLUMN seenUpTo INTEGER NOT NULL DEFAULT 0;
+  UPDATE members SET seenUpTo = erasedUpTo`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -491,4 +526,6 @@ export const MIGRATIONS: readonly string[] = [
   SESSIONS_BY_DEVICE,
   GROUP_ERASURES,
   TAKEN_BACK,
+  FOUND_BY_INDEX,
+  SEEN_BY_ERASER,
 ];

@@ -8,13 +8,13 @@ export const LEAST_SIZE = 8 * 1024;
 export type Shelf = "files" | "backupObjects";
 
 const sumRow = z.object({ bytes: z.number() });
-const SUM = "SELECT total(bytes) AS bytes FROM storageUse WHERE shelf = ?";
 
 /** How much is kept on a shelf. */
 export function storageUse(db: Database, shelf: Shelf) {
+  const read = (sql: string, ...values: string[]) => db.get(sumRow, sql, ...values)?.bytes ?? 0;
   return {
     bytesOf: (account: string) =>
-      db.get(sumRow, `${SUM} AND account = ?`, shelf, account)?.bytes ?? 0,
-    bytesInAll: () => db.get(sumRow, SUM, shelf)?.bytes ?? 0,
+      read("SELECT bytes FROM storageUse WHERE shelf = ? AND account = ?", shelf, account),
+    bytesInAll: () => read("SELECT bytes FROM shelfUse WHERE shelf = ?", shelf),
   };
 }

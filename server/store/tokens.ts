@@ -6,6 +6,7 @@ import type { DeviceRef } from "./devices";
 
 /** The app renews after 35 hours; the old token stays good for whatever still carries it. */
 const LIFE = { device: 7 * DAY, user: 7 * DAY, recovery: 10 * MINUTE };
+export const LONGEST_TOKEN_LIFE = Math.max(...Object.values(LIFE));
 const KEPT_PER_DEVICE = 10;
 
 const tokenRow = z.object({

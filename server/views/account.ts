@@ -16,7 +16,7 @@ export function recoveryMeans(store: Store, { number, profile }: Account) {
 
 function settingsOf(profile: Profile) {
   const { twoStepEmail, phraseHint, questionIds, ...rest } = profile;
-  const { missedCalls, isDecoyMode, isReversePinApplied, ...settings } = rest;
+  const { missedCalls, isDecoyMode, isReversePinApplied, wipedUpTo, ...settings } = rest;
   return {
     ...settings,
     isTwoFactor: twoStepEmail !== "",

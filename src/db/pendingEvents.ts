@@ -1,7 +1,8 @@
+import { EScoketEvents } from "@/wire/enums";
 import { isOn } from "@/wire/json";
 import type { MessageKey } from "@/wire/records/message";
 import { currentAccount } from "./engine/account";
-import { deleteRows, insertRow, readRows, write } from "./engine/execute";
+import { deleteRows, insertRow, readCount, readRows, write } from "./engine/execute";
 import { pickColumns } from "./engine/statements";
 import { and, inChat, waitingToBeSent } from "./messages/filter";
 import type { Row } from "./schema/catalogue";
@@ -72,6 +73,13 @@ export async function getChatsWithHeldEvents(account: string): Promise<string[]>
     [account],
   );
   return rows.map(({ heldInChat }) => heldInChat);
+}
+
+/** Whether something that was set in the chat has yet to leave, be it behind a text that is leaving. */
+export async function hasUntoldSettings(chatId: string, account: string): Promise<boolean> {
+  const untold = `SELECT EXISTS (SELECT 1 FROM pendingSocketEvents
+    WHERE eventFor = ? AND (heldInChat = ? OR eventName = ? AND instr(eventData, ?)))`;
+  return (await readCount(untold, [account, chatId, EScoketEvents.convoConfig, chatId])) > 0;
 }
 
 /** Frees a chat's events whose message has been sent, refused or erased, and gives them in their order. */

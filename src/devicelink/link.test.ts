@@ -84,13 +84,13 @@ test("a history that is stored in several lots arrives whole", async () => {
 
 test("the phone knows when a linked device was last in use, and which are gone", async () => {
   const laptop = await link(ada, await openBlank(server));
-  const linked = { deviceUdid: laptop.device.info.uniqueId, deviceName: "Laptop" };
+  const linked = { deviceUdid: laptop.device.info.uniqueId, sharedSecretKey: "shared" };
   for (const known of [linked, { deviceUdid: "gone" }]) {
     await ada.dbService.addOrUpdateUserDevice({ ...known, isPrimary: false, dateUpdated: "1" });
   }
   await ada.noteOtherDevices(ada.userNumber);
   const others = (await ada.dbService.getUserDeviceInfo()).filter(({ isPrimary }) => !isPrimary);
-  expect(others).toMatchObject([{ deviceUdid: linked.deviceUdid }]);
+  expect(others).toMatchObject([linked]);
   expect(Number(others[0]?.dateUpdated)).toBeGreaterThan(1);
 });
 
@@ -346,4 +346,33 @@ test("what is written, edited and erased while the chats are on their way is on 
   const unread = await dbService.getUnreadConversationCountById(chatId);
   expect(unread).toBeGreaterThan(1);
   expect(await laptop.dbService.getUnreadConversationCountById(chatId)).toBe(unread);
+});
+
+describe("a device that still has the account's chats, and is linked again", () => {
+  test("has what was changed since its session ended", async () => {
+    const erased = await say(ben, ada, "for nobody");
+    const misspelt = await say(ben, ada, "Helo");
+    const laptop = await link(ada, await openBlank(server));
+    expect(await textsOf(laptop, ben)).toEqual(["before", "for nobody", "Helo"]);
+    await laptop.leaveEndedSession({ isForgotten: false });
+    await ben.addEditMessage(misspelt, "Hello");
+    const chatId = chatOf(ada, ben);
+    await ben.eraseForEveryone({ account: ben.userNumber, chatId }, [erased.created]);
+    const all = ["before", "", "Hello"];
+    await eventually(() => textsOf(ada, ben)).toEqual(all);
+    await link(ada, laptop);
+    await eventually(() => textsOf(laptop, ben)).toEqual(all);
+  });
+
+  test("loses what was erased while the account wasn't on it", async () => {
+    const erased = await say(ben, ada, "for nobody");
+    const laptop = await link(ada, await openBlank(server));
+    await laptop.leaveEndedSession({ isForgotten: false });
+    await ada.removeLinkedDevice(laptop.device.info.uniqueId);
+    const chatId = chatOf(ada, ben);
+    await ben.eraseForEveryone({ account: ben.userNumber, chatId }, [erased.created]);
+    await eventually(() => textsOf(ada, ben)).toEqual(["before", ""]);
+    await link(ada, laptop);
+    await eventually(() => textsOf(laptop, ben)).toEqual(["before", ""]);
+  });
 });

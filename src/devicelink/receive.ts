@@ -177,6 +177,8 @@ export function createIntake(account: string) {
       const user = await storeRest(linkKeys);
       // The picture tour is for newcomers.
       prefs.WHAT_NEW_22_MODAL.set(true);
+      // Chats that were here before have missed what was erased since.
+      if (!isNew) prefs.isFirstTimeLogin.of(account).set(true);
       await switchUserWithoutKeyChange(user);
       if (currentUserNumber() !== account) throw new ExpectedError("The server didn't let us in");
       emitLocalEvent(EListners.openSecurityPin);

@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { textsIn } from "@server/seed/texts";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { openRawDevice, pinPair, type RawPerson, refused, signUpRaw } from "@testing/raw/rawApi";
+import { addDevice, openRawSocket } from "@testing/raw/rawSocket";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { createHash, passwordDigest } from "@/wire/digest";
 
@@ -211,6 +212,17 @@ test("a closed account is gone at once, and its rows after the farewell", async 
   server.store.sweep();
   expect(server.store.devices.all(ada.number)).toEqual([]);
   expect(server.store.contacts.friendsOf(ada.number)).toEqual([]);
+});
+
+test("a device that was away all night still hears that the account was closed", async () => {
+  const laptop = addDevice(server.store, ada.number, "linked");
+  await ada.read("GET users/deactive");
+  vi.setSystemTime(Date.now() + 10 * 3_600_000);
+  server.store.sweep();
+  const { heard } = await openRawSocket(server, laptop);
+  const notice = { event: "LOGOUTUSER", payload: { deviceUdid: laptop.udid } };
+  await expect.poll(() => heard).toEqual([notice]);
+  await expect.poll(() => server.store.devices.all(ada.number)).toEqual([]);
 });
 
 test("a block on the account or the device ends its sessions", async () => {

@@ -132,10 +132,12 @@ export function accountRoutes(workplace: Workplace): void {
       ...store.files.ownedBy(account, "debugLog"),
     ];
     const backup = store.backupObjects.list(account);
-    store.closeAccount(account);
-    workplace.events.emit("standingsChanged", { account });
     const others = store.devices.holding(account).filter((device) => device.udid !== udid);
-    for (const device of others) unlinkDevice(workplace, device);
+    store.transaction(() => {
+      for (const device of others) unlinkDevice(workplace, device);
+      store.closeAccount(account);
+    });
+    workplace.events.emit("standingsChanged", { account });
     await store.files.remove(files);
     await store.backupObjects.remove(account, backup);
   });

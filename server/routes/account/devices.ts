@@ -2,7 +2,7 @@ import { z } from "zod";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
-import { tellReplaced } from "../../security/secondStep";
+import { settleMove } from "../../security/secondStep";
 import { forgetDevice, unlinkDevice } from "../../security/sessions";
 import type { DeviceRef } from "../../store/devices";
 import type { Workplace } from "../family";
@@ -48,9 +48,9 @@ export function deviceRoutes(workplace: Workplace): void {
       if (others.length - abandoned.length >= settings.linkedDeviceLimit) return "device-limit";
       const device = { account, udid: deviceUdid };
       store.transaction(() => {
+        // An earlier sign-out may wait there. One that was only signed out has its chats, and missed the rest.
+        if (roleOf(device) !== "linked") store.inbox.clear(device);
         store.devices.beginLink(device);
-        // An earlier sign-out may wait there.
-        store.inbox.clear(device);
         store.devices.setSecondStepPending(device, false);
         store.devices.describe(device, details);
       });
@@ -74,7 +74,8 @@ export function deviceRoutes(workplace: Workplace): void {
       const toErase = clearData ? deviceUDID : "";
       if (caller.standing === "secondStep") return store.devices.defer(caller, { toErase });
       requirePrimary(caller);
-      tellReplaced(workplace, caller, toErase);
+      const tellReplaced = store.transaction(() => settleMove(workplace, caller, toErase));
+      tellReplaced();
     },
     WHILE_SIGNING_IN,
   );

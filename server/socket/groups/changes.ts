@@ -15,22 +15,14 @@ export function changePicture(
   group: Group,
   address: unknown,
 ): string {
-  const { files, groups } = hub.store;
   const current = group.details.picture;
   const file = address ? fileAt(hub.store, String(address)) : null;
   const isOwn = file?.kind === "groupPicture" && file.owner === account;
   // Any other address would have each member's phone call on a server of the sender's choice.
   if (address && !isOwn && file?.id !== current) refuse("not_allowed");
   if (file?.id !== current) {
-    groups.setDetails(group, { picture: file?.id ?? null });
-    const previous = current ? files.find(current) : null;
-    if (previous) {
-      hub.turns.afterCommit(() => {
-        files
-          .remove([previous])
-          .catch((error) => hub.settings.reportFault("Removing a group's picture", error));
-      });
-    }
+    hub.store.groups.setDetails(group, { picture: file?.id ?? null });
+    hub.keptFiles.removePicture(group);
   }
   return file ? urlOfFile(hub, file) : "";
 }

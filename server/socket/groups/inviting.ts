@@ -112,7 +112,7 @@ export function uninvite(hub: Hub, caller: Connection, seat: Seat, userNumber: s
   );
   if (!isInvited) return;
   sendAway(hub, group, userNumber, "uninvited");
-  hub.store.groupPosts.dropFor([userNumber], group.id, [EGroupTypes.REQUEST_ADD_USER]);
+  hub.store.groupPosts.dropFor([userNumber], group.id, { types: [EGroupTypes.REQUEST_ADD_USER] });
   const event = { type: EGroupTypes.REMOVE_JOIN_REQUEST, userNumber };
   tellInGroup(hub, caller, group, { to: [...participantsOf(hub, group), userNumber], event });
 }

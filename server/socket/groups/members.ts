@@ -41,6 +41,7 @@ export function closeGroup(hub: Hub, from: Sender, group: Group, record: GroupRe
   const to = accountsOf(store.groups.membersOf(group.id).filter(isConcerned));
   store.groupPosts.dropFor(to, group.id);
   keptFiles.releaseChat(group.id, to);
+  keptFiles.removePicture(group);
   // There is no key any more that could be handed out with them.
   store.groupPosts.withdraw(group.id, { types: PERSONAL });
   shareInGroup(hub, from, group, record, { to, event: { type: EGroupTypes.DELETE_GROUP } });

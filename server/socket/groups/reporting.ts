@@ -49,7 +49,11 @@ export function shareReadMark(hub: Hub, reader: Sender, groupId: string, readUpT
   const type = EMsgTypes.messageSeen;
   const created = serversCreated(hub);
   // What waits for the reader itself was read elsewhere, perhaps further down.
-  hub.store.groupPosts.dropFor([account], groupId, [type], reader.udid);
+  hub.store.groupPosts.dropFor([account], groupId, {
+    types: [type],
+    sender: account,
+    spared: reader.udid,
+  });
   const record = { type, created, time: created, user: account, content: readUpTo };
   const event = { type: EGroupTypes.CREATE_MESSAGE };
   shareInGroup(hub, reader, seat.group, record, { to: [account], event });

@@ -52,18 +52,18 @@ export function seatWith(hub: Hub, id: string, account: string, right: Right): S
   return seat && holds(seat, right) ? seat : refuse("not_allowed");
 }
 
-const CONTENT = typesWith("content");
+/** What takes the right to post. An edit brings new words as well. */
+const WORDS = [...typesWith("content"), EMsgTypes.editMessage] as const;
 
 /** These change nothing in the group, so they may go to some of its members only. */
 const REMARKS = [
   EMsgTypes.reaction,
-  EMsgTypes.editMessage,
   EMsgTypes.vemmoMeta,
   EMsgTypes.viewOnceOpened,
   EMsgTypes.waitingForDelivery,
 ] as const;
 
-/** Every member may send them though only admins may post, but for the edit. */
+/** Every member may send them, though only admins may post. */
 const NOTICES = [
   ...REMARKS,
   EMsgTypes.screenShot,
@@ -78,10 +78,10 @@ const ADMINS_NEWS = [
   EGroupTypes.REMOVE_ADMIN,
 ] as const;
 
-export const SENDABLE_TO_SOME = [...CONTENT, ...REMARKS] as const;
+export const SENDABLE_TO_SOME = [...WORDS, ...REMARKS] as const;
 
 /** What clients may write into a group. */
-export const SENDABLE = [...CONTENT, ...NOTICES, ...ADMINS_NEWS, EGroupTypes.REMOVE_USER] as const;
+export const SENDABLE = [...WORDS, ...NOTICES, ...ADMINS_NEWS, EGroupTypes.REMOVE_USER] as const;
 export type Sendable = (typeof SENDABLE)[number];
 
 /** Who has gone may still say what the group has heard by then. */
@@ -92,17 +92,12 @@ const isOneOf = (types: readonly string[], type: string) => types.includes(type)
 
 /** Who goes, or puts somebody out, has a rule of his own. */
 export function rightToSend(type: Sendable): Right {
-  if (isOneOf(CONTENT, type) || type === EMsgTypes.editMessage) return "poster";
+  if (isOneOf(WORDS, type)) return "poster";
   return isOneOf(ADMINS_NEWS, type) ? "admin" : "member";
 }
 
 /** What goes with a member's own messages. The notices of his screenshots stay. */
-export const WRITTEN: readonly string[] = [
-  ...CONTENT,
-  EMsgTypes.reaction,
-  EMsgTypes.editMessage,
-  EMsgTypes.vemmoMeta,
-];
+export const WRITTEN: readonly string[] = [...WORDS, EMsgTypes.reaction, EMsgTypes.vemmoMeta];
 
 /** What goes when a group's messages are erased. */
 export const GROUP_HISTORY: readonly string[] = [

@@ -39,10 +39,10 @@ function leaveGroups(hub: Hub, from: Sender, upTo: number): void {
 
 /**
  * Whoever has closed his account is in no group, and nothing of his is in those that he left before.
- * Also if the server stopped in between.
+ * A start sees to those whose closing was cut short.
  */
-export function leaveOnClosing(hub: Hub): void {
-  for (const account of hub.store.groups.closedMembers()) {
+export function leaveOnClosing(hub: Hub, accounts = hub.store.groups.closedMembers()): void {
+  for (const account of accounts) {
     const from = { account, udid: "", address: "" };
     hub.turns.take({
       work() {

@@ -61,7 +61,7 @@ function decline(hub: Hub, id: string, caller: Connection, record: GroupRecord):
   const { own, group } = seatWith(hub, id, account, "known");
   if (own?.standing !== "invited") return;
   sendAway(hub, group, account, "declined");
-  hub.store.groupPosts.dropFor([account], id, [EGroupTypes.REQUEST_ADD_USER]);
+  hub.store.groupPosts.dropFor([account], id, { types: [EGroupTypes.REQUEST_ADD_USER] });
   shareInGroup(
     hub,
     caller,

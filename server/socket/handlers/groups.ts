@@ -55,7 +55,7 @@ function keyHandlers(router: Router, hub: Hub): void {
       const seat = seatIn(hub, id, account);
       if (!seat || !isInside(seat.own)) continue;
       const type = EGroupTypes.KEY_CHANGED;
-      store.groupPosts.dropFor([account], id, [type]);
+      store.groupPosts.dropFor([account], id, { types: [type], sender: account });
       const created = serversCreated(hub);
       const record = { type, created, time: created, user: account };
       // The asking device needs it as much as the others.

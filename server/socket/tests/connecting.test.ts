@@ -137,4 +137,16 @@ describe("connecting", () => {
     ]);
     expect(primary.payloadsOf("LOGOUTUSER")).not.toContainEqual({ deviceUdid: ada.udid });
   });
+
+  test("a device is told to sign out until it has heard that, and is forgotten then", async () => {
+    const away = link(ada);
+    (await connect(away)).lag();
+    await (await connect(ada)).ask("logoutUser", { deviceUdid: away.udid });
+    const returned = await open(away);
+    await eventually(() => returned.heard).toEqual([
+      { event: "LOGOUTUSER", payload: { deviceUdid: away.udid } },
+    ]);
+    const device = { account: ada.number, udid: away.udid };
+    await eventually(() => server.store.devices.find(device)).toBeNull();
+  });
 });

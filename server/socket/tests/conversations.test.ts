@@ -8,11 +8,13 @@ import {
   deletion,
   heardBy,
   link,
+  open,
   server,
   toBob,
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
-import { beforeEach, describe, expect, test } from "vitest";
+import { signUpRaw } from "@testing/raw/rawApi";
+import { beforeEach, describe, expect, test, vi } from "vitest";
 import { recordFrom } from "@/wire/json";
 
 withAdaAndBob();
@@ -158,6 +160,26 @@ describe("conversations", () => {
     server.store.contacts.block(bob.number, ada.number);
     await capture("3");
     expect(isLocked()).toBe(true);
+  });
+
+  test("a reversed PIN goes through what waits once, however many chats there are", async () => {
+    const phone = { account: ada.number, udid: ada.udid };
+    const others = [bob, await signUpRaw(server), await signUpRaw(server)];
+    for (const { number: sender } of others) {
+      const conversationId = server.store.conversations.open(ada.number, sender);
+      const item = { created: "1", conversationId, sender, kind: "message text", body: {} };
+      server.store.inbox.put(phone, item);
+    }
+    const a = await open(ada);
+    const writes = vi.spyOn(server.store.db, "run");
+    const message = { type: "reversePinTriggered", created: String(Date.now()) };
+    await a.ask("REVERSE_PIN_TRIGGERED", { friends: [], message });
+    const readings = writes.mock.calls.filter(([sql]) => /^DELETE FROM inbox/.test(sql));
+    writes.mockRestore();
+    expect(readings).toHaveLength(1);
+    expect(server.store.inbox.countFor(phone)).toBe(0);
+    // Her settings tell nobody of it.
+    expect(await ada.ask("GET users")).not.toHaveProperty("data.wipedUpTo");
   });
 
   test("a missed erasure comes before what was written since, until it is deleted", async () => {

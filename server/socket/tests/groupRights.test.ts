@@ -204,11 +204,17 @@ const EVENTS: Record<
   Exclude<EGroupEvents, "GROUP_CONFIG" | "GET_ALL_GROUP_MESSAGES">,
   [who: string, Attempt]
 > = {
+  // These concern all groups. Once each attempt has left one behind, that takes a busy machine too long.
+  GROUP_REVERSE_PIN_TRGIGGERED: [
+    `invited removed ${INSIDE}`,
+    () => ({ message: groupMessage("DELETE_GROUP") }),
+  ],
+  ALL_GROUPS_KEY_CHANGEDV3: ["", justTheGroup],
+
   ON_ACCEPT_INVITE: ["admin", concerning("ON_ACCEPT_INVITE", "asking")],
   // Whoever was removed sees it as it was then.
   GET_GROUP_DETAIL_BY_ID: [`invited removed ${INSIDE}`, justTheGroup],
   GROUP_KEY_CHANGE_BY_ID: [`invited ${INSIDE}`, justTheGroup],
-  ALL_GROUPS_KEY_CHANGEDV3: ["", justTheGroup],
   CHECK_GROUP_INVITE_LINK: ["", () => ({ inviteLink: "https://yarvo.example/group/guessed" })],
   getGrouplink: ["admin", justTheGroup],
   REQUEST_TO_JOIN: ["", justTheGroup],
@@ -216,13 +222,15 @@ const EVENTS: Record<
   CANCEL_PENDING_INVITE: ["admin", named("asking")],
   REMOVE_USERS_FROM_REJECTED_LINKS: ["admin", named("refused")],
   REMOVE_USER_FROM_GROUP_USER: ["invited removed", justTheGroup],
-  GROUP_REVERSE_PIN_TRGIGGERED: [
-    `invited removed ${INSIDE}`,
-    () => ({ message: groupMessage("DELETE_GROUP") }),
-  ],
 };
 
 const ATTEMPTS = [
+  ...Object.entries(EVENTS).map(([event, [who, attempt]]) => ({
+    name: event,
+    event,
+    who,
+    attempt,
+  })),
   ...Object.entries(CONFIG).flatMap(([type, attempts]) =>
     attempts.map(([what, who, attempt]) => ({
       name: `${type}: ${what}`,
@@ -231,12 +239,6 @@ const ATTEMPTS = [
       attempt,
     })),
   ),
-  ...Object.entries(EVENTS).map(([event, [who, attempt]]) => ({
-    name: event,
-    event,
-    who,
-    attempt,
-  })),
 ];
 
 test.each(ATTEMPTS)("$name, by $who", async ({ event, who, attempt }) => {

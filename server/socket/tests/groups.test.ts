@@ -309,23 +309,40 @@ describe("a group of two", () => {
       await write(phone, "by an admin");
     });
 
-    test("a new phone is handed what the old one hadn't read", async () => {
+    test("a new phone is handed what the old one hadn't read, and has as long to fetch its file", async () => {
+      const { db, devices, files } = server.store;
       bobs.close();
-      await write(phone, "for whichever phone");
+      const address = await ada.read("POST aws/uploadfilesv2", formWith("sealed file"));
+      const sent = { type: "image", fileUrl: address.split("/").at(-1) };
+      const { created } = await write(phone, "for whichever phone", sent);
       const next = addDevice(server.store, bob.number, "linked");
-      server.store.devices.makePrimary({ account: bob.number, udid: next.udid });
+      devices.makePrimary({ account: bob.number, udid: next.udid });
       expect(await contentsFor(next)).toEqual(["for whichever phone"]);
+
+      // The old one has heard that it is replaced.
+      devices.remove({ account: bob.number, udid: bob.udid });
+      db.run("UPDATE files SET createdAt = createdAt - ?", 20 * DAY);
+      await files.removeExpired(30 * DAY);
+      expect((await fetch(address)).status).toBe(200);
+      const fetched = { messageId: created, sender: ada.number, chatId: groupId };
+      await (await connect(next)).ask("REMOVE_USER_FROM_PENDING_DOWNLOADS", fetched);
+      await expect.poll(async () => (await fetch(address)).status).toBe(404);
     });
 
     test("the end of a group is all that it leaves", async () => {
       bobs.close();
+      const groupImage = await ada.read("POST aws/groupprofile", formWith("GIF89a and then some"));
+      await config(phone, "CONFIG_CHANGE", { subType: "GROUP_IMAGE", groupImage });
       await write(phone, "too late");
+      const cleo = await signUpWithKeys(server, "Cleo");
+      server.store.groups.setMember(groupId, cleo.number, { request: "pending" });
       const message = groupMessage("DELETE_GROUP");
       for (const time of ["first", "repeat"]) {
         expect(await config(phone, "DELETE_GROUP", { message }), time).toEqual(SAVED);
       }
       expect(await waitingFor(bob)).toMatchObject([{ type: "DELETE_GROUP", user: ada.number }]);
       expect(await groupsListedFor(bob)).toEqual([]);
+      await expect.poll(async () => (await fetch(groupImage)).status).toBe(404);
       const creation = await config(phone, "CREATE_GROUPV4", { groupName: "Again" });
       expect(creation).toMatchObject({ data: { statusCode: "group_exists" } });
 
@@ -333,7 +350,7 @@ describe("a group of two", () => {
       const { groups } = server.store;
       const named = () => groups.membersOf(groupId).map(({ account }) => account);
       groups.forgetOld();
-      expect(named()).toEqual([ada.number, bob.number]);
+      expect(named()).toEqual([ada.number, bob.number, cleo.number]);
       onTestFinished(() => void vi.useRealTimers());
       vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 31 * DAY });
       groups.forgetOld();

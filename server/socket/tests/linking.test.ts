@@ -1,3 +1,4 @@
+import { takeFaults } from "@testing/faults";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { openRawDevice, signUpRaw } from "@testing/raw/rawApi";
 import { openRawSocket, PATIENCE } from "@testing/raw/rawSocket";
@@ -86,10 +87,17 @@ describe("a device that is being linked", () => {
     vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
     await server.restart();
     const { device } = await begun();
-    vi.advanceTimersByTime(2 * 60_000);
+    const looks = vi.spyOn(server.store.devices, "halfLinked");
+    looks.mockImplementationOnce(() => {
+      throw new Error("The disk fails for a moment");
+    });
+    vi.advanceTimersByTime(60_000);
+    await expect.poll(takeFaults).toHaveLength(1);
+    vi.advanceTimersByTime(60_000);
+    await expect.poll(() => looks.mock.calls).toHaveLength(2);
     expect(device()?.role).toBe("linked");
     vi.advanceTimersByTime(15 * 60_000);
-    expect(device()?.role).toBe("replaced");
+    await expect.poll(() => device()?.role).toBe("replaced");
   });
 
   test("has an id that the database gives back, or no message would reach the account any more", async () => {

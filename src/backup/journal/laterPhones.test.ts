@@ -16,7 +16,7 @@ import {
 } from "@testing/phones/chatting";
 import { groupOn, joinWhenInvited, sayIn, wordsOn } from "@testing/phones/grouping";
 import { signInOn } from "@testing/phones/signIn";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { MessageRecord } from "@/wire/records/message";
 
 test("what is erased while the first backup goes up, or later, comes back on no later phone", async () => {
@@ -60,6 +60,24 @@ test("what is erased while the first backup goes up, or later, comes back on no 
   const third = await signInOnNewPhone(server, ada, ada.pin);
   expect(await third.restoreFromActiveSource()).toBe(true);
   expect(await textsOf(third, ben)).toEqual(["typo", "stays, too"]);
+});
+
+test("a chat that I erase on my tablet after the backup comes back on no later phone", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const tablet = await ada.openSecondDevice();
+  await say(ben, ada, "erased on the tablet");
+  for (const device of [ada, tablet]) await eventually(() => textsOf(device, ben)).toHaveLength(1);
+  await switchOn(ada);
+  await backUp(ada);
+  await tablet.eraseChatForMe(chatOf(ada, ben));
+  await eventually(() => textsOf(ada, ben)).toEqual([]);
+  await eventually(() => ada.countJournalLines(ada.userNumber)).toBeGreaterThan(0);
+  await ada.backup.uploadPendingChangesNow(ada.userNumber, "test");
+  await ada.goOffline();
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await second.restoreFromActiveSource()).toBe(true);
+  expect(await textsOf(second, ben)).toEqual([]);
 });
 
 test("a reverse PIN that nobody has heard of takes nothing from what a later phone brings back", async () => {
@@ -112,8 +130,8 @@ test("a reverse PIN on a later phone leaves nothing on the one that the account 
   await eventually(async () =>
     (await ada.dbService.getConversations()).map(({ chatId }) => chatId),
   ).toEqual([cooks]);
-  const left = [textsOf(ada, ben), textsOf(ada, ada), ...groupIds.map((id) => wordsOn(ada, id))];
-  expect((await Promise.all(left)).flat()).toEqual([]);
+  for (const person of [ben, ada]) await eventually(() => textsOf(ada, person)).toEqual([]);
+  for (const groupId of groupIds) await eventually(() => wordsOn(ada, groupId)).toEqual([]);
 
   await ben.groupActions.invite(walkers, members);
   await joinWhenInvited(ada, walkers);
@@ -162,8 +180,10 @@ test("what was erased in a group for everyone, or went with it, goes from the ph
   await eventually(() => wordsOn(ada, cooks)).toEqual(["Ben's"]);
   await eventually(() => wordsOn(ada, rowers)).toEqual(["Ben's", ""]);
   await eventually(() => groupOn(ada, singers)).toBeNull();
-  for (const groupId of [singers, bakers]) expect(await wordsOn(ada, groupId)).toEqual([]);
-  expect(await groupOn(ada, bakers)).not.toBeNull();
+  for (const groupId of [singers, bakers]) {
+    await eventually(() => wordsOn(ada, groupId)).toEqual([]);
+  }
+  await eventually(() => groupOn(ada, bakers)).not.toBeNull();
   await sayIn(walkers, ben, "Again?");
   await eventually(() => wordsOn(ada, walkers)).toEqual(["Again?"]);
 });
@@ -216,4 +236,37 @@ test("what was taken back for everyone since goes from the phone that the accoun
   await eventually(() => textsOf(ada, ben)).toEqual(["", "", "stays"]);
   const deleters = (await rowsOf(ada, ben)).map(({ metaData }) => metaData.deletedBy);
   expect(deleters).toEqual([ben.userNumber, account, undefined]);
+});
+
+test("what was taken back since the backup isn't left on a new phone that is closed before it has heard of it", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const { created } = await say(ben, ada, "taken back");
+  await say(ben, ada, "stays");
+  await eventually(() => textsOf(ada, ben)).toEqual(["taken back", "stays"]);
+  await switchOn(ada);
+  await backUp(ada);
+  await caughtUp(server, ada);
+  await ada.goOffline();
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  await second.transport.InitSocket();
+  await ben.eraseForEveryone({ account: ben.userNumber, chatId: chatOf(ada, ben) }, [created]);
+  const { conversations } = server.store;
+  await eventually(() => conversations.takenBackFor(ada.userNumber)).toHaveLength(1);
+  await caughtUp(server, second);
+
+  const third = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await third.restoreFromActiveSource()).toBe(true);
+  expect(await textsOf(third, ben)).toEqual(["taken back", "stays"]);
+  await third.goOffline();
+  const connecting = await third.restart();
+  const storing = vi.spyOn(connecting.dbService, "getAnddeleteMessagesByArrayIdsForEveryOne");
+  storing.mockReturnValue(new Promise(() => {}));
+  await connecting.goOnline();
+  await eventually(() => storing.mock.calls).toHaveLength(1);
+  const reopened = await connecting.restart();
+  await eventually(() => textsOf({ ...reopened, userNumber: ada.userNumber }, ben)).toEqual([
+    "",
+    "stays",
+  ]);
 });

@@ -4,6 +4,7 @@ import { beforeEach, expect, test } from "vitest";
 import { backupSecrets } from "@/core/prefs/backupPrefs";
 import { dbService } from "@/db";
 import { getDB } from "@/db/engine/connection";
+import { installTables } from "@/db/schema/install";
 import type { SqlParam } from "@/device";
 import { appendChange, getPendingChangesFilePath } from "../journal/file";
 import { BACKUP_TRAIL_OBJECT, getBackupDir } from "../names";
@@ -89,6 +90,19 @@ test("a history comes back once, however often it is restored, without what was 
   }
   expect((await dbService.getConversations()).map(({ chatId }) => chatId)).toEqual([CHAT]);
   expect(dbService.getLastMessageForChatInPreferences(CHAT)?.created).toBe(at(2));
+});
+
+test("a backup by an earlier release, which lacked a column and a table, comes back", async () => {
+  await store(received(1));
+  await dbService.eraseChatUpTo(OTHER_CHAT, { upTo: Number(at(0)) }, ME);
+  const db = await getDB();
+  await db.execute({ sql: "ALTER TABLE erasures DROP COLUMN seenUpTo" });
+  await db.execute({ sql: "DROP TABLE groupNotes" });
+  const snapshot = await snapshotOf(ME);
+  await installTables(db);
+  await emptyDatabase();
+  expect(await restore(snapshot)).toBe(true);
+  expect(await shown()).toEqual([1]);
 });
 
 test("two accounts on one phone stay apart", async () => {
@@ -181,6 +195,22 @@ test("changes since the snapshot come with it, and no others", async () => {
   expect(await restore(snapshot)).toBe(true);
   expect(await shown()).toEqual([1, 3]);
   expect((await dbService.getMessagebyChatId(CHAT))[0]?.content).toBe("edited");
+  expect((await dbService.getAllConversations()).map(({ chatId }) => chatId)).toEqual([CHAT]);
+});
+
+test("a chat of disappearing messages alone comes back unless it was erased", async () => {
+  for (const chatId of [CHAT, OTHER_CHAT]) {
+    await addChat(chatId);
+    await store(received(1, { conversationId: chatId, messageType: "bubble" }));
+  }
+  const snapshot = await snapshotOf(ME);
+  await journalOf(
+    [`UPDATE messages SET renderTime = 1 WHERE ${inChat}`, [ME, CHAT]],
+    [`DELETE FROM messages WHERE ${inChat} AND created = ?`, [ME, CHAT, at(1)]],
+    [`DELETE FROM messages WHERE ${inChat}`, [ME, OTHER_CHAT]],
+  );
+  await emptyDatabase();
+  expect(await restore(snapshot)).toBe(true);
   expect((await dbService.getAllConversations()).map(({ chatId }) => chatId)).toEqual([CHAT]);
 });
 

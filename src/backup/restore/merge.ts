@@ -6,7 +6,8 @@ import { getDB } from "@/db/engine/connection";
 import { dropWaitingCopy } from "@/db/engine/copies";
 import { columnsOf, tableOf } from "@/db/schema/catalogue";
 import { notingChatsOnce } from "@/db/schema/changeLog";
-import { type DatabaseConnection, device, type SqlStatement } from "@/device";
+import { addMissingTablesAndColumns } from "@/db/schema/install";
+import { device, type SqlStatement } from "@/device";
 import { DatabaseOpenError, isDiskFull, SqlError } from "@/device/errors";
 import { ExpectedError } from "@/wire/expected";
 import { getBackupSecretKey } from "../keys/secretKey";
@@ -32,34 +33,20 @@ async function bringUpToDate(account: string, key: string): Promise<void> {
     const { rows } = await snapshot.execute<{ builtAt: number }>({
       sql: `SELECT builtAt FROM ${SNAPSHOT_TIME_TABLE}`,
     });
+    // An earlier release may have made it.
+    await addMissingTablesAndColumns(snapshot);
     await applyPendingChangesToSnapshot(snapshot, account, rows[0]?.builtAt ?? 0);
   } finally {
     await snapshot.close();
   }
 }
 
-async function columnsIn(db: DatabaseConnection, table: string): Promise<Set<string>> {
-  const { rows } = await db.execute<{ name: string }>({
-    sql: "SELECT name FROM pragma_table_info(?, ?)",
-    params: [table, SCHEMA],
-  });
-  return new Set(rows.map(({ name }) => name));
-}
-
 /** A row that is stored stays as it is, so a restore that is repeated adds nothing. */
-async function mergeOf(
-  db: DatabaseConnection,
-  spec: SnapshotTableSpec,
-  account: string,
-): Promise<SqlStatement | undefined> {
+function mergeOf(spec: SnapshotTableSpec, account: string): SqlStatement {
   const { table, scopeColumn, excludeWhere = "1", isErased = "0", restored = {} } = spec;
-  const stored = await columnsIn(db, table);
   const definitions: Record<string, string> = tableOf(table).columns;
   // Row numbers are given anew.
-  const columns = columnsOf(table).filter(
-    (name) => stored.has(name) && !definitions[name]?.includes("PRIMARY KEY"),
-  );
-  if (columns.length === 0) return undefined;
+  const columns = columnsOf(table).filter((name) => !definitions[name]?.includes("PRIMARY KEY"));
   const same = [scopeColumn, ...(spec.identity ?? [])]
     .map((column) => `stored.${column} IS ${table}.${column}`)
     .join(" AND ");
@@ -79,11 +66,7 @@ async function merge(account: string, key: string): Promise<void> {
   const db = await getDB();
   await db.attach(FILE, SCHEMA, key);
   try {
-    const merges: SqlStatement[] = [];
-    for (const spec of BACKUP_SNAPSHOT_TABLES) {
-      const statement = await mergeOf(db, spec, account);
-      if (statement) merges.push(statement);
-    }
+    const merges = BACKUP_SNAPSHOT_TABLES.map((spec) => mergeOf(spec, account));
     // One commit: a failure, or a kill, leaves everything as it was.
     const results = await db.transaction(notingChatsOnce(account, merges));
     qlog(

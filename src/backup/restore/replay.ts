@@ -2,7 +2,10 @@
 import { logFailure, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getDB } from "@/db/engine/connection";
-import { type DatabaseConnection, device } from "@/device";
+import { WRITTEN_AT } from "@/db/messages/delete/markers";
+import { removal } from "@/db/messages/delete/remove";
+import { inChat } from "@/db/messages/filter";
+import { type DatabaseConnection, device, type SqlParam } from "@/device";
 import { getBackupBucketFolder } from "../bucket/session";
 import { downloadBackupObject } from "../bucket/transfer";
 import { vemmoExportDir } from "../companion/folders";
@@ -59,8 +62,15 @@ const PREPARATIONS = [
   "CREATE TEMP TABLE filled AS SELECT DISTINCT conversationId FROM messages",
 ];
 
-/** One of disappearing messages alone has none in the snapshot. */
-const ADD_NAMED_CHATS = "INSERT INTO filled SELECT value FROM json_each(?)";
+const CHAT_REMOVAL = removal(inChat("", "")).sql;
+
+/** One of disappearing messages alone has none in the snapshot, and goes only if it was erased whole. */
+function erasedChat({ sql, params }: BackupJournalLine): SqlParam[] {
+  const isWhole = sql === CHAT_REMOVAL || sql.startsWith(`${CHAT_REMOVAL} AND ${WRITTEN_AT} <= ?`);
+  return isWhole ? params.slice(1, 2) : [];
+}
+
+const ADD_ERASED_CHATS = "INSERT INTO filled SELECT value FROM json_each(?)";
 
 /**
  * The journal knows of messages alone, and a chat that was erased went with them. A group of which one
@@ -85,8 +95,8 @@ export async function applyPendingChangesToSnapshot(
   else owed.set(builtAt);
   if (!changes?.length) return;
   for (const sql of PREPARATIONS) await snapshot.execute({ sql });
-  const named = JSON.stringify(changes.flatMap(({ params }) => params));
-  await snapshot.execute({ sql: ADD_NAMED_CHATS, params: [named] });
+  const erased = JSON.stringify(changes.flatMap(erasedChat));
+  await snapshot.execute({ sql: ADD_ERASED_CHATS, params: [erased] });
   qlog("restore: journal", await replayChanges(snapshot, changes, account));
   await snapshot.execute({ sql: DROP_EMPTIED_CHATS });
 }

@@ -30,6 +30,8 @@ export const accountPrefs = {
   PROTECTIONS_CHOSEN_AT: ofAccount("PROTECTIONS_CHOSEN_AT_{account}", plain(record)),
   /** When this device last told the server of each of its screenshot settings. */
   SCREENSHOT_SETTINGS_SENT: ofAccount("SCREENSHOT_SETTINGS_SENT_{account}", plain(record)),
+  /** It has signed in, and the server has yet to tell it what it doesn't know. */
+  isFirstTimeLogin: ofAccount("isFirstTimeLogin_{account}", plain(mark())),
   ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", plain(mark())),
   /** When the reverse PIN was entered of which the others may not have heard yet. */
   REVERSE_PIN_AT: ofAccount("REVERSE_PIN_AT_{account}", plain(decimal())),

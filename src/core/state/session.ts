@@ -12,8 +12,6 @@ interface SignInState {
   isFromLogin: boolean;
   isFromRegistration: boolean;
   isFromStart: boolean;
-  /** From a sign-in until the socket connects. */
-  isFirstTimeLogin?: boolean;
   /** An account is signed in whose PIN nobody has entered yet. */
   isPinOwed?: boolean;
   /** The PIN check has led on to the chats. */

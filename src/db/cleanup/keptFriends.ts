@@ -1,9 +1,10 @@
 import { currentAccount } from "../engine/account";
 import { readRows } from "../engine/execute";
+import { chatIdOf } from "../messages/filter";
 
 /** Conditions on a row `f` of `friends`. */
 export const HAS_DIRECT_CHAT = `EXISTS (SELECT 1 FROM conversations c WHERE c.isChatFor = f.friendOf
-  AND c.chatId = 'chat_room_' || min(f.friendOf, f.userNumber) || '_' || max(f.friendOf, f.userNumber))`;
+  AND c.chatId = ${chatIdOf("f.friendOf", "f.userNumber")})`;
 
 export const IS_IN_A_GROUP = `EXISTS (SELECT 1 FROM conversations c
   WHERE c.isChatFor = f.friendOf AND c.isGroup = 1

@@ -1,4 +1,5 @@
 import type { SqlParam } from "@/device";
+import { EChatIdInitial } from "@/wire/chatId";
 import { type Trait, typesWith } from "@/wire/messageTypes";
 import { normaliseNumber } from "@/wire/numbers";
 import type { MessageKey } from "@/wire/records/message";
@@ -70,6 +71,11 @@ export function typeHas(...traits: [Trait, ...Trait[]]): string {
 }
 
 export const CALL = typeHas("call");
+
+/** `createChatID` for two columns. */
+export const chatIdOf = (one: string, other: string) =>
+  `'${EChatIdInitial.singleChatPrefix}' || min(${one}, ${other}) || '_' || max(${one}, ${other})`;
+
 /** What is no file in the note to self. It never counts as sent: its copy waits in the socket's queue. */
-export const WRITTEN_NOTE = `(conversationId = 'chat_room_' || isMessageFor || '_' || isMessageFor
+export const WRITTEN_NOTE = `(conversationId = ${chatIdOf("isMessageFor", "isMessageFor")}
   AND NOT ${typeHas("uploaded")})`;

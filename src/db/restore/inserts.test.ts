@@ -1,10 +1,11 @@
 import { FRIEND, ME, OTHER, signInAs, withFreshDatabase } from "@testing/database";
 import { expectFaults } from "@testing/faults";
-import { at, CHAT } from "@testing/messages";
+import { at, CHAT, moments, received, store } from "@testing/messages";
 import { expect, test } from "vitest";
 import { dbService } from "@/db";
+import type { SqlRow } from "@/device";
 import { bytesToUtf8 } from "@/wire/bytes";
-import { findRows, readRows } from "../engine/execute";
+import { findRows, readRows, write } from "../engine/execute";
 
 withFreshDatabase();
 
@@ -38,6 +39,35 @@ test("rows keep their account and their protection, and a second run adds nothin
   expect(await findRows("friends", { friendOf: ME })).toMatchObject([
     { ...friend, userNumber: FRIEND },
   ]);
+});
+
+const upTo = Number(at(9));
+
+test.each<[string, () => Promise<unknown>, number[]]>([
+  [
+    "leaves out what was erased for oneself long ago",
+    () => dbService.eraseChatUpTo(CHAT, { upTo, seenUpTo: Number(at(1)) }, ME),
+    [],
+  ],
+  [
+    "brings back what went from this phone alone",
+    async () => {
+      await dbService.eraseAllChatsUpTo(upTo, ME);
+      await dbService.reopenAll(ME);
+    },
+    [1],
+  ],
+])("an older backup %s", async (_, erase, back) => {
+  await store(received(1));
+  const [row = {}] = await readRows<SqlRow>("SELECT * FROM messages");
+  await erase();
+  await write("DELETE FROM messages");
+  // As after a month.
+  await write("DELETE FROM erasedMessages");
+  await dbService.addBackupMessage(row);
+  await dbService.addBackupConversation({ isChatFor: ME, chatId: CHAT });
+  expect(moments(await dbService.getAllMessages())).toEqual(back);
+  expect(await dbService.getAllConversations()).toHaveLength(back.length);
 });
 
 test("a friend that can't be stored is passed over, and reported", async () => {

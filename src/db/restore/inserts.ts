@@ -3,7 +3,8 @@ import type { SqlRow } from "@/device";
 import { normaliseNumber, padNumber } from "@/wire/numbers";
 import { messageFrom } from "@/wire/records/message";
 import { insertRow } from "../engine/execute";
-import { wasErasedForGood } from "../messages/delete/markers";
+import { ALL_CHATS, wasErasedForGood } from "../messages/delete/markers";
+import { where } from "../messages/filter";
 
 // Rows of a backup are in stored form already and keep the account they name. Only their row
 // numbers are given anew, and a row that is stored stays as it is, so a restore can be run again.
@@ -23,9 +24,19 @@ function passOverFailure(insert: Promise<unknown>): Promise<boolean> {
   return tolerate("Restoring a row", inserted, false);
 }
 
-/** False for a row that could not be stored; the restore goes on without it. */
+/**
+ * To follow the messages: a chat that was erased here comes only with one that has come back. False for a
+ * row that could not be stored; the restore goes on without it.
+ */
 export function addBackupConversation(row: SqlRow): Promise<boolean> {
-  return passOverFailure(insertRow("conversations", { ...row, id: undefined }, KEEP_STORED));
+  const chat = [String(row.isChatFor), String(row.chatId)];
+  const unless = where(
+    `(EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ?))
+     AND NOT EXISTS (SELECT 1 FROM messages WHERE isMessageFor = ? AND conversationId = ?))`,
+    ...[...chat, ALL_CHATS, ...chat],
+  );
+  const chatRow = { ...row, id: undefined };
+  return passOverFailure(insertRow("conversations", chatRow, { ...KEEP_STORED, unless }));
 }
 
 /** False for a row that could not be stored; the restore goes on without it. */

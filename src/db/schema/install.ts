@@ -16,14 +16,15 @@ function createIndexes(table: TableName): SqlStatement[] {
   });
 }
 
-async function createDbTables(connection: DatabaseConnection): Promise<void> {
+/** Its rows stay as they are. */
+export async function addMissingTablesAndColumns(connection: DatabaseConnection): Promise<void> {
   await connection.transaction(tableNames.map(createTable));
+  await addMissingColumns(connection);
 }
 
 /** Enough to read a database that was written by any release. */
 export async function installTables(connection: DatabaseConnection): Promise<void> {
-  await createDbTables(connection);
-  await addMissingColumns(connection);
+  await addMissingTablesAndColumns(connection);
   await checkUpgradedVersion(connection);
 }
 

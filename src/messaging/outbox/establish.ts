@@ -209,16 +209,8 @@ export async function introduceChat(to: string, account: string): Promise<void> 
 export async function recheckConversation(chatId: string, account = requireCurrentUser()) {
   const chat = await dbService.getConversationsbyId(chatId, account);
   if (chat) established.delete(chat);
-  // What was set behind a text that is still leaving reaches the server after the question, as does what
-  // that text has just let go.
-  const isHeld = (await dbService.getChatsWithHeldEvents(account)).includes(chatId);
-  const leaving = await dbService.getPendingSocketEvents(account);
-  const hasUntold =
-    isHeld ||
-    leaving.some(
-      ({ eventName, eventData }) =>
-        eventName === EScoketEvents.convoConfig && eventData.includes(chatId),
-    );
+  // What is still to leave reaches the server after the question.
+  const hasUntold = await dbService.hasUntoldSettings(chatId, account);
   const asked = chat && { ...chat };
   const held = await askAbout(chatId, account);
   if (asked && held && !hasUntold) {

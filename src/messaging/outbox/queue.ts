@@ -10,7 +10,7 @@ import { inBackground, logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
 import type { Hold } from "@/db/pendingEvents";
 import { commitAndTell, sendReleased } from "@/transport";
-import { membersOfChat, partnerInChat } from "@/wire/chatId";
+import { membersOfChat } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { groupEngine } from "../engines";
@@ -28,9 +28,6 @@ const inTurn = createKeyedQueue();
 const retries = createRetries("Sending what waits");
 
 const keyOf = ({ account, chatId }: Route) => `${account}:${chatId}`;
-
-/** A note that is text never gets a sent mark: its copy is stored in the socket's queue with it. */
-const isNoteToSelf = ({ account, chatId }: Route) => partnerInChat(chatId, account) === account;
 
 export function needsUpload({ type }: Pick<MessageRecord, "type">): boolean {
   return hasTrait(type, "uploaded");
@@ -206,7 +203,7 @@ export async function commitAndTellChat<Result>(
 ): Promise<Result> {
   const { account, chatId } = route;
   assertSignedIn(account);
-  const hold = { conversationId: chatId, ...(about && !isNoteToSelf(route) && { created: about }) };
+  const hold = { conversationId: chatId, created: about };
   const result = await commitAndTell(change, tell, hold);
   inBackground("Telling of a change", releaseHeld(route));
   return result;

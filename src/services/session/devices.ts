@@ -94,6 +94,7 @@ export async function noteOtherDevices(account: string): Promise<void> {
     const { deviceName, deviceModel: deviceModal } = names;
     const dateUpdated = String(Date.parse(lastSeen) || getAccurateTime());
     const record = {
+      ...before.find((known) => known.deviceUdid === deviceUdid),
       deviceUdid,
       isPrimary,
       dateUpdated,

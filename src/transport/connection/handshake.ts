@@ -1,7 +1,6 @@
 import { DEVICE_CHANNEL } from "@/api/deviceFields";
 import { corvelService } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
-import { globalState } from "@/core/globalState";
 import { prefService, prefs, secrets } from "@/core/prefs";
 import { device } from "@/device";
 import type { SocketAuth } from "@/wire/socket/auth";
@@ -15,8 +14,9 @@ export function buildSocketAuth(userNumber: string, held: HeldEntries): SocketAu
   return {
     token: secrets.x_access_token.get(),
     userNumber,
-    // The app may have been closed since the sign-in, while somebody looked for the mailed code.
-    isNewUserLoggedIn: globalState.isFirstTimeLogin || isSecondStepOwed(corvelService.get()),
+    // Earlier releases left no mark behind for a phone that was closed before its mailed code came.
+    isNewUserLoggedIn:
+      prefs.isFirstTimeLogin.of(userNumber).get() || isSecondStepOwed(corvelService.get()),
     deviceModel: device.info.model,
     deviceChannel: DEVICE_CHANNEL,
     deviceUdid: device.info.uniqueId,

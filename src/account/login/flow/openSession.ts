@@ -75,7 +75,7 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
   if (keys.isNew) await forgetUntoldReversePin(userNumber);
   // A phone that comes back to the account has missed what was erased on the other one, too.
   if (keys.isNew || !(await dbService.getRememberAccount(userNumber))) {
-    globalState.isFirstTimeLogin = true;
+    prefs.isFirstTimeLogin.of(userNumber).set(true);
   }
 
   await proceedUser({

@@ -74,7 +74,7 @@ export function CalllLogs() {
     setTyped("");
     searchBar.current?.resetSearchValue();
   }
-  const { calls, isMissedTab, select } = useCallLogs(() => {
+  const { calls, isLoading, isMissedTab, select } = useCallLogs(() => {
     endSearch();
     end();
   });
@@ -139,33 +139,35 @@ export function CalllLogs() {
           onChangeText={setTyped}
         />
       )}
-      {showOnboarding && !hasCalls ? (
-        <OnBoardingComponent hideHeader onDone={markDone} />
-      ) : (
-        <>
-          <MessageListFilters
-            from="forwardMedia"
-            tabs={TABS.map(({ text, ...tab }) => ({ ...tab, label: translateText(text) }))}
-            selected={isMissedTab ? ECallLogsType.MISSED_CALLS : ECallLogsType.ALL_CALLS}
-            onTabSelect={select}
-          />
-          <VirtualList
-            data-testid="callListComponent_FlatList_1"
-            items={shown}
-            keyOf={({ logId }) => logId}
-            renderItem={(call) => (
-              <CallLogItem
-                item={call}
-                isEditing={isEditing}
-                isSelected={selected?.has(call.logId) ?? false}
-                onToggle={toggle}
-                showDetail={showDetail}
-              />
-            )}
-            empty={<NoCalls isSearching={typed !== ""} isMissedTab={isMissedTab} />}
-          />
-        </>
-      )}
+      {/* Not the page without calls, before it is known that there are none. */}
+      {!isLoading &&
+        (showOnboarding && !hasCalls ? (
+          <OnBoardingComponent hideHeader onDone={markDone} />
+        ) : (
+          <>
+            <MessageListFilters
+              from="forwardMedia"
+              tabs={TABS.map(({ text, ...tab }) => ({ ...tab, label: translateText(text) }))}
+              selected={isMissedTab ? ECallLogsType.MISSED_CALLS : ECallLogsType.ALL_CALLS}
+              onTabSelect={select}
+            />
+            <VirtualList
+              data-testid="callListComponent_FlatList_1"
+              items={shown}
+              keyOf={({ logId }) => logId}
+              renderItem={(call) => (
+                <CallLogItem
+                  item={call}
+                  isEditing={isEditing}
+                  isSelected={selected?.has(call.logId) ?? false}
+                  onToggle={toggle}
+                  showDetail={showDetail}
+                />
+              )}
+              empty={<NoCalls isSearching={typed !== ""} isMissedTab={isMissedTab} />}
+            />
+          </>
+        ))}
       {isEditing && (
         <div className={styles.editBar}>
           <span role="status">{translateText("COUNT_SELECTED", selected.size)}</span>

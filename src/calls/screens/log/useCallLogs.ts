@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
@@ -18,14 +18,17 @@ import { isMissedIncoming } from "@/wire/records/callLog";
 /** The badge goes once the person has had a look. */
 const SEEN_AFTER_MS = 1000;
 
-const reload = () => inBackground("Reading the calls", getInitialCallLogs(true));
-
 /** The calls of the chosen tab, kept in step. While they are on show, none of them is news. */
 export function useCallLogs(onTabChange: () => void) {
   const { callLogs, selectedTab } = useAppSelector((state) => state.callLogs);
   const isMissedTab = selectedTab === ECallLogsType.MISSED_CALLS;
   const unseen = useAppSelector((state) => state.callLogsCount);
   const isFocused = useIsFocused();
+  const [isRead, setRead] = useState(false);
+  function reload(): void {
+    const read = getInitialCallLogs(true).finally(() => setRead(true));
+    inBackground("Reading the calls", read);
+  }
   useLocalEvent(EListners.callLogsListener, reload);
   useFocusEffect(reload);
 
@@ -57,5 +60,6 @@ export function useCallLogs(onTabChange: () => void) {
   }, [hasNews]);
 
   // A renamed friend, for one, brings all calls into the store, whichever tab is open.
-  return { calls: isMissedTab ? callLogs.filter(isMissedIncoming) : callLogs, isMissedTab, select };
+  const calls = isMissedTab ? callLogs.filter(isMissedIncoming) : callLogs;
+  return { calls, isLoading: !isRead && callLogs.length === 0, isMissedTab, select };
 }

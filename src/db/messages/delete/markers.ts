@@ -163,21 +163,21 @@ function reachOver(type = ""): string {
   return "keptOutUpTo";
 }
 
-function isKeptOut(message: Dated, account: string): Filter {
+function isWithin(reach: string, message: Dated, account: string): Filter {
   return where(
-    `EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ?) AND ${reachOver(message.type)} >= ?)`,
+    `EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ?) AND ${reach} >= ?)`,
     ...[account, message.conversationId, ALL_CHATS, writtenAt(message)],
   );
 }
 
 /** Holds when the message was erased here, by itself or with its chat. */
 export function wasErased(message: Dated, account: string): Filter {
-  return either(hasMarker(message, account), isKeptOut(message, account));
+  return either(hasMarker(message, account), isWithin(reachOver(message.type), message, account));
 }
 
 /** The same for one from a backup, which may bring back what went from this phone alone. */
 export function wasErasedForGood(message: Dated, account: string): Filter {
-  return either(hasOwnMarker(message, account), isKeptOut(message, account));
+  return either(hasOwnMarker(message, account), isWithin("upTo", message, account));
 }
 
 async function holds({ sql, params }: Filter): Promise<boolean> {

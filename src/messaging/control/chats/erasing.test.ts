@@ -296,7 +296,7 @@ test("a text from a tunnel comes though I have written and erased the chat for m
 });
 
 test("what I erased for both of us offline stays out, though I erased the chat for me too", async () => {
-  const { server, ada, ben, chatId } = await setScene();
+  const { server, ada, ben, chatId, bothHave } = await setScene();
   await ada.goOffline();
   await say(ben, ada, "unseen");
   await aMomentAfter(ben);
@@ -307,8 +307,7 @@ test("what I erased for both of us offline stays out, though I erased the chat f
   await ada.goOnline();
   await caughtUp(server, ada);
   await say(ben, ada, "since");
-  await eventually(() => textsOf(ada, ben)).toEqual(["since"]);
-  expect(await textsOf(ben, ada)).toEqual(["since"]);
+  await bothHave(["since"]);
 });
 
 test("an erasure for me reaches my other device, and spares what is newer or was never seen", async () => {
@@ -330,6 +329,26 @@ test("an erasure for me reaches my other device, and spares what is newer or was
     await eventually(() => textsOf(device, ben)).toEqual(["unseen", "after"]);
   }
   expect(await textsOf(ben, ada)).toEqual(["before", "seen", "unseen", "after"]);
+});
+
+test("of two offline erasures for me, the earlier one also takes what only its device had", async () => {
+  const { server, ada, ben, chatId, chatOn } = await setScene();
+  const tablet = await ada.openSecondDevice();
+  await caughtUp(server, ada);
+  await ada.goOffline();
+  await say(ben, ada, "seen on the tablet");
+  await eventually(() => textsOf(tablet, ben)).toEqual(["seen on the tablet"]);
+  await caughtUp(server, tablet);
+  await tablet.goOffline();
+  await tablet.eraseForMe(chatId);
+  await aMomentAfter(tablet);
+  await ada.eraseForMe(chatId);
+
+  await ada.goOnline();
+  await eventually(() => textsOf(ada, ben)).toEqual(["seen on the tablet"]);
+  await tablet.goOnline();
+  for (const device of [ada, tablet]) await eventually(() => chatOn(device)).toBeNull();
+  expect(server.store.conversations.member(chatId, ada.userNumber)?.isDeleted).toBe(true);
 });
 
 test("a text that was just leaving when I erased its chat for me goes from my other device too", async () => {

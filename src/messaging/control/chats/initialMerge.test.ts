@@ -97,6 +97,23 @@ describe("the lists of a new connection", () => {
     await reconnect();
   });
 
+  test("leave alone what is set meanwhile, also in a chat that a screenshot has locked", async () => {
+    const { bob, chatId } = await chattingPair();
+    await bob.goOffline();
+    const chatLockedForObj = { [bob.userNumber]: true };
+    await bob.dbService.updateConversationChatLockOnSS(chatId, { chatLockedForObj });
+    const { getPendingMessagesByGroupId } = bob.dbService;
+    const asking = vi.spyOn(bob.dbService, "getPendingMessagesByGroupId");
+    asking.mockImplementationOnce(async (id) => {
+      await bob.dbService.updateConversationBubbleSetting(chatId, 30);
+      return getPendingMessagesByGroupId(id);
+    });
+    await bob.goOnline();
+    await bob.transport.conversationsMerged();
+    expect(asking).toHaveBeenCalled();
+    expect(await chatOn(bob, chatId)).toMatchObject({ bubbleMessageTimer: 30 });
+  });
+
   test("end a mute that has run out, though nothing else changed", async () => {
     const { bob, chatId } = await chattingPair();
     const mute = { type: EConvoType.MUTE, chatId, muteFor: 60 };

@@ -68,7 +68,7 @@ export async function updateChat(
   stored: ConversationRecord,
   { chatId, fields }: ServerChat,
   account: string,
-  asked = stored,
+  asked = { ...stored },
 ): Promise<void> {
   writeLogToFile("Updating existing chat");
   const keepsLock = await isLockedUntold(stored, account);

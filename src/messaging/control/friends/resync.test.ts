@@ -34,7 +34,7 @@ test("a sign-in stores each friend once, though the server names them twice", as
   }
   const store = vi.spyOn(ada.dbService, "addFriend");
   const announce = vi.spyOn(ada.dbService, "updateFriendsOnSocket");
-  ada.globalState.isFirstTimeLogin = true;
+  ada.prefs.isFirstTimeLogin.of(ada.userNumber).set(true);
   await ada.transport.InitSocket();
 
   const progress = ada.prefs.REQUIRE_FRIENDS_V8.of(ada.userNumber);

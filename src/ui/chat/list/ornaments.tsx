@@ -11,10 +11,11 @@ export function ChatTimeBanner({ time }: { time: string }) {
 }
 
 export function UserNameForGroupMessage({ message }: { message: MessageRecord }) {
+  const { name, color } = useAuthor(message);
   // The bubble says its author's name to a screen reader.
   return (
-    <p aria-hidden className={styles.sender}>
-      {useAuthor(message).name}
+    <p aria-hidden className={styles.sender} style={{ "--member": color }}>
+      {name}
     </p>
   );
 }

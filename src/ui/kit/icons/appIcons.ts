@@ -76,7 +76,7 @@ export const APP_ICONS = {
   Contact: "user",
   Doc: "file-text",
   Image: "image",
-  Video: "video-camera",
+  Video: "film-strip",
   Play: "play-fill",
   Pause: "pause-fill",
   Download: "download-simple",

@@ -1,3 +1,4 @@
+import { globalState } from "@/core/globalState";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import type { MessageRecord } from "@/wire/records/message";
 import { useChat } from "../../session/context";
@@ -16,7 +17,14 @@ export function GroupUserImageComponent({ message, isCheckBoxShow }: SenderProps
   const isShown = useChat(isInGroup) && !isCheckBoxShow && profile;
   return (
     <span data-testid="groupUserImageComponent_AnimatedView_1" className={styles.sender}>
-      {isShown && <FirstCharComponent user={profile} size={24} bgColor={color} isFromGroup />}
+      {isShown && (
+        <FirstCharComponent
+          user={profile}
+          size={24}
+          bgColor={color ?? globalState.colors.avatarBlue}
+          isFromGroup
+        />
+      )}
     </span>
   );
 }

@@ -1,6 +1,6 @@
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
-import { forTheme } from "@/core/theme/themeName";
+import { friendColorOf } from "@/core/theme/friendColors";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import { useChat } from "../../session/context";
@@ -16,20 +16,15 @@ export interface Author {
   isStranger: boolean;
   /** For their picture. */
   profile: FriendProfile | undefined;
-  /** A member's, by their place in the group. */
-  color: string;
-}
-
-function colorAt(place: number): string {
-  const colors = globalState.groupColors[place];
-  return colors ? forTheme(globalState.theme, colors) : globalState.colors.avatarBlue;
+  /** A member's, by their place in the group. Who has left has none. */
+  color: string | undefined;
 }
 
 export function useAuthor({ user, isMine }: Pick<MessageRecord, "user" | "isMine">): Author {
   const partner = useChat(partnerOf);
   const place = useChat(({ chat }) => chat.chatContainIDs.indexOf(user));
   const member = usePerson(isMine || partner ? "" : user);
-  const color = colorAt(place);
+  const color = friendColorOf(globalState.groupColors[place], globalState.theme);
   if (isMine) return { name: translateText("YOU"), isStranger: false, profile: undefined, color };
 
   const named = partner ?? (member && asMember(member));

@@ -1,0 +1,57 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { z } from "zod";
+import { openStore, type Store } from ".";
+
+const step = z.object({ detail: z.string() });
+
+const ada = "100000001";
+const phone = { account: ada, udid: "phone" };
+
+/** The steps that the engine plans for the statements of `operation`. */
+async function planOf(operation: (store: Store) => unknown): Promise<string[]> {
+  const folder = await mkdtemp(join(tmpdir(), "yarvo-store-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const store = openStore(folder);
+  onTestFinished(store.close);
+  const { db } = store;
+  const [run, has] = [vi.spyOn(db, "run"), vi.spyOn(db, "has")];
+  const [all, get] = [vi.spyOn(db, "all"), vi.spyOn(db, "get")];
+  await operation(store);
+  const statements = [
+    ...[run, has].flatMap(({ mock }) => mock.calls),
+    ...[all, get].flatMap(({ mock }) => mock.calls.map(([, ...statement]) => statement)),
+  ];
+  vi.restoreAllMocks();
+  return statements.flatMap(([sql, ...values]) =>
+    db.all(step, `EXPLAIN QUERY PLAN ${sql}`, ...values).map(({ detail }) => detail),
+  );
+}
+
+/** A table, the posts of a group, or what waits for a phone. */
+const readsAll = (detail: string) =>
+  /^SCAN (?!json_each|CONSTANT)|groupPosts .*\(groupId=\?\)|USING INDEX inboxInOrder/.test(detail);
+
+test.each<[string, (store: Store) => unknown]>([
+  ["clearing out", (store) => store.sweep()],
+  ["removing old files", ({ files }) => files.removeExpired(1)],
+  ["looking for links that broke off", ({ devices }) => devices.halfLinked(1)],
+  ["greeting a phone", ({ inbox }) => inbox.takePage(phone, "erasures", [0, 1])],
+  ["emptying a call log", ({ calls }) => calls.removeAll(ada)],
+  ["forgetting missed calls", ({ calls }) => calls.removeMissed(ada)],
+  ["asking whose picture a file is", ({ groups }) => groups.findByPicture("a")],
+  [
+    "taking back a message in a group",
+    ({ groupPosts }) => groupPosts.withdraw("1", { types: ["text"], sender: ada, createds: ["1"] }),
+  ],
+  [
+    "replacing a read mark in a group",
+    ({ groupPosts }) => groupPosts.dropFor([ada], "1", { types: ["messageSeen"], sender: ada }),
+  ],
+])("%s reads only the rows it needs", async (_name, operation) => {
+  const steps = await planOf(operation);
+  expect(steps).not.toEqual([]);
+  expect(steps.filter(readsAll)).toEqual([]);
+});

@@ -2,7 +2,13 @@
 import { createCodec } from "@server/socket/codec";
 import { startTestServer } from "@testing/network/server";
 import { openRawDevice, pinPair, type RawPerson, signUpRaw } from "@testing/raw/rawApi";
-import { addDevice, type Credentials, openRawSocket, type RawSocket } from "@testing/raw/rawSocket";
+import {
+  addDevice,
+  type Credentials,
+  openRawSocket,
+  PATIENCE,
+  type RawSocket,
+} from "@testing/raw/rawSocket";
 import { placesIn, type Suggest, samplesOf, spoil } from "@testing/samples";
 import { afterAll, describe, expect, onTestFinished, test } from "vitest";
 import { z } from "zod";
@@ -12,7 +18,6 @@ import type { Door } from "./doors";
 import { textsIn } from "./seed/texts";
 import type { Settings } from "./settings";
 
-const PATIENCE = 20_000;
 const DEEP = `${"[".repeat(7000)}${"]".repeat(7000)}`;
 const UNPRINTABLE = '{"toString":1,"valueOf":1,"length":1e9}';
 /** Some fields are JSON text themselves. */

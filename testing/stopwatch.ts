@@ -7,3 +7,9 @@ export function startStopwatch(): () => number {
   onTestFinished(() => clearInterval(timer));
   return () => seconds;
 }
+
+/** Counts the seconds that this process has worked, however many others share the machine. */
+export function startWorkMeter(): () => number {
+  const start = process.cpuUsage();
+  return () => process.cpuUsage(start).user / 1_000_000;
+}

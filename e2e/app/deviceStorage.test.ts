@@ -147,7 +147,14 @@ test("settings and credentials outlive a kill and can't be read where they lie",
 
 test("a full disk and a dead engine are reported, and writing goes on afterwards", async () => {
   const { phone, device } = await startPhone();
-  await device.open(KEY);
+  // The line fails each of the three ways in which the engine is fetched. Who tries again at once gets a new one.
+  phone.expectNetworkErrors();
+  await phone.page.route("**/*.wasm", (route) => route.abort(), { times: 3 });
+  const openTwice = `[await m.open("${KEY}"), await m.open("${KEY}")]`;
+  const opened = await phone.page.evaluate(
+    `import("${PROBE_PATH}").then(async (m) => ${openTwice})`,
+  );
+  expect(opened).toEqual(["storage", "ok"]);
   await device.query("CREATE TABLE notes AS SELECT 'before' AS body");
   await limitStorage(phone, 1);
   expect(await device.attempt("INSERT INTO notes VALUES (randomblob(30000000))")).toBe("code 4");

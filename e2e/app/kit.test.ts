@@ -11,6 +11,10 @@ async function openGallery(size: "small" | "desktop"): Promise<Phone> {
   return phone;
 }
 
+/** What the gallery answers to a step stands there for three seconds. */
+const answers = (phone: Phone, text: string, step: () => Promise<unknown>) =>
+  Promise.all([phone.sees(text), step()]);
+
 const focusedText = (page: Page) => page.evaluate(() => document.activeElement?.textContent);
 
 test("by finger: rows swipe, a held row answers, and sheets follow", async () => {
@@ -31,8 +35,7 @@ test("by finger: rows swipe, a held row answers, and sheets follow", async () =>
   await expect.poll(() => leftOf(0)).toBeLessThan(-150);
   await swipe(1, -120);
   await expect.poll(() => leftOf(0)).toBe(0);
-  await phone.tap("Block");
-  await phone.sees("Block: Theo Brandt");
+  await answers(phone, "Block: Theo Brandt", () => phone.tap("Block"));
   await expect.poll(() => leftOf(1)).toBe(0);
 
   // With a panel out, the first tap on a filter only puts it away.
@@ -48,11 +51,9 @@ test("by finger: rows swipe, a held row answers, and sheets follow", async () =>
     addEventListener("pointerdown", moveDown, { once: true });
   });
   const tap = await putFingerOn(row(3));
-  await tap.lift();
-  await phone.sees("Open: Jonas Weller");
+  await answers(phone, "Open: Jonas Weller", tap.lift);
 
-  const holding = await putFingerOn(row(2));
-  await phone.sees("Held: Amara Okafor");
+  const [holding] = await Promise.all([putFingerOn(row(2)), phone.sees("Held: Amara Okafor")]);
   await holding.lift();
   await page.getByRole("tab", { name: "Layers" }).click();
   expect(await page.getByText("Open: Amara Okafor").count()).toBe(0);
@@ -88,11 +89,11 @@ test("by keyboard and mouse: menus, trapped focus, and a lock over everything", 
   }
 
   await page.getByTestId("row0").focus();
-  await press("Tab", "Enter", "ArrowUp", "Enter");
-  await phone.sees("Delete: Inês Duarte");
+  await answers(phone, "Delete: Inês Duarte", () => press("Tab", "Enter", "ArrowUp", "Enter"));
   await page.getByTestId("row1").click({ button: "right" });
-  await page.getByRole("menuitem", { name: "Pin" }).click();
-  await phone.sees("Pin: Theo Brandt");
+  await answers(phone, "Pin: Theo Brandt", () =>
+    page.getByRole("menuitem", { name: "Pin" }).click(),
+  );
 
   await page.getByRole("tab", { name: "Rows" }).focus();
   await press("End", "ArrowLeft", "Enter", "Tab", "Enter");
@@ -108,8 +109,7 @@ test("by keyboard and mouse: menus, trapped focus, and a lock over everything", 
   await press("Shift+Tab", "Enter");
   await page.getByRole("alertdialog").click({ position: { x: 5, y: 5 } });
   await page.getByRole("alertdialog").waitFor();
-  await press("Escape");
-  await phone.sees("Answer: false");
+  await answers(phone, "Answer: false", () => press("Escape"));
   await expect.poll(() => focusedText(page)).toBe("Leave group");
 
   // The sheet has the highest priority there is; the lock covers it, and can still ask.
@@ -117,14 +117,12 @@ test("by keyboard and mouse: menus, trapped focus, and a lock over everything", 
   await press("Escape");
   expect(await page.getByRole("dialog").getAttribute("aria-label")).toBe("Locked");
   await phone.tap("Ask");
-  await phone.tap("Erase");
-  await phone.sees("Answer: true");
+  await answers(phone, "Answer: true", () => phone.tap("Erase"));
   await phone.tap("Unlock");
 
   // The second of two quick clicks isn't for the row below.
   await phone.tap("Mute");
-  await page.getByRole("button", { name: "Cancel" }).dblclick();
-  await phone.sees("Answer: -1");
+  await answers(phone, "Answer: -1", () => page.getByRole("button", { name: "Cancel" }).dblclick());
   expect(await page.getByRole("alertdialog").count()).toBe(0);
   await press("Escape");
   await expect.poll(() => focusedText(page)).toBe("Sheet");

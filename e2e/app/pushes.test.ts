@@ -124,6 +124,7 @@ test("after the decoy PIN and after a sign-out nothing is shown, and the real PI
   const DECOY = "1470";
   await setDecoyPin(phone, DECOY);
   await returnWith(phone, DECOY);
+  await expect.poll(ben.isSubscribed).toBe(false);
   await ben.closeApp();
   await openChat(ada, "Ben");
   await write(ada, "Behind the decoy");
@@ -142,6 +143,7 @@ test("after the decoy PIN and after a sign-out nothing is shown, and the real PI
   await phone.open();
   await unlock(phone);
   await signOut(phone);
+  await expect.poll(ben.isSubscribed).toBe(false);
   await ben.closeApp();
   // One that was on its way by then.
   await ben.receive(service.to("ben").at(-1));

@@ -65,13 +65,21 @@ test("one endless word doesn't hold up whoever reads it", async () => {
     probe: new URL("../probes/bubbles.probe.ts", import.meta.url),
   });
   await openChat(ben, "Ada");
-  const startedAt = performance.now();
+  const browser = await ben.page.context().newCDPSession(ben.page);
+  await browser.send("Performance.enable");
+  /** In seconds, however many others share the machine. */
+  async function timeOfPage(): Promise<number> {
+    const { metrics } = await browser.send("Performance.getMetrics");
+    return metrics.find(({ name }) => name === "ThreadTime")?.value ?? Number.NaN;
+  }
+  const before = await timeOfPage();
   await ada
     .probe<typeof import("../probes/bubbles.probe")>()
     .sendDisappearing(bens, "T".repeat(90_000), 60);
   await messageRow(ben, "TTTT").waitFor();
   // A browser left alone with it takes far longer.
-  expect(performance.now() - startedAt).toBeLessThan(20_000);
+  const spent = (await timeOfPage()) - before;
+  expect(spent).toBeLessThan(20);
 });
 
 test("every line of an Arabic message begins at the right, on an Arabic phone too", async () => {

@@ -62,8 +62,10 @@ test("a stranger writes up to the limit, is answered, and is seen typing and lea
   await ben.sees("Online");
 
   const { keyboard } = ada.page;
-  await messageField(ada).pressSequentially("Two");
-  await ben.page.getByTestId("typingIndicator").waitFor();
+  await Promise.all([
+    ben.page.getByTestId("typingIndicator").waitFor(),
+    messageField(ada).pressSequentially("Two"),
+  ]);
   await keyboard.press("Shift+Enter");
   await keyboard.type("lines ");
   // The Enter that picks a word of an input method belongs to that method.

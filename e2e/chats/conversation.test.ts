@@ -31,8 +31,10 @@ test("two people write to each other, through a lost connection and a restart", 
   await openChat(ben, stranger);
   await ada.sees("Online");
 
-  await messageField(ben).pressSequentially("Hel");
-  await ada.page.getByTestId("typingIndicator").waitFor();
+  await Promise.all([
+    ada.page.getByTestId("typingIndicator").waitFor(),
+    messageField(ben).pressSequentially("Hel"),
+  ]);
   await write(ben, "Hello Ada");
   await seesMark(ben, "Hello Ada", "Delivered");
   await messageRow(ada, "Hello Ada").waitFor();
@@ -91,8 +93,10 @@ test("a message takes the place of the dots in one frame, so that the chat doesn
   expect(await stoodBeside).toBe(false);
 
   // One that disappears brings an earlier one to the end, which is no answer to the typing.
-  await ben.sendText({ to: userNumber, text: "Not for long", disappearsAfter: 5 });
-  await messageRow(ada, "Not for long").waitFor();
+  await Promise.all([
+    messageRow(ada, "Not for long").waitFor(),
+    ben.sendText({ to: userNumber, text: "Not for long", disappearsAfter: 5 }),
+  ]);
   const typing = setInterval(
     () => ben.socketService.emitSocketEvent("typing", { to: userNumber }),
     900,

@@ -21,6 +21,7 @@ test("a text is forwarded to two contacts of one name, and one's card is added b
   await openChat(ben, formatNumber(adasNumber));
   await write(ben, "Platform 4");
   await openChat(ada, "Sam");
+  await messageRow(ada, "Platform 4").waitFor();
   await ben.cutNetwork();
 
   await chooseAction(ada, "Platform 4", "Forward");

@@ -8,8 +8,12 @@ const SCREENSHOTS = ".artifacts/screenshots";
 const PATIENCE_MS = 60_000;
 /** A whole browser beside Chromium's bare engine: on a busy machine it is several times slower. */
 const FIREFOX_PATIENCE_MS = 120_000;
-/** What the browser itself prints for every request while there is no network or no server. */
-const NETWORK_NOISE = /net::ERR_|WebSocket connection to|fetching the script/;
+/**
+ * What is printed for every request while there is no network or no server: by the browser itself, and by the
+ * database's engine when that was just being fetched.
+ */
+const NETWORK_NOISE =
+  /net::ERR_|WebSocket connection to|fetching the script|wasm streaming compile failed: TypeError: Failed to fetch|falling back to ArrayBuffer|Failed to load '\S+\.wasm'/;
 /**
  * And for what is asked just as a session ends: at a sign-out, a change of accounts, a new PIN or password. How
  * the app takes the refusal is left to the tests without a browser.

@@ -6,6 +6,7 @@ import { EMsgTypes } from "@/wire/enums";
 import type { Phone } from "../harness";
 import { SIZES } from "../harness/browser";
 import { messageRow, openChat, write } from "../steps/chats";
+import { whileClocksStand } from "../steps/clocks";
 import { openFriends } from "../steps/friends";
 import { bubble, chooseAction, overlay } from "../steps/messageActions";
 import { attach, fixture } from "../steps/picking";
@@ -108,7 +109,10 @@ test("documents are previewed, sent, read, saved and passed on, and leave nothin
   await bubble(ben, "code.txt").getByText("Tap to download").click();
   await bubble(ben, "code.txt").getByText("TXT", { exact: true }).waitFor();
   expect(await ben.page.getByRole("timer").count()).toBe(0);
-  await Promise.all([ben.sees("<b>4711</b>"), open(ben, "code.txt")]);
+  await whileClocksStand([ada, ben], async () => {
+    await open(ben, "code.txt");
+    await ben.sees("<b>4711</b>");
+  });
   await viewer(ben).waitFor({ state: "detached" });
   for (const phone of [ada, ben]) await filesOn(phone).toEqual([]);
 

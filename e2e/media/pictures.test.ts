@@ -6,6 +6,7 @@ import { SIZES } from "../harness/browser";
 import type { Phone } from "../harness/phone";
 import { frontScreen, unlock } from "../steps/accounts";
 import { messageRow, messageRows, openChat, openProfile, write } from "../steps/chats";
+import { whileClocksStand } from "../steps/clocks";
 import { openFriends } from "../steps/friends";
 import { putFingerOn, restOf } from "../steps/gestures";
 import { isDrawn } from "../steps/media";
@@ -100,9 +101,12 @@ test("a photo, a video and an album arrive, open, are passed on, and leave nothi
 
   const saving = ben.page.waitForEvent("download");
   await button(bubbleOf(ben, photo), "Save").click();
-  await ben.tap("Save to this phone");
+  // Said for three seconds.
+  await Promise.all([
+    button(bubbleOf(ben, photo), "Saved").waitFor(),
+    ben.tap("Save to this phone"),
+  ]);
   expect((await saving).suggestedFilename()).toMatch(/\.jpg$/);
-  await button(bubbleOf(ben, photo), "Saved").waitFor();
 
   await choose(ben, photo, "Reply");
   await write(ben, "Lovely");
@@ -203,8 +207,8 @@ test("what is viewed once or disappears is gone from the reader's phone, also af
     0,
   );
   await ben.page.keyboard.press("Escape");
-  await card.click();
-  await isDrawn(viewer(ben));
+  // It closes by itself after five seconds.
+  await Promise.all([isDrawn(viewer(ben)), card.click()]);
   expect(await button(viewer(ben), "Save").count()).toBe(0);
   await viewer(ben).waitFor({ state: "detached" });
   for (const phone of [ada, ben]) await bubbleOf(phone, first).getByText("Opened").waitFor();
@@ -228,15 +232,19 @@ test("what is viewed once or disappears is gone from the reader's phone, also af
   expect(await ben.page.getByText("Door code").count()).toBe(0);
   await button(bubbleOf(ben, video), /Tap to download/).click();
   await isDrawn(bubbleOf(ben, video));
-  await button(bubbleOf(ben, photo), /Tap to download/).click();
-  await button(bubbleOf(ben, photo), "Photo").click();
-  await isDrawn(viewer(ben));
+  await whileClocksStand([ada, ben], async () => {
+    await button(bubbleOf(ben, photo), /Tap to download/).click();
+    await button(bubbleOf(ben, photo), "Photo").click();
+    await isDrawn(viewer(ben));
+  });
   await viewer(ben).waitFor({ state: "detached" });
   await bubbleOf(ada, photo).waitFor({ state: "detached" });
   expect(await ada.page.getByRole("timer").count()).toBe(0);
 
-  await button(bubbleOf(ben, video), "Play video").click();
-  await viewer(ben).getByRole("timer").waitFor();
+  await whileClocksStand([ada, ben], async () => {
+    await button(bubbleOf(ben, video), "Play video").click();
+    await viewer(ben).getByRole("timer").waitFor();
+  });
   await viewer(ben).waitFor({ state: "detached" });
   await bubbleOf(ada, video).waitFor({ state: "detached" });
   await filesOn(ben).toEqual([]);

@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { Phone } from "../harness";
 import { unlock } from "../steps/accounts";
 import { leaveChat, openChat } from "../steps/chats";
+import { whileClocksStand } from "../steps/clocks";
 import { openFriends } from "../steps/friends";
 import { hasRecorded } from "../steps/media";
 import { overlay } from "../steps/messageActions";
@@ -114,7 +115,9 @@ test("a voice note waits as a draft, is changed, played and answered, and leaves
   await notes(ben).getByTestId("tapToDownload").click();
   await filesOn(ben).toHaveLength(1);
   expect(await ben.page.getByRole("timer").count()).toBe(0);
-  await Promise.all([notes(ada).getByRole("timer").waitFor(), play(notes(ben))]);
+  await whileClocksStand([ada, ben], () =>
+    Promise.all([notes(ada).getByRole("timer").waitFor(), play(notes(ben))]),
+  );
   for (const phone of [ada, ben]) {
     await notes(phone).waitFor({ state: "detached" });
     await filesOn(phone).toEqual([]);

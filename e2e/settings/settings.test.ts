@@ -56,7 +56,8 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
     await frontScreen(phone, "messages").waitFor();
     await openContacts(phone);
     await phone.sees(/^(No contacts|None) yet$/);
-    expect(await phone.page.content()).not.toMatch(new RegExp(`Benedict|${benedict}`));
+    // What is on its way out may still be there for a moment.
+    await expect.poll(() => phone.page.content()).not.toMatch(new RegExp(`Benedict|${benedict}`));
   };
 
   await openSetting(phone, "Decoy PIN");
@@ -88,7 +89,7 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
   await frontScreen(phone, "verifyPin").waitFor();
   await enterPin(phone, PIN);
   await phone.sees("Benedict");
-  expect(await phone.page.content()).not.toContain("Cleo");
+  await expect.poll(() => phone.page.content()).not.toContain("Cleo");
 
   await openSetting(phone, "Switch account");
   await phone.page.getByTestId(`account_${cleo}`).click();

@@ -108,6 +108,7 @@ describe("a message to a phone that isn't here", () => {
     await write({ pushData: null });
     const phone = await connect(bob);
     await write();
+    await phone.settle();
     // It has arrived, so the end of the line is no reason to tell of it again.
     const ids = recordFrom(phone.payloadsOf("chatConfig").at(-1)).message;
     const { created: id, conversationId } = recordFrom(ids);

@@ -481,7 +481,8 @@ const FOUND_BY_INDEX = `
   CREATE INDEX wrongAttemptsByAge ON wrongAttempts (at);
   CREATE INDEX objectSessionsByExpiry ON objectSessions (expiresAt);
   CREATE INDEX takenBackByAge ON takenBack (at);
-  DELETE FROM fileClaims WHERE (account, udid) NOT IN (SELECT account, udid FROM devices);
+  DELETE FROM fileClaims WHERE NOT EXISTS (
+    SELECT 1 FROM devices WHERE (account, udid) = (fileClaims.account, fileClaims.udid));
   CREATE TRIGGER deviceForgotten AFTER DELETE ON devices BEGIN
     DELETE FROM fileClaims WHERE account = old.account AND udid = old.udid;
   END;

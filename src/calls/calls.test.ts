@@ -14,7 +14,7 @@ import {
 import { chatOf, eventually } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { ECALLSTATES } from "@/wire/enums";
+import { ECALLSTATES, EScoketEvents } from "@/wire/enums";
 
 let server: TestServer;
 
@@ -120,6 +120,19 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
 
   test("two who call each other at once can both call again", async () => {
     const { ada, ben } = await adaAndBen(server);
+    // Each call leaves before the other's can arrive: else that would ring, now or once this one is over.
+    const leaving: (() => void)[] = [];
+    for (const { socketService } of [ada, ben]) {
+      const { askServer } = socketService;
+      vi.spyOn(socketService, "askServer").mockImplementation(async (...question) => {
+        if (question[0] === EScoketEvents.REQUEST && leaving.length < 2) {
+          await new Promise<void>((leave) => {
+            if (leaving.push(leave) === 2) for (const go of leaving) go();
+          });
+        }
+        return askServer(...question);
+      });
+    }
     await Promise.all([dial(ada, ben), dial(ben, ada)]);
     await expectFree(ada, ben);
     await redial(ada, ben);

@@ -7,7 +7,8 @@ import { SOCKET_PATH } from "@/wire/socket/auth";
 import { LARGE_AHEAD, LINE_TEST } from "@/wire/socket/line";
 import { isPresenceEvent } from "@/wire/socket/presence";
 
-const PATIENCE = 20_000;
+/** Only a hang may end a test, not a busy machine. */
+export const PATIENCE = 120_000;
 
 export interface Credentials {
   number: string;

@@ -1,7 +1,7 @@
 import { takeFaults } from "@testing/faults";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { openRawDevice, signUpRaw } from "@testing/raw/rawApi";
-import { openRawSocket } from "@testing/raw/rawSocket";
+import { openRawSocket, PATIENCE } from "@testing/raw/rawSocket";
 import { io, type Socket } from "socket.io-client";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { LINKING_PATH } from "@/wire/socket/linking";
@@ -33,7 +33,7 @@ async function connect() {
 type Device = Awaited<ReturnType<typeof connect>>;
 
 const tell = ({ socket }: { socket: Socket }, event: string, to: Device, payload: object = {}) =>
-  socket.timeout(5000).emitWithAck(event, { ...payload, to: to.id });
+  socket.timeout(PATIENCE).emitWithAck(event, { ...payload, to: to.id });
 
 describe("linking two devices", () => {
   test("a scan joins the two, and nothing else reaches either of them", async () => {

@@ -16,7 +16,7 @@ import {
 } from "@testing/phones/chatting";
 import { groupOn, joinWhenInvited, sayIn, wordsOn } from "@testing/phones/grouping";
 import { signInOn } from "@testing/phones/signIn";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { MessageRecord } from "@/wire/records/message";
 
 test("what is erased while the first backup goes up, or later, comes back on no later phone", async () => {
@@ -238,7 +238,7 @@ test("what was taken back for everyone since goes from the phone that the accoun
   expect(deleters).toEqual([ben.userNumber, account, undefined]);
 });
 
-test("what was taken back since the backup isn't left on a new phone that is closed before it connects", async () => {
+test("what was taken back since the backup isn't left on a new phone that is closed before it has heard of it", async () => {
   const { server, ada, ben } = await backupFriends();
   const { created } = await say(ben, ada, "taken back");
   await say(ben, ada, "stays");
@@ -258,7 +258,13 @@ test("what was taken back since the backup isn't left on a new phone that is clo
   const third = await signInOnNewPhone(server, ada, ada.pin);
   expect(await third.restoreFromActiveSource()).toBe(true);
   expect(await textsOf(third, ben)).toEqual(["taken back", "stays"]);
-  const reopened = await third.restart();
+  await third.goOffline();
+  const connecting = await third.restart();
+  const storing = vi.spyOn(connecting.dbService, "getAnddeleteMessagesByArrayIdsForEveryOne");
+  storing.mockReturnValue(new Promise(() => {}));
+  await connecting.goOnline();
+  await eventually(() => storing.mock.calls).toHaveLength(1);
+  const reopened = await connecting.restart();
   await eventually(() => textsOf({ ...reopened, userNumber: ada.userNumber }, ben)).toEqual([
     "",
     "stays",

@@ -130,6 +130,7 @@ test("a friend who has blocked the account isn't told again on each connection",
   await ada.goOnline();
   await ada.transport.conversationsMerged();
   await eventually(told).toBeGreaterThan(0);
+  await eventually(() => ada.prefs.UNSENT_PROTECTIONS.of(ada.userNumber).get()).toEqual({});
   await ada.goOffline();
   telling.mockClear();
   await ada.goOnline();

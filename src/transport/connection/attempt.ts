@@ -2,12 +2,12 @@ import { isTokenDue } from "@/api/requests/userToken";
 import { currentUserNumber } from "@/core/account";
 import { corvelService } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
-import { logFailure, writeLogToFile } from "@/core/debugLog";
+import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { EScoketEvents } from "@/wire/enums";
 import { initPayloadShape } from "@/wire/socket/init";
 import { checked } from "@/wire/socket/shapes";
-import { expectConversations } from "../incoming/conversations";
+import { earlierListsMerged, expectConversations } from "../incoming/conversations";
 import { stopHeartbeat } from "../incoming/heartbeat";
 import { completeInit, type HeldEntries, heldEntries } from "../incoming/heldEntries";
 import { startOnlineState } from "../incoming/init";
@@ -94,10 +94,15 @@ export function startAttempt(
     clearTimeout(initDeadline);
     // Only now has the server acted on it: a connection with a refused token doesn't count, nor one that
     // is shown no chats yet, or takes nothing in.
-    if (!isFarewell && !isSecondStepOwed(corvelService.get())) {
-      prefs.isFirstTimeLogin.of(account).remove();
-    }
+    const isSignInOver = !isFarewell && !isSecondStepOwed(corvelService.get());
     settle.resolve(!isFarewell && startOnlineState(completeInit(init, held, account), openedAt));
+    if (isSignInOver) inBackground("Ending the sign-in", endSignIn());
+  }
+
+  /** Whoever closes the app before it has taken in what was erased meanwhile is told of it again. */
+  async function endSignIn(): Promise<void> {
+    await earlierListsMerged();
+    if (currentUserNumber() === account) prefs.isFirstTimeLogin.of(account).remove();
   }
 
   function onEvent(from: Link, eventName: string, payload: unknown): void {

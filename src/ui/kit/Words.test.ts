@@ -1,3 +1,4 @@
+import { startWorkMeter } from "@testing/stopwatch";
 import { createElement } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test } from "vitest";
@@ -5,11 +6,11 @@ import { Words } from "./Words";
 
 test("a text of many long words is looked through as quickly as any other", () => {
   const text = `${"a".repeat(999)} `.repeat(90);
-  const startedAt = performance.now();
+  const seconds = startWorkMeter();
   for (let drawn = 0; drawn < 100; drawn++) {
     const markup = renderToStaticMarkup(createElement(Words, { text }));
     expect(markup.replaceAll(/<\/?span[^>]*>/g, "")).toBe(text);
   }
   // Beginning anew at each letter takes ten seconds and more.
-  expect(performance.now() - startedAt).toBeLessThan(3000);
+  expect(seconds()).toBeLessThan(3);
 });

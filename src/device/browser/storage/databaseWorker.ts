@@ -16,6 +16,8 @@ export function startDatabaseWorker(): SendToEngine {
       type: "module",
     });
     function giveUp(failure: EngineFailure): void {
+      // It may tell of its end twice, and by then another may be at work.
+      if (worker !== spawned) return;
       spawned.terminate();
       worker = undefined;
       for (const resolve of waiting.splice(0)) resolve({ failure });

@@ -1,3 +1,4 @@
+import { startWorkMeter } from "@testing/stopwatch";
 import { expect, test } from "vitest";
 import { inLines } from "./quoteRules";
 
@@ -5,8 +6,8 @@ test("a quote has no empty lines, and is there at once however many blanks its t
   expect(inLines("\n One \n\n\t two\nthree ", 3)).toBe("\nOne\ntwo\nthree ");
   expect(inLines("One \n\n two", 1)).toBe("One two");
   const blanks = `One${" ".repeat(150_000)}two`;
-  const startedAt = performance.now();
+  const seconds = startWorkMeter();
   expect(inLines(blanks, 3)).toBe(blanks);
   // Beginning anew at each blank takes several seconds.
-  expect(performance.now() - startedAt).toBeLessThan(1000);
+  expect(seconds()).toBeLessThan(1);
 });

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { z } from "zod";
 import { openWorld, type Phone, type World } from "../harness";
 import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
@@ -148,8 +148,9 @@ test("a deleted account leaves nothing on its phone, and only its number on the 
   await ben.noLongerSees("A secret for Ada");
 
   await expect.poll(() => stored(ada).tracesOf([adas, bens, "secret for Ada"])).toEqual([]);
-  world.server.store.db.run("UPDATE accounts SET closedAt = 1 WHERE closedAt IS NOT NULL");
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 11 * 60_000 });
   world.server.store.sweep();
+  vi.useRealTimers();
   expect(serverTraces(world, adas)).toEqual([]);
   expect(world.server.store.accounts.get(adas)).toMatchObject({ publicKey: "", loginId: null });
 });

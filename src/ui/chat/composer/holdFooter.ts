@@ -1,7 +1,7 @@
 import type { ChatSession } from "../session/types";
 
 /** In case the message can't be stored. */
-const LONGEST_MS = 500;
+const LONGEST_MS = 2000;
 
 /**
  * What is sent leaves the field some frames before it stands in the list, which would sink

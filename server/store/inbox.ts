@@ -78,8 +78,7 @@ export function inboxStore(db: Database) {
     takePage({ account, udid }: DeviceRef, part: InboxPart, stretch: Stretch) {
       const sizes = db.all(
         sizeRow,
-        `SELECT position, octet_length(body) AS bytes
-         FROM inbox INDEXED BY ${part === "messages" ? "inboxInOrder" : "inboxNotices"}
+        `SELECT position, octet_length(body) AS bytes FROM inbox INDEXED BY inboxInOrder
          WHERE ${IS_OF} AND position > ? AND position <= ? AND ${PARTS[part]}
          ORDER BY position LIMIT ${READ_FOR_PAGE}`,
         ...[account, udid, ...stretch],

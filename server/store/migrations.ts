@@ -465,12 +465,8 @@ const TAKEN_BACK = `
     PRIMARY KEY (account, chatId, created)
   ) WITHOUT ROWID`;
 
-/**
- * What read a whole table at an upload, for one person's wish, or every few minutes. And the few notices
- * that a phone is handed first were looked for among all the messages that wait for it.
- */
+/** What read a whole table at an upload, for one person's wish, or every few minutes. */
 const FOUND_BY_INDEX = `
-  CREATE INDEX inboxNotices ON inbox (inboxId) WHERE NOT kind GLOB 'message *';
   CREATE INDEX devicesByLinking ON devices (linkingSince) WHERE linkingSince IS NOT NULL;
   CREATE INDEX chatGroupsByPicture ON chatGroups (details ->> 'picture');
   CREATE INDEX linksByExpiry ON links (expiresAt);

@@ -8,7 +8,6 @@ import { openStore, type Store } from ".";
 const step = z.object({ detail: z.string() });
 
 const ada = "100000001";
-const phone = { account: ada, udid: "phone" };
 
 /** The steps that the engine plans for the statements of `operation`. */
 async function planOf(operation: (store: Store) => unknown): Promise<string[]> {
@@ -30,15 +29,14 @@ async function planOf(operation: (store: Store) => unknown): Promise<string[]> {
   );
 }
 
-/** A table, the posts of a group, or what waits for a phone. */
+/** A table, or the posts of a group. */
 const readsAll = (detail: string) =>
-  /^SCAN (?!json_each|CONSTANT)|groupPosts .*\(groupId=\?\)|USING INDEX inboxInOrder/.test(detail);
+  /^SCAN (?!json_each|CONSTANT)|groupPosts .*\(groupId=\?\)/.test(detail);
 
 test.each<[string, (store: Store) => unknown]>([
   ["clearing out", (store) => store.sweep()],
   ["removing old files", ({ files }) => files.removeExpired(1)],
   ["looking for links that broke off", ({ devices }) => devices.halfLinked(1)],
-  ["greeting a phone", ({ inbox }) => inbox.takePage(phone, "erasures", [0, 1])],
   ["emptying a call log", ({ calls }) => calls.removeAll(ada)],
   ["forgetting missed calls", ({ calls }) => calls.removeMissed(ada)],
   ["asking whose picture a file is", ({ groups }) => groups.findByPicture("a")],

@@ -16,6 +16,7 @@ import { groupStore } from "./groups";
 import { inboxStore } from "./inbox";
 import { linkStore } from "./links";
 import { MIGRATIONS } from "./migrations";
+import { newsStore } from "./news";
 import { numberStore } from "./numbers";
 import { pushAddressStore } from "./pushAddresses";
 import { reportStore } from "./reports";
@@ -49,6 +50,7 @@ export function openStore(folder: string) {
     groups,
     inbox: inboxStore(db),
     links,
+    news: newsStore(db),
     numbers,
     pushAddresses: pushAddressStore(db),
     reports: reportStore(db),

@@ -379,6 +379,18 @@ describe("a group of two", () => {
       expect(await heardBy(phone)).toHaveLength(1);
     });
 
+    test("what he has read or written on one device is no news to his others", async () => {
+      const { udid } = addDevice(server.store, bob.number, "linked");
+      const news = () => server.store.news.waitingFor({ account: bob.number, udid }, ["text"]);
+      const { created: lastCreated } = await write(phone, "read");
+      await write(bobs, "his own");
+      expect(news()).toMatchObject([{ chatId: groupId, amount: 1 }]);
+      await bobs.ask("chatConfig", { type: "messageSeen", conversationId: groupId, lastCreated });
+      expect(news()).toEqual([]);
+      await write(phone, "unread");
+      expect(news()).toMatchObject([{ chatId: groupId, amount: 1 }]);
+    });
+
     test("a file stays until each device has it, and its author learns of it", async () => {
       const address = await ada.read("POST aws/uploadfilesv2", formWith("sealed file"));
       const fileUrl = address.split("/").at(-1);

@@ -423,6 +423,32 @@ describe("a group of two", () => {
       expect((await fetch(second)).status).toBe(200);
     });
 
+    test("a picture stays while one of two groups shows it, and one that none ever showed goes in days", async () => {
+      const upload = () => ada.read("POST aws/groupprofile", formWith("GIF89a and then some"));
+      const [shared, forgotten] = [await upload(), await upload()];
+      const statuses = () =>
+        Promise.all([shared, forgotten].map(async (address) => (await fetch(address)).status));
+      const show = (groupImage: string) =>
+        config(phone, "CONFIG_CHANGE", { subType: "GROUP_IMAGE", groupImage });
+      const first = groupId;
+      await show(shared);
+      groupId = nextTime();
+      await config(phone, "CREATE_GROUPV4", { groupName: "Family" });
+      await show(shared);
+      await config(phone, "DELETE_GROUP", { message: groupMessage("DELETE_GROUP") });
+      await server.store.files.removeExpired(30 * DAY);
+      expect(await statuses()).toEqual([200, 200]);
+
+      vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 4 * DAY });
+      await server.store.files.removeExpired(30 * DAY);
+      vi.useRealTimers();
+      expect(await statuses()).toEqual([200, 404]);
+
+      groupId = first;
+      await show("");
+      await expect.poll(statuses).toEqual([404, 404]);
+    });
+
     test("the last admin's right passes on when his account closes, and what he wrote goes", async () => {
       await write(phone, "farewell");
       const { groups } = server.store;

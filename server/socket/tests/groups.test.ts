@@ -1,5 +1,6 @@
 import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { takeFaults } from "@testing/faults";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { formWith } from "@testing/raw/rawApi";
 import {
@@ -13,7 +14,7 @@ import { addDevice, type Credentials, openRawSocket, type RawSocket } from "@tes
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { recordFrom } from "@/wire/json";
 import { groupBatchItemShape, groupEventShape } from "@/wire/socket/groups";
-import { DAY } from "../../time";
+import { DAY, MINUTE } from "../../time";
 
 const SAVED = { status: "ok", type: "msg_saved" };
 
@@ -456,7 +457,14 @@ describe("a group of two", () => {
       groups.setMember(groupId, number, { standing: "joined", joinedAt: 1 });
       // He hasn't answered yet.
       groups.setMember(groupId, bob.number, { isInvitedAdmin: true });
+      vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
+      vi.spyOn(groups, "idsOf").mockImplementationOnce(() => {
+        throw new Error("The disk fails for a moment");
+      });
       await ada.ask("GET users/deactive");
+      await expect.poll(takeFaults).toHaveLength(1);
+      expect(joinedIn()).toContain(ada.number);
+      vi.advanceTimersByTime(MINUTE);
       await expect.poll(() => joinedIn()).toEqual([bob.number, number]);
       const admins = groups.membersOf(groupId).filter(({ isAdmin }) => isAdmin);
       expect(admins.map(({ account }) => account)).toEqual([bob.number]);

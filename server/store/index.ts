@@ -1,4 +1,4 @@
-import { mkdirSync } from "node:fs";
+import { mkdirSync, statfsSync } from "node:fs";
 import { join } from "node:path";
 import { accountStore } from "./accounts";
 import { backupObjectStore } from "./backupObjects";
@@ -28,6 +28,7 @@ export function openStore(folder: string) {
   const db = openDatabase(join(folder, "yarvo.db"), MIGRATIONS);
   const backupObjects = backupObjectStore(db, join(folder, "backups"));
   const conversations = conversationStore(db);
+  const devices = deviceStore(db);
   const groupPosts = groupPostStore(db);
   const groups = groupStore(db);
   const links = linkStore(db);
@@ -43,7 +44,7 @@ export function openStore(folder: string) {
     calls: callStore(db),
     contacts: contactStore(db),
     conversations,
-    devices: deviceStore(db),
+    devices,
     fileClaims: fileClaimStore(db),
     files: fileStore(db, join(folder, "files")),
     groupPosts,
@@ -58,6 +59,11 @@ export function openStore(folder: string) {
     tokens,
     closeAccount: (number: string) => closeAccount(db, number),
     transaction: db.transaction,
+    /** On the database's disk. */
+    bytesFree() {
+      const { bavail, bsize } = statfsSync(folder);
+      return bavail * bsize;
+    },
     /** Removes what has run out. */
     sweep() {
       const now = Date.now();
@@ -65,6 +71,7 @@ export function openStore(folder: string) {
         for (const store of [
           backupObjects,
           conversations,
+          devices,
           groupPosts,
           groups,
           links,

@@ -130,15 +130,16 @@ describe("a message to a phone that isn't here", () => {
     expect(server.store.pushAddresses.find({ account: bob.number, udid: bob.udid })).toBeNull();
   });
 
-  const [first, second] = [nextTime(), nextTime()];
+  const [first, second, third] = [nextTime(), nextTime(), nextTime()];
   const takenBack: [string, ids: string[], pushes: number][] = [
-    ["while the first stands", [second], 1],
-    ["unless both have been taken back", [first, second], 0],
+    ["while the first stands", [second, third], 1],
+    ["while the second stands", [first, third], 1],
+    ["unless all have been taken back", [first, second, third], 0],
   ];
 
   test.each(takenBack)("what a dead line was given is made up for %s", async (_, ids, pushes) => {
     const phone = await connect(bob);
-    for (const created of [first, second]) await write({}, created);
+    for (const created of [first, second, third]) await write({}, created);
     await takeBack(ids);
     expect(told()).toEqual([]);
     phone.close();
@@ -152,7 +153,7 @@ describe("a message to a phone that isn't here", () => {
     answer = () => new Promise((resolve) => (goOn = resolve));
     await write({}, first);
     await eventually(told).toHaveLength(1);
-    await write({}, second);
+    for (const created of [second, third]) await write({}, created);
     await takeBack(ids);
     answer = () => 201;
     goOn(503);

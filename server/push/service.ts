@@ -23,6 +23,8 @@ const PATIENCE = 10 * SECOND;
 /** Before each try. */
 const PAUSES = [0, 5 * SECOND, MINUTE];
 const LONGEST_TOPIC = 32;
+/** The newest of a topic speaks for those before it, but may be taken back while they still stand. */
+export const MOST_UNTOLD = 5;
 /** A phone may name any host below a known one. */
 const MOST_QUEUES = 100;
 const COMPLAINS_EVERY = MINUTE;
@@ -60,7 +62,8 @@ interface Sent extends Letter {
 
 /** What goes to one phone under one topic, one after the other. */
 interface Line {
-  next: Sent | null;
+  /** Newest first. */
+  next: readonly Sent[];
   /** Ends the rest after a failure. */
   wake(): void;
 }
@@ -149,12 +152,14 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
   }
 
   /** Gives up after the last try, or when there is something newer to say. */
-  async function persist(letters: readonly [Sent, ...Sent[]], line: Line) {
-    const [{ address, phone }] = letters;
+  async function persist(letters: readonly Sent[], line: Line): Promise<"done" | "failed"> {
+    const [newest] = letters;
+    if (!newest) return "done";
+    const { address, phone } = newest;
     const queue = queueTo(new URL(address.endpoint).host);
     for (const pause of PAUSES) {
-      if (pause > 0 && !line.next) await rest(line, pause);
-      if (line.next) break;
+      if (pause > 0 && line.next.length === 0) await rest(line, pause);
+      if (line.next.length > 0) break;
       if ((await queue.run(phone.account, () => attempt(letters))) === "done") return "done";
     }
     return "failed";
@@ -164,12 +169,11 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
   async function serve(name: string, line: Line): Promise<void> {
     lines.set(name, line);
     try {
-      // The newest speaks for those before it. Should it be taken back, the first is still to be told.
-      let first: Sent | null = null;
-      for (let letter = line.next; letter; letter = line.next) {
-        line.next = null;
-        const outcome = await persist(first ? [letter, first] : [letter], line);
-        first = outcome === "done" ? null : (first ?? letter);
+      let untold: readonly Sent[] = [];
+      while (line.next.length > 0) {
+        untold = [...line.next, ...untold].slice(0, MOST_UNTOLD);
+        line.next = [];
+        if ((await persist(untold, line)) === "done") untold = [];
       }
     } catch (error) {
       if (!stopping.signal.aborted) settings.reportFault("Sending a push", error);
@@ -211,11 +215,11 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
       const next = { ...letter, phone: { account, udid }, address, sealed, until };
       const busy = lines.get(name);
       if (busy) {
-        busy.next = next;
+        busy.next = [next, ...busy.next].slice(0, MOST_UNTOLD);
         busy.wake();
         return;
       }
-      void serve(name, { next, wake() {} });
+      void serve(name, { next: [next], wake() {} });
     },
 
     stop: () => stopping.abort(),

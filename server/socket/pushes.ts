@@ -7,7 +7,7 @@ import { createChatID } from "@/wire/chatId";
 import { EConvoType, type EPushTypes } from "@/wire/enums";
 import type { CallOverPush, CallPush, DeviceChangePush, MessagePush } from "@/wire/push";
 import type { Context, ServerEvents } from "../context";
-import type { News } from "../push/service";
+import { MOST_UNTOLD, type News } from "../push/service";
 import { wantsToHearOf } from "../push/wishes";
 import { handleOf } from "../security/deviceHandle";
 import type { DeviceRef } from "../store/devices";
@@ -20,8 +20,6 @@ import type { Turns } from "./turns";
 
 /** A dead line is found out within seconds. What it was given before may not have arrived. */
 const IN_DOUBT_FOR = MINUTE;
-/** The newest of a chat may be taken back, and those before it still stand. */
-const MOST_IN_DOUBT = 5;
 const RINGS_FOR = 50 * SECOND;
 /** Phones on a bad line send again what has long arrived. */
 const MESSAGES_REMEMBERED = 20_000;
@@ -67,7 +65,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
     const given = { news, inDoubtUntil: Date.now() + IN_DOUBT_FOR };
     for (const { unheard } of present) {
       const before = unheard.get(news.topic) ?? [];
-      unheard.set(news.topic, [given, ...before].slice(0, MOST_IN_DOUBT));
+      unheard.set(news.topic, [given, ...before].slice(0, MOST_UNTOLD));
     }
   }
 

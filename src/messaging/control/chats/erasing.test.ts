@@ -347,8 +347,11 @@ test("of two offline erasures for me, the earlier one also takes what only its d
   await ada.goOnline();
   await eventually(() => textsOf(ada, ben)).toEqual(["seen on the tablet"]);
   await tablet.goOnline();
+  // First, since her phone may not have listed the chat yet.
+  await eventually(() => server.store.conversations.member(chatId, ada.userNumber)).toMatchObject({
+    isDeleted: true,
+  });
   for (const device of [ada, tablet]) await eventually(() => chatOn(device)).toBeNull();
-  expect(server.store.conversations.member(chatId, ada.userNumber)?.isDeleted).toBe(true);
 });
 
 test("a text that was just leaving when I erased its chat for me goes from my other device too", async () => {

@@ -146,7 +146,9 @@ export async function deleteFriendOnEventReceived(
 ): Promise<void> {
   const account = requireCurrentUser();
   await apiService.removeFriend({ friendNumber: userNumber, upTo });
-  if ((await getFriendFromServer(userNumber, account)).isInMyContacts) return;
+  const isContact = async () => (await getFriendFromServer(userNumber, account)).isInMyContacts;
+  // The first answer may be to a question from before the removal.
+  if ((await isContact()) && (await isContact())) return;
   const userName = formatNumber(userNumber);
   const stranger = { userNumber, userName, isInMyContacts: false, imHisFriend: false };
   await updateFriends(stranger, { action: EFriendActionEventType.removed }, { account });

@@ -87,16 +87,52 @@ test("an update stays on the server until the friend has been fetched", async ()
   await eventually(() => waitingFor(bob)).toEqual([]);
 });
 
-test("a friendship that a friend has ended is over also when the line drops just then", async () => {
+test("a friendship that a friend has ended is over though the line dies, and holds up nobody", async () => {
   const { ada, bob, chatId } = await chattingPair();
   const removal = vi.spyOn(bob.apiService, "removeFriend");
-  removal.mockRejectedValueOnce(new ExpectedError("No connection"));
+  removal.mockReturnValueOnce(new Promise(() => {}));
   await ada.messagesService.addConversationDeleteMessage(chatId, bob.userNumber, true);
-  await eventually(() => removal.mock.settledResults).toMatchObject([{ type: "rejected" }]);
+  await eventually(() => removal.mock.calls).toHaveLength(1);
+
+  await bob.goOffline();
+  await bob.goOnline();
+  await eventually(() => friendOn(bob, ada)).toMatchObject({ isInMyContacts: false });
+  await eventually(() => waitingFor(bob)).toEqual([]);
+});
+
+test("a friendship that a friend has ended is over though he signs out just then", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const { eraseChatUpTo } = bob.dbService;
+  const erasing = vi.spyOn(bob.dbService, "eraseChatUpTo");
+  erasing.mockImplementationOnce(async (...erasure) => {
+    const outcome = await eraseChatUpTo(...erasure);
+    bob.globalState.currentUser = null;
+    return outcome;
+  });
+  await ada.messagesService.addConversationDeleteMessage(chatId, bob.userNumber, true);
+  await eventually(() => erasing.mock.calls).toHaveLength(1);
+  await bob.messagesService.earlierTurnsEnded();
 
   const restarted = await bob.restart();
   await eventually(() => friendOn(restarted, ada)).toMatchObject({ isInMyContacts: false });
   await eventually(() => waitingFor(bob)).toEqual([]);
+});
+
+test("a friend who has ended the friendship is no contact, though an older answer says so", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const { getUserReferral } = bob.apiService;
+  const removal = vi.spyOn(bob.apiService, "removeFriend");
+  const lookUp = vi.spyOn(bob.apiService, "getUserReferral");
+  lookUp.mockImplementationOnce(async (number) => {
+    const reply = await getUserReferral(number);
+    await eventually(() => removal.mock.settledResults).toMatchObject([{ type: "fulfilled" }]);
+    return reply;
+  });
+  // As ending a friendship does.
+  ada.messagesService.friendUpdatedSocketEmit(chatId, bob.userNumber);
+  await eventually(() => lookUp.mock.calls).toHaveLength(1);
+  await ada.messagesService.addConversationDeleteMessage(chatId, bob.userNumber, true);
+  await eventually(() => friendOn(bob, ada)).toMatchObject({ isInMyContacts: false });
 });
 
 test("who tells of changes without end has the server asked only for the last", async () => {

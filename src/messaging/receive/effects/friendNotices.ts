@@ -1,7 +1,7 @@
 /** What a friend has done to the chat or the friendship as a whole. */
 import { RefusalError } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
-import { logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
+import { inBackground, logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { EFriendActionEventType } from "@/wire/enums";
@@ -16,22 +16,27 @@ import {
 import { deleteFriendOnEventReceived } from "../../control/friends/actions";
 import { lockChatUponScreenshot } from "../../control/locks/chatLocks";
 import { getFriendFromServer } from "../../friends/lookup";
+import { assertSignedIn } from "../../friends/store";
 import { messagingPorts } from "../../ports";
 import { decodeNotice } from "../content/decoders";
 import type { Decoder } from "../incoming";
 import type { FromFriend, PairHandler } from "../pair/fromFriend";
+import { isPoisoned } from "../poison";
 
 /** Only acknowledged: the new key comes with the friend's record. */
 export const processKeyChanged: PairHandler = async () => "done";
 
 /** A refusal is final. After any other failure the notice comes again, or he would stay a contact for good. */
-async function endFriendship({ message, friend }: FromFriend): Promise<void> {
+async function endFriendship({ message, friend, account, source }: FromFriend): Promise<void> {
+  assertSignedIn(account);
   try {
     await deleteFriendOnEventReceived(friend, writtenAt(message));
   } catch (error) {
-    if (!(error instanceof RefusalError)) throw error;
+    if (!(error instanceof RefusalError || isPoisoned(error))) throw error;
     logFailure("Removing a contact", error);
   }
+  await dbService.markMessageKnown(message, account);
+  if (account === currentUserNumber()) source.acknowledge(message);
 }
 
 export const processConversationDeleted: PairHandler = async (incoming) => {
@@ -39,8 +44,10 @@ export const processConversationDeleted: PairHandler = async (incoming) => {
   // A chat that the server still listed when we connected has been taken up again since.
   const keepsChat = road !== "batch" || (globalState.chatIdsFromServer?.includes(chatId) ?? false);
   await processConversationDeletedMessage(message, friend, { account, keepsChat });
-  if (message.content === "true" && account === currentUserNumber()) await endFriendship(incoming);
-  return "done";
+  if (message.content !== "true") return "done";
+  // Nobody waits for the server: on a line that has just died, all that the next one brings would wait too.
+  inBackground("Removing a contact", endFriendship(incoming));
+  return "keep";
 };
 
 /** The friend has wiped his phone by entering his PIN in reverse. */

@@ -37,6 +37,7 @@ export const LIMITS = {
   backupBytesInAll: { most: 200 * GIGABYTE, per: "server", refusal: "storage_full" },
   contacts: { most: 5000, per: "account", refusal: "too_many_contacts" },
   links: { most: 200, per: "account", within: DAY },
+  newLinkedDevices: { most: 50, per: "account", within: DAY },
   groups: { most: 100, per: "account", within: DAY },
   groupInvitations: { most: 2000, per: "account", within: DAY },
   // Each makes a phone ring, whose owner may not know the one who invites.

@@ -11,7 +11,7 @@ import { linkDevice } from "@/devicelink/phone";
 import { groupActions } from "@/groups/actions";
 import { createGroupSession } from "@/groups/screens/chat/kind";
 import { groupStanding } from "@/groups/standing";
-import { eraseForEveryone, eraseForMe } from "@/messaging/control/chats/erasing";
+import { eraseChatForEveryone, eraseChatForMe } from "@/messaging/control/chats/erasing";
 import { mediaEngine } from "@/messaging/engines";
 import { downloadMedia, mediaStateOf } from "@/messaging/media";
 import { sendMedia } from "@/messaging/media/send";
@@ -146,7 +146,7 @@ export const eraseMessage = (held: Held, reach: Reach) =>
 export async function eraseChat(chatId: string, reach: Reach): Promise<boolean> {
   const { eraseAllForMe, eraseAllForEveryone } = groupActions;
   const erase = partnerInChat(chatId, requireCurrentUser())
-    ? { eraseForMe, eraseForEveryone }
+    ? { eraseForMe: eraseChatForMe, eraseForEveryone: eraseChatForEveryone }
     : { eraseForMe: eraseAllForMe, eraseForEveryone: eraseAllForEveryone };
   await erase[reach](chatId);
   return true;

@@ -139,6 +139,9 @@ test("after the decoy PIN and after a sign-out nothing is shown, and the real PI
   await write(ada, "In the open");
   await ben.receive();
   expect(await ben.shown()).toEqual(["Yarvo: New message"]);
+  // Once the account is on another phone, nobody is named on this one.
+  await ben.receive({ type: "DEVICE_CHANGED", to: bens });
+  expect(await ben.shown()).toEqual([expect.stringMatching(/^Yarvo: .*another/)]);
 
   await phone.open();
   await unlock(phone);

@@ -1,6 +1,10 @@
+import type { Context } from "../context";
 import type { LimitName } from "../limits";
-import type { Limiter } from "../security/limiter";
+import { refuse } from "../refusal";
 import { LEAST_SIZE } from "../store/storageUse";
+
+/** On a full disk not even a deletion can be written down, and nothing would ever make room. */
+const LEFT_TO_DATABASE = 256 * 1024 * 1024;
 
 interface Shelf {
   ofAccount: LimitName;
@@ -34,7 +38,7 @@ const sumOf = (sizes: readonly number[]) => sizes.reduce((sum, size) => sum + si
  * The room that all share is taken by what has arrived: a few who announce much and send slowly
  * would otherwise keep everybody out.
  */
-export function createRoom(limiter: Limiter, shelf: Shelf) {
+export function createRoom({ limiter, store }: Pick<Context, "limiter" | "store">, shelf: Shelf) {
   const underWay = new Set<UnderWay>();
   /** Read as an upload begins, and reckoned from there: it takes too long for every piece. */
   let stored = 0;
@@ -48,15 +52,18 @@ export function createRoom(limiter: Limiter, shelf: Shelf) {
   /** Reads what no longer fits to its end too: most senders listen only then. */
   async function* whileItFits(content: Bytes, upload: UnderWay): Bytes {
     let total = 0;
-    const isFull = () => total > limiter.most(shelf.inAll);
+    let isDiskFull = false;
+    const isFull = () => isDiskFull || total > limiter.most(shelf.inAll);
     for await (const chunk of content) {
       if (isFull()) continue;
       upload.added += chunk.length;
       total = usedInAll();
+      isDiskFull = store.bytesFree() < LEFT_TO_DATABASE;
       // It makes way at once, or others that still fit would be refused with it.
       if (isFull()) underWay.delete(upload);
       else yield chunk;
     }
+    if (isDiskFull) refuse("storage_full");
     limiter.hold(shelf.inAll, total);
   }
 

@@ -34,8 +34,9 @@ async function* bytesIn(request: FastifyRequest, fileSize: number): AsyncGenerat
   if (isTruncated) refuse("file_too_large");
 }
 
-export function createUploads({ store: { accounts, files }, limiter }: Context) {
-  const makeRoom = createRoom(limiter, {
+export function createUploads(context: Context) {
+  const { accounts, files } = context.store;
+  const makeRoom = createRoom(context, {
     ofAccount: "fileBytes",
     inAll: "fileBytesInAll",
     ...files,

@@ -61,6 +61,13 @@ async function write(fields = {}, created = nextTime()) {
   return reply;
 }
 
+async function takeBack(ids: readonly string[]): Promise<void> {
+  const phone = await connect(ada);
+  const content = JSON.stringify(ids);
+  await phone.ask("chatConfig", toBob(nextTime(), { type: "deleteMessages", content }));
+  phone.close();
+}
+
 const minutesAgo = (minutes: number) => Date.now() - minutes * 60_000;
 const mute = (mutedAt: number, mutedMinutes: number) => {
   server.store.conversations.open(ada.number, bob.number);
@@ -123,12 +130,38 @@ describe("a message to a phone that isn't here", () => {
     expect(server.store.pushAddresses.find({ account: bob.number, udid: bob.udid })).toBeNull();
   });
 
-  test("what was given to a line that then died is made up for", async () => {
+  const [first, second] = [nextTime(), nextTime()];
+  const takenBack: [string, ids: string[], pushes: number][] = [
+    ["while the first stands", [second], 1],
+    ["unless both have been taken back", [first, second], 0],
+  ];
+
+  test.each(takenBack)("what a dead line was given is made up for %s", async (_, ids, pushes) => {
     const phone = await connect(bob);
-    await write();
+    for (const created of [first, second]) await write({}, created);
+    await takeBack(ids);
     expect(told()).toEqual([]);
     phone.close();
-    await eventually(told).toMatchObject([{ type: "Message", chatId }]);
+    await eventually(() => server.store.devices.isConnected(bob.number)).toBe(false);
+    await settle();
+    await eventually(told).toHaveLength(pushes);
+  });
+
+  test.each(takenBack)("a push that failed is sent again %s", async (_, ids, pushes) => {
+    let goOn = (_status: number) => {};
+    answer = () => new Promise((resolve) => (goOn = resolve));
+    await write({}, first);
+    await eventually(told).toHaveLength(1);
+    await write({}, second);
+    await takeBack(ids);
+    answer = () => 201;
+    goOn(503);
+    await eventually(() => server.logged.splice(0)).toEqual([expect.stringContaining("503")]);
+    // Behind whatever else was to go out.
+    set(ada.number, { hideNameInPush: false });
+    await write();
+    const titles = () => told().map(({ title }) => title);
+    await eventually(titles).toEqual(["", ...Array(pushes).fill(""), "Ada"]);
   });
 });
 

@@ -38,12 +38,14 @@ export interface Letter {
   data: PushData;
   /** How long it is worth delivering. */
   life?: number;
+  /** False once there is nothing left to tell. */
+  isWaiting?(): boolean;
 }
 
 /** Something that a phone is to hear, in whichever way. */
 export interface News {
   topic: string;
-  /** Whether the phone has still not got it over its line. */
+  /** Whether it still stands, and the phone hasn't got it over its line. */
   isWaiting(): boolean;
   /** Null where the person doesn't want to be told. Called when it leaves. */
   compose(): Letter | null;
@@ -67,6 +69,8 @@ type Parts = { settings: Settings; store: Store; publicUrl(): string };
 
 const isGone = (status: number) => status === 404 || status === 410;
 const isPassing = (status: number) => status === 429 || status >= 500;
+
+const isDue = ({ until, isWaiting }: Sent) => Date.now() <= until && isWaiting?.() !== false;
 
 /** Brings word to phones that aren't connected, by way of their browsers' push services. */
 export function createPushService({ settings, store, publicUrl }: Parts, keys: PushKeys) {
@@ -124,8 +128,10 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
     return isPassing(response.status) ? "failed" : "done";
   }
 
-  async function attempt(letter: Sent): Promise<"done" | "failed"> {
-    if (Date.now() > letter.until) return "done";
+  /** Sends the first that is due. */
+  async function attempt(letters: readonly Sent[]): Promise<"done" | "failed"> {
+    const letter = letters.find(isDue);
+    if (!letter) return "done";
     try {
       return await post(letter);
     } catch (error) {
@@ -143,22 +149,27 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
   }
 
   /** Gives up after the last try, or when there is something newer to say. */
-  async function persist(letter: Sent, line: Line): Promise<void> {
-    const queue = queueTo(new URL(letter.address.endpoint).host);
+  async function persist(letters: readonly [Sent, ...Sent[]], line: Line) {
+    const [{ address, phone }] = letters;
+    const queue = queueTo(new URL(address.endpoint).host);
     for (const pause of PAUSES) {
-      if (pause > 0) await rest(line, pause);
-      if (line.next) return;
-      if ((await queue.run(letter.phone.account, () => attempt(letter))) === "done") return;
+      if (pause > 0 && !line.next) await rest(line, pause);
+      if (line.next) break;
+      if ((await queue.run(phone.account, () => attempt(letters))) === "done") return "done";
     }
+    return "failed";
   }
 
   /** One after the other, so the end of a call never overtakes its beginning. */
   async function serve(name: string, line: Line): Promise<void> {
     lines.set(name, line);
     try {
+      // The newest speaks for those before it. Should it be taken back, the first is still to be told.
+      let first: Sent | null = null;
       for (let letter = line.next; letter; letter = line.next) {
         line.next = null;
-        await persist(letter, line);
+        const outcome = await persist(first ? [letter, first] : [letter], line);
+        first = outcome === "done" ? null : (first ?? letter);
       }
     } catch (error) {
       if (!stopping.signal.aborted) settings.reportFault("Sending a push", error);

@@ -1,4 +1,5 @@
 /** What a person wants to be told of. */
+import { isOneToOne } from "@/wire/chatId";
 import { typesWith } from "@/wire/messageTypes";
 import type { Store } from "../store";
 import type { DeviceRef } from "../store/devices";
@@ -28,11 +29,11 @@ export function wantsToHearOf({ accounts, conversations, groups }: Store, accoun
 /** Names the newest message that waits for a phone and is worth a word; empty when there is none. */
 export function newsFor(store: Store, phone: DeviceRef): string {
   const isWanted = wantsToHearOf(store, phone.account);
-  const newestIn = (chats: { chatId: string; newest: number }[]) =>
-    Math.max(0, ...chats.filter(({ chatId }) => isWanted(chatId)).map(({ newest }) => newest));
-  const newest = [
-    newestIn(store.inbox.chatsWaiting(phone, CONTENT)),
-    newestIn(store.groupPosts.chatsWaiting(phone, CONTENT)),
-  ];
-  return newest.some((position) => position > 0) ? newest.join(".") : "";
+  const news = store.news.waitingFor(phone, CONTENT).filter(({ chatId }) => isWanted(chatId));
+  // Each of the two is counted on its own.
+  const newestOf = (isPair: boolean) =>
+    news
+      .filter(({ chatId }) => isOneToOne(chatId) === isPair)
+      .reduce((latest, { newest }) => Math.max(latest, newest), 0);
+  return news.length > 0 ? `${newestOf(true)}.${newestOf(false)}` : "";
 }

@@ -24,9 +24,10 @@ interface Caller extends DeviceRef {
 }
 
 /** The phones' backups: objects that only their own account reaches, with the keys of a session. */
-export function backupObjectRoutes({ app, store, limiter, addressOf }: Workplace): void {
+export function backupObjectRoutes(workplace: Workplace): void {
+  const { app, store, addressOf } = workplace;
   const { backupObjects: objects, backups, devices, accounts } = store;
-  const makeRoom = createRoom(limiter, {
+  const makeRoom = createRoom(workplace, {
     ofAccount: "backupBytes",
     inAll: "backupBytesInAll",
     ...objects,

@@ -74,8 +74,7 @@ export function fileRoutes(workplace: Workplace): void {
     const address = await keepPicture("groupPicture", caller);
     const previous = removableGroupPicture(caller.account, input.url ?? "");
     // What a group shows goes as it takes another, which may never happen.
-    const isShown = previous && store.groups.findByPicture(previous.id);
-    if (previous && !isShown) await files.remove([previous]);
+    if (previous) await files.removeUnclaimed([previous.id]);
     return address;
   });
 

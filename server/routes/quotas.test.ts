@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { json } from "node:stream/consumers";
 import { setImmediate as nextRound } from "node:timers/promises";
 import type { Settings } from "@server/settings";
+import { LEAST_SIZE } from "@server/store/storageUse";
 import { DAY, HOUR } from "@server/time";
 import { startTestServer } from "@testing/network/server";
 import { eventually } from "@testing/raw/adaAndBob";
@@ -66,6 +67,26 @@ test("of a file that its phone has sent twice, only the first copy goes within h
   ]);
 });
 
+test("the files that nobody fetches go some thousands at a time, round after round", async () => {
+  const { store } = await serverWith({});
+  const addFiles = (many: number) =>
+    store.db.run(
+      `WITH RECURSIVE numbers AS (SELECT 1 AS n UNION ALL SELECT n + 1 FROM numbers WHERE n < ?)
+       INSERT INTO files (id, owner, kind, contentType, createdAt, size)
+       SELECT hex(randomblob(24)), (SELECT number FROM accounts), 'media', '', ?, 1 FROM numbers`,
+      ...[many, Date.now() - 4 * DAY],
+    );
+  const left = () => store.files.bytesInAll() / LEAST_SIZE;
+  addFiles(6000);
+  await store.files.removeExpired(30 * DAY);
+  expect(left()).toBe(1000);
+  addFiles(1);
+  await store.files.removeExpired(30 * DAY);
+  addFiles(1);
+  await store.files.removeExpired(30 * DAY);
+  expect(left()).toBe(0);
+});
+
 test.each([
   ["uploadedBytesByAddress", "too_many_uploads"],
   ["fileBytesInAll", "storage_full"],
@@ -73,6 +94,16 @@ test.each([
   const server = await serverWith({ limits: { [limit]: 150 * KB } });
   expect((await upload(await signUpRaw(server), 100 * KB)).status).toBe("ok");
   expect(await upload(await signUpRaw(server), 100 * KB)).toMatchObject(refused(reason));
+});
+
+test("files leave the last of the disk to the database, which could delete nothing on a full one", async () => {
+  const server = await serverWith({ limitsOff: "all" });
+  const ada = await signUpRaw(server);
+  const free = vi.spyOn(server.store, "bytesFree").mockReturnValue(100 * KB * KB);
+  expect(await upload(ada, 100 * KB)).toMatchObject(refused("storage_full"));
+  expect(await readdir(join(server.dataFolder, "files"))).toEqual([]);
+  free.mockRestore();
+  expect((await upload(ada, 100 * KB)).status).toBe("ok");
 });
 
 test.each([

@@ -14,9 +14,11 @@ export function announceKey(context: Context, session: Session, publicKey: strin
   }
   if (publicKey === store.accounts.get(account).publicKey) return;
   if (store.devices.find(session)?.role === "linked") refuse("not_allowed");
-  store.accounts.setPublicKey(account, publicKey);
-  // Nobody hands them the new pair, so they could read nothing more.
-  for (const device of store.devices.linkedTo(account)) unlinkDevice(context, device);
+  store.transaction(() => {
+    store.accounts.setPublicKey(account, publicKey);
+    // Nobody hands them the new pair, so they could read nothing more.
+    for (const device of store.devices.linkedTo(account)) unlinkDevice(context, device);
+  });
 }
 
 /**

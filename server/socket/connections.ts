@@ -26,8 +26,8 @@ export interface Connection extends DeviceRef {
   watched: Set<string>;
   /** While its backlog leaves, what happens meanwhile waits here. */
   held: { events: [event: string, wrapped: unknown][]; bytes: number } | null;
-  /** Of each chat and call the newest that it was given, for the case that the line is dead. */
-  unheard: Map<string, { news: News; inDoubtUntil: number }>;
+  /** Of each chat and call the last few that it was given, newest first, in case the line is dead. */
+  unheard: Map<string, { news: News; inDoubtUntil: number }[]>;
 }
 
 const NONE: ReadonlySet<Connection> = new Set();

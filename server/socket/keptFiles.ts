@@ -20,14 +20,11 @@ interface Passing {
 export function createKeptFiles({ store, settings }: Context, turns: Turns) {
   const { files, fileClaims } = store;
 
-  function afterCommit(remove: () => Promise<void>): void {
-    turns.afterCommit(() => {
-      remove().catch((error) => settings.reportFault("Removing a file", error));
-    });
-  }
-
   function removeIfUnclaimed(ids: readonly string[]): void {
-    if (ids.length > 0) afterCommit(() => files.removeUnclaimed(ids));
+    if (ids.length === 0) return;
+    turns.afterCommit(() => {
+      files.removeUnclaimed(ids).catch((error) => settings.reportFault("Removing a file", error));
+    });
   }
 
   return {
@@ -64,10 +61,7 @@ export function createKeptFiles({ store, settings }: Context, turns: Turns) {
       removeIfUnclaimed(fileClaims.releaseUpTo(account, chatId, upTo)),
 
     /** For a group that shows another one from now on, or has ended. */
-    removePicture({ details: { picture } }: Group): void {
-      const file = picture && files.find(picture);
-      if (file) afterCommit(() => files.remove([file]));
-    },
+    removePicture: ({ details: { picture } }: Group) => removeIfUnclaimed(picture ? [picture] : []),
   };
 }
 

@@ -236,9 +236,6 @@ export function createPost(
       types: readonly string[],
       writtenAfter: number,
     ) => inbox.hasOfChat(device, chatId, types.map(kindOf), writtenAfter),
-
-    countWaiting: (device: DeviceRef, types: readonly string[]) =>
-      inbox.countOfKinds(device, types.map(kindOf)),
   };
 }
 

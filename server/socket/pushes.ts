@@ -20,6 +20,8 @@ import type { Turns } from "./turns";
 
 /** A dead line is found out within seconds. What it was given before may not have arrived. */
 const IN_DOUBT_FOR = MINUTE;
+/** The newest of a chat may be taken back, and those before it still stand. */
+const MOST_IN_DOUBT = 5;
 const RINGS_FOR = 50 * SECOND;
 /** Phones on a bad line send again what has long arrived. */
 const MESSAGES_REMEMBERED = 20_000;
@@ -27,7 +29,7 @@ const MESSAGES_REMEMBERED = 20_000;
 interface GroupNews {
   /** Whom it is for, and as what. */
   to: ReadonlyMap<string, EPushTypes>;
-  created: string;
+  message: { user: string; created: string };
   /** Of an invitation. To whom he is a stranger the group stays unnamed: its name is his to choose. */
   host?: string;
 }
@@ -53,17 +55,20 @@ export function createPushes(context: Context, connections: Connections, turns: 
 
   const told = new LRUCache<string, true>({ max: MESSAGES_REMEMBERED });
 
-  function send(phone: DeviceRef, { compose }: News): void {
+  function send(phone: DeviceRef, { compose, isWaiting }: News): void {
     const letter = compose();
-    if (letter) turns.afterCommit(() => pushService.send(phone, letter));
+    if (letter) turns.afterCommit(() => pushService.send(phone, { ...letter, isWaiting }));
   }
 
   function tell(phone: DeviceRef, news: News): void {
     if (!store.pushAddresses.find(phone)) return;
     const present = connections.servedOn(phone);
     if (present.length === 0) send(phone, news);
-    const inDoubtUntil = Date.now() + IN_DOUBT_FOR;
-    for (const { unheard } of present) unheard.set(news.topic, { news, inDoubtUntil });
+    const given = { news, inDoubtUntil: Date.now() + IN_DOUBT_FOR };
+    for (const { unheard } of present) {
+      const before = unheard.get(news.topic) ?? [];
+      unheard.set(news.topic, [given, ...before].slice(0, MOST_IN_DOUBT));
+    }
   }
 
   function isFirstWordOf(created: string, phone: DeviceRef, chatId: string): boolean {
@@ -106,12 +111,13 @@ export function createPushes(context: Context, connections: Connections, turns: 
       }
     },
 
-    inGroup({ id: chatId }: Group, { to, created, host }: GroupNews): void {
+    inGroup({ id: chatId }: Group, { to, message, host }: GroupNews): void {
+      const { user, created } = message;
       for (const [account, type] of to) {
         for (const phone of phonesOf(account)) {
           tell(phone, {
             topic: chatId,
-            isWaiting: () => store.groupPosts.has(phone, chatId, created),
+            isWaiting: () => store.groupPosts.has(phone, chatId, user, created),
             compose() {
               const group = store.groups.find(chatId);
               if (!group || !wantsToHearOf(store, account)(chatId)) return null;
@@ -172,8 +178,9 @@ export function createPushes(context: Context, connections: Connections, turns: 
     /** What went out on the connection last may have been lost with it. */
     onLeave(connection: Connection): void {
       if (connections.servedOn(connection).length > 0) return;
-      for (const { news, inDoubtUntil } of connection.unheard.values()) {
-        if (Date.now() < inDoubtUntil && news.isWaiting()) send(connection, news);
+      for (const given of connection.unheard.values()) {
+        const lost = given.find((it) => Date.now() < it.inDoubtUntil && it.news.isWaiting());
+        if (lost) send(connection, lost.news);
       }
       connection.unheard.clear();
     },

@@ -38,11 +38,10 @@ export function backupObjectStore(db: Database, folder: string) {
     );
 
   async function remove(account: string, objects: BackupObject[]): Promise<void> {
-    db.transaction(() => {
-      for (const { key } of objects) {
-        db.run("DELETE FROM backupObjects WHERE account = ? AND key = ?", account, key);
-      }
-    });
+    db.run(
+      "DELETE FROM backupObjects WHERE account = ? AND key IN (SELECT value FROM json_each(?))",
+      ...[account, JSON.stringify(objects.map(({ key }) => key))],
+    );
     await blobs.remove(objects);
   }
 

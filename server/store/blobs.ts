@@ -17,6 +17,7 @@ const START_BYTES = 16;
 const UNFINISHED = ".part";
 /** There may be more files than fit into the memory by name. */
 const CHECKED_AT_ONCE = 500;
+const REMOVED_AT_ONCE = 100;
 
 const idRow = z.object({ id: z.string() });
 
@@ -60,8 +61,12 @@ export function openBlobFolder(db: Database, shelf: Shelf, folder: string) {
     }
   }
 
+  /** In stretches: a backup's files, all at once, would hold everybody up for seconds. */
   async function remove(blobs: readonly { id: string }[]): Promise<void> {
-    await Promise.all(blobs.map((blob) => rm(pathOf(blob), { force: true })));
+    for (let from = 0; from < blobs.length; from += REMOVED_AT_ONCE) {
+      const next = blobs.slice(from, from + REMOVED_AT_ONCE);
+      await Promise.all(next.map((blob) => rm(pathOf(blob), { force: true })));
+    }
   }
 
   async function removeUnknown(names: readonly string[]): Promise<void> {

@@ -1,6 +1,9 @@
 import { z } from "zod";
+import { DAY } from "../time";
 import { type Database, flagColumn, jsonColumn } from "./database";
 import { type Patch, patched } from "./patch";
+
+const BROKEN_LINK_MEMORY = DAY;
 
 const text = z.string().default("");
 
@@ -112,6 +115,14 @@ export function deviceStore(db: Database) {
     /** Those whose link was begun before `time` and never finished. */
     halfLinked: (time: number) =>
       db.all(deviceRow, "SELECT * FROM devices WHERE role = 'linked' AND linkingSince < ?", time),
+
+    /** Devices whose link broke off before they had signed in. */
+    forgetOld(): void {
+      db.run(
+        "DELETE FROM devices WHERE role = 'replaced' AND NOT signedIn AND linkingSince < ?",
+        Date.now() - BROKEN_LINK_MEMORY,
+      );
+    },
 
     linkedTo: (account: string) => all(account).filter(({ role }) => role === "linked"),
 

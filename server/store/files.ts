@@ -12,6 +12,8 @@ const fileRow = z.object({
   contentType: z.string(),
 });
 
+const placeRow = z.object({ place: z.number() });
+
 export type StoredFile = z.infer<typeof fileRow>;
 
 /** One of perhaps several tries to upload the file of the same message. */
@@ -22,9 +24,14 @@ export interface Attempt {
   attempt: number;
 }
 
-/** For an upload whose message never came. */
+/** For an upload whose message never came, or that no group was told of. */
 const UNCLAIMED_LIFE = 3 * DAY;
-const IS_UNCLAIMED = "id NOT IN (SELECT file FROM fileClaims)";
+/** Of a message, no device is to fetch it; of a group, none shows it. The plus lets the index help. */
+const IS_UNCLAIMED = `(kind = 'media' AND id NOT IN (SELECT file FROM fileClaims)
+  OR kind = 'groupPicture'
+  AND NOT EXISTS (SELECT 1 FROM chatGroups WHERE details ->> 'picture' = +files.id))`;
+/** There may be hundreds of thousands, and everybody waits meanwhile. */
+const LOOKED_THROUGH_AT_ONCE = 5000;
 /** For one that its phone has repeated since. A message that names it may still be on its way. */
 const REPEATED_LIFE = HOUR;
 
@@ -55,8 +62,25 @@ export function fileStore(db: Database, folder: string) {
     );
   }
 
-  const removeMedia = (which: string, ...values: (string | number)[]) =>
-    remove(db.all(fileRow, `SELECT * FROM files WHERE kind = 'media' AND ${which}`, ...values));
+  const removeThose = (which: string, ...values: (string | number)[]) =>
+    remove(db.all(fileRow, `SELECT * FROM files WHERE ${which}`, ...values));
+
+  /** The row up to which the files have been looked through. After the last it begins anew. */
+  let lookedUpTo = 0;
+
+  async function removeForsaken(): Promise<void> {
+    const last = db.get(
+      placeRow,
+      "SELECT rowid AS place FROM files WHERE rowid > ? ORDER BY rowid LIMIT 1 OFFSET ?",
+      ...[lookedUpTo, LOOKED_THROUGH_AT_ONCE - 1],
+    );
+    const stretch = [lookedUpTo, last?.place ?? Number.MAX_SAFE_INTEGER];
+    lookedUpTo = last?.place ?? 0;
+    await removeThose(
+      `rowid > ? AND rowid <= ? AND createdAt < ? AND ${IS_UNCLAIMED}`,
+      ...[...stretch, Date.now() - UNCLAIMED_LIFE],
+    );
+  }
 
   return {
     pathOf,
@@ -97,14 +121,13 @@ export function fileStore(db: Database, folder: string) {
 
     async removeUnclaimed(ids: readonly string[]): Promise<void> {
       const listed = "id IN (SELECT value FROM json_each(?))";
-      await removeMedia(`${listed} AND ${IS_UNCLAIMED}`, JSON.stringify(ids));
+      await removeThose(`${listed} AND ${IS_UNCLAIMED}`, JSON.stringify(ids));
     },
 
     /** A message's file waits `life` milliseconds at most. */
     async removeExpired(life: number): Promise<void> {
-      const now = Date.now();
-      const isOver = `(createdAt < ? OR createdAt < ? AND ${IS_UNCLAIMED})`;
-      await removeMedia(isOver, now - life, now - UNCLAIMED_LIFE);
+      await removeThose("kind = 'media' AND createdAt < ?", Date.now() - life);
+      await removeForsaken();
     },
   };
 }

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { DAY } from "../time";
 import { type Database, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
-import { fittingOnPage, READ_FOR_NEWS, READ_FOR_PAGE } from "./page";
+import { fittingOnPage, READ_FOR_PAGE } from "./page";
 
 const postRow = z.object({
   id: z.number(),
@@ -48,7 +48,6 @@ const ERASURE = "type = 'GROUP_DELETE_FOR_EVERY_ONE' AND instr(created, '.') = 0
 /** The type that a message has once it was erased by its id. */
 const ERASED = "erasedForEveryone";
 
-const waitingChat = z.object({ chatId: z.string(), newest: z.number() });
 const amount = z.object({ amount: z.number() });
 const sizeRow = z.object({ id: z.number(), bytes: z.number() });
 
@@ -198,28 +197,11 @@ export function groupPostStore(db: Database) {
       db.run("DELETE FROM groupCopies WHERE account = ? AND udid = ?", account, udid);
     },
 
-    countOfTypes: ({ account, udid }: DeviceRef, types: readonly string[]) =>
-      total(
-        `SELECT count(*) AS amount FROM groupCopies JOIN groupPosts ON id = post
-         WHERE account = ? AND udid = ? AND type IN (SELECT value FROM json_each(?))`,
-        ...[account, udid, JSON.stringify(types)],
-      ),
-
-    /** The groups in which posts of these types have come lately, with the newest of them. */
-    chatsWaiting: ({ account, udid }: DeviceRef, types: readonly string[]) =>
-      db.all(
-        waitingChat,
-        `SELECT groupId AS chatId, max(post) AS newest FROM (SELECT post FROM groupCopies
-           WHERE account = ? AND udid = ? ORDER BY post DESC LIMIT ${READ_FOR_NEWS})
-         JOIN groupPosts ON id = post WHERE type IN (SELECT value FROM json_each(?)) GROUP BY 1`,
-        ...[account, udid, JSON.stringify(types)],
-      ),
-
-    has: ({ account, udid }: DeviceRef, groupId: string, created: string) =>
+    has: ({ account, udid }: DeviceRef, groupId: string, sender: string, created: string) =>
       db.has(
         `SELECT 1 FROM groupCopies JOIN groupPosts ON id = post
-         WHERE account = ? AND udid = ? AND groupId = ? AND created = ?`,
-        ...[account, udid, groupId, created],
+         WHERE account = ? AND udid = ? AND groupId = ? AND sender = ? AND created = ?`,
+        ...[account, udid, groupId, sender, created],
       ),
 
     hasWaiting: (account: string, groupId: string) =>

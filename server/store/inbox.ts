@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { type Database, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
-import { fittingOnPage, READ_FOR_NEWS, READ_FOR_PAGE } from "./page";
+import { fittingOnPage, READ_FOR_PAGE } from "./page";
 
 const itemRow = z.object({
   position: z.number(),
@@ -31,7 +31,6 @@ export type InboxPart = keyof typeof PARTS;
 /** Positions: from behind the first, up to and with the second. */
 export type Stretch = readonly [after: number, upTo: number];
 
-const waitingRow = z.object({ chatId: z.string(), newest: z.number() });
 const amount = z.object({ amount: z.number() });
 const sizeRow = z.object({ position: z.number(), bytes: z.number() });
 
@@ -63,9 +62,11 @@ export function inboxStore(db: Database) {
       );
     },
 
+    /** False once the message has been taken back, although word of that waits with it. */
     has: ({ account, udid }: DeviceRef, created: string, conversationId: string) =>
       db.has(
-        `SELECT 1 FROM inbox WHERE ${IS_OF} AND created = ? AND conversationId = ?`,
+        `SELECT 1 FROM inbox WHERE ${IS_OF} AND created = ?3 AND conversationId = ?4
+         AND NOT EXISTS (SELECT 1 FROM takenBack WHERE account = ?1 AND chatId = ?4 AND created = ?3)`,
         ...[account, udid, created, conversationId],
       ),
 
@@ -111,23 +112,6 @@ export function inboxStore(db: Database) {
 
     countFor: ({ account, udid }: DeviceRef) =>
       total(`SELECT count(*) AS amount FROM inbox WHERE ${IS_OF}`, account, udid),
-
-    countOfKinds: ({ account, udid }: DeviceRef, kinds: string[]) =>
-      total(
-        `SELECT count(*) AS amount FROM inbox
-         WHERE ${IS_OF} AND kind IN (SELECT value FROM json_each(?))`,
-        ...[account, udid, JSON.stringify(kinds)],
-      ),
-
-    /** The chats in which messages of these types have come lately, with the position of the newest. */
-    chatsWaiting: ({ account, udid }: DeviceRef, types: readonly string[]) =>
-      db.all(
-        waitingRow,
-        `SELECT conversationId AS chatId, max(position) AS newest FROM (SELECT * FROM inbox
-           WHERE ${IS_OF} ORDER BY position DESC LIMIT ${READ_FOR_NEWS})
-         WHERE kind IN (SELECT value FROM json_each(?)) GROUP BY 1`,
-        ...[account, udid, JSON.stringify(types.map((type) => MESSAGE_KIND + type))],
-      ),
 
     hasOfChat: ({ account, udid }: DeviceRef, chatId: string, kinds: string[], after: number) =>
       db.has(

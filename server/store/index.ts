@@ -1,4 +1,4 @@
-import { mkdirSync } from "node:fs";
+import { mkdirSync, statfsSync } from "node:fs";
 import { join } from "node:path";
 import { accountStore } from "./accounts";
 import { backupObjectStore } from "./backupObjects";
@@ -16,6 +16,7 @@ import { groupStore } from "./groups";
 import { inboxStore } from "./inbox";
 import { linkStore } from "./links";
 import { MIGRATIONS } from "./migrations";
+import { newsStore } from "./news";
 import { numberStore } from "./numbers";
 import { pushAddressStore } from "./pushAddresses";
 import { reportStore } from "./reports";
@@ -27,6 +28,7 @@ export function openStore(folder: string) {
   const db = openDatabase(join(folder, "yarvo.db"), MIGRATIONS);
   const backupObjects = backupObjectStore(db, join(folder, "backups"));
   const conversations = conversationStore(db);
+  const devices = deviceStore(db);
   const groupPosts = groupPostStore(db);
   const groups = groupStore(db);
   const links = linkStore(db);
@@ -42,13 +44,14 @@ export function openStore(folder: string) {
     calls: callStore(db),
     contacts: contactStore(db),
     conversations,
-    devices: deviceStore(db),
+    devices,
     fileClaims: fileClaimStore(db),
     files: fileStore(db, join(folder, "files")),
     groupPosts,
     groups,
     inbox: inboxStore(db),
     links,
+    news: newsStore(db),
     numbers,
     pushAddresses: pushAddressStore(db),
     reports: reportStore(db),
@@ -56,6 +59,11 @@ export function openStore(folder: string) {
     tokens,
     closeAccount: (number: string) => closeAccount(db, number),
     transaction: db.transaction,
+    /** On the database's disk. */
+    bytesFree() {
+      const { bavail, bsize } = statfsSync(folder);
+      return bavail * bsize;
+    },
     /** Removes what has run out. */
     sweep() {
       const now = Date.now();
@@ -63,6 +71,7 @@ export function openStore(folder: string) {
         for (const store of [
           backupObjects,
           conversations,
+          devices,
           groupPosts,
           groups,
           links,

@@ -4,9 +4,6 @@ const MOST = { items: 500, bytes: 256 * 1024 };
 /** So many a page's query has to read at least, to tell whether another page follows. */
 export const READ_FOR_PAGE = MOST.items + 1;
 
-/** Hundreds of thousands may wait, and the newest tell whether there is something new. */
-export const READ_FOR_NEWS = 5000;
-
 /** Those that fit onto one page, the first in any case. */
 export function fittingOnPage<Row extends { bytes: number }>(rows: readonly Row[]): Row[] {
   let filled = 0;

@@ -139,7 +139,7 @@ const emptyForAll: Deed = {
   weight: 1,
   perform: ifStored("erases it all for everyone", async (doer) => {
     const { hands, chatId, partner } = doer;
-    if (partner) return hands.eraseChatForAll(chatId);
+    if (partner) return hands.eraseChatForEveryone(chatId);
     if ((await standingIn(doer)) !== "admin") return "may not erase it all for everyone";
     return hands.groupActions.eraseAllForEveryone(chatId);
   }),

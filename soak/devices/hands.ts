@@ -9,7 +9,7 @@ async function load() {
   callEngine.install(async () => callsHere);
   const { currentCall } = await import("@/calls/currentCall");
   const calls = { callsHere, currentCall, callControls: await import("@/calls/controls") };
-  const { eraseForEveryone: eraseChatForAll } = await import("@/messaging/control/chats/erasing");
+  const { eraseChatForEveryone } = await import("@/messaging/control/chats/erasing");
   const { togglePin } = await import("@/ui/home/actions/marks");
   const { muteFor, isMuted } = await import("@/ui/home/actions/mute");
   const { setFavorite } = await import("@/services/contacts/favorites");
@@ -25,7 +25,7 @@ async function load() {
   const list = { togglePin, muteFor, isMuted, setFavorite };
   const { groupStanding } = await import("@/groups/standing");
   const names = { renameContact, saveName, corvelService, groupStanding };
-  const inChat = { eraseChatForAll, clearUpAfter, setOfflineLock, startClock };
+  const inChat = { eraseChatForEveryone, clearUpAfter, setOfflineLock, startClock };
   return { ...(await loadLinking()), ...forgetting, ...list, ...names, ...inChat, ...calls };
 }
 

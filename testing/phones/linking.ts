@@ -28,7 +28,7 @@ export async function loadLinking() {
   const { addEditMessage } = await import("@/messaging/send/edit");
   const { saveContact } = await import("@/services/contacts/saveContact");
   const { markRead } = await import("@/services/chat/reading");
-  const { eraseForMe: eraseChatForMe } = await import("@/messaging/control/chats/erasing");
+  const { eraseChatForMe } = await import("@/messaging/control/chats/erasing");
   const { eraseForEveryone, eraseForMe } = await import("@/messaging/send/erase");
   return {
     ...(await loadGroups()),

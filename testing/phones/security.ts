@@ -14,7 +14,7 @@ export async function load() {
   const { EListners } = await import("@/core/channels");
   const { emitLocalEvent, subscribeTo } = await import("@/core/events");
   const { isAppLocked, isConcealing } = await import("@/core/appLock");
-  const { eraseForMe } = await import("@/messaging/control/chats/erasing");
+  const { eraseChatForMe } = await import("@/messaging/control/chats/erasing");
   const { securityOperations } = await import("@/services/security");
   const { sessionOperations } = await import("@/services/session");
   const { retentionOperations } = await import("@/services/retention");
@@ -24,7 +24,7 @@ export async function load() {
   subscribeTo(EListners.navigationListner, (request) => navigations.push(request));
   return {
     ...chatter,
-    ...{ emitLocalEvent, eraseForMe, isAppLocked, isConcealing, navigations },
+    ...{ emitLocalEvent, eraseChatForMe, isAppLocked, isConcealing, navigations },
     ...securityOperations,
     ...sessionOperations,
     ...retentionOperations,

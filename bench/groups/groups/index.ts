@@ -70,7 +70,7 @@ async function measureOnPhone(): Promise<Figure[]> {
       const waiting = await sealTexts(senders, WAITING);
       leaveOnServer(server, group, waiting);
       const ms = await probe.catchUp(groupId, waiting.at(-1)?.created ?? "", WAITING);
-      while (server.store.groupPosts.countOfTypes(receiver, ["text"]) > 0) await delay(POLL_MS);
+      while (server.store.news.waitingFor(receiver, ["text"]).length > 0) await delay(POLL_MS);
       await probe.disconnect();
       const others = await sealTexts(senders, WAITING);
       return { ms, bare: await probe.decryptAndStore(others, groupId) };

@@ -9,7 +9,7 @@ import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
 
 export function deviceRoutes(workplace: Workplace): void {
-  const { main, shared, store, settings, pushService } = workplace;
+  const { main, shared, store, settings, limiter, pushService } = workplace;
   const roleOf = (device: DeviceRef) => store.devices.find(device)?.role;
 
   function requirePrimary(caller: DeviceRef): void {
@@ -41,6 +41,7 @@ export function deviceRoutes(workplace: Workplace): void {
       const { account } = caller;
       requirePrimary(caller);
       if (deviceUdid === caller.udid) refuse("not_possible");
+      limiter.spend("newLinkedDevices", account);
       const others = store.devices.linkedTo(account).filter(({ udid }) => udid !== deviceUdid);
       // A phone links one device at a time, so an earlier one that never signed in won't any more.
       const abandoned = others.filter(({ linkingSince }) => linkingSince !== null);

@@ -73,7 +73,7 @@ export function invite(hub: Hub, caller: Connection, seat: Seat, concerned: Conc
     },
   );
   const to = new Map(invitees.map((account) => [account, EPushTypes.GroupCreated]));
-  hub.pushes.inGroup(group, { to, created: message.created, host: caller.account });
+  hub.pushes.inGroup(group, { to, message, host: caller.account });
 }
 
 /** Those who asked to join are in, and everybody is told of them. */
@@ -92,7 +92,7 @@ export function grant(hub: Hub, caller: Connection, seat: Seat, concerned: Conce
   const event = { type, messageId: message.created };
   shareInGroup(hub, caller, group, { ...message, type, content: "" }, { to: granted, event });
   const news = new Map(granted.map((account) => [account, EPushTypes.GroupRequestAccepted]));
-  hub.pushes.inGroup(group, { to: news, created: message.created });
+  hub.pushes.inGroup(group, { to: news, message });
   tellInGroup(hub, caller, group, {
     to: others,
     event: {

@@ -2,6 +2,7 @@
 import { EGroupTypes } from "@/wire/enums";
 import { OWN_MESSAGES } from "@/wire/socket/groups";
 import type { GroupMember } from "../../store/groups";
+import { MINUTE } from "../../time";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
 import { type Draft, writtenOf } from "../messages";
@@ -9,6 +10,8 @@ import { eraseForEveryone } from "./erasing";
 import { recordAbout } from "./groupPost";
 import { forget, part } from "./members";
 import { hasJoined, seatIn } from "./rights";
+
+const TRY_AGAIN_AFTER = MINUTE;
 
 /** What he wrote goes from every member's phone, as it does from his friends'. */
 function eraseWritten(hub: Hub, from: Sender, isConcerned: (member: GroupMember) => boolean): void {
@@ -49,7 +52,10 @@ export function leaveOnClosing(hub: Hub, accounts = hub.store.groups.closedMembe
         eraseWritten(hub, from, ({ joinedAt }) => joinedAt > 0);
         leaveGroups(hub, from, Date.now());
       },
-      onFailure: (error) => hub.settings.reportFault("Leaving a closed account's groups", error),
+      onFailure(error) {
+        hub.settings.reportFault("Leaving a closed account's groups", error);
+        setTimeout(() => leaveOnClosing(hub, [account]), TRY_AGAIN_AFTER).unref();
+      },
     });
   }
 }

@@ -100,7 +100,7 @@ function notify(hub: Hub, caller: Connection, group: Group, writing: Writing): v
   );
   const typeFor = (account: string) => pushTypeInGroup(message.type, mentions.includes(account));
   const to = new Map(readers.map((account) => [account, typeFor(account)]));
-  hub.pushes.inGroup(group, { to, created: message.created });
+  hub.pushes.inGroup(group, { to, message });
 }
 
 export function write(hub: Hub, caller: Connection, writing: Writing): void {

@@ -24,7 +24,7 @@ const fileReference = z.object({
 
 const accountNumbers = z.union([field.numberList, z.array(field.userNumber).max(100)]);
 
-export function inboxHandlers(router: Router, { store, post, keptFiles }: Hub): void {
+export function inboxHandlers(router: Router, { store, keptFiles }: Hub): void {
   const { inbox, devices } = store;
 
   router.on(
@@ -63,9 +63,9 @@ export function inboxHandlers(router: Router, { store, post, keptFiles }: Hub): 
         .filter((account) => holdsAccount(devices.find({ account, udid })))
         .map((account) => ({
           userNumber: account,
-          count:
-            post.countWaiting({ account, udid }, CONTENT) +
-            store.groupPosts.countOfTypes({ account, udid }, CONTENT),
+          count: store.news
+            .waitingFor({ account, udid }, CONTENT)
+            .reduce((sum, { amount }) => sum + amount, 0),
         })),
     }),
   );

@@ -1,5 +1,6 @@
 import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { takeFaults } from "@testing/faults";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { formWith } from "@testing/raw/rawApi";
 import {
@@ -13,7 +14,7 @@ import { addDevice, type Credentials, openRawSocket, type RawSocket } from "@tes
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { recordFrom } from "@/wire/json";
 import { groupBatchItemShape, groupEventShape } from "@/wire/socket/groups";
-import { DAY } from "../../time";
+import { DAY, MINUTE } from "../../time";
 
 const SAVED = { status: "ok", type: "msg_saved" };
 
@@ -379,6 +380,18 @@ describe("a group of two", () => {
       expect(await heardBy(phone)).toHaveLength(1);
     });
 
+    test("what he has read or written on one device is no news to his others", async () => {
+      const { udid } = addDevice(server.store, bob.number, "linked");
+      const news = () => server.store.news.waitingFor({ account: bob.number, udid }, ["text"]);
+      const { created: lastCreated } = await write(phone, "read");
+      await write(bobs, "his own");
+      expect(news()).toMatchObject([{ chatId: groupId, amount: 1 }]);
+      await bobs.ask("chatConfig", { type: "messageSeen", conversationId: groupId, lastCreated });
+      expect(news()).toEqual([]);
+      await write(phone, "unread");
+      expect(news()).toMatchObject([{ chatId: groupId, amount: 1 }]);
+    });
+
     test("a file stays until each device has it, and its author learns of it", async () => {
       const address = await ada.read("POST aws/uploadfilesv2", formWith("sealed file"));
       const fileUrl = address.split("/").at(-1);
@@ -423,6 +436,32 @@ describe("a group of two", () => {
       expect((await fetch(second)).status).toBe(200);
     });
 
+    test("a picture stays while one of two groups shows it, and one that none ever showed goes in days", async () => {
+      const upload = () => ada.read("POST aws/groupprofile", formWith("GIF89a and then some"));
+      const [shared, forgotten] = [await upload(), await upload()];
+      const statuses = () =>
+        Promise.all([shared, forgotten].map(async (address) => (await fetch(address)).status));
+      const show = (groupImage: string) =>
+        config(phone, "CONFIG_CHANGE", { subType: "GROUP_IMAGE", groupImage });
+      const first = groupId;
+      await show(shared);
+      groupId = nextTime();
+      await config(phone, "CREATE_GROUPV4", { groupName: "Family" });
+      await show(shared);
+      await config(phone, "DELETE_GROUP", { message: groupMessage("DELETE_GROUP") });
+      await server.store.files.removeExpired(30 * DAY);
+      expect(await statuses()).toEqual([200, 200]);
+
+      vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 4 * DAY });
+      await server.store.files.removeExpired(30 * DAY);
+      vi.useRealTimers();
+      expect(await statuses()).toEqual([200, 404]);
+
+      groupId = first;
+      await show("");
+      await expect.poll(statuses).toEqual([404, 404]);
+    });
+
     test("the last admin's right passes on when his account closes, and what he wrote goes", async () => {
       await write(phone, "farewell");
       const { groups } = server.store;
@@ -430,7 +469,14 @@ describe("a group of two", () => {
       groups.setMember(groupId, number, { standing: "joined", joinedAt: 1 });
       // He hasn't answered yet.
       groups.setMember(groupId, bob.number, { isInvitedAdmin: true });
+      vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
+      vi.spyOn(groups, "idsOf").mockImplementationOnce(() => {
+        throw new Error("The disk fails for a moment");
+      });
       await ada.ask("GET users/deactive");
+      await expect.poll(takeFaults).toHaveLength(1);
+      expect(joinedIn()).toContain(ada.number);
+      vi.advanceTimersByTime(MINUTE);
       await expect.poll(() => joinedIn()).toEqual([bob.number, number]);
       const admins = groups.membersOf(groupId).filter(({ isAdmin }) => isAdmin);
       expect(admins.map(({ account }) => account)).toEqual([bob.number]);

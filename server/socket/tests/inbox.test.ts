@@ -3,6 +3,7 @@ import {
   ada,
   befriend,
   bob,
+  chatId,
   connect,
   deletion,
   eventsOf,
@@ -11,6 +12,7 @@ import {
   OK,
   SAVED,
   server,
+  toAda,
   toBob,
   waitingFor,
   withAdaAndBob,
@@ -110,5 +112,26 @@ describe("the inbox", () => {
     const question = { userNumbers: [ada.number, bob.number] };
     const reply = await (await connect(cleo)).ask("GET_REMEMBERED_MESSGES_COUNT", question);
     expect(reply).toEqual({ message: [{ userNumber: bob.number, count: 1 }] });
+  });
+
+  test("what was read elsewhere, taken back or written by himself is no news to a device", async () => {
+    const tablet = { account: bob.number, udid: link(bob).udid };
+    const [sender, phone] = [await connect(ada), await connect(bob)];
+    const news = () => server.store.news.waitingFor(tablet, ["text"]);
+    for (const created of ["1", "2", "4"]) await sender.ask("chatConfig", toBob(created));
+    await phone.ask("chatConfig", toAda("5"));
+    expect(news()).toMatchObject([{ chatId, amount: 3 }]);
+    // It had waited for a connection, and says nothing of what came meanwhile.
+    await phone.ask("chatConfig", {
+      type: "messageSeen",
+      conversationId: chatId,
+      lastCreated: "2",
+    });
+    expect(news()).toMatchObject([{ chatId, amount: 1 }]);
+    // Written early, on a phone that was offline.
+    await sender.ask("chatConfig", toBob("3"));
+    expect(news()).toMatchObject([{ chatId, amount: 2 }]);
+    await sender.ask("chatConfig", toBob("6", { type: "deleteMessages", content: '["3","4"]' }));
+    expect(news()).toEqual([]);
   });
 });

@@ -1,10 +1,12 @@
 import { takeFaults } from "@testing/faults";
 import { startTestServer, type TestServer } from "@testing/network/server";
-import { openRawDevice, signUpRaw } from "@testing/raw/rawApi";
+import { openRawDevice, refused, signUpRaw } from "@testing/raw/rawApi";
 import { openRawSocket, PATIENCE } from "@testing/raw/rawSocket";
 import { io, type Socket } from "socket.io-client";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { LINKING_PATH } from "@/wire/socket/linking";
+import { LIMITS } from "../../limits";
+import { DAY } from "../../time";
 
 let server: TestServer;
 beforeEach(async () => {
@@ -100,6 +102,20 @@ describe("a device that is being linked", () => {
     await expect.poll(() => device()?.role).toBe("replaced");
   });
 
+  test("leaves no trace when its link broke off, and there are only so many in a day", async () => {
+    const { ada } = await begun();
+    const begin = async () => {
+      const { udid } = await openRawDevice(server);
+      return ada.ask("POST users/device", { deviceUdid: udid });
+    };
+    for (let count = 1; count < LIMITS.newLinkedDevices.most; count++) await begin();
+    expect(await begin()).toMatchObject(refused("too_many_requests"));
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 2 * DAY });
+    server.store.sweep();
+    const kept = server.store.devices.all(ada.number).map(({ role }) => role);
+    expect(kept).toEqual(["primary", "linked"]);
+  });
+
   test("has an id that the database gives back, or no message would reach the account any more", async () => {
     const { ada } = await begun();
     const reply = await ada.ask("POST users/device", { deviceUdid: "a\0b" });
@@ -118,7 +134,13 @@ describe("a device that is being linked", () => {
     expect(await laptop.ask("POST settings/keychange", { publicKey: "its own" })).toMatchObject({
       status: "error",
     });
-    await ada.read("POST settings/keychange", { publicKey: "another" });
+    const changeKey = () => ada.ask("POST settings/keychange", { publicKey: "another" });
+    vi.spyOn(server.store.devices, "setRole").mockImplementationOnce(() => {
+      throw new Error("The disk is full for a moment");
+    });
+    await changeKey();
+    expect(takeFaults()).toHaveLength(1);
+    await changeKey();
     expect(device()?.role).toBe("replaced");
     const socket = await openRawSocket(server, { number: ada.number, udid: laptop.udid, token });
     await expect

@@ -90,6 +90,10 @@ async function showPush(push: PushData): Promise<void> {
 
   const { title, text = "", tag, more } = noticeOf(push, guide.words);
   const isOver = push.type === "callOver" && push.isMissed === "false";
+  if (push.type === "DEVICE_CHANGED") {
+    // The others name people, and lead nowhere any more.
+    for (const shown of await self.registration.getNotifications()) shown.close();
+  }
   const [last] = await self.registration.getNotifications({ tag });
   // What is written next doesn't cover up that one was mentioned.
   const isMention = last?.data.type === "GroupMention" && last.data.to === push.to;

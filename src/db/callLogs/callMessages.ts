@@ -7,7 +7,7 @@ import { type CallLogRecord, toCallLog } from "@/wire/records/callLog";
 import { type MessageKey, type MessageRecord, messageFrom } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { readRows } from "../engine/execute";
-import { and, CALL, inChat, oneOf, where } from "../messages/filter";
+import { and, CALL, inChat, oneOf, shownInChatFilter, where } from "../messages/filter";
 import { messagesBy, selectMessages } from "../messages/rows";
 import { NO_TEXT } from "../schema/tables/messageIndexes";
 
@@ -41,6 +41,12 @@ export const deletedCall = (id: string, account: string) => ({
 export async function getCallIds(chatId: string, createds: readonly string[]): Promise<string[]> {
   const listed = and(inChat(currentAccount(), chatId), CALL, oneOf("created", createds));
   return (await selectMessages(listed)).map(callIdOf);
+}
+
+/** By the ids of their messages. */
+export async function getCallsShownIn(chatId: string): Promise<string[]> {
+  const shown = and(inChat(currentAccount(), chatId), CALL, shownInChatFilter);
+  return (await selectMessages(shown)).map(({ created }) => created);
 }
 
 export interface CallInChat {

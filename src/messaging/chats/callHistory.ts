@@ -8,20 +8,13 @@ import { emitLocalEvent } from "@/core/events";
 import { appStore, setCallLogs } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { getCallIds } from "@/db/callLogs/callMessages";
-import { commitAndSync, emitCallLogsHiddenInChatSync } from "../control/ownDevices/emit";
+import { getCallIds, getCallsShownIn } from "@/db/callLogs/callMessages";
+import { commitAndSync, MOST_CALLS } from "../control/ownDevices/emit";
 
 /** The call lists reload, and their badge is counted anew. */
 export async function refreshCallLogs(): Promise<void> {
   emitLocalEvent(EListners.callLogsListener);
   await countMissedCalls();
-}
-
-/** Brings the screens, and the account's other devices, in step with calls that left a chat. */
-async function announceHiddenCalls(chatId: string, createds: string[]): Promise<void> {
-  await emitCallLogsHiddenInChatSync(createds, await getCallIds(chatId, createds));
-  await dbService.setLastMessageOnMessageDelete(chatId);
-  await refreshCallLogs();
 }
 
 /** Takes calls out of their chat on all of the account's devices. They stay in the call list. */
@@ -43,11 +36,18 @@ function confirmCleared(): void {
   showMessage(translateText("CALL_LOGS_CLEAR_SUCCESS"), "success");
 }
 
+async function hideAllCalls(chatId: string): Promise<void> {
+  const shown = await getCallsShownIn(chatId);
+  for (let at = 0; at < shown.length; at += MOST_CALLS) {
+    await hideCalls(chatId, shown.slice(at, at + MOST_CALLS));
+  }
+}
+
 export async function clearConversationCallhistory(
   chatId: string,
   showToast = true,
 ): Promise<void> {
-  await announceHiddenCalls(chatId, await dbService.clearCallHistoryWithConversationId(chatId));
+  await hideAllCalls(chatId);
   if (showToast) confirmCleared();
 }
 
@@ -56,9 +56,9 @@ export async function clearConversationClutterMessages(
   chatId: string,
   showToast = true,
 ): Promise<void> {
-  const hidden = await dbService.clearCallHistoryWithConversationId(chatId);
+  await hideAllCalls(chatId);
   await dbService.clearClutterMessagesWithConversationId(chatId);
-  await announceHiddenCalls(chatId, hidden);
+  await dbService.setLastMessageOnMessageDelete(chatId);
   if (showToast) confirmCleared();
 }
 

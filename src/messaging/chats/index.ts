@@ -4,6 +4,7 @@ import { downloadGroupImageAndUpdateToDb } from "./groups";
 import * as housekeeping from "./housekeeping";
 import { initSendMessage, openAddFriends } from "./opening";
 import * as previews from "./previews";
+import { processReplayedEvent } from "./replayed";
 import * as settings from "./settings";
 import * as stickers from "./stickers";
 import { getChatsForActiveTab } from "./tabs";
@@ -21,4 +22,5 @@ export const chatOperations = {
   ifTechSupport,
   initSendMessage,
   openAddFriends,
+  processReplayedEvent,
 };

@@ -2,30 +2,18 @@ import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { locksUnder } from "@/db/screenshots/policy";
 import { socketService } from "@/transport";
-import { EConvoType, EGroupEvents, EScoketEvents } from "@/wire/enums";
+import { EConvoType, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
-import { numberFrom, textFrom } from "@/wire/fields";
-import { recordFrom } from "@/wire/json";
-import {
-  type ChatDetails,
-  type ConversationInput,
-  conversationChanges,
-} from "@/wire/records/conversation";
-import { locksSetBy } from "@/wire/socket/chatLocks";
+import { numberFrom } from "@/wire/fields";
+import type { ChatDetails, ConversationInput } from "@/wire/records/conversation";
 import { isAccepted } from "@/wire/socket/replies";
-import { groupEngine } from "../engines";
-import { markSent } from "../outbox/handOver";
 import { inChatOrder } from "../receive/turns";
 
 const MINUTE_MS = 60_000;
 
 type Chat<Field extends keyof ChatDetails> = Pick<ChatDetails, "chatId" | Field>;
 type Setting = Chat<never> & Partial<ChatDetails>;
-
-const LOCK_EVENTS = new Set<unknown>([EConvoType.OFFLINELOCK, EConvoType.OFFLINEUNLOCK]);
-const MUTE_EVENTS = new Set<unknown>([EConvoType.MUTE, EConvoType.UNMUTE]);
 
 interface TimerChoice extends Chat<"bubbleMessageTimer"> {
   /** Devices that were apart don't tell the server in the order in which they chose. */
@@ -38,68 +26,12 @@ function emitSetting(type: EConvoType, to: string, conversation: Setting | Timer
   socketService.emitSocketEvent(EScoketEvents.convoConfig, event);
 }
 
-async function repeatLocks({ chatId, to, ...maps }: Record<string, unknown>): Promise<void> {
-  const account = requireCurrentUser();
-  const partner = textFrom(to);
-  const { chatLockedForObj } = locksSetBy(account, partner, {
-    chatLockedForObj: maps.chatLockedFor,
-  });
-  await inChatOrder(textFrom(chatId), async () => {
-    const chat = await dbService.getConversationsbyId(textFrom(chatId), account);
-    if (!chat) return;
-    // The settings may have changed since, on another device too.
-    const settings = await dbService.getScreenshotSettings(account);
-    const locks = { ...locksUnder(settings, partner, account), chatLockedForObj };
-    await dbService.updateConversationChatLockOnSS(chat.chatId, locks, account);
-  });
-}
-
 /** To be called once the server has it. Zero minutes unmute. */
 export async function storeMute(chatId: string, minutes: number, account: string): Promise<void> {
   const mutedAt = minutes ? String(Math.floor(getAccurateTime())) : "";
   const status = { isMuted: minutes > 0, mutedAt, mutedDuration: minutes };
   // Just after connecting, the server's list of chats would undo it.
   await inChatOrder(chatId, () => dbService.updateConversationMuteStatus(chatId, status, account));
-}
-
-/** A notice has a row of its own, and whoever waited to mark it may have been killed since. */
-async function markNoticeSent({ message }: Record<string, unknown>): Promise<void> {
-  const account = requireCurrentUser();
-  const { conversationId, created } = recordFrom(message);
-  const key = {
-    conversationId: textFrom(conversationId),
-    created: textFrom(created),
-    user: account,
-  };
-  const row = await dbService.getMessagebyCreated(key, account);
-  if (row?.isMine && !row.isMsgSent) await markSent(key, account);
-}
-
-/**
- * A connection begins with the server's list of chats, which undoes what was set while offline. Which
- * timer holds is the server's to tell: another may have been chosen since.
- */
-export async function processReplayedEvent(eventName: string, data: unknown): Promise<void> {
-  if (eventName === EGroupEvents.GROUP_CONFIG) {
-    return groupEngine.tell("Following a group's change", (groups) =>
-      groups.followAcceptedRequest(data),
-    );
-  }
-  if (eventName === EScoketEvents.chatConfig) return markNoticeSent(recordFrom(data));
-  const { type, conversation, from, chatId: mutedChat, muteFor } = recordFrom(data);
-  if (eventName !== EScoketEvents.convoConfig) return;
-  // Whoever waited for the server's answer may have been killed since.
-  if (MUTE_EVENTS.has(type)) {
-    return storeMute(textFrom(mutedChat), numberFrom(muteFor), requireCurrentUser());
-  }
-  if (type === EConvoType.UPDATE_CHAT_LOCK) return repeatLocks(recordFrom(data));
-  if (!LOCK_EVENTS.has(type)) return;
-  const { chatId = "", ...setting } = conversationChanges(recordFrom(conversation));
-  const account = textFrom(from);
-  await inChatOrder(chatId, async () => {
-    if (!(await dbService.getConversationsbyId(chatId, account))) return;
-    await dbService.updateConversationsbyId(chatId, setting, account);
-  });
 }
 
 export function emitBubbleMessageTimerEvent(

@@ -2,7 +2,7 @@
 import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
-import { deleteLocalFiles, type MediaOwner } from "@/core/media/mediaFiles";
+import { deleteLocalFiles, deleteMessageFiles, type MediaOwner } from "@/core/media/mediaFiles";
 import { resolveMediaPath, stillPathOf } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { device } from "@/device";
@@ -74,9 +74,6 @@ export interface LooseFiles {
 /** Whoever handles them still does, or has done with them. */
 const ofThisRun = new Set<string>();
 
-/** Whether an earlier run of the app has left it behind. */
-export const isLeftOver = (path: string) => !ofThisRun.has(path);
-
 /**
  * Files that aren't kept go when `work` ends, and nobody waits for that after a success. Each has the
  * record of a wipe from before its first byte, so after a kill they go at the next start.
@@ -123,4 +120,11 @@ export async function withLooseFiles<Result>(
     await clearUp();
     throw error;
   }
+}
+
+/** Finishes the wipes that a stopped app left half done. */
+export async function getPendingMediaUpdatesAndProcessThem(): Promise<void> {
+  const wipes = await dbService.getPendingMediaUpdates();
+  await deleteMessageFiles(wipes.filter(({ content }) => !ofThisRun.has(content)));
+  await dbService.deleteNotedFiles();
 }

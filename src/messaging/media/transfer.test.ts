@@ -39,9 +39,9 @@ const loadMedia = async () => ({
   ...(await import("@/services/session")).sessionOperations,
   ...(await import("../engines")),
   ...(await import("../send/erase")),
-  ...(await import("../send/uploads")),
   ...(await import(".")),
   ...(await import("./failures")),
+  ...(await import("./localFiles")),
   ...(await import("./send")),
 });
 

@@ -1,3 +1,4 @@
+import { getPendingMediaUpdatesAndProcessThem } from "../media/localFiles";
 import { addEditMessage } from "./edit";
 import * as inviteBanners from "./inviteBanners";
 import * as notices from "./notices";
@@ -13,6 +14,7 @@ export const sendOperations = {
   addMessage,
   addBubbleSetting,
   addEditMessage,
+  getPendingMediaUpdatesAndProcessThem,
   emitSingleMessageDeleteMessageArray: notices.emitDeleteForMeMessageArray,
   ...inviteBanners,
   ...notices,

@@ -3,15 +3,12 @@
 import { apiService } from "@/api";
 import type { UploadProgress } from "@/api/endpoints/media";
 import { uuidv4 } from "@/core/helpers/random";
-import { deleteMessageFiles } from "@/core/media/mediaFiles";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
 import { getUniqueMessageTime } from "@/core/time/clock";
-import { dbService } from "@/db";
 import { device } from "@/device";
 import { cryptoService } from "@/transport";
 import { fromBase64 } from "@/wire/bytes";
-import { isLeftOver } from "../media/localFiles";
 
 /** A copy of the message with its content encrypted. */
 export async function encryptMessage<Message extends { content: string }>(
@@ -37,11 +34,4 @@ export async function WriteFile(
     stopBackgroundTask();
     await device.files.remove(path);
   }
-}
-
-/** Finishes the wipes that a stopped app left half done. */
-export async function getPendingMediaUpdatesAndProcessThem(): Promise<void> {
-  const wipes = await dbService.getPendingMediaUpdates();
-  await deleteMessageFiles(wipes.filter(({ content }) => isLeftOver(content)));
-  await dbService.deleteNotedFiles();
 }

@@ -90,11 +90,18 @@ test.each(["before", "after"])(
 );
 
 test.each([
-  ["a call", (phone: CallPhone, logs: CallLogRecord[]) => phone.deleteCalls(logs)],
-  ["all calls", (phone: CallPhone) => phone.deleteEveryCall({ isMissedOnly: false })],
-])("%s whose deletion a kill cut short goes from the other device too", async (_, deleteFrom) => {
+  ["a call is deleted", (phone: CallPhone, logs: CallLogRecord[]) => phone.deleteCalls(logs)],
+  ["all calls are deleted", (phone: CallPhone) => phone.deleteEveryCall({ isMissedOnly: false })],
+  [
+    "a chat is cleared of its calls",
+    (phone: CallPhone, _: unknown, chatId: string) =>
+      phone.clearConversationCallhistory(chatId, false),
+  ],
+])("the other device follows, though a kill cut it short: %s", async (_, removeFrom) => {
   const server = await openServer();
   const { ada, ben } = await adaAndBen(server);
+  const shownOn = async (phone: CallPhone) =>
+    (await phone.dbService.getAllCallMessages()).filter(({ showLogInChat }) => !showLogInChat);
   const tablet = await ada.openSecondDevice();
   for (const { device } of [ada, tablet]) {
     await ada.dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
@@ -103,17 +110,17 @@ test.each([
   await phaseOf(ada).toBe("incoming");
   ben.controls.hangUp();
   for (const phone of [ada, tablet]) {
-    await eventually(() => phone.dbService.getAllCallMessages()).toHaveLength(1);
+    await eventually(() => shownOn(phone)).toHaveLength(1);
   }
   const logs = await ada.dbService.getAllCallLogs();
   await ada.goOffline();
   // The server has still answered.
   vi.spyOn(ada.apiService, "deleteMyCallLogs").mockResolvedValue({ status: "ok", data: null });
-  const cutShort = deleteFrom(ada, logs).catch(() => {});
-  while ((await ada.dbService.getAllCallMessages()).length > 0);
+  const cutShort = removeFrom(ada, logs, chatOf(ada, ben)).catch(() => {});
+  while ((await shownOn(ada)).length > 0);
   const again = await ada.restart();
   await again.goOnline();
-  await eventually(() => tablet.dbService.getAllCallMessages()).toEqual([]);
+  await eventually(() => shownOn(tablet)).toEqual([]);
   await cutShort;
 });
 
@@ -166,9 +173,9 @@ async function acquaintances() {
 }
 
 test.each([
-  { away: "ada", erase: "eraseForMe" },
-  { away: "ben", erase: "eraseForMe" },
-  { away: "ada", erase: "eraseForEveryone" },
+  { away: "ada", erase: "eraseChatForMe" },
+  { away: "ben", erase: "eraseChatForMe" },
+  { away: "ada", erase: "eraseChatForEveryone" },
 ] as const)(
   "ben's chat stays gone after $erase, though $away was off the line as the call ended",
   async ({ away, erase }) => {
@@ -190,7 +197,7 @@ test("a chat that is erased after a call stays gone, though the other phone is s
   await connect(ada, ben);
   await ada.recheckConversation(chatId);
   const before = lastTold(server, ada, ben);
-  const erased = bothHave(2).then(() => ben.eraseForMe(chatId));
+  const erased = bothHave(2).then(() => ben.eraseChatForMe(chatId));
   holdNotice(ada, erased);
   ben.controls.hangUp();
   await erased;
@@ -203,7 +210,7 @@ test("a chat that is erased for everyone during a call doesn't come back as the 
   const { ada, ben } = phones;
   await connect(ada, ben);
   const { id = "" } = ben.call() ?? {};
-  await ben.eraseForEveryone(chatId);
+  await ben.eraseChatForEveryone(chatId);
   await eventually(() => ada.dbService.getConversationsbyId(chatId)).toBeNull();
   ben.controls.hangUp();
   for (const phone of [ada, ben]) {
@@ -224,7 +231,7 @@ test("a chat that is erased for oneself during a call doesn't come back as the c
   vi.spyOn(ben.dbService, "getLastExchange").mockResolvedValue(1000);
   const before = lastTold(server, ada, ben);
   await connect(ada, ben);
-  await ben.eraseForMe(chatId);
+  await ben.eraseChatForMe(chatId);
   ada.controls.hangUp();
   await eventually(() => lastTold(server, ada, ben)).toBeGreaterThan(before);
   await expectNothingAtBens();

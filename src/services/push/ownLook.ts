@@ -9,16 +9,18 @@ import { device } from "@/device";
 const LOOK_EVERY_MS = 5 * 60_000;
 const APP_NAME = "Yarvo";
 
-/** What was told of last. */
-let lastNews = "";
+/** The newest that was told of, among two people and in groups. */
+let told: readonly number[] = [];
 
 export async function look(): Promise<void> {
   const { userNumber, nDeliveryType } = corvelService.get();
   if (!userNumber || nDeliveryType !== "slow" || isConcealing()) return;
-  const news = await apiService.getWaitingNews();
+  const waiting = (await apiService.getWaitingNews()).split(".").map(Number);
   const isInBackground = device.appState.current() === "background";
-  if (!news || news === lastNews || !isInBackground || isConcealing()) return;
-  lastNews = news;
+  // Once that has been erased or read elsewhere, an older one is the newest.
+  const isNews = waiting.some((newest, index) => newest > (told[index] ?? 0));
+  if (!isNews || !isInBackground || isConcealing()) return;
+  told = waiting.map((newest, index) => Math.max(newest, told[index] ?? 0));
   await device.notifications.show(APP_NAME, translateText("NEW_MESSAGE_RECEIVED"));
 }
 

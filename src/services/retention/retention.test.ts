@@ -66,7 +66,10 @@ test("self-destruct waits for its deadline, then erases, signs out and lifts the
 
 test.each([
   ["comes once more", async () => {}],
-  ["was erased with its chat", (ada: Guarded, cleo: Guarded) => ada.eraseForMe(chatOf(ada, cleo))],
+  [
+    "was erased with its chat",
+    (ada: Guarded, cleo: Guarded) => ada.eraseChatForMe(chatOf(ada, cleo)),
+  ],
 ])("a self-destruct keeps out what %s, and lets in what was never here", async (_, erase) => {
   const { server, ada, ben } = await chatting();
   const cleo = await openGuarded(server, "Cleo");

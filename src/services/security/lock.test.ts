@@ -289,7 +289,7 @@ describe("the reverse PIN", () => {
     await ada.goOffline();
     // The server hears of these first, and of the PIN behind them.
     await ada.groupActions.accept(groupId);
-    await ada.eraseForMe(chatOf(ada, ben));
+    await ada.eraseChatForMe(chatOf(ada, ben));
     await say(ben, ada, "hello?");
     await enter(ada, REVERSE_PIN);
     await ben.groupActions.create({ name: "Runners", members });

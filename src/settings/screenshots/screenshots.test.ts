@@ -144,7 +144,7 @@ test("what is chosen while a chat is erased holds once it comes back", async () 
   const chatId = await startChat(ada, bob);
   await ada.saveBlockUponScreenshot([b]);
   await eventually(() => chatOn(bob, chatId)).toMatchObject({ blockUponSsFor: { [a]: true } });
-  await ada.eraseForMe(chatId);
+  await ada.eraseChatForMe(chatId);
   await ada.saveBlockUponScreenshot([]);
 
   await say(bob, ada, "again");

@@ -18,7 +18,13 @@ import { signoutProcess } from "@/services/session/signOut";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { SignedInRecord } from "@/wire/records/account";
 import { refuseDuringCall } from "../../dialogs/heldByCall";
-import { type DeviceMove, forgetMove, interruptedMove, reportMove } from "./deviceMove";
+import {
+  type DeviceMove,
+  forgetMove,
+  interruptedMove,
+  rememberMove,
+  reportMove,
+} from "./deviceMove";
 import { checkKeys, type KeySource, spreadNewKey } from "./keyCheck";
 import { restoreSsBlockSetting } from "./screenshotPolicy";
 
@@ -40,13 +46,14 @@ async function obtainUserToken(userNumber: string, password: string): Promise<st
   return reply.data;
 }
 
-/** What is told here or not, the other device has lost the account and learns so when it connects. */
+/** What can't be told here, the home screen tells by the note that stays. */
 async function finishMove(userNumber: string, token: string, held?: DeviceMove): Promise<void> {
   const move = held ?? interruptedMove(userNumber);
   if (!move) return;
+  rememberMove(userNumber, move);
   await apiService.setNodeApiInstance(token);
-  await tolerate("Telling the other device", reportMove(userNumber, move));
-  forgetMove(userNumber);
+  const told = reportMove(userNumber, move).then(() => forgetMove(userNumber));
+  await tolerate("Telling the other device", told);
 }
 
 /**

@@ -26,7 +26,7 @@ const DAY = 86_400_000;
 const load = async () => ({
   ...(await loadChatting()),
   ...(await import("./erasing")),
-  eraseTextForMe: (await import("../../send/erase")).eraseForMe,
+  ...(await import("../../send/erase")),
   ...(await import("../../send/reactions")),
   ...(await import("../../send/timer")),
   ...(await import("../../outbox/establish")),
@@ -74,7 +74,7 @@ async function aMomentAfter({ getUniqueMessageTime }: Scene["ada"]) {
 }
 
 const ERASURES: Record<string, (scene: Scene) => Promise<unknown>> = {
-  "for everyone": ({ ada, chatId }) => ada.eraseForEveryone(chatId),
+  "for everyone": ({ ada, chatId }) => ada.eraseChatForEveryone(chatId),
   "by the reverse PIN": ({ ada }) => ada.applyRversePin({ isReported: true }),
 };
 
@@ -127,7 +127,7 @@ async function erasedSinceTheMove(
   await ada.goOffline();
   const later = await openBlankMessenger(server, { load });
   await signInOn(later, ada);
-  await eraserOf({ later, ben }).eraseForEveryone(chatId);
+  await eraserOf({ later, ben }).eraseChatForEveryone(chatId);
   await eventually(() => server.store.conversations.member(chatId, ada.userNumber)).toMatchObject({
     isDeleted: true,
   });
@@ -173,7 +173,7 @@ test.each([
 test("an erasure that is sent again, for want of an answer, takes nothing new", async () => {
   const { ada, ben, chatId, bothHave } = await setScene();
   await ada.goOffline();
-  await ada.eraseForEveryone(chatId);
+  await ada.eraseChatForEveryone(chatId);
   const events = await ada.dbService.getPendingSocketEvents(ada.userNumber);
   await ada.goOnline();
   await bothHave([]);
@@ -191,9 +191,9 @@ test("an erasure for everyone that comes late takes what a newer one for me had 
   await ada.goOffline();
   await say(ben, ada, "unseen");
   await ben.goOffline();
-  await ben.eraseForEveryone(chatId);
+  await ben.eraseChatForEveryone(chatId);
   await aMomentAfter(ben);
-  await ada.eraseForMe(chatId);
+  await ada.eraseChatForMe(chatId);
   await ada.goOnline();
   await eventually(() => textsOf(ada, ben)).toEqual(["unseen"]);
   await ben.goOnline();
@@ -205,7 +205,7 @@ test("a text that was on its way when its chat was erased for me has a chat to s
   await caughtUp(server, ada);
   ada.line.swallow("down");
   await say(ben, ada, "unseen");
-  await ada.eraseForMe(chatId);
+  await ada.eraseChatForMe(chatId);
   await vi.waitUntil(
     () => server.store.conversations.member(chatId, ada.userNumber)?.erasedUpTo,
     20_000,
@@ -221,7 +221,7 @@ test("an erasure made offline outlasts a restart, and spares what waits on the s
   await ada.goOffline();
   await say(ben, ada, "also before");
   await aMomentAfter(ben);
-  await ada.eraseForEveryone(chatId);
+  await ada.eraseChatForEveryone(chatId);
   await aMomentAfter(ada);
   await say(ben, ada, "after");
 
@@ -237,7 +237,7 @@ test("a chat that was erased offline stays gone, though the server knows its las
   await ada.goOffline();
   server.store.conversations.touch(chatId, Date.now());
   await aMomentAfter(ada);
-  await ada.eraseForMe(chatId);
+  await ada.eraseChatForMe(chatId);
   await ada.goOnline();
   await eventually(() => server.store.conversations.member(chatId, ada.userNumber)).toMatchObject({
     isDeleted: true,
@@ -249,9 +249,9 @@ test("a chat that was erased offline stays gone, though the server knows its las
 test("a chat whose only text I had erased before stays gone when I erase it offline", async () => {
   const { ada, ben, chatId, chatOn } = await setScene();
   const [text] = await rowsOf(ada, ben);
-  await ada.eraseTextForMe({ account: ada.userNumber, chatId }, [text?.created ?? ""]);
+  await ada.eraseForMe({ account: ada.userNumber, chatId }, [text?.created ?? ""]);
   await ada.goOffline();
-  await ada.eraseForMe(chatId);
+  await ada.eraseChatForMe(chatId);
   await ada.goOnline();
   await ada.transport.conversationsMerged();
   expect(await chatOn(ada)).toBeNull();
@@ -261,7 +261,7 @@ test("a text from before an erasure stays gone when it comes after it, and opens
   const { server, ada, ben, chatId, bothHave } = await setScene();
   const late = await envelopeFor(ben, ada, { type: Type.text, sealed: "late" });
   await aMomentAfter(ben);
-  await ada.eraseForEveryone(chatId);
+  await ada.eraseChatForEveryone(chatId);
   await bothHave([]);
 
   await ben.socketService.askServer(EScoketEvents.chatConfig, late);
@@ -283,7 +283,7 @@ test("a text from a tunnel comes though I have written and erased the chat for m
   await aMomentAfter(ben);
   await say(ada, ben, "where are you?");
   await eventually(() => textsOf(tablet, ben)).toContain("where are you?");
-  await ada.eraseForMe(chatId);
+  await ada.eraseChatForMe(chatId);
   for (const device of [ada, tablet]) await eventually(() => chatOn(device)).toBeNull();
 
   await ben.goOnline();
@@ -300,9 +300,9 @@ test("what I erased for both of us offline stays out, though I erased the chat f
   await ada.goOffline();
   await say(ben, ada, "unseen");
   await aMomentAfter(ben);
-  await ada.eraseForEveryone(chatId);
+  await ada.eraseChatForEveryone(chatId);
   await aMomentAfter(ada);
-  await ada.eraseForMe(chatId);
+  await ada.eraseChatForMe(chatId);
 
   await ada.goOnline();
   await caughtUp(server, ada);
@@ -319,7 +319,7 @@ test("an erasure for me reaches my other device, and spares what is newer or was
   await ada.goOffline();
   await say(ben, ada, "unseen");
   await aMomentAfter(ben);
-  await ada.eraseForMe(chatId);
+  await ada.eraseChatForMe(chatId);
   await aMomentAfter(ada);
   await say(ben, ada, "after");
 
@@ -340,9 +340,9 @@ test("of two offline erasures for me, the earlier one also takes what only its d
   await eventually(() => textsOf(tablet, ben)).toEqual(["seen on the tablet"]);
   await caughtUp(server, tablet);
   await tablet.goOffline();
-  await tablet.eraseForMe(chatId);
+  await tablet.eraseChatForMe(chatId);
   await aMomentAfter(tablet);
-  await ada.eraseForMe(chatId);
+  await ada.eraseChatForMe(chatId);
 
   await ada.goOnline();
   await eventually(() => textsOf(ada, ben)).toEqual(["seen on the tablet"]);
@@ -357,7 +357,7 @@ test("a text that was just leaving when I erased its chat for me goes from my ot
   ada.line.swallow("down");
   await ada.sendText({ to: ben.userNumber, text: "oops" });
   await eventually(() => textsOf(tablet, ben)).toContain("oops");
-  await ada.eraseForMe(chatId);
+  await ada.eraseChatForMe(chatId);
   await eventually(() => chatOn(tablet)).toBeNull();
   expect(await textsOf(tablet, ben)).toEqual([]);
 });
@@ -371,7 +371,7 @@ test("neither a timer nor a reaction of since keeps a chat that I erase for me",
   await tablet.setChatTimer({ account: ada.userNumber, chatId }, 3600);
   await eventually(() => tablet.dbService.getPendingMessages()).toBeNull();
   await aMomentAfter(tablet);
-  await ada.eraseForMe(chatId);
+  await ada.eraseChatForMe(chatId);
   await aMomentAfter(ada);
   const friend = await ben.dbService.getFriendByNumber(ada.userNumber);
   const mine = await rowWith(ben, ada, "mine");
@@ -411,7 +411,7 @@ test.each([
   await ada.socketService.emitAndWait(EScoketEvents.convoConfig, mute);
   const byBen = { [ben.userNumber]: true };
   await eventually(() => chatOn(ada)).toMatchObject({ blockUponSsFor: byBen });
-  await ada.eraseForMe(chatId);
+  await ada.eraseChatForMe(chatId);
   expect(await chatOn(ada)).toBeNull();
   await eventually(() => chatOn(tablet)).toBeNull();
   await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
@@ -469,7 +469,7 @@ test("a purge setting that comes late doesn't undo a later choice", async () => 
 test("what is written as its chat goes has a chat to show in", async () => {
   const { ada, ben, chatId, chatOn } = await setScene();
   const listed = "SELECT id FROM conversations WHERE chatId = ?";
-  const erasing = ada.eraseForMe(chatId);
+  const erasing = ada.eraseChatForMe(chatId);
   // The row has gone, and the app is still at what else the chat had.
   while ((await ada.dbService.ExecuteQuery("READ", listed, [chatId])).rows.length > 0);
   await ada.sendText({ to: ben.userNumber, text: "after" });
@@ -480,7 +480,7 @@ test("what is written as its chat goes has a chat to show in", async () => {
 
 test("what the partner writes has a chat to show in, though the server has no word of it to say", async () => {
   const { server, ada, ben, chatId, chatOn } = await setScene();
-  await ada.eraseForMe(chatId);
+  await ada.eraseChatForMe(chatId);
   await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
   // Another device has begun it anew at the same moment.
   server.store.conversations.updateMember(chatId, ada.userNumber, { isDeleted: false });
@@ -495,7 +495,7 @@ test("a kill amid an erasure leaves no draft behind", async () => {
   const draft = `draft_${chatId}_${ada.userNumber}`;
   ada.prefService.setSetting(draft, '{"value":"on my way"}');
   const listed = "SELECT id FROM conversations WHERE chatId = ?";
-  const erasing = ada.eraseForMe(chatId).catch(() => {});
+  const erasing = ada.eraseChatForMe(chatId).catch(() => {});
   while ((await ada.dbService.ExecuteQuery("READ", listed, [chatId])).rows.length > 0);
   const restarted = await ada.restart();
   expect(restarted.prefService.getSetting(draft)).toBe("");
@@ -509,25 +509,25 @@ test("an erasure that a full disk stops halfway is told to nobody, and can be re
   await run(LONG_CHAT, ada.userNumber, chatId, ben.userNumber);
   await run("PRAGMA wal_checkpoint(TRUNCATE)");
   fillUpAmidRemoval(ada.device, await ada.getDB());
-  await expect(ada.eraseForEveryone(chatId)).rejects.toThrow("full");
+  await expect(ada.eraseChatForEveryone(chatId)).rejects.toThrow("full");
   expect(await chatOn(ada)).not.toBeNull();
   expect(await ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
   expect(await textsOf(ben, ada)).toEqual(["before"]);
 
   ada.device.setDiskFull(false);
-  await ada.eraseForEveryone(chatId);
+  await ada.eraseChatForEveryone(chatId);
   await bothHave([]);
 });
 
 test("a chat that is erased before its first message leaves is listed when the partner writes", async () => {
   const { ada, ben, chatId, chatOn, bothHave } = await setScene();
-  await ada.eraseForEveryone(chatId);
+  await ada.eraseChatForEveryone(chatId);
   await bothHave([]);
   const { askServer } = ada.socketService;
   const asking = vi.spyOn(ada.socketService, "askServer");
   asking.mockImplementationOnce(async (...question) => {
     const answer = await askServer(...question);
-    await ada.eraseForEveryone(chatId);
+    await ada.eraseChatForEveryone(chatId);
     return answer;
   });
   await expect(ada.ensureConversation(ben.userNumber)).rejects.toThrow("erased");
@@ -539,13 +539,13 @@ test("a chat that is erased before its first message leaves is listed when the p
 
 test("a chat that the partner was just beginning anew when I erased it doesn't come back, empty", async () => {
   const { server, ada, ben, chatId, chatOn, bothHave } = await setScene();
-  await ada.eraseForEveryone(chatId);
+  await ada.eraseChatForEveryone(chatId);
   await bothHave([]);
   const { askServer } = ben.socketService;
   vi.spyOn(ben.socketService, "askServer").mockImplementation(async (eventName, data, options) => {
     if (eventName === EScoketEvents.convoConfig) {
       await aMomentAfter(ben);
-      await ada.eraseForEveryone(chatId);
+      await ada.eraseChatForEveryone(chatId);
       await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
     }
     return askServer(eventName, data, options);
@@ -561,7 +561,7 @@ test("a chat that I erase while the phone fetches it stays gone", async () => {
   const { getSignleConversations } = ada.apiService;
   vi.spyOn(ada.apiService, "getSignleConversations").mockImplementation(async (id) => {
     const reply = await getSignleConversations(id);
-    await ada.eraseForMe(chatId);
+    await ada.eraseChatForMe(chatId);
     return reply;
   });
   const announced = { type: EConvoType.FETCH_ALL_CHATS, conversation: { chatId } };
@@ -574,7 +574,7 @@ test("a chat that is erased right behind a message from a clock that runs ahead 
   ben.globalState.timeOffsetInMiliSeconds += 4000;
   await say(ben, ada, "ahead");
   await eventually(() => textsOf(ada, ben)).toEqual(["before", "ahead"]);
-  await ada.eraseForEveryone(chatId);
+  await ada.eraseChatForEveryone(chatId);
   await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
   await say(ben, ada, "after");
   await eventually(() => textsOf(ada, ben)).toEqual(["after"]);
@@ -586,7 +586,7 @@ test("a stranger who may write no more before I answer brings back no empty chat
   const dan = await openMessenger(server, "Dan", { load });
   for (const text of ["hello", "hey", "answer me"]) await say(dan, ada, text);
   await eventually(() => textsOf(ada, dan)).toHaveLength(3);
-  await ada.eraseForMe(chatOf(ada, dan));
+  await ada.eraseChatForMe(chatOf(ada, dan));
   await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
   const restarted = await dan.restart();
   const { sent } = await restarted.sendText({ to: ada.userNumber, text: "hello?" });

@@ -79,12 +79,12 @@ async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promis
 }
 
 /** Here and on the account's other devices. It works offline, like the next. */
-export function eraseForMe(chatId: string): Promise<void> {
+export function eraseChatForMe(chatId: string): Promise<void> {
   return erase(chatId, { isForEveryone: false });
 }
 
 /** Without `notify` the partner gets no notice, as when the account no longer exists. */
-export function eraseForEveryone(chatId: string, { notify = true } = {}): Promise<void> {
+export function eraseChatForEveryone(chatId: string, { notify = true } = {}): Promise<void> {
   return erase(chatId, {
     isForEveryone: true,
     alsoTell(partner, upTo) {

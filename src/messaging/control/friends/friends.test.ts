@@ -87,6 +87,18 @@ test("an update stays on the server until the friend has been fetched", async ()
   await eventually(() => waitingFor(bob)).toEqual([]);
 });
 
+test("a friendship that a friend has ended is over also when the line drops just then", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const removal = vi.spyOn(bob.apiService, "removeFriend");
+  removal.mockRejectedValueOnce(new ExpectedError("No connection"));
+  await ada.messagesService.addConversationDeleteMessage(chatId, bob.userNumber, true);
+  await eventually(() => removal.mock.settledResults).toMatchObject([{ type: "rejected" }]);
+
+  const restarted = await bob.restart();
+  await eventually(() => friendOn(restarted, ada)).toMatchObject({ isInMyContacts: false });
+  await eventually(() => waitingFor(bob)).toEqual([]);
+});
+
 test("who tells of changes without end has the server asked only for the last", async () => {
   const { ada, bob, chatId } = await chattingPair();
   await eventually(() => waitingFor(bob)).toEqual([]);

@@ -91,18 +91,8 @@ export const processIncomingOfflineLockMessage: PairHandler = async (incoming) =
   return "done";
 };
 
-/** By account and chat. A request leaves no row by which a second copy could be known. */
-const newestCountedRequest = new Map<string, number>();
-
-/** A friend who is locked out asks to be let back in. It is counted once, and leaves no message. */
-export const processUnblockRequest: PairHandler = async (incoming) => {
-  const { message, chatId, friend, account, isOwnCopy } = incoming;
-  const key = `${account}:${chatId}`;
-  const created = Number(message.created);
-  if (isOwnCopy || created <= (newestCountedRequest.get(key) ?? 0)) return "done";
-
+/** A friend who is locked out asks to be let back in. It is counted, and leaves no message. */
+export const processUnblockRequest: PairHandler = async ({ chatId, friend, account }) => {
   const count = await dbService.incrementSsUnblockRequestFor(chatId, friend.userNumber, account);
-  if (count === undefined) return "keep";
-  newestCountedRequest.set(key, created);
-  return "done";
+  return count === undefined ? "keep" : "done";
 };

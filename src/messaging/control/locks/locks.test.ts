@@ -51,6 +51,20 @@ test("a screenshot locks its taker out, who can't lift that or the other's prote
   expect(await rowsOn(ada, chatId, EMsgTypes.screenShotProtection)).toHaveLength(1);
 });
 
+test("a screenshot locks its taker out, also when a kill comes in between", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  await ada.dbService.saveBlockUponSsNumbers([bob.userNumber]);
+  const locking = vi.spyOn(ada.dbService, "getScreenshotSettings");
+  locking.mockReturnValue(new Promise(() => {}));
+  const shot = { to: ada.userNumber, text: "-", type: EMsgTypes.screenShot };
+  await bob.messagesService.sendText(shot);
+  await eventually(() => locking.mock.calls).toHaveLength(1);
+
+  const restarted = await ada.restart();
+  const chatLockedFor = { [bob.userNumber]: true };
+  await eventually(() => chatOn(restarted, chatId)).toMatchObject({ chatLockedFor });
+});
+
 test("who protects each of his chats does so too when a stranger opens one", async () => {
   const [ada, bob] = [await open("Ada"), await open("Bob")];
   await bob.messagesService.friendsOnSocketSync();
@@ -88,13 +102,18 @@ test("a chat that begins anew gets the account's own lock, though the server kno
 
 test("a request to be let back in counts once, however often it arrives", async () => {
   const { ada, bob, chatId } = await chattingPair();
-  const [first, second] = [bob.getUniqueMessageTime(), bob.getUniqueMessageTime()].map(String);
-  for (const created of [first, first, second, first]) {
-    await sendByHand(bob, ada, { type: EMsgTypes.ssUnblockRequest, created });
-  }
-  await say(bob, ada, "after");
-  await eventually(() => rowsOn(ada, chatId)).toContain("after");
-  expect((await chatOn(ada, chatId))?.ssUnblockRequestFor).toEqual({ [bob.userNumber]: 2 });
+  const first = String(bob.getUniqueMessageTime());
+  const second = String(bob.getUniqueMessageTime());
+  const ask = async (phone: typeof ada, ...times: string[]) => {
+    for (const created of times) {
+      await sendByHand(bob, ada, { type: EMsgTypes.ssUnblockRequest, created });
+    }
+    await say(bob, ada, `after ${times}`);
+    await eventually(() => rowsOn(phone, chatId)).toContain(`after ${times}`);
+    expect((await chatOn(phone, chatId))?.ssUnblockRequestFor).toEqual({ [bob.userNumber]: 2 });
+  };
+  await ask(ada, first, first, second, first);
+  await ask(await ada.restart(), second);
 });
 
 test("an offline lock is its sender's, and only its owner lifts it", async () => {

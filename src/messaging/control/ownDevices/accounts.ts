@@ -26,7 +26,7 @@ export async function processDeviceChanged(payload: unknown): Promise<void> {
   }
 }
 
-/** Raises the badges of the phone's other accounts to what they have unread here and on the server. */
+/** Sets the badges of the phone's other accounts to what they have unread here and on the server. */
 export async function processRememberedAccountCount(reply: unknown): Promise<void> {
   const account = currentUserNumber();
   const waiting = checked(rememberedCountsReplyShape, reply)?.message ?? [];
@@ -39,10 +39,12 @@ export async function processRememberedAccountCount(reply: unknown): Promise<voi
     const unreadCount = count + here;
     const row = await dbService.getRememberAccount(userNumber);
     if (!row) continue;
-    const shown = row.unreadCount ?? 0;
-    if (shown >= unreadCount && (shown > 0 || row.isCountSeen)) continue;
-    await dbService.updateRememberdAccountCount({ userNumber, unreadCount, isCountSeen: false });
-    await dbService.updateRememberAccountCountSeenFalse();
+    if (unreadCount === row.unreadCount) continue;
+    // It falls when something is erased, or read on another device, and that is no news.
+    const isNews = unreadCount > row.unreadCount;
+    const isCountSeen = row.isCountSeen && !isNews;
+    await dbService.updateRememberdAccountCount({ userNumber, unreadCount, isCountSeen });
+    if (isNews) await dbService.updateRememberAccountCountSeenFalse();
   }
   emitLocalEvent(EListners.rememberedAccountCountListner);
 }

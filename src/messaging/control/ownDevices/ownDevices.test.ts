@@ -185,6 +185,7 @@ describe("a second device", () => {
     // An earlier choice that comes last overrules none of them.
     await ada.goOffline();
     await ada.setChatTimer({ account: ada.userNumber, chatId }, 0);
+    await delay(5);
     await bob.setChatTimer({ account: bob.userNumber, chatId }, 30);
     await isSetTo(tablet, 30);
     await ada.goOnline();
@@ -286,15 +287,21 @@ describe("a second device", () => {
   });
 });
 
-test("another account's badge counts what is unread here and on the server, and never falls", async () => {
+test("another account's badge counts what is unread here and on the server, and only a rise is news", async () => {
   const ada = await open("Ada");
   const userNumber = "222222222";
   await ada.dbService.addRemeberAccount({ userNumber, userName: "Work" });
   const unread = { conversationId: "chat", created: "1", time: "1", type: "text", content: "hi" };
   await ada.dbService.addMessage(unread, { account: userNumber });
 
-  for (const count of [4, 2]) {
+  for (const [count, isCountSeen] of [
+    [4, false],
+    [1, true],
+    [2, false],
+  ] as const) {
     await ada.messagesService.processRememberedAccountCount({ message: [{ userNumber, count }] });
-    expect(await ada.dbService.getRememberAccount(userNumber)).toMatchObject({ unreadCount: 5 });
+    const shown = { unreadCount: count + 1, isCountSeen };
+    expect(await ada.dbService.getRememberAccount(userNumber)).toMatchObject(shown);
+    await ada.dbService.updateRememberAccountCountSeen();
   }
 });

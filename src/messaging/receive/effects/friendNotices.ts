@@ -1,5 +1,7 @@
 /** What a friend has done to the chat or the friendship as a whole. */
-import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
+import { RefusalError } from "@/api/errors";
+import { currentUserNumber } from "@/core/account";
+import { logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { EFriendActionEventType } from "@/wire/enums";
@@ -12,6 +14,7 @@ import {
   showChatErasedToast,
 } from "../../control/chats/erased";
 import { deleteFriendOnEventReceived } from "../../control/friends/actions";
+import { lockChatUponScreenshot } from "../../control/locks/chatLocks";
 import { getFriendFromServer } from "../../friends/lookup";
 import { messagingPorts } from "../../ports";
 import { decodeNotice } from "../content/decoders";
@@ -21,15 +24,22 @@ import type { FromFriend, PairHandler } from "../pair/fromFriend";
 /** Only acknowledged: the new key comes with the friend's record. */
 export const processKeyChanged: PairHandler = async () => "done";
 
+/** A refusal is final. After any other failure the notice comes again, or he would stay a contact for good. */
+async function endFriendship({ message, friend }: FromFriend): Promise<void> {
+  try {
+    await deleteFriendOnEventReceived(friend, writtenAt(message));
+  } catch (error) {
+    if (!(error instanceof RefusalError)) throw error;
+    logFailure("Removing a contact", error);
+  }
+}
+
 export const processConversationDeleted: PairHandler = async (incoming) => {
   const { message, chatId, friend, account, road } = incoming;
-  if (message.content === "true") {
-    const removal = deleteFriendOnEventReceived(friend, writtenAt(message));
-    inBackground("Removing a contact", removal);
-  }
   // A chat that the server still listed when we connected has been taken up again since.
   const keepsChat = road !== "batch" || (globalState.chatIdsFromServer?.includes(chatId) ?? false);
   await processConversationDeletedMessage(message, friend, { account, keepsChat });
+  if (message.content === "true" && account === currentUserNumber()) await endFriendship(incoming);
   return "done";
 };
 
@@ -70,4 +80,11 @@ export const decodeInvitation: Decoder<FromFriend> = async (incoming) => {
   const fetched = getFriendFromServer(incoming.friend.userNumber, incoming.account);
   await tolerate("Fetching who sent an invitation", fetched);
   return decodeNotice(incoming);
+};
+
+/** The lock comes before its notice is stored, since one that is known does nothing when it comes again. */
+export const decodeCapture: Decoder<FromFriend> = async (incoming) => {
+  const notice = await decodeNotice(incoming);
+  if (notice !== "known" && !incoming.isOwnCopy) await lockChatUponScreenshot(incoming);
+  return notice;
 };

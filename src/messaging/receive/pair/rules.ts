@@ -2,12 +2,10 @@ import { EMsgTypes } from "@/wire/enums";
 import type { TypeWith } from "@/wire/messageTypes";
 import { processBubbleMessageSettingMsg } from "../../control/chats/timers";
 import { processUserPrivacyMessage } from "../../control/friends/privacy";
-import { lockChatUponScreenshot } from "../../control/locks/chatLocks";
 import {
   processIncomingOfflineLockMessage,
   processUnblockRequest,
 } from "../../control/locks/lockMessages";
-import { decodeNotice } from "../content/decoders";
 import { countCall, decodeMissedCall, processAcceptedCall } from "../effects/calls";
 import * as changes from "../effects/changes";
 import * as notices from "../effects/friendNotices";
@@ -38,8 +36,8 @@ const LOCK: PairRule = {
 const RULES: Readonly<Record<string, PairRule>> = {
   ...COMMON_RULES,
   [EMsgTypes.missedCall]: { decode: decodeMissedCall, afterStoring: countCall },
-  [EMsgTypes.screenShot]: { decode: decodeNotice, afterStoring: lockChatUponScreenshot },
-  [EMsgTypes.screenRecording]: { decode: decodeNotice, afterStoring: lockChatUponScreenshot },
+  [EMsgTypes.screenShot]: { decode: notices.decodeCapture },
+  [EMsgTypes.screenRecording]: { decode: notices.decodeCapture },
   [EMsgTypes.addedByInviteLink]: { decode: notices.decodeInvitation },
   [EMsgTypes.sentYouInvitationLink]: { decode: notices.decodeInvitation },
   [EMsgTypes.addedByQRCode]: { decode: notices.decodeInvitation },
@@ -59,7 +57,7 @@ const RULES: Readonly<Record<string, PairRule>> = {
   [EMsgTypes.offlineLock]: LOCK,
   [EMsgTypes.chatLockOnSSMsg]: LOCK,
   [EMsgTypes.screenShotProtection]: LOCK,
-  [EMsgTypes.ssUnblockRequest]: { handle: processUnblockRequest, leavesRow: true },
+  [EMsgTypes.ssUnblockRequest]: { handle: processUnblockRequest, actsOnce: true },
 
   [EMsgTypes.keyChanged]: { handle: notices.processKeyChanged },
   [EMsgTypes.userPrivacy]: { handle: processUserPrivacyMessage, changesFriend: true },

@@ -87,14 +87,11 @@ export function createHistory(store: ChatStore) {
     if (hasNewer || !held[0]) return;
     const { time } = held[0];
     const found = await read({ from: time, limit: FEW_ARRIVALS, keep: "oldest" });
-    // A message that was sent again has a new time, and is held already.
+    // A message that was sent again has a new time, and is held already: `renew` moves it.
     const heldIds = new Set(held.map(({ id }) => id));
     const arrived = found.filter((message) => message.time !== time && !heldIds.has(message.id));
     const [newest] = arrived;
-    if (!newest) return;
-    // A message that is sent again moves to the end, and must not be held twice.
-    const stayed = held.filter(({ id }) => !arrived.some((message) => message.id === id));
-    store.set({ newest, messages: [...arrived, ...stayed] });
+    if (newest) store.set({ newest, messages: [...arrived, ...held] });
   }
 
   async function renew(): Promise<void> {

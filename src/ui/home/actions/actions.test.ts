@@ -40,7 +40,7 @@ async function withTablet({ ada }: Awaited<ReturnType<typeof adaWritesToBen>>) {
 test("a chat erased for everyone while offline goes at once, and for the partner later", async () => {
   const { ada, ben, chatId, chat } = await adaWritesToBen();
   await ada.goOffline();
-  await ada.eraseForEveryone(chatId);
+  await ada.eraseChatForEveryone(chatId);
   expect(await chat()).toBeNull();
 
   await ada.goOnline();
@@ -121,7 +121,7 @@ test("a lock and a mute that are set in a new chat hold, though the friend begin
 
 test("a lock that is set while the server is asked about the chat outlasts the answer", async () => {
   const { ada, ben, chatId } = await adaWritesToBen();
-  await ada.eraseForMe(chatId);
+  await ada.eraseChatForMe(chatId);
   await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
   const { askServer } = ada.socketService;
   const asking = vi.spyOn(ada.socketService, "askServer");
@@ -200,7 +200,7 @@ test("a pin meets an erasure on the other device: of the two the later holds", a
   await tablet.goOffline();
   await tablet.togglePin(chatId);
   await delay(5);
-  await ada.eraseForMe(chatId);
+  await ada.eraseChatForMe(chatId);
   await delay(5);
   await tablet.sendText({ to: ben.userNumber, text: "Still here" });
   await tablet.goOnline();
@@ -208,7 +208,7 @@ test("a pin meets an erasure on the other device: of the two the later holds", a
   await pinsAreAlike(false);
 
   await tablet.goOffline();
-  await ada.eraseForMe(chatId);
+  await ada.eraseChatForMe(chatId);
   await delay(5);
   await tablet.togglePin(chatId);
   await tablet.sendText({ to: ben.userNumber, text: "And here" });

@@ -1,7 +1,7 @@
 import { alertService } from "@/core/alerts";
 import { getOtherUserNumberFromChatId, isSpecialNumber } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
-import { eraseForEveryone, eraseForMe } from "@/messaging/control/chats/erasing";
+import { eraseChatForEveryone, eraseChatForMe } from "@/messaging/control/chats/erasing";
 import { withMainSpinner } from "@/services/device/spinner";
 import { deleteChatOptionsActionSheet, ECHATDELETEOPTS } from "@/services/menus/erasing";
 
@@ -30,7 +30,7 @@ export async function askToEraseChats(chatIds: readonly string[]): Promise<boole
   });
   if (!isConfirmed) return false;
 
-  const erase = isForMe ? eraseForMe : eraseForEveryone;
+  const erase = isForMe ? eraseChatForMe : eraseChatForEveryone;
   await withMainSpinner(async () => {
     const failures: unknown[] = [];
     for (const chatId of chatIds) await erase(chatId).catch((error) => failures.push(error));

@@ -4,7 +4,7 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { eraseForMe } from "@/messaging/control/chats/erasing";
+import { eraseChatForMe } from "@/messaging/control/chats/erasing";
 import { openQuickChat } from "@/services/chat/opening";
 import { attempt } from "@/ui/kit/attempt";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
@@ -44,7 +44,7 @@ export function RequestComponent({ chatId, user, callback }: RequestProps) {
       await open();
     },
     async decline() {
-      await eraseForMe(chatId);
+      await eraseChatForMe(chatId);
       callback?.(userNumber);
     },
   };

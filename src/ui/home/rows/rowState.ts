@@ -5,7 +5,7 @@ import { getChatDraftValue } from "@/core/chats/drafts";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { foundingLine, generateMessage } from "@/messaging/chats/previews";
-import { eraseForEveryone } from "@/messaging/control/chats/erasing";
+import { eraseChatForEveryone } from "@/messaging/control/chats/erasing";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { textWithNames } from "@/services/texts/mentions";
 import { EMsgTypes } from "@/wire/enums";
@@ -83,7 +83,10 @@ export async function loadPartner(chatId: string): Promise<FriendProfile | null>
   } catch (error) {
     const isGone = error instanceof RefusalError && refusalCode(error.data) === "friend_deleted";
     if (isGone && account === currentUserNumber()) {
-      inBackground("Erasing a closed account's chat", eraseForEveryone(chatId, { notify: false }));
+      inBackground(
+        "Erasing a closed account's chat",
+        eraseChatForEveryone(chatId, { notify: false }),
+      );
     } else logFailure("Looking up a chat's partner", error);
     return null;
   }

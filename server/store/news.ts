@@ -1,0 +1,49 @@
+import { z } from "zod";
+import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+import type { Database } from "./database";
+import type { DeviceRef } from "./devices";
+import { MESSAGE_KIND } from "./inbox";
+
+/** Hundreds of thousands may wait, and the newest tell whether there is something new. */
+const MOST_READ = 5000;
+
+/** What the account's devices tell each other once a chat has been read. Only the latest waits. */
+const READ_MARK = EMsgTypes.messageSeen;
+
+const newsRow = z.object({ chatId: z.string(), newest: z.number(), amount: z.number() });
+
+const WAITING = `
+  SELECT * FROM (
+    SELECT position, conversationId AS chatId, sender, created, kind,
+      CASE kind WHEN '${EScoketEvents.chatConfig} ${READ_MARK}'
+        THEN body -> 'payload' ->> 'lastCreated' END AS readUpTo
+    FROM inbox WHERE inboxId = (SELECT inboxId FROM devices WHERE account = ?1 AND udid = ?2)
+    ORDER BY position DESC LIMIT ${MOST_READ})
+  UNION ALL
+  SELECT id, groupId, sender, created, '${MESSAGE_KIND}' || type,
+    CASE type WHEN '${READ_MARK}' THEN body ->> 'content' END
+  FROM (SELECT post FROM groupCopies WHERE account = ?1 AND udid = ?2
+    ORDER BY post DESC LIMIT ${MOST_READ}) JOIN groupPosts ON id = post`;
+
+export function newsStore(db: Database) {
+  return {
+    /**
+     * The chats in which others have lately written something of these types that the device hasn't got,
+     * and that nobody has taken back or read on another device.
+     */
+    waitingFor: ({ account, udid }: DeviceRef, types: readonly string[]) =>
+      db.all(
+        newsRow,
+        `WITH waiting AS MATERIALIZED (${WAITING})
+         SELECT news.chatId, max(news.position) AS newest, count(*) AS amount FROM waiting AS news
+         LEFT JOIN waiting AS mark ON mark.chatId = news.chatId AND mark.readUpTo IS NOT NULL
+         WHERE news.kind IN (SELECT value FROM json_each(?3)) AND news.sender <> ?1
+         AND (mark.position IS NULL OR mark.position < news.position
+           OR CAST(mark.readUpTo AS INTEGER) < CAST(news.created AS INTEGER))
+         AND NOT EXISTS (SELECT 1 FROM takenBack
+           WHERE account = ?1 AND chatId = news.chatId AND created = news.created)
+         GROUP BY 1`,
+        ...[account, udid, JSON.stringify(types.map((type) => MESSAGE_KIND + type))],
+      ),
+  };
+}

@@ -1,19 +1,25 @@
 import type { z } from "zod";
-import { isShallow, listFrom, recordFrom } from "@/wire/json";
+import { listFrom, MOST_LEVELS, recordFrom } from "@/wire/json";
 import { refuse } from "./refusal";
 
 /** Twice the longest list of contacts. A megabyte holds 500,000, and a schema judges each one. */
-const MOST_VALUES = 10_000;
+export const MOST_VALUES = 10_000;
 
-function valuesIn(value: unknown): number {
-  if (typeof value !== "object" || value === null) return 1;
-  return Object.values(value).reduce((sum: number, member) => sum + valuesIn(member), 1);
-}
-
-/** JSON can be read at depths from which it can't be written again, and faster than it is checked. */
+/**
+ * JSON can be read at depths from which it can't be written again, and faster than it is checked. So this
+ * stops at the first value too many.
+ */
 function modest<Value>(value: Value): Value {
-  if (!isShallow(value)) refuse("invalid_request", { message: "That is nested too deeply." });
-  if (valuesIn(value) > MOST_VALUES) refuse("invalid_request", { message: "That is too much." });
+  let count = 0;
+  function look(part: unknown, levels: number): void {
+    count += 1;
+    if (count > MOST_VALUES) refuse("invalid_request", { message: "That is too much." });
+    if (typeof part !== "object" || part === null) return;
+    if (levels === 0) refuse("invalid_request", { message: "That is nested too deeply." });
+    const members = Array.isArray(part) ? part : Object.values(part);
+    for (const member of members) look(member, levels - 1);
+  }
+  look(value, MOST_LEVELS);
   return value;
 }
 

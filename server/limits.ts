@@ -65,6 +65,8 @@ export const LIMITS = {
   // Socket events beyond these wait; socket/lanes.ts says how they are counted.
   events: { most: 3000, per: "account", within: 10 * SECOND },
   eventsByAddress: { most: 12_000, per: "address", within: 10 * SECOND },
+  // For listing chats, groups and friends to its connections. Past this, the next is cut.
+  greetingMs: { most: 2000, per: "account", within: 10 * SECOND },
   // The largest message of each kind; socket/room.ts says which type is of which.
   signalKb: { most: 4, per: "socket", refusal: "message_too_large" },
   noticeKb: { most: 16, per: "socket", refusal: "message_too_large" },

@@ -62,4 +62,6 @@ test("what keeps it from starting is said, with the setting that helps", async (
   await expect(start({ YARVO_TLS_CERT: file })).rejects.toThrow(/YARVO_TLS_KEY/);
   await expect(start({ YARVO_TURN_URLS: "turn:a.example" })).rejects.toThrow(/YARVO_TURN_SECRET/);
   await expect(start({ YARVO_RELAY_ADDRESS: "203.0.113.9" })).rejects.toThrow(/RELAY_ADDRESS/);
+  await writeFile(join(usual.YARVO_DATA, "group-keys.secret"), "");
+  await expect(start({})).rejects.toThrow(/group-keys.*damaged/);
 });

@@ -87,10 +87,9 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
       settings.reportFault("Clearing out what has expired", error);
     }
   }
-  /** All runs: a slow one may not be over when the next begins. */
-  let clearedOut: Promise<unknown> = Promise.resolve();
+  let clearedOut = Promise.resolve();
   const sweeper = setInterval(() => {
-    clearedOut = Promise.all([clearedOut, clearOut()]);
+    clearedOut = clearedOut.then(clearOut);
   }, SWEEP_EVERY);
 
   async function shutDown(): Promise<void> {

@@ -3,6 +3,7 @@ import { ECALLSTATES, PINLENGTH } from "@/wire/enums";
 import { isOn, parseJson } from "@/wire/json";
 import { isUserNumber, padNumber } from "@/wire/numbers";
 import { trimName } from "@/wire/trim";
+import { MOST_VALUES } from "../input";
 
 export const nothing = z.object({});
 
@@ -29,6 +30,7 @@ export const userNumber = textOrNumber(20)
 /** User numbers joined by commas. */
 export const numberList = text(100_000)
   .transform((joined): (string | number)[] => joined.split(",").filter(Boolean))
+  .refine(({ length }) => length <= MOST_VALUES, "expected fewer numbers")
   .pipe(z.array(userNumber));
 
 /** A record that has been through the phone's database carries its flags as numbers or text. */

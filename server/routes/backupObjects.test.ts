@@ -1,4 +1,4 @@
-import { readdir, writeFile } from "node:fs/promises";
+import { readdir, rm, writeFile } from "node:fs/promises";
 import { request } from "node:http";
 import { join } from "node:path";
 import { startTestServer, type TestServer } from "@testing/network/server";
@@ -198,6 +198,16 @@ test("a server killed in the middle of closing an account keeps no file of it", 
   expect(await kept()).toEqual(before);
   expect(server.store.files.bytesOf(bob.number)).toBe(0);
   expect(server.store.backupObjects.bytesOf(bob.number)).toBe(0);
+});
+
+test("an object that a restored server lacks is missing, so that no phone tries for ever", async () => {
+  const bucket = await bucketOf(ada);
+  await bucket.put("a", "lost");
+  const [object] = server.store.backupObjects.list(ada.number);
+  await rm(join(server.dataFolder, "backups", String(object?.id)));
+  expect(await bucket.get("a")).toBe(404);
+  expect(await bucket.put("a", "again")).toBe(200);
+  expect(await bucket.get("a")).toBe("again");
 });
 
 test("a new phone hears of a snapshot as soon as it has arrived, and until it is gone", async () => {

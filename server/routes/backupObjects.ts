@@ -1,4 +1,4 @@
-import { createReadStream } from "node:fs";
+import { createReadStream, existsSync } from "node:fs";
 import { Readable } from "node:stream";
 import type { FastifyReply, FastifyRequest } from "fastify";
 import { BACKUP_DB_OBJECT, type ObjectList, SESSION_TOKEN_HEADER } from "@/wire/objects";
@@ -121,10 +121,12 @@ export function backupObjectRoutes(workplace: Workplace): void {
     "/objects/:bucket/*",
     serve(({ account, key }, { method }, reply) => {
       const object = objects.find(account, key);
-      if (!object) return reply.code(404).send();
+      const path = object && objects.pathOf(object);
+      // After a restore: what was replaced while the copy was made is in its database alone.
+      if (!path || !existsSync(path)) return reply.code(404).send();
       return asInertFile(reply, OPAQUE_BYTES)
         .header("Content-Length", object.size)
-        .send(method === "HEAD" ? Readable.from([]) : createReadStream(objects.pathOf(object)));
+        .send(method === "HEAD" ? Readable.from([]) : createReadStream(path));
     }),
   );
 

@@ -99,13 +99,13 @@ export function catalogueRoutes({ app, stickers, publicUrl }: Workplace): void {
   );
 }
 
-const rendered = new Map<Picture, Promise<Buffer>>();
+const rendered = new Map<Picture, Buffer>();
 
 async function sendPicture(reply: FastifyReply, picture: Picture | undefined) {
   if (!picture) return reply.code(404).send();
-  const bytes = rendered.get(picture) ?? picture.render();
+  const bytes = rendered.get(picture) ?? (await picture.render());
   rendered.set(picture, bytes);
   return asInertFile(reply, CONTENT_TYPES[picture.extension])
     .header("Cache-Control", "max-age=86400")
-    .send(await bytes);
+    .send(bytes);
 }

@@ -2,11 +2,13 @@ import { readdir, rm } from "node:fs/promises";
 import { createServer } from "node:http";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
+import { expectFaults } from "@testing/faults";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { formWith, type RawPerson, refused, signUpRaw } from "@testing/raw/rawApi";
-import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { z } from "zod";
 import { formatNumber } from "@/wire/numbers";
+import { CATEGORIES } from "../seed/catalogue";
 
 let server: TestServer;
 let ada: RawPerson;
@@ -130,6 +132,14 @@ test("an upload is not for a stranger to remove, and too much leaves nothing beh
     refused("file_too_large"),
   );
   expect(await readdir(join(server.dataFolder, "files"))).toEqual([]);
+});
+
+test("a picture that couldn't be read once is read anew", async () => {
+  const { code, picture } = CATEGORIES[0]?.packs[0].icon ?? expect.fail("The catalogue is empty");
+  vi.spyOn(picture, "render").mockRejectedValueOnce(new Error("Too many open files"));
+  expectFaults(/Too many open files/);
+  const fetched = async () => (await fetch(`${server.url}/art/${code}.png`)).status;
+  expect([await fetched(), await fetched()]).toEqual([500, 200]);
 });
 
 test("the sticker catalogue ends, and every picture in it can be fetched", async () => {

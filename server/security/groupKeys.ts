@@ -9,6 +9,7 @@ import type { Group } from "../store/groups";
 import { secretIn } from "./secretFile";
 
 const SECRET_FILE = "group-keys.secret";
+const SECRET_BYTES = 32;
 const NODE_CURVE = "prime256v1";
 
 const unsealed = (secret: KeyObject, { sealedKey }: Pick<Group, "sealedKey">) =>
@@ -52,6 +53,14 @@ export function openGroupKeys({ groupSecret, dataFolder }: Settings, { groups }:
   if (newest && unsealed(secret, newest) === null) {
     throw new StartError(
       `The keys of this server's groups lie under another secret. Bring back ${SECRET_FILE}, or name the secret with YARVO_GROUP_SECRET.`,
+    );
+  }
+  if (secret.symmetricKeySize !== SECRET_BYTES) {
+    throw new StartError(
+      groupSecret === null
+        ? // A full disk at the first start cuts it short.
+          `${SECRET_FILE} is damaged. Delete it: there is no group yet that needs it.`
+        : "YARVO_GROUP_SECRET needs 64 hex digits.",
     );
   }
   return createGroupKeys(secret);

@@ -129,19 +129,9 @@ function sendPastErasures(hub: Hub, connection: Connection): void {
   }
 }
 
-/** The account's chats and all that the device has missed. The app waits for each list, even empty. */
-export function* sendState(hub: Hub, connection: Connection): Steps {
+function sendChats(hub: Hub, connection: Connection): void {
   const { store, post } = hub;
   const { account } = connection;
-  const send = (event: string, payload: unknown) => post.send(connection, event, payload);
-  if (connection.isFreshSignIn) {
-    sendPastErasures(hub, connection);
-    yield* repeatErasures(hub, connection);
-  }
-  const upTo = store.inbox.lastPosition();
-  const lastGroupPost = store.groupPosts.lastId();
-  yield* sendWaiting(hub, connection, "erasures", upTo);
-
   const chats = store.conversations
     .allOf(account)
     .filter((chat) => !memberIn(chat, account).isDeleted)
@@ -153,19 +143,44 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
     chats.filter((chat) => !isRequest(chat)),
     groupsFor(hub, connection),
   );
-  send(
+  post.send(
+    connection,
     EScoketEvents.USER_SPAM_CONVERSATIONS,
     chats.filter(isRequest).map((chat) => conversationRecord(chat, account)),
   );
+}
+
+/** Everybody else waits meanwhile, so an account has only so much of it. */
+function timed({ limiter }: Hub, account: string, work: () => void): void {
+  const startedAt = performance.now();
+  work();
+  limiter.count("greetingMs", account, performance.now() - startedAt);
+}
+
+/** The account's chats and all that the device has missed. The app waits for each list, even empty. */
+export function* sendState(hub: Hub, connection: Connection): Steps {
+  const { store, post } = hub;
+  const { account } = connection;
+  if (connection.isFreshSignIn) {
+    sendPastErasures(hub, connection);
+    yield* repeatErasures(hub, connection);
+  }
+  const upTo = store.inbox.lastPosition();
+  const lastGroupPost = store.groupPosts.lastId();
+  yield* sendWaiting(hub, connection, "erasures", upTo);
+
+  timed(hub, account, () => sendChats(hub, connection));
   const sendRinging = () =>
-    send(EScoketEvents.GET_PENDING_CALL, { data: hub.calls.waitingFor(account) });
+    post.send(connection, EScoketEvents.GET_PENDING_CALL, { data: hub.calls.waitingFor(account) });
   hub.calls.remind(connection);
   // After many messages it would have rung out.
   if (hub.calls.waitingFor(account).length > 0) sendRinging();
   yield* sendWaiting(hub, connection, "messages", upTo);
   yield* sendGroupPosts(hub, connection, lastGroupPost);
   sendRinging();
-  if (connection.isFreshSignIn) sendMissingFriends(hub, connection, []);
+  if (connection.isFreshSignIn) {
+    timed(hub, account, () => sendMissingFriends(hub, connection, []));
+  }
   yield* sendWaiting(hub, connection, "notices", upTo);
 }
 

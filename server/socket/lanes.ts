@@ -8,7 +8,7 @@ import type { Turn } from "./turns";
 
 /** Of one account in one commit, so that a flood leaves room for everybody else. */
 const TURNS_AT_ONCE = 32;
-/** And only until they have taken this many milliseconds: the rest waits for the next commit. */
+/** And only until they have taken this many milliseconds: then all others pass. */
 const LONGEST_STRETCH = 20;
 /** Past this the line is cut, and the app sends again what wasn't acknowledged. */
 const MOST_WAITING_BYTES = 8 * 1024 * 1024;
@@ -30,7 +30,7 @@ interface Lane {
   inTurn: number;
   /** Those in turn that are still to be served, oldest first. */
   unserved: Set<Waiting>;
-  /** What its events have taken of the commit under way. */
+  /** What its events have taken since it last gave way. */
   busyFor: number;
   pause?: NodeJS.Timeout | undefined;
 }
@@ -85,8 +85,11 @@ export function createLanes({ limiter, turns }: Hub) {
         if (!isPutOff) next.turn.onFailure(error);
       },
       onEnd() {
-        lane.busyFor = 0;
-        if (isPutOff) return takeTurn(lane, next);
+        if (isPutOff) {
+          // Not before: a long event ends its commit, and all that wait would follow at once.
+          lane.busyFor = 0;
+          return takeTurn(lane, next);
+        }
         lane.unserved.delete(next);
         lane.inTurn -= 1;
         advance(next.connection.account, lane);

@@ -88,6 +88,11 @@ export function arrive(hub: Hub, connection: Connection): void {
     turnAway(hub, connection);
     return;
   }
+  // The app comes back by itself.
+  if (!hub.limiter.hasLeft("greetingMs", connection.account)) {
+    hub.turns.afterCommit(connection.line.cut);
+    return;
+  }
   makeRoomFor(hub, connection);
   sendConfiguration(hub, connection);
   if (connection.standing === "full") catchUp(hub, connection);

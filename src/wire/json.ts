@@ -30,7 +30,9 @@ export function listFrom(value: unknown): unknown[] {
 }
 
 /** JSON of any depth can be parsed, but writing or copying it again overflows the stack. */
-export function isShallow(value: unknown, levels = 32): boolean {
+export const MOST_LEVELS = 32;
+
+export function isShallow(value: unknown, levels = MOST_LEVELS): boolean {
   if (typeof value !== "object" || value === null) return true;
   return levels > 0 && Object.values(value).every((member) => isShallow(member, levels - 1));
 }

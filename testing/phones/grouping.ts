@@ -1,9 +1,8 @@
-import { onTestFinished } from "vitest";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
-import { startTestServer, type TestServer } from "../network/server";
+import type { TestServer } from "../network/server";
 import { type Chatter, eventually, load } from "./chatting";
-import { befriend, type Messenger, openMessenger } from "./messenger";
+import { befriend, type Messenger, openMessenger, openServer } from "./messenger";
 
 export async function loadGroups() {
   const { groupActions } = await import("@/groups/actions");
@@ -44,20 +43,6 @@ export type Member = Messenger<Awaited<ReturnType<typeof loadGroups>>>;
 export const openMember = (server: TestServer, name: string): Promise<Member> =>
   openMessenger(server, name, { load: loadGroups });
 
-/** A server and people on it, of whom the first knows all the others. */
-async function acquainted(
-  names: readonly string[],
-  settings?: Parameters<typeof startTestServer>[0],
-) {
-  const server = await startTestServer(settings);
-  onTestFinished(() => server.stop());
-  const members: Member[] = [];
-  for (const name of names) members.push(await openMember(server, name));
-  const [first, ...others] = members;
-  if (first) for (const other of others) await befriend(first, other);
-  return { server, members };
-}
-
 export async function groupOn(
   phone: Member | Chatter,
   groupId: string,
@@ -69,9 +54,12 @@ export async function groupOn(
 
 /** Ada's group, which all the others have joined. */
 export async function joinedGroup<Names extends readonly string[]>(...names: Names) {
-  const { server, members } = await acquainted(names);
+  const server = await openServer();
+  const members: Member[] = [];
+  for (const name of names) members.push(await openMember(server, name));
   const [ada, ...others] = members;
   if (!ada) throw new Error("A group needs somebody");
+  for (const other of others) await befriend(ada, other);
   const { groupId } = await ada.groupActions.create({
     name: "Walkers",
     members: others.map(({ userNumber }) => userNumber),

@@ -81,6 +81,7 @@ describe("what is read", () => {
   test.each([
     ["UPDATE_FRIENDS", { friends: Array(20_000).fill("1") }],
     ["UPDATE_FRIENDS", { friends: "1,".repeat(100_000) }],
+    ["GET_REMEMBERED_MESSGES_COUNT", { userNumbers: "1,".repeat(20_000) }],
     ["DELETE_MULTIPLE_MESSAGES", JSON.stringify(Array(20_000).fill(0))],
   ])("%s isn't worked through when it is longer than any phone's", async (event, payload) => {
     expect(await (await connect(ada)).ask(event, payload)).toMatchObject({ status: "error" });
@@ -133,7 +134,7 @@ describe("how many", () => {
 });
 
 describe("how fast", () => {
-  withAdaAndBob({ limits: { events: 1000 } });
+  withAdaAndBob({ limits: { events: 1000, greetingMs: 500 } });
 
   test("what comes too fast waits, holds up nobody else, and is then served in order", async () => {
     befriend();
@@ -158,17 +159,37 @@ describe("how fast", () => {
     expect(answered).toEqual(order);
   });
 
-  test("costly events give way to other people's, and keep their order", async () => {
-    const [slow, other] = [await connect(ada), await connect(bob)];
-    const served: string[] = [];
-    vi.spyOn(server.store.inbox, "removeHandedOver").mockImplementation((_, name) => {
-      if (served.push(name) === 1) other.tell("DELETE_USER_PRIVACY", { messageId: "other" });
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 25);
+  // Some take longer than a commit may.
+  test.each([25, 60])(
+    "events of %i ms give way to other people's, and keep their order",
+    async (ms) => {
+      const [slow, other] = [await connect(ada), await connect(bob)];
+      const served: string[] = [];
+      vi.spyOn(server.store.inbox, "removeHandedOver").mockImplementation((_, name) => {
+        if (served.push(name) === 1) other.tell("DELETE_USER_PRIVACY", { messageId: "other" });
+        Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms);
+      });
+      const order = [..."0123456789"];
+      await Promise.all(order.map((messageId) => slow.ask("DELETE_USER_PRIVACY", { messageId })));
+      expect(served.slice(0, 6)).toContain("other");
+      expect(served.filter((name) => name !== "other")).toEqual(order);
+    },
+  );
+
+  test("whoever connects over and over has to wait, and nobody else does", async () => {
+    onTestFinished(() => void vi.useRealTimers());
+    vi.setSystemTime(Date.now());
+    vi.spyOn(server.store.conversations, "allOf").mockImplementationOnce(() => {
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 600);
+      return [];
     });
-    const order = [..."0123456789"];
-    await Promise.all(order.map((messageId) => slow.ask("DELETE_USER_PRIVACY", { messageId })));
-    expect(served.slice(0, 6)).toContain("other");
-    expect(served.filter((name) => name !== "other")).toEqual(order);
+    await connect(ada);
+    const again = await open(ada);
+    await eventually(() => again.socket.connected).toBe(false);
+    expect(again.heard).toEqual([]);
+    await connect(bob);
+    vi.setSystemTime(Date.now() + MINUTE);
+    await connect(ada);
   });
 
   test.each(['299["LINE_TEST"]', "31[]"])(

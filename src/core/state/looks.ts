@@ -2,7 +2,7 @@ import { device, type Insets } from "@/device";
 import { prefService, prefs } from "../prefs";
 import { recordOrNull } from "../prefs/shapes";
 import { language } from "../texts";
-import { friendColor } from "../theme/friendColors";
+import { friendColor, groupColors } from "../theme/friendColors";
 import { buildPalette, type Palette } from "../theme/palette";
 import type { ColorPair, ThemeName } from "../theme/themeName";
 
@@ -62,7 +62,7 @@ export const looks: Looks = {
   currentWallpaper: startingWallpaper ?? "default",
   friendColor,
   friendsColorCount: prefs.FRIEND_COLOR.get(),
-  groupColors: friendColor,
+  groupColors,
   solidBackgroundColors: [
     "#F4EFE6",
     "#E6F0E9",

@@ -56,6 +56,9 @@ export const friendColor: readonly ColorPair[] = Array.from(
   (_, index) => FIRST[index] ?? (index === COLOR_COUNT - 1 ? LAST : pairAt(index)),
 );
 
+/** A group's members are told apart by theirs, and the first few are too alike for that. */
+export const groupColors = friendColor.slice(FIRST.length);
+
 /**
  * The colour to draw from a record's `color`, a pair or its JSON text. Records of group members come
  * from peers, so only a hex colour passes. In the light theme it is darkened as far as a name on

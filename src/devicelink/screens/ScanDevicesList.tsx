@@ -49,7 +49,9 @@ function NoneLinked() {
       <Engraving icon="LinkDevice" size={148} />
       <h2>{translateText("LINK_A_DEVICE_V2")}</h2>
       <p>{translateText("LINK_DESCRIPTION_LINE_V2")}</p>
-      <TextButton onClick={explain}>{translateText("LEARN_MORE")} &gt;</TextButton>
+      <TextButton onClick={explain}>
+        {translateText("LEARN_MORE")} <span aria-hidden>›</span>
+      </TextButton>
       <p className={styles.address}>
         {translateText("DOWNLOAD_DESKTOP_VERSION")}
         <b className="selectable">{device.info.origin}</b>

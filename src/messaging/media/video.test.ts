@@ -50,6 +50,7 @@ test.each([
   expect(pathFinder(path)).not.toBe(PICKED);
   expect(text).toBe("Look");
   await expect.poll(filesKept).toEqual([pathFinder(path)]);
+  expect(await phone.files.exists(stillPathOf(pathFinder(path)))).toBe(true);
   await expect.poll(() => phone.files.exists(stillPathOf(PICKED))).toBe(false);
 });
 

@@ -2,7 +2,7 @@
 import { createKeyedQueue } from "@/core/async/serial";
 import { logFailure, tolerate } from "@/core/debugLog";
 import { inMegabytes } from "@/core/helpers/files";
-import { resolveMediaPath } from "@/core/media/mediaPaths";
+import { resolveMediaPath, stillPathOf } from "@/core/media/mediaPaths";
 import { beginStage } from "@/core/media/progress";
 import { dbService } from "@/db";
 import { type CompressionPlan, device, type VideoJob } from "@/device";
@@ -107,6 +107,17 @@ function rewriteOnce(message: MessageRecord, from: string, to: string, signal: A
   });
 }
 
+/** Its bubble goes on showing the same picture, instead of none until there is a new one. */
+async function keepStill(from: string, to: string): Promise<void> {
+  const { files } = device;
+  const still = stillPathOf(from);
+  if (!(await files.exists(still))) return;
+  await files.copy(still, stillPathOf(to)).catch(async (error: unknown) => {
+    // Else it was erased meanwhile.
+    if (await files.exists(still)) throw error;
+  });
+}
+
 /**
  * Puts a compressed or, failing that, a cleaned copy in place of the message's file, and notes it on
  * the row so that a resend doesn't do it again. Rejects when there could be neither.
@@ -121,6 +132,7 @@ export function prepareVideoForResend(
     if (!from || !(await isOnPhone(from))) throw new TransferError("missing");
     const to = await loose.name("mp4");
     const metaCompression = await rewriteOnce(message, from, to, signal);
+    await tolerate("Keeping a video's still", keepStill(from, to));
 
     // That took long, and the caption may have been edited meanwhile.
     const row = await readLiving(message, user);

@@ -18,6 +18,9 @@ export function inChatOrder<Result>(chatId: string, task: () => Promise<Result>)
   return turn;
 }
 
+/** An edit or a reaction changes what it has looked at, and mine may come together with another's. */
+export const amendInTurn = createKeyedQueue();
+
 /** For a list, to be called as it arrives. What arrives later isn't waited for. */
 export async function earlierTurnsEnded(): Promise<void> {
   await Promise.allSettled([...underWay]);

@@ -16,6 +16,7 @@ import {
   storeFriend,
 } from "@testing/phones/messenger";
 import { describe, expect, it, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import type { MessageRecord } from "@/wire/records/message";
 
 const loadChanges = async () => ({
@@ -142,6 +143,32 @@ describe("a change to a message", () => {
       await tablet.goOnline();
       await caughtUp(server, tablet);
       expect((await historyOf(tablet, ben)).at(-1)).toMatchObject(leaves);
+      await bothEndWith(ada, ben, leaves);
+    },
+  );
+
+  it.each([EDIT, REACTION])(
+    "holds against an earlier one of the other device that arrives as it is made: $name",
+    async ({ make, leaves }) => {
+      const { server, ada, ben } = await twoFriends();
+      const tablet = await ada.openSecondDevice();
+      await storeFriend(tablet, ben);
+      const text = await say(ada, ben, "Monday");
+      await eventually(async () => (await rowsOf(tablet, ben)).at(-1)?.content).toBe("Monday");
+
+      const { noteIfLatestAmendment } = ada.dbService;
+      let making: Promise<unknown> | undefined;
+      vi.spyOn(ada.dbService, "noteIfLatestAmendment").mockImplementationOnce(async (...note) => {
+        const isLatest = await noteIfLatestAmendment(...note);
+        making = make(ada, ben, text);
+        await Promise.race([making, delay(200)]);
+        return isLatest;
+      });
+      await make(tablet, ben, text, "earlier");
+      await eventually(() => making !== undefined).toBe(true);
+      await making;
+      await caughtUp(server, ada);
+      expect((await historyOf(ada, ben)).at(-1)).toMatchObject(leaves);
       await bothEndWith(ada, ben, leaves);
     },
   );

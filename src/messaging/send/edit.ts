@@ -8,6 +8,7 @@ import { emitSealed } from "../outbox/handOver";
 import { partnerOf } from "../outbox/pairSealer";
 import { commitAndTellChat } from "../outbox/queue";
 import type { Sealed } from "../outbox/sealer";
+import { amendInTurn } from "../receive/turns";
 
 interface OutgoingEdit {
   sealed: Sealed;
@@ -32,8 +33,7 @@ async function sealEdit(stored: MessageRecord, text: string): Promise<OutgoingEd
   return { created, sealed: { eventName: EScoketEvents.chatConfig, envelope } };
 }
 
-/** Stores the new words together with the event that tells of them. What has gone stays gone. */
-export async function storeEdit(
+async function store(
   key: MessageKey & { user: string },
   text: string,
   outgoing: OutgoingEdit | null,
@@ -63,6 +63,10 @@ export async function storeEdit(
   });
   await dbService.setLastMessageOnMessageDelete(chatId, account);
 }
+
+/** Stores the new words together with the event that tells of them. What has gone stays gone. */
+export const storeEdit: typeof store = (key, ...edit) =>
+  amendInTurn(key.conversationId, () => store(key, ...edit));
 
 /** Gives an own message of a pair new words, on both phones. */
 export async function addEditMessage(stored: MessageRecord, text: string): Promise<void> {

@@ -14,6 +14,7 @@ import { getChatPushType, getPushObject, validateConversationToken } from "../ou
 import { commitAndTellChat, sealerOf } from "../outbox/queue";
 import type { Sealed } from "../outbox/sealer";
 import { storeReaction } from "../receive/reactions/apply";
+import { amendInTurn } from "../receive/turns";
 
 function reactionMessage(target: MessageRecord, emoji: ReactionKey | undefined): WireMessage {
   const change = emoji
@@ -62,11 +63,7 @@ async function sealForGroup(message: WireMessage, target: MessageRecord, isSilen
   return members.seal(record, { isSilent, reactedTo: target.isMine ? "" : target.user });
 }
 
-/**
- * Gives a message my reaction in place of my last one, or without `emoji` takes that back. What
- * can't be stored isn't sent. A group has no `friend`.
- */
-export async function setOwnReaction(
+async function react(
   reactedTo: MessageRecord,
   emoji: ReactionKey | undefined,
   friend?: FriendProfile,
@@ -108,3 +105,10 @@ export async function setOwnReaction(
     });
   });
 }
+
+/**
+ * Gives a message my reaction in place of my last one, or without `emoji` takes that back. What
+ * can't be stored isn't sent. A group has no `friend`.
+ */
+export const setOwnReaction: typeof react = (reactedTo, ...choice) =>
+  amendInTurn(reactedTo.conversationId, () => react(reactedTo, ...choice));

@@ -59,7 +59,9 @@ export function AccountRecovery({ params }: ScreenProps<"accountRecovery">) {
           <h2>{translateText("RECOVERY_OPTIONS")}</h2>
           <p>
             {translateText("RECOVERY_REQUIRED_TEXT")}{" "}
-            <TextButton onClick={explain}>{translateText("LEARN_MORE")} &gt;</TextButton>
+            <TextButton onClick={explain}>
+              {translateText("LEARN_MORE")} <span aria-hidden>›</span>
+            </TextButton>
           </p>
         </div>
         <Block>

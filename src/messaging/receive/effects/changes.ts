@@ -9,6 +9,7 @@ import { type MessageRecord, metaDataFrom } from "@/wire/records/message";
 import { checked, idShape } from "@/wire/socket/shapes";
 import { deleteFilesForMessages } from "../../media/localFiles";
 import type { Incoming, MessageHandler } from "../incoming";
+import { amendInTurn } from "../turns";
 
 export const idsShape = z.array(idShape);
 const editShape = z.object({ created: idShape, content: z.string() });
@@ -65,22 +66,25 @@ export const processDeleteForMe: MessageHandler = async (incoming) => {
 /** An "edit" of a type whose content isn't words would choose a file or an address. */
 const hasWords = ({ type }: MessageRecord) => type === EMsgTypes.text || isImageOrVideo(type);
 
-export const processIncomingEditMessageEvent: MessageHandler = async (incoming) => {
-  const { message, chatId, account } = incoming;
-  const edit = checked(
-    editShape,
-    unwrapJson((await incoming.source.decrypt(incoming.message))?.text),
-  );
-  if (!edit) return "done";
+async function applyEdit(
+  { message, chatId, account }: Incoming,
+  edit: z.output<typeof editShape>,
+): Promise<void> {
   const key = { conversationId: chatId, created: edit.created, user: message.user };
   const stored = await dbService.getMessagebyCreated(key, account);
-  if (!stored || !hasWords(stored)) return "done";
-  if (!(await dbService.noteIfLatestAmendment(message, edit.created, account))) return "done";
+  if (!stored || !hasWords(stored)) return;
+  if (!(await dbService.noteIfLatestAmendment(message, edit.created, account))) return;
 
   const { isMentioned, mentionedUsers } = metaDataFrom(message.metaData);
   const metaData = isMentioned ? { ...stored.metaData, isMentioned, mentionedUsers } : undefined;
   await dbService.storeEditedText(stored, edit.content, account, metaData);
   await dbService.editRepliedMessagesByCreated(key);
+}
+
+export const processIncomingEditMessageEvent: MessageHandler = async (incoming) => {
+  const opened = await incoming.source.decrypt(incoming.message);
+  const edit = checked(editShape, unwrapJson(opened?.text));
+  if (edit) await amendInTurn(incoming.chatId, () => applyEdit(incoming, edit));
   return "done";
 };
 

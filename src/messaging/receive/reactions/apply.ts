@@ -1,5 +1,4 @@
 import * as z from "zod/mini";
-import { createKeyedQueue } from "@/core/async/serial";
 import { messageEditedChannel } from "@/core/channels";
 import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
@@ -37,35 +36,31 @@ function withReaction(map: ReactionMap, user: string, emoji?: string): ReactionM
   return Object.fromEntries([...lists].filter(([, users]) => users.length > 0));
 }
 
-const inTurn = createKeyedQueue();
-
 /** Runs `write`, which stores `changed`, together with whatever else belongs to it. */
 type Committer = (write: () => Promise<void>, changed: MessageRecord) => Promise<unknown>;
 
-/** Changes one person's entry in the stored map, and gives the message as it then is. */
-export function storeReaction(
+/** Changes one person's entry in the stored map, and gives the message as it then is. To be called in turn. */
+export async function storeReaction(
   key: MessageKey,
   { user, emoji }: { user: string; emoji: string | undefined },
   account?: string,
   commit: Committer = (write) => write(),
 ): Promise<MessageRecord | null> {
-  // Mine and a friend's may come at once, and neither must undo the other.
-  return inTurn(key.conversationId, async () => {
-    const stored = await dbService.getMessagebyCreated(key, account);
-    if (!stored) return null;
-    const reactions = withReaction(stored.reactions, user, emoji);
-    const changed = { ...stored, reactions };
-    await commit(
-      () => dbService.updateMessageReactionsByCreated(stored, reactions, account),
-      changed,
-    );
-    return changed;
-  });
+  const stored = await dbService.getMessagebyCreated(key, account);
+  if (!stored) return null;
+  const reactions = withReaction(stored.reactions, user, emoji);
+  const changed = { ...stored, reactions };
+  await commit(
+    () => dbService.updateMessageReactionsByCreated(stored, reactions, account),
+    changed,
+  );
+  return changed;
 }
 
 /**
  * Applies a reaction, in a group too, and says whether it is to an own message. Null when it can't be
  * read or names no message of its chat. Two people's messages may have one id, so `author` says whose.
+ * To be called in turn.
  */
 export async function updateMessageReaction(
   message: MessageDraft & { user: string },

@@ -3,14 +3,13 @@ import { userNumberFrom } from "@/wire/fields";
 import { reactionsFrom } from "@/wire/records/message";
 import { announceReaction } from "../announce";
 import { draftOf } from "../content/draft";
-import type { MessageHandler } from "../incoming";
-import { reactionFrom, updateMessageReaction } from "./apply";
+import type { Incoming, MessageHandler } from "../incoming";
+import { amendInTurn } from "../turns";
+import { type Reaction, reactionFrom, updateMessageReaction } from "./apply";
 
-export const processIncomingReactionMessage: MessageHandler = async (incoming) => {
+async function apply(incoming: Incoming, reaction: Reaction): Promise<void> {
   const { message, chatId, account, isOwnCopy, road } = incoming;
-  const reaction = reactionFrom(message.content);
-  if (!reaction) return "done";
-  if (!(await dbService.noteIfLatestAmendment(message, reaction.created, account))) return "done";
+  if (!(await dbService.noteIfLatestAmendment(message, reaction.created, account))) return;
 
   await dbService.addOrUpdateReaction({
     conversationId: chatId,
@@ -29,5 +28,10 @@ export const processIncomingReactionMessage: MessageHandler = async (incoming) =
   if (isToOwnMessage && reaction.emoji && !isOwnCopy && road === "live") {
     announceReaction(incoming, draft);
   }
+}
+
+export const processIncomingReactionMessage: MessageHandler = async (incoming) => {
+  const reaction = reactionFrom(incoming.message.content);
+  if (reaction) await amendInTurn(incoming.chatId, () => apply(incoming, reaction));
   return "done";
 };

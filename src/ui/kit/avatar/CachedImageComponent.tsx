@@ -26,6 +26,8 @@ export function CachedImageComponent({
 }: CachedImageProps) {
   const { source, isLoading } = useImageSource(url ?? "", { cacheFolder, onError });
   const [broken, setBroken] = useState<string>();
+  // Until a picture has loaded, the browser goes on drawing the one before it.
+  const [drawn, setDrawn] = useState(source);
   const shown = source !== broken ? source : undefined;
   const src = shown ?? defaultSource;
 
@@ -42,9 +44,13 @@ export function CachedImageComponent({
       {...img}
       alt={alt}
       src={src}
-      data-loading={isLoading || undefined}
+      data-loading={isLoading || (shown && shown !== drawn) ? true : undefined}
       className={classNames(styles.image, className)}
-      onLoad={shown ? img.onLoad : undefined}
+      onLoad={(event) => {
+        if (!shown) return;
+        setDrawn(shown);
+        img.onLoad?.(event);
+      }}
       onError={() => {
         if (!shown) return;
         setBroken(shown);

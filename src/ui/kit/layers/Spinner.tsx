@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { translateText } from "@/core/texts";
+import { classNames } from "../classNames";
 import { ActivityIndicator } from "../marks/Progress";
 import styles from "./Dialog.module.css";
 import { Layer, Scrim } from "./Layer";
@@ -22,7 +23,7 @@ export function Spinner({ visible, textContent, onCancel, children }: SpinnerPro
       priority={0}
       label={textContent || translateText("LOADING")}
       onDismiss={onCancel}
-      className={styles.centred}
+      className={classNames(styles.centred, styles.patient)}
       data-testid="spinner"
     >
       <Scrim />

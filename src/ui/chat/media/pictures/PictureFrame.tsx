@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { inBackground } from "@/core/debugLog";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { isSpecialNumber } from "@/core/helpers/people";
@@ -81,6 +81,7 @@ export function PictureFrame({ box, heading, children, ...place }: FrameProps) {
   const { message } = place;
   const { viewOnce, viewOnceViewed = false } = message.metaData;
   const download = useDownload(message);
+  const [hasWaited] = useState(download !== undefined);
   const caption = captionOf(message, !download);
   const isOfficial = isSpecialNumber(message.user);
   const hasFoot = caption !== "" || isOfficial;
@@ -91,7 +92,11 @@ export function PictureFrame({ box, heading, children, ...place }: FrameProps) {
       {heading}
       <div
         data-testid="mediaBox"
-        className={classNames(styles.box, caption && styles.captioned)}
+        className={classNames(
+          styles.box,
+          caption && styles.captioned,
+          hasWaited && styles.arriving,
+        )}
         style={{ "--width": px(box.width), aspectRatio: `${box.width} / ${box.height}` }}
       >
         {download ? <DownloadCard message={message} download={download} /> : children}

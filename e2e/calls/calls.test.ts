@@ -52,10 +52,12 @@ test.each(["device", "script"])(
     for (const phone of phones) expect(await callsOn(phone).wayOut()).toBe("relay");
     await callsOn(pair.ada).unplugMicrophone();
     await pitchOn(pair.ben).toSatisfy(near(ADAS_PITCH));
+    await callsOn(pair.ada).switchCameraTwice();
     await callsOn(pair.ada).setMuted(true);
     await pitchOn(pair.ben).toBe(0);
     await callsOn(pair.ben).hangUp();
     await expectEnd(phones);
+    for (const phone of phones) expect(await callsOn(phone).liveTracks()).toBe(0);
     const length = expect.objectContaining({ hours: 0, secs: expect.any(Number) });
     for (const phone of phones) {
       await expect.poll(() => callsOn(phone).callLog()).toEqual([["completed"], [length]]);

@@ -5,11 +5,22 @@ import { callState } from "@/core/state/calls";
 import { dbService } from "@/db";
 
 const connections: RTCPeerConnection[] = [];
+const tracks: MediaStreamTrack[] = [];
 
 const isLocal = (line: string) => !/^a=candidate:/.test(line) || line.includes(" 127.0.0.1 ");
 
-/** Notes every connection, and keeps their traffic on loopback: no other address is ever tried. */
+/**
+ * Notes every connection, microphone and camera, and keeps the traffic on loopback: no other address is
+ * ever tried.
+ */
 export function watchConnections(): void {
+  const { mediaDevices } = navigator;
+  const open = mediaDevices.getUserMedia.bind(mediaDevices);
+  mediaDevices.getUserMedia = async (wishes) => {
+    const stream = await open(wishes);
+    tracks.push(...stream.getTracks());
+    return stream;
+  };
   globalThis.RTCPeerConnection = class extends RTCPeerConnection {
     constructor(configuration?: RTCConfiguration) {
       super(configuration);
@@ -35,11 +46,8 @@ export function allowOnly(way: "host" | "relay"): void {
   callState.set({ PC_CONFIG });
 }
 
-/** How many of the phone's own microphones and cameras its connections still hold open. */
-export const liveTracks = () =>
-  connections
-    .flatMap((connection) => connection.getSenders())
-    .filter(({ track }) => track?.readyState === "live").length;
+/** How many microphones and cameras the phone still holds open. */
+export const liveTracks = () => tracks.filter(({ readyState }) => readyState === "live").length;
 
 /** As when the headset is pulled out in which the phone has its microphone. */
 export function unplugMicrophone(): void {
@@ -57,6 +65,9 @@ export async function dial(userNumber: string, isAudio: boolean): Promise<void> 
 
 export const answer = () => controls.answerCall();
 export const hangUp = () => controls.hangUp();
+/** As somebody does to whom it is too slow. */
+export const switchCameraTwice = () =>
+  Promise.all([controls.switchCamera(), controls.switchCamera()]);
 export const setMuted = (isMuted: boolean) => controls.setMuted(isMuted);
 
 let lastCall = currentCall.get();

@@ -83,8 +83,9 @@ export function createLiveCalls(context: Parts) {
   function hangUp(call: LiveCall, party: Party, by?: Connection): void {
     const from = (party === call.caller ? call.callee : call.caller).audience.account;
     const to = party.audience.account;
-    const data = by?.account === to ? { isElsewhere: true } : null;
-    if (party === call.callee) pushes.stopRinging(call.id, data === null);
+    // Where no phone has ended it, one of the two may know nothing of it any more.
+    const data = { isElsewhere: by?.account === to, isForgotten: !by };
+    if (party === call.callee) pushes.stopRinging(call.id, !data.isElsewhere);
     const event = endOf({ id: call.id, from, to, data });
     for (const phone of connections.served(to)) {
       const isMeant = party.udid === null || phone.udid === party.udid;
@@ -220,17 +221,24 @@ export function createLiveCalls(context: Parts) {
 
     /**
      * Asks a phone that connects after its calls. A restarted app has none, and hangs up. Once somebody
-     * has answered, the other phone hears of it as well: what it has said meanwhile is lost.
+     * has answered, the other phone hears of it as well: what it has said meanwhile is lost. So is the end
+     * of a call, and the phone would wait on for nobody, or ring although another has answered.
      */
     remind(device: Connection): void {
+      const to = device.account;
+      const say = (event: object) => post.send(device, EScoketEvents.ONCONFIGCHANGE, event);
       for (const call of calls.values()) {
-        const isHeard = call.phase === "ringing" || call.phase === "running";
-        const other = isHeard && isHeldBy(call, device) && sidesFor(call, device)?.other;
+        const { id, phase, caller, callee } = call;
+        if (callee.audience.account === to && callee.udid && callee.udid !== device.udid) {
+          say(endOf({ id, from: caller.audience.account, to, data: { isElsewhere: true } }));
+        }
+        const other = phase !== "open" && isHeldBy(call, device) && sidesFor(call, device)?.other;
         if (!other) continue;
-        const [from, to] = [other.audience.account, device.account];
+        const from = other.audience.account;
         const action = ECallConfigEventAction.callUiShowed;
-        post.send(device, EScoketEvents.ONCONFIGCHANGE, { action, from, to, id: call.id });
-        if (call.phase !== "running") continue;
+        if (phase === "over") say(endOf({ id, from, to, data: { isForgotten: true } }));
+        else say({ action, from, to, id });
+        if (phase !== "running") continue;
         tell(call, other, EScoketEvents.ONCONFIGCHANGE, { action, from: to, to: from });
       }
     },

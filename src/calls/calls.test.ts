@@ -11,7 +11,7 @@ import {
   phaseOf,
   redial,
 } from "@testing/phones/calls";
-import { chatOf, eventually } from "@testing/phones/chatting";
+import { caughtUp, chatOf, eventually } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { ECALLSTATES, EScoketEvents } from "@/wire/enums";
@@ -211,8 +211,13 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await ben.apiService.updateUser({ allowCalls, allowMessages });
     await ada.engine.newInitCall(null, ben.userNumber, true);
     await phaseOf(ben).toBe("incoming");
-    ada.controls.hangUp();
-    await eventually(() => logOf(ben)).toEqual({ logs: ["missed"], notices: 1 });
+    // Only Ben's phone still knows of this one, and begins no chat for it.
+    const restarted = await ada.restart();
+    await endOf(ben).toBe("missed");
+    await restarted.engine.newInitCall(null, ben.userNumber, true);
+    await phaseOf(ben).toBe("incoming");
+    restarted.controls.hangUp();
+    await eventually(() => logOf(ben)).toEqual({ logs: ["missed", "missed"], notices: 2 });
     const chatAtBens = () => ben.dbService.getConversationsbyId(chatOf(ada, ben));
     await eventually(chatAtBens).toMatchObject({ isSpam: true });
   });
@@ -301,21 +306,28 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     }
   });
 
-  test("an app that is killed lets the other phone go as it starts again, and both log the call", async () => {
-    const { ada, ben } = await adaAndBen(server);
-    await connect(ada, ben);
-    ada.device.setCallLine(false);
-    const restarted = await ada.restart();
-    await expectFree(ben);
-    for (const phone of [restarted, ben]) {
-      await eventually(() => logOf(phone)).toEqual({ logs: ["completed"], notices: 1 });
-    }
+  test.each([
+    ["at once", true],
+    ["after a while", false],
+  ])(
+    "an app that is killed lets the other phone go as it starts again %s, and both log the call",
+    async (_, isUp) => {
+      const { ada, ben } = await adaAndBen(server);
+      await connect(ada, ben);
+      ada.device.setCallLine(isUp);
+      const restarted = await ada.restart();
+      await expectFree(ben);
+      for (const phone of [restarted, ben]) {
+        await eventually(() => logOf(phone)).toEqual({ logs: ["completed"], notices: 1 });
+      }
 
-    await redial(restarted, ben);
-    await phaseOf(ben).toBe("incoming");
-    await restarted.restart();
-    await endOf(ben).toBe("missed");
-  });
+      await redial(restarted, ben);
+      await phaseOf(ben).toBe("incoming");
+      const again = await restarted.restart();
+      await endOf(ben).toBe("missed");
+      await eventually(async () => (await logOf(again)).notices).toBe(2);
+    },
+  );
 
   test.each(["showedPinModal", "isPinOwed"] as const)("a call waits while %s", async (lock) => {
     const { ada, ben } = await adaAndBen(server);
@@ -402,6 +414,34 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     // For all that its caller can see, the call is on its way.
     await eventually(() => ada.call()?.id).toMatch(/\d/);
     expect(announced).toHaveLength(1);
+  });
+
+  test("a call that rings out on a device without a line, and is answered on another, isn't missed", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    const tablet = await ben.openSecondDevice();
+    await ben.goOffline();
+    const timers = vi.spyOn(globalThis, "setTimeout");
+    await dial(ada, ben);
+    await phaseOf(tablet).toBe("incoming");
+    const ringsFor = path === "device" ? 60_000 : 50_000;
+    const [ringOut] = timers.mock.calls.findLast(([, ms]) => ms === ringsFor) ?? [];
+    await tablet.goOffline();
+    ringOut?.();
+    await eventually(() => logOf(tablet)).toEqual({ logs: ["missed"], notices: 1 });
+
+    await ben.goOnline();
+    await phaseOf(ben).toBe("incoming");
+    await ben.controls.answerCall();
+    await phaseOf(ada).toBe("connected");
+    await tablet.goOnline();
+    const unsent = () => tablet.dbService.getPendingSocketEvents(tablet.userNumber);
+    await eventually(unsent).toEqual([]);
+    await caughtUp(server, ada);
+    ada.controls.hangUp();
+    for (const phone of [ada, ben, tablet]) {
+      await eventually(() => logOf(phone)).toEqual({ logs: ["completed"], notices: 1 });
+    }
+    await eventually(() => tablet.appStore.getState().callLogsCount).toBe(0);
   });
 
   test("an answer that was given while the caller was off the line reaches him later", async () => {

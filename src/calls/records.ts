@@ -76,6 +76,10 @@ export function noticeOf(call: EndedCall, logData: ReturnType<typeof logOf>): Me
   };
 }
 
+/** A stranger's may have to wait among the requests, so its caller opens it for both. */
+export const mayOpenChat = (call: EndedCall, friend: FriendProfile) =>
+  call.isOutgoing || friend.isInMyContacts;
+
 /** This phone was in the call, so an erasure since means it too, whatever else that lets in. */
 async function wasErasedSince(notice: MessageDraft, account: string): Promise<boolean> {
   const erasures = await dbService.getErasuresOf(notice.conversationId, account);
@@ -94,10 +98,7 @@ export async function storeNotice(
   if (await wasErasedSince(notice, account)) {
     return emitCallLogsDeletedSync([notice.created], [call.id]);
   }
-  // A stranger's may have to wait among the requests, so its caller opens it for both.
-  if (call.isOutgoing || friend.isInMyContacts) {
-    await ensureLocalConversation(friend.userNumber, account);
-  }
+  if (mayOpenChat(call, friend)) await ensureLocalConversation(friend.userNumber, account);
   const callNotMissed = call.isOutgoing || call.status === ECallType.COMPLETE;
   await dbService.addMessage(notice, { callNotMissed, account });
   await dbService.setLastMessageOnMessageDelete(notice.conversationId, account);
@@ -113,8 +114,8 @@ export async function sendNotice(notice: MessageDraft, to: string, account: stri
 }
 
 /**
- * Writes both records. Each phone does so for itself; the notice is sent as well by the one that ended
- * the call, for phones that never heard of it.
+ * Writes both records. Each phone does so for itself; `isSent` sends the notice as well, for phones that
+ * never heard of the call.
  */
 export async function emitCallLog(
   call: EndedCall,
@@ -129,5 +130,7 @@ export async function emitCallLog(
   const notice = noticeOf(call, log);
   await storeNotice(call, notice, friend, account);
   await callPorts.addCallLog(log, account);
-  if (isSent) inBackground("Telling of a call", sendNotice(notice, other, account));
+  if (isSent && mayOpenChat(call, friend)) {
+    inBackground("Telling of a call", sendNotice(notice, other, account));
+  }
 }

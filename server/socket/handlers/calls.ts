@@ -45,6 +45,7 @@ const control = z.object({
     .object({
       isEnabled: z.boolean().optional(),
       isCallNotAnswered: z.boolean().optional(),
+      isForgotten: z.boolean().optional(),
       userNumber: optional(field.userNumber),
     })
     .nullish(),

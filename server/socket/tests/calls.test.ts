@@ -167,6 +167,22 @@ test("a phone that connects is offered what still rings, until its caller calls 
   });
 });
 
+test("a phone that was away as another answered, or as its call ended, hears of that when it connects", async () => {
+  const [a, b] = [await connect(ada), await connect(bob)];
+  const id = await ring(a);
+  await answer(b, id);
+  const ended = { action: "callFinished", id };
+  expect(await heardBy(await connect(link(bob)), "ONCONFIGCHANGE")).toMatchObject([
+    { ...ended, from: ada.number, data: { isElsewhere: true } },
+  ]);
+  a.close();
+  await eventually(() => server.store.devices.isConnected(ada.number)).toBe(false);
+  await b.ask("UPDATE_CALL_STATUS", { id, status: "completed" });
+  expect(await heardBy(await connect(ada), "ONCONFIGCHANGE")).toMatchObject([
+    { ...ended, from: bob.number },
+  ]);
+});
+
 /** Lets the server's timers of this length run out. */
 function watchTimers() {
   const timers = vi.spyOn(globalThis, "setTimeout");

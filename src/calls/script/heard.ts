@@ -47,7 +47,7 @@ export function hearControl({ action, from, id, data }: IncomingControl): void {
       else dropAfterShowing(from, "onAnotherCall");
       break;
     case callFinished:
-      if (isPair) clearCall(key, endOf(call, data?.isElsewhere), true);
+      if (isPair) clearCall(key, endOf(call, data?.isElsewhere), true, data?.isForgotten);
       else dropParticipant(key, from);
       break;
     case userNotAnsweringCall:

@@ -91,9 +91,9 @@ function sayGoodbye(call: Call, end: CallEnd): void {
   }
 }
 
-/** Ends the call, once. `isHeard`: the other side has done so already. */
-export function clearCall(key: number, end: CallEnd, isHeard = false): void {
-  const isLost = runningCall()?.phase === "reconnecting";
+/** Ends the call, once. `isHeard`: the other side has done so already. `isForgotten`: it can't log the call. */
+export function clearCall(key: number, end: CallEnd, isHeard = false, isForgotten = false): void {
+  const isLost = isForgotten || runningCall()?.phase === "reconnecting";
   const call = endCall(key, end);
   if (!call) return;
   if (engine?.key === key) {
@@ -104,9 +104,10 @@ export function clearCall(key: number, end: CallEnd, isHeard = false): void {
   }
   if (!isHeard) sayGoodbye(call, end);
   const hasBegun = call.id !== "" || end !== "noMedia";
-  // Phones that were off, or were killed in the call, learn of it from the notice.
-  const isUnanswered = call.isOutgoing && call.since === null;
-  const isSent = !isHeard || isUnanswered || isLost;
+  // Phones that were off, or were killed in the call, learn of it from the notice. One that has only rung
+  // may not know that another has answered, so of an unanswered call its caller tells.
+  const isTeller = call.since === null ? call.isOutgoing : !isHeard;
+  const isSent = isTeller || isLost;
   if (hasBegun && end !== "elsewhere") logCall(call, { isSent });
 }
 

@@ -22,6 +22,8 @@ interface Running extends SessionStart {
   id: string;
   incoming?: { call: IncomingCallRecord; rangAt: number };
   isAnswered: boolean;
+  /** By the other phone, which leaves its log to this one. */
+  isForgotten?: boolean | undefined;
 }
 
 const { callFinished, callUiShowed, userBusy, userOnOtherCall } = ECallConfigEventAction;
@@ -63,7 +65,7 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
     clearTimeout(ringing);
     const { session, incoming, id, other } = call;
     const talkedFor = session.talkedFor();
-    const isLost = session.isLost();
+    const isLost = call.isForgotten || session.isLost();
     // Each phone gives up by itself, and the second hears from the first.
     const isTooSlow = session.isTooSlow() && (reason === "failed" || !isOwnDoing);
     if (isOwnDoing) session.hangUp();
@@ -99,7 +101,8 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
     }
     if (action === userBusy) end("busy");
     if (action === userOnOtherCall) end("onAnotherCall");
-    if (action !== callFinished) return;
+    if (action !== callFinished || !current) return;
+    current.isForgotten = data?.isForgotten;
     if (data?.isElsewhere) end("elsewhere");
     else end(current.incoming && !current.isAnswered ? "missed" : "hungUp");
   }

@@ -1,4 +1,4 @@
-import { logOf, noticeOf, sendNotice, storeNotice } from "@/calls/records";
+import { logOf, mayOpenChat, noticeOf, sendNotice, storeNotice } from "@/calls/records";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, tolerate } from "@/core/debugLog";
@@ -26,7 +26,9 @@ async function logStoredCall(call: NativeCallRecord, other: string, account: str
   // The notice first: only a call that has one counts towards the badge.
   await storeNotice(call, notice, friend, account);
   await addCallLog(log, account);
-  if (call.isLost) inBackground("Telling of a lost call", sendNotice(notice, other, account));
+  if (call.isLost && mayOpenChat(call, friend)) {
+    inBackground("Telling of a lost call", sendNotice(notice, other, account));
+  }
   removeStoredCallLogs([call.id]);
 }
 

@@ -161,6 +161,8 @@ export const callEventShape = z.looseObject({
       isCallNotAnswered: z.optional(z.boolean()),
       /** Another phone of the account has answered, or declined. */
       isElsewhere: z.optional(z.boolean()),
+      /** The other phone may know nothing of the call any more, and leaves its log to this one. */
+      isForgotten: z.optional(z.boolean()),
       userNumber: z.optional(userNumberShape),
     }),
   ),

@@ -58,6 +58,8 @@ export async function openMedia(video?: VideoWishes): Promise<OwnMedia> {
     const old = stream.getTracks().find((track) => track.kind === kind);
     next.enabled = old?.enabled ?? true;
     if (old) stream.removeTrack(old);
+    // Of two that were asked for at once, nobody else would close the first.
+    old?.stop();
     stream.addTrack(next);
     follow(next);
     const affected = [...senders].filter(({ track }) => track?.kind === kind);

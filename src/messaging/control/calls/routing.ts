@@ -95,7 +95,8 @@ export function handleCallEvents(payload: unknown): void {
   // The callee rings for a call that this device no longer has.
   if (event.action === callUiShowed && !isInCall()) {
     const { id, from: to } = event;
-    const hangUp = { id, to, from: currentUserNumber(), action: callFinished };
+    const data = { isForgotten: true };
+    const hangUp = { id, to, from: currentUserNumber(), action: callFinished, data };
     socketService.emitSocketEvent(EScoketEvents.ONCONFIGCHANGE, hangUp);
   }
   emitLocalEvent(EListners.callListners, event);

@@ -3,6 +3,7 @@ import { paced } from "@/core/async/paced";
 import { writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { callIdIn, deletedCall, findTimeOfSameCall } from "@/db/callLogs/callMessages";
+import { ECallType } from "@/wire/enums";
 import { numberFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
 import { refreshCallLogs } from "../../chats/callHistory";
@@ -83,9 +84,18 @@ export const processAcceptedCall: PairHandler = async (incoming) => {
   const toldOf = { user, ...sideOf(isMine), isMsgSent: true };
   const notice = { ...draftOf(incoming, opened.text), ...toldOf };
   const id = callIdIn(call);
+  const ownTime = await findTimeOfSameCall(id, message, account);
+  const isMissedHere = ownTime && (await dbService.getCallLogById(id))?.status === ECallType.MISSED;
+  if (isMissedHere && !isOn(call.missed)) {
+    // It has rung out here without a line, and another device of the account has answered.
+    await dbService.updateMessagebyId({ ...notice, created: ownTime, time: ownTime }, account);
+    await logCall(incoming, call);
+    await countCall(incoming);
+    return "done";
+  }
   if (
     isNativeProcessed(id, account) ||
-    (await findTimeOfSameCall(id, message, account)) ||
+    ownTime ||
     (await dbService.isMessageMarked(deletedCall(id, account), account))
   ) {
     const { created } = message;

@@ -261,7 +261,9 @@ export function createLiveCalls(context: Parts) {
         after(AWAY_AT_MOST, () => {
           const isRunning = call.phase === "running";
           if (!isAway(call.caller) || (isRunning && !isAway(call.callee))) return;
-          end(call);
+          // The two may be talking on, as while the server restarts.
+          if (isRunning) calls.delete(call.id);
+          else end(call);
         });
       }
     },

@@ -222,6 +222,28 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await eventually(chatAtBens).toMatchObject({ isSpam: true });
   });
 
+  test("a stranger's call is a request and on all his devices, also when it was ended for him", async () => {
+    const [ada, ben] = [await openCaller(server, "Ada"), await openCaller(server, "Ben")];
+    const tablet = await ada.openSecondDevice();
+    const { ALLOW_EVERYONE: allowCalls, ALLOW_CONTACT_REQ: allowMessages } = ECALLSTATES;
+    await ben.apiService.updateUser({ allowCalls, allowMessages });
+    const { callMedia } = ben.device;
+    const { connect: join } = callMedia;
+    // A browser takes seconds to notice that the other phone has gone, and hears of the end before.
+    vi.spyOn(callMedia, "connect").mockImplementation((...way) => ({
+      ...join(...way),
+      close() {},
+    }));
+    await ada.engine.newInitCall(null, ben.userNumber, true);
+    await phaseOf(ben).toBe("incoming");
+    await ben.controls.answerCall();
+    await phaseOf(ada).toBe("connected");
+    ben.controls.hangUp();
+    const chatAtBens = () => ben.dbService.getConversationsbyId(chatOf(ada, ben));
+    await eventually(chatAtBens).toMatchObject({ isSpam: true });
+    await eventually(async () => (await logOf(tablet)).notices).toBe(1);
+  });
+
   test("a stranger whose line is gone as the call ends still opens the chat for it", async () => {
     const [ada, ben] = [await openCaller(server, "Ada"), await openCaller(server, "Ben")];
     const { ALLOW_EVERYONE } = ECALLSTATES;
@@ -442,6 +464,26 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
       await eventually(() => logOf(phone)).toEqual({ logs: ["completed"], notices: 1 });
     }
     await eventually(() => tablet.appStore.getState().callLogsCount).toBe(0);
+    await eventually(() => tablet.dbService.getTotalConversationsCount()).toBe(0);
+  });
+
+  test("a caller whose app was killed as it rang hears that nobody has answered", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    const timers = vi.spyOn(globalThis, "setTimeout");
+    await dial(ada, ben);
+    await phaseOf(ben).toBe("incoming");
+    const { calls } = timers.mock;
+    // The device's service rings for as long as the server lets it, which began earlier.
+    const [ringOut] =
+      (path === "device"
+        ? calls.find(([, ms]) => ms === 60_000)
+        : calls.findLast(([, ms]) => ms === 50_000)) ?? [];
+    await ada.goOffline();
+    const restarted = await ada.restart();
+    ringOut?.();
+    await endOf(ben).toBe("missed");
+    await restarted.goOnline();
+    await eventually(() => logOf(restarted)).toEqual({ logs: ["missed"], notices: 1 });
   });
 
   test("an answer that was given while the caller was off the line reaches him later", async () => {

@@ -213,6 +213,22 @@ test("a caller who has vanished stops ringing, and one who is back in time doesn
   expect(server.store.calls.latest(bob.number, 5, 0)).toMatchObject([{ id, status: "missed" }]);
 });
 
+test("two phones that were out of the server's reach for long talk on, and hear of the end", async () => {
+  const runOut = watchTimers();
+  const phones = [await connect(ada), await connect(bob)] as const;
+  const id = await ring(phones[0]);
+  await answer(phones[1], id);
+  for (const phone of phones) phone.close();
+  for (const { number } of [ada, bob]) {
+    await eventually(() => server.store.devices.isConnected(number)).toBe(false);
+  }
+  runOut(30);
+  const [a, b] = [await connect(ada), await connect(bob)];
+  for (const phone of [a, b]) expect(await heardBy(phone, "ONCONFIGCHANGE")).toEqual([]);
+  await a.ask("UPDATE_CALL_STATUS", { id, status: "completed" });
+  expect(await heardBy(b, "ONCONFIGCHANGE")).toMatchObject([{ action: "callFinished", id }]);
+});
+
 test("a call that rings for a minute ends, and one that runs doesn't", async () => {
   const runOut = watchTimers();
   const [a, b] = [await connect(ada), await connect(bob)];

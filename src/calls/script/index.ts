@@ -104,10 +104,10 @@ export function clearCall(key: number, end: CallEnd, isHeard = false, isForgotte
   }
   if (!isHeard) sayGoodbye(call, end);
   const hasBegun = call.id !== "" || end !== "noMedia";
-  // Phones that were off, or were killed in the call, learn of it from the notice. One that has only rung
-  // may not know that another has answered, so of an unanswered call its caller tells.
-  const isTeller = call.since === null ? call.isOutgoing : !isHeard;
-  const isSent = isTeller || isLost;
+  // Phones that were off, or were killed in the call, learn of it from the notice. One that has only rung,
+  // and has no line, may not know that another has answered.
+  const isSure = call.since !== null || callLine.isUp();
+  const isSent = call.isOutgoing || isLost || (!isHeard && isSure);
   if (hasBegun && end !== "elsewhere") logCall(call, { isSent });
 }
 

@@ -94,6 +94,13 @@ export async function storeEditedText(
   ]);
 }
 
+/** In place of the notice that it was missed, which may be unread. */
+export function storeAnsweredCall(notice: MessageDraft, account: string): Promise<void> {
+  const { content, messageType } = messageFrom({ ...notice, content: storedContent(notice) });
+  const living = and(byKey(account, notice), ALIVE);
+  return setColumns({ content, messageType, renderTime: true }, living);
+}
+
 /** Its part of the key of a message in a public group. */
 export function setMessageNonce(key: MessageKey, nmk: string, account: string): Promise<void> {
   return setColumns({ nmk }, byKey(account, key));

@@ -88,7 +88,8 @@ export const processAcceptedCall: PairHandler = async (incoming) => {
   const isMissedHere = ownTime && (await dbService.getCallLogById(id))?.status === ECallType.MISSED;
   if (isMissedHere && !isOn(call.missed)) {
     // It has rung out here without a line, and another device of the account has answered.
-    await dbService.updateMessagebyId({ ...notice, created: ownTime, time: ownTime }, account);
+    await dbService.storeAnsweredCall({ ...notice, created: ownTime }, account);
+    await dbService.setLastMessageOnMessageDelete(notice.conversationId, account);
     await logCall(incoming, call);
     await countCall(incoming);
     return "done";

@@ -24,7 +24,8 @@ export function useAuthor({ user, isMine }: Pick<MessageRecord, "user" | "isMine
   const partner = useChat(partnerOf);
   const place = useChat(({ chat }) => chat.chatContainIDs.indexOf(user));
   const member = usePerson(isMine || partner ? "" : user);
-  const color = friendColorOf(globalState.groupColors[place], globalState.theme);
+  const { groupColors, theme } = globalState;
+  const color = friendColorOf(groupColors[place % groupColors.length], theme);
   if (isMine) return { name: translateText("YOU"), isStranger: false, profile: undefined, color };
 
   const named = partner ?? (member && asMember(member));

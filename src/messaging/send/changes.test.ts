@@ -37,6 +37,16 @@ async function twoFriends() {
   return { server, ada, ben };
 }
 
+async function textOnTwoDevices() {
+  const friends = await twoFriends();
+  const { ada, ben } = friends;
+  const tablet = await ada.openSecondDevice();
+  await storeFriend(tablet, ben);
+  const text = await say(ada, ben, "Monday");
+  await eventually(async () => (await rowsOf(tablet, ben)).at(-1)?.content).toBe("Monday");
+  return { ...friends, tablet, text };
+}
+
 const routeOf = ({ user, conversationId }: MessageRecord) => ({
   account: user,
   chatId: conversationId,
@@ -127,11 +137,7 @@ describe("a change to a message", () => {
   it.each([EDIT, REACTION])(
     "holds against an earlier one that the account's other device made: $name",
     async ({ make, leaves }) => {
-      const { server, ada, ben } = await twoFriends();
-      const tablet = await ada.openSecondDevice();
-      await storeFriend(tablet, ben);
-      const text = await say(ada, ben, "Monday");
-      await eventually(async () => (await rowsOf(tablet, ben)).at(-1)?.content).toBe("Monday");
+      const { server, ada, ben, tablet, text } = await textOnTwoDevices();
       await tablet.goOffline();
       await make(ada, ben, text, "earlier");
       await eventually(async () => (await historyOf(ben, ada)).at(-1)).not.toMatchObject({
@@ -150,11 +156,7 @@ describe("a change to a message", () => {
   it.each([EDIT, REACTION])(
     "holds against an earlier one of the other device that arrives as it is made: $name",
     async ({ make, leaves }) => {
-      const { server, ada, ben } = await twoFriends();
-      const tablet = await ada.openSecondDevice();
-      await storeFriend(tablet, ben);
-      const text = await say(ada, ben, "Monday");
-      await eventually(async () => (await rowsOf(tablet, ben)).at(-1)?.content).toBe("Monday");
+      const { server, ada, ben, tablet, text } = await textOnTwoDevices();
 
       const { noteIfLatestAmendment } = ada.dbService;
       let making: Promise<unknown> | undefined;

@@ -241,7 +241,7 @@ describe("strangers", () => {
     expect(await photosOn(ada, ben)).toEqual(going);
     await eventually(() => photosOn(ben, ada)).toEqual(going);
     // Here the foot of the chat doesn't say it.
-    expect(ada.alertRequests.get()).toHaveLength(alerts);
+    await eventually(() => ada.alertRequests.get()).toHaveLength(alerts);
   });
 });
 

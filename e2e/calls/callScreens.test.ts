@@ -67,6 +67,10 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   await callScreen(ada, "ringing");
   await ben.tap("Accept");
   for (const phone of [ada, ben]) await callScreen(phone, "connected");
+  // Under the call: there can be no second one.
+  expect(await ada.page.locator('[aria-label="Call Ben"]').isDisabled()).toBe(true);
+  await ben.tap("Mute");
+  await ada.page.getByRole("img", { name: "Muted" }).waitFor();
 
   await ben.page.keyboard.press("Escape");
   await callGone(ben);
@@ -102,6 +106,11 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   });
   await ben.page.getByTestId("tab_callLogs").click();
   expect(await wasCalledEmpty).toBe(false);
+  // What was picked by hand takes no older calls along.
+  await ben.page.getByTestId(/^callLogItem_/).click({ button: "right" });
+  await ben.tap("Delete");
+  await dismiss(ben, "Delete the selected calls?", "Delete");
+  await ben.sees("Your calls will be listed here");
 });
 
 test("both see each other, what was filmed as the call came is kept, and whoever declines gets a voice message", async () => {

@@ -54,12 +54,12 @@ test("a voice note waits as a draft, is changed, played and answered, and leaves
   await openChat(ada, "Ben");
   await openChat(ben, "Ada");
 
-  await probeOf(ada).watchMicrophone();
+  await probeOf(ada).watchTracks();
   await record(ada);
-  expect(await probeOf(ada).isMicrophoneOn()).toBe(true);
+  expect(await probeOf(ada).liveTracks()).toBe(1);
   await leaveChat(ada);
   await ada.sees("Draft");
-  expect(await probeOf(ada).isMicrophoneOn()).toBe(false);
+  expect(await probeOf(ada).liveTracks()).toBe(0);
   await openChat(ada, "Ben");
   await play(bar(ada));
   await send(ada);
@@ -107,7 +107,7 @@ test("a voice note waits as a draft, is changed, played and answered, and leaves
   await ada.tap("Set");
   await record(ada);
   await ada.hide();
-  await expect.poll(() => probeOf(ada).isMicrophoneOn()).toBe(false);
+  await expect.poll(() => probeOf(ada).liveTracks()).toBe(0);
   await ada.bringBack();
   await unlock(ada);
   await send(ada);

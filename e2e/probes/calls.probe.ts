@@ -3,9 +3,11 @@ import { currentCall } from "@/calls/currentCall";
 import { callEngine } from "@/core/engines/calls";
 import { callState } from "@/core/state/calls";
 import { dbService } from "@/db";
+import { watchTracks } from "./openTracks";
+
+export { liveTracks } from "./openTracks";
 
 const connections: RTCPeerConnection[] = [];
-const tracks: MediaStreamTrack[] = [];
 
 const isLocal = (line: string) => !/^a=candidate:/.test(line) || line.includes(" 127.0.0.1 ");
 
@@ -14,13 +16,7 @@ const isLocal = (line: string) => !/^a=candidate:/.test(line) || line.includes("
  * ever tried.
  */
 export function watchConnections(): void {
-  const { mediaDevices } = navigator;
-  const open = mediaDevices.getUserMedia.bind(mediaDevices);
-  mediaDevices.getUserMedia = async (wishes) => {
-    const stream = await open(wishes);
-    tracks.push(...stream.getTracks());
-    return stream;
-  };
+  watchTracks();
   globalThis.RTCPeerConnection = class extends RTCPeerConnection {
     constructor(configuration?: RTCConfiguration) {
       super(configuration);
@@ -45,9 +41,6 @@ export function allowOnly(way: "host" | "relay"): void {
     way === "host" ? { iceServers: [] } : { iceServers, iceTransportPolicy: "relay" };
   callState.set({ PC_CONFIG });
 }
-
-/** How many microphones and cameras the phone still holds open. */
-export const liveTracks = () => tracks.filter(({ readyState }) => readyState === "live").length;
 
 /** As when the headset is pulled out in which the phone has its microphone. */
 export function unplugMicrophone(): void {

@@ -3,21 +3,8 @@ import { globalState } from "@/core/globalState";
 import { navigationEmit } from "@/core/navigation";
 import { createChatID } from "@/wire/chatId";
 
+export { liveTracks, watchTracks } from "./openTracks";
 export { storedFiles } from "./pictures.probe";
-
-const microphones: MediaStreamTrack[] = [];
-
-export function watchMicrophone(): void {
-  const { mediaDevices } = navigator;
-  const open = mediaDevices.getUserMedia.bind(mediaDevices);
-  mediaDevices.getUserMedia = async (constraints) => {
-    const stream = await open(constraints);
-    microphones.push(...stream.getTracks());
-    return stream;
-  };
-}
-
-export const isMicrophoneOn = () => microphones.some(({ readyState }) => readyState === "live");
 
 export function openFilterChoice(partner: string): void {
   const params = { chatId: createChatID(currentUserNumber(), partner) };

@@ -1,6 +1,15 @@
+import * as z from "zod/mini";
 import { apiService } from "@/api";
 import { prefs } from "@/core/prefs";
 import { device } from "@/device";
+import { isOn } from "@/wire/json";
+import { checked } from "@/wire/socket/shapes";
+
+const noteShape = z.object({
+  deviceName: z.optional(z.string()),
+  deviceUdid: z.string(),
+  confirmLoginData: z.optional(z.object({ isDeleteData: z.optional(z.unknown()) })),
+});
 
 /** The device that holds the account, as the server names it. */
 export interface OtherDevice {
@@ -23,13 +32,15 @@ export function forgetMove(userNumber: string): void {
   prefs.PREV_DEVICE_DATA.of(userNumber).remove();
 }
 
-/** A move that an earlier sign-in left unfinished. Nobody is asked again, so it erases nothing. */
-export function interruptedMove(userNumber: string): DeviceMove | undefined {
-  const { deviceName, deviceUdid } = prefs.PREV_DEVICE_DATA.of(userNumber).get();
-  if (typeof deviceUdid !== "string") return undefined;
-  return { deviceName: String(deviceName ?? ""), deviceUdid, isDeleteData: false };
+/** A move of which the other device has not been told yet. */
+export function untoldMove(userNumber: string): DeviceMove | undefined {
+  const note = checked(noteShape, prefs.PREV_DEVICE_DATA.of(userNumber).get());
+  if (!note) return undefined;
+  const { deviceName = "", deviceUdid, confirmLoginData } = note;
+  return { deviceName, deviceUdid, isDeleteData: isOn(confirmLoginData?.isDeleteData) };
 }
 
+/** The note stays until the server has it, so a failure is made up for at the next start. */
 export async function reportMove(userNumber: string, move: DeviceMove): Promise<void> {
   await apiService.nodeChangeDevice({
     userNumber,
@@ -37,4 +48,5 @@ export async function reportMove(userNumber: string, move: DeviceMove): Promise<
     currentDeviceUDID: device.info.uniqueId,
     clearData: move.isDeleteData,
   });
+  forgetMove(userNumber);
 }

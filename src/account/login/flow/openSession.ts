@@ -18,13 +18,7 @@ import { signoutProcess } from "@/services/session/signOut";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { SignedInRecord } from "@/wire/records/account";
 import { refuseDuringCall } from "../../dialogs/heldByCall";
-import {
-  type DeviceMove,
-  forgetMove,
-  interruptedMove,
-  rememberMove,
-  reportMove,
-} from "./deviceMove";
+import { type DeviceMove, rememberMove, reportMove, untoldMove } from "./deviceMove";
 import { checkKeys, type KeySource, spreadNewKey } from "./keyCheck";
 import { restoreSsBlockSetting } from "./screenshotPolicy";
 
@@ -46,14 +40,19 @@ async function obtainUserToken(userNumber: string, password: string): Promise<st
   return reply.data;
 }
 
+/** A move that an earlier sign-in left unfinished. Nobody is asked again, so it erases nothing. */
+function interruptedMove(userNumber: string): DeviceMove | undefined {
+  const move = untoldMove(userNumber);
+  return move && { ...move, isDeleteData: false };
+}
+
 /** What can't be told here, the home screen tells by the note that stays. */
 async function finishMove(userNumber: string, token: string, held?: DeviceMove): Promise<void> {
   const move = held ?? interruptedMove(userNumber);
   if (!move) return;
   rememberMove(userNumber, move);
   await apiService.setNodeApiInstance(token);
-  const told = reportMove(userNumber, move).then(() => forgetMove(userNumber));
-  await tolerate("Telling the other device", told);
+  await tolerate("Telling the other device", reportMove(userNumber, move));
 }
 
 /**

@@ -119,11 +119,17 @@ export function CallScreen({ call, onMinimise }: CallScreenProps) {
           isGroup && styles.grouped,
         )}
       >
-        {!isGroup && !isSeen && <CallerCard person={participants[0].person} isCompact={!isAudio} />}
+        {!isGroup && !isSeen && (
+          <CallerCard
+            person={participants[0].person}
+            isCompact={!isAudio}
+            isMuted={participants[0].isMuted}
+          />
+        )}
         <CallStatus call={call} />
+        <QualityBanner call={call} />
         {phase === "connected" && (
           <>
-            <QualityBanner call={call} />
             {isAudio && globalState.currentRegion.toLowerCase() === "cn" && (
               <p className={styles.secure}>{translateText("CHINA_KEEP_CALL_ACTIVE")}</p>
             )}

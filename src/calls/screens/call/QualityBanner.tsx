@@ -28,13 +28,13 @@ function useQuality({ path, quality }: Call): Call["quality"] {
   return { self: Boolean(other?.isSlow), peer: Boolean(mine?.isSlow) };
 }
 
-/** Whose connection is poor, until it is closed or the line is good again. */
+/** Whose connection is poor, until it is closed or the line is good again. Lost sound doesn't reopen it. */
 export function QualityBanner({ call }: { call: Call }) {
   const { self, peer } = useQuality(call);
   const isPoor = self || peer;
   const [isDismissed, setDismissed] = useState(false);
   if (isDismissed && !isPoor) setDismissed(false);
-  if (!isPoor || isDismissed) return null;
+  if (!isPoor || isDismissed || call.phase !== "connected") return null;
   return (
     <div role="status" className={styles.quality} data-testid="callNetworkQualityBanner_View_1">
       <Icon name="warning" size={18} />

@@ -1,6 +1,7 @@
 import { memo } from "react";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { device } from "@/device";
 import { chatListTime } from "@/services/texts/timeLabels";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
@@ -25,6 +26,12 @@ export const CallLogItem = memo(function CallLogItem(props: CallLogItemProps) {
   const { item, isEditing, isSelected, onToggle, showDetail } = props;
   const { number, name, text, icon, tone } = callLineOf(item);
   const friend = dbService.getFriendInPreferences(number);
+
+  function beginSelecting(): void {
+    device.vibration.smallVibrate("keyTap");
+    onToggle(item);
+  }
+
   return (
     <ListRow
       className={classNames(styles.row, isEditing && styles.editing, styles[tone])}
@@ -55,7 +62,7 @@ export const CallLogItem = memo(function CallLogItem(props: CallLogItemProps) {
         )
       }
       onClick={() => (isEditing ? onToggle(item) : showDetail(item))}
-      onLongPress={isEditing ? undefined : () => onToggle(item)}
+      onLongPress={isEditing ? undefined : beginSelecting}
     />
   );
 });

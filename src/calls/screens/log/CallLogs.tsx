@@ -3,6 +3,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { openNumberPad } from "@/contacts/add/ways";
 import { alertService } from "@/core/alerts";
 import { useIsConcealing } from "@/core/appLock";
+import { EListners } from "@/core/channels";
 import { ECallLogsType } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
@@ -19,9 +20,10 @@ import { SearchBarComponent, type SearchBarHandle } from "@/ui/kit/fields/Search
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
-import { VirtualList } from "@/ui/kit/rows/VirtualList";
+import { VirtualList, type VirtualListHandle } from "@/ui/kit/rows/VirtualList";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { showTab } from "@/ui/shell/navigation/navigator";
-import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
+import { useBackHandler, useIsFocused, useLeave } from "@/ui/shell/navigation/place";
 import { useTabBar } from "@/ui/shell/tabs/useTabBar";
 import type { CallLogRecord } from "@/wire/records/callLog";
 import { CallLogItem } from "./CallLogItem";
@@ -67,7 +69,7 @@ const TABS = [
 
 /** The Calls tab. */
 export function CalllLogs() {
-  const { selected, toggle, select: selectCalls, end } = useSelection();
+  const { selected, isWhole, toggle, select: selectCalls, end } = useSelection();
   const [typed, setTyped] = useState("");
   const searchBar = useRef<SearchBarHandle>(null);
   function endSearch(): void {
@@ -79,10 +81,15 @@ export function CalllLogs() {
     end();
   });
   const isEditing = selected !== undefined;
-  const areAllSelected = isEditing && calls.every(({ logId }) => selected.has(logId));
+  const areAllSelected = isEditing && isWhole && calls.every(({ logId }) => selected.has(logId));
   const isConcealing = useIsConcealing();
   const shown = isConcealing ? [] : findCalls(calls, typed);
   const hasCalls = !isConcealing && calls.length > 0;
+  const list = useRef<VirtualListHandle>(null);
+  const isFocused = useIsFocused();
+  useLocalEvent(EListners.tabPress, (tab) => {
+    if (tab === "callLogs" && isFocused) list.current?.scrollToIndex(0, { smooth: true });
+  });
   useTabBar({ hidden: isEditing });
   const leave = useLeave();
   const { showOnboarding, markDone, markTabDone } = useOnboarding("calls");
@@ -152,6 +159,7 @@ export function CalllLogs() {
               onTabSelect={select}
             />
             <VirtualList
+              ref={list}
               data-testid="callListComponent_FlatList_1"
               items={shown}
               keyOf={({ logId }) => logId}

@@ -1,5 +1,6 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent, useState, useSyncExternalStore } from "react";
 import { currentUserNumber } from "@/core/account";
+import { mayShowChats, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import {
@@ -10,6 +11,7 @@ import {
   useAppSelector,
 } from "@/core/store";
 import { dbService } from "@/db";
+import { device } from "@/device";
 import { getInitialCallLogs } from "@/services/callLogs/list";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useFocusEffect, useIsFocused } from "@/ui/shell/navigation/place";
@@ -18,12 +20,20 @@ import { isMissedIncoming } from "@/wire/records/callLog";
 /** The badge goes once the person has had a look. */
 const SEEN_AFTER_MS = 1000;
 
+function followApp(listener: () => void): () => void {
+  const stops = [device.appState.onChange(listener), subscribeToLock(listener)];
+  return () => stops.forEach((stop) => void stop());
+}
+/** Nobody has looked at a call that was missed behind another app or a lock. */
+const isInSight = () => device.appState.current() === "active" && mayShowChats();
+
 /** The calls of the chosen tab, kept in step. While they are on show, none of them is news. */
 export function useCallLogs(onTabChange: () => void) {
   const { callLogs, selectedTab } = useAppSelector((state) => state.callLogs);
   const isMissedTab = selectedTab === ECallLogsType.MISSED_CALLS;
   const unseen = useAppSelector((state) => state.callLogsCount);
   const isFocused = useIsFocused();
+  const isLookedAt = useSyncExternalStore(followApp, isInSight) && isFocused;
   const [isRead, setRead] = useState(false);
   function reload(): void {
     const read = getInitialCallLogs(true).finally(() => setRead(true));
@@ -33,13 +43,13 @@ export function useCallLogs(onTabChange: () => void) {
   useFocusEffect(reload);
 
   useEffect(() => {
-    if (!isFocused || unseen === 0) return;
+    if (!isLookedAt || unseen === 0) return;
     const timer = setTimeout(() => {
       appStore.dispatch(updateCallLogsCount({ count: 0 }));
       inBackground("Marking the calls seen", dbService.updateLogIsSeen());
     }, SEEN_AFTER_MS);
     return () => clearTimeout(timer);
-  }, [isFocused, unseen]);
+  }, [isLookedAt, unseen]);
 
   function select(tab: ECallLogsType): void {
     onTabChange();

@@ -6,9 +6,12 @@ type Selected = ReadonlyMap<string, CallLogRecord>;
 /** Which calls are chosen, by the id of their row. Undefined outside the edit mode. */
 export function useSelection() {
   const [selected, setSelected] = useState<Selected>();
+  /** All were asked for, which includes those too old for the list. Picked one by one, they are only these. */
+  const [isWhole, setWhole] = useState(false);
 
   /** Taking out the last one ends the edit mode. */
   function toggle(call: CallLogRecord): void {
+    setWhole(false);
     setSelected((current) => {
       const next = new Map(current);
       if (!next.delete(call.logId)) next.set(call.logId, call);
@@ -16,11 +19,10 @@ export function useSelection() {
     });
   }
 
-  return {
-    selected,
-    toggle,
-    end: () => setSelected(undefined),
-    select: (calls: readonly CallLogRecord[]) =>
-      setSelected(new Map(calls.map((call) => [call.logId, call]))),
-  };
+  function select(calls: readonly CallLogRecord[]): void {
+    setWhole(calls.length > 0);
+    setSelected(new Map(calls.map((call) => [call.logId, call])));
+  }
+
+  return { selected, isWhole, toggle, select, end: () => setSelected(undefined) };
 }

@@ -1,6 +1,6 @@
 /** Every signed-in start passes the home screen, so it carries these one-off chores. */
 
-import * as z from "zod/mini";
+import { reportMove, untoldMove } from "@/account/login/flow/deviceMove";
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { countMissedCalls } from "@/core/chats/missedCalls";
@@ -9,7 +9,6 @@ import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { dbService, dbStorage } from "@/db";
-import { device } from "@/device";
 import { checkPushClicked } from "@/messaging/control/notices/tappedPush";
 import { processStoredCallLogs } from "@/services/callLogs/processStored";
 import { fetchAllGroupChatPrefrences } from "@/services/chat/groupKeyMigration";
@@ -18,30 +17,14 @@ import { checkIfNotificationOpened } from "@/services/links/notificationTap";
 import { PushNotificationService } from "@/services/push/pushNotificationService";
 import { addScreenLogToServer, ESCREENACTIVITIES } from "@/services/server/activity";
 import { catchUpBackup } from "@/services/session/catchUpBackup";
-import { isOn } from "@/wire/json";
-import { checked } from "@/wire/socket/shapes";
 import { offerPictureTour } from "../tours/pictureTour";
 
 const FROM_LOGIN_MS = 3300;
 const SKIPPED_NOTIFICATIONS = "skippedNotificationPermission";
 
-const previousDeviceShape = z.object({
-  deviceUdid: z.string(),
-  confirmLoginData: z.optional(z.object({ isDeleteData: z.optional(z.unknown()) })),
-});
-
-/** The note stays until the server has it, so a failure is made up for at the next start. */
 async function reportPreviousDevice(userNumber: string): Promise<void> {
-  const note = prefs.PREV_DEVICE_DATA.of(userNumber);
-  const previous = checked(previousDeviceShape, note.get());
-  if (!previous) return;
-  await apiService.nodeChangeDevice({
-    userNumber,
-    deviceUDID: previous.deviceUdid,
-    currentDeviceUDID: device.info.uniqueId,
-    clearData: isOn(previous.confirmLoginData?.isDeleteData),
-  });
-  note.remove();
+  const move = untoldMove(userNumber);
+  if (move) await reportMove(userNumber, move);
 }
 
 async function loadWallpaper(): Promise<void> {

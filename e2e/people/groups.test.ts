@@ -62,6 +62,7 @@ test("four people meet in a group, some of them away, and an admin has the say",
   for (const phone of [ben, eva]) {
     await addFriend(phone, { name: "Ada", number: a }, { askBack: false });
   }
+  await addFriend(ben, { name: "Evita", number: c }, { askBack: false });
 
   // Eva is away while the group begins, and finds it when she is back.
   await eva.kill();
@@ -168,6 +169,16 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await enterChat(max);
   await groupFooter(max).getByRole("button", { name: "Ask to join" }).waitFor();
 
+  // Whoever erases on the group's page is back in its chat.
+  await openGroupDetails(eva);
+  await eva.tap("Erase messages");
+  await eva.tap("Erase my messages on this phone");
+  for (const text of ["can’t be brought back", "were erased"]) {
+    const notice = eva.page.getByRole("alertdialog").filter({ hasText: text });
+    await notice.getByRole("button", { name: "OK" }).click();
+  }
+  await messageRow(eva, "Without Max").waitFor({ state: "detached" });
+
   // Whoever left by herself is told who wants her back.
   await openGroupDetails(eva);
   await eva.tap("Leave group");
@@ -183,7 +194,10 @@ test("four people meet in a group, some of them away, and an admin has the say",
   // The group ends for all, whatever they have open. A report about it can still be sent.
   await (await openGroupDetails(eva)).getByRole("button", { name: "Report" }).click();
   await eva.tap("Spam or fraud in this group");
-  await (await openGroupDetails(ben)).getByTestId(`groupUser_${a}`).click();
+  const bensView = await openGroupDetails(ben);
+  // She hasn't added him, and he knows her by the name that he has given her.
+  await bensView.getByTestId(`groupUser_${c}`).getByText("Evita").waitFor();
+  await bensView.getByTestId(`groupUser_${a}`).click();
   const sheet = ben.page.getByTestId("modal_GroupMemberInfoModal");
   await sheet.waitFor();
   await page.getByRole("button", { name: "Delete group" }).click();

@@ -102,6 +102,23 @@ test("who comes by the link asks, and an admin lets him in or not", async () => 
   expect((await rowOn(dan, groupId)).chatContainIDs).toContain(dan.userNumber);
 });
 
+test("an admin who grants a request too late isn't left with a line that somebody came", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada");
+  const [ada] = members;
+  const dan = await openMember(server, "Dan");
+  await dan.checkGroupLinkValidOrNot(await ada.groupActions.resetLink(groupId));
+  await dan.groupActions.askToJoin(groupId);
+  const asking = { pendingRequests: [dan.userNumber] };
+  await eventually(() => groupOn(ada, groupId)).toMatchObject(asking);
+  await ada.goOffline();
+  await dan.groupActions.withdrawRequest(groupId);
+  await ada.groupActions.grant(groupId, [dan.userNumber]);
+  expect(await eventsOn(ada, groupId)).toHaveLength(1);
+  await ada.goOnline();
+  await eventually(() => eventsOn(ada, groupId)).toEqual([]);
+  expect((await rowOn(ada, groupId)).chatContainIDs).toEqual([ada.userNumber]);
+});
+
 test("an invitation can be declined and withdrawn, and given again", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;
@@ -324,8 +341,13 @@ test("admins settle the group's affairs, and nobody else does", async () => {
     const without = { admin: [ben.userNumber], leftUsers: [ada.userNumber] };
     await eventually(() => groupOn(phone, groupId)).toMatchObject(without);
   }
+  // She was away, and comes back behind the lock.
+  await cleo.goOffline();
+  cleo.setPinLockShown(true);
   await ben.groupActions.deleteForEveryone(groupId);
+  await cleo.goOnline();
   for (const phone of [ben, cleo]) await eventually(() => groupOn(phone, groupId)).toBeNull();
+  await eventually(() => cleo.newsShown()).toEqual(["Ben ended the group Runners"]);
   await ada.groupActions.deleteForMe(groupId);
   expect(await groupOn(ada, groupId)).toBeNull();
 });

@@ -1,5 +1,6 @@
 /** The ways into a group: an admin's invitation, its link, and a request that an admin grants. */
 import { EGroupTypes, EPushTypes } from "@/wire/enums";
+import { refuse } from "../../refusal";
 import type { Connection } from "../connections";
 import { reach } from "../gate";
 import type { Hub } from "../hub";
@@ -83,7 +84,13 @@ export function grant(hub: Hub, caller: Connection, seat: Seat, concerned: Conce
   const granted = members
     .filter(({ account, request }) => request === "pending" && userNumbers.includes(account))
     .map(({ account }) => account);
-  if (granted.length === 0) return;
+  if (granted.length === 0) {
+    // Another admin may have been quicker. Otherwise they have thought better of it.
+    const isIn = (number: string) =>
+      members.some((member) => member.account === number && hasJoined(member));
+    if (!userNumbers.some(isIn)) refuse("not_possible");
+    return;
+  }
   holdPlaces(hub, seat, granted);
 
   const others = participantsOf(hub, group);

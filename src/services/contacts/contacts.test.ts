@@ -74,6 +74,19 @@ test("somebody who was away learns at the next start that they were added", asyn
   });
 });
 
+test("a device that was away learns of a new contact without a word", async () => {
+  const { server, ada, ben } = await strangers();
+  const tablet = await ada.openSecondDevice();
+  await tablet.goOffline();
+  await add(ada, ben.userNumber);
+  await eventually(() => textsOf(ben, ada)).toEqual([PLEASE_ADD_ME]);
+
+  await tablet.goOnline();
+  await caughtUp(server, tablet);
+  expect(await knows(tablet, ben)).toMatchObject({ userName: "Benny", isInMyContacts: true });
+  expect(tablet.toast()).toBeUndefined();
+});
+
 test("a request waits among the requests, and adding its sender frees both sides", async () => {
   const { server, ada, ben } = await strangers();
   server.store.accounts.update(ben.userNumber, { allowMessages: ECALLSTATES.ALLOW_CONTACT_REQ });

@@ -32,7 +32,11 @@ export function EditGroupProfileModal({
     if (!trim(words.name)) return alertService.show(translateText("PLEASE_ENTER_GROUP_NAME"));
     setSaving(true);
     try {
-      await groupActions.setProfile(groupId, words);
+      // Another admin may have changed the rest meanwhile.
+      await groupActions.setProfile(groupId, {
+        ...(words.name !== name && { name: words.name }),
+        ...(words.description !== description && { description: words.description }),
+      });
       close();
     } catch (error) {
       alertFailure("Renaming a group", error);

@@ -21,6 +21,7 @@ import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useNameAway } from "@/ui/kit/frame/useNameAway";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingListItem";
+import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { WHOCANPOSTINGROUP } from "@/wire/enums";
 import type { ChatDetails } from "@/wire/records/conversation";
@@ -100,6 +101,13 @@ interface FarewellProps {
 }
 
 function Farewell({ group, isMember, isAdmin }: FarewellProps) {
+  const showChat = useLeave();
+
+  async function erase(): Promise<void> {
+    await attempt("Erasing in a group", async () => {
+      if (await askToEraseInGroup(group)) showChat?.();
+    });
+  }
   async function go(what: string, ask: (group: ChatDetails) => Promise<boolean>): Promise<void> {
     await attempt(what, async () => {
       if (await ask(group)) leaveBoth();
@@ -111,7 +119,7 @@ function Farewell({ group, isMember, isAdmin }: FarewellProps) {
         iconName="Erase"
         text={translateText("ERASE_MESSAGES")}
         DontShowArrow
-        onClick={() => attempt("Erasing in a group", () => askToEraseInGroup(group))}
+        onClick={erase}
       />
       {isMember && (
         <SettingListItem
@@ -141,15 +149,13 @@ function Farewell({ group, isMember, isAdmin }: FarewellProps) {
   );
 }
 
-function describe({ chatId, groupName }: ChatDetails): void {
+function describe({ chatId }: ChatDetails): void {
   const close = () => emitModalData("GroupDescriptionModal", false);
   emitModalData("GroupDescriptionModal", true, {
     closeCallBack: close,
     async onDescriptionUpdate(description) {
       close();
-      await attempt("Describing a group", () =>
-        groupActions.setProfile(chatId, { name: groupName, description }),
-      );
+      await attempt("Describing a group", () => groupActions.setProfile(chatId, { description }));
     },
   });
 }

@@ -3,11 +3,12 @@ import { alertService } from "@/core/alerts";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
-import { memberNameOf } from "@/ui/chat/bubbles/people/names";
+import { hasSavedName, nameOf } from "@/ui/chat/bubbles/people/names";
 import { usePerson } from "@/ui/chat/bubbles/people/usePerson";
 import { CallButtons } from "@/ui/chat/header/CallButtons";
 import { attempt } from "@/ui/kit/attempt";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
+import { classNames } from "@/ui/kit/classNames";
 import { GroupOptionItem, OptionGroup } from "@/ui/kit/rows/GroupOptionItem";
 import { formatNumber } from "@/wire/numbers";
 import { useGroupRow } from "../useGroupRow";
@@ -30,7 +31,7 @@ export function GroupMemberInfoModal({
   const group = useGroupRow(groupId);
   const member = usePerson(userNumber);
   if (!group || !member) return null;
-  const name = memberNameOf(member);
+  const name = nameOf(member);
   const canCall =
     !isSpecialNumber(userNumber) && !member.isBlockedByMe && !member.isBlockedByFriend;
 
@@ -50,7 +51,7 @@ export function GroupMemberInfoModal({
       <header className={styles.who}>
         <FirstCharComponent user={member} size={48} />
         <span className="grow">
-          <b className="one-line" dir="auto">
+          <b className={classNames("one-line", !hasSavedName(member) && styles.unsaved)} dir="auto">
             {name}
           </b>
           {member.hideQuon && <small className="quon">{formatNumber(userNumber)}</small>}

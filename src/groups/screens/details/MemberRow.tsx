@@ -2,7 +2,7 @@ import { useState } from "react";
 import { currentUserNumber } from "@/core/account";
 import { emitModalData } from "@/core/modals";
 import { notesText, translateText } from "@/core/texts";
-import { memberNameOf } from "@/ui/chat/bubbles/people/names";
+import { nameOf } from "@/ui/chat/bubbles/people/names";
 import { usePerson } from "@/ui/chat/bubbles/people/usePerson";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { classNames } from "@/ui/kit/classNames";
@@ -60,7 +60,7 @@ export function MemberRow({ group, userNumber, isOnline }: MemberRowProps) {
           className={classNames("one-line", !isMe && !member?.isInMyContacts && styles.unsaved)}
           dir="auto"
         >
-          {isMe ? translateText("ME") : member && memberNameOf(member)}
+          {isMe ? translateText("ME") : member && nameOf(member)}
         </b>
         <small className="quon">{details}</small>
       </span>

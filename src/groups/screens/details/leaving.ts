@@ -6,7 +6,7 @@ import { groupActions } from "@/groups/actions";
 import { mustNameAdminFirst } from "@/groups/actions/leaving";
 import { groupStanding } from "@/groups/standing";
 import { openQuickGroupChat } from "@/services/chat/opening";
-import { memberNameOf } from "@/ui/chat/bubbles/people/names";
+import { nameOf } from "@/ui/chat/bubbles/people/names";
 import { formatNumber } from "@/wire/numbers";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { openGroupDetails } from "../openers";
@@ -24,7 +24,7 @@ function whyNot({ chatContainIDs, invitedAdmins }: ChatDetails): string {
   const asked = invitedAdmins.findLast((member) => chatContainIDs.includes(member));
   if (!asked) return translateText("NAME_ADMIN_FIRST");
   const person = dbService.getFriendInPreferences(asked);
-  return translateText("NAMED_ADMIN_WAITS", person ? memberNameOf(person) : formatNumber(asked));
+  return translateText("NAMED_ADMIN_WAITS", person ? nameOf(person) : formatNumber(asked));
 }
 
 export async function askToLeave(group: ChatDetails): Promise<boolean> {

@@ -2,9 +2,10 @@ import { useState } from "react";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
-import { memberNameOf } from "@/ui/chat/bubbles/people/names";
+import { hasSavedName, nameOf } from "@/ui/chat/bubbles/people/names";
 import { usePerson } from "@/ui/chat/bubbles/people/usePerson";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
+import { classNames } from "@/ui/kit/classNames";
 import { type FilterTab, MessageListFilters } from "@/ui/kit/fields/MessageListFilters";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
@@ -48,8 +49,11 @@ function Request({ groupId, userNumber, answers }: RequestProps) {
     <li className={styles.request} data-testid={`joinRequest_${userNumber}`}>
       <FirstCharComponent user={person} size={44} />
       <span className={`grow ${styles.person}`}>
-        <b className="one-line" dir="auto">
-          {person && memberNameOf(person)}
+        <b
+          className={classNames("one-line", person && !hasSavedName(person) && styles.unsaved)}
+          dir="auto"
+        >
+          {person && nameOf(person)}
         </b>
         <small className="quon">{formatNumber(userNumber)}</small>
       </span>

@@ -1,11 +1,7 @@
 /** What another device of the account has done to a contact. */
 
 import { apiService } from "@/api";
-import { showMessage } from "@/core/alerts";
-import { isAppLocked } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
-import { prefs } from "@/core/prefs";
-import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { EFriendActionEventType } from "@/wire/enums";
@@ -20,14 +16,6 @@ import { storeBlock } from "../friends/blocking";
 import { filledIn } from "../friends/changes";
 import { controlPorts } from "../ports";
 import type { OwnChange } from "./ownChange";
-
-function objectionToAdding(friend: FriendRecord): TextKey | undefined {
-  if (friend.isBlockedByMe) return "FRIEND_ALREADY_IN_BLOCKED_LIST";
-  if (!friend.isInMyContacts) return undefined;
-  // Under the decoy PIN, nothing may tell who is a contact.
-  const isDecoy = prefs.isDecoyModeEnabled.get();
-  return isDecoy ? "SOMETHING_WENT_WRONG" : "ALERT18";
-}
 
 async function addContact(friend: FriendRecord, userName: unknown, account: string) {
   const { userNumber, publicKey } = friend;
@@ -70,10 +58,9 @@ export const repeatFriendAction: OwnChange = async ({ message }, account) => {
     case EFriendActionEventType.editName:
       return renameContact(userNumber, whatsMyName, account);
     case EFriendActionEventType.added: {
-      // A record that was fetched just now already says "contact", and is no reason to object.
-      const objection = stored && objectionToAdding(stored);
-      if (!objection) return addContact(friend, whatsMyName, account);
-      return isAppLocked() ? undefined : showMessage(translateText(objection));
+      // The server's record may have come first. That is no news to anybody, nor is a block made since.
+      if (stored?.isInMyContacts || stored?.isBlockedByMe) return undefined;
+      return addContact(friend, whatsMyName, account);
     }
     default:
       return undefined;

@@ -10,7 +10,7 @@ import { useKeyboardOpen } from "@/ui/shell/keyboard";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { usersOf } from "@/wire/records/conversation";
 import { openGroupDetails, openMemberPicker } from "../../openers";
-import { useGroup } from "../context";
+import { useGroup, useGroupSession } from "../context";
 import { isGroupAdmin } from "../kind";
 import styles from "./intro.module.css";
 
@@ -38,10 +38,11 @@ function Person({ userNumber, isMe }: { userNumber: string; isMe: boolean }) {
 function Strip({ title, people }: { title: string; people: readonly string[] }) {
   const me = useGroup((state) => state.me);
   const groupId = useGroup(({ chatId }) => chatId);
+  const { openSearch } = useGroupSession();
   if (people.length === 0) return null;
   return (
     <section className={styles.strip}>
-      <button type="button" onClick={() => openGroupDetails(groupId)}>
+      <button type="button" onClick={() => openGroupDetails(groupId, openSearch)}>
         <h3 className="grow">
           {title}: {people.length}
         </h3>
@@ -102,7 +103,7 @@ export function EmptyGroupMessage() {
       <section className={styles.card} data-testid="emptyGroup">
         {!isKeyboardOpen && <GroupAvatar group={group} size={90} />}
         <h2 dir="auto">{group.groupName}</h2>
-        {isMine && <p>{translateText("YOU_CREATED_GROUP")}</p>}
+        {isMine && !isKeyboardOpen && <p>{translateText("YOU_CREATED_GROUP")}</p>}
         {/* Whoever is only invited reads that beside the answers. */}
         {!isMine && founder && group.chatContainIDs.includes(me) && (
           <p>{translateText("ADDED_YOU_TO_THIS_GROUP", memberNameOf(founder))}</p>

@@ -16,7 +16,10 @@ export function nameOf(person: Named): string {
   return name || formatNumber(person.userNumber);
 }
 
-/** In a group a saved name counts only between people who have added each other. */
+/**
+ * In a group's chat a saved name counts only between people who have added each other. Its page names
+ * every contact as saved.
+ */
 export function asMember(member: Member): Named {
   return { ...member, isInMyContacts: member.isInMyContacts && member.imHisFriend };
 }

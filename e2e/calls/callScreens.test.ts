@@ -67,6 +67,8 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   await callScreen(ada, "ringing");
   await ben.tap("Accept");
   for (const phone of [ada, ben]) await callScreen(phone, "connected");
+  // Under the call: there can be no second one.
+  expect(await ada.page.locator('[aria-label="Call Ben"]').isDisabled()).toBe(true);
   await ben.tap("Mute");
   await ada.page.getByRole("img", { name: "Muted" }).waitFor();
 

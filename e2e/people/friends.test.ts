@@ -66,7 +66,7 @@ test("two people find each other, and what they change holds after a restart", a
   await leaveProfile(a);
   await contactRow(a, ben).getByText("Benny").waitFor();
   await chooseFor(a, ben, "Block");
-  await dismiss(a, /block/i, "Block");
+  await dismiss(a, /Block .+\?/, "Block");
   await dismiss(a, /blocked/i);
   await contactRow(a, ben).waitFor({ state: "detached" });
 

@@ -33,7 +33,8 @@ async function refreshRoutes(): Promise<void> {
   if (!updateCall(key, { routes })) return;
   const { route = null, isAudio = true } = runningCall() ?? {};
   if (routes.some((other) => isSameRoute(route, other))) return;
-  const chosen = defaultRoute(routes, isAudio);
+  // Sound that was sent to a headset falls silent with it. Before any was, the phone's own choice stands.
+  const chosen = defaultRoute(routes, isAudio) ?? (route ? routes[0] : undefined);
   if (chosen) await setRoute(chosen);
   else updateCall(key, { route: routes[0] ?? null });
 }
@@ -43,7 +44,10 @@ const followRoutes = () => inBackground("Choosing where a call is heard", refres
 export const callKeepService = {
   startCall: (call: { name: string; isAudio: boolean }) => device.systemCalls.begin(call),
   muteCall: (isMuted: boolean) => device.systemCalls.setMicrophone(!isMuted),
-  EndCall: () => device.systemCalls.end(),
+  EndCall(): void {
+    device.systemCalls.end();
+    device.callMedia.forgetAudioRoute();
+  },
   getAudioRoutes: () => device.callMedia.getAudioRoutes(),
   setRoute,
   followRoutes,

@@ -92,3 +92,14 @@ test("the group-call socket signs in by its handshake and hands rooms on", async
   ada.socketService.emitMediasoupSocketEvent("echo", 7, reply);
   await eventually(() => reply).toHaveBeenCalledExactlyOnceWith(7);
 });
+
+test("a call between several is announced as a room, and to nobody who takes none", async () => {
+  const { ada, ben } = await adaAndBen(server);
+  const friend = await ada.dbService.getFriendByNumber(ben.userNumber);
+  if (!friend) throw new Error("Ben isn't stored");
+  const rooms = ada.heardOn(ada.EListners.groupCallListners);
+  await ada.groupCalls.placeGroupCall({ ...friend, allowVideoCalls: "DISABLED" }, false);
+  await ada.groupCalls.placeGroupCall(friend, true);
+  const room = { connected: [ada.userNumber], ringing: [ben.userNumber], incoming: false };
+  expect(rooms).toMatchObject([{ room: { ...room, audio: true, video: false } }]);
+});

@@ -38,7 +38,7 @@ function obstacleTo(number: string): TextKey | undefined {
 }
 
 /** What stands between a caller and somebody's phone. */
-function rightToCall(
+export function rightToCall(
   friend: Pick<FriendProfile, "allowCalls" | "allowVideoCalls" | "imHisFriend"> &
     Partial<Pick<FriendProfile, "isBlockedByMe" | "isBlockedByFriend">>,
   isAudio: boolean,

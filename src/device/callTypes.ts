@@ -85,10 +85,14 @@ export interface CallMedia {
   /** Without `video` only the microphone. Rejects when one is refused, missing or in use. */
   open(video?: VideoWishes): Promise<OwnMedia>;
   connect(configuration: RTCConfiguration, events: PeerEvents): Peer;
-  /** A browser has no earpiece, and names its outputs only once the microphone may be used. */
+  /**
+   * The phone's own choice first. A browser has no earpiece, and names its outputs only once the
+   * microphone may be used.
+   */
   getAudioRoutes(): Promise<AudioRoute[]>;
-  /** For the sound of this call and the next ones. */
   setAudioRoute(route: AudioRoute): Promise<void>;
+  /** The next call begins where the phone itself puts its sound. What is still heard stays where it is. */
+  forgetAudioRoute(): void;
   onAudioRoutesChanged(listener: () => void): Unsubscribe;
 }
 

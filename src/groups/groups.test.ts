@@ -341,8 +341,13 @@ test("admins settle the group's affairs, and nobody else does", async () => {
     const without = { admin: [ben.userNumber], leftUsers: [ada.userNumber] };
     await eventually(() => groupOn(phone, groupId)).toMatchObject(without);
   }
+  // She was away, and comes back behind the lock.
+  await cleo.goOffline();
+  cleo.setPinLockShown(true);
   await ben.groupActions.deleteForEveryone(groupId);
+  await cleo.goOnline();
   for (const phone of [ben, cleo]) await eventually(() => groupOn(phone, groupId)).toBeNull();
+  await eventually(() => cleo.newsShown()).toEqual(["Ben ended the group Runners"]);
   await ada.groupActions.deleteForMe(groupId);
   expect(await groupOn(ada, groupId)).toBeNull();
 });

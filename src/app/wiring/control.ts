@@ -52,7 +52,7 @@ export function wireControl(): void {
     checkClock,
     followServer,
     repeatScreenshotSetting,
-    signoutProcess: (isDeleteData, isSilent = false) => signoutProcess({ isDeleteData, isSilent }),
+    signoutProcess,
     clearDeletedAccountData,
     checkIfSkipPinVerification,
     getBiometricSupportData,

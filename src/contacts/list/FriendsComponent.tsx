@@ -2,6 +2,7 @@ import { useState } from "react";
 import { alertFailure } from "@/api/tellFailure";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { requireSocketConnection } from "@/core/server/connection";
+import { useIsInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { createChatID } from "@/messaging/friends/lookup";
 import { openQuickChat } from "@/services/chat/opening";
@@ -85,6 +86,7 @@ function useRemovalActions(user: FriendProfile, onRemoved?: () => void) {
 export function FriendsComponent({ user, ...props }: FriendsComponentProps) {
   const { userNumber, userName } = user;
   const { isBusy, actions } = useRemovalActions(user, props.onRemoved);
+  const isInCall = useIsInCall();
   if (!user.isInMyContacts) return null;
 
   const openChat = () => openQuickChat(createChatID(userNumber), user);
@@ -105,12 +107,14 @@ export function FriendsComponent({ user, ...props }: FriendsComponentProps) {
             name="VideoCall"
             variant="accent"
             label={translateText("VIDEO_CALL_WITH", userName)}
+            disabled={isInCall}
             onClick={() => callContact(user, false)}
           />
           <IconButton
             name="Call"
             variant="accent"
             label={translateText("AUDIO_CALL_WITH", userName)}
+            disabled={isInCall}
             onClick={() => callContact(user)}
           />
         </>

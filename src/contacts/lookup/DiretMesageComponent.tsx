@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { inBackground } from "@/core/debugLog";
 import { ifTechSupport, isSpecialNumber } from "@/core/helpers/people";
+import { useIsInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { isFriend } from "@/messaging/friends/lookup";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
@@ -22,6 +23,7 @@ interface CardProps {
 /** Somebody who was found by number, with the ways to reach them and to add them. */
 export function DiretMesageComponent({ user: given, isFromCall, disabled }: CardProps) {
   const [changed, setChanged] = useState<FriendProfile>();
+  const isInCall = useIsInCall();
   const user = changed?.userNumber === given.userNumber ? changed : given;
 
   const { userNumber } = user;
@@ -68,6 +70,7 @@ export function DiretMesageComponent({ user: given, isFromCall, disabled }: Card
               name="Call"
               variant="accent"
               label={translateText("AUDIO_CALL_WITH", name)}
+              disabled={isInCall}
               onClick={call(true)}
             />
           )}
@@ -76,6 +79,7 @@ export function DiretMesageComponent({ user: given, isFromCall, disabled }: Card
               name="VideoCall"
               variant="accent"
               label={translateText("VIDEO_CALL_WITH", name)}
+              disabled={isInCall}
               onClick={call(false)}
             />
           )}

@@ -137,6 +137,7 @@ export function createMemoryCalls(
       connect,
       getAudioRoutes: async () => [...audioRoutes],
       setAudioRoute: async () => {},
+      forgetAudioRoute() {},
       onAudioRoutesChanged: routeChanges.add,
     },
     systemCalls: {

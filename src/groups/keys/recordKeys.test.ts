@@ -1,3 +1,4 @@
+import { eventually } from "@testing/phones/chatting";
 import { historyOn, loadGroups } from "@testing/phones/grouping";
 import { openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
@@ -5,7 +6,9 @@ import { EGroupTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 
 test("a new key is told of even if it doesn't open, but not if it can't be stored", async () => {
-  const ada = await openMessenger(await openServer(), "Ada", {
+  const testServer = await openServer();
+  const acknowledge = vi.spyOn(testServer.store.groupPosts, "acknowledge");
+  const ada = await openMessenger(testServer, "Ada", {
     load: async () => ({ ...(await loadGroups()), ...(await import("./recordKeys")) }),
   });
   const { groupId } = await ada.groupActions.create({ name: "Walkers", members: [] });
@@ -33,4 +36,6 @@ test("a new key is told of even if it doesn't open, but not if it can't be store
   expect(await linesAfter({})).toBe(1);
   expect(await linesAfter({})).toBe(2);
   expect(await keyInUse()).toBe(pair.publicKey);
+  const letGo = () => acknowledge.mock.calls.flatMap(([, done]) => done.map((it) => it.messageId));
+  await eventually(letGo).toEqual(["1", "3"]);
 });

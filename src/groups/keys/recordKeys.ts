@@ -1,12 +1,13 @@
 /** Key data that goes onto a group's record alone, in the older form of its last field. */
 import { requireCurrentUser } from "@/core/account";
 import { corvelService } from "@/core/corvel";
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { CipherError } from "@/transport";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import type { ConversationRecord } from "@/wire/records/conversation";
+import { emitRemoveMessage } from "../receive/acknowledge";
 import { addKeyChangeMessage } from "../record/banners";
 import { decryptGroupSharedKey, generateSharedSecret } from "./groupKeys";
 
@@ -54,5 +55,7 @@ export async function groupKeyChangeOffline(change: KeyChangeMessage): Promise<v
     if (!(error instanceof CipherError)) return logFailure("Storing a group's key", error);
   }
   const { content, ...banner } = change;
-  await addKeyChangeMessage(banner);
+  const isTold = await tolerate("Telling of a group's key", addKeyChangeMessage(banner), false);
+  const { created, groupId: conversationId, user } = change;
+  if (isTold && created) emitRemoveMessage({ created, conversationId, user });
 }

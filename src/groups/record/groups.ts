@@ -1,6 +1,6 @@
 /** A group's row on this phone, in step with the server's words about it. */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { mayShowChats } from "@/core/appLock";
+import { isConcealing } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
@@ -122,8 +122,12 @@ export async function nameOf(userNumber: string): Promise<string> {
 
 type Ending = Extract<TextKey, "ADMIN_TERMINATED_THE_GROUP" | "ADMIN_KEPT_YOU_OUT">;
 
+/** Whoever was away comes back behind the lock, and reads it once that has lifted. */
 async function sayWhyItWent(ending: Ending, groupName: string, admin: string): Promise<void> {
-  sayNews(translateText(ending, groupName, await nameOf(admin)));
+  const account = currentUserNumber();
+  const name = await nameOf(admin);
+  if (account !== currentUserNumber() || isConcealing()) return;
+  sayNews(translateText(ending, groupName, name));
 }
 
 /** Takes the group off this phone, and says which admin did what, if one did. */
@@ -142,7 +146,7 @@ export async function deleteGroup(
     emitLocalEvent(EListners.closeAllModals, "ReportUser");
     navigationEmit({ type: "reset", routeName: Screens.messages });
   }
-  if (group && from && from !== account && mayShowChats()) {
+  if (group && from && from !== account) {
     inBackground("Naming an admin", sayWhyItWent(ending, group.groupName, from));
   }
 }

@@ -13,13 +13,16 @@ export function createRoutes() {
   const players = new Set<HTMLAudioElement>();
   let sinkId = "";
 
+  /** The phone's own choice first. */
   async function outputs(): Promise<MediaDeviceInfo[]> {
     const devices = await navigator.mediaDevices.enumerateDevices();
+    const named = devices.filter(({ kind, label }) => kind === "audiooutput" && label);
+    const usual = named.find(({ deviceId }) => deviceId === "default");
+    const isUsual = ({ groupId }: MediaDeviceInfo) => Number(groupId === usual?.groupId);
     // These two stand for one of the others.
-    return devices.filter(
-      ({ kind, label, deviceId }) =>
-        kind === "audiooutput" && label && !["default", "communications"].includes(deviceId),
-    );
+    return named
+      .filter(({ deviceId }) => !["default", "communications"].includes(deviceId))
+      .sort((one, other) => isUsual(other) - isUsual(one));
   }
 
   return {
@@ -31,6 +34,10 @@ export function createRoutes() {
     async setAudioRoute({ name }: AudioRoute): Promise<void> {
       sinkId = (await outputs()).find(({ label }) => label === name)?.deviceId ?? "";
       await Promise.all([...players].map((player) => player.setSinkId?.(sinkId)));
+    },
+
+    forgetAudioRoute(): void {
+      sinkId = "";
     },
 
     onAudioRoutesChanged(listener: () => void): Unsubscribe {

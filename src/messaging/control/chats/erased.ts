@@ -1,6 +1,6 @@
 /** Chats that are erased, here or on somebody's word. An erasure takes what was written up to its stamp. */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { mayShowChats } from "@/core/appLock";
+import { isConcealing } from "@/core/appLock";
 import { chatDeletedChannel } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
@@ -67,8 +67,9 @@ export async function deleteChat(chat?: { chatId: string } | null): Promise<void
   if (chat) await deleteChatFromMessage(chat.chatId);
 }
 
-export function showChatErasedToast(friend: FriendProfile): void {
-  if (!mayShowChats()) return;
+/** Also behind the lock, which covers the chat list: most hear of it as they come back. */
+export function showChatErasedToast(friend: FriendProfile, account: string): void {
+  if (account !== currentUserNumber() || isConcealing()) return;
   const isContact = friend.isInMyContacts && !friend.isBlockedByFriend;
   // One word of the sentence is bold: the name, whose blanks mustn't divide it.
   const name = (isContact ? friend.userName : friend.userAlias).replaceAll(" ", "\u00a0");
@@ -87,5 +88,5 @@ export async function processConversationDeletedMessage(
   const chatId = createChatID(account, friend.userNumber);
   await applyErasure(chatId, { upTo: writtenAt(message), keepsChat }, account);
   const isFromFriend = (message.sender ?? message.user) !== account;
-  if (isFromFriend && account === currentUserNumber()) showChatErasedToast(friend);
+  if (isFromFriend) showChatErasedToast(friend, account);
 }

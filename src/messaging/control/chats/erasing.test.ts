@@ -31,7 +31,9 @@ const load = async () => ({
   ...(await import("../../send/timer")),
   ...(await import("../../outbox/establish")),
   ...(await import("@/services/contacts/offlineLock")),
+  ...(await import("@/core/appLock")),
   ...(await import("@/services/security/reversePin")),
+  ...(await import("@/services/security/shownContent")),
   ...(await import("@/services/security/screenshotSettings")),
   ...(await import("@/account/login/flow/SignIn")),
   ...(await import("@/account/twoStep/codes")),
@@ -168,6 +170,22 @@ test.each([
   expect(await phone.passSecondStep(await server.lastMailedCode(), false)).toEqual({ kind: "ok" });
   await eventually(() => chatOn(phone)).toBeNull();
   expect(await textsOf(phone, ben)).toEqual([]);
+});
+
+test("whoever was away finds the news of an erased chat behind the lock, but not under a decoy", async () => {
+  const { ada, ben, chatId } = await setScene();
+  const news = () => ben.appStore.getState().customToastsList.map((it) => it.toastMessage);
+  ben.setPinLockShown(true);
+  await ada.eraseChatForEveryone(chatId);
+  await eventually(news).toEqual([expect.stringMatching(/Ada.* has erased your chat/)]);
+
+  ben.clearShownContent();
+  ben.setConcealing(true);
+  await say(ada, ben, "after");
+  await eventually(() => textsOf(ben, ada)).toEqual(["after"]);
+  await ada.eraseChatForEveryone(chatId);
+  await eventually(() => textsOf(ben, ada)).toEqual([]);
+  expect(news()).toEqual([]);
 });
 
 test("an erasure that is sent again, for want of an answer, takes nothing new", async () => {

@@ -55,7 +55,7 @@ export const processReversePin: PairHandler = async ({ message, chatId, friend, 
   const upTo = writtenAt(message);
   await deleteCallLogByNumber(friend.userNumber, upTo);
   await applyErasure(chatId, { upTo }, account);
-  showChatErasedToast(friend);
+  showChatErasedToast(friend, account);
   return "done";
 };
 

@@ -1,4 +1,5 @@
 import { callContact } from "@/contacts/calling";
+import { useIsInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { openQuickChat } from "@/services/chat/opening";
 import { ProfileButton } from "@/ui/kit/buttons/ProfileButton";
@@ -14,6 +15,7 @@ export function Shortcuts({
   canSearch,
 }: ProfileProps & { canSearch: boolean }) {
   const leave = useLeave();
+  const isInCall = useIsInCall();
 
   function search(): void {
     leave?.();
@@ -29,11 +31,13 @@ export function Shortcuts({
       <ProfileButton
         iconName="profileVideoIcon"
         text={translateText("VIDEO")}
+        disabled={isInCall}
         onClick={() => callContact(person, false)}
       />
       <ProfileButton
         iconName="profileCallIcon"
         text={translateText("CALL2")}
+        disabled={isInCall}
         onClick={() => callContact(person, true)}
       />
       {canSearch && (

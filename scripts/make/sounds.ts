@@ -46,7 +46,8 @@ const NOTICES: Record<string, Tune> = {
   "busy.mp3": ["glass", 0.25, "A4 . A4 . A4 . A4"],
   "end.mp3": ["glass", 0.14, "G5 D5 G4"],
   "end_call.mp3": ["drop", 0.1, "D5 G4"],
-  "incallmanager_ringtone.mp3": ["soft", 0.4, "G4+D5 G4+B4 . . . . . . ".repeat(10).trim()],
+  // It plays once, and the longest ringing lasts 50 seconds.
+  "incallmanager_ringtone.mp3": ["soft", 0.4, "G4+D5 G4+B4 . . . . . . ".repeat(16).trim()],
 };
 
 const MELODIES: Record<(typeof RINGTONES)[number]["name"], Tune> = {
@@ -63,7 +64,7 @@ const MELODIES: Record<(typeof RINGTONES)[number]["name"], Tune> = {
 
 const ENCODINGS: Record<string, string[]> = {
   ".wav": ["-ar", "11025"],
-  ".mp3": ["-b:a", "48k"],
+  ".mp3": ["-q:a", "4"],
   ".m4a": ["-c:a", "aac", "-b:a", "40k"],
 };
 

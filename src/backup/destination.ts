@@ -22,6 +22,7 @@ import {
   type BackupDestination,
   disarmBackupScheduler,
   getBackupDestination,
+  setBackupEnabled,
   setVemmoQuonWarning,
 } from "./settings";
 
@@ -87,7 +88,11 @@ export async function switchBackupDestination(
   const from = getBackupDestination(account);
   const refused = { ok: false, from, to, purging: null };
   if (!account) return refused;
-  if (from === to) return { ...refused, ok: true };
+  if (from === to) {
+    // The server's answer to the set-up has named it already, and nothing has begun here.
+    if (to !== "none" && !backupPrefs.enabled.of(account).get()) setBackupEnabled(true, account);
+    return { ...refused, ok: true };
+  }
   if (!(await isReachable(account, to))) {
     qlog("destination: REFUSED — there is no way to", to);
     return refused;

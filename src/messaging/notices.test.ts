@@ -101,7 +101,7 @@ test("a blocked account is signed out quietly, keeps its chats and is told why",
   await notify("true");
   expect(signoutProcess).not.toHaveBeenCalled();
   await notify(true);
-  expect(signoutProcess.mock.calls).toEqual([[false, true]]);
+  expect(signoutProcess.mock.calls).toEqual([[{ isSilent: true }]]);
   expect(requests).toMatchObject([{ type: "reset", params: { userNumber: ben.userNumber } }]);
   expect(await textsOf(ben, ada)).toEqual(["still here"]);
 });

@@ -36,10 +36,15 @@ export async function listAccounts(): Promise<ListedAccount[]> {
   return [own, ...remembered.filter(({ userNumber }) => userNumber !== own.userNumber)];
 }
 
-/** Unread messages of the remembered accounts that nobody has been shown yet. */
+/**
+ * Unread messages of the other accounts that nobody has been shown yet. The signed-in one's entry still
+ * has the count from before it signed in.
+ */
 export async function countUnseen(): Promise<number> {
   const accounts = isConcealing() ? [] : await dbService.getLastFiveRememberdAccount();
-  return accounts.reduce((sum, row) => sum + (row.isCountSeen ? 0 : row.unreadCount), 0);
+  return accounts
+    .filter(({ userNumber, isCountSeen }) => !isCountSeen && userNumber !== currentUserNumber())
+    .reduce((sum, { unreadCount }) => sum + unreadCount, 0);
 }
 
 const LARGEST_COUNT = 9;

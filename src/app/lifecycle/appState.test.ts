@@ -35,6 +35,7 @@ async function runningPhone() {
       ...(await import("./appState")),
       ...(await import("./deviceChange")),
       ...(await import("../openers/pushes")),
+      ...(await import("@/core/alerts")),
       ...(await import("@/core/appLock")),
       ...(await import("@/core/store")),
       ...(await import("@/messaging/control/ports")),
@@ -187,6 +188,9 @@ test("an app in the background is signed out by a push, and a tap of an earlier 
   const moved = { type: "DEVICE_CHANGED", _from: to, _to: to, udid: "another" };
   phone.device.receivePush({ to, ...moved, isDeleteData: "false" });
   await expect.poll(() => phone.globalState.currentUser).toBeNull();
+  // The notification that said so goes with the account.
+  const why = { message: expect.stringContaining("now on another device") };
+  await expect.poll(() => phone.alertRequests.get()).toMatchObject([why]);
 });
 
 test("during a call that no lock covers, a tapped notification opens its chat at once", async () => {

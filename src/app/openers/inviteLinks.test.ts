@@ -1,5 +1,7 @@
+import { watchOutputs } from "@testing/outputs";
 import { ok } from "@testing/phones/accounts";
 import { openMessenger, openServer } from "@testing/phones/messenger";
+import { dropRequests } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
 import type { InviteCardProps } from "@/contacts/invite/inviteCard";
 import { createChatID } from "@/wire/chatId";
@@ -11,7 +13,7 @@ async function invitation() {
   const ben = await openMessenger(server, "Ben", {
     load: async () => ({
       ...(await import("./inviteLinks")),
-      ...(await import("@/core/alerts")),
+      ...(await watchOutputs()),
       ...(await import("@/services/links/invitations")),
     }),
   });
@@ -45,4 +47,34 @@ test("a scanned code asks first, and two taps add once", async () => {
   for (const card of [...cards, ...cards]) card.onPress({ status: "OK", data: { openChat: true } });
   await expect.poll(() => rowsOf(ada)).toEqual(["addedByQRCode"]);
   expect(await rowsOf(ben)).toEqual(["sentYouQRCode"]);
+});
+
+test("a line that drops while a scanned code is followed is told, and the code leads on after that", async () => {
+  const { ada, ben, cards } = await invitation();
+  const resumed = ben.heardOn(ben.EListners.resumePreview);
+  const link = await ok(ada.apiService.createQRLink());
+  async function expectToBeTold(request: string, step: () => unknown): Promise<void> {
+    const mend = dropRequests(request, "back");
+    await step();
+    await expect.poll(ben.alerts).toHaveLength(1);
+    mend();
+    resumed.length = 0;
+    ben.press("OK");
+    await expect.poll(() => resumed).toHaveLength(1);
+  }
+
+  const lookup = `GET UserFriend/getuserreferral?friendNumber=${ada.userNumber}`;
+  await expectToBeTold(lookup, () => ben.getURLData(link, true));
+  await ben.getURLData(link, true);
+  await expect.poll(() => cards).toHaveLength(1);
+  await expectToBeTold("POST userFriend/link", () =>
+    cards[0]?.onPress({ status: "OK", data: { openChat: true } }),
+  );
+  // Only the answer was lost: to the server they are contacts by now.
+  await ben.getURLData(link, true);
+  expect(ben.moves).toMatchObject([{ routeName: "chat" }]);
+  expect(await ben.dbService.getFriendByNumber(ada.userNumber)).toMatchObject({
+    isInMyContacts: true,
+    userName: "Ada",
+  });
 });

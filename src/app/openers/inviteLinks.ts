@@ -1,12 +1,13 @@
 /** Turns somebody's personal link or QR code into a contact and a chat. */
 import { apiService } from "@/api";
 import { limitText, refusalText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import type { InviteAnswer, InviteCardProps, ShareRecord } from "@/contacts/invite/inviteCard";
 import { alertService } from "@/core/alerts";
 import { isConcealing, mayShowChats } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
-import { inBackground } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { emitLocalEvent, subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
@@ -22,6 +23,7 @@ import {
 import { openQuickChat } from "@/services/chat/opening";
 import { withMainSpinner } from "@/services/device/spinner";
 import { checkIfAnyIntentReceived } from "@/services/links/intents";
+import { resumeScannerSoon } from "@/services/links/invitations";
 import { kindOfLink } from "@/services/links/kinds";
 import { checkIfFirstInstallAndLinkClicked } from "@/services/links/launch";
 import type { Refusal } from "@/wire/records/account";
@@ -31,16 +33,25 @@ type Invitation = InviteCardProps["params"];
 type Added = { friend: FriendRecord; refusal?: never } | { friend?: never; refusal?: Refusal };
 
 const closeCard = () => emitModalData("ReqMsgPopup", false);
-const resumeScanner = () => emitLocalEvent(EListners.resumePreview, { isModalOpen: false });
 
 /** Tells why a link leads no further. A camera that read it goes on once that is acknowledged. */
 function tell(link: ShareRecord, message: string, afterwards?: () => void): void {
   const onPress = () => {
-    if (link.isFromQrScreen) resumeScanner();
+    if (link.isFromQrScreen) resumeScannerSoon();
     afterwards?.();
   };
   const buttons = [{ text: translateText("OK"), style: "cancel" as const, onPress }];
   alertService.alert({ title: "Yarvo", message, buttons });
+}
+
+/** For what a tap or a scan has begun: whoever made it waits for the outcome. */
+function tellIfFailed(what: string, link: ShareRecord, work: Promise<void>): void {
+  const isSameAccount = watchAccount();
+  work.catch((error: unknown) => {
+    if (!isSameAccount() || !mayShowChats()) return logFailure(what, error);
+    const onClose = link.isFromQrScreen ? resumeScannerSoon : undefined;
+    alertFailure(what, error, undefined, { onClose });
+  });
 }
 
 /** Makes the two contacts of each other and opens their chat with a banner. */
@@ -48,8 +59,8 @@ async function addContact(link: ShareRecord, { withOwnBanner = true } = {}): Pro
   const { userNumber, isFromQrScreen } = link;
   const isSameAccount = watchAccount();
   const reply = await apiService.addFriendFromLink({ friendNumber: userNumber });
-  if (reply.status !== "ok") return { refusal: reply.data };
   if (!isSameAccount()) return {};
+  if (reply.status !== "ok") return { refusal: reply.data };
   const friend = await getFriendFromServer(userNumber);
   if (!isSameAccount()) return {};
   emitLocalEvent(EListners.FETCH_FRIENDS);
@@ -93,13 +104,11 @@ function askFirst(invitation: Invitation): void {
     closeCard();
     if (isAnswered) return;
     isAnswered = true;
-    inBackground(
-      "Answering an invitation",
-      answer.status === "OK" ? accept(invitation) : putOff(invitation),
-    );
+    const answering = answer.status === "OK" ? accept(invitation) : putOff(invitation);
+    tellIfFailed("Answering an invitation", invitation, answering);
   }
   function closeModalCallback(): void {
-    resumeScanner();
+    resumeScannerSoon();
     closeCard();
   }
   emitModalData("ReqMsgPopup", true, {
@@ -111,8 +120,10 @@ function askFirst(invitation: Invitation): void {
 }
 
 async function addAtOnce(invitation: Invitation): Promise<void> {
-  const { friend } = await withMainSpinner(() => addContact(invitation));
-  if (!friend || !mayShowChats()) return;
+  const { friend, refusal } = await withMainSpinner(() => addContact(invitation));
+  if (!mayShowChats()) return;
+  if (refusal) return tell(invitation, refusalText(refusal));
+  if (!friend) return;
   emitModalData("ReqMsgPopup", true, {
     params: invitation,
     isFromQrScreen: false,
@@ -149,7 +160,7 @@ async function followInvitation(link: ShareRecord): Promise<void> {
 /** For the whole run: after an unlock, the server's answer may be quicker than the home screen. */
 export function listenForInvitations(): void {
   subscribeTo(EListners.deepLinkClicked, (link) => {
-    if (!isConcealing()) inBackground("Following an invitation", followInvitation(link));
+    if (!isConcealing()) tellIfFailed("Following an invitation", link, followInvitation(link));
   });
 }
 

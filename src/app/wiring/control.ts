@@ -53,7 +53,7 @@ export function wireControl(): void {
     checkClock,
     followServer,
     repeatScreenshotSetting,
-    signoutProcess: (isDeleteData, isSilent = false) => signoutProcess({ isDeleteData, isSilent }),
+    signoutProcess,
     deleteRememberedAccount,
     clearDeletedAccountData,
     checkIfSkipPinVerification,

@@ -62,6 +62,36 @@ test("what is erased while the first backup goes up, or later, comes back on no 
   expect(await textsOf(third, ben)).toEqual(["typo", "stays, too"]);
 });
 
+test("what was erased before another account had its turn comes back on no later phone", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const early = await say(ada, ben, "erased before");
+  const late = await say(ada, ben, "erased after");
+  const words = (await switchOn(ada)).join(" ");
+  await backUp(ada);
+  await ada.goOffline();
+
+  /** Its PIN opens nothing. */
+  async function restoreByPhrase() {
+    server.store.backups.save(ada.userNumber, { cloudPassword: "bG9zdA==" });
+    const phone = await signInOnNewPhone(server, ada, ada.pin);
+    expect(await phone.recoverWithPhrase(ada.userNumber, words)).toBe(true);
+    expect(await phone.restoreFromActiveSource()).toBe(true);
+    return phone;
+  }
+  const second = await restoreByPhrase();
+  await second.dbService.deleteMessagebyCreated(early);
+  for (const account of [ben, ada]) {
+    await second.signoutProcess();
+    await signInOn(second, account);
+  }
+  const before = await second.countJournalLines(ada.userNumber);
+  await second.dbService.deleteMessagebyCreated(late);
+  await eventually(() => second.countJournalLines(ada.userNumber)).toBeGreaterThan(before);
+  await second.backup.uploadPendingChangesNow(ada.userNumber, "test");
+
+  expect(await textsOf(await restoreByPhrase(), ben)).toEqual([]);
+});
+
 test("a chat that I erase on my tablet after the backup comes back on no later phone", async () => {
   const { server, ada, ben } = await backupFriends();
   const tablet = await ada.openSecondDevice();

@@ -88,6 +88,14 @@ async function isKeyHere(account: string): Promise<boolean> {
   return outcome === "ready" || (outcome !== "fresh" && getBackupSecretKey(account) !== "");
 }
 
+/** Where none is known. A change journal that was begun without one goes on. */
+function noteEnabledAt(account: string, time: number): void {
+  const enabledAt = backupPrefs.enabledAt.of(account);
+  if (enabledAt.get()) return;
+  enabledAt.set(time);
+  backupPrefs.pendingGeneration.of(account).set(time);
+}
+
 /** Never rejects. */
 export async function applyLoginBackupSettings(account?: string): Promise<LoginBackupAnswer> {
   const user = backupAccount(account);
@@ -110,8 +118,7 @@ export async function applyLoginBackupSettings(account?: string): Promise<LoginB
         backupPrefs.destination.of(user).set(vemmoEnabled ? "vemmo" : "cloud");
       }
       armBackupScheduler(user);
-      const enabledAt = backupPrefs.enabledAt.of(user);
-      if (!enabledAt.get()) enabledAt.set(parseServerTime(isEnabledDate) || getAccurateTime());
+      noteEnabledAt(user, parseServerTime(isEnabledDate) || getAccurateTime());
     } else if (!isEnabled) {
       disarmBackupScheduler(user);
       // A phone that kept one would go on backing up.

@@ -34,6 +34,19 @@ test("every kind of file comes back, and what was to be seen once or not for lon
   expect(await filesOn(phone)).toEqual(lasting);
 });
 
+test("files that are included later join the backup at once", async () => {
+  const { server, ada } = await adaWhoKeeps({
+    1001: { type: "voice", content: "Yarvo/voice.m4a" },
+  });
+  await switchOn(ada);
+  expect(await ada.saveBackupSettings({ includeMedia: false })).toBe(true);
+  expect(await ada.runBackupNow()).toMatchObject({ ok: true });
+  expect(objectsOf(server, ada)).toEqual([]);
+  expect(await ada.saveBackupSettings({ includeMedia: true })).toBe(true);
+  await ada.uploadIncludedMedia(ada.userNumber);
+  expect(objectsOf(server, ada)).toHaveLength(1);
+});
+
 async function givenUpOn(phone: BackupPhone): Promise<string[]> {
   const rows = await phone.dbService.getMessagebyChatId(ownChatOf(phone));
   return rows.filter(isMediaMissingFromBackup).map(({ created }) => created);

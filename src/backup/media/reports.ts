@@ -90,6 +90,13 @@ export async function watchMediaUpload(account: string): Promise<void> {
   }
 }
 
+/** For files that belong to the backup from now on: they don't wait for the next one. */
+export async function uploadIncludedMedia(account: string): Promise<void> {
+  // The first brings them along.
+  if (getLastBackupAt(account) === 0) return;
+  if (await startBackgroundMediaQueue(account)) await watchMediaUpload(account);
+}
+
 /** Goes on with what was left, or makes up for a report that the server hasn't had. */
 export async function resumeMediaUploadWatch(): Promise<void> {
   const account = backupAccount();

@@ -124,6 +124,14 @@ test("a backup ends when another account signs in meanwhile", async () => {
   await ada.backup.uploadPendingChangesNow(ada.userNumber, "test");
 });
 
+test("the first backup is made while the app stays open", async () => {
+  const { ada, ben } = await backupFriends();
+  await say(ada, ben, "first");
+  await switchOn(ada);
+  ada.device.wakeBackup();
+  await eventually(ada.getLastBackupAt).toBeGreaterThan(0);
+});
+
 test("the app backs up by itself when a day has passed, or when the journal asks for it", async () => {
   const { ada } = await adaWithBackup();
   const comeBack = async () => {

@@ -81,8 +81,9 @@ export async function runBackupIfDue(source: string): Promise<boolean> {
   return (await performBackupRun(account, source)).ok;
 }
 
+const refused = (outcome: BackupOutcome) => ({ ok: false, outcome });
+
 async function runScheduled(source: string): Promise<BackupRunResult> {
-  const refused = (outcome: BackupOutcome) => ({ ok: false, outcome });
   const account = backupAccount();
   if (!account) return refused("no-user");
   if (!isBackupEnabled(account)) return refused("not-enabled");
@@ -117,9 +118,10 @@ export async function runBackupNow(
   onStep?: (step: BackupRunStep) => void,
 ): Promise<BackupRunResult> {
   const account = backupAccount();
-  if (!account) return { ok: false, outcome: "no-user" };
-  if (!isBackupEnabled(account)) return { ok: false, outcome: "not-enabled" };
-  if (isRunInProgress()) return { ok: false, outcome: "busy" };
+  if (!account) return refused("no-user");
+  if (!isBackupEnabled(account)) return refused("not-enabled");
+  if (isRunInProgress()) return refused("busy");
   bringUpToDate(account, "manual backup");
-  return performBackupRun(account, "manual", onStep);
+  const running = performBackupRun(account, "manual", onStep);
+  return tolerate("A backup at the person's wish", running, refused("failed"));
 }

@@ -55,6 +55,7 @@ async function furnish(account: string): Promise<string[]> {
   const reaction = { conversationId: chatId, messageId: "1", sender: FRIEND };
   await insertRow("reactions", { ...reaction, reactionFor: account });
   await writeSetting(account, `myLastMsg_${chatId}`, { content: "words" });
+  await dbService.addSentReport({ conversationId: chatId, created: "1" }, [FRIEND]);
   await dbService.addFriend({ userNumber: FRIEND, secretKey: "agreed" }, true, account);
   setChatCountInPreferences(chatId, 1, account);
   phone.settings.setSetting(`draft_${chatId}_${account}`, '{"value":"words"}');
@@ -108,6 +109,8 @@ test.each<[string, () => Promise<unknown>, string[]]>([
 
   await erase();
   expect(await tracesOf(ME)).toEqual(left);
+  const reports = await findRows("messageDeliveryReports", { status: "sent" });
+  expect(reports.map(({ chatId }) => chatId)).toEqual([createChatID(OTHER, FRIEND)]);
   expect(await dbService.getFriendByNumber(FRIEND)).toBeNull();
   expect(await existing(myFiles)).not.toContain(true);
   expect(await phone.database.size(SINGLE_COPY)).toBeUndefined();

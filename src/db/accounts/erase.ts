@@ -43,6 +43,11 @@ async function eraseChats(account: string): Promise<void> {
     deleteStatement("groupKeys", { isKeyFor: account }),
     deleteStatement("groupNotes", { isNoteFor: account }),
     deleteStatement("sentStickers", { sentBy: account }),
+    // They name a group's members, and no owner: another account here may be in the same group.
+    {
+      sql: `DELETE FROM messageDeliveryReports
+            WHERE chatId NOT IN (SELECT chatId FROM conversations)`,
+    },
   ]);
   await deleteNotedFiles();
   forgetAccountMemory(account);

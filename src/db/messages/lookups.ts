@@ -112,7 +112,8 @@ export function getMediaMsgs(chatId: string): Promise<MessageRecord[]> {
     chat(chatId),
     typeHas("inGallery"),
     HAS_CONTENT,
-    "iif(isMine, isMediaUploaded, isMediaDownloaded) = 1 AND isMediaAvailable = 1",
+    "iif(isMine AND myOwnSyncMessage IS NOT 1, isMediaUploaded, isMediaDownloaded) = 1",
+    "isMediaAvailable = 1",
     "messageType IS NOT 'bubble' AND isViewOnce IS NOT 1",
   );
   return listMessages(gallery, { index: "byType", rest: "ORDER BY id" });

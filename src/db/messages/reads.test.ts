@@ -116,8 +116,10 @@ test("the gallery holds what is on the phone and here to stay", async () => {
     received(4, { ...here, messageType: "bubble" }),
     received(5, { ...here, metaData: { viewOnce: true } }),
     received(6, { ...here, isMediaAvailable: false }),
+    own(7, { ...image, isMediaUploaded: true, myOwnSyncMessage: true }),
+    own(8, { ...here, isMediaUploaded: true, myOwnSyncMessage: true }),
   );
-  expect(moments(await dbService.getMediaMsgs(CHAT))).toEqual([1, 2]);
+  expect(moments(await dbService.getMediaMsgs(CHAT))).toEqual([1, 2, 8]);
 });
 
 test("messages to a stranger are counted up to the limit", async () => {

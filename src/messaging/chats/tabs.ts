@@ -4,7 +4,8 @@ import type { ConversationRecord } from "@/wire/records/conversation";
 
 const READERS: Record<string, () => Promise<ConversationRecord[] | null>> = {
   [EChatFilterTabs.Unread]: () => dbService.getAllUnreadConversations(),
-  [EChatFilterTabs.Groups]: () => dbService.getAllGroups(),
+  [EChatFilterTabs.Groups]: async () =>
+    (await dbService.getConversations()).filter(({ isGroup }) => isGroup),
   [EChatFilterTabs.Favorites]: () => dbService.getFavoriteConversations(),
   [EChatFilterTabs.Requests]: () => dbService.getSpamChats(),
 };

@@ -59,5 +59,5 @@ test("forged events change nothing, even if the server lets them through", async
 
   await processDeviceChanged({ to, udid: "elsewhere", isDeleteData: true });
   expect(await bob.dbService.getAllMessages()).toEqual([]);
-  expect(signoutProcess).toHaveBeenCalledWith(true);
+  expect(signoutProcess).toHaveBeenCalledWith({ isDeleteData: true, isDeviceChange: true });
 });

@@ -27,6 +27,14 @@ interface BiometricSupport {
   deviceBiometricSettings: { isEnbaledForUnlock?: boolean };
 }
 
+interface SignOut {
+  isDeleteData?: boolean;
+  /** Leaves the screens as they are. */
+  isSilent?: boolean;
+  /** The account is on another device now, which the person is told. */
+  isDeviceChange?: boolean;
+}
+
 export interface ControlPorts {
   /** Sets the clock by the server's. */
   checkClock(): Promise<unknown>;
@@ -36,7 +44,7 @@ export interface ControlPorts {
   followServer(): Promise<unknown>;
   /** Tells the server and the friends once more what holds. */
   repeatScreenshotSetting(name: ScreenshotSetting, account: string): Promise<unknown>;
-  signoutProcess(deleteConversations: boolean, isSilent?: boolean): Promise<unknown>;
+  signoutProcess(how: SignOut): Promise<unknown>;
   /** Takes it off the list of accounts that this phone offers. */
   deleteRememberedAccount(userNumber: string): Promise<unknown>;
   clearDeletedAccountData(userNumber: string): Promise<unknown>;

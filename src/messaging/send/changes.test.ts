@@ -242,6 +242,20 @@ describe("a change to a message", () => {
   });
 });
 
+it("an edit of an earlier text leaves its chat in its place, and what the list shows of it", async () => {
+  const { ada, ben } = await twoFriends();
+  const text = await say(ada, ben, "Monday");
+  await ada.sendText({ to: ben.userNumber, text: '{"stickerCode":"wave"}', type: "sticker" });
+  const shown = async () => [
+    ada.dbService.getLastMessageForChatInPreferences(text.conversationId)?.type,
+    (await ada.dbService.getConversationsbyId(text.conversationId))?.updated,
+  ];
+  await eventually(() => ada.dbService.getPendingMessages()).toBeNull();
+  const before = await shown();
+  await EDIT.make(ada, ben, text);
+  expect(await shown()).toEqual(before);
+});
+
 it("an edit follows a text that turns out to have arrived while it was about to go again", async () => {
   const { server, ada, ben } = await twoFriends();
   await ben.goOffline();

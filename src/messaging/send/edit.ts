@@ -61,7 +61,6 @@ async function store(
     tell: () => outgoing && emitSealed(outgoing.sealed, account),
     about: created,
   });
-  await dbService.setLastMessageOnMessageDelete(chatId, account);
 }
 
 /** Stores the new words together with the event that tells of them. What has gone stays gone. */

@@ -8,7 +8,7 @@ import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { type TextKey, translateText } from "@/core/texts";
-import { checkIfFriends, createChatID } from "@/messaging/friends/lookup";
+import { checkIfFriends, createChatID, getFriendFromServer } from "@/messaging/friends/lookup";
 import type { ApiReply } from "@/wire/records/account";
 import { openChat, openQuickChat } from "../chat/opening";
 import { checkGroupLinkValidOrNot } from "./groupInvitations";
@@ -24,7 +24,7 @@ const REFUSAL_TEXTS = new Map<string | undefined, TextKey>([
   ["multi_clicked_error", "LINK_ALREADY_USED"],
 ]);
 
-function resumeScannerSoon(): void {
+export function resumeScannerSoon(): void {
   setTimeout(
     () => emitLocalEvent(EListners.resumePreview, { isModalOpen: false }),
     SCANNER_PAUSE_MS,
@@ -59,9 +59,9 @@ export async function processURLData(
   if (userNumber && (statusCode === "already_friends" || statusCode === "already_in_spam")) {
     const { isFriend, user } = await checkIfFriends(userNumber);
     const chatId = createChatID(userNumber);
-    return statusCode === "already_friends"
-      ? openQuickChat(chatId, user)
-      : openChat(chatId, user, { isSpam: !isFriend });
+    if (statusCode === "already_in_spam") return openChat(chatId, user, { isSpam: !isFriend });
+    // The two may have become contacts by a request whose answer was lost.
+    return openQuickChat(chatId, isFriend ? user : await getFriendFromServer(userNumber));
   }
   if (!fromQrScanner) return;
   showMessage(translateText("CODE_LEADS_NOWHERE"), "neutral");

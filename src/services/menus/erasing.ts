@@ -21,6 +21,7 @@ export function deleteChatOptionsActionSheet(
       destructiveButtonIndex: choices.length - 2,
       cancelButtonIndex: choices.length - 1,
       buttonIndex: (index) => resolve(choices[index] ?? ECHATDELETEOPTS.CANCEL),
+      onActionSheetClose: () => resolve(ECHATDELETEOPTS.CANCEL),
     }),
   );
 }

@@ -1,8 +1,11 @@
 import { watchOutputs } from "@testing/outputs";
 import { expect, test } from "vitest";
+import { EListners } from "@/core/channels";
+import { subscribeTo } from "@/core/events";
 import { messageFrom } from "@/wire/records/message";
 import { getActionSheetMethod } from "./attachments";
 import { getContextMenuActions } from "./contextMenu";
+import { deleteChatOptionsActionSheet } from "./erasing";
 import { setForwardMessage } from "./messageActions";
 
 const hoursAgo = (hours: number) => String(Date.now() - hours * 3_600_000);
@@ -64,3 +67,9 @@ test.each([
     expect(getActionSheetMethod(index, kind, isSelf)).toBe(method);
   },
 );
+
+test("whoever leaves the question without an answer erases nothing", async () => {
+  const leave = subscribeTo(EListners.actionSheetShowHide, (sheet) => sheet.onActionSheetClose?.());
+  expect(await deleteChatOptionsActionSheet("For whom?")).toBe("CANCEL");
+  leave();
+});

@@ -18,8 +18,8 @@ async function openNotified(pushHosts?: string[]) {
   ada.device.answers.notificationPermission = 1;
   ada.device.answers.pushToken = service.subscribe("ada");
   const [phone] = server.store.devices.holding(ada.userNumber);
-  const hasAddress = () => Boolean(phone && server.store.pushAddresses.find(phone));
-  return { ada, server, service, hasAddress };
+  const address = () => phone && server.store.pushAddresses.find(phone);
+  return { ada, server, service, address, hasAddress: () => Boolean(address()) };
 }
 
 test("a phone registers whenever it may show the chats, and neither the decoy PIN nor a sign-out leaves it", async () => {
@@ -53,6 +53,17 @@ test("a phone registers whenever it may show the chats, and neither the decoy PI
   await ada.signoutProcess({ isSilent: true });
   await expect.poll(token).toBeUndefined();
   expect(hasAddress()).toBe(false);
+});
+
+test("the server has a new address by the next unlock, should the browser change it in mid-run", async () => {
+  const { ada, service, address } = await openNotified();
+  ada.watchPushRegistration();
+  expect(await ada.registerForPushes()).toBe("on");
+  const first = address();
+  ada.device.answers.pushToken = service.subscribe("ada anew");
+  ada.setPinLockShown(true);
+  ada.setPinLockShown(false);
+  await expect.poll(address).not.toBe(first);
 });
 
 test("it says why nothing would arrive, and tries again", async () => {

@@ -50,11 +50,22 @@ async function register(account: string): Promise<PushState> {
   }
   await device.notifications.allowPushes({ account, words: pushWords() });
   await reportToken(token);
+  reported = token;
   return "on";
 }
 
 /** Of the account that is registered in this run. */
 let registered: { account: string; state: Promise<PushState> } | undefined;
+/** The address that the server has had from this run. */
+let reported: string | undefined;
+
+/** A browser may give the phone another at any time, and what is sent to the old one is lost. */
+async function noticeNewAddress(): Promise<void> {
+  const known = reported;
+  if (!known) return;
+  const current = await device.notifications.getPushToken().catch(() => known);
+  if (current !== known && reported === known) registered = reported = undefined;
+}
 
 async function attempt(account: string): Promise<PushState> {
   try {
@@ -71,8 +82,12 @@ async function giveUpService(): Promise<void> {
   if (await device.notifications.getPushToken()) await silencePushes();
 }
 
-/** Registers once a run, and again after a failure. Never asks the person, and never rejects. */
+/**
+ * Registers once a run, and again after a failure or a change of address. Never asks the person, and
+ * never rejects.
+ */
 export async function registerForPushes(): Promise<PushState> {
+  await noticeNewAddress();
   const account = currentUserNumber();
   if (device.notifications.checkPermission() <= 0) {
     // The browser has dropped its subscription with the permission.
@@ -90,7 +105,7 @@ export async function registerForPushes(): Promise<PushState> {
 
 /** After a sign-out, under the decoy PIN, and for whoever wants no push service. */
 export function silencePushes(): Promise<void> {
-  registered = undefined;
+  registered = reported = undefined;
   return device.notifications.silencePushes();
 }
 

@@ -71,19 +71,28 @@ test("a change whose answer is lost is taken over once the server is asked what 
   const ada = await openGuardedWith(await openServer(), async () => ({
     ...(await loadMore()),
     ...(await import("@/settings/page/changeSetting")),
+    ...(await import("@/settings/tab/actions")),
     ...(await import("@/api/errors")),
   }));
+  const { apiService, corvelService } = ada;
+  const loseAnswer = () => {
+    throw new ada.ApiError("timeout", "The answer was lost");
+  };
   const isSaved = await ada.changeSetting({
-    async send() {
-      await ada.apiService.updateUser({ isPurge: true, purge: "2592000" });
-      throw new ada.ApiError("timeout", "The answer was lost");
-    },
+    send: () => apiService.updateUser({ isPurge: true, purge: "2592000" }).then(loseAnswer),
     apply: () => undefined,
   });
   expect(isSaved).toBe(false);
   await eventually(() => ada.prefService.getSetting(`PURGE_MESSAGE_ID_${ada.userNumber}`)).toBe(
     "2592000",
   );
+
+  const { udpateDnd } = apiService;
+  vi.spyOn(apiService, "udpateDnd").mockImplementationOnce((shows) =>
+    udpateDnd(shows).then(loseAnswer),
+  );
+  await ada.setDoNotDisturb(true);
+  await eventually(corvelService.get).toMatchObject({ enableMessageNotification: false });
 });
 
 test("a start's answer serves the connection that began before it, and no later one", async () => {

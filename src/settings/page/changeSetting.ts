@@ -30,7 +30,7 @@ export function attemptHere(what: string, work: () => Promise<unknown>): Promise
 }
 
 /** No answer is no refusal: the server may have the change, and has told the other devices. */
-function followIfUndecided(error: unknown): void {
+export function followIfUndecided(error: unknown): void {
   const isUndecided = error instanceof ApiError && ["network", "timeout"].includes(error.reason);
   if (isUndecided && !isConcealing()) inBackground("Asking what has been saved", followServer());
 }

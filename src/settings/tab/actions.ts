@@ -15,7 +15,7 @@ import { openQuickChat } from "@/messaging/chats/opening";
 import { getFreindFromServerAndUpdateToDB } from "@/messaging/friends/lookup";
 import { withMainSpinner } from "@/services/device/spinner";
 import { friendProfileFrom } from "@/wire/records/friend";
-import { tellNotSaved } from "../page/changeSetting";
+import { followIfUndecided, tellNotSaved } from "../page/changeSetting";
 
 /** Rejects, or resolves with a refusal, where the server doesn't say. */
 export const askForBlocked = () => apiService.getBlockedUser({ pagenumber: 1, pagesize: 100 });
@@ -51,6 +51,8 @@ export async function setDoNotDisturb(isOn: boolean): Promise<void> {
     await corvelService.set({ enableMessageNotification: !isOn });
   } catch (error) {
     logFailure("Setting do not disturb", error);
+    if (!isSameAccount()) return;
     tellNotSaved();
+    followIfUndecided(error);
   }
 }

@@ -7,6 +7,7 @@ import {
   fetchBackupStatus,
   saveBackupSettings,
 } from "@/backup/keys/serverSettings";
+import { uploadIncludedMedia } from "@/backup/media/reports";
 import { runBackupNow } from "@/backup/runs/triggers";
 import * as settings from "@/backup/settings";
 import { currentUserNumber } from "@/core/account";
@@ -47,7 +48,7 @@ const readAll = () => ({
 type Shown = ReturnType<typeof readAll>;
 
 /** The server may have been told something else by another phone. */
-async function followServer(account: string): Promise<void> {
+async function followServer(account: string, isOpen: () => boolean): Promise<void> {
   const wasEnabled = settings.isBackupEnabled(account);
   const status = await fetchBackupStatus(account);
   if (!status || account !== currentUserNumber()) return;
@@ -56,7 +57,8 @@ async function followServer(account: string): Promise<void> {
     settings.setBackupEnabled(false, account, true);
     settings.clearBackupDestination(account);
   } else if (!getBackupSecretKey(account)) {
-    navigationEmit({ type: "navigate", routeName: "RecoverBackupKeyScreen" });
+    // Whoever has left the page by then is doing something else.
+    if (isOpen()) navigationEmit({ type: "navigate", routeName: "RecoverBackupKeyScreen" });
   } else if (!wasEnabled && settings.getBackupDestination(account) !== "none") {
     settings.setBackupEnabled(true, account);
   }
@@ -107,8 +109,12 @@ export function BackupSettings() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: both tell that something was stored
   useEffect(() => reread(), [progress.isBusy, destination]);
   useEffect(() => {
-    const following = followServer(account).finally(() => reread());
+    let isOpen = true;
+    const following = followServer(account, () => isOpen).finally(() => reread());
     inBackground("Asking whether backup is on", following);
+    return () => {
+      isOpen = false;
+    };
   }, [account]);
 
   async function toggleCloud(isOn: boolean): Promise<void> {
@@ -160,9 +166,10 @@ export function BackupSettings() {
               defaultValue={includeMedia}
               disabled={!isEnabled}
               callback={(isOn) =>
-                change({ includeMedia: isOn }, { includeMedia: isOn }, () =>
-                  settings.setBackupMediaIncluded(isOn, account),
-                )
+                change({ includeMedia: isOn }, { includeMedia: isOn }, () => {
+                  settings.setBackupMediaIncluded(isOn, account);
+                  if (isOn) inBackground("Uploading media", uploadIncludedMedia(account));
+                })
               }
             />
             <SettingSwitch

@@ -38,7 +38,8 @@ export function isGroupAdmin({ chat, me }: Pick<GroupState, "chat" | "me">): boo
 function footerFace(state: GroupState): FooterFace {
   if (state.selection) return "selection";
   if (areaOf(state) !== "composer") return "closed";
-  return state.pendingContact ? "contactCard" : "composer";
+  // A card that waits makes room for the field in which a message is changed.
+  return state.pendingContact && !state.editing ? "contactCard" : "composer";
 }
 
 async function write({ get }: GroupSession, written: Written): Promise<MessageRecord> {

@@ -22,7 +22,9 @@ export async function processDeviceChanged(payload: unknown): Promise<void> {
     await dbService.deleteRememberAccount(account);
     if (isWipe) await dbService.deleteMyData(account);
   } finally {
-    if (account === currentUserNumber()) await controlPorts.signoutProcess(isWipe);
+    if (account === currentUserNumber()) {
+      await controlPorts.signoutProcess({ isDeleteData: isWipe, isDeviceChange: true });
+    }
   }
 }
 

@@ -25,7 +25,7 @@ export async function processAdminNotice(
   await controlPorts.deleteRememberedAccount(account);
   emitLocalEvent(EListners.openSecurityPin, true);
   emitLocalEvent(EListners.passCodeSecurityListner, false);
-  await controlPorts.signoutProcess(false, true);
+  await controlPorts.signoutProcess({ isSilent: true });
   navigationEmit({
     type: "reset",
     routeName: Screens.accessDenied,

@@ -87,10 +87,13 @@ describe("quotes", () => {
   });
 
   const PICTURE = { type: EMsgTypes.image, isMediaDownloaded: true };
+  const OWN_PICTURE = { type: EMsgTypes.image, isMine: true, isMediaUploaded: true };
   test.each<[Fields, string]>([
     [{}, "jump"],
     [PICTURE, "preview"],
     [{ ...PICTURE, isMediaDownloaded: false }, "jump"],
+    [{ ...OWN_PICTURE, myOwnSyncMessage: false }, "preview"],
+    [{ ...OWN_PICTURE, myOwnSyncMessage: true }, "jump"],
     [{ ...PICTURE, metaData: { viewOnce: true } }, "open"],
     [{ ...PICTURE, type: EMsgTypes.voice, metaData: { viewOnce: true } }, "jump"],
   ])("a tap on %j: %s", (fields, expected) => {

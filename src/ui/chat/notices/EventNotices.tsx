@@ -1,6 +1,8 @@
 import { translateText } from "@/core/texts";
 import { MessageTime } from "../bubbles/marks/BubbleMeta";
 import type { BubbleProps } from "../list/bubbleProps";
+import { useChat } from "../session/context";
+import { peerName } from "../session/peer";
 import { EraseMessageCross, Notice } from "./Notice";
 import styles from "./notices.module.css";
 import { captureHasTime, captureText, inviteText, timerSecondsOf, timerText } from "./noticeTexts";
@@ -16,8 +18,8 @@ export function ScreenShotComponent({ message }: BubbleProps) {
   );
 }
 
-export function KeyChanged({ message }: BubbleProps) {
-  const { name } = useViewer(message);
+export function KeyChanged() {
+  const name = useChat(peerName);
   return (
     <p data-testid="keyChangedComponent_Text_1" className={styles.keyChanged}>
       {translateText("KEY_CHANGED_NOTICE", name)}

@@ -17,15 +17,19 @@ export function reactorsInMap(reactions: ReactionMap): Reactor[] {
   );
 }
 
-/** The table knows the times. The message's own map stands in while the table has no row. */
+/**
+ * The table knows the times, and who has taken his reaction back. Whoever has no row there is in the
+ * message's own map: a linked device is given no more than that.
+ */
 export function reactorsOf(
   rows: readonly Pick<ReactionRow, "sender" | "emoji" | "time">[],
   reactions: ReactionMap,
 ): Reactor[] {
-  if (rows.length === 0) return reactorsInMap(reactions);
-  return rows.flatMap(({ sender, emoji, time }) =>
+  const listed = new Set(rows.map(({ sender }) => sender));
+  const inTable = rows.flatMap(({ sender, emoji, time }) =>
     sender && emoji ? { sender, emoji, time } : [],
   );
+  return [...inTable, ...reactorsInMap(reactions).filter(({ sender }) => !listed.has(sender))];
 }
 
 /** In the order in which each reaction first occurs. */

@@ -61,6 +61,9 @@ export async function resend(session: ChatSession, failed: MessageRecord): Promi
     await commitAndSync(() => dbService.updateMessageCreatedDate(failed, created), removal);
     const message = await dbService.getMessagebyCreated({ ...failed, created }, me);
     if (!message) return;
+    // Under its new id the list of chats wouldn't find the words that it shows.
+    dbService.setLastMessageForChatInPreferences(chatId, { ...message, dotBadge: false }, me);
+    inBackground("Lifting a chat", dbService.updateConversationUpdated(chatId, created, me));
     if (!isInCall()) playOutGoingSound();
     inBackground("Following a resent message", session.jumpToNewest());
     await session.kind.sendAgain(state, message);

@@ -197,6 +197,21 @@ describe("writing", () => {
     expect(lostRows).toEqual(new Set([1]));
     expect(ada.globalState.activeResendMessages).toEqual({});
   });
+
+  test("a text that is sent again stands for its chat in the list", async () => {
+    const { ada, ben } = await twoPhones();
+    const adas = await openChatWith(ada, ben);
+    await adas.send("At seven");
+    await eventually(() => adas.get().newest?.isMsgSent).toBe(true);
+    await ada.dbService.updateMessageRefused(newestOf(adas), ada.userNumber);
+
+    await adas.resend(newestOf(adas));
+    const { created } = newestOf(adas);
+    const chatId = chatOf(ada, ben);
+    expect(ada.dbService.getLastMessageForChatInPreferences(chatId)).toMatchObject({ created });
+    const updated = async () => (await ada.dbService.getConversationsbyId(chatId))?.updated;
+    await eventually(updated).toBe(created);
+  });
 });
 
 describe("strangers", () => {

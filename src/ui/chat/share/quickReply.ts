@@ -6,7 +6,6 @@ import { trim } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { groupStanding } from "@/groups/standing";
-import { notASpam } from "@/messaging/control/friends/actions";
 import type { BannerRequest } from "@/messaging/control/ports";
 import { sendTextToGroup } from "@/messaging/send/text";
 import { markRead } from "@/services/chat/reading";
@@ -39,16 +38,10 @@ async function answerGroup(groupId: string, text: string): Promise<string | unde
   }
 }
 
-/** Says why it can't go. Whoever answers a request has accepted it. */
-async function answerPerson(
-  chatId: string,
-  sender: FriendProfile,
-  text: string,
-): Promise<string | undefined> {
+/** The same for a person. */
+async function answerPerson(sender: FriendProfile, text: string): Promise<string | undefined> {
   const [refusal] = await sendTextToMultipleUsers([personTarget(sender)], [text]);
-  if (refusal) return refusal;
-  const chat = await dbService.getConversationsbyId(chatId);
-  if (chat?.isSpam) inBackground("Accepting a request", notASpam(chatId, sender.userNumber));
+  return refusal;
 }
 
 /** Answers a message from its banner, under the rules and the timer of its chat, without opening it. */
@@ -59,7 +52,7 @@ export async function sendQuickReply(
   const { conversationId } = messageFrom(message);
   const text = trim(written);
   const refusal = conversationId.startsWith(EChatIdInitial.singleChatPrefix)
-    ? await answerPerson(conversationId, sender, text)
+    ? await answerPerson(sender, text)
     : await answerGroup(conversationId, text);
   if (refusal) alertService.show(refusal);
   else markRead(conversationId);

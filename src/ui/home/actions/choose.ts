@@ -21,6 +21,7 @@ export function choose<Key extends TextKey>(
       titleText: setting?.title,
       icons: keys.map((key) => (key === setting?.current ? "check" : "")),
       buttonIndex: (index) => resolve(keys[index]),
+      onActionSheetClose: () => resolve(undefined),
     }),
   );
 }

@@ -8,6 +8,7 @@ import { dbService } from "@/db";
 import { commitAndSync } from "@/messaging/control/ownDevices/emit";
 
 const MOST_PINS = 4;
+const NOTICE_MS = 2000;
 
 export async function loadPinnedChats(): Promise<{ chatId: string }[]> {
   const pinned = (await dbService.getPinnedChats()) ?? [];
@@ -20,7 +21,8 @@ export async function togglePin(chatId: string): Promise<void> {
   const pinned = await loadPinnedChats();
   const isPinning = !pinned.some((chat) => chat.chatId === chatId);
   if (isPinning && pinned.length >= MOST_PINS) {
-    return showMessage(translateText("YOU_CAN_PIN_ONLY_4_CHATS_AT_A_TIME"), "neutral");
+    const text = translateText("YOU_CAN_PIN_ONLY_4_CHATS_AT_A_TIME");
+    return showMessage(text, "neutral", { durationMs: NOTICE_MS });
   }
 
   const chatPinTime = isPinning ? String(getUniqueMessageTime()) : "";

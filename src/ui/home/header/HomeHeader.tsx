@@ -46,9 +46,16 @@ function SelectionControls({ onErased }: { onErased: () => void }) {
 
   async function onSelectionDelete(): Promise<void> {
     const chatIds = Object.keys(appStore.getState().conversationSelection.selectionArray);
-    if (chatIds.length > 0 && !(await askToEraseChats(chatIds))) return;
-    endSelection();
-    onErased();
+    let isOver = true;
+    try {
+      isOver = chatIds.length === 0 || (await askToEraseChats(chatIds));
+    } finally {
+      // Also when one couldn't be erased: the others are gone, and would still count as selected.
+      if (isOver) {
+        endSelection();
+        onErased();
+      }
+    }
   }
 
   return (

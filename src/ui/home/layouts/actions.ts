@@ -8,6 +8,7 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { isKeyOf } from "@/core/theme/isKeyOf";
 import { device } from "@/device";
 import { showProfile } from "@/services/contacts/showProfile";
+import { numberFrom } from "@/wire/fields";
 import { isRecord } from "@/wire/json";
 import { isUserNumber } from "@/wire/numbers";
 import { textOf } from "./bindings";
@@ -32,8 +33,6 @@ const ALLOWED_ROUTES = [
   Screens.NotificationSettingPage,
   Screens.themeModal,
 ] as const;
-
-const numberIn = (value: unknown) => (typeof value === "number" ? value : undefined);
 
 /**
  * Asks the URL parser, which also finds a host behind a backslash, a blank or a tab. An address
@@ -74,8 +73,8 @@ const RUNNERS = {
     if (typeof url === "string" && url.startsWith("https://")) device.links.openURL(url);
   },
   toast: ({ message, duration }) =>
-    showMessage(textOf(message), "neutral", { durationMs: numberIn(duration) ?? TOAST_MS }),
-  dismiss: ({ days }, { dismiss }) => dismiss?.(numberIn(days)),
+    showMessage(textOf(message), "neutral", { durationMs: numberFrom(duration) || TOAST_MS }),
+  dismiss: ({ days }, { dismiss }) => dismiss?.(numberFrom(days)),
   api: callApi,
   emit: ({ event, payload }, { emit }) => emit?.(textOf(event), payload),
   async sequence({ actions }, callbacks) {

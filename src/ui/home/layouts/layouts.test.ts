@@ -95,6 +95,12 @@ test("a sequence skips what isn't allowed and ends at a failure", async () => {
   expect(openURL).not.toHaveBeenCalled();
 });
 
+test("a dismissal for some days isn't one for ever, though they come as text", async () => {
+  const dismiss = vi.fn();
+  for (const days of [7, "7", undefined]) await runAction({ type: "dismiss", days }, { dismiss });
+  expect(dismiss.mock.calls).toEqual([[7], [7], [0]]);
+});
+
 test("each event of a layout is reported once, and a dismissal is no tap", async () => {
   const sent = vi.spyOn(socketService, "emitSocketEvent");
   prefService.setSetting("sdui_reported", "{damaged");

@@ -103,7 +103,7 @@ export function EmptyGroupMessage() {
       <section className={styles.card} data-testid="emptyGroup">
         {!isKeyboardOpen && <GroupAvatar group={group} size={90} />}
         <h2 dir="auto">{group.groupName}</h2>
-        {isMine && <p>{translateText("YOU_CREATED_GROUP")}</p>}
+        {isMine && !isKeyboardOpen && <p>{translateText("YOU_CREATED_GROUP")}</p>}
         {/* Whoever is only invited reads that beside the answers. */}
         {!isMine && founder && group.chatContainIDs.includes(me) && (
           <p>{translateText("ADDED_YOU_TO_THIS_GROUP", memberNameOf(founder))}</p>

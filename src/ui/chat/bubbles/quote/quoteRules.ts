@@ -1,5 +1,6 @@
 import { isImageOrVideo } from "@/core/helpers/content";
 import type { TextKey } from "@/core/texts";
+import { mediaStateOf } from "@/messaging/media";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { hasExpired } from "../disappearing/expiry";
@@ -33,6 +34,7 @@ export function tapOn(quoted: MessageRecord): "open" | "jump" | "preview" {
       quoted.isMediaDownloaded && quoted.isMediaAvailable && !quoted.isDecryptionFailed;
     return isImageOrVideo(quoted.type) && isReady ? "open" : "jump";
   }
-  const isOnPhone = quoted.isMine ? quoted.isMediaUploaded : quoted.isMediaDownloaded;
-  return hasTrait(quoted.type, "uploaded") && isOnPhone ? "preview" : "jump";
+  // An own one may have been sent from another device, and still wait to be fetched here.
+  const isWhole = mediaStateOf(quoted) === "ready" && (!quoted.isMine || quoted.isMediaUploaded);
+  return hasTrait(quoted.type, "uploaded") && isWhole ? "preview" : "jump";
 }

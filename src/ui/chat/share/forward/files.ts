@@ -22,6 +22,7 @@ import { previewDocument } from "../../media/documents/open";
 import { refusalOfVoice } from "../../media/voice/refusal";
 import type { Recipients } from "../../preview/offer";
 import { previewImages, previewVideo } from "../../preview/open";
+import { acceptRequestOf } from "../targets/acceptRequest";
 import { targetToOpen, tellOfForwarding } from "../targets/openTarget";
 import { refusalOf, takersAmong } from "../targets/refusal";
 import { nameOfTarget, type Target } from "../targets/target";
@@ -61,6 +62,7 @@ async function handOver(targets: readonly Target[], media: MediaToShare): Promis
     // The engine opens it.
     const next = targetToOpen(recipients);
     await (await mediaEngine.load()).sendMediaMessageToMultipleUsers(chatIdsOf(recipients), media);
+    recipients.forEach(acceptRequestOf);
     if (!next) tellOfForwarding(recipients);
     return true;
   } catch (error) {

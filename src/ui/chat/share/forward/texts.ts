@@ -6,6 +6,7 @@ import { dbService } from "@/db";
 import { messagesService } from "@/messaging";
 import { sendTextToGroup } from "@/messaging/send/text";
 import type { MessageRecord } from "@/wire/records/message";
+import { acceptRequestOf } from "../targets/acceptRequest";
 import { refusalOf } from "../targets/refusal";
 import { nameOfTarget, type Target } from "../targets/target";
 
@@ -36,6 +37,7 @@ async function sendTexts(target: Target, texts: readonly string[]): Promise<stri
       const refusal = await refusalOf(target);
       if (refusal || !isSameAccount()) return refusal;
       const { created, type, user } = await sendSingleTextMessage(target, text);
+      acceptRequestOf(target);
       // Without its words: they would outlive the message.
       await dbService.setMyLastMessageLocal({ created, type, user }, target.chatId);
     }

@@ -1,0 +1,15 @@
+import { inBackground } from "@/core/debugLog";
+import { dbService } from "@/db";
+import { notASpam } from "@/messaging/control/friends/actions";
+import type { Target } from "./target";
+
+async function accept(target: Target): Promise<void> {
+  if (target.kind !== "person") return;
+  const chat = await dbService.getConversationsbyId(target.chatId);
+  if (chat?.isSpam) await notASpam(target.chatId, target.friend.userNumber);
+}
+
+/** Whoever has sent something to a stranger has accepted their request, or they couldn't answer. */
+export function acceptRequestOf(target: Target): void {
+  inBackground("Accepting a request", accept(target));
+}

@@ -10,7 +10,7 @@ import {
   sayIn,
   wordsOn,
 } from "@testing/phones/grouping";
-import { befriend } from "@testing/phones/messenger";
+import { befriend, openServer } from "@testing/phones/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { mediaStateOf } from "@/messaging/media";
 import { EGroupEvents, EMsgTypes, EGroupTypes as Type, WHOCANPOSTINGROUP } from "@/wire/enums";
@@ -53,6 +53,23 @@ test("a member away catches up with all that was said, and its author learns who
     { status: "pendingDownloads" },
     { status: "pendingDownloads" },
   ]);
+});
+
+test("a group whose creation wasn't answered doesn't become a second one", async () => {
+  const server = await openServer();
+  const [ada, ben] = [await openMember(server, "Ada"), await openMember(server, "Ben")];
+  await befriend(ada, ben);
+  const create = () => ada.groupActions.create({ name: "Walkers", members: [ben.userNumber] });
+  const { askServer } = ada.socketService;
+  vi.spyOn(ada.socketService, "askServer").mockImplementationOnce(async (...question) => {
+    await askServer(...question);
+    throw new ExpectedError("The answer was lost");
+  });
+  await expect(create()).rejects.toThrow();
+  const { groupId, invited } = await create();
+  expect(invited).toEqual([ben.userNumber]);
+  expect(server.store.groups.idsOf(ada.userNumber)).toEqual([groupId]);
+  expect((await create()).groupId).not.toBe(groupId);
 });
 
 test("who comes by the link asks, and an admin lets him in or not", async () => {

@@ -75,7 +75,7 @@ test("two people find each other, and what they change holds after a restart", a
   await dismiss(a, "You’ve blocked this person");
   await frontScreen(a, "searchByYarvoNumber").getByTestId("back").click();
   await openContacts(a, "BLOCKED");
-  await a.tap("Unblock Ben");
+  await a.tap("Unblock Benny");
   await dismiss(a, "Benny", "Yes");
   await a.sees("You haven’t blocked anyone");
   await openContacts(a, "CONTACTS");

@@ -87,7 +87,10 @@ export function friendRoutes(workplace: Workplace): void {
       const size = pagesize ?? blocked.length;
       return blocked
         .slice((pagenumber - 1) * size, pagenumber * size)
-        .map(({ number, profile }) => ({ userNumber: number, userAlias: profile.userName }));
+        .map(({ number, profile }) => {
+          const { isFriend, name } = contacts.between(account, number);
+          return { userNumber: number, userAlias: (isFriend && name) || profile.userName };
+        });
     },
   );
 

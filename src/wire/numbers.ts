@@ -8,6 +8,18 @@ export const OFFICIAL_NUMBERS = {
   limitedSupport: "000000124",
 } as const;
 
+/** Where the digits of Arabic, Persian, Hindi, Bengali and full-width keyboards begin. */
+const OTHER_ZEROS = [0x0660, 0x06f0, 0x0966, 0x09e6, 0xff10];
+
+/** What a person typed, with the digits that the server knows. */
+export function latinDigits(text: string): string {
+  return text.replace(/\p{Nd}/gu, (digit) => {
+    const code = digit.charCodeAt(0);
+    const zero = OTHER_ZEROS.find((first) => code >= first && code < first + 10);
+    return zero === undefined ? digit : String(code - zero);
+  });
+}
+
 export function isUserNumber(value: unknown): value is string {
   return typeof value === "string" && /^\d{9}$/.test(value);
 }

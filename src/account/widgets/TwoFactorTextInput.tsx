@@ -1,6 +1,7 @@
 import { useEffect, useRef } from "react";
 import { type TextKey, translateText } from "@/core/texts";
 import { TextField } from "@/ui/kit/fields/TextField";
+import { latinDigits } from "@/wire/numbers";
 
 const DEFAULT_MAX_LENGTH = 250;
 
@@ -12,6 +13,9 @@ interface CodeFieldProps {
   maxLength?: number;
   autoFocus?: boolean;
 }
+
+/** Pasted codes bring blanks along. */
+const codeIn = (text: string) => latinDigits(text).replace(/\s/g, "");
 
 /** One line for a mailed code, or for the address to mail one to. */
 export function TwoFactorTextInput({
@@ -38,7 +42,7 @@ export function TwoFactorTextInput({
       autoCapitalize="none"
       autoCorrect="off"
       spellCheck={false}
-      onChangeText={callback}
+      onChangeText={isEmail ? callback : (text) => callback(codeIn(text))}
     />
   );
 }

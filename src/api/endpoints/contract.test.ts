@@ -90,7 +90,7 @@ test("friends and blocks", async () => {
   ]);
 
   await api.blockFriend(friend);
-  const blocked = [{ userNumber: ben.userNumber, userAlias: "Ben" }];
+  const blocked = [{ userNumber: ben.userNumber, userAlias: "Benny" }];
   expect(await ok(api.getBlockedUser({ pagenumber: 1, pagesize: 100 }))).toEqual(blocked);
   expect(await ok(ben.apiService.getUserReferral(ada.userNumber))).toMatchObject({
     isBlockedByFriend: true,

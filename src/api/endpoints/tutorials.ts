@@ -3,7 +3,23 @@ import { prefService } from "@/core/prefs";
 import type { Tutorial } from "@/core/store/types";
 import { isRecord } from "@/wire/json";
 import { tutorialsClient } from "../requests/clients";
+import type { HttpRequest } from "../requests/http";
 import { sendRenewing } from "../requests/userForms";
+
+/** The tutorials may lie on a host of their own, far from the account's. */
+const TUTORIALS_DEADLINE_MS = 20_000;
+
+/** Resolves with the answer's body as it came: this service has no envelope. */
+function sender(method: HttpRequest["method"]) {
+  return (path: string, body?: unknown): Promise<unknown> =>
+    sendRenewing(tutorialsClient, { method, path, body, deadlineMs: TUTORIALS_DEADLINE_MS });
+}
+
+export const tutorialsGet = sender("GET");
+export const tutorialsPost = sender("POST");
+export const tutorialsPut = sender("PUT");
+export const tutorialsPatch = sender("PATCH");
+export const tutorialsDelete = sender("DELETE");
 
 const tutorial = z.object({
   category: z.catch(z.string(), ""),
@@ -28,8 +44,5 @@ export async function getTutorials({
   page = 1,
   size = 50,
 } = {}): Promise<Tutorial[]> {
-  const body = { lang, page, size };
-  return tutorialsIn(
-    await sendRenewing(tutorialsClient, { method: "POST", path: "tutorials", body }),
-  );
+  return tutorialsIn(await tutorialsPost("tutorials", { lang, page, size }));
 }

@@ -12,7 +12,7 @@ export interface HttpClient {
 }
 
 export interface HttpRequest {
-  method: "GET" | "POST" | "PUT" | "DELETE";
+  method: "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
   path: string;
   /** Travels as JSON, unless it is a form. */
   body?: unknown;

@@ -18,6 +18,7 @@ import { repeatScreenshotSetting } from "@/services/security/protections";
 import { startAndroidScreenshotListener } from "@/services/security/screenCapture";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
 import { checkClock } from "@/services/server/maintenance";
+import { deleteRememberedAccount } from "@/services/session/rememberedList";
 import { followServer } from "@/services/session/serverCopy";
 import { signoutProcess } from "@/services/session/signOut";
 import { showBanner } from "@/ui/shell/banner/banners";
@@ -53,6 +54,7 @@ export function wireControl(): void {
     followServer,
     repeatScreenshotSetting,
     signoutProcess,
+    deleteRememberedAccount,
     clearDeletedAccountData,
     checkIfSkipPinVerification,
     getBiometricSupportData,

@@ -10,7 +10,7 @@ interface Searchable {
 
 /**
  * By name or number, whatever the case, the accents and the blanks on either side. Strangers and blocked
- * people stand under the names they gave themselves.
+ * people are also found by the names they gave themselves.
  */
 export function matching<Entry extends Searchable>(
   entries: readonly Entry[],

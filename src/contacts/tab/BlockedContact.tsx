@@ -4,16 +4,24 @@ import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
 import { PersonWithButton } from "../list/PersonWithButton";
 
-export type BlockedEntry = Pick<FriendProfile, "userAlias" | "userNumber">;
+export type BlockedEntry = Pick<FriendProfile, "userAlias" | "userNumber"> & {
+  userName?: string;
+};
 
 interface BlockedContactProps {
   user: BlockedEntry;
   onUnblocked?: () => void;
 }
 
+/** As saved, or else as they call themselves. Empty when only the number is known. */
+function nameOf({ userName = "", userAlias, userNumber }: BlockedEntry): string {
+  const isNumber = (name: string) => name.replaceAll(" ", "") === userNumber;
+  return [userName, userAlias].find((name) => name && !isNumber(name)) ?? "";
+}
+
 export function BlockedContact({ user, onUnblocked }: BlockedContactProps) {
-  const { userAlias, userNumber } = user;
-  const alias = userAlias.replaceAll(" ", "") === userNumber ? "" : userAlias;
+  const { userNumber } = user;
+  const name = nameOf(user);
 
   async function unblock(): Promise<void> {
     if (await liftBlock(user)) onUnblocked?.();
@@ -21,9 +29,9 @@ export function BlockedContact({ user, onUnblocked }: BlockedContactProps) {
 
   return (
     <PersonWithButton
-      user={{ userNumber, userName: alias, userAlias: alias }}
-      name={alias}
-      aria-label={translateText("UNBLOCK_NAMED", alias || formatNumber(userNumber))}
+      user={{ userNumber, userName: name, userAlias: name }}
+      name={name}
+      aria-label={translateText("UNBLOCK_NAMED", name || formatNumber(userNumber))}
       onClick={unblock}
     >
       {translateText("UNBLOCK")}

@@ -125,6 +125,19 @@ test("a sign-in with new keys keeps the old pair, and the account once in the li
   expect(ada.getRememberedAccountList()).toEqual([cleo]);
 });
 
+test("an account that the server blocks is no longer on offer", async () => {
+  const server = await openServer();
+  const ada = await openGuarded(server);
+  await ada.addUpdateAccountsInSharedPreferences(ada.corvelService.get());
+  server.store.accounts.setBlocked(ada.userNumber, true);
+  ada.transport.closeSocket();
+  ada.transport.InitSocket().catch(() => {});
+
+  const params = { userNumber: ada.userNumber };
+  await eventually(() => ada.navigations).toMatchObject([{ routeName: "accessDenied", params }]);
+  expect(ada.getRememberedAccountList()).toEqual([]);
+});
+
 test("of a protection's two choices the later one holds when the account comes back", async () => {
   const server = await openServer();
   const loadMore = async () => ({

@@ -6,6 +6,7 @@ import { askModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { setOfflineLock } from "@/services/contacts/offlineLock";
+import { nameOf } from "@/ui/chat/bubbles/people/names";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
@@ -27,7 +28,7 @@ function OfflineLockedContact({ userNumber, unlock }: { userNumber: string; unlo
   useEffect(() => {
     inBackground("Reading a friend", getFriendFromNativeSettings(userNumber).then(setFriend));
   }, [userNumber]);
-  const name = friend?.userName || friend?.userAlias || "";
+  const name = friend ? nameOf(friend) : "";
   return (
     <PersonWithButton
       user={friend ?? { userNumber, userName: "" }}

@@ -5,7 +5,6 @@ import { socketEmitter } from "@/core/commands";
 import { writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { dbService } from "@/db";
 import { recordFrom } from "@/wire/json";
 import { controlPorts } from "../../control/ports";
 
@@ -23,7 +22,7 @@ export async function processAdminNotice(
   await delay(GRACE_MS[road]);
   if (currentUserNumber() !== account) return;
 
-  await dbService.deleteRememberAccount(account);
+  await controlPorts.deleteRememberedAccount(account);
   emitLocalEvent(EListners.openSecurityPin, true);
   emitLocalEvent(EListners.passCodeSecurityListner, false);
   await controlPorts.signoutProcess({ isSilent: true });

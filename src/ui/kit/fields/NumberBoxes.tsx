@@ -1,13 +1,15 @@
 import type { ComponentProps } from "react";
 import { translateText } from "@/core/texts";
+import { latinDigits } from "@/wire/numbers";
 import { classNames } from "../classNames";
 import styles from "./NumberBoxes.module.css";
 
 export const NUMBER_LENGTH = 9;
 const PLACES = Array.from({ length: NUMBER_LENGTH }, (_, place) => place);
 
-/** Whatever else a pasted number holds is dropped. */
-export const digitsOf = (text: string) => text.replace(/\D/g, "").slice(0, NUMBER_LENGTH);
+/** Whatever else a typed or pasted number holds is dropped. */
+export const digitsOf = (text: string) =>
+  latinDigits(text).replace(/\D/g, "").slice(0, NUMBER_LENGTH);
 
 interface NumberBoxesProps extends Omit<ComponentProps<"input">, "value" | "onChange"> {
   value: string;

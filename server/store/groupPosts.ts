@@ -49,6 +49,7 @@ const ERASURE = "type = 'GROUP_DELETE_FOR_EVERY_ONE' AND instr(created, '.') = 0
 const ERASED = "erasedForEveryone";
 
 const amount = z.object({ amount: z.number() });
+const accountRow = z.object({ account: z.string() });
 const sizeRow = z.object({ id: z.number(), bytes: z.number() });
 
 /** Only those that are given, so that an index finds a member's few among a group's thousands. */
@@ -134,6 +135,17 @@ export function groupPostStore(db: Database) {
         post,
       );
     },
+
+    /** Who has yet to get the post, or to fetch its file, on one device at least. */
+    awaited: ({ id, file, created }: GroupPost): string[] =>
+      db
+        .all(
+          accountRow,
+          `SELECT account FROM groupCopies WHERE post = ?
+           UNION SELECT account FROM fileClaims WHERE file = ? AND created = ?`,
+          ...[id, file, created],
+        )
+        .map(({ account }) => account),
 
     lastId: () => total("SELECT coalesce(max(id), 0) AS amount FROM groupPosts"),
 

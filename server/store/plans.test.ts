@@ -45,6 +45,13 @@ test.each<[string, (store: Store) => unknown]>([
     ({ groupPosts }) => groupPosts.withdraw("1", { types: ["text"], sender: ada, createds: ["1"] }),
   ],
   [
+    "asking who is still to get a message of a group",
+    ({ groupPosts }) =>
+      groupPosts.awaited({
+        ...{ id: 1, groupId: "1", sender: ada, created: "1", type: "image", file: "a" },
+      }),
+  ],
+  [
     "replacing a read mark in a group",
     ({ groupPosts }) => groupPosts.dropFor([ada], "1", { types: ["messageSeen"], sender: ada }),
   ],

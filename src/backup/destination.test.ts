@@ -1,19 +1,24 @@
 import { backUp, openBackupPhone, switchOn } from "@testing/phones/backup";
 import { eventually } from "@testing/phones/chatting";
 import { openServer } from "@testing/phones/messenger";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 
-test("backups move to the companion app and back, and the old copy goes each time", async () => {
+async function adaWithBackup() {
   const server = await openServer();
   const ada = await openBackupPhone(server);
-  const { userNumber: account, device } = ada;
+  const { userNumber: account } = ada;
   const message = { conversationId: "c", created: "1", time: "1", user: account, isMine: true };
   await ada.dbService.addMessage({ ...message, type: "text", content: "Hello" });
   await switchOn(ada);
   await backUp(ada);
   const stored = () => server.store.backupObjects.list(account).length;
   expect(stored()).toBeGreaterThan(0);
+  return { ada, account, stored };
+}
 
+test("backups move to the companion app and back, and the old copy goes each time", async () => {
+  const { ada, account, stored } = await adaWithBackup();
+  const { device } = ada;
   expect(await ada.switchBackupDestination(account, "vemmo")).toMatchObject({ ok: false });
   expect(ada.getBackupDestination()).toBe("cloud");
 
@@ -41,4 +46,21 @@ test("backups move to the companion app and back, and the old copy goes each tim
   expect([ada.getBackupDestination(), ada.getPendingSwitch()]).toEqual(["cloud", null]);
   await backUp(ada);
   expect(stored()).toBeGreaterThan(0);
+});
+
+test("a backup that is switched off is deleted, though the first answer to that was lost", async () => {
+  const { ada, account, stored } = await adaWithBackup();
+  const { apiService } = ada;
+  const { disableBackup } = await import("@/backup/screens/settings/changes");
+  const { ApiError } = await import("@/api/errors");
+  const { ybSaveSettings } = apiService;
+  vi.spyOn(apiService, "ybSaveSettings").mockImplementationOnce(async (change) => {
+    await ybSaveSettings(change);
+    throw new ApiError("network", "The answer was lost");
+  });
+  const disabling = disableBackup(account);
+  await eventually(() => ada.press("Yes")).toBeUndefined();
+  await disabling;
+  expect(stored()).toBe(0);
+  expect(ada.isBackupEnabled()).toBe(false);
 });

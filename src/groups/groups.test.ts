@@ -10,12 +10,13 @@ import {
   sayIn,
   wordsOn,
 } from "@testing/phones/grouping";
-import { befriend } from "@testing/phones/messenger";
+import { befriend, openServer } from "@testing/phones/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { mediaStateOf } from "@/messaging/media";
+import { memberStatus } from "@/ui/chat/details/delivery";
 import { EGroupEvents, EMsgTypes, EGroupTypes as Type, WHOCANPOSTINGROUP } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
-import { messageFrom } from "@/wire/records/message";
+import { type MessageKey, messageFrom } from "@/wire/records/message";
 import { groupStanding } from "./standing";
 
 /** What the chat says of its members' doings. */
@@ -53,6 +54,65 @@ test("a member away catches up with all that was said, and its author learns who
     { status: "pendingDownloads" },
     { status: "pendingDownloads" },
   ]);
+});
+
+test("a group whose creation wasn't answered doesn't become a second one", async () => {
+  const server = await openServer();
+  const [ada, ben] = [await openMember(server, "Ada"), await openMember(server, "Ben")];
+  await befriend(ada, ben);
+  const create = () => ada.groupActions.create({ name: "Walkers", members: [ben.userNumber] });
+  const { askServer } = ada.socketService;
+  vi.spyOn(ada.socketService, "askServer").mockImplementationOnce(async (...question) => {
+    await askServer(...question);
+    throw new ExpectedError("The answer was lost");
+  });
+  await expect(create()).rejects.toThrow();
+  const { groupId, invited } = await create();
+  expect(invited).toEqual([ben.userNumber]);
+  expect(server.store.groups.idsOf(ada.userNumber)).toEqual([groupId]);
+  expect((await create()).groupId).not.toBe(groupId);
+});
+
+test("each own phone says who was sent a message, and who of them has it by now", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  const dan = await openMember(server, "Dan");
+  await befriend(ada, dan);
+  const tablet = await ada.openSecondDevice();
+  await eventually(() => groupOn(tablet, groupId)).toBeTruthy();
+  const [sent, received] = ["sent", "delivered"];
+  const marksOn = (phone: Member, message: MessageKey) => async () => {
+    const reports = await phone.dbService.getMessageDeliveryStatus(message);
+    const marks = reports.map((it) => [it.userNumber, memberStatus(it.status, false)]);
+    return Object.fromEntries(marks);
+  };
+  async function expectOnBoth(message: MessageKey, marks: object): Promise<void> {
+    for (const phone of [ada, tablet]) await eventually(marksOn(phone, message)).toEqual(marks);
+  }
+
+  for (const phone of [ben, cleo]) await phone.goOffline();
+  const live = await sayIn(groupId, ada, "live");
+  await expectOnBoth(live, { [ben.userNumber]: sent, [cleo.userNumber]: sent });
+  // Whoever can't read it is sent it once more by one phone, not by each.
+  expect(await tablet.dbService.getRecipientsOf(live)).toEqual([]);
+
+  await tablet.goOffline();
+  const missed = await sayIn(groupId, ada, "missed");
+  const view = { chatId: groupId, type: EMsgTypes.image, paths: [new Blob(["a hill"])] } as const;
+  const picture = await ada.sendMedia(view);
+  expect(await picture.sent).toBe(true);
+  await ben.goOnline();
+  await eventually(marksOn(ada, missed)).toMatchObject({ [ben.userNumber]: received });
+  await ada.groupActions.invite(groupId, [dan.userNumber]);
+  await joinWhenInvited(dan, groupId);
+  await eventually(async () => (await rowOn(ada, groupId)).chatContainIDs).toHaveLength(4);
+
+  await tablet.goOnline();
+  for (const message of [live, missed]) {
+    await expectOnBoth(message, { [ben.userNumber]: received, [cleo.userNumber]: sent });
+  }
+  // He has yet to fetch it.
+  await expectOnBoth(picture.message, { [ben.userNumber]: sent, [cleo.userNumber]: sent });
 });
 
 test("who comes by the link asks, and an admin lets him in or not", async () => {

@@ -128,6 +128,10 @@ export function keepInGroup(
 const presentOf = ({ connections }: Hub, account: string, from: Sender) =>
   connections.served(account).filter(({ udid }) => account !== from.account || udid !== from.udid);
 
+/** Its author's other devices, and no others, learn who is still to get it. */
+const namesAwaited = ({ type, user }: GroupRecord, account: string) =>
+  user === account && hasTrait(type, "content");
+
 /** Sends it to those who are here, and keeps it for all. */
 export function shareInGroup(
   hub: Hub,
@@ -138,13 +142,17 @@ export function shareInGroup(
 ): void {
   const record = keepInGroup(hub, from, group, given, to);
   const shared = { groupId: group.id, from: record.user, ...event, message: record };
+  function payloadFor(account: string): object {
+    if (namesAwaited(record, account)) {
+      return { ...shared, message: { ...record, remainingDeliveredTo: to } };
+    }
+    const personal = personalFields(hub, group, account, record);
+    return personal ? { ...shared, ...personal, message: recordFor(record, personal) } : shared;
+  }
   for (const account of to) {
     const present = presentOf(hub, account, from);
     if (present.length === 0) continue;
-    const personal = personalFields(hub, group, account, record);
-    const payload = personal
-      ? { ...shared, ...personal, message: recordFor(record, personal) }
-      : shared;
+    const payload = payloadFor(account);
     for (const connection of present) {
       hub.post.sendInOrder(connection, EGroupEvents.GROUP_CONFIG, payload);
     }
@@ -172,5 +180,8 @@ export function waitingRecord(hub: Hub, { body, ...post }: WaitingPost, account:
   const record = { ...body, type: post.type, created: post.created, user: post.sender };
   const personal = group && personalFields(hub, group, account, record);
   // Without himself in that list the app would never look at it.
-  return { ...recordFor(record, personal), remainingDeliveredTo: [account] };
+  const remainingDeliveredTo = namesAwaited(record, account)
+    ? hub.store.groupPosts.awaited(post)
+    : [account];
+  return { ...recordFor(record, personal), remainingDeliveredTo };
 }

@@ -8,6 +8,7 @@ import { dbService } from "@/db";
 import { emitChangeDecoyPinSync, emitDecoyModeSync } from "@/messaging/control/ownDevices/emit";
 import { requireKeyedFriend } from "@/messaging/friends/lookup";
 import { pinStatusOf } from "@/services/security/ownPin";
+import { orFollow } from "@/services/session/serverCopy";
 import { cryptoService } from "@/transport";
 import { createHash } from "@/wire/digest";
 
@@ -27,9 +28,11 @@ export async function saveDecoyPin(decoy: string): Promise<Corvel> {
   const isSameAccount = watchAccount();
   const { pin, isDecoyPinEnabled } = corvelService.get();
   const fields = { decoyPin: await createHash(decoy), isDecoyPinEnabled: true };
-  const reply = await apiService.updateDecoyPin(pin ?? "", fields.decoyPin);
+  const reply = await orFollow(apiService.updateDecoyPin(pin ?? "", fields.decoyPin));
   if (reply.status === "error") throw new RefusalError(reply.data);
-  if (isSameAccount() && !isDecoyPinEnabled) await apiService.updateUser({ IsEnticeKey: true });
+  if (isSameAccount() && !isDecoyPinEnabled) {
+    await orFollow(apiService.updateUser({ IsEnticeKey: true }));
+  }
   if (!isSameAccount()) return fields;
   await corvelService.set(fields);
   inBackground("Telling the other devices", tellOtherDevices(account, decoy, fields.decoyPin));
@@ -38,7 +41,7 @@ export async function saveDecoyPin(decoy: string): Promise<Corvel> {
 
 export async function switchOffDecoyPin(): Promise<void> {
   const isSameAccount = watchAccount();
-  await apiService.updateUser({ IsEnticeKey: false });
+  await orFollow(apiService.updateUser({ IsEnticeKey: false }));
   if (!isSameAccount()) return;
   await corvelService.set({ isDecoyPinEnabled: false, decoyPin: "" });
   inBackground("Telling the other devices", emitDecoyModeSync(false));

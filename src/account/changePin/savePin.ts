@@ -4,6 +4,7 @@ import { apiService } from "@/api";
 import type { PinReset } from "@/api/endpoints/recovery";
 import { RefusalError } from "@/api/errors";
 import { createPinPair } from "@/api/pinPair";
+import { sendUntilDecided } from "@/api/undecided";
 import { requireCurrentUser } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
@@ -15,7 +16,7 @@ import { device } from "@/device";
 import { emitChangePinSync } from "@/messaging/control/ownDevices/emit";
 import { forgiveWrongAttempts } from "@/services/security/lock";
 import { pinFields, pinStatusOf } from "@/services/security/ownPin";
-import { pinChangeOf } from "@/services/session/serverCopy";
+import { orFollow, pinChangeOf } from "@/services/session/serverCopy";
 import { passwordDigest } from "@/wire/digest";
 
 /** Else the next start would take the server's date of the change for news from another device. */
@@ -43,7 +44,8 @@ export async function savePin(pin: string): Promise<{ isStored: boolean }> {
     ...(endsDecoy && { isDecoyPinEnabled: false, decoyPin: "" }),
   };
 
-  await apiService.changepin({ pin: await createPinPair(pin), password, pinStatus });
+  const change = { pin: await createPinPair(pin), password, pinStatus };
+  await sendUntilDecided(() => apiService.changepin(change));
   if (!isSameAccount()) return { isStored: false };
 
   // One that was changed elsewhere, and was still to be asked for, holds no more.
@@ -63,7 +65,7 @@ export async function savePin(pin: string): Promise<{ isStored: boolean }> {
 
 export async function switchOnReversePin(): Promise<void> {
   const isSameAccount = watchAccount();
-  await apiService.reversePinToggle({ Reversepin: true });
+  await orFollow(apiService.reversePinToggle({ Reversepin: true }));
   if (isSameAccount()) await corvelService.set({ isReversePinEnabled: true });
 }
 

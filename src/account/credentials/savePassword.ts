@@ -1,16 +1,18 @@
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { failureText } from "@/api/refusalText";
+import { isUndecided, sendUntilDecided } from "@/api/undecided";
 import { requireCurrentUser } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
-import { logFailure } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
 import { checkPasswordStrength } from "@/services/checks/secrets";
-import { adoptPassword } from "@/services/security/ownPassword";
+import { adoptIfHeld, adoptPassword } from "@/services/security/ownPassword";
 import { checkPassword, ownPin } from "@/services/security/ownPin";
 import { passwordDigest } from "@/wire/digest";
+import type { ApiReply } from "@/wire/records/account";
 
 export interface Entries {
   /** Stays empty while the PIN is the account's only secret. */
@@ -36,6 +38,15 @@ export async function entryProblem(entries: Entries): Promise<TextKey | undefine
   return isPsdChange && password === current ? "NEW_PASS_CANNOT_BE_OLD" : undefined;
 }
 
+async function sendPassword(digest: string): Promise<ApiReply> {
+  try {
+    return await sendUntilDecided(() => apiService.changePassword({ Password: digest }));
+  } catch (error) {
+    if (isUndecided(error)) inBackground("Asking which password holds", adoptIfHeld(digest));
+    throw error;
+  }
+}
+
 /** Resolves with what to tell the person. Never rejects. */
 export async function changePassword(
   password: string,
@@ -43,7 +54,7 @@ export async function changePassword(
   const isSameAccount = watchAccount();
   try {
     const digest = await passwordDigest(requireCurrentUser(), password);
-    const reply = await apiService.changePassword({ Password: digest });
+    const reply = await sendPassword(digest);
     if (reply.status === "error") throw new RefusalError(reply.data);
     const text = translateText(
       corvelService.get().isPsdChange ? "PASSWORD_CHANGED" : "PASSWORD_ADDED_SUCCESS",

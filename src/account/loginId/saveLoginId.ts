@@ -5,6 +5,7 @@ import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { logFailure, tolerate } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
+import { followIfUndecided } from "@/services/session/serverCopy";
 
 /** Resolves with what to tell the person if the ID wasn't saved. Never rejects. */
 export async function saveLoginId(loginId: string): Promise<string | undefined> {
@@ -20,6 +21,7 @@ export async function saveLoginId(loginId: string): Promise<string | undefined> 
     }
   } catch (error) {
     logFailure("Saving the login ID", error);
+    followIfUndecided(error);
     return failureText(error);
   }
   if (isSameAccount()) {

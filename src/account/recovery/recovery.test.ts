@@ -46,6 +46,16 @@ test("a proof wins one new password, and changes nothing of who is signed in her
   );
 });
 
+test("a new password is known to hold though the answer was lost, and with it the proof", async () => {
+  const { ada, phone } = await strandedAda();
+  const verdict = await phone.proveByPhrase(ada.userNumber, PHRASE);
+  const token = verdict.kind === "proven" ? verdict.won.token : "";
+  dropRequests("POST users/changepassword", "back");
+  expect(await phone.setForgottenPassword(ada.userNumber, token, PASSWORD)).toEqual({
+    kind: "changed",
+  });
+});
+
 test("only what the server has judged counts as wrong", async () => {
   const limits: Settings["limits"] = {};
   const { ada, phone } = await strandedAda(limits);

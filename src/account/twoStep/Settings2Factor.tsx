@@ -8,6 +8,7 @@ import { tolerate } from "@/core/debugLog";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
+import { orFollow } from "@/services/session/serverCopy";
 import { censor } from "@/services/texts/formats";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
@@ -21,7 +22,7 @@ const EMAIL_SHOWN = { leading: 3, trailing: 10 };
 async function turnOff(): Promise<void> {
   const isSameAccount = watchAccount();
   try {
-    await withMainSpinner(() => apiService.disableTwoFactor(requireCurrentUser()));
+    await withMainSpinner(() => orFollow(apiService.disableTwoFactor(requireCurrentUser())));
   } catch (error) {
     return alertFailure("Switching two-step verification off", error);
   }

@@ -3,6 +3,7 @@
 import { apiService } from "@/api";
 import { failureText, refusalText } from "@/api/refusalText";
 import { currentUserNumber } from "@/core/account";
+import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
@@ -12,6 +13,7 @@ import { syncLoadingState } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { changeAndTellFriends } from "@/services/session/announce";
 import { connectLoginSocket } from "@/services/session/connect";
+import { followServer } from "@/services/session/serverCopy";
 import { createHash } from "@/wire/digest";
 import type { ApiReply } from "@/wire/records/account";
 import { finishLogin, resolveSyncRoute, stopsForRestore } from "../login/flow/finishLogin";
@@ -52,6 +54,13 @@ async function enterAccount(isPinDue: boolean): Promise<void> {
   await finishLogin(resolveSyncRoute(true));
 }
 
+/** Whoever still owes the code is told of no contacts. */
+async function hasPassed(): Promise<boolean> {
+  if (isConcealing()) return false;
+  const listing = apiService.getAllFriends();
+  return (await tolerate("Asking whether a code is owed", listing))?.status === "ok";
+}
+
 /**
  * Passes the second step of a sign-in, and leads on to the chats: behind the lock, if somebody else
  * may hold the phone since the PIN was entered. Never rejects.
@@ -60,12 +69,23 @@ export async function passSecondStep(code: string, isPinDue: boolean): Promise<A
   const isSameAccount = watchAccount();
   // Before the request: the chats may arrive sooner than its answer.
   syncLoadingState.reset();
-  const answer = await ask("Checking a sign-in code", async () =>
+  let answer = await ask("Checking a sign-in code", async () =>
     apiService.verfiyEmailCodeFromLoginV2({ code: await createHash(code) }),
   );
+  // The code is used up by now, if only the answer was lost.
+  const isIn = answer.kind === "failed" && isSameAccount() && (await hasPassed());
+  if (isIn) answer = { kind: "ok" };
   if (!isSameAccount()) return { kind: "failed", text: translateText("SOMETHING_WENT_WRONG") };
   if (answer.kind === "ok") await enterAccount(isPinDue);
   return answer.kind === "failed" ? { ...answer, text: translateText("ALERT10") } : answer;
+}
+
+/** A code serves once: sent again after a lost answer, it is refused though it was accepted. */
+async function isSetUpWith(email: string): Promise<boolean> {
+  if (isConcealing()) return false;
+  await tolerate("Asking about two-step verification", followServer());
+  const { isEnabledTwoFactor, email: held } = corvelService.get();
+  return Boolean(isEnabledTwoFactor) && held === email;
 }
 
 /** Switches two-step verification on. Only the fields that change are saved. Never rejects. */
@@ -83,5 +103,6 @@ export async function confirmSetUp(email: string, code: string): Promise<Answer>
     };
     await tolerate("Saving two-step verification", corvelService.set(fields));
   }
-  return answer;
+  const isOn = answer.kind !== "ok" && isSameAccount() && (await isSetUpWith(email));
+  return isOn ? { kind: "ok" } : answer;
 }

@@ -109,7 +109,7 @@ function askFirst(invitation: Invitation): void {
     tellIfFailed("Answering an invitation", invitation, answering);
   }
   function closeModalCallback(): void {
-    resumeScannerSoon();
+    emitLocalEvent(EListners.resumePreview, { isModalOpen: false, isDeclined: true });
     closeCard();
   }
   emitModalData("ReqMsgPopup", true, {

@@ -1,5 +1,6 @@
 import type { BackupSettingsRecord } from "@/api/endpoints/backup";
 import { ApiError, RefusalError, refusalCode } from "@/api/errors";
+import { sendUntilDecided } from "@/api/undecided";
 import { currentUserNumber } from "@/core/account";
 import { logFailure } from "@/core/debugLog";
 import { device } from "@/device";
@@ -48,12 +49,12 @@ export async function askBackupServer<Data>(
   }
 }
 
-/** For requests that are answered with the settings as they are then. */
+/** For requests that may be repeated, and are answered with the settings as they are then. */
 export async function changeAtServer(
   account: string,
   request: () => Promise<ApiReply<BackupSettingsRecord>>,
 ): Promise<boolean> {
-  const answer = await askBackupServer(account, request);
+  const answer = await askBackupServer(account, () => sendUntilDecided(request));
   if (answer) adoptSettings(answer.data, account);
   return answer !== undefined;
 }

@@ -1,6 +1,7 @@
 import { eventually } from "@testing/phones/chatting";
 import { linkDevice, load, server, withServer } from "@testing/phones/controlling";
 import { openMessenger } from "@testing/phones/messenger";
+import { dropRequests } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
 
 withServer();
@@ -35,4 +36,10 @@ test("a new code reaches the other device with its time, and a failed reset keep
   await ada.corvelService.set({ qrLink: first });
   await ada.obtainLink();
   expect(linkOn(ada)).toBe(second);
+
+  // The old code is void, though the answer that says so was lost.
+  const mend = dropRequests("GET users/reset", "back");
+  await expect(ada.resetLink()).rejects.toThrow();
+  mend();
+  await eventually(() => linkOn(ada)).not.toBe(second);
 });

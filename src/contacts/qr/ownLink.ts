@@ -1,8 +1,11 @@
 /** The link behind one's own QR code: whoever scans it may add the account until it is replaced. */
 import { apiService } from "@/api";
+import { isUndecided } from "@/api/undecided";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Corvel, corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
+import { untilConnected } from "@/core/state/socket";
 import { getAccurateTime } from "@/core/time/clock";
 import { emitSyncUserSettings } from "@/messaging/control/ownDevices/emit";
 import { createChatID } from "@/wire/chatId";
@@ -38,10 +41,22 @@ export async function obtainLink(): Promise<void> {
   await tellOtherDevices(qrLink, corvelService.get().qrLinkCreationTime || now());
 }
 
+async function askForNewLink(): Promise<string> {
+  try {
+    return (await apiService.resetQRLink()).data;
+  } catch (error) {
+    // The code that is shown may lead nowhere by now.
+    if (isUndecided(error)) {
+      inBackground("Asking for the QR code", untilConnected().then(obtainLink));
+    }
+    throw error;
+  }
+}
+
 /** The code that was shown until now leads nowhere any more. Rejects when the server refuses. */
 export async function resetLink(): Promise<void> {
   const isSameAccount = watchAccount();
-  const { data: qrLink } = await apiService.resetQRLink();
+  const qrLink = await askForNewLink();
   if (!isSameAccount()) return;
   const created = now();
   await corvelService.set({ qrLink, qrLinkCreationTime: String(created) });

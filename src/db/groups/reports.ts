@@ -7,6 +7,8 @@ import type { Row } from "../schema/catalogue";
 export type DeliveryReport = Row<"messageDeliveryReports">;
 
 const SENT = "sent";
+/** The same on the author's other devices, which learn only who hasn't got it yet. */
+const AWAITED = "remainingDeliveredTo";
 /** Nothing is left for the member to fetch. */
 const RECEIVED = "pendingDownloads";
 
@@ -43,6 +45,19 @@ export async function addSentReport(
   const userNumber = JSON.stringify(members);
   const report = { chatId, messageId: created, userNumber, status: SENT, dateAdded: created };
   await insertRow("messageDeliveryReports", report);
+}
+
+/** Notes who was still to get these own messages as their copies came here, a row for each message. */
+export async function addAwaitedReports(
+  chatId: string,
+  messages: readonly { created: string; members: readonly string[] }[],
+): Promise<void> {
+  if (messages.length === 0) return;
+  await write(
+    `INSERT INTO messageDeliveryReports (chatId, messageId, userNumber, status, dateAdded)
+     SELECT ?, value ->> 'created', value ->> 'members', ?, value ->> 'created' FROM json_each(?)`,
+    [chatId, AWAITED, JSON.stringify(messages)],
+  );
 }
 
 /** A row for each member that a stored report names. */

@@ -35,12 +35,20 @@ const MOST_TRIES = 5;
 
 type Creation = Extract<GroupConfigRequest, { type: typeof EGroupTypes.CREATE_GROUPV4 }>;
 
-async function found(details: Omit<Creation, "groupId" | "type">): Promise<GroupKeyData> {
+/** The last creation, until it is answered. Asked for again, it mustn't become a second group. */
+let unanswered: { wish: string; groupId: string } | undefined;
+
+async function found(
+  details: Omit<Creation, "groupId" | "type">,
+  wish: string,
+): Promise<GroupKeyData> {
   let reply: unknown;
   for (let tries = 0; tries < MOST_TRIES; tries++) {
-    const groupId = String(getUniqueMessageTime());
+    const groupId = unanswered?.wish === wish ? unanswered.groupId : String(getUniqueMessageTime());
     const request: Creation = { ...details, type: EGroupTypes.CREATE_GROUPV4, groupId };
+    unanswered = { wish, groupId };
     reply = await socketService.askServer(EGroupEvents.GROUP_CONFIG, request);
+    unanswered = undefined;
     const answer = checked(createGroupReplyShape, reply);
     if (answer) return answer.data;
     if (recordFrom(recordFrom(reply).data).statusCode !== "group_exists") break;
@@ -64,7 +72,8 @@ export async function create({ name, description = "", members }: NewGroup): Pro
   if (!groupName) throw new ExpectedError("A group needs a name");
   const groupDescription = trim(description);
   const pushId = newPushToken("");
-  const keys = await found({ groupName, groupDescription, pushId });
+  const wish = JSON.stringify([account, groupName, groupDescription, members]);
+  const keys = await found({ groupName, groupDescription, pushId }, wish);
   assertSignedIn(account);
 
   const { groupId } = keys;

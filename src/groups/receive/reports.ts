@@ -1,6 +1,8 @@
 import { dbService } from "@/db";
 import type { MessageHandler } from "@/messaging/receive/incoming";
+import { userNumbersFrom } from "@/wire/fields";
 import { unwrapJson } from "@/wire/json";
+import type { WireMessage } from "@/wire/socket/chatConfig";
 import { deliveryReportShape } from "@/wire/socket/groups";
 import { checked } from "@/wire/socket/shapes";
 import { writtenAt } from "@/wire/time";
@@ -16,3 +18,19 @@ export const noteDelivery: MessageHandler = async ({ message, chatId, account })
   await dbService.markDeliveredToAll(chatId, content.created, { present, at, account });
   return "done";
 };
+
+/** What another own device has sent says who has yet to get it. The others' reports follow. */
+export async function noteAwaited(
+  chatId: string,
+  copies: readonly WireMessage[],
+  account: string,
+): Promise<void> {
+  const awaited = copies.map(({ created, remainingDeliveredTo }) => ({
+    created,
+    members: userNumbersFrom(remainingDeliveredTo).filter((member) => member !== account),
+  }));
+  await dbService.addAwaitedReports(
+    chatId,
+    awaited.filter(({ members }) => members.length > 0),
+  );
+}

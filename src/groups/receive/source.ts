@@ -13,6 +13,7 @@ import { keyOfReceived } from "../keys/messageKeys";
 import { refreshGroup } from "../record/groups";
 import { emitRemoveMessage } from "./acknowledge";
 import { asGroupMessage } from "./items";
+import { noteAwaited } from "./reports";
 import { groupRuleFor } from "./rules";
 
 async function open(payload: string, keys: readonly string[]): Promise<Decrypted | null> {
@@ -67,6 +68,7 @@ export function groupSource(groupId: string, account: string): Source {
     ruleFor: groupRuleFor,
     decrypt,
     acknowledge: (message) => emitRemoveMessage(message, account),
+    noteOwnCopies: (copies) => noteAwaited(groupId, copies, account),
     // The server tells a message's author of each acknowledgement, and a fetched file tells of itself.
     reportDelivered() {},
     // What no key opened is stored, and asked for from there.

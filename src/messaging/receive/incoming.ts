@@ -35,6 +35,8 @@ export interface Source {
   decrypt(message: WireMessage): Promise<Decrypted | null>;
   /** Lets the server drop this device's copy. */
   acknowledge(message: WireMessage): void;
+  /** Follows the first storing of what another of the account's devices has sent. */
+  noteOwnCopies?(copies: readonly WireMessage[]): Promise<void>;
   /** These messages of others are on this phone, or were until it erased them. */
   reportDelivered(messages: readonly WireMessage[]): void;
   reportUnreadable(message: WireMessage): void;

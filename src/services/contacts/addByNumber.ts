@@ -53,7 +53,8 @@ async function add({ userNumber, name, sendRequest }: NewContact): Promise<SaveO
   if (knownHere) return refused(translateText(knownHere));
   const lookup = await lookUpNumber(userNumber);
   if (!lookup.found) return refused(lookup.text);
-  const knownThere = obstacleIn(lookup.found);
+  // A contact there and not here has been added with the answer lost: the rest is still to be done.
+  const knownThere = obstacleIn({ ...lookup.found, isInMyContacts: false });
   if (knownThere) return refused(translateText(knownThere));
 
   assertSignedIn(account);

@@ -1,12 +1,13 @@
 /** Nothing is erased here, and nobody is told, before the server has agreed. */
 import { apiService } from "@/api";
 import { alertFailure } from "@/api/tellFailure";
+import { sendUntilDecided } from "@/api/undecided";
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { deleteChatForEveryOne } from "@/messaging/control/chats/erasing";
-import type { FriendUpdate } from "@/messaging/control/friends/actions";
+import { changeOnServer, type FriendUpdate } from "@/messaging/control/friends/actions";
 import { justBlockUser } from "@/messaging/control/friends/blocking";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { createChatID } from "@/wire/chatId";
@@ -41,8 +42,8 @@ function removalOf(userNumber: string, account: string, isTerminate?: true): Fri
 }
 
 async function deleteContact(userNumber: string, account: string): Promise<FriendProfile> {
-  assertSignedIn(account);
-  await apiService.removeFriend({ friendNumber: userNumber });
+  const remove = () => apiService.removeFriend({ friendNumber: userNumber });
+  await changeOnServer(userNumber, account, remove);
   const stranger = { ...asStranger(userNumber), isFavorite: false };
   return storeContact(stranger, removalOf(userNumber, account, true), account);
 }
@@ -84,7 +85,7 @@ export async function removeFriend(
 
 async function emptyAddressBook(account: string): Promise<void> {
   assertSignedIn(account);
-  await apiService.removeAllFriends();
+  await sendUntilDecided(apiService.removeAllFriends);
   try {
     for (const { userNumber } of await dbService.getMyFriendsInMyContacts(false, account)) {
       await storeContact(asStranger(userNumber), removalOf(userNumber, account), account, true);

@@ -1,10 +1,16 @@
 /** A contact is stored, and its person told, only once the server has accepted the change. */
 import { apiService } from "@/api";
 import { refusalText } from "@/api/refusalText";
+import { sendUntilDecided } from "@/api/undecided";
 import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { type FriendUpdate, notASpam, updateFriends } from "@/messaging/control/friends/actions";
+import {
+  changeOnServer,
+  type FriendUpdate,
+  notASpam,
+  updateFriends,
+} from "@/messaging/control/friends/actions";
 import { checkFriendAndSave } from "@/messaging/friends/lookup";
 import { joinFriendsRoom } from "@/messaging/friends/rooms";
 import { assertSignedIn } from "@/messaging/friends/store";
@@ -28,7 +34,7 @@ export interface AddFriendRequest {
 export async function addFriend(request: AddFriendRequest): Promise<{ status: "OK" } | Refused> {
   const { friendYarvoNumber: friendNumber, friendName } = request;
   try {
-    const reply = await apiService.addFriend({ friendNumber, friendName });
+    const reply = await sendUntilDecided(() => apiService.addFriend({ friendNumber, friendName }));
     if (reply.status !== "ok") return refused(refusalText(reply.data));
     joinFriendsRoom(friendNumber);
     return { status: "OK" };
@@ -84,7 +90,8 @@ export async function saveContact(userNumber: string, userName: string): Promise
 export async function renameContact(userNumber: string, userName: string): Promise<SaveOutcome> {
   try {
     const account = requireCurrentUser();
-    await apiService.updateFriend({ Number: userNumber, Name: userName });
+    const rename = () => apiService.updateFriend({ Number: userNumber, Name: userName });
+    await changeOnServer(userNumber, account, rename);
     const data = { chatId: createChatID(account, userNumber) };
     const update = { action: EFriendActionEventType.editName, data };
     const contact = { userNumber, userName, isInMyContacts: true };

@@ -1,7 +1,10 @@
+import { isUndecided } from "@/api/undecided";
 import { requireCurrentUser } from "@/core/account";
-import { tolerate } from "@/core/debugLog";
+import { watchAccount } from "@/core/async/lateReplies";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { type DetailChange, emitUserDetail } from "@/messaging/control/friends/privacy";
+import { followServer } from "./serverCopy";
 
 /**
  * For a change that friends must hear of. Whatever cuts it short, the next start tells them how the
@@ -14,7 +17,18 @@ export async function changeAndTellFriends(
 ): Promise<void> {
   const isTold = prefs.EMIT_APP_VERSION_V8.of(requireCurrentUser());
   isTold.remove();
-  if ((await change()) === false) return;
-  const told = emitUserDetail({ updatedBy, profile }).then(() => isTold.set(true));
-  await tolerate("Telling the friends of a change", told);
+  const isSameAccount = watchAccount();
+  const tell = (news: DetailChange) => emitUserDetail(news).then(() => isTold.set(true));
+  /** The server may have the change, though its answer was lost. */
+  async function tellWhatHolds(): Promise<void> {
+    await followServer();
+    if (isSameAccount()) await tell({ updatedBy });
+  }
+  try {
+    if ((await change()) === false) return;
+  } catch (error) {
+    if (isUndecided(error)) inBackground("Asking what has been saved", tellWhatHolds());
+    throw error;
+  }
+  await tolerate("Telling the friends of a change", tell({ updatedBy, profile }));
 }

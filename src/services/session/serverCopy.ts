@@ -1,8 +1,10 @@
 import { apiService } from "@/api";
+import { isUndecided } from "@/api/undecided";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Corvel, corvelService, watchFields } from "@/core/corvel";
 import { adoptRetentionRules, retentionRules } from "@/core/corvel/accountSettings";
+import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { setClock } from "@/core/time/serverClock";
 import { PINLENGTH } from "@/wire/enums";
@@ -130,6 +132,21 @@ export async function followServer(): Promise<void> {
   }
   // Another device may have changed the same thing at the same time, and the server knows who was last.
   if (await ask()) await ask();
+}
+
+/** No answer is no refusal: the server may have the change, and has told the other devices. */
+export function followIfUndecided(error: unknown): void {
+  if (isUndecided(error)) inBackground("Asking what has been saved", followServer());
+}
+
+/** Settles as `change` does, a change to the account that the server keeps. */
+export async function orFollow<Reply>(change: Promise<Reply>): Promise<Reply> {
+  try {
+    return await change;
+  } catch (error) {
+    followIfUndecided(error);
+    throw error;
+  }
 }
 
 let startsQuestion = { account: "", askedAt: 0, isAnswered: Promise.resolve(false) };

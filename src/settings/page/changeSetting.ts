@@ -1,12 +1,10 @@
-import { ApiError } from "@/api/errors";
 import { failWhileConcealing } from "@/api/requests/userForms";
 import { alertService, showMessage } from "@/core/alerts";
-import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
-import { followServer } from "@/services/session/serverCopy";
+import { followIfUndecided } from "@/services/session/serverCopy";
 import { attempt } from "@/ui/kit/attempt";
 
 export interface SettingChange {
@@ -27,12 +25,6 @@ export function tellNotSaved(): void {
 /** For what is stored on this phone first: only a phone that can't store it fails. */
 export function attemptHere(what: string, work: () => Promise<unknown>): Promise<void> {
   return attempt(what, work, tellNotSaved);
-}
-
-/** No answer is no refusal: the server may have the change, and has told the other devices. */
-export function followIfUndecided(error: unknown): void {
-  const isUndecided = error instanceof ApiError && ["network", "timeout"].includes(error.reason);
-  if (isUndecided && !isConcealing()) inBackground("Asking what has been saved", followServer());
 }
 
 /**

@@ -14,8 +14,9 @@ import { translateText } from "@/core/texts";
 import { openQuickChat } from "@/messaging/chats/opening";
 import { getFreindFromServerAndUpdateToDB } from "@/messaging/friends/lookup";
 import { withMainSpinner } from "@/services/device/spinner";
+import { followIfUndecided } from "@/services/session/serverCopy";
 import { friendProfileFrom } from "@/wire/records/friend";
-import { followIfUndecided, tellNotSaved } from "../page/changeSetting";
+import { tellNotSaved } from "../page/changeSetting";
 
 /** Rejects, or resolves with a refusal, where the server doesn't say. */
 export const askForBlocked = () => apiService.getBlockedUser({ pagenumber: 1, pagesize: 100 });

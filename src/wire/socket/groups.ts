@@ -94,7 +94,10 @@ export type GroupMessage = z.output<typeof groupMessageShape>;
 
 /** One entry of the batch. */
 export const groupBatchItemShape = z.extend(groupMessageShape, {
-  /** Always holds the receiver. */
+  /**
+   * Always holds the receiver. On a copy for the author's other devices, which has it live too: all who
+   * have yet to get the message, or to fetch its file.
+   */
   remainingDeliveredTo: numbersShape,
 });
 

@@ -330,6 +330,22 @@ test("only an account with two-step verification is asked for a code", async () 
   expect(phone.lastMove()).toMatchObject({ routeName: "twoFactorVerification" });
 });
 
+test("a code that was accepted lets its owner in, though the answer was lost", async () => {
+  const { server, ada } = await adaSignedIn();
+  server.store.accounts.update(ada.userNumber, { twoStepEmail: "ada@example.org" });
+  const phone = await openOtherPhone(server);
+  const { mailSignInCode, passSecondStep } = await import("@/account/twoStep/codes");
+  await signInOn(phone, ada);
+  await mailSignInCode();
+  const code = await server.lastMailedCode();
+  const mend = dropRequests("POST UsersRecovery/verifycm", "there");
+  expect(await passSecondStep(code, false)).toMatchObject({ kind: "failed" });
+  mend();
+  dropRequests("POST UsersRecovery/verifycm", "back");
+  expect(await passSecondStep(code, false)).toEqual({ kind: "ok" });
+  expect(phone.lastMove()).not.toMatchObject({ routeName: "twoFactorVerification" });
+});
+
 test("an account with many chats is shown their arrival on a new device", async () => {
   const { server, ada } = await adaSignedIn();
   for (let chat = 0; chat < 6; chat++) {

@@ -1,10 +1,12 @@
 import { apiService } from "@/api";
 import { isUnauthorised, RefusalError } from "@/api/errors";
 import { failureText } from "@/api/refusalText";
+import { isUndecided } from "@/api/undecided";
 import { currentUserNumber } from "@/core/account";
 import { logFailure, tolerate } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { device } from "@/device";
 import { checkPasswordStrength } from "@/services/checks/secrets";
 import { adoptPassword } from "@/services/security/ownPassword";
 import { passwordDigest } from "@/wire/digest";
@@ -16,6 +18,20 @@ export function newPasswordProblem(password: string, repeated: string): TextKey 
   if (password !== password.trim()) return "PASSWORD_HAS_OUTER_BLANKS";
   if (password !== repeated) return "ALERT4";
   return checkPasswordStrength(password) ? undefined : "PASS_STRENGTH_PROMPT";
+}
+
+/** The proof serves once, so that a change whose answer was lost can't be sent again. */
+async function sendPassword(userNumber: string, token: string, Password: string): Promise<void> {
+  try {
+    const reply = await apiService.changeForgottenPassword(token, { Password });
+    if (reply.status === "error") throw new RefusalError(reply.data);
+  } catch (error) {
+    if (!isUndecided(error)) throw error;
+    const question = { userNumber, Password, udid: device.info.uniqueId };
+    const asked = apiService.verifyPasswordForForgotPin(question);
+    const held = await tolerate("Asking which password holds", asked);
+    if (held?.status !== "ok") throw error;
+  }
 }
 
 export type Change = { kind: "changed" } | { kind: "expired" | "failed"; text: string };
@@ -31,8 +47,7 @@ export async function setForgottenPassword(
 ): Promise<Change> {
   try {
     const Password = await passwordDigest(userNumber, password);
-    const reply = await apiService.changeForgottenPassword(token, { Password });
-    if (reply.status === "error") throw new RefusalError(reply.data);
+    await sendPassword(userNumber, token, Password);
     // The guesses before it were at another password.
     await tolerate("Lifting the lockout", dbService.deleteLockedAccount(userNumber));
     if (currentUserNumber() === userNumber) await adoptPassword(Password);

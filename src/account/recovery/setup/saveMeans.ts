@@ -2,20 +2,32 @@
 
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
+import { isUndecided } from "@/api/undecided";
 import { watchAccount } from "@/core/async/lateReplies";
-import { type Corvel, corvelService } from "@/core/corvel";
+import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
+import { followServer } from "@/services/session/serverCopy";
 import { createHash } from "@/wire/digest";
 import type { ApiReply } from "@/wire/records/account";
 
-type Mark = Pick<Corvel, "isRecoveryEmailAdded" | "isRecoverySQAdded" | "isRecoveryPPAdded">;
+type Mark = "isRecoveryEmailAdded" | "isRecoverySQAdded" | "isRecoveryPPAdded";
 
 /** The mark only follows the server, which repeats it at the next start. */
 async function save(send: () => Promise<ApiReply>, mark: Mark): Promise<void> {
   const isSameAccount = watchAccount();
-  const reply = await send();
-  if (reply.status === "error") throw new RefusalError(reply.data);
-  if (isSameAccount()) await tolerate("Marking a way of recovery", corvelService.set(mark));
+  const isMarked = () => Boolean(corvelService.get()[mark]);
+  const wasMarked = isMarked();
+  try {
+    const reply = await send();
+    if (reply.status === "error") throw new RefusalError(reply.data);
+    if (!isSameAccount()) return;
+    await tolerate("Marking a way of recovery", corvelService.set({ [mark]: true }));
+  } catch (error) {
+    if (!isUndecided(error)) throw error;
+    // A mailed code is used up by now, if only its answer was lost.
+    await tolerate("Asking for the ways of recovery", followServer());
+    if (wasMarked || !isSameAccount() || !isMarked()) throw error;
+  }
 }
 
 export interface ChosenAnswer {
@@ -26,18 +38,14 @@ export interface ChosenAnswer {
 
 export function saveQuestions(chosen: ChosenAnswer[]): Promise<void> {
   const Questions = JSON.stringify(chosen.map(({ index, answer }) => ({ QId: index + 1, answer })));
-  return save(() => apiService.setSecurityQuestions({ Questions }), { isRecoverySQAdded: true });
+  return save(() => apiService.setSecurityQuestions({ Questions }), "isRecoverySQAdded");
 }
 
 export function savePhrase(phrase: string, PhraseHint: string): Promise<void> {
-  return save(() => apiService.setRecoveryPhrase({ phrase, PhraseHint }), {
-    isRecoveryPPAdded: true,
-  });
+  return save(() => apiService.setRecoveryPhrase({ phrase, PhraseHint }), "isRecoveryPPAdded");
 }
 
 export async function saveEmail(Email: string, code: string): Promise<void> {
   const Code = await createHash(code);
-  return save(() => apiService.verifyRecoveryEmail({ Email, Code }), {
-    isRecoveryEmailAdded: true,
-  });
+  return save(() => apiService.verifyRecoveryEmail({ Email, Code }), "isRecoveryEmailAdded");
 }

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { currentUserNumber } from "@/core/account";
 import { emitModalData } from "@/core/modals";
 import { notesText, translateText } from "@/core/texts";
-import { nameOf } from "@/ui/chat/bubbles/people/names";
+import { hasSavedName, nameOf } from "@/ui/chat/bubbles/people/names";
 import { usePerson } from "@/ui/chat/bubbles/people/usePerson";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { classNames } from "@/ui/kit/classNames";
@@ -57,7 +57,7 @@ export function MemberRow({ group, userNumber, isOnline }: MemberRowProps) {
       />
       <span className="grow">
         <b
-          className={classNames("one-line", !isMe && !member?.isInMyContacts && styles.unsaved)}
+          className={classNames("one-line", member && !hasSavedName(member) && styles.unsaved)}
           dir="auto"
         >
           {isMe ? translateText("ME") : member && nameOf(member)}

@@ -1,9 +1,11 @@
 /** What the account does to a contact, told to that contact. */
 
 import { apiService } from "@/api";
+import { isUndecided, sendUntilDecided } from "@/api/undecided";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { untilConnected } from "@/core/state/socket";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { commitAndTell, socketService } from "@/transport";
@@ -111,6 +113,37 @@ export async function updateFriendEmitter(
 /** Has the friend fetch anew how the account keeps him. */
 export function friendUpdatedSocketEmit(chatId: string, userNumber: string): void {
   emitInfo(userNumber, EUPDATEUSERINFO.FRIEND_UPDATED, { chatId, created: stamp() });
+}
+
+async function lookAgain(userNumber: string, account: string): Promise<void> {
+  await untilConnected();
+  assertSignedIn(account);
+  const { isBlockedByMe } = await getFriendFromServer(userNumber, account);
+  assertSignedIn(account);
+  // Of all that is told, only this passes a block.
+  const blockNews = { blocked: isBlockedByMe, created: stamp() };
+  emitInfo(userNumber, EUPDATEUSERINFO.changeBlockStatus, blockNews);
+  friendUpdatedSocketEmit(createChatID(account, userNumber), userNumber);
+}
+
+/**
+ * Changes how the server keeps a contact, and rejects if it doesn't say that it has. It may have all
+ * the same: without an answer, both phones look how it keeps him.
+ */
+export async function changeOnServer(
+  userNumber: string,
+  account: string,
+  send: () => Promise<unknown>,
+): Promise<void> {
+  assertSignedIn(account);
+  try {
+    await sendUntilDecided(send);
+  } catch (error) {
+    if (isUndecided(error)) {
+      inBackground("Asking how a contact is kept", lookAgain(userNumber, account));
+    }
+    throw error;
+  }
 }
 
 /** Accepts a message request. `partner` may be in the form that people read. */

@@ -10,8 +10,7 @@ import { dbService } from "@/db";
 import { ECallConfigEventAction, EFriendActionEventType, EUPDATEUSERINFO } from "@/wire/enums";
 import type { FriendRecord } from "@/wire/records/friend";
 import { checkIfFriends } from "../../friends/lookup";
-import { assertSignedIn } from "../../friends/store";
-import { updateFriends } from "./actions";
+import { changeOnServer, updateFriends } from "./actions";
 
 export interface BlockOutcome {
   /** "error" when the person thought better of it. */
@@ -35,9 +34,8 @@ export async function storeBlock(userNumber: string, isBlockedByMe: boolean, acc
 }
 
 async function setBlocked(userNumber: string, blocked: boolean, account: string) {
-  assertSignedIn(account);
   const tellServer = blocked ? apiService.blockFriend : apiService.unblockFriend;
-  await tellServer({ friendNumber: userNumber });
+  await changeOnServer(userNumber, account, () => tellServer({ friendNumber: userNumber }));
   const action = blocked ? EFriendActionEventType.block : EFriendActionEventType.unblock;
   const update = { action, type: EUPDATEUSERINFO.changeBlockStatus, data: { blocked } };
   const friend = await updateFriends({ userNumber, isBlockedByMe: blocked }, update, { account });

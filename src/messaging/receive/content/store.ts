@@ -73,6 +73,10 @@ async function storeTogether(contents: readonly Content[]): Promise<Fate[]> {
     const results = await dbService.addMessages(drafts, { account: first.account });
     const fresh = readable.filter((_, index) => results[index] === "stored");
     await Promise.all(fresh.map(followUp));
+    const ownCopies = fresh.filter(({ incoming }) => incoming.isOwnCopy);
+    if (ownCopies.length > 0) {
+      await first.source.noteOwnCopies?.(ownCopies.map(({ incoming }) => incoming.message));
+    }
     signalNewMessages(first);
   }
   return decoded.map((result) => (typeof result === "object" ? "stored" : result));

@@ -1,0 +1,146 @@
+import { watchOutputs } from "@testing/outputs";
+import { eventually, textsOf } from "@testing/phones/chatting";
+import { befriend, type Messenger, openServer } from "@testing/phones/messenger";
+import { load, openGuardedWith } from "@testing/phones/security";
+import { dropRequests } from "@testing/phones/signIn";
+import { expect, test, vi } from "vitest";
+import { formatNumber } from "@/wire/numbers";
+
+async function loadMore() {
+  return {
+    ...(await load()),
+    ...(await watchOutputs()),
+    ...(await import("@/services/security/ownPin")),
+    ...(await import("@/account/changePin/decoyPin")),
+    ...(await import("@/account/changePin/savePin")),
+    ...(await import("@/account/credentials/savePassword")),
+    ...(await import("@/account/loginId/saveLoginId")),
+    ...(await import("@/account/recovery/setup/saveMeans")),
+    ...(await import("@/account/twoStep/codes")),
+    ...(await import("@/services/contacts")),
+    ...(await import("@/services/contacts/addByNumber")),
+    ...(await import("@/services/contacts/blocking")),
+    ...(await import("@/services/contacts/saveContact")),
+    ...(await import("@/settings/profile/saveName")),
+  };
+}
+
+/** The request arrives, and no answer comes. Gives how the change ended for whoever asked for it. */
+async function losingAnswer(request: string, change: () => Promise<unknown>): Promise<unknown> {
+  const mend = dropRequests(request, "back");
+  const outcome = await change().catch(() => "failed");
+  mend();
+  return outcome;
+}
+
+test("a change to the account that the server made without an answer is soon read here", async () => {
+  const server = await openServer();
+  const ada = await openGuardedWith(server, loadMore);
+  const ben = await openGuardedWith(server, load, "Ben");
+  await befriend(ada, ben);
+  const email = "ada@example.org";
+  const answers = [0, 1, 2].map((index) => ({ index, answer: "blue" }));
+
+  for (const [request, change, held] of [
+    ["PUT users", () => ada.saveName("Countess"), { userName: "Countess" }],
+    ["POST users/createid", () => ada.saveLoginId("ada.quill"), { userLoginID: "ada.quill" }],
+    ["POST users/reversepin", () => ada.switchOnReversePin(), { isReversePinEnabled: true }],
+    ["PUT users", () => ada.saveDecoyPin("1111"), { isDecoyPinEnabled: true }],
+    ["PUT users", () => ada.switchOffDecoyPin(), { isDecoyPinEnabled: false }],
+  ] as const) {
+    await losingAnswer(request, change);
+    await eventually(ada.corvelService.get).toMatchObject(held);
+  }
+  await eventually(() => ben.dbService.getFriendByNumber(ada.userNumber)).toMatchObject({
+    userAlias: "Countess",
+  });
+
+  // Whoever sent a used-up code again would be refused.
+  await ada.apiService.sendRecoveryEmailCode({ Email: email });
+  const recoveryCode = await server.lastMailedCode();
+  await ada.mailSetUpCode(email);
+  await eventually(server.lastMailedCode).not.toBe(recoveryCode);
+  const setUpCode = await server.lastMailedCode();
+  for (const [request, change, outcome] of [
+    ["POST questions/set", () => ada.saveQuestions(answers), undefined],
+    ["POST UsersRecovery/recoemailvf", () => ada.saveEmail(email, recoveryCode), undefined],
+    ["POST UsersRecovery/verifyem", () => ada.confirmSetUp(email, setUpCode), { kind: "ok" }],
+  ] as const) {
+    expect(await losingAnswer(request, change), request).toEqual(outcome);
+  }
+  expect(ada.corvelService.get()).toMatchObject({
+    isRecoverySQAdded: true,
+    isRecoveryEmailAdded: true,
+    isEnabledTwoFactor: true,
+  });
+});
+
+test("a new PIN or password whose answer is lost leaves no phone with the old one", async () => {
+  const ada = await openGuardedWith(await openServer(), loadMore);
+  const { apiService } = ada;
+  const { changepin } = apiService;
+  vi.spyOn(apiService, "changepin").mockImplementationOnce(async (change) => {
+    await changepin(change);
+    throw new (await import("@/api/errors")).ApiError("network", "The answer was lost");
+  });
+  expect(await ada.savePin("1357")).toEqual({ isStored: true });
+
+  const password = "correct horse 1";
+  const change = () => ada.changePassword(password);
+  expect(await losingAnswer("POST users/changepassword", change)).toMatchObject({
+    isChanged: false,
+  });
+  await eventually(() => ada.checkPassword(password)).toBe(true);
+  await apiService.getAuthToken(true);
+});
+
+test("both phones soon know how the server keeps a contact, though it never said so", async () => {
+  const server = await openServer();
+  const ada = await openGuardedWith(server, loadMore);
+  const ben = await openGuardedWith(server, load, "Ben");
+  const { userNumber } = ben;
+  const known = (phone: Messenger, other: Messenger) => () =>
+    phone.dbService.getFriendByNumber(other.userNumber);
+  async function toggleBlock(button: string): Promise<unknown> {
+    const asking = ada.toggleBlock(ben);
+    await eventually(() => ada.press(button)).toBeUndefined();
+    return asking;
+  }
+
+  // Asked for once more, this does all that was left undone.
+  const add = () => ada.addByNumber({ userNumber, name: "Benny", sendRequest: true });
+  expect(await losingAnswer("POST userFriend", add)).toMatchObject({ status: "ERROR" });
+  expect(await add()).toMatchObject({ status: "OK" });
+  await eventually(() => textsOf(ben, ada)).toHaveLength(1);
+
+  for (const [request, change, here, there] of [
+    [
+      "PUT UserFriend",
+      () => ada.renameContact(userNumber, "Benjamin"),
+      { userName: "Benjamin" },
+      { whatsMyName: "Benjamin" },
+    ],
+    [
+      "POST UserFriend/block",
+      () => toggleBlock("Block"),
+      { isBlockedByMe: true },
+      { isBlockedByFriend: true },
+    ],
+    [
+      "POST UserFriend/unblock",
+      () => toggleBlock("Yes"),
+      { isBlockedByMe: false },
+      { isBlockedByFriend: false },
+    ],
+    [
+      "POST UserFriend/unfreind",
+      () => ada.friendsService.removeFriend(ben, { isDelete: true, skipConfirm: true }),
+      { isInMyContacts: false, userName: formatNumber(userNumber) },
+      { imHisFriend: false },
+    ],
+  ] as const) {
+    await losingAnswer(request, change);
+    await eventually(known(ada, ben)).toMatchObject(here);
+    await eventually(known(ben, ada)).toMatchObject(there);
+  }
+});

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from "react";
+import { APP_BUILD } from "@/wire/version";
 import { EListners } from "./channels";
 import { emitLocalEvent, subscribeTo } from "./events";
 import { globalState } from "./globalState";
@@ -26,7 +27,12 @@ export function mayShowChats(): boolean {
   return !isAppLocked() && !isConcealing() && !globalState.isPinOwed;
 }
 
-/** Hears of every change to the three answers above, in the shape `useSyncExternalStore` reads. */
+/** A page that mustn't be left stands in the place of every lock, though nobody may have entered the PIN. */
+export function isHeldUp(): boolean {
+  return globalState.showedDoNotCloseModal || globalState.currentStoreVersion > Number(APP_BUILD);
+}
+
+/** Hears of every change to the answers above, in the shape `useSyncExternalStore` reads. */
 export function subscribeToLock(listener: () => void): () => void {
   return subscribeTo(EListners.lockChanged, listener);
 }
@@ -35,7 +41,7 @@ export function subscribeToLock(listener: () => void): () => void {
 export function whenChatsMayShow(): Promise<void> {
   return new Promise((resolve) => {
     function look(): void {
-      if (!mayShowChats()) return;
+      if (!mayShowChats() || isHeldUp()) return;
       stop();
       resolve();
     }

@@ -24,7 +24,7 @@ export async function load() {
   subscribeTo(EListners.navigationListner, (request) => navigations.push(request));
   return {
     ...chatter,
-    ...{ emitLocalEvent, eraseChatForMe, isAppLocked, isConcealing, navigations },
+    ...{ emitLocalEvent, subscribeTo, eraseChatForMe, isAppLocked, isConcealing, navigations },
     ...securityOperations,
     ...sessionOperations,
     ...retentionOperations,

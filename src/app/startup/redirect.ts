@@ -72,10 +72,8 @@ export function redirectWithNormalFlow(): void {
     globalState.isMovedForward = false;
     checkAndResetNavigation();
   }
-  if (isLocked) {
-    globalState.showedDoNotCloseModal = false;
-    openLocks();
-  }
+  globalState.showedDoNotCloseModal = false;
+  if (isLocked) openLocks();
   if (routeName) inBackground("Leaving the splash", goForward(routeName));
   revealApp();
 }

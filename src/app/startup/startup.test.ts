@@ -7,6 +7,9 @@ import type { Corvel } from "@/core/corvel";
 import { PINLENGTH } from "@/wire/enums";
 import { startRouteOf } from "./startRoute";
 
+// It draws.
+vi.mock("../firstScreen", () => ({ revealApp() {} }));
+
 const READY: Corvel = { pin: "digest", digitPin: [..."2580"] };
 const SECOND_STEP: Corvel = { ...READY, isEnabledTwoFactor: 1, email: "ada@example.org" };
 
@@ -30,6 +33,7 @@ test.each<[string, Corvel, boolean, boolean, string | undefined]>([
 async function openAda(server?: TestServer) {
   return openMessenger(server ?? (await openServer()), "Ada", {
     load: async () => ({
+      ...(await import("./redirect")),
       ...(await import("./refreshUser")),
       ...(await import("./startAccount")),
       ...(await import("@/account/changePin/savePin")),
@@ -57,6 +61,12 @@ test("the refresh takes the server's settings, keeps stored keys, and notices a 
   await ada.corvelService.set({ publicKey: "another" });
   await ada.refreshUser(ada.corvelService.get());
   expect(routes).toMatchObject([{ type: "reset", routeName: "DoNotCloseModal" }]);
+
+  // The page has gone, also where the mailed code comes before the chats.
+  ada.globalState.showedDoNotCloseModal = true;
+  await ada.corvelService.set(SECOND_STEP);
+  ada.redirectWithNormalFlow();
+  expect(ada.globalState.showedDoNotCloseModal).toBe(false);
 });
 
 test("two-step verification whose answer was lost leaves the phone that asked for it in", async () => {

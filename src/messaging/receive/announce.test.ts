@@ -32,6 +32,7 @@ test("a live message is announced as its chat and the state of the app call for"
     activeProfile: false,
     showedPinModal: false,
     reversPinEnabled: false,
+    currentStoreVersion: 0,
   };
   const open = { currentChat: chatId };
   const away = { ...open, answerdCall: true, isHidden: true } as const;
@@ -53,6 +54,7 @@ test("a live message is announced as its chat and the state of the app call for"
     ["the same message again", { ...text, created: "1700000000000" }, {}, []],
     ["the open chat", text, open, ["sound"]],
     ["a profile over the open chat", text, { ...open, activeProfile: true }, ["banner", "sound"]],
+    ["the open chat, while a picture is picked", text, { ...open, isHidden: true }, ["sound"]],
     ["the open chat during a call", text, { ...open, answerdCall: true }, []],
     ["the chat under the call's window", text, underCall, ["banner in the call"]],
     ["a reaction in the chat under the call's window", heart, underCall, ["banner in the call"]],
@@ -65,6 +67,7 @@ test("a live message is announced as its chat and the state of the app call for"
     ["a chat whose mute has run out", text, { isMuted: "until now" }, ["banner", "sound"]],
     ["a muted chat that is open", text, { ...open, isMuted: true }, ["sound"]],
     ["behind the lock", text, { ...open, showedPinModal: true }, []],
+    ["at the update screen, where no lock stands", text, { currentStoreVersion: 1e6 }, []],
     ["behind the decoy", text, { reversPinEnabled: true }, []],
     ["a screenshot", { type: Type.screenShot }, {}, ["banner", "shutter"]],
     ["a reaction in a muted chat", heart, { isMuted: true }, ["banner", "pop"]],

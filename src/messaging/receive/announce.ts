@@ -1,12 +1,12 @@
 /** How the person and the open screens learn that something has arrived. */
 import { currentUserNumber } from "@/core/account";
-import { isConcealing, mayShowChats } from "@/core/appLock";
+import { isConcealing, isHeldUp, mayShowChats } from "@/core/appLock";
 import { incomingMessageChannel } from "@/core/channels";
-import { isChatInSight } from "@/core/chats/chatInSight";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { callState } from "@/core/state/calls";
 import { dbService } from "@/db";
 import type { MessageDraft } from "@/wire/records/message";
 import { isMuteOn } from "../chats/settings";
@@ -18,8 +18,7 @@ import type { Incoming } from "./incoming";
 
 /** Behind a lock, a decoy or a screen that mustn't be left, messages arrive without a sign. */
 function mustKeepQuiet(): boolean {
-  const isCovered = globalState.isPassCodeSecurityVisible || globalState.showedDoNotCloseModal;
-  return isCovered || !mayShowChats() || !checkIf2FAEnabledAndVerified();
+  return isHeldUp() || !mayShowChats() || !checkIf2FAEnabledAndVerified();
 }
 
 function wantsBanner({ chatId, account }: Incoming): boolean {
@@ -34,7 +33,12 @@ function announceOutside(incoming: Incoming, { type }: MessageDraft): void {
   inBackground("Telling of a message", notifyQuietly({ account, chatId, type }));
 }
 
-/** A sound for the chat on screen, a banner for any other, also for the one under a call. */
+/** The one under a call isn't. That from which a picture is being picked is, though the picker hides it. */
+function isChatOpen(chatId: string): boolean {
+  return globalState.currentChat === chatId && !callState.get().isCallLayerVisible;
+}
+
+/** A sound for the open chat, a banner for any other. */
 export function announceMessage(incoming: Incoming, message: MessageDraft): void {
   const { chatId, source, isOwnCopy } = incoming;
   if (isOwnCopy) return;
@@ -43,7 +47,7 @@ export function announceMessage(incoming: Incoming, message: MessageDraft): void
     return;
   }
   if (mustKeepQuiet()) return;
-  const isOpen = isChatInSight(chatId);
+  const isOpen = isChatOpen(chatId);
   if (isOpen && message.content === SHAKING_HEAD) vibrateOnShakeHeadEmoji();
 
   if (isOpen && !globalState.activeProfile) playSoundFor(message.type);
@@ -54,7 +58,7 @@ export function announceMessage(incoming: Incoming, message: MessageDraft): void
 export function announceReaction(incoming: Incoming, message: MessageDraft): void {
   if (isHiddenInCall()) announceOutside(incoming, message);
   else if (mustKeepQuiet()) return;
-  else if (isChatInSight(incoming.chatId)) playSoundFor(message.type);
+  else if (isChatOpen(incoming.chatId)) playSoundFor(message.type);
   else incoming.source.showBanner(message);
 }
 

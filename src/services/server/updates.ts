@@ -30,6 +30,8 @@ function navigateToUpdateYarvoPage(): void {
   const callBack = () => {
     globalState.showedDoNotCloseModal = false;
     navigationEmit({ type: "reset", routeName: Screens.messages });
+    // What has waited for the page to go may show now.
+    emitLocalEvent(EListners.lockChanged);
   };
   navigationEmit({
     type: "reset",

@@ -125,16 +125,20 @@ test("a sign-in with new keys keeps the old pair, and the account once in the li
   expect(ada.getRememberedAccountList()).toEqual([cleo]);
 });
 
-test("an account that the server blocks is no longer on offer", async () => {
+test("an account that the server blocks is no longer on offer, and its chats stay locked", async () => {
   const server = await openServer();
   const ada = await openGuarded(server);
   await ada.addUpdateAccountsInSharedPreferences(ada.corvelService.get());
+  ada.checkSixDigit();
+  const pagesAtUnlock = new Promise((resolve) =>
+    ada.subscribeTo(ada.EListners.lockChanged, () => resolve([...ada.navigations])),
+  );
   server.store.accounts.setBlocked(ada.userNumber, true);
   ada.transport.closeSocket();
   ada.transport.InitSocket().catch(() => {});
 
   const params = { userNumber: ada.userNumber };
-  await eventually(() => ada.navigations).toMatchObject([{ routeName: "accessDenied", params }]);
+  expect(await pagesAtUnlock).toMatchObject([{ routeName: "accessDenied", params }]);
   expect(ada.getRememberedAccountList()).toEqual([]);
 });
 

@@ -23,13 +23,14 @@ export async function processAdminNotice(
   if (currentUserNumber() !== account) return;
 
   await controlPorts.deleteRememberedAccount(account);
-  emitLocalEvent(EListners.openSecurityPin, true);
-  emitLocalEvent(EListners.passCodeSecurityListner, false);
   await controlPorts.signoutProcess({ isSilent: true });
   navigationEmit({
     type: "reset",
     routeName: Screens.accessDenied,
     params: { userNumber: account },
   });
+  // The chats go before the locks do, so that they are never uncovered.
+  emitLocalEvent(EListners.openSecurityPin, true);
+  emitLocalEvent(EListners.passCodeSecurityListner, false);
   socketEmitter({ type: "disconnectSocket" });
 }

@@ -67,7 +67,10 @@ test("nothing under the lock can be reached, and it is back the moment the app i
     const key = page.getByRole("button", { name, exact: true });
     await expect.poll(() => isInSight(key)).toBe(true);
   }
-  await page.keyboard.type(PIN);
+  // The same PIN on an Arabic keyboard.
+  await page.evaluate((digits) => {
+    for (const key of digits) document.dispatchEvent(new KeyboardEvent("keydown", { key }));
+  }, "٢٥٨٠");
   await chatOf(phone).waitFor();
 });
 

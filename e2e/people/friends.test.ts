@@ -48,7 +48,17 @@ test("two people find each other, and what they change holds after a restart", a
 
   await openContacts(b);
   await b.tap("Find by Quon");
-  await b.page.getByRole("textbox", { name: "Quon" }).fill(formatNumber(ada.number));
+  const quon = b.page.getByRole("textbox", { name: "Quon" });
+  await quon.focus();
+  // Until its word is picked, an input method writes all of it anew with every key.
+  const input = await b.page.context().newCDPSession(b.page);
+  for (const text of ["１", "１２"]) {
+    const caret = { selectionStart: text.length, selectionEnd: text.length };
+    await input.send("Input.imeSetComposition", { text, ...caret });
+  }
+  await input.send("Input.insertText", { text: "１２" });
+  await expect.poll(() => quon.inputValue()).toBe("12");
+  await quon.fill(formatNumber(ada.number));
   await b.tap("Add to contacts");
   await b.tap("Save");
   await frontScreen(b, "searchedContactComponent")

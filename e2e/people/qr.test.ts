@@ -54,6 +54,11 @@ test("a friend is added by a card in front of the camera or among the photos, an
   await openOwnCard(ben);
   await openCamera(ben);
   await ben.sees("Ada");
+  // The card still lies there, and doesn't keep whoever cancels from leaving.
+  await ben.tap("Cancel");
+  await ben.sees("Scanning…");
+  await closeCamera(ben);
+  await openCamera(ben);
   await ben.tap("Add to contacts");
   await enterChat(ben);
   await messageRow(ben, "Ada").first().waitFor();

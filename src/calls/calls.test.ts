@@ -16,6 +16,8 @@ import { befriend } from "@testing/phones/messenger";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { ECALLSTATES, EScoketEvents } from "@/wire/enums";
 
+const LOCKS = ["showedPinModal", "isPinOwed", "showedFaceID", "isPassCodeSecurityVisible"] as const;
+
 let server: TestServer;
 
 /** Nothing is left that would ring, listen or keep the phone busy. */
@@ -351,7 +353,7 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     },
   );
 
-  test.each(["showedPinModal", "isPinOwed"] as const)("a call waits while %s", async (lock) => {
+  test.each(LOCKS)("a call waits while %s", async (lock) => {
     const { ada, ben } = await adaAndBen(server);
     ben.globalState[lock] = true;
     await dial(ada, ben);

@@ -9,6 +9,7 @@ const ENTRIES = [
   { groupName: "Annual trip" },
   { userName: "555 666 777", userNumber: "555666777", userAlias: "Zoë" },
   { userName: "Sis", userNumber: "555666888", userAlias: "Zoë", isInMyContacts: true },
+  { userName: "علی\u200Cرضا Weiß" },
 ];
 
 test.for([
@@ -17,6 +18,9 @@ test.for([
   ["an n", [0, 2]],
   ["ann123", []],
   ["zoe", [3]],
+  ["١٢٣ ٤٥", [0, 1]],
+  ["\u2068123 45\u2069", [0, 1]],
+  ["عليرضا weiss", [5]],
 ] as const)("a search for %s", ([text, places]) => {
   expect(matching(ENTRIES, text)).toEqual(places.map((place) => ENTRIES[place]));
 });

@@ -7,6 +7,7 @@ import {
   showMessage,
   toastRequest,
 } from "./alerts";
+import { setPinLockShown } from "./appLock";
 
 function press(text: string): void {
   const request = alertRequests.get().at(-1);
@@ -30,13 +31,15 @@ test("confirm ends by yes, by no, or unasked", async () => {
   expect(alertRequests.get()).toEqual([]);
 });
 
-test("dismissing everything says no, and leaves nobody waiting", async () => {
+test("dismissing everything says no, and leaves nobody waiting and nothing to read", async () => {
+  showMessage("Forwarded to Ada", "success");
   const answers = Promise.all([
     alertService.ask({ message: "Erase?" }),
     alertService.inputAlert({ title: "Name", message: "" }),
   ]);
   alertService.dismissAll();
   expect(await answers).toEqual([false, undefined]);
+  expect(toastRequest.get()).toBeUndefined();
 });
 
 test("what follows a notice comes without its button too", () => {
@@ -63,4 +66,16 @@ test("a toast replaces the one before and has its full time", () => {
   vi.advanceTimersByTime(1000);
   expect(toastRequest.get()).toBeUndefined();
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+test("a toast that comes while nobody can read it has its time afterwards", () => {
+  vi.useFakeTimers();
+  setPinLockShown(true);
+  showMessage("Couldn’t share the file");
+  vi.advanceTimersByTime(60_000);
+  setPinLockShown(false);
+  vi.advanceTimersByTime(2000);
+  expect(toastRequest.get()?.title).toBe("Couldn’t share the file");
+  vi.advanceTimersByTime(1000);
+  expect(toastRequest.get()).toBeUndefined();
 });

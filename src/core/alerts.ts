@@ -1,4 +1,6 @@
+import { device } from "@/device";
 import { ExpectedError } from "@/wire/expected";
+import { isAppLocked, subscribeToLock } from "./appLock";
 import { createStore } from "./createStore";
 import { translateText } from "./texts";
 
@@ -46,6 +48,7 @@ export const alertRequests = createStore<readonly AlertRequest[]>([]);
 export const toastRequest = createStore<ToastRequest | undefined>(undefined);
 
 let lastId = 0;
+let closeToast: (() => void) | undefined;
 
 function alert(content: AlertContent): void {
   alertRequests.set([...alertRequests.get(), { ...content, id: ++lastId }]);
@@ -152,8 +155,9 @@ function inputAlert(prompt: Prompt): Promise<string | undefined> {
   });
 }
 
-/** Closes every waiting alert; questions are answered with no. For locking and signing out. */
+/** Closes the toast and every waiting alert; questions are answered with no. For locking and signing out. */
 function dismissAll(): void {
+  closeToast?.();
   for (const request of alertRequests.get()) answerAlert(request, cancelButtonOf(request));
 }
 
@@ -162,15 +166,18 @@ async function invalidate(): Promise<void> {}
 
 export const alertService = { alert, ask, confirm, show, inputAlert, dismissAll, invalidate };
 
-let closeToast: (() => void) | undefined;
-
 interface ToastOptions {
   placement?: "top" | "bottom";
   durationMs?: number;
   onClose?: () => void;
 }
 
-/** Shows a toast, for three seconds unless told otherwise, in place of the one on screen. */
+const isOutOfSight = () => isAppLocked() || device.appState.current() === "background";
+
+/**
+ * Shows a toast, for three seconds unless told otherwise, in place of the one on screen. Its time begins
+ * anew when whoever has left the app is back.
+ */
 export function showMessage(
   title: string,
   kind: ToastRequest["kind"] = "error",
@@ -178,15 +185,22 @@ export function showMessage(
 ): void {
   const closePrevious = closeToast;
   const request = { id: ++lastId, title, kind, placement };
-  const close = () => {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  function startTime(): void {
     clearTimeout(timer);
+    if (!isOutOfSight()) timer = setTimeout(close, durationMs);
+  }
+  const stops = [device.appState.onChange(startTime), subscribeToLock(startTime)];
+  function close(): void {
+    clearTimeout(timer);
+    for (const stop of stops) stop();
     if (toastRequest.get() === request) {
       closeToast = undefined;
       toastRequest.set(undefined);
     }
     onClose?.();
-  };
-  const timer = setTimeout(close, durationMs);
+  }
+  startTime();
   closeToast = close;
   toastRequest.set(request);
   closePrevious?.();

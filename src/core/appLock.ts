@@ -31,6 +31,19 @@ export function subscribeToLock(listener: () => void): () => void {
   return subscribeTo(EListners.lockChanged, listener);
 }
 
+/** Resolves at once, or as soon as the lock has lifted for the real PIN. The account may be another then. */
+export function whenChatsMayShow(): Promise<void> {
+  return new Promise((resolve) => {
+    function look(): void {
+      if (!mayShowChats()) return;
+      stop();
+      resolve();
+    }
+    const stop = subscribeToLock(look);
+    look();
+  });
+}
+
 export function useIsConcealing(): boolean {
   return useSyncExternalStore(subscribeToLock, isConcealing);
 }

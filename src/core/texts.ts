@@ -1,7 +1,7 @@
 import type { TextKey, TextTable } from "@/assets/locales";
 import { atStart } from "@/assets/locales/en/atStart";
 import { languageTag, loadedLocale } from "@/assets/locales/languages";
-import { format } from "./helpers/text";
+import { format, RUNS_LEFT } from "./helpers/text";
 
 export type { TextKey };
 
@@ -15,8 +15,9 @@ const isRightToLeft = language === "ar" || language === "fa";
 
 const QUON = /^\d{3} \d{3} \d{3}$/;
 
-/** A name or number of the other direction keeps its place in the sentence. */
-const isolate = (text: string) => (isRightToLeft && text ? `\u2068${text}\u2069` : text);
+/** A name or number of the other direction than its neighbours keeps its place in the sentence. */
+const isolate = (text: string, neighbour = text) =>
+  text && (isRightToLeft || RUNS_LEFT.test(neighbour)) ? `\u2068${text}\u2069` : text;
 
 /** As it stands in a sentence: no line ends within a Quon. */
 const asPart = (text: string) => isolate(QUON.test(text) ? text.replaceAll(" ", "\u00a0") : text);
@@ -34,7 +35,8 @@ export function translateText(key: TextKey, ...values: TextValue[]): string {
 }
 
 /** "You: See you at 18:30?", in which the text keeps its own direction. */
-export const authoredText = (author: string, text: string): string => `${author}: ${isolate(text)}`;
+export const authoredText = (author: string, text: string): string =>
+  `${author}: ${isolate(text, author + text)}`;
 
 /** "482 905 317 · Admin": what is told of somebody in one line, each note in its own direction. */
 export const notesText = (...notes: (string | false | undefined)[]): string =>
@@ -64,6 +66,17 @@ export const countText = (count: number): string => new Intl.NumberFormat(format
 /** "Ada, Ben and Cleo", as the language joins them. */
 export const listText = (names: readonly string[]): string =>
   new Intl.ListFormat(formatTag).format(names.map(asPart));
+
+let collator: Intl.Collator | undefined;
+
+/** By the alphabet of the language, whatever the case. */
+export function compareNames(a: string, b: string): number {
+  collator ??= new Intl.Collator(languageTag(language), { sensitivity: "accent" });
+  return collator.compare(a, b);
+}
+
+/** A Turkish "i" keeps its dot. */
+export const inCapitals = (text: string): string => text.toLocaleUpperCase(languageTag(language));
 
 /** "16 Dec 2026", as the language writes it. */
 export const dateText = (time: number): string =>

@@ -620,6 +620,20 @@ test("erasing takes one's own, and everybody's by an admin's word alone", async 
   ben.alertService.show("later");
   const alerts = () => ben.alertRequests.get().map(({ message }) => message);
   await eventually(alerts).toEqual(["Ada erased all messages", "later"]);
+
+  // She left the phone with the chat open, and comes back behind the lock.
+  await cleo.goOffline();
+  cleo.globalState.currentChat = groupId;
+  cleo.setPinLockShown(true);
+  await ada.groupActions.eraseAllForEveryone(groupId);
+  await sayIn(groupId, ada, "once more");
+  await cleo.goOnline();
+  await eventually(() => wordsOn(cleo, groupId)).toEqual(["once more"]);
+  expect(cleo.alertRequests.get()).toEqual([]);
+  cleo.setPinLockShown(false);
+  await eventually(() => cleo.alertRequests.get()).toMatchObject([
+    { message: "Ada erased all messages" },
+  ]);
 });
 
 test("who erases his own on a phone that is away means also what it hasn't heard yet", async () => {

@@ -1,5 +1,7 @@
 const ALWAYS_INVISIBLE = /[\u200B\uFFFC]/g;
 const BLANK_AT_AN_END = /\s|\u200C|\u200D/;
+/** Also marks of direction, fillers, and the Braille sign without a dot. */
+const NOTHING_TO_SEE = /^[\s\p{Default_Ignorable_Code_Point}\u2800]*$/u;
 
 // A pattern anchored at the end would take quadratic time on a peer's long run of blanks.
 export function trimWhile(text: string, isBlank: RegExp): string {
@@ -15,7 +17,8 @@ export function trimWhile(text: string, isBlank: RegExp): string {
  * from the ends only: inside a word they are part of Persian spelling and of joined emoji.
  */
 export function trim(text: string): string {
-  return trimWhile(text.replace(ALWAYS_INVISIBLE, ""), BLANK_AT_AN_END);
+  const trimmed = trimWhile(text.replace(ALWAYS_INVISIBLE, ""), BLANK_AT_AN_END);
+  return NOTHING_TO_SEE.test(trimmed) ? "" : trimmed;
 }
 
 /** They turn round whatever follows them, so a name would rewrite the sentence in which it stands. */

@@ -13,6 +13,7 @@ export function loadPhone<Modules>(device: Device, load: () => Promise<Modules>)
   const loadAlone = async () => {
     vi.resetModules();
     (await import("@/device")).installDevice(device);
+    await (await import("@/assets/locales/languages")).loadLocale(device.info.getDefaultLanguage());
     (await import("@/core/texts")).addEnglish(english);
     return load();
   };

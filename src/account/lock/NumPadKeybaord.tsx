@@ -7,6 +7,7 @@ import {
 } from "react";
 import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
+import { latinDigits } from "@/wire/numbers";
 import styles from "./NumPad.module.css";
 
 const UPPER_DIGITS = [1, 2, 3, 4, 5, 6, 7, 8, 9];
@@ -60,11 +61,12 @@ export function NumPadKeybaord({
 
   // No key lights up or takes the focus: that would show, or speak, what was typed.
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    const isDigit = /^\d$/.test(event.key);
+    const key = latinDigits(event.key);
+    const isDigit = /^\d$/.test(key);
     if ((!isDigit && event.key !== "Backspace") || !isMeantFor(pad.current, event)) return;
     event.preventDefault();
     if (!isDigit) pressBackspace();
-    else if (!event.repeat) pressDigit(Number(event.key));
+    else if (!event.repeat) pressDigit(Number(key));
   });
   // As the pad appears: a digit that is typed at once must count.
   useLayoutEffect(() => {

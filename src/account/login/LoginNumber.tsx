@@ -86,7 +86,7 @@ export function LoginNumber({ params = {} }: ScreenProps<"loginNumberScreen">) {
 
   async function loginSelector(): Promise<void> {
     setBusy(true);
-    const check = await (isLoginWithLoginId ? loginWithLoginID(typed.trim()) : onLogin(typed));
+    const check = await (isLoginWithLoginId ? loginWithLoginID(typed) : onLogin(typed));
     setBusy(false);
     if (check.kind !== "found") return alertService.show(check.text);
     dismissKeyboard();

@@ -4,8 +4,10 @@ import { limitText } from "@/api/refusalText";
 import { createReplyGuard } from "@/core/async/lateReplies";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { trim } from "@/core/helpers/text";
 import { type TextKey, translateText } from "@/core/texts";
 import { hasAlphanumeric } from "@/services/checks/names";
+import { latinDigits } from "@/wire/numbers";
 
 const LONGEST = 32;
 const PAUSE_MS = 800;
@@ -73,7 +75,7 @@ export function useLoginIdCheck() {
     clearTimeout(timer.current);
     guard.cancel();
     setCheck(NOTHING);
-    timer.current = setTimeout(() => void judge(loginId), PAUSE_MS);
+    timer.current = setTimeout(() => void judge(latinDigits(trim(loginId))), PAUSE_MS);
   }
 
   return { check, onChange };

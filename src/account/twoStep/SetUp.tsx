@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { alertService } from "@/core/alerts";
 import { translateText } from "@/core/texts";
+import { emailIn } from "@/services/checks/emails";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
@@ -23,8 +24,7 @@ function AddressPage({ onMailed }: AddressPageProps) {
   const [isBusy, setBusy] = useState(false);
 
   async function askForCode(): Promise<void> {
-    // Keyboards put a blank after an address that they complete.
-    const email = typed.trim().toLowerCase();
+    const email = emailIn(typed);
     if (!EMAIL.test(email)) return alertService.show(translateText("ALERT33"));
     setBusy(true);
     const answer = await mailSetUpCode(email);

@@ -14,8 +14,9 @@ interface CodeFieldProps {
   autoFocus?: boolean;
 }
 
-/** Pasted codes bring blanks along. */
-const codeIn = (text: string) => latinDigits(text).replace(/\s/g, "");
+/** Pasted codes bring blanks along, and marks that nobody sees. */
+const codeIn = (text: string) =>
+  latinDigits(text).replace(/[\s\p{Default_Ignorable_Code_Point}]/gu, "");
 
 /** One line for a mailed code, or for the address to mail one to. */
 export function TwoFactorTextInput({

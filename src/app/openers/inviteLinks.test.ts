@@ -2,7 +2,7 @@ import { watchOutputs } from "@testing/outputs";
 import { ok } from "@testing/phones/accounts";
 import { openMessenger, openServer } from "@testing/phones/messenger";
 import { dropRequests } from "@testing/phones/signIn";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { InviteCardProps } from "@/contacts/invite/inviteCard";
 import { createChatID } from "@/wire/chatId";
 
@@ -13,6 +13,7 @@ async function invitation() {
   const ben = await openMessenger(server, "Ben", {
     load: async () => ({
       ...(await import("./inviteLinks")),
+      ...(await import("@/core/appLock")),
       ...(await watchOutputs()),
       ...(await import("@/services/links/invitations")),
     }),
@@ -36,6 +37,23 @@ test("a link from outside adds the contact at once, with a banner on each side",
     .toMatchObject([{ isFromQrScreen: false, params: { userName: "Ada" } }]);
   expect(await rowsOf(ben)).toEqual(["sentYouInvitationLink"]);
   await expect.poll(() => rowsOf(ada)).toEqual(["addedByInviteLink"]);
+});
+
+test("who leaves the app before the answer finds the new contact after the unlock", async () => {
+  const { ada, ben, cards } = await invitation();
+  const { getUserReferral } = ben.apiService;
+  const asking = vi.spyOn(ben.apiService, "getUserReferral").mockImplementationOnce((number) => {
+    ben.setPinLockShown(true);
+    return getUserReferral(number);
+  });
+  await ben.getURLData(await ok(ada.apiService.createShareURL()));
+  // Once for who it is, and once for how the two stand.
+  await expect
+    .poll(() => asking.mock.settledResults.map(({ type }) => type))
+    .toEqual(["fulfilled", "fulfilled"]);
+  expect(cards).toEqual([]);
+  ben.setPinLockShown(false);
+  await expect.poll(() => cards).toMatchObject([{ params: { userName: "Ada" } }]);
 });
 
 test("a scanned code asks first, and two taps add once", async () => {

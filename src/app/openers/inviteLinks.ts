@@ -4,7 +4,7 @@ import { limitText, refusalText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
 import type { InviteAnswer, InviteCardProps, ShareRecord } from "@/contacts/invite/inviteCard";
 import { alertService } from "@/core/alerts";
-import { isConcealing, mayShowChats } from "@/core/appLock";
+import { isConcealing, mayShowChats, whenChatsMayShow } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { inBackground, logFailure } from "@/core/debugLog";
@@ -47,8 +47,9 @@ function tell(link: ShareRecord, message: string, afterwards?: () => void): void
 /** For what a tap or a scan has begun: whoever made it waits for the outcome. */
 function tellIfFailed(what: string, link: ShareRecord, work: Promise<void>): void {
   const isSameAccount = watchAccount();
-  work.catch((error: unknown) => {
-    if (!isSameAccount() || !mayShowChats()) return logFailure(what, error);
+  work.catch(async (error: unknown) => {
+    await whenChatsMayShow();
+    if (!isSameAccount()) return logFailure(what, error);
     const onClose = link.isFromQrScreen ? resumeScannerSoon : undefined;
     alertFailure(what, error, undefined, { onClose });
   });
@@ -108,7 +109,7 @@ function askFirst(invitation: Invitation): void {
     tellIfFailed("Answering an invitation", invitation, answering);
   }
   function closeModalCallback(): void {
-    resumeScannerSoon();
+    emitLocalEvent(EListners.resumePreview, { isModalOpen: false, isDeclined: true });
     closeCard();
   }
   emitModalData("ReqMsgPopup", true, {
@@ -120,8 +121,10 @@ function askFirst(invitation: Invitation): void {
 }
 
 async function addAtOnce(invitation: Invitation): Promise<void> {
+  const isSameAccount = watchAccount();
   const { friend, refusal } = await withMainSpinner(() => addContact(invitation));
-  if (!mayShowChats()) return;
+  await whenChatsMayShow();
+  if (!isSameAccount()) return;
   if (refusal) return tell(invitation, refusalText(refusal));
   if (!friend) return;
   emitModalData("ReqMsgPopup", true, {
@@ -140,7 +143,8 @@ async function followInvitation(link: ShareRecord): Promise<void> {
   const isSameAccount = watchAccount();
   const { isFriend, user } = await checkIfFriends(link.userNumber);
   const details = isFriend ? undefined : await apiService.getUserReferral(link.userNumber);
-  if (!isSameAccount() || !mayShowChats()) return;
+  await whenChatsMayShow();
+  if (!isSameAccount()) return;
 
   if (!details) {
     return tell(link, translateText("ALERT14", link.userName), () => {

@@ -126,6 +126,8 @@ const texts: TextTable = {
     "Auf diesem Telefon ist kein Platz für das Backup. Gib Speicher frei und versuche es erneut.",
   BACKUP_SERVER_FULL:
     "Dein Platz auf dem Server ist voll, deshalb ist nicht alles gesichert. Lass Fotos und Videos weg oder bitte den Betreiber des Servers um mehr Platz.",
+  BACKUP_FIRST_FAILED:
+    "Das Backup hat nicht geklappt. Prüfe deine Verbindung und versuche es erneut.",
   BACKUP_FAILED_TRY_AGAIN:
     "Das Backup hat nicht geklappt. Dein letztes ist unverändert. Prüfe deine Verbindung und versuche es erneut.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo ist auf diesem Telefon nicht installiert.",

@@ -122,6 +122,7 @@ const texts: TextTable = {
     "No hay espacio para la copia en este teléfono. Libera espacio e inténtalo de nuevo.",
   BACKUP_SERVER_FULL:
     "Tu espacio en el servidor está lleno, así que la copia no está completa. Deja fuera las fotos y los videos, o pide más espacio a quien administra el servidor.",
+  BACKUP_FIRST_FAILED: "No se pudo hacer la copia. Revisa tu conexión e inténtalo de nuevo.",
   BACKUP_FAILED_TRY_AGAIN:
     "No se pudo hacer la copia. La última sigue intacta. Revisa tu conexión e inténtalo de nuevo.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo no está instalado en este teléfono.",

@@ -124,6 +124,7 @@ const texts: TextTable = {
     "Il n’y a pas assez de place pour la sauvegarde sur ce téléphone. Libérez de l’espace et réessayez.",
   BACKUP_SERVER_FULL:
     "Votre espace sur le serveur est plein : tout n’est pas sauvegardé. Laissez de côté les photos et vidéos, ou demandez plus d’espace à la personne qui gère le serveur.",
+  BACKUP_FIRST_FAILED: "La sauvegarde a échoué. Vérifiez votre connexion et réessayez.",
   BACKUP_FAILED_TRY_AGAIN:
     "La sauvegarde a échoué. La précédente est intacte. Vérifiez votre connexion et réessayez.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo n’est pas installé sur ce téléphone.",

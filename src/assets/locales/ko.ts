@@ -121,6 +121,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE: "이 휴대폰에 백업할 공간이 없어요. 저장 공간을 비우고 다시 시도해 주세요.",
   BACKUP_SERVER_FULL:
     "서버에서 쓸 수 있는 공간이 가득 차서 일부는 백업하지 못했어요. 사진과 동영상을 빼거나 서버 운영자에게 공간을 늘려 달라고 해 주세요.",
+  BACKUP_FIRST_FAILED: "백업하지 못했어요. 연결을 확인하고 다시 시도해 주세요.",
   BACKUP_FAILED_TRY_AGAIN:
     "백업하지 못했어요. 마지막 백업은 그대로 있어요. 연결을 확인하고 다시 시도해 주세요.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "이 휴대폰에 Vemmo가 설치되어 있지 않아요.",

@@ -122,6 +122,7 @@ const texts: TextTable = {
     "Na tym telefonie nie ma miejsca na kopię zapasową. Zwolnij miejsce i spróbuj ponownie.",
   BACKUP_SERVER_FULL:
     "Twoje miejsce na serwerze się skończyło, więc kopia nie obejmuje wszystkiego. Pomiń zdjęcia i filmy albo poproś właściciela serwera o więcej miejsca.",
+  BACKUP_FIRST_FAILED: "Nie udało się utworzyć kopii. Sprawdź połączenie i spróbuj ponownie.",
   BACKUP_FAILED_TRY_AGAIN:
     "Nie udało się utworzyć kopii. Poprzednia jest bez zmian. Sprawdź połączenie i spróbuj ponownie.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Na tym telefonie nie ma Vemmo.",

@@ -123,6 +123,8 @@ const texts: TextTable = {
     "Det finns inte plats för säkerhetskopian på den här telefonen. Frigör utrymme och försök igen.",
   BACKUP_SERVER_FULL:
     "Ditt utrymme på servern är fullt, så allt är inte säkerhetskopierat. Uteslut foton och videor, eller be den som driver servern om mer plats.",
+  BACKUP_FIRST_FAILED:
+    "Säkerhetskopieringen misslyckades. Kontrollera din anslutning och försök igen.",
   BACKUP_FAILED_TRY_AGAIN:
     "Säkerhetskopieringen misslyckades. Din senaste är oförändrad. Kontrollera din anslutning och försök igen.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo är inte installerad på den här telefonen.",

@@ -121,6 +121,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE: "Bu telefonda yedek için yer yok. Yer açıp yeniden deneyin.",
   BACKUP_SERVER_FULL:
     "Sunucudaki alanınız dolu, bu yüzden her şey yedeklenemedi. Fotoğraf ve videoları çıkarın veya sunucuyu işleten kişiden daha fazla alan isteyin.",
+  BACKUP_FIRST_FAILED: "Yedekleme olmadı. Bağlantınızı kontrol edip yeniden deneyin.",
   BACKUP_FAILED_TRY_AGAIN:
     "Yedekleme olmadı. Son yedeğiniz değişmedi. Bağlantınızı kontrol edip yeniden deneyin.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo bu telefonda yüklü değil.",

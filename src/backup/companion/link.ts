@@ -1,22 +1,10 @@
 import { alertService } from "@/core/alerts";
-import { mayShowChats, subscribeToLock } from "@/core/appLock";
+import { whenChatsMayShow } from "@/core/appLock";
 import { translateText } from "@/core/texts";
 import { accountSwitchedAway, backupAccount } from "../account";
 import { qlog } from "../log";
 import { exportFolderNamed, restoreFromVemmoFolder } from "./folderRestore";
 import { tellRestored } from "./importRestore";
-
-function whenOpen(): Promise<void> {
-  return new Promise((resolve) => {
-    function look(): void {
-      if (!mayShowChats()) return;
-      stop();
-      resolve();
-    }
-    const stop = subscribeToLock(look);
-    look();
-  });
-}
 
 /**
  * Anybody can write a link that names a folder. It has to be the account's own, and the person says
@@ -29,7 +17,7 @@ export async function offerRestoreFrom(named: string): Promise<void> {
     qlog("Dropped a restore link to a folder that isn't the account's");
     return;
   }
-  await whenOpen();
+  await whenChatsMayShow();
   const isWanted = await alertService.ask({
     title: translateText("RESTORE_BACKUP"),
     message: translateText("RESTORE_LINK_QUESTION"),

@@ -106,6 +106,7 @@ test("a phrase is twelve different words, however they are typed", () => {
   expect(drawPhrase(words).toSorted()).toEqual(words);
   expect(drawPhrase(words.slice(1))).toEqual([]);
   expect(splitPhrase(" One\u200B two\n\tTHREE ")).toEqual(["one", "two", "three"]);
+  expect(splitPhrase("\u200Fpıcnıc PİCNİC ｐｉｃｎｉｃ")).toEqual(["picnic", "picnic", "picnic"]);
   expect(normalisePhrase("One\u200B tw o\n\tTHREE\uFEFF")).toBe(
     normalisePhrase(["one", "two", "three"]),
   );

@@ -4,7 +4,7 @@ import { createHash } from "@/wire/digest";
 export const RECOVERY_PHRASE_LENGTH = 12;
 
 /** They come along when text is copied, and nobody sees them. */
-const INVISIBLE = /\u200B|\u200C|\u200D|\uFFFC/g;
+const INVISIBLE = /\p{Default_Ignorable_Code_Point}|\uFFFC/gu;
 
 /** Below `limit`, each as likely as any other. */
 function drawIndex(limit: number): number {
@@ -25,14 +25,18 @@ export function drawPhrase(words: readonly string[]): string[] {
 /** Twelve different words. They are stored nowhere. */
 export const generateRecoveryPhrase = async () => drawPhrase(await loadBip39Words());
 
+/** In small Latin letters. Of the capital I in a picture of the phrase a Turkish keyboard makes "ı". */
+function plainWords(text: string): string {
+  return text.normalize("NFKC").replace(INVISIBLE, "").replace(/[İı]/g, "i").toLowerCase();
+}
+
 /** Whoever types the shown words means the same phrase, whatever the spaces and capitals. */
 export function normalisePhrase(phrase: readonly string[] | string): string {
-  const text = typeof phrase === "string" ? phrase : phrase.join("");
-  return text.replace(/\s/g, "").replace(INVISIBLE, "").toLowerCase();
+  return plainWords(typeof phrase === "string" ? phrase : phrase.join("")).replace(/\s/g, "");
 }
 
 export function splitPhrase(text: string): string[] {
-  return text.replace(INVISIBLE, "").toLowerCase().split(/\s+/).filter(Boolean);
+  return plainWords(text).split(/\s+/).filter(Boolean);
 }
 
 /** The empty text when there is no phrase, or nobody whose it would be. */

@@ -32,6 +32,9 @@ declare module "@/core/navigation" {
 /** Small codes in a large photo stay readable. */
 const PHOTO_SIDE = 2400;
 
+/** A hand trembles: a code that isn't read for less than this is still in sight. */
+const OUT_OF_SIGHT_MS = 3000;
+
 type State = "scanning" | "strange" | "taken" | "off";
 
 async function verdictOn(text: string, userNumber: string): Promise<Verdict> {
@@ -55,21 +58,35 @@ function useTaking() {
   const [state, setState] = useState<State>("scanning");
   // The next picture may come before the state is drawn.
   const isTaken = useRef(false);
+  const last = useRef({ text: "", seenAt: 0, isDeclined: false });
 
-  function resume(): void {
+  function resume(isDeclined = false): void {
     isTaken.current = false;
+    last.current = { ...last.current, seenAt: Date.now(), isDeclined };
     setState("scanning");
   }
-  // Somebody who is being added stands in front of the camera still.
-  useLocalEvent(EListners.resumePreview, ({ addingContact }) => addingContact || resume());
+  useLocalEvent(EListners.resumePreview, ({ addingContact, isDeclined }) => {
+    // Somebody who is being added stands in front of the camera still.
+    if (!addingContact) resume(isDeclined);
+  });
 
-  function take(): void {
+  /** Whoever has just been declined isn't offered again at once. */
+  function isPassedOver(text: string): boolean {
+    const { current } = last;
+    const isStillThere =
+      current.isDeclined && text === current.text && Date.now() - current.seenAt < OUT_OF_SIGHT_MS;
+    if (isStillThere) current.seenAt = Date.now();
+    return isStillThere;
+  }
+
+  function take(text: string): void {
     isTaken.current = true;
+    last.current = { text, seenAt: 0, isDeclined: false };
     setState("taken");
     device.vibration.smallVibrate("keyTap");
   }
 
-  return { state, setState, isTaken, take, resume };
+  return { state, setState, isTaken, isPassedOver, take, resume };
 }
 
 interface ControlsProps {
@@ -109,10 +126,10 @@ function Controls({ state, isVerifying, onResume, onPhoto }: ControlsProps) {
 export function QRCamera({ params }: ScreenProps<"QrCamera">) {
   const isFocused = useIsFocused();
   const leave = useLeave();
-  const { state, setState, isTaken, take, resume } = useTaking();
+  const { state, setState, isTaken, isPassedOver, take, resume } = useTaking();
 
   async function follow(link: string): Promise<void> {
-    take();
+    take(link);
     if (!isConcealing()) return getURLData(link, true);
     // As without a connection: every other answer would tell of the real account.
     alertService.show(translateText("REQUEST_FAILED"));
@@ -121,14 +138,14 @@ export function QRCamera({ params }: ScreenProps<"QrCamera">) {
 
   async function verify(text: string): Promise<void> {
     if (!params) return;
-    take();
+    take(text);
     const verdict = await verdictOn(text, params.otherUserNumber);
     leave?.();
     params.onVerifySuccess(verdict);
   }
 
   function onScanned(text: string): void {
-    if (isTaken.current) return;
+    if (isTaken.current || isPassedOver(text)) return;
     if (params) inBackground("Verifying a key", verify(text));
     else if (isOwnInvitation(text)) inBackground("Following a code", follow(text));
     else setState("strange");
@@ -168,7 +185,7 @@ export function QRCamera({ params }: ScreenProps<"QrCamera">) {
       <Controls
         state={state}
         isVerifying={params !== undefined}
-        onResume={resume}
+        onResume={() => resume()}
         onPhoto={() => inBackground("Reading a photo", readPhoto())}
       />
     </CameraFrame>

@@ -33,7 +33,10 @@ export const appChannels = {
   deepLinkClicked: channel<{ userNumber: string; userName: string; isFromQrScreen?: boolean }>(
     "deepLinkClicked",
   ),
-  resumePreview: channel<{ isModalOpen: boolean; addingContact?: boolean }>("resumePreview"),
+  /** `isDeclined` after a card that wasn't wanted: the camera passes its code over while that is in sight. */
+  resumePreview: channel<{ isModalOpen: boolean; addingContact?: boolean; isDeclined?: boolean }>(
+    "resumePreview",
+  ),
   /** The voice note that plays now; every other one pauses. */
   audio_message_listner: channel<string>("audio_message_listner"),
   FETCH_FRIENDS: channel("FETCH_FRIENDS"),

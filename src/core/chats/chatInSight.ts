@@ -1,9 +1,24 @@
 import { device } from "@/device";
-import { mayShowChats } from "../appLock";
+import { mayShowChats, subscribeToLock } from "../appLock";
 import { globalState } from "../globalState";
+import { callState } from "../state/calls";
 
-/** An open chat isn't being read while the app is hidden or a lock covers it. */
+/** The screens can be read: the app isn't hidden, and neither a lock nor a call's own window covers it. */
+export function areScreensInSight(): boolean {
+  const isCovered = callState.get().isCallLayerVisible || !mayShowChats();
+  return device.appState.current() === "active" && !isCovered;
+}
+
+/** Hears of whatever may change that, in the shape `useSyncExternalStore` reads. */
+export function followSight(listener: () => void): () => void {
+  const stops = [
+    device.appState.onChange(listener),
+    subscribeToLock(listener),
+    callState.subscribe(listener),
+  ];
+  return () => stops.forEach((stop) => void stop());
+}
+
 export function isChatInSight(chatId: string): boolean {
-  const isOpen = globalState.currentChat === chatId;
-  return isOpen && device.appState.current() === "active" && mayShowChats();
+  return globalState.currentChat === chatId && areScreensInSight();
 }

@@ -19,6 +19,7 @@ test.each([
   [" a\u200Bb ", "ab"],
   ["\u200Cمی\u200Cروم\u200C ", "می\u200Cروم"],
   ["👩\u200D👩\u200D👧", "👩\u200D👩\u200D👧"],
+  ["\u200E\u3164 \u2800\u00AD", ""],
 ])("trimming %j leaves %j", (text, trimmed) => {
   expect(trim(text)).toBe(trimmed);
 });
@@ -33,6 +34,8 @@ test("values fill their placeholders literally and once; a missing one stays vis
 
 test("a shortened text doesn't end in half a character", () => {
   expect(convertStringToMax("a😀b", 2)).toBe("a😀");
+  expect(convertStringToMax("हिन्दी", 1)).toBe("हि");
+  expect(convertStringToMax("🇧🇷🇵🇹", 1)).toBe("🇧🇷");
 });
 
 test.each<[unknown, string]>([

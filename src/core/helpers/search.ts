@@ -1,12 +1,31 @@
-/** What every search overlooks: case, accents and stray blanks. */
+/** What every search overlooks: case, accents, stray blanks, and which keyboard something was typed on. */
+import { latinDigits } from "@/wire/numbers";
 
-/** Those of Latin, Greek and Cyrillic letters. The marks of other scripts make another letter. */
+/**
+ * Those of Latin, Greek and Cyrillic letters, and what Arabic and Persian may leave out: vowel signs,
+ * hamza, and the joiner within a word. The marks of other scripts make another letter.
+ */
 export const ACCENTS =
-  "\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u0309\u030A\u030B\u030C\u031B\u0323\u0326\u0327\u0328";
+  "\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u0309\u030A\u030B\u030C\u031B\u0323\u0326\u0327\u0328" +
+  "\u0640\u064B\u064C\u064D\u064E\u064F\u0650\u0651\u0652\u0653\u0654\u0655\u200C";
 const ANY_ACCENT = new RegExp(`[${ACCENTS}]`, "g");
-/** Unicode doesn't take these apart. */
-const STROKED: Record<string, string> = { ø: "o", ł: "l", đ: "d", ħ: "h" };
+/** Unicode doesn't take these apart, or has one for each of two keyboards. */
+const KIN: Record<string, string> = {
+  ...{ ø: "o", ł: "l", đ: "d", ħ: "h" },
+  ...{
+    "\u0649": "\u064A",
+    "\u06CC": "\u064A",
+    "\u06A9": "\u0643",
+    "\u0629": "\u0647",
+    "\u0671": "\u0627",
+  },
+  ...{ "‘": "'", "’": "'", ʼ: "'", "“": '"', "”": '"', "„": '"' },
+};
 const LAST_ACCENTED_LETTER = 0x1fff;
+const HAS_KIN = /[\p{LC}\p{Nd}\p{Script=Arabic}'"ʼ]/u;
+const KIN_BEYOND = "‘’“”„０１２３４５６７８９";
+/** Marks that keep a pasted number or name in its direction. */
+const DIRECTIONS = /[\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
 const BLANKS = [" ", "\n", "\t", "\u00A0"];
 /** The database refuses a longer pattern. */
 const LONGEST_SEARCH = 150;
@@ -15,7 +34,7 @@ function plainLetter(letter: string): string {
   // By way of the capital, which a final sigma and a dotless i share with their kin.
   const capital = letter.toUpperCase();
   const small = (capital.length === letter.length ? capital : letter).toLowerCase();
-  return STROKED[small] ?? small;
+  return KIN[small] ?? latinDigits(small);
 }
 
 /** In small letters, without accents, and with single blanks between its words. */
@@ -26,7 +45,8 @@ export function plainText(text: string): string {
 
 /** For names and numbers, where blanks don't count at all. */
 export function nameHolds(name: string, typed: string): boolean {
-  const packed = (text: string) => plainText(text).replaceAll(" ", "");
+  const packed = (text: string) =>
+    plainText(text.replace(DIRECTIONS, "")).replaceAll(" ", "").replaceAll("ß", "ss");
   return packed(name).includes(packed(typed));
 }
 
@@ -34,9 +54,10 @@ let formsByLetter: Map<string, string[]> | undefined;
 
 function listForms(): Map<string, string[]> {
   const forms = new Map([[" ", BLANKS]]);
-  for (let code = 0; code <= LAST_ACCENTED_LETTER; code++) {
-    const letter = String.fromCodePoint(code);
-    if (!/\p{LC}/u.test(letter)) continue;
+  const letters = Array.from({ length: LAST_ACCENTED_LETTER + 1 }, (_, code) =>
+    String.fromCodePoint(code),
+  ).filter((letter) => HAS_KIN.test(letter));
+  for (const letter of [...letters, ...KIN_BEYOND]) {
     const plain = plainText(letter);
     forms.set(plain, [...(forms.get(plain) ?? []), letter]);
   }

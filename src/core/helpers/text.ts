@@ -25,9 +25,22 @@ export function replaceAll(text: string, search: string, replacement: string): s
   return text.split(search).join(replacement);
 }
 
-/** Cuts between characters, never through one. */
+/** Letters that run from right to left, and pull the number or sign behind them along. */
+export const RUNS_LEFT = /[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}]/u;
+
+let segmenter: Intl.Segmenter | undefined;
+
+/** As people count them. Hindi and many emoji write one with several signs, which mean nothing apart. */
+export function lettersOf(text: string): string[] {
+  segmenter ??= new Intl.Segmenter();
+  return Array.from(segmenter.segment(text), ({ segment }) => segment);
+}
+
+/** Cuts between letters, never through one. */
 export function convertStringToMax(text: string | null | undefined, maxLength = 50): string {
-  return [...(text ?? "")].slice(0, maxLength).join("");
+  return lettersOf(text ?? "")
+    .slice(0, maxLength)
+    .join("");
 }
 
 export function isEnglishAlphabet(character: string): boolean {

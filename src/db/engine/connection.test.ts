@@ -128,11 +128,15 @@ test("a lost file is replaced by the newest copy that opens, and the user is tol
   const shown = vi.fn();
   const unsubscribe = subscribeTo(EListners.modalUpdates, shown);
   prefs.STICKERS_UPDATE_DATE.set("1");
+  setPinLockShown(true);
 
   expect(await saved()).toBe("fourth");
   // The copy's stickers may be older than those of this date.
   expect(prefs.STICKERS_UPDATE_DATE.get()).toBe("");
   await vi.advanceTimersByTimeAsync(1000);
+  expect(shown).not.toHaveBeenCalled();
+  setPinLockShown(false);
+  await vi.advanceTimersByTimeAsync(0);
   unsubscribe();
   expect(shown.mock.calls).toMatchObject([[{ modalName: "BackedupDbModal", showHide: true }]]);
 });

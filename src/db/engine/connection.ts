@@ -1,3 +1,4 @@
+import { whenChatsMayShow } from "@/core/appLock";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { askModal } from "@/core/modals";
 import type { DatabaseConnection } from "@/device";
@@ -20,8 +21,10 @@ let held: Promise<DatabaseConnection> | undefined;
 let released: Promise<unknown> = Promise.resolve();
 let afterOpen: ReturnType<typeof setTimeout> | undefined;
 
-function openDbCrashModal(): void {
-  void askModal("BackedupDbModal", "callBack", {});
+/** Whoever leaves the app at its lock closes what lies under that, and wouldn't have read it. */
+async function openDbCrashModal(): Promise<void> {
+  await whenChatsMayShow();
+  await askModal("BackedupDbModal", "callBack", {});
 }
 
 async function prepare(connection: DatabaseConnection): Promise<DatabaseConnection> {

@@ -1,13 +1,12 @@
 import { appStore, updateContacts } from "@/core/store";
+import { compareNames } from "@/core/texts";
 import { isUserNumber } from "@/wire/numbers";
 import { type FriendRecord, friendProfileFrom } from "@/wire/records/friend";
 import { currentAccount } from "../engine/account";
 import { loadedFriends } from "./friendsMap";
 
 function byName(a: FriendRecord, b: FriendRecord): number {
-  const [first, second] = [a.userName.toLowerCase(), b.userName.toLowerCase()];
-  if (first === second) return Number(a.userNumber) - Number(b.userNumber);
-  return first < second ? -1 : 1;
+  return compareNames(a.userName, b.userName) || Number(a.userNumber) - Number(b.userNumber);
 }
 
 export async function getMyFriendsInMyContacts(

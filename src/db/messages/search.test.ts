@@ -14,6 +14,8 @@ beforeEach(() =>
     received(5, { content: "Ines e\nJoao" }),
     received(6, { content: "Inês e\nJoão, Łódź" }),
     received(7, { content: "Inês e João".normalize("NFD") }),
+    received(8, { content: "شكرًا يا أحمد، الساعة ١٨" }),
+    received(9, { content: "می\u200Cروم ۱۸:۳۰، I don’t" }),
   ),
 );
 
@@ -28,6 +30,12 @@ test.each([
   ["[yes]", [2]],
   ["%", [2]],
   ["*", []],
+  ["شكرا", [8]],
+  ["احمد", [8]],
+  ["18", [9, 8]],
+  ["۱۸", [9, 8]],
+  ["ميروم", [9]],
+  ["don't", [9]],
 ])("searching a chat for %j", async (text, expected) => {
   expect(moments(await findTextMatches(CHAT, text))).toEqual(expected);
 });
@@ -40,11 +48,11 @@ test("within its chat a file is found by its caption or its name, and an erased 
   };
   const gone = { type: "image", content: { path: "b.jpg", text: "éclairs" }, isMsgDeleted: true };
   await store(
-    received(8, lease),
-    received(9, gone),
-    received(10, { type: "document", content: "a" }),
+    received(10, lease),
+    received(11, gone),
+    received(12, { type: "document", content: "a" }),
   );
-  expect(moments(await findMatches(CHAT, "eclairs"))).toEqual([8, 3, 2, 1]);
+  expect(moments(await findMatches(CHAT, "eclairs"))).toEqual([10, 3, 2, 1]);
   expect(moments(await findMatches(CHAT, "a.jpg"))).toEqual([]);
 });
 

@@ -28,11 +28,15 @@ const WITHOUT_LOOSE_ACCENTS = [...ACCENTS].reduce(
   "content",
 );
 
+/** Nearly every Persian text has these, and seldom one of the others. */
+const WITHOUT_JOINERS = "replace(content, '\u200C', '')";
+
 /** lower() knows ASCII only. Other texts take the slower way, with each letter as a set of forms. */
 const HOLDS = `CASE
   WHEN octet_length(content) = length(content)
     THEN instr(lower(replace(content, char(10), ' ')), ?)
-  ELSE iif(content GLOB '*[\u0300-\u0328]*', ${WITHOUT_LOOSE_ACCENTS}, content) GLOB ? END`;
+  ELSE iif(content GLOB '*[\u0300-\u0328\u0640\u064B-\u0655]*', ${WITHOUT_LOOSE_ACCENTS},
+    ${WITHOUT_JOINERS}) GLOB ? END`;
 
 /**
  * A group's text as it is read: "@{number}" gives way to a name of the bound table, or to the number. One

@@ -1,7 +1,8 @@
 /** Who may erase what the server says: without an admin's word, a message goes only with its author. */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { mayShowChats } from "@/core/appLock";
+import { whenChatsMayShow } from "@/core/appLock";
+import { watchAccount } from "@/core/async/lateReplies";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
@@ -60,9 +61,13 @@ async function eraseWhole(
 /** Whose notice is still open: an admin who erases without end mustn't pile them up. */
 const named = new Set<string>();
 
-async function sayWhoErased(admin: string): Promise<void> {
+/** Whoever had the chat open as the app locked finds it empty, and learns why then. */
+async function sayWhoErased(admin: string, chatId: string): Promise<void> {
+  const isSameAccount = watchAccount();
   const name = await nameOf(admin);
-  if (named.has(admin)) return;
+  await whenChatsMayShow();
+  const isSeen = globalState.currentChat === chatId && isSameAccount();
+  if (!isSeen || named.has(admin)) return;
   named.add(admin);
   const onClose = () => named.delete(admin);
   alertService.show(translateText("ADMIN_ERASED_MESSAGES", name), { onClose });
@@ -71,8 +76,8 @@ async function sayWhoErased(admin: string): Promise<void> {
 async function obeyWhole({ message, chatId, account, isOwnCopy }: Incoming, upTo: number) {
   const wasNew = await eraseWhole(chatId, { upTo, account });
   const isSeen = globalState.currentChat === chatId && account === currentUserNumber();
-  if (wasNew && isSeen && !isOwnCopy && mayShowChats()) {
-    inBackground("Naming an admin", sayWhoErased(message.user));
+  if (wasNew && isSeen && !isOwnCopy) {
+    inBackground("Naming an admin", sayWhoErased(message.user, chatId));
   }
 }
 

@@ -1,6 +1,7 @@
 /** How a screen sends a medium. It is stored at once, with or without a connection. */
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
@@ -161,7 +162,8 @@ export async function retryUpload(message: MessageRecord): Promise<boolean> {
     return true;
   } catch (error) {
     logFailure("Sending a file", error);
-    if (isToBeExplained(error)) alertService.show(explainTransfer(error));
+    // In the empty app that a decoy PIN opens nobody has sent anything.
+    if (isToBeExplained(error) && !isConcealing()) alertService.show(explainTransfer(error));
     return false;
   }
 }

@@ -35,6 +35,7 @@ const loadMedia = async () => ({
   ...(await load()),
   ...(await import("@/api/errors")),
   ...(await import("@/core/alerts")),
+  ...(await import("@/core/appLock")),
   ...(await import("@/core/media/progress")),
   ...(await import("@/services/session")).sessionOperations,
   ...(await import("../engines")),
@@ -369,6 +370,13 @@ test("a picture whose file has gone says so, and waits for its author", async ()
   await ada.goOnline();
   expect(await ada.retryUpload(message)).toBe(false);
   await eventually(() => alertsOn(ada)).toEqual(["This file is no longer on your phone."]);
+
+  // The empty app of a decoy PIN knows of no picture.
+  ada.alertService.dismissAll();
+  ada.setConcealing(true);
+  expect(await ada.retryUpload(message)).toBe(false);
+  ada.alertService.show("later");
+  await eventually(() => alertsOn(ada)).toEqual(["later"]);
   expect(await rowOn(ada, message)).toMatchObject({ isMediaUploadingFailed: true });
 });
 

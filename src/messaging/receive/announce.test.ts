@@ -35,12 +35,15 @@ test("a live message is announced as its chat and the state of the app call for"
   };
   const open = { currentChat: chatId };
   const away = { ...open, answerdCall: true, isHidden: true } as const;
+  const underCall = { ...open, answerdCall: true, isCovered: true } as const;
+  ben.subscribeTo(ben.EListners.inCallMessageNotification, () => signs.push("banner in the call"));
   const cases: [
     string,
     HandMade,
     Partial<typeof idle> & {
       isMuted?: true | "until now";
       answerdCall?: true;
+      isCovered?: true;
       isHidden?: true;
       wantsSoundOnly?: true;
     },
@@ -51,6 +54,8 @@ test("a live message is announced as its chat and the state of the app call for"
     ["the open chat", text, open, ["sound"]],
     ["a profile over the open chat", text, { ...open, activeProfile: true }, ["banner", "sound"]],
     ["the open chat during a call", text, { ...open, answerdCall: true }, []],
+    ["the chat under the call's window", text, underCall, ["banner in the call"]],
+    ["a reaction in the chat under the call's window", heart, underCall, ["banner in the call"]],
     ["a hidden app in a call", text, away, ["New message"]],
     ["a hidden app in a call, locked", text, { ...away, showedPinModal: true }, ["New message"]],
     ["a muted chat, hidden in a call", text, { ...away, isMuted: true }, []],
@@ -72,10 +77,10 @@ test("a live message is announced as its chat and the state of the app call for"
   ];
 
   for (const [name, message, given, expected] of cases) {
-    const { isMuted, isHidden, answerdCall = false, wantsSoundOnly, ...state } = given;
+    const { isMuted, isHidden, answerdCall = false, isCovered, wantsSoundOnly, ...state } = given;
     signs = [];
     Object.assign(ben.globalState, idle, state);
-    ben.callState.set({ answerdCall });
+    ben.callState.set({ answerdCall, isCallLayerVisible: isCovered ?? false });
     ben.device.setAppState(isHidden ? "background" : "active");
     await ben.corvelService.set({
       messageNotificationAlertType: wantsSoundOnly ? "sound_only" : "banner",

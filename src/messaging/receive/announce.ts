@@ -2,6 +2,7 @@
 import { currentUserNumber } from "@/core/account";
 import { isConcealing, mayShowChats } from "@/core/appLock";
 import { incomingMessageChannel } from "@/core/channels";
+import { isChatInSight } from "@/core/chats/chatInSight";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
@@ -33,7 +34,7 @@ function announceOutside(incoming: Incoming, { type }: MessageDraft): void {
   inBackground("Telling of a message", notifyQuietly({ account, chatId, type }));
 }
 
-/** A sound for the chat on screen, a banner for any other. */
+/** A sound for the chat on screen, a banner for any other, also for the one under a call. */
 export function announceMessage(incoming: Incoming, message: MessageDraft): void {
   const { chatId, source, isOwnCopy } = incoming;
   if (isOwnCopy) return;
@@ -42,7 +43,7 @@ export function announceMessage(incoming: Incoming, message: MessageDraft): void
     return;
   }
   if (mustKeepQuiet()) return;
-  const isOpen = globalState.currentChat === chatId;
+  const isOpen = isChatInSight(chatId);
   if (isOpen && message.content === SHAKING_HEAD) vibrateOnShakeHeadEmoji();
 
   if (isOpen && !globalState.activeProfile) playSoundFor(message.type);
@@ -53,7 +54,7 @@ export function announceMessage(incoming: Incoming, message: MessageDraft): void
 export function announceReaction(incoming: Incoming, message: MessageDraft): void {
   if (isHiddenInCall()) announceOutside(incoming, message);
   else if (mustKeepQuiet()) return;
-  else if (globalState.currentChat === incoming.chatId) playSoundFor(message.type);
+  else if (isChatInSight(incoming.chatId)) playSoundFor(message.type);
   else incoming.source.showBanner(message);
 }
 

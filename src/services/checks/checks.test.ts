@@ -1,7 +1,7 @@
 import { withFreshDatabase } from "@testing/database";
 import { watchOutputs } from "@testing/outputs";
 import { afterEach, expect, test, vi } from "vitest";
-import { isEmailAddress } from "./emails";
+import { emailIn, isEmailAddress } from "./emails";
 import { yarvoUserNameValidation } from "./names";
 import { onWrongSearchAttempt, resetSearchBlockStatus, searchBlockStatus } from "./searchLockout";
 
@@ -16,6 +16,7 @@ test.each([
   ["qu\u200Bo\u00A0n", true],
   ["a123 456 789", true],
   ["12345", true],
+  ["a١٢٣٤٥٦٧٨٩", true],
   ["...", true],
   ["see example.com", true],
   ["www.example", true],
@@ -32,6 +33,10 @@ test.each([
   ["a".repeat(50), false],
 ])("%j is an email address: %s", (text, isOne) => {
   expect(isEmailAddress(text)).toBe(isOne);
+});
+
+test("an address is taken without what nobody sees in it", () => {
+  expect(emailIn("\u200FAda١@Example.org\u00A0")).toBe("ada1@example.org");
 });
 
 const MINUTE = 60_000;

@@ -1,5 +1,13 @@
+import { latinDigits } from "@/wire/numbers";
+
 /** Word characters in runs, with single dots and hyphens between them, and a last part of two or more. */
 const EMAIL = /^\w+([.-]\w+)*@\w+([.-]\w+)*\.\w\w+$/;
+
+/** Keyboards put a blank after an address that they complete, and a copied one brings unseen marks along. */
+export function emailIn(typed: string): string {
+  const seen = typed.replace(/\p{Default_Ignorable_Code_Point}/gu, "");
+  return latinDigits(seen).trim().toLowerCase();
+}
 
 export function isEmailAddress(text: string): boolean {
   return EMAIL.test(text);

@@ -1,6 +1,8 @@
 import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
+import { whenChatsMayShow } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
+import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -44,8 +46,11 @@ export async function checkGroupLinkValidOrNot(inviteLink: string): Promise<void
     const reply = await socketService.askServer(EGroupEvents.CHECK_GROUP_INVITE_LINK, {
       inviteLink,
     });
+    await whenChatsMayShow();
     if (isSameAccount()) await followGroupLinkReply(reply);
   } catch (error) {
-    alertFailure("Resolving a group link", error);
+    await whenChatsMayShow();
+    if (isSameAccount()) alertFailure("Resolving a group link", error);
+    else logFailure("Resolving a group link", error);
   }
 }

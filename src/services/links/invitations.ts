@@ -1,7 +1,7 @@
 import { apiService } from "@/api";
 import { failureText } from "@/api/refusalText";
 import { alertService, showMessage } from "@/core/alerts";
-import { mayShowChats } from "@/core/appLock";
+import { whenChatsMayShow } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
@@ -68,7 +68,10 @@ export async function processURLData(
   resumeScannerSoon();
 }
 
-/** Follows an invitation to a group or from a person. Never rejects. */
+/**
+ * Follows an invitation to a group or from a person. Whoever leaves the app meanwhile sees where it leads
+ * after the next unlock. Never rejects.
+ */
 export async function getURLData(link: string, fromQrScanner = false): Promise<void> {
   if (kindOfLink(link) === "group") return checkGroupLinkValidOrNot(link);
   const isSameAccount = watchAccount();
@@ -76,11 +79,13 @@ export async function getURLData(link: string, fromQrScanner = false): Promise<v
   globalState.clickedLinkGUID = key;
   try {
     const reply = await apiService.getShareURLData(key);
+    await whenChatsMayShow();
     if (isSameAccount()) await processURLData(reply, fromQrScanner);
   } catch (error) {
     logFailure("Resolving an invitation", error);
     if (fromQrScanner) resumeScannerSoon();
-    if (!isSameAccount() || !mayShowChats()) return;
+    await whenChatsMayShow();
+    if (!isSameAccount()) return;
     if (fromQrScanner) showMessage(failureText(error), "error");
     else alertService.show(translateText("ALERT16"));
   }

@@ -1,3 +1,5 @@
+import { countText } from "@/core/texts";
+
 const SIZE_UNITS = ["B", "KB", "MB", "GB"];
 
 /** The whole part, with a leading zero below ten. */
@@ -15,7 +17,7 @@ export function formatFileSize(bytes: number): string {
     0,
     SIZE_UNITS.findLastIndex((_, power) => bytes >= 1024 ** power),
   );
-  return `${Number((bytes / 1024 ** step).toFixed(1))} ${SIZE_UNITS[step]}`;
+  return `${countText(Number((bytes / 1024 ** step).toFixed(1)))} ${SIZE_UNITS[step]}`;
 }
 
 /** Masks all but that many characters at the start and at the end. */

@@ -7,7 +7,7 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Pager } from "@/ui/kit/frame/Pager";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
-import { TradeMarkComponent } from "@/ui/kit/marks/Brand";
+import { TradeMarkComponent, TradeMarkedQuon } from "@/ui/kit/marks/Brand";
 import type { SceneName } from "@/ui/kit/marks/scenes";
 import { Sentence } from "@/ui/kit/Sentence";
 import styles from "./help.module.css";
@@ -79,10 +79,11 @@ export function QuickGuide() {
             key={heading}
             image={image}
             heading={
-              <>
-                {translateText(heading)}
-                {isTradeMark && <TradeMarkComponent />}
-              </>
+              isTradeMark ? (
+                <TradeMarkedQuon text={translateText(heading)} />
+              ) : (
+                translateText(heading)
+              )
             }
             text={<Sentence text={text} parts={[<TradeMarkComponent key="mark" />]} />}
           />

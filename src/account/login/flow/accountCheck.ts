@@ -2,10 +2,11 @@ import { apiService } from "@/api";
 import type { RecoveryOptions } from "@/api/endpoints/recovery";
 import { limitText } from "@/api/refusalText";
 import type { PinLength } from "@/core/corvel";
+import { trim } from "@/core/helpers/text";
 import { type TextKey, translateText } from "@/core/texts";
 import { device } from "@/device";
 import { pinLengthOf } from "@/services/session/serverCopy";
-import { isUserNumber } from "@/wire/numbers";
+import { isUserNumber, latinDigits } from "@/wire/numbers";
 import type { Refusal } from "@/wire/records/account";
 import { signInFailureText } from "./refusals";
 
@@ -46,7 +47,8 @@ export async function onLogin(userNumber: string): Promise<AccountCheck> {
 }
 
 /** The same for a login ID. */
-export async function loginWithLoginID(loginId: string): Promise<AccountCheck> {
+export async function loginWithLoginID(typed: string): Promise<AccountCheck> {
+  const loginId = latinDigits(trim(typed));
   if (loginId.length < SHORTEST_LOGIN_ID) return refused("ENTER_VALID_LOGIN_ID");
   return apiService
     .validateLoginID({ loginId })

@@ -5,7 +5,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
-import { isEmailAddress } from "@/services/checks/emails";
+import { emailIn, isEmailAddress } from "@/services/checks/emails";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
@@ -105,8 +105,7 @@ export function Email({ params }: ScreenProps<"email">) {
     if (params.isForVerification) params.callback(token);
   });
   const [typed, setTyped] = useState("");
-  // Keyboards put a blank after an address that they complete.
-  const email = typed.trim().toLowerCase();
+  const email = emailIn(typed);
   const [isMailing, setMailing] = useState(false);
   const [isCodeMailed, setCodeMailed] = useState(false);
   const [code, setCode] = useState("");

@@ -90,7 +90,7 @@ export async function disableBackup(account: string): Promise<void> {
   const question = {
     title: translateText("BACKUP_DISABLE_TITLE"),
     message: translateText("BACKUP_DISABLE_WARNING"),
-    confirmText: translateText("YES"),
+    confirmText: translateText("TURN_OFF"),
     style: "destructive",
   } as const;
   if (!(await alertService.ask(question))) return;

@@ -1,6 +1,7 @@
 import { isMediaRestoreRunning } from "@/backup/media/restore";
 import { isDbRestoreInFlight } from "@/backup/restore/state";
 import type { BackupOutcome, BackupRunResult } from "@/backup/runs/state";
+import { getLastBackupAt } from "@/backup/settings";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { type TextKey, translateText } from "@/core/texts";
@@ -21,7 +22,8 @@ const TEXTS: Partial<Record<BackupOutcome, TextKey | null>> = {
 function textOf(outcome: BackupOutcome): TextKey | null {
   const isRestoring = isDbRestoreInFlight() || isMediaRestoreRunning();
   if (outcome === "held" && isRestoring) return "BACKUP_SWITCH_BUSY";
-  const { [outcome]: text = "BACKUP_FAILED_TRY_AGAIN" } = TEXTS;
+  const failure = getLastBackupAt() === 0 ? "BACKUP_FIRST_FAILED" : "BACKUP_FAILED_TRY_AGAIN";
+  const { [outcome]: text = failure } = TEXTS;
   return text;
 }
 

@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { Call } from "@/calls/currentCall";
 import { callSpeed } from "@/calls/quality/speed";
 import { useStore } from "@/core/createStore";
+import { lettersOf } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Icon } from "@/ui/kit/icons/Icon";
@@ -11,11 +12,9 @@ import { nameOf } from "./phrases";
 const LONGEST_NAME = 16;
 
 function shortName(name: string): string {
-  // Hindi and Arabic write a letter with several signs, which mean nothing apart.
-  const letters = [...new Intl.Segmenter().segment(name)];
-  const next = letters[LONGEST_NAME];
-  if (!next) return name || translateText("CALL_NETWORK_OTHER_PERSON");
-  return `${name.slice(0, next.index).trim()}…`;
+  const letters = lettersOf(name);
+  if (letters.length <= LONGEST_NAME) return name || translateText("CALL_NETWORK_OTHER_PERSON");
+  return `${letters.slice(0, LONGEST_NAME).join("").trim()}…`;
 }
 
 /**

@@ -1,4 +1,5 @@
 import { currentUserNumber } from "@/core/account";
+import { nameHolds } from "@/core/helpers/search";
 import { type TextKey, translateText } from "@/core/texts";
 import type { IconName } from "@/ui/kit/icons/Icon";
 import { ECallType } from "@/wire/enums";
@@ -38,16 +39,14 @@ export function callLineOf(call: CallLogRecord, me = currentUserNumber()): CallL
   };
 }
 
-/** By a part of the name in any case, or of the number. */
+/** By a part of the name or of the number. */
 export function findCalls(
   calls: readonly CallLogRecord[],
   typed: string,
 ): readonly CallLogRecord[] {
   if (!typed) return calls;
-  const part = typed.toLowerCase();
-  const digits = typed.replace(/\s/g, "");
   return calls.filter((call) => {
     const { name, number } = callLineOf(call);
-    return name.toLowerCase().includes(part) || (digits !== "" && number.includes(digits));
+    return nameHolds(name, typed) || nameHolds(number, typed);
   });
 }

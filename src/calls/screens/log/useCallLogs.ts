@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from "react";
 import { currentUserNumber } from "@/core/account";
-import { mayShowChats, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
+import { areScreensInSight, followSight } from "@/core/chats/chatInSight";
 import { inBackground } from "@/core/debugLog";
 import {
   appStore,
@@ -11,7 +11,6 @@ import {
   useAppSelector,
 } from "@/core/store";
 import { dbService } from "@/db";
-import { device } from "@/device";
 import { getInitialCallLogs } from "@/services/callLogs/list";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useFocusEffect, useIsFocused } from "@/ui/shell/navigation/place";
@@ -20,20 +19,13 @@ import { isMissedIncoming } from "@/wire/records/callLog";
 /** The badge goes once the person has had a look. */
 const SEEN_AFTER_MS = 1000;
 
-function followApp(listener: () => void): () => void {
-  const stops = [device.appState.onChange(listener), subscribeToLock(listener)];
-  return () => stops.forEach((stop) => void stop());
-}
-/** Nobody has looked at a call that was missed behind another app or a lock. */
-const isInSight = () => device.appState.current() === "active" && mayShowChats();
-
 /** The calls of the chosen tab, kept in step. While they are on show, none of them is news. */
 export function useCallLogs(onTabChange: () => void) {
   const { callLogs, selectedTab } = useAppSelector((state) => state.callLogs);
   const isMissedTab = selectedTab === ECallLogsType.MISSED_CALLS;
   const unseen = useAppSelector((state) => state.callLogsCount);
   const isFocused = useIsFocused();
-  const isLookedAt = useSyncExternalStore(followApp, isInSight) && isFocused;
+  const isLookedAt = useSyncExternalStore(followSight, areScreensInSight) && isFocused;
   const [isRead, setRead] = useState(false);
   function reload(): void {
     const read = getInitialCallLogs(true).finally(() => setRead(true));

@@ -1,4 +1,5 @@
 import ground from "@/assets/art/qr-card.svg?inline";
+import { lettersOf } from "@/core/helpers/text";
 import { drawCode, loadPicture } from "./drawCode";
 
 export interface CardContent {
@@ -27,7 +28,7 @@ function write(context: Context, text: string, y: number, weight: number, size: 
   const font = getComputedStyle(document.documentElement).getPropertyValue("--font");
   context.font = `${weight} ${size}px ${font}`;
   const room = WIDTH - 2 * MARGIN;
-  const letters = [...new Intl.Segmenter().segment(text)].map(({ segment }) => segment);
+  const letters = lettersOf(text);
   let shown = text;
   while (letters.length > 1 && context.measureText(shown).width > room) {
     letters.pop();

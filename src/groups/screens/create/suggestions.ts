@@ -9,7 +9,7 @@ import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { lookUpNumber } from "@/services/contacts/lookUp";
 import { partnerInChat } from "@/wire/chatId";
-import { isUserNumber } from "@/wire/numbers";
+import { isUserNumber, latinDigits } from "@/wire/numbers";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 
@@ -59,7 +59,7 @@ function distinct(people: readonly FriendProfile[]): FriendProfile[] {
 export function usePeopleSearch(text: string, people: readonly FriendProfile[]): FriendProfile[] {
   const [found, setFound] = useState<FriendProfile | null>(null);
   const matches = matching(distinct(people), text);
-  const typed = text.replaceAll(/\s/g, "");
+  const typed = latinDigits(text).replaceAll(/\s/g, "");
   const isUnknown = matches.length === 0 && isUserNumber(typed) && typed !== currentUserNumber();
 
   useEffect(() => {

@@ -4,6 +4,7 @@ import { watchPresence } from "@/ui/chat/pair/header/presence";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { openMemberPicker } from "../openers";
+import styles from "./details.module.css";
 import { MemberRow } from "./MemberRow";
 import { listedMembers } from "./memberRules";
 
@@ -60,6 +61,7 @@ export function MemberList({ group, isAdmin }: { group: ChatDetails; isAdmin: bo
         <SettingListItem
           text={isExpanded ? translateText("SHOW_LESS") : translateText("SEE_MORE", hidden)}
           DontShowArrow
+          className={styles.more}
           aria-expanded={isExpanded}
           onClick={() => setExpanded(!isExpanded)}
         />

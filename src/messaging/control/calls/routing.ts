@@ -1,6 +1,7 @@
 /** Hands the server's call events to the call screens. */
 
 import { currentUserNumber } from "@/core/account";
+import { isAppLocked } from "@/core/appLock";
 import { EListners, type IncomingCallData, incomingCallChannel } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { callEngine } from "@/core/engines/calls";
@@ -27,7 +28,9 @@ function incomingCall(
 
 /** The PIN screen is about to go by itself, without asking for a PIN or a fingerprint. */
 async function isUnlockWaived(): Promise<boolean> {
-  if (!corvelService.get().pinDisabled) return false;
+  const { isPinOwed, showedFaceID, showedStealthCover, isPassCodeSecurityVisible } = globalState;
+  const staysLocked = isPinOwed || showedFaceID || showedStealthCover || isPassCodeSecurityVisible;
+  if (staysLocked || !corvelService.get().pinDisabled) return false;
   if (!(await controlPorts.checkIfSkipPinVerification())) return false;
   const { touchIdData, deviceBiometricSettings } = await controlPorts.getBiometricSupportData();
   return Boolean(touchIdData.isNotEnrolled && !deviceBiometricSettings.isEnbaledForUnlock);
@@ -45,16 +48,16 @@ function refuseUnlessHere({ id, friendId: to }: IncomingCallData): void {
   socketService.emitSocketEvent(EScoketEvents.ONCONFIGCHANGE, busy);
 }
 
-/** Behind the lock the call only waits: the lock screen raises it once the PIN is entered. */
+/** Behind a lock the call only waits, and nobody reads whose it is. The last lock to open raises it. */
 export async function raiseIncomingCall(call: IncomingCallData): Promise<void> {
   if (isLineTaken()) return refuseUnlessHere(call);
   callState.set({ isIncomingCallData: call });
   setTimeout(() => dropWaitingCall(call), WAITS_AT_MOST_MS);
-  if (globalState.isPinOwed || (globalState.showedPinModal && !(await isUnlockWaived()))) {
+  if ((globalState.isPinOwed || isAppLocked()) && !(await isUnlockWaived())) {
     return callEngine.tell("Ringing behind the lock", (calls) => calls.ringBehindLock(call));
   }
   // The caller may have hung up while the device was being asked.
-  if (globalState.isPassCodeSecurityVisible || callState.get().isIncomingCallData !== call) return;
+  if (callState.get().isIncomingCallData !== call) return;
   emitLocalEvent(incomingCallChannel, call);
   callEngine.tell("Announcing a call", (calls) => calls.releaseIncomingCall(call));
 }

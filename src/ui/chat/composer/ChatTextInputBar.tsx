@@ -7,8 +7,6 @@ import { MAX_TEXT_LENGTH } from "./composition";
 
 /** A keyboard on the screen leaves the page less than this share of its height. */
 const SHARE_ABOVE_KEYBOARD = 0.7;
-/** Some browsers end a composition before they report its Enter, which only this code gives away. */
-const COMPOSING_KEY_CODE = 229;
 
 function isFromScreenKeyboard({ code }: KeyboardEvent): boolean {
   const height = visualViewport?.height ?? innerHeight;
@@ -18,7 +16,7 @@ function isFromScreenKeyboard({ code }: KeyboardEvent): boolean {
 
 /** On a keyboard of keys Enter sends and Shift+Enter breaks the line; on the screen it only breaks. */
 function isSendKey(event: KeyboardEvent): boolean {
-  if (!isSubmitKey(event) || event.keyCode === COMPOSING_KEY_CODE || event.shiftKey) return false;
+  if (!isSubmitKey(event) || event.shiftKey) return false;
   return event.ctrlKey || event.metaKey || !isFromScreenKeyboard(event);
 }
 

@@ -1,4 +1,5 @@
 import { globalState } from "@/core/globalState";
+import { lettersOf } from "@/core/helpers/text";
 import { type TextKey, translateText } from "@/core/texts";
 import { membersOfChat } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
@@ -17,9 +18,8 @@ const LONGEST_NAME = 8;
 const isInGroup = ({ conversationId }: MessageRecord) => !membersOfChat(conversationId);
 
 function shortened(name: string): string {
-  if (name.length <= LONGEST_NAME) return name;
-  // Half an emoji would show as a broken sign.
-  return `${name.slice(0, LONGEST_NAME).replace(/[\uD800-\uDBFF]$/, "")}...`;
+  const letters = lettersOf(name);
+  return letters.length > LONGEST_NAME ? `${letters.slice(0, LONGEST_NAME).join("")}...` : name;
 }
 
 export function deletedText(message: MessageRecord, { me, name }: Viewer): string {

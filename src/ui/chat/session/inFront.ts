@@ -3,6 +3,7 @@ import { currentUserNumber } from "@/core/account";
 import { mayShowChats, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import type { ReplyState } from "@/core/channels/messageMenus";
+import { followSight, isChatInSight } from "@/core/chats/chatInSight";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
@@ -91,10 +92,21 @@ function obeyReplyState(session: ChatSession, { state, replyingTo, reaction }: R
   else if (!reaction && message.conversationId === session.get().chatId) session.reply(message);
 }
 
-/** What arrived while another chat or a lock lay on top counted as unread. */
+/** What arrived while another chat, a lock or a call lay on top counted as unread. */
 async function markRest({ chatId, me }: ChatState): Promise<void> {
   const isUnread = (await dbService.getConversationsCountbyId(chatId, me)) > 0;
   if (isUnread && me === currentUserNumber()) markRead(chatId);
+}
+
+function markReadInSight(session: ChatSession): () => void {
+  let wasInSight = false;
+  function look(): void {
+    const isInSight = isChatInSight(session.get().chatId);
+    if (isInSight && !wasInSight) inBackground("Marking a chat read", markRest(session.get()));
+    wasInSight = isInSight;
+  }
+  look();
+  return followSight(look);
 }
 
 /** Returns the function to call when the chat is covered or closed. */
@@ -109,11 +121,7 @@ export function bringToFront(session: ChatSession): () => void {
     () => chatInFront.get() === chatId && chatInFront.set(""),
     subscribeTo(EListners.replyingStateListener, (event) => obeyReplyState(session, event)),
     followVisibility(session),
-    watch(
-      session,
-      ({ isInFront }) => isInFront,
-      (isInFront) => isInFront && inBackground("Marking a chat read", markRest(session.get())),
-    ),
+    markReadInSight(session),
     followLooks(session),
     followAudioOutput(),
     guardScreen(session),

@@ -98,6 +98,20 @@ describe("writing", () => {
     expect(above.texts()).toEqual([]);
   });
 
+  test("what arrives while a call covers the chat is unread until the person is back", async () => {
+    const { ada, ben } = await twoPhones();
+    const bens = await openChatWith(ben, ada);
+    const adas = await openChatWith(ada, ben);
+    const unread = () => ada.dbService.getConversationsCountbyId(chatOf(ada, ben));
+    ada.callState.set({ answerdCall: true, isCallLayerVisible: true });
+    await bens.send("Here is the address");
+    await eventually(adas.texts).toEqual(["Here is the address"]);
+    await eventually(unread).toBe(1);
+
+    ada.callState.set({ isCallLayerVisible: false });
+    await eventually(unread).toBe(0);
+  });
+
   test.each(["stays open", "is opened again"])(
     "a timer picked before the chat exists reaches the server, when the chat %s",
     async (how) => {

@@ -11,7 +11,8 @@ function Message({ toastMessage, boldIndex }: ToastRecord) {
   return (
     <>
       {words.slice(0, boldIndex).join("")}
-      <b>{words[boldIndex]}</b>
+      {/* Its blanks were kept from dividing it, and would keep a long name on one line. */}
+      <b>{words[boldIndex]?.replaceAll("\u00a0", " ")}</b>
       {words.slice(boldIndex + 1).join("")}
     </>
   );

@@ -2,7 +2,8 @@
 
 import { endAccountSwitch } from "@/account/switch/endAccountSwitch";
 import { currentUserNumber } from "@/core/account";
-import { isConcealing } from "@/core/appLock";
+import { isConcealing, whenChatsMayShow } from "@/core/appLock";
+import { watchAccount } from "@/core/async/lateReplies";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { askModal } from "@/core/modals";
@@ -34,8 +35,12 @@ function tellOfSelfDestruct(): void {
 }
 
 async function tellOfLostDecoyPin(): Promise<void> {
+  const isSameAccount = watchAccount();
   const isLost = prefs.DECOY_PIN_DISABLED_POPUP.of(currentUserNumber());
   if (!isLost.get()) return;
+  // The password may still be asked for, and whoever leaves the app there closes what lies under it.
+  await whenChatsMayShow();
+  if (!isLost.get() || !isSameAccount()) return;
   isLost.remove();
   const wantsDecoyPin = await askModal("DecoyPinDisableModal", "closeCallback", {});
   if (wantsDecoyPin) navigationEmit({ type: "navigate", routeName: Screens.DecoyPin });

@@ -7,6 +7,7 @@ test.each<[AvatarOwner, string]>([
   [{ isInMyContacts: true, friendName: "amara" }, "A"],
   [{ isInMyContacts: "0", userName: "bea", userAlias: "zed" }, "Z"],
   [{ userAlias: "🦊 Fox" }, "🦊"],
+  [{ userAlias: "🇧🇷 Ana" }, "🇧🇷"],
   [{ userNumber: OFFICIAL_NUMBERS.support, userAlias: "Help" }, "Y"],
   [{}, ""],
 ])("the initial of %j is %j", (user, initial) => {

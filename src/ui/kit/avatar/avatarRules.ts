@@ -1,6 +1,8 @@
 import { currentUserNumber } from "@/core/account";
 import { ifTechSupport, isSpecialNumber } from "@/core/helpers/people";
+import { lettersOf } from "@/core/helpers/text";
 import { pathFinder } from "@/core/media/mediaPaths";
+import { inCapitals } from "@/core/texts";
 import { isOn } from "@/wire/json";
 import { isRemote } from "./imageCache";
 
@@ -25,8 +27,8 @@ export interface AvatarOwner {
 export function initialOf(user: AvatarOwner): string {
   if (ifTechSupport(user.userNumber)) return "Y";
   const name = isOn(user.isInMyContacts) ? user.userName || user.friendName : user.userAlias;
-  const [first = ""] = name ?? "";
-  return first.toUpperCase();
+  const [first = ""] = lettersOf(name ?? "");
+  return inCapitals(first);
 }
 
 export function isOfficial(user: AvatarOwner): boolean {

@@ -1,4 +1,4 @@
-import type { ComponentProps } from "react";
+import { type ComponentProps, useState } from "react";
 import { translateText } from "@/core/texts";
 import { latinDigits } from "@/wire/numbers";
 import { classNames } from "../classNames";
@@ -18,6 +18,8 @@ interface NumberBoxesProps extends Omit<ComponentProps<"input">, "value" | "onCh
 
 /** Nine boxes in threes. One unseen field over them takes the typing, always at its end. */
 export function NumberBoxes({ value, onChange, className, ...input }: NumberBoxesProps) {
+  // What an input method is still writing. It would write all of it again if the field were changed meanwhile.
+  const [composed, setComposed] = useState<string>();
   return (
     <div className={classNames(styles.boxes, input.readOnly && styles.fixed, className)}>
       {PLACES.map((place) => (
@@ -36,11 +38,14 @@ export function NumberBoxes({ value, onChange, className, ...input }: NumberBoxe
         autoCorrect="off"
         aria-label={translateText("QUON")}
         {...input}
-        value={value}
-        onChange={({ target }) => {
+        value={composed ?? value}
+        onChange={({ target, nativeEvent }) => {
+          const isComposing = nativeEvent instanceof InputEvent && nativeEvent.isComposing;
+          setComposed(isComposing ? target.value : undefined);
           const digits = digitsOf(target.value);
           if (digits !== value) onChange?.(digits);
         }}
+        onCompositionEnd={() => setComposed(undefined)}
         onSelect={({ currentTarget: field }) => {
           const { length } = field.value;
           if (field.selectionEnd !== length) field.setSelectionRange(length, length);

@@ -16,9 +16,12 @@ interface TextFieldProps extends Omit<ComponentProps<"input">, "onChange"> {
   trailing?: ReactNode;
 }
 
+/** Some browsers end a composition before they report its Enter, which only this code gives away. */
+const COMPOSING_KEY_CODE = 229;
+
 /** The Enter that picks a word in an input method is no submit. */
-export function isSubmitKey(event: KeyboardEvent): boolean {
-  return event.key === "Enter" && !event.nativeEvent.isComposing;
+export function isSubmitKey({ key, keyCode, nativeEvent }: KeyboardEvent): boolean {
+  return key === "Enter" && !nativeEvent.isComposing && keyCode !== COMPOSING_KEY_CODE;
 }
 
 export function FieldError({ id, children }: { id?: string; children: ReactNode }) {

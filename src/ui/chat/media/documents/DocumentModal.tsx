@@ -3,7 +3,7 @@ import { logFailure } from "@/core/debugLog";
 import { inMegabytes } from "@/core/helpers/files";
 import { mediaUrlOf } from "@/core/media/objectUrls";
 import type { PropsOfModal } from "@/core/modals";
-import { type TextKey, translateText } from "@/core/texts";
+import { countText, type TextKey, translateText } from "@/core/texts";
 import { device } from "@/device";
 import { saveDocumentToDevice } from "@/services/files/saving";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
@@ -99,7 +99,7 @@ export function DocumentModal(props: PropsOfModal<"DocumentModal">) {
       {shown.body === "audio" && (
         <KindCard kind={kind} title="AUDIO_FILE">
           <p dir="auto">{fileName}</p>
-          <p>{inMegabytes(shown.file.size)} MB</p>
+          <p>{countText(Number(inMegabytes(shown.file.size)))} MB</p>
         </KindCard>
       )}
       {shown.body === "none" && (

@@ -1,3 +1,5 @@
+import { getFileExtension } from "@/core/helpers/files";
+import { lettersOf, RUNS_LEFT } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { Icon, type IconName } from "@/ui/kit/icons/Icon";
 import type { MessageRecord } from "@/wire/records/message";
@@ -14,12 +16,17 @@ const KEPT_LETTERS = 8;
 
 /** Shortened in the middle, so that the ending stays. */
 function FileName({ name }: { name: string }) {
-  const letters = [...name];
+  const letters = lettersOf(name);
+  const end = letters.slice(-KEPT_LETTERS).join("");
+  // Two halves of an Arabic word would stand in the wrong order.
+  const kept = RUNS_LEFT.test(end) ? getFileExtension(name) : end;
   return (
     <b dir="ltr" className={styles.name}>
       <span className="unseen">{name}</span>
-      <span aria-hidden>{letters.slice(0, -KEPT_LETTERS).join("")}</span>
-      <span aria-hidden>{letters.slice(-KEPT_LETTERS).join("")}</span>
+      <span aria-hidden dir="auto">
+        {name.slice(0, name.length - kept.length)}
+      </span>
+      <span aria-hidden>{kept}</span>
     </b>
   );
 }

@@ -1,3 +1,4 @@
+import { lettersOf } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { SwitchComponent } from "@/ui/kit/fields/SwitchComponent";
 import type { Recipients } from "../offer";
@@ -9,7 +10,7 @@ const LONGEST_NAME = 14;
 
 function downloadLabel(to: Recipients, isForDocument: boolean): string {
   if (to.kind === "chats") return translateText("ALLOW_RECIPIENTS_TO_DOWNLOAD");
-  const letters = [...to.name];
+  const letters = lettersOf(to.name);
   const name = letters.slice(0, LONGEST_NAME).join("") + (letters[LONGEST_NAME] ? "..." : "");
   return translateText(
     isForDocument ? "ALLOW_SAVE_DOCUMENT" : "ALLOW_DOWNLOAD_OPTION_TEXT_IN_ONE",

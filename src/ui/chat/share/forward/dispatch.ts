@@ -14,7 +14,8 @@ import { sendTextToMultipleUsers } from "./texts";
 function fitting(text: string): string {
   if (text.length <= MAX_TEXT_LENGTH) return text;
   showMessage(translateText("PASTE_WAS_CUT", countText(MAX_TEXT_LENGTH)), "neutral");
-  return text.slice(0, MAX_TEXT_LENGTH);
+  // Never through an emoji: half of one can't be sent.
+  return text.slice(0, MAX_TEXT_LENGTH).replace(/[\uD800-\uDBFF]$/, "");
 }
 
 /** The picker's send button. `close` takes the picker away. Tells whether anything was sent. */

@@ -1,4 +1,5 @@
 import { showMessage } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { listText, translateText } from "@/core/texts";
@@ -16,8 +17,12 @@ export function targetToOpen([only, ...others]: readonly Target[]): Target | und
   return others.length === 0 && only?.chatId !== globalState.currentChat ? only : undefined;
 }
 
-/** Where no chat opens, nothing else would say that it went, and where to. */
+/**
+ * Where no chat opens, nothing else would say that it went, and where to. A video takes long to copy, and
+ * a decoy PIN may have been entered by then.
+ */
 export function tellOfForwarding(targets: readonly Target[]): void {
+  if (isConcealing()) return;
   const names = listText(targets.map(nameOfTarget));
   showMessage(translateText("FORWARDED_TO", names), "success");
 }

@@ -1,7 +1,12 @@
 /** A change whose answer is missing: the server may have made it all the same. */
 import { isConcealing } from "@/core/appLock";
+import { delay } from "@/core/async/deadline";
 import { watchAccount } from "@/core/async/lateReplies";
+import { untilConnected } from "@/core/state/socket";
 import { ApiError } from "./errors";
+
+const FIRST_PAUSE_MS = 1000;
+const LONGEST_PAUSE_MS = 300_000;
 
 /** While the app conceals, nothing was sent. */
 export function isUndecided(error: unknown): boolean {
@@ -22,5 +27,23 @@ export async function sendUntilDecided<Reply>(send: () => Promise<Reply>): Promi
     // Sent again after a switch, it would change the other account.
     if (!isBroken || isConcealing() || !isSameAccount()) throw error;
     return send();
+  }
+}
+
+/**
+ * For a question about what has become of a change. The connection often looks sound for a while after
+ * the line broke, so it is asked until it is answered, or until the account has changed.
+ */
+export async function askOnceReachable(ask: () => Promise<void>): Promise<void> {
+  const isSameAccount = watchAccount();
+  for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(2 * pause, LONGEST_PAUSE_MS)) {
+    await untilConnected();
+    if (!isSameAccount()) return;
+    try {
+      return await ask();
+    } catch (error) {
+      if (!isUndecided(error)) throw error;
+      await delay(pause);
+    }
   }
 }

@@ -113,6 +113,16 @@ test("each own phone says who was sent a message, and who of them has it by now"
   }
   // He has yet to fetch it.
   await expectOnBoth(picture.message, { [ben.userNumber]: sent, [cleo.userNumber]: sent });
+
+  await cleo.goOnline();
+  // The one who has joined since was never sent them.
+  for (const phone of [ada, tablet]) {
+    for (const message of [live, missed]) {
+      await eventually(() => phone.dbService.getMessagebyCreated(message)).toMatchObject({
+        deliveredTime: expect.any(Number),
+      });
+    }
+  }
 });
 
 test("who comes by the link asks, and an admin lets him in or not", async () => {

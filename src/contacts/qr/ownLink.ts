@@ -1,11 +1,10 @@
 /** The link behind one's own QR code: whoever scans it may add the account until it is replaced. */
 import { apiService } from "@/api";
-import { isUndecided } from "@/api/undecided";
+import { askOnceReachable, isUndecided } from "@/api/undecided";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
-import { untilConnected } from "@/core/state/socket";
 import { getAccurateTime } from "@/core/time/clock";
 import { emitSyncUserSettings } from "@/messaging/control/ownDevices/emit";
 import { createChatID } from "@/wire/chatId";
@@ -47,7 +46,7 @@ async function askForNewLink(): Promise<string> {
   } catch (error) {
     // The code that is shown may lead nowhere by now.
     if (isUndecided(error)) {
-      inBackground("Asking for the QR code", untilConnected().then(obtainLink));
+      inBackground("Asking for the QR code", askOnceReachable(obtainLink));
     }
     throw error;
   }

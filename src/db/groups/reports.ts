@@ -98,9 +98,10 @@ export async function getRecipientsOf(key: MessageKey): Promise<string[]> {
   return (await membersWith(SENT, key)).map(({ userNumber }) => userNumber);
 }
 
-/** Without a note of who was sent it, as on another device, all who are present are awaited. */
+/** Without a note of who was sent it, all who are present are awaited. */
 const IS_AWAITED = `instr(coalesce((SELECT sent.userNumber FROM messageDeliveryReports AS sent
-    WHERE sent.chatId = conversationId AND sent.messageId = created AND sent.status = '${SENT}'),
+    WHERE sent.chatId = conversationId AND sent.messageId = created
+      AND sent.status IN ('${SENT}', '${AWAITED}')),
   json_quote(member.value)), json_quote(member.value)) > 0`;
 const HAS_IT = `EXISTS (SELECT 1 FROM messageDeliveryReports AS report
   WHERE report.chatId = conversationId AND report.messageId = created

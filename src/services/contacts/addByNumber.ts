@@ -53,8 +53,11 @@ async function add({ userNumber, name, sendRequest }: NewContact): Promise<SaveO
   if (knownHere) return refused(translateText(knownHere));
   const lookup = await lookUpNumber(userNumber);
   if (!lookup.found) return refused(lookup.text);
-  // A contact there and not here has been added with the answer lost: the rest is still to be done.
-  const knownThere = obstacleIn({ ...lookup.found, isInMyContacts: false });
+  const { found } = lookup;
+  // Under this very name, he has been added with the answer lost: the rest is still to be done. Under
+  // another he is a contact of whom this phone hadn't heard yet, and keeps his name.
+  const isContact = found.isInMyContacts && found.userName !== name;
+  const knownThere = obstacleIn({ ...found, isInMyContacts: isContact });
   if (knownThere) return refused(translateText(knownThere));
 
   assertSignedIn(account);

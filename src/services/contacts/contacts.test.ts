@@ -58,6 +58,14 @@ async function confirm<Result>(phone: Phone, button: string, asking: Promise<Res
   return asking;
 }
 
+test("a contact whom only the server knows yet keeps the name under which he was saved", async () => {
+  const { server, ada, ben } = await strangers();
+  server.store.contacts.befriend(ada.userNumber, ben.userNumber, "Benjamin");
+  expect(await add(ada, ben.userNumber)).toMatchObject({ status: "ERROR" });
+  expect(await knows(ada, ben)).toMatchObject({ isInMyContacts: true, userName: "Benjamin" });
+  expect(server.store.contacts.between(ada.userNumber, ben.userNumber).name).toBe("Benjamin");
+});
+
 test("somebody who was away learns at the next start that they were added", async () => {
   const { ada, ben } = await strangers();
   await ben.goOffline();

@@ -1,9 +1,9 @@
 import { apiService } from "@/api";
+import { askOnceReachable } from "@/api/undecided";
 import { requireCurrentUser } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
-import { untilConnected } from "@/core/state/socket";
 
 /** Takes over a new password of the signed-in account, once the server has it. */
 export async function adoptPassword(digest: string): Promise<void> {
@@ -16,11 +16,11 @@ export async function adoptPassword(digest: string): Promise<void> {
 }
 
 /** For a change whose answer was lost. With the old password, the phone would soon be signed out. */
-export async function adoptIfHeld(digest: string): Promise<void> {
+export function adoptIfHeld(digest: string): Promise<void> {
   const isSameAccount = watchAccount();
   const userNumber = requireCurrentUser();
-  await untilConnected();
-  if (!isSameAccount()) return;
-  const reply = await apiService.nodeAuth({ userNumber, password: digest });
-  if (reply.status === "ok" && isSameAccount()) await adoptPassword(digest);
+  return askOnceReachable(async () => {
+    const reply = await apiService.nodeAuth({ userNumber, password: digest });
+    if (reply.status === "ok" && isSameAccount()) await adoptPassword(digest);
+  });
 }

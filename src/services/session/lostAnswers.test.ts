@@ -78,13 +78,19 @@ test("a change to the account that the server made without an answer is soon rea
 test("a new PIN or password whose answer is lost leaves no phone with the old one", async () => {
   const ada = await openGuardedWith(await openServer(), loadMore);
   const { apiService } = ada;
-  const { changepin } = apiService;
+  const { ApiError } = await import("@/api/errors");
+  const { changepin, nodeAuth } = apiService;
   vi.spyOn(apiService, "changepin").mockImplementationOnce(async (change) => {
     await changepin(change);
-    throw new (await import("@/api/errors")).ApiError("network", "The answer was lost");
+    throw new ApiError("network", "The answer was lost");
   });
   expect(await ada.savePin("1357")).toEqual({ isStored: true });
 
+  // So is the first one that tells which password holds. The old token has ended with it.
+  vi.spyOn(apiService, "nodeAuth").mockImplementationOnce(async (credentials) => {
+    await nodeAuth(credentials);
+    throw new ApiError("network", "The answer was lost");
+  });
   const password = "correct horse 1";
   const change = () => ada.changePassword(password);
   expect(await losingAnswer("POST users/changepassword", change)).toMatchObject({

@@ -1,11 +1,10 @@
 /** What the account does to a contact, told to that contact. */
 
 import { apiService } from "@/api";
-import { isUndecided, sendUntilDecided } from "@/api/undecided";
+import { askOnceReachable, isUndecided, sendUntilDecided } from "@/api/undecided";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { untilConnected } from "@/core/state/socket";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { commitAndTell, socketService } from "@/transport";
@@ -116,8 +115,6 @@ export function friendUpdatedSocketEmit(chatId: string, userNumber: string): voi
 }
 
 async function lookAgain(userNumber: string, account: string): Promise<void> {
-  await untilConnected();
-  assertSignedIn(account);
   const { isBlockedByMe } = await getFriendFromServer(userNumber, account);
   assertSignedIn(account);
   // Of all that is told, only this passes a block.
@@ -140,7 +137,8 @@ export async function changeOnServer(
     await sendUntilDecided(send);
   } catch (error) {
     if (isUndecided(error)) {
-      inBackground("Asking how a contact is kept", lookAgain(userNumber, account));
+      const looking = askOnceReachable(() => lookAgain(userNumber, account));
+      inBackground("Asking how a contact is kept", looking);
     }
     throw error;
   }

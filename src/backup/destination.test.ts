@@ -59,7 +59,7 @@ test("a backup that is switched off is deleted, though the first answer to that 
     throw new ApiError("network", "The answer was lost");
   });
   const disabling = disableBackup(account);
-  await eventually(() => ada.press("Yes")).toBeUndefined();
+  await eventually(() => ada.press("Turn off")).toBeUndefined();
   await disabling;
   expect(stored()).toBe(0);
   expect(ada.isBackupEnabled()).toBe(false);

@@ -8,7 +8,7 @@ import type * as Probe from "../probes/homeExtras.probe";
 import { frontScreen, register, unlock } from "../steps/accounts";
 import { leaveChat, openChat } from "../steps/chats";
 import { addFriend, saveNumber } from "../steps/friends";
-import { putFingerOn, restingBox } from "../steps/gestures";
+import { putFingerOn, restingBox, restOf } from "../steps/gestures";
 
 const probe = new URL("../probes/homeExtras.probe.ts", import.meta.url);
 
@@ -199,7 +199,10 @@ test("a request is declined, and a friend is blocked and terminated from his row
 
   async function choose(action: string): Promise<void> {
     await swipeLeft(row(ada, "Ben"));
-    await home(ada).getByRole("button", { name: action, exact: true }).tap();
+    const button = home(ada).getByRole("button", { name: action, exact: true });
+    // While the row slides, its neighbour may take the tap.
+    await restOf(button);
+    await button.tap();
   }
   await choose("Block");
   await answer(ada, "Block");

@@ -697,7 +697,7 @@ test("a picture that is sent once more keeps its row as it is, and goes although
     throw new ExpectedError("The line is dead");
   });
   await ben.goOnline();
-  await eventually(() => uploading.mock.calls.length).toBe(1);
+  await eventually(() => uploading.mock.settledResults[0]?.type).toBe("rejected");
   expect(await ben.dbService.getMessagebyCreated(message)).toMatchObject({
     isMsgSent: true,
     isMediaUploaded: true,

@@ -64,3 +64,15 @@ test("a backup that is switched off is deleted, though the first answer to that 
   expect(stored()).toBe(0);
   expect(ada.isBackupEnabled()).toBe(false);
 });
+
+test("a change to one account's backup never reaches the next one's", async () => {
+  const { ada, account } = await adaWithBackup();
+  const { disableBackup } = await import("@/backup/screens/settings/changes");
+  const saved = vi.spyOn(ada.apiService, "ybSaveSettings");
+  const disabling = disableBackup(account);
+  ada.globalState.currentUser = "222222222";
+  await eventually(() => ada.press("Turn off")).toBeUndefined();
+  await disabling;
+  expect(saved).not.toHaveBeenCalled();
+  expect(ada.isBackupEnabled(account)).toBe(true);
+});

@@ -422,6 +422,20 @@ test("admins settle the group's affairs, and nobody else does", async () => {
   expect(await groupOn(ada, groupId)).toBeNull();
 });
 
+test("a group's picture is never given in the name of the phone's other account", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const group = await groupOn(ada, groupId);
+  await ada.dbService.addConversation({ ...group, chatId: groupId }, false, ben.userNumber);
+  vi.spyOn(ada.apiService, "uploadGroupProfilePicture").mockImplementationOnce(async () => {
+    ada.globalState.currentUser = ben.userNumber;
+    return { status: "ok", data: "https://example.org/picture.jpg" };
+  });
+  const picture = { path: "/documents/picture.jpg", mime: "image/jpeg" };
+  await expect(ada.groupActions.setPicture(groupId, picture)).rejects.toThrow("Another account");
+  expect(await groupOn(ada, groupId)).toMatchObject({ imageUrl: "" });
+});
+
 test("an app that is killed as it leaves a group keeps none of its keys", async () => {
   const { members, groupId } = await joinedGroup("Ada", "Ben");
   const [, ben] = members;

@@ -14,6 +14,8 @@ import {
   twoFriends,
   waitingOn,
 } from "@testing/phones/chatting";
+import { befriend } from "@testing/phones/messenger";
+import { register } from "@testing/phones/registration";
 import { expect, test, vi } from "vitest";
 import { ECALLSTATES, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -309,4 +311,31 @@ test("a stranger's message is a request, and is counted as one", async () => {
   await eventually(() => ben.dbService.getSpamConversationsCount()).toBe(1);
   expect(await ben.dbService.getTotalConversationsCount()).toBe(0);
   await caughtUp(server, ben);
+});
+
+test("an account that was left amid its batch holds up nothing that the next one is sent or has to send", async () => {
+  const { server, ada, ben } = await twoFriends();
+  const eve = await openChatter(server, "Eve");
+  const { message } = await envelopeFor(eve, ada, { type: "text", sealed: "Hello" });
+  const { getUserReferral } = ada.apiService;
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  vi.spyOn(ada.apiService, "getUserReferral").mockImplementationOnce((number) =>
+    held.then(() => getUserReferral(number)),
+  );
+  const left = ada.messagesService.processAllMessages([message]);
+  await eventually(() => vi.mocked(ada.apiService.getUserReferral).mock.calls).toHaveLength(1);
+  ada.transport.closeSocket();
+  const cat = Object.assign(ada, await register(ada, { userName: "Cat" }));
+  for (const friend of [ben, eve]) await befriend(cat, friend);
+  await cat.goOffline();
+  await cat.sendText({ to: eve.userNumber, text: "Hi" });
+  await say(ben, cat, "Where are you?");
+  await cat.goOnline();
+  await eventually(() => textsOf(cat, ben)).toEqual(["Where are you?"]);
+  answer();
+  await left;
+  await eventually(() => textsOf(eve, cat)).toEqual(["Hi"]);
 });

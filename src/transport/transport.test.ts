@@ -87,6 +87,17 @@ describe("the connection", () => {
     expect(await allHeardFrom(ada)).toEqual(["refused"]);
   });
 
+  it("replaces a refused token, whatever becomes of the one that the account before it had", async () => {
+    const ada = await openMessenger(server, "Ada", { connect: false });
+    await ada.corvelService.set({ x_access_token: "stale" });
+    const unanswered = new Promise<never>(() => {});
+    vi.spyOn(ada.apiService, "getAuthToken").mockReturnValueOnce(unanswered);
+    await expect(ada.transport.InitSocket()).rejects.toThrow("token refused");
+    ada.transport.closeSocket();
+    await expect(ada.transport.InitSocket()).rejects.toThrow("token refused");
+    await expect.poll(() => isOnline(ada)).toBe(true);
+  });
+
   it("signs out, and says why, once the password has been changed elsewhere", async () => {
     const load = () => import("@/core/alerts");
     const ada = await openMessenger(server, "Ada", { connect: false, load });

@@ -1,4 +1,4 @@
-import { ME, OTHER, phone, withFreshDatabase } from "@testing/database";
+import { FRIEND, ME, OTHER, phone, withFreshDatabase } from "@testing/database";
 import { beforeEach, expect, test, vi } from "vitest";
 import { backupPrefs, backupSecrets } from "@/core/prefs/backupPrefs";
 import {
@@ -78,4 +78,19 @@ test("fifteen changes go up, never onto another phone's backup, and too many ask
   await erase("16");
   await vi.waitFor(() => expect(upload).toHaveResolvedWith(true), 20_000);
   expect(requestFullBackup).toHaveBeenCalledOnce();
+});
+
+test("an account's changes go up though another's have just gone, or are on their way", async () => {
+  const upload = vi.fn((account: string) =>
+    account === OTHER ? new Promise<boolean>(() => {}) : Promise.resolve(true),
+  );
+  setPendingChangesUploader(upload);
+  const accounts = [FRIEND, OTHER, "444444444"];
+  for (const account of accounts) {
+    await phone.files.append(getPendingChangesFilePath(account), "a change\n");
+    const uploading = uploadPendingChangesNow(account, "test");
+    if (account === FRIEND) await uploading;
+  }
+  const uploaded = () => upload.mock.calls.map(([account]) => account);
+  await vi.waitFor(() => expect(uploaded()).toEqual(accounts), 20_000);
 });

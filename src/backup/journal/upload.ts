@@ -1,4 +1,5 @@
 import { delay } from "@/core/async/deadline";
+import { createSharedRuns } from "@/core/async/serial";
 import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
@@ -30,40 +31,58 @@ export function setFullBackupRequester(next: (reason: string) => void): void {
   requestFullBackup = next;
 }
 
-/** Since the last upload that succeeded. */
-let unsentChanges = 0;
-let lastAttemptAt = Number.NEGATIVE_INFINITY;
-let lastFullRequestAt = Number.NEGATIVE_INFINITY;
-let running: Promise<void> | undefined;
-let isPutOff = false;
+interface Progress {
+  /** Since the last upload that succeeded. */
+  unsentChanges: number;
+  lastAttemptAt: number;
+  lastFullRequestAt: number;
+  isPutOff: boolean;
+}
+
+const progresses = new Map<string, Progress>();
+const sharedRun = createSharedRuns<void>();
+
+/** Each account has its own: one that has just been left mustn't hold up the next. */
+function progressOf(account: string): Progress {
+  const progress = progresses.get(account) ?? {
+    unsentChanges: 0,
+    lastAttemptAt: Number.NEGATIVE_INFINITY,
+    lastFullRequestAt: Number.NEGATIVE_INFINITY,
+    isPutOff: false,
+  };
+  progresses.set(account, progress);
+  return progress;
+}
 
 async function putOff(account: string, ms: number): Promise<void> {
-  if (isPutOff) return;
-  isPutOff = true;
+  const progress = progressOf(account);
+  if (progress.isPutOff) return;
+  progress.isPutOff = true;
   await delay(ms);
-  isPutOff = false;
+  progress.isPutOff = false;
   await uploadPendingChangesNow(account, "after the quiet gap");
 }
 
 async function upload(account: string, store: PendingChangesUploader): Promise<void> {
   const purged = untilPurged(account);
+  const progress = progressOf(account);
   const path = getPendingChangesFilePath(account);
   const size = await sizeAt(path);
   const gap = size > LARGE_BYTES ? LARGE_QUIET_GAP_MS : QUIET_GAP_MS;
-  const wait = lastAttemptAt + gap - Date.now();
+  const wait = progress.lastAttemptAt + gap - Date.now();
   if (wait > 0) return inBackground("Uploading the backup journal", putOff(account, wait));
-  if (size > OVERSIZED_BYTES && Date.now() - lastFullRequestAt > FULL_BACKUP_GAP_MS) {
-    lastFullRequestAt = Date.now();
+  if (size > OVERSIZED_BYTES && Date.now() - progress.lastFullRequestAt > FULL_BACKUP_GAP_MS) {
+    progress.lastFullRequestAt = Date.now();
     requestFullBackup(`journal is ${size} bytes`);
   }
 
   const copy = `${path}.sending`;
-  const count = unsentChanges;
+  const count = progress.unsentChanges;
   if (!(await copyJournal(account, copy))) return;
   try {
     if (purged.aborted) return;
-    if (await store(account, copy)) unsentChanges = Math.max(0, unsentChanges - count);
-    lastAttemptAt = Date.now();
+    if (await store(account, copy)) progress.unsentChanges -= count;
+    progress.lastAttemptAt = Date.now();
   } finally {
     await device.files.remove(copy);
   }
@@ -85,16 +104,17 @@ function hasPlace(account: string): boolean {
  */
 export async function uploadPendingChangesNow(account: string, reason: string): Promise<void> {
   if (!uploader || !account || !hasPlace(account)) return;
-  if (!running) qlog("journal: uploading —", reason);
-  running ??= upload(account, uploader).finally(() => {
-    running = undefined;
+  const store = uploader;
+  await sharedRun(account, () => {
+    qlog("journal: uploading —", reason);
+    return upload(account, store);
   });
-  await running;
 }
 
 export function countUnsent(account: string, changes: number): void {
-  unsentChanges += changes;
-  if (unsentChanges < CHANGES_TO_UPLOAD) return;
+  const progress = progressOf(account);
+  progress.unsentChanges += changes;
+  if (progress.unsentChanges < CHANGES_TO_UPLOAD) return;
   const reason = `every ${CHANGES_TO_UPLOAD} changes`;
   inBackground("Uploading the backup journal", uploadPendingChangesNow(account, reason));
 }

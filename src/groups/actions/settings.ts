@@ -5,6 +5,7 @@ import { requireCurrentUser } from "@/core/account";
 import { trim, trimName } from "@/core/helpers/text";
 import { dbService } from "@/db";
 import { commitAndSync } from "@/messaging/control/ownDevices/emit";
+import { assertSignedIn } from "@/messaging/friends/store";
 import { socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, type WHOCANPOSTINGROUP } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -71,8 +72,10 @@ async function announcePicture(groupId: string, groupImage: string): Promise<voi
 }
 
 export async function setPicture(groupId: string, picture: Picture): Promise<void> {
-  const { group } = await requireGroup(groupId);
+  const { account, group } = await requireGroup(groupId);
   const { data } = await apiService.uploadGroupProfilePicture(picture, group.imageUrl);
+  // Another account of this phone may be in the group as well.
+  assertSignedIn(account);
   await announcePicture(groupId, data);
 }
 

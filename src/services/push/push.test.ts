@@ -1,6 +1,7 @@
 import { openPushService } from "@testing/network/pushService";
 import { openMessenger, openServer } from "@testing/phones/messenger";
-import { expect, onTestFinished, test } from "vitest";
+import { register } from "@testing/phones/registration";
+import { expect, onTestFinished, test, vi } from "vitest";
 
 async function openNotified(pushHosts?: string[]) {
   const service = await openPushService();
@@ -53,6 +54,27 @@ test("a phone registers whenever it may show the chats, and neither the decoy PI
   await ada.signoutProcess({ isSilent: true });
   await expect.poll(token).toBeUndefined();
   expect(hasAddress()).toBe(false);
+});
+
+test("a registration that outlives its account doesn't silence the next one", async () => {
+  const { ada } = await openNotified();
+  const { apiService, device } = ada;
+  const { getPushKey } = apiService;
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const key = await getPushKey();
+  vi.spyOn(apiService, "getPushKey").mockImplementationOnce(() => held.then(() => key));
+  const late = ada.registerForPushes();
+  await vi.waitFor(() => expect(apiService.getPushKey).toHaveBeenCalled(), 20_000);
+  await ada.signoutProcess({ isSilent: true });
+  await apiService.setAPIInstance();
+  await register(ada, { userName: "Eve" });
+  expect(await ada.registerForPushes()).toBe("on");
+  answer();
+  expect(await late).toBe("off");
+  expect(await device.notifications.getPushToken()).toBeDefined();
 });
 
 test("the server has a new address by the next unlock, should the browser change it in mid-run", async () => {

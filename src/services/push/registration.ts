@@ -43,6 +43,8 @@ async function register(account: string): Promise<PushState> {
   const key = await apiService.getPushKey();
   const subscribing = device.notifications.subscribeToPushes(key);
   const token = await withDeadline(subscribing, PUSH_SERVICE_WAIT_MS, "The push service");
+  // The phone has one subscription, and it is the next account's by now.
+  if (registered && registered.account !== account) return "off";
   // Whoever has entered the decoy PIN or chosen otherwise meanwhile has silenced what there was.
   if (!isSameAccount() || isConcealing() || wantsNoService()) {
     await device.notifications.silencePushes();
@@ -71,7 +73,7 @@ async function attempt(account: string): Promise<PushState> {
   try {
     return await register(account);
   } catch (error) {
-    registered = undefined;
+    if (registered?.account === account) registered = undefined;
     logFailure("Registering for pushes", error);
     return error instanceof RefusalError ? "unwanted" : "unreachable";
   }

@@ -43,8 +43,10 @@ async function replaceRefusedToken(): Promise<void> {
     logFailure("Replacing the refused token", error);
     wait += TOKEN_RETRY_MS;
   }
+  // The connection since, perhaps another account's, has a refusal of its own to deal with.
+  if (closings !== closingsBefore) return;
   globalState.isInvalidToken = false;
-  if (closings === closingsBefore) retryIn(wait);
+  retryIn(wait);
 }
 
 function recoverFrom(failure: Failure): void {
@@ -86,6 +88,7 @@ export async function reconnect(): Promise<void> {
 /** Ends the connection and every plan to make another. */
 export function closeSocket(): void {
   closings++;
+  globalState.isInvalidToken = false;
   disconnectSocket();
   cancelRetry();
   stopWatchdog();

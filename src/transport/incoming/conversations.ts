@@ -15,7 +15,7 @@ import { type InitEntry, transportPorts as ports } from "../ports";
 const STEP_LINGERS_MS = 1500;
 
 const inTurn = createKeyedQueue();
-let lastMerge: Promise<void> = Promise.resolve();
+let lastMerge = { account: "", ended: Promise.resolve() };
 let nextList: Promise<unknown> = Promise.resolve();
 
 /** A group names itself by its own id, which is its chat's. */
@@ -72,8 +72,9 @@ export function processConversations(
   const entries = entriesIn(list);
   globalState.chatIdsFromServer = [...new Set(entries.map(({ chatId }) => chatId))];
   const earlier = Promise.all([ports.earlierTurnsEnded(), friends]);
-  lastMerge = inTurn(account, () => earlier.then(() => mergeAll(entries, account, moment)));
-  return lastMerge;
+  const ended = inTurn(account, () => earlier.then(() => mergeAll(entries, account, moment)));
+  lastMerge = { account, ended };
+  return ended;
 }
 
 /** A connection stands, and its `INIT` comes with `online`, or not at all. */
@@ -84,10 +85,14 @@ export function expectConversations(online: Promise<unknown>): void {
 /** Resolves once the chats of this connection's `INIT` are stored; while offline, of the latest. */
 export async function conversationsMerged(): Promise<void> {
   await nextList;
-  await lastMerge;
+  await earlierListsMerged();
 }
 
-/** The same of the lists that have come. For a chat's turns, which the next list waits for. */
+/**
+ * The same of the lists that have come. For a chat's turns, which the next list waits for. Nobody waits
+ * for the list of an account that has been left.
+ */
 export function earlierListsMerged(): Promise<void> {
-  return lastMerge;
+  const { account, ended } = lastMerge;
+  return account === currentUserNumber() ? ended : Promise.resolve();
 }

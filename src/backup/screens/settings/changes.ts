@@ -17,6 +17,7 @@ import {
   setBackupEnabled,
   setBackupFrequency,
 } from "@/backup/settings";
+import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
 import { requireSocketConnection } from "@/core/server/connection";
@@ -36,8 +37,10 @@ export const networkFor = (isCellularAllowed: boolean) =>
   isCellularAllowed ? EYarvoBackupNetwork.wifiCellular : EYarvoBackupNetwork.wifi;
 
 /** The server has the last word. What it refuses is said, and nothing changes here. */
-async function saveOnServer(change: BackupSettingsChange): Promise<boolean> {
-  if (await saveBackupSettings(change)) return true;
+async function saveOnServer(account: string, change: BackupSettingsChange): Promise<boolean> {
+  // Whoever has signed in meanwhile has asked for nothing.
+  if (currentUserNumber() !== account) return false;
+  if (await saveBackupSettings(change, account)) return true;
   showBackupApiError(getLastBackupKeyError());
   return false;
 }
@@ -55,7 +58,7 @@ async function moveFromVemmo(account: string): Promise<void> {
   if (answer === "failed" || (answer === "asked" && !(await waitForVemmoDelete(account)))) {
     return tellBackup("BACKUP_SWITCH_NEEDS_VEMMO");
   }
-  if (!(await saveOnServer({ vemmoEnabled: false }))) return;
+  if (!(await saveOnServer(account, { vemmoEnabled: false }))) return;
   if (!(await switchTo(account, "cloud"))) tellBackup("BACKUP_SWITCH_BUSY");
 }
 
@@ -74,7 +77,7 @@ export async function enableCloud(account: string): Promise<void> {
     return alertService.show(translateText("BACKUP_KEY_FAILED"));
   }
   const frequency = getBackupFrequency(account);
-  const isSaved = await saveOnServer({
+  const isSaved = await saveOnServer(account, {
     isEnabled: true,
     vemmoEnabled: false,
     includeMedia: isBackupMediaIncluded(account),
@@ -96,7 +99,7 @@ export async function disableBackup(account: string): Promise<void> {
   if (!(await alertService.ask(question))) return;
   const destination = getBackupDestination(account);
   await withMainSpinner(async () => {
-    if (!(await saveOnServer({ isEnabled: false, vemmoEnabled: false }))) return;
+    if (!(await saveOnServer(account, { isEnabled: false, vemmoEnabled: false }))) return;
     // Before the deletion, which may take longer than the app stays open.
     setBackupEnabled(false, account, true);
     clearBackupDestination(account);

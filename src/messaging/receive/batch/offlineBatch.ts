@@ -103,14 +103,18 @@ const speakingUp = paced(
   { delayMs: SPEAK_UP_MS },
 );
 
+/** Whose batch came last. It is over once those chats have ended, too, that an account before it left. */
+let latestOwner = "";
+
 /** However a chat ends, it is counted. Its own unsent messages go only after what it was sent. */
 async function processSingleChatAndFriend(chat: Chat): Promise<void> {
   const work = inChatOrder(chat.chatId, () => catchUp(chat));
   await tolerate("Processing a chat's waiting messages", work);
   countChat(chat.chatId);
   const wasLast = closeBatchIfDone();
-  if (currentUserNumber() !== chat.account) return;
-  if (wasLast) return speakUp();
+  const current = currentUserNumber();
+  if (wasLast && current && (current === chat.account || current === latestOwner)) return speakUp();
+  if (current !== chat.account) return;
   caughtUp.add(chat.chatId);
   speakingUp.request();
 }
@@ -119,6 +123,7 @@ async function processSingleChatAndFriend(chat: Chat): Promise<void> {
 export async function processAllMessages(batch: unknown, isSequel = false): Promise<void> {
   const account = currentUserNumber();
   if (!account) return;
+  latestOwner = account;
   writeLogToFile("Start processing single chat messages");
   const { chats, adminNotices, strays } = sortBatch(batch, account);
   if (isSequel) for (const chat of chats) chat.isSequel = true;

@@ -144,6 +144,32 @@ test("a kill before the server's answer has come leaves page, phone and server a
   expect(profile()).toMatchObject({ allowMessages: ECALLSTATES.FRIENDS, isPurge: true });
 });
 
+test("a page that was left while it saved takes no other along", async () => {
+  const phone = await (await openWorld()).phone("phone-a");
+  await register(phone, "Ada");
+  const held: (() => Promise<void>)[] = [];
+  await phone.page.route(/\/users$/, (route) => {
+    if (held.length > 0 || route.request().method() !== "PUT") return route.fallback();
+    held.push(() => route.continue());
+  });
+
+  await openSetting(phone, "Who can contact you");
+  await phone.page.getByRole("button", { name: /^Write to me/ }).click();
+  await phone.tap("My contacts");
+  await phone.tap("Save");
+  await expect.poll(() => held.length).toBe(1);
+  await back(phone);
+  await openSetting(phone, "Chat privacy");
+  await switchOf(phone, "Hide delivery").waitFor();
+  await held[0]?.();
+  for (const expected of ["true", "false"]) {
+    await switchOf(phone, "Hide delivery").click();
+    await expect
+      .poll(() => switchOf(phone, "Hide delivery").getAttribute("aria-checked"))
+      .toBe(expected);
+  }
+});
+
 test("self-destruct erases what was there after a week away, and nothing that came since", async () => {
   onTestFinished(() => void vi.useRealTimers());
   const world = await openWorld();

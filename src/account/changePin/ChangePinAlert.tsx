@@ -10,11 +10,11 @@ import { device } from "@/device";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useBackHandler } from "@/ui/shell/navigation/place";
+import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import { passwordDigest } from "@/wire/digest";
 import styles from "../login/login.module.css";
 import { useFocusedField } from "../login/pages/AccountPages";
 import { EntryPage } from "../login/pages/EntryPage";
-import { useStillHere } from "../recovery/useStillHere";
 import { PasswordTextInput } from "../widgets/PasswordTextInput";
 import { QuestionPicture } from "../widgets/QuestionPicture";
 

@@ -12,6 +12,7 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import styles from "../login/login.module.css";
 import { useFocusedField } from "../login/pages/AccountPages";
 import { EntryPage } from "../login/pages/EntryPage";
@@ -57,6 +58,7 @@ const openRecovery = () =>
 export function ChangePassword({ params = {} }: ScreenProps<"changePassword">) {
   const { showForgotOption, fromLoginIDScreen = false, fromHome = false } = params;
   const leave = useLeave();
+  const isStillHere = useStillHere();
   const record = useOwnRecord();
   // Taken once, so that the page doesn't change as soon as the password is added.
   const [hasPassword] = useState(Boolean(record.isPsdChange) && !isConcealing());
@@ -79,7 +81,8 @@ export function ChangePassword({ params = {} }: ScreenProps<"changePassword">) {
     const { isChanged, text } = await changePassword(entries.password);
     setBusy(false);
     alertService.show(text);
-    if (!isChanged) return;
+    // Skipped meanwhile, it has taken the screens below along already.
+    if (!isChanged || !isStillHere()) return;
     if (fromLoginIDScreen) skip();
     else leave?.();
   }

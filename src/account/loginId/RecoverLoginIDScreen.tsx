@@ -9,6 +9,7 @@ import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import { endLoginIdSetUp } from "../credentials/ChangePassword";
 import styles from "../login/login.module.css";
 import { EntryPage } from "../login/pages/EntryPage";
@@ -38,6 +39,7 @@ export function RecoverLoginIDScreen({ params = {} }: ScreenProps<"RecoverLoginI
   const [isEditing, setEditing] = useState(!present);
   const { check, onChange } = useLoginIdCheck();
   const [isBusy, setBusy] = useState(false);
+  const isStillHere = useStillHere();
 
   async function save(): Promise<void> {
     setBusy(true);
@@ -45,6 +47,7 @@ export function RecoverLoginIDScreen({ params = {} }: ScreenProps<"RecoverLoginI
     setBusy(false);
     if (problem) return alertService.show(problem);
     callback?.();
+    if (!isStillHere()) return;
     if (present || corvelService.get().isPsdChange) return endLoginIdSetUp(isFromHome, 1);
     navigationEmit({
       type: "navigate",

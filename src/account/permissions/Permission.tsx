@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { alertService } from "@/core/alerts";
-import { inBackground } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { syncLoadingState } from "@/core/store";
@@ -29,10 +29,12 @@ async function goOn({ isFromRegister, hasConversations = true }: PermissionParam
   if (isFromRegister) return navigationEmit({ type: "reset", routeName: Screens.AvatarScreen });
   if (hasConversations) syncLoadingState.expect();
   else syncLoadingState.reset();
+  const reading = getChatsForActiveTab(globalState.activeTab);
+  const chats = await tolerate("Reading the first chats", reading);
   navigationEmit({
     type: "reset",
     routeName: hasConversations ? Screens.syncLoading : Screens.messages,
-    params: { isFromLogin: true, chats: await getChatsForActiveTab(globalState.activeTab) },
+    params: { isFromLogin: true, chats },
   });
 }
 

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { failWhileConcealing } from "@/api/requests/userForms";
 import { alertService } from "@/core/alerts";
 import type { AvatarPicture } from "@/core/theme/avatarPictures";
+import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import { toBase64 } from "@/wire/bytes";
 import { stepFailureText } from "../widgets/stepFailureText";
 import { loadAvatar, type PendingPicture, pickPhoto, saveProfilePicture } from "./profilePicture";
@@ -13,17 +14,21 @@ export interface Choice {
   load(): Promise<PendingPicture>;
 }
 
-/** The picture that is chosen but not saved yet. A failure is shown, and the choice stays. */
+/**
+ * The picture that is chosen but not saved yet. A failure is shown, and the choice stays. `onSaved` isn't
+ * called for whoever has left meanwhile.
+ */
 export function usePictureChoice(onSaved: () => unknown) {
   const [choice, setChoice] = useState<Choice>();
   const [isBusy, setBusy] = useState(false);
+  const isStillHere = useStillHere();
 
   async function run(change: () => Promise<void>): Promise<void> {
     setBusy(true);
     try {
       failWhileConcealing();
       await change();
-      await onSaved();
+      if (isStillHere()) await onSaved();
     } catch (error) {
       const step = "Changing the profile picture";
       alertService.show(stepFailureText(step, error, "NO_NETWORK_CONNECTION"));

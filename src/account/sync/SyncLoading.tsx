@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { EListners } from "@/core/channels";
+import { tolerate } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import type { HomeParams } from "@/core/navigation";
@@ -31,7 +32,9 @@ export function SyncLoading({ params }: ScreenProps<"syncLoading">) {
   async function leave(): Promise<void> {
     if (isLeaving.current) return;
     isLeaving.current = true;
-    const chats = await getChatsForActiveTab(globalState.activeTab);
+    // The chat list reads its own when these are missing, and this page has no other way on.
+    const reading = getChatsForActiveTab(globalState.activeTab);
+    const chats = await tolerate("Reading the first chats", reading);
     navigationEmit({
       type: "reset",
       routeName: Screens.messages,

@@ -60,6 +60,16 @@ test("a modal that is shown again while it leaves stays", () => {
   expect(open()).toHaveLength(1);
 });
 
+test("what was left in a modal doesn't come back when the next showing follows at once", () => {
+  const turnAfter = (...shows: boolean[]) => {
+    for (const isShown of shows) send("ChatVideoModal", isShown);
+    return open()[0]?.turn;
+  };
+  const first = turnAfter(true);
+  expect(turnAfter(true)).toBe(first);
+  expect(turnAfter(false, true)).not.toBe(first);
+});
+
 test("closing all lets the viewer clean up, and closes the rest even if that fails", () => {
   expectFaults(/The clean-up failed/);
   const onPress = vi.fn(() => {

@@ -9,6 +9,7 @@ import { FieldError, TextField } from "@/ui/kit/fields/TextField";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
+import { useBackHandler } from "@/ui/shell/navigation/place";
 import { REPORT_REASONS, type Reason } from "./reasons";
 import styles from "./report.module.css";
 
@@ -59,6 +60,8 @@ export function ReportUser(props: PropsOfModal<"ReportUser">) {
   const [comments, setComments] = useState("");
   const [isSending, setSending] = useState(false);
   const [error, setError] = useState<string>();
+  // What follows the report is the opener's: a block, for one.
+  useBackHandler(() => isSending);
   const isComplete = chosen && !(chosen.needsWords && !trim(comments));
 
   function choose(reason: Reason): void {
@@ -92,7 +95,7 @@ export function ReportUser(props: PropsOfModal<"ReportUser">) {
       <SettingHeaderComponent
         title={translateText("REPORT")}
         showText
-        onBack={() => callback("CLOSE_NOW")}
+        onBack={isSending ? undefined : () => callback("CLOSE_NOW")}
       />
       <ScrollArea className={styles.page}>
         <ReasonList

@@ -14,6 +14,7 @@ import { type PushState, registerForPushes, silencePushes } from "@/services/pus
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
+import { useLeave } from "@/ui/shell/navigation/place";
 import { changeSetting } from "../page/changeSetting";
 import { Explanation, SettingPage, useShownRecord } from "../page/SettingPage";
 import { pickTone } from "./tone";
@@ -61,10 +62,10 @@ export function NotificationSetting() {
   const [isSaving, setSaving] = useState(false);
   const { state, allow } = usePushState();
   const trouble = state && TROUBLE[state];
-  const goBack = () => navigationEmit({ type: "goback" });
+  const leave = useLeave();
 
   async function save(): Promise<void> {
-    if (chosen === user.nDeliveryType) return goBack();
+    if (chosen === user.nDeliveryType) return leave?.();
     setSaving(true);
     const isSaved = await changeSetting({
       send: () => apiService.updateUser({ nDeliveryType: chosen }),
@@ -75,7 +76,7 @@ export function NotificationSetting() {
       },
     });
     setSaving(false);
-    if (isSaved) goBack();
+    if (isSaved) leave?.();
   }
 
   const action = isSaving ? (

@@ -7,7 +7,6 @@ import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
-import { navigationEmit } from "@/core/navigation";
 import { type TextKey, translateText } from "@/core/texts";
 import { type Permissions, permissionsIn } from "@/messaging/control/friends/changes";
 import { changeAndTellFriends } from "@/services/session/announce";
@@ -17,6 +16,7 @@ import type { IconName } from "@/ui/kit/icons/Icon";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { useLeave } from "@/ui/shell/navigation/place";
 import { ECALLSTATES } from "@/wire/enums";
 import { tellNotSaved } from "../page/changeSetting";
 import { SettingPage, useShownRecord } from "../page/SettingPage";
@@ -62,10 +62,9 @@ function toServer({ allowGroupsInvitation, ...others }: Permissions) {
   return { ...others, ...(allowGroupsInvitation && { allowGroupsInvite: allowGroupsInvitation }) };
 }
 
-const goBack = () => navigationEmit({ type: "goback" });
-
 /** Who may call, write to and invite the account. */
 export function AllowCallsModal() {
+  const leave = useLeave();
   const stored = permissionsIn(useShownRecord());
   const [chosen, setChosen] = useState<Permissions>({});
   const [isSaving, setSaving] = useState(false);
@@ -83,7 +82,7 @@ export function AllowCallsModal() {
         if (isSameAccount()) await corvelService.set(chosen);
         return isSameAccount();
       }, "chatPrivacyChanged");
-      if (isSameAccount()) goBack();
+      if (isSameAccount()) leave?.();
     } catch (error) {
       logFailure("Saving who may get in touch", error);
       if (isSameAccount()) alertService.show(failureText(error));

@@ -8,7 +8,7 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
-import { useStillHere } from "../useStillHere";
+import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import { ChooseOption, EmailOption } from "./ChooseOption";
 import { EnterNumber, type RecoveryOptions } from "./EnterNumber";
 import { NewPassword } from "./NewPassword";

@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import { alertService } from "@/core/alerts";
 import { useLeave } from "@/ui/shell/navigation/place";
-import { useStillHere } from "../useStillHere";
+import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import type { Verdict } from "./prove";
 
 /**

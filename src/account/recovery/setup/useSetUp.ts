@@ -2,7 +2,7 @@ import { useState } from "react";
 import { alertFailure } from "@/api/tellFailure";
 import { navigationEmit } from "@/core/navigation";
 import { useBackHandler } from "@/ui/shell/navigation/place";
-import { useStillHere } from "../useStillHere";
+import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 
 /**
  * For a page that lies on the PIN page, or else on the list of options: it takes that one along,

@@ -6,12 +6,14 @@ import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import { switchOnAfterPhrase } from "../setUp";
 import { ATTEMPTS, PhraseEntry } from "./PhraseEntry";
 
 /** On the way to switching backup on. Whoever has lost the phrase may begin with a new one. */
 export function RecoverBackupKey({ params }: ScreenProps<"RecoverBackupKeyScreen">) {
   const leave = useLeave();
+  const isStillHere = useStillHere();
   const settings = params?.settings;
 
   async function goOn(account: string): Promise<void> {
@@ -35,6 +37,8 @@ export function RecoverBackupKey({ params }: ScreenProps<"RecoverBackupKeyScreen
     } as const;
     if (!(await alertService.ask(question))) return leave?.();
     await deleteBackupKeys(account);
+    // It would take the place of whatever is in front by now.
+    if (!isStillHere()) return;
     navigationEmit({
       type: "replace",
       routeName: "CreateBackupPhraseScreen",

@@ -1,18 +1,43 @@
 import { ME, withFreshDatabase } from "@testing/database";
 import { GROUP, own } from "@testing/messages";
-import { expect, test } from "vitest";
+import { watchOutputs } from "@testing/outputs";
+import { expect, test, vi } from "vitest";
+import { onChatChange } from "@/core/chats/chatChanges";
+import { corvelService } from "@/core/corvel";
+import { globalState } from "@/core/globalState";
+import { dbService } from "@/db";
 import { toChatDetails } from "@/wire/records/conversation";
 import { messageFrom } from "@/wire/records/message";
 import { createGroupSession } from "./kind";
 
 withFreshDatabase();
 
+const groupDetail = toChatDetails({ chatId: GROUP, admin: [ME], chatContainIDs: [ME] });
+
 test("a message can be changed while a card waits to be sent", () => {
-  const groupDetail = toChatDetails({ chatId: GROUP, admin: [ME], chatContainIDs: [ME] });
   const { kind, get, set, edit } = createGroupSession({ groupDetail, messages: [] });
   set({ pendingContact: {} });
   edit(messageFrom(own(0)));
   expect(kind.footerFace(get())).toBe("composer");
   edit(null);
   expect(kind.footerFace(get())).toBe("contactCard");
+});
+
+test("a group that ends takes nobody out of the chat that lies over it", async () => {
+  const { moves } = await watchOutputs();
+  await dbService.addConversation({ chatId: GROUP, isGroup: true, chatContainIDs: [ME] });
+  const session = createGroupSession({ groupDetail, messages: [] });
+  session.kind.whileOpen(session);
+  globalState.currentChat = "a member's";
+  const hear = vi.fn();
+  onChatChange(GROUP, hear);
+  await corvelService.deleteSingleChat({ chatId: GROUP });
+  await vi.waitFor(() => expect(hear).toHaveBeenCalled());
+  // The session has asked before.
+  expect(await dbService.getConversationsbyId(GROUP)).toBeNull();
+  expect(moves).toEqual([]);
+
+  globalState.currentChat = GROUP;
+  session.kind.whileInFront(session);
+  await vi.waitFor(() => expect(moves).toEqual([{ type: "poptotop" }]));
 });

@@ -5,6 +5,7 @@ import { onChatChange } from "@/core/chats/chatChanges";
 import { checkFeatureAccess, checkIfScreenShotMessageDisabled } from "@/core/corvel/featureAccess";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
+import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { groupActions } from "@/groups/actions";
 import { groupStanding } from "@/groups/standing";
@@ -84,11 +85,17 @@ function followTimerAccess(session: GroupSession): void {
   session.set({ bubbleDuration: timerOf(session.get().chat.bubbleMessageTimer) });
 }
 
-/** The group may end, or be taken off this phone, while it is open. */
+/**
+ * The group may end, or be taken off this phone, while it is open. Whoever has gone on to a member's
+ * chat from here stays there, and leaves once the group is in front again.
+ */
 async function leaveIfGone(session: GroupSession): Promise<void> {
   const { chatId, me } = session.get();
-  if (!(await dbService.getConversationsbyId(chatId, me))) session.leave();
+  const isGone = !(await dbService.getConversationsbyId(chatId, me));
+  if (isGone && globalState.currentChat === chatId) session.leave();
 }
+
+const follow = (session: GroupSession) => inBackground("Following a group", leaveIfGone(session));
 
 function tellOfCapture(session: GroupSession): void {
   const { chatId, me, isInFront } = session.get();
@@ -120,12 +127,13 @@ const GROUP: ChatKind<GroupState> = {
   readDetails,
   whileOpen: (session) =>
     allOf(
-      onChatChange(session.get().chatId, () =>
-        inBackground("Following a group", leaveIfGone(session)),
-      ),
+      onChatChange(session.get().chatId, () => follow(session)),
       subscribeTo(EListners.groupTimerAccessChanged, () => followTimerAccess(session)),
     ),
-  whileInFront: (session) => subscribeTo(EListners.ScreenshotTaken, () => tellOfCapture(session)),
+  whileInFront(session) {
+    follow(session);
+    return subscribeTo(EListners.ScreenshotTaken, () => tellOfCapture(session));
+  },
 };
 
 export function createGroupSession(params: GroupChatScreenParams): GroupSession {

@@ -15,6 +15,7 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { useBackHandler } from "@/ui/shell/navigation/place";
+import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import { MemberPage } from "./MemberPage";
 import { type GroupWords, NamePage } from "./NamePage";
@@ -32,6 +33,7 @@ function NewGroup() {
   const [isChoosing, setChoosing] = useState(false);
   const [isCreating, setCreating] = useState(false);
   const chosen = useChosenPeople();
+  const isStillHere = useStillHere();
 
   function goOn(): void {
     const name = trim(words.name);
@@ -59,6 +61,8 @@ function NewGroup() {
       const group = { name: trim(name), description: trim(description), members: chosen.numbers };
       const { groupId, invited } = await groupActions.create(group);
       tellOfMissing(chosen.numbers, invited);
+      // Whoever has left finds it among the chats, and may be at the next one.
+      if (!isStillHere()) return;
       close();
       await openQuickGroupChat(groupId);
     } catch (error) {
@@ -98,6 +102,7 @@ function MoreMembers({ groupId }: { groupId: string }) {
   const [group, setGroup] = useState<ChatDetails>();
   const [isAdding, setAdding] = useState(false);
   const chosen = useChosenPeople();
+  const isStillHere = useStillHere();
 
   useEffect(() => {
     const shown = dbService
@@ -110,7 +115,7 @@ function MoreMembers({ groupId }: { groupId: string }) {
     setAdding(true);
     try {
       tellOfMissing(chosen.numbers, await groupActions.invite(groupId, chosen.numbers));
-      close();
+      if (isStillHere()) close();
     } catch (error) {
       alertFailure("Inviting to a group", error);
       setAdding(false);

@@ -9,6 +9,7 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
+import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import { type GroupWords, NamePage } from "../create/NamePage";
 
 declare module "@/core/modals" {
@@ -26,6 +27,7 @@ export function EditGroupProfileModal({
 }: PropsOfModal<"EditGroupProfileModal">) {
   const [words, setWords] = useState<GroupWords>({ name, description });
   const [isSaving, setSaving] = useState(false);
+  const isStillHere = useStillHere();
   const isChanged = words.name !== name || words.description !== description;
 
   async function save(): Promise<void> {
@@ -37,7 +39,7 @@ export function EditGroupProfileModal({
         ...(words.name !== name && { name: words.name }),
         ...(words.description !== description && { description: words.description }),
       });
-      close();
+      if (isStillHere()) close();
     } catch (error) {
       alertFailure("Renaming a group", error);
       setSaving(false);

@@ -6,6 +6,7 @@ import { groupActions } from "@/groups/actions";
 import { mustNameAdminFirst } from "@/groups/actions/leaving";
 import { groupStanding } from "@/groups/standing";
 import { openQuickGroupChat } from "@/services/chat/opening";
+import { withMainSpinner } from "@/services/device/spinner";
 import { nameOf } from "@/ui/chat/bubbles/people/names";
 import { formatNumber } from "@/wire/numbers";
 import type { ChatDetails } from "@/wire/records/conversation";
@@ -33,7 +34,7 @@ export async function askToLeave(group: ChatDetails): Promise<boolean> {
     return false;
   }
   if (!(await isSure("LEAVE_GROUP_TEXT", "LEAVE_GROUP"))) return false;
-  await groupActions.leave(group.chatId);
+  await withMainSpinner(() => groupActions.leave(group.chatId));
   return true;
 }
 
@@ -58,6 +59,7 @@ export async function askToDelete(group: ChatDetails): Promise<boolean> {
     return false;
   }
   const { deleteForEveryone, deleteForMe } = groupActions;
-  await (isForAll ? deleteForEveryone : deleteForMe)(group.chatId);
+  const remove = isForAll ? deleteForEveryone : deleteForMe;
+  await withMainSpinner(() => remove(group.chatId));
   return true;
 }

@@ -97,7 +97,7 @@ export function ModalWrapperComponent({ slot }: { slot: Slot }) {
     "data-testid": `modal_${name}`,
     children: (
       <PlaceContext value={place}>
-        <ModalView slot={slot} onName={setLabel} />
+        <ModalView key={slot.turn} slot={slot} onName={setLabel} />
       </PlaceContext>
     ),
   } as const;

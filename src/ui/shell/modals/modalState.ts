@@ -14,6 +14,8 @@ export interface Slot<Name extends SlotName = SlotName> {
   name: Name;
   /** A closed slot keeps its properties, and its look, until it has left the screen. */
   isOpen: boolean;
+  /** Grows when a modal is shown again before it has slid out: it begins afresh, as any other time. */
+  turn: number;
   props: PropsOfModal<Name>;
   onGone?(): void;
 }
@@ -36,10 +38,12 @@ export function actionFor(slots: Slots, { modalName, showHide }: ModalUpdateEven
 }
 
 /** Replaces the properties whole. Opening a modal never closes another. */
-export function show(slots: Slots, showing: Omit<Slot, "isOpen">): Slots {
-  const slot = { ...showing, isOpen: true };
-  const index = slots.findIndex((other) => other.name === slot.name);
-  return index < 0 ? [...slots, slot] : slots.with(index, slot);
+export function show(slots: Slots, showing: Omit<Slot, "isOpen" | "turn">): Slots {
+  const index = slots.findIndex((other) => other.name === showing.name);
+  const before = slots[index];
+  const turn = before ? before.turn + Number(!before.isOpen) : 0;
+  const slot = { ...showing, isOpen: true, turn };
+  return before ? slots.with(index, slot) : [...slots, slot];
 }
 
 export function hide(slots: Slots, name: string): Slots {

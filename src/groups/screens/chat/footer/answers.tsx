@@ -2,6 +2,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { onChatChange } from "@/core/chats/chatChanges";
 import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { groupActions } from "@/groups/actions";
@@ -26,9 +27,11 @@ function Answers({ answers }: { answers: readonly GroupAnswer[] }) {
   const session = useGroupSession();
 
   async function give(answer: GroupAnswer): Promise<void> {
-    await answer.give(session.get().chatId);
+    const { chatId } = session.get();
+    await answer.give(chatId);
     session.set({ cameByLink: false });
-    if (answer.leaves) session.leave();
+    // The server takes its time, and the person may be in another chat by now.
+    if (answer.leaves && globalState.currentChat === chatId) session.leave();
   }
 
   return (

@@ -1,5 +1,5 @@
 import { useRef } from "react";
-import { useBeforeRemove } from "@/ui/shell/navigation/place";
+import { useBeforeRemove } from "./place";
 
 /** Tells whoever comes back from a wait whether the page is still there to be left or filled. */
 export function useStillHere(): () => boolean {

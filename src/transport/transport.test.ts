@@ -247,6 +247,19 @@ describe("events", () => {
     expect(await allHeardFrom(await ada.restart())).toEqual(["change"]);
   });
 
+  it("that were answered on a full phone aren't sent again, behind those that came later", async () => {
+    const { ada, note, allHeardFrom } = await twoFriends();
+    const forgetting = vi.spyOn(ada.dbService, "deletePendingSocketEvent");
+    forgetting.mockRejectedValueOnce(new DOMException("Full", "QuotaExceededError"));
+    for (const text of ["early", "late"]) await ada.socketService.emitAndWait(NOTE, note(text));
+    await expect.poll(() => pendingOf(ada)).toHaveLength(1);
+
+    await ada.goOffline();
+    await ada.goOnline();
+    expect(await allHeardFrom(ada)).toEqual(["early", "late"]);
+    await expect.poll(() => pendingOf(ada)).toEqual([]);
+  });
+
   it("reach a second device of the account on a connection of its own", async () => {
     const ada = await openMessenger(server, "Ada");
     const tablet = await ada.openSecondDevice();

@@ -57,7 +57,8 @@ async function upload(path: string, mime: string): Promise<string> {
 
 async function storePicture(picture: { imageUrl: string; thumbLocalUrl: string }): Promise<void> {
   const { thumbLocalUrl: previous } = corvelService.get();
-  await corvelService.set(picture);
+  // The server has it: what this phone can't save now goes along with the record's next change.
+  await tolerate("Storing the picture", corvelService.set(picture));
   const { userNumber, ...me } = corvelService.get();
   if (userNumber) {
     await tolerate(

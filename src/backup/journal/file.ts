@@ -82,11 +82,7 @@ async function readLastSeq(account: string): Promise<number> {
   return changes.reduce((highest, { seq }) => Math.max(highest, seq), 0);
 }
 
-/** Those that came while the file was busy go together, since every append writes the file anew. */
-async function writeWaiting(account: string, key: string): Promise<Written> {
-  const changes = waiting.get(account) ?? [];
-  waiting.delete(account);
-  if (changes.length === 0) return { changes: 0, bytes: 0 };
+async function write(changes: readonly Change[], account: string, key: string): Promise<Written> {
   const first = (lastSeq.get(account) ?? (await readLastSeq(account))) + 1;
   const sealed = await Promise.all(
     changes.map(({ ts, sql, params }, place) =>
@@ -98,6 +94,20 @@ async function writeWaiting(account: string, key: string): Promise<Written> {
   await device.files.append(getPendingChangesFilePath(account), text);
   lastSeq.set(account, first + changes.length - 1);
   return { changes: lines.length, bytes: text.length };
+}
+
+/** Those that came while the file was busy go together, since every append writes the file anew. */
+async function writeWaiting(account: string, key: string): Promise<Written> {
+  const changes = waiting.get(account) ?? [];
+  waiting.delete(account);
+  if (changes.length === 0) return { changes: 0, bytes: 0 };
+  try {
+    return await write(changes, account, key);
+  } catch (error) {
+    // A full phone takes them with a later change. Without one, a restore would bring back what is erased.
+    waiting.set(account, [...changes, ...(waiting.get(account) ?? [])]);
+    throw error;
+  }
 }
 
 /** Resolves with what it has written, of all that waited. */

@@ -1,6 +1,12 @@
 import { FRIEND, ME, OTHER, phone, withFreshDatabase } from "@testing/database";
+import { at, received, store } from "@testing/messages";
 import { beforeEach, expect, test, vi } from "vitest";
 import { backupPrefs, backupSecrets } from "@/core/prefs/backupPrefs";
+import { dbService } from "@/db";
+import { wipeAllTraces } from "@/db/engine/traces";
+import { BACKUP_TRAIL_OBJECT } from "../names";
+import { applyMissedPendingChanges } from "../restore/replay";
+import { setRestoreSource } from "../restore/state";
 import {
   clearPendingChanges,
   countJournalLines,
@@ -51,6 +57,38 @@ test("a change made while the journal is being shortened is still there", async 
   expect(await countJournalLines(ME)).toBe(0);
   await erase("next");
   expect(await erased()).toEqual([[1, "next"]]);
+});
+
+test("a change that finds the phone full goes along with the next", async () => {
+  await erase("1");
+  phone.setDiskFull(true);
+  await expect(erase("2")).rejects.toThrow("full");
+  phone.setDiskFull(false);
+  await erase("3");
+  expect(await erased()).toEqual([
+    [1, "1"],
+    [2, "2"],
+    [3, "3"],
+  ]);
+});
+
+test("changes that a restore still owes stay owed while there is no room for them", async () => {
+  await store(received(1));
+  await erase(at(1));
+  const dir = "/documents/handed";
+  await phone.files.copy(getPendingChangesFilePath(ME), `${dir}/${BACKUP_TRAIL_OBJECT}`);
+  await setRestoreSource(ME, "vemmo", dir);
+  const owed = backupPrefs.replayOwedSince.of(ME);
+  owed.set(1);
+
+  await wipeAllTraces();
+  phone.setDatabaseRoom(0);
+  await applyMissedPendingChanges(ME);
+  expect(owed.isStored()).toBe(true);
+
+  phone.setDatabaseRoom(1_000_000);
+  await applyMissedPendingChanges(ME);
+  expect([await dbService.getAllMessages(), owed.isStored()]).toEqual([[], false]);
 });
 
 test("backup switched on anew begins another journal", async () => {

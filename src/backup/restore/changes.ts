@@ -1,6 +1,7 @@
 /** The journal's statements, on their way back into a database. */
 import { WRITTEN_AT } from "@/db/messages/delete/markers";
 import type { DatabaseConnection, SqlStatement } from "@/device";
+import { isDiskFull } from "@/device/errors";
 import type { BackupJournalLine } from "../journal/file";
 
 export interface ReplayCounts {
@@ -60,7 +61,9 @@ export async function replayChanges(
     try {
       await db.execute(statement);
       counts.applied += 1;
-    } catch {
+    } catch (error) {
+      // It says nothing about the change, which is owed until there is room.
+      if (isDiskFull(error)) throw error;
       counts.failed += 1;
     }
   }

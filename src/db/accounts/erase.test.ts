@@ -22,6 +22,7 @@ import type { Values } from "../engine/statements";
 import { wipeAllTraces } from "../engine/traces";
 import { tableNames, tableOf } from "../schema/catalogue";
 import { writeSetting } from "../settings/settings";
+import { deleteCurrentUser, setCurrentUser } from "./currentUser";
 
 withFreshDatabase();
 
@@ -155,9 +156,11 @@ test.each([
   ["self-destroyed", () => dbService.deleteDataForSelfDestruct(ME)],
   ["wiped", () => dbService.deleteAllConversationsofRemovedAccounts(ME)],
   ["unlocked", () => dbService.addLockedAccount({ userNumber: ME })],
+  ["signed out on", deleteCurrentUser],
 ])("a disk that the copies have filled can still be %s", async (_what, write) => {
   await storeMessage(ME, getAccurateTime() - HOUR_MS);
   await insertRow("dailyLimits", { userNumber: ME, limitType: "invitations" });
+  await setCurrentUser(ME);
   await copyDbFile(await getDB());
   const vfs = MemoryVFS.prototype as unknown as Vfs;
   const { jDelete } = vfs;

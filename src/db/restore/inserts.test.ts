@@ -1,4 +1,4 @@
-import { FRIEND, ME, OTHER, signInAs, withFreshDatabase } from "@testing/database";
+import { FRIEND, ME, OTHER, phone, signInAs, withFreshDatabase } from "@testing/database";
 import { expectFaults } from "@testing/faults";
 import { at, CHAT, moments, received, store } from "@testing/messages";
 import { expect, test } from "vitest";
@@ -73,6 +73,12 @@ test.each<[string, () => Promise<unknown>, number[]]>([
 test("a friend that can't be stored is passed over, and reported", async () => {
   expectFaults(/NOT NULL/);
   expect(await dbService.addBackupFriend({ friendOf: ME, userNumber: FRIEND })).toBe(false);
+});
+
+test("a full disk stops a restore, which would pass for whole without its chats", async () => {
+  phone.setDiskFull(true);
+  const chat = { isChatFor: ME, chatId: CHAT };
+  await expect(dbService.addBackupConversation(chat)).rejects.toThrow("full");
 });
 
 test("a chat from the account's other device shows what was last said, not a setting after it", async () => {

@@ -1,5 +1,6 @@
-import { tolerate } from "@/core/debugLog";
+import { logFailure } from "@/core/debugLog";
 import type { SqlRow } from "@/device";
+import { isDiskFull } from "@/device/errors";
 import { normaliseNumber, padNumber } from "@/wire/numbers";
 import { messageFrom } from "@/wire/records/message";
 import { insertRow } from "../engine/execute";
@@ -19,9 +20,16 @@ export async function addBackupMessage(row: SqlRow): Promise<void> {
   await insertRow("messages", { ...row, id: undefined, user }, { ...KEEP_STORED, unless });
 }
 
-function passOverFailure(insert: Promise<unknown>): Promise<boolean> {
-  const inserted = insert.then(() => true);
-  return tolerate("Restoring a row", inserted, false);
+/** But a full disk refuses all the others too, and a restore without them would pass for a whole one. */
+async function passOverFailure(insert: Promise<unknown>): Promise<boolean> {
+  try {
+    await insert;
+    return true;
+  } catch (error) {
+    if (isDiskFull(error)) throw error;
+    logFailure("Restoring a row", error);
+    return false;
+  }
 }
 
 /**

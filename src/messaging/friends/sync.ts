@@ -1,10 +1,11 @@
 import { requireCurrentUser } from "@/core/account";
 import { EListners } from "@/core/channels";
-import { logFailure } from "@/core/debugLog";
+import { logFailure, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { filterSpecialNumbersFromFriends } from "@/core/helpers/people";
 import { syncLoadingState } from "@/core/store/syncLoadingState";
 import { dbService } from "@/db";
+import { isDiskFull } from "@/device/errors";
 import { socketService } from "@/transport";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
@@ -22,7 +23,7 @@ export async function allFriendNumbers(): Promise<string[]> {
   return (await dbService.getAllFriendsNumbers()).map(({ userNumber }) => userNumber);
 }
 
-/** In list order. One record that can't be stored must not cost the others. */
+/** In list order. One record that can't be stored must not cost the others. A full disk takes none of them. */
 async function storeFriends(
   records: readonly unknown[],
   account: string,
@@ -34,6 +35,7 @@ async function storeFriends(
     try {
       stored.push(await storeFriend(referralRecordSchema.parse(record), { quiet: true, account }));
     } catch (error) {
+      if (isDiskFull(error)) throw error;
       logFailure("Storing a friend", error);
     }
     assertSignedIn(account);
@@ -76,7 +78,9 @@ export async function processUserFriendsOnLogin(records: readonly unknown[]): Pr
   const storedOf = (record: unknown) => stored?.get(textFrom(recordFrom(record).userNumber));
   const missing = records.filter((record) => !storedOf(record));
   const known = records.flatMap((record) => storedOf(record) ?? []);
-  const friends = [...known, ...(await storeFriends(missing, account))];
+  // What a full disk leaves out comes with the next connection.
+  const added = await tolerate("Storing the friends", storeFriends(missing, account), []);
+  const friends = [...known, ...added];
   friends.forEach(catchUpDeliveries);
   markContactsDone();
   if (friends.length > 0) await dbService.updateFriendsOnSocket(account);

@@ -536,6 +536,18 @@ test("a file over the limit, a full server and a full disk are said", async () =
   expect(await digestsOn(ben, second.message)).toEqual(second.digests);
 });
 
+test("a file that finds its phone too full to be sealed goes once there is room", async () => {
+  const { ada, ben, send } = await setUp();
+  vi.spyOn(ada.device.transfers, "encryptFile").mockImplementationOnce(async () => {
+    ada.device.setDiskFull(true);
+    throw new DOMException("Full", "QuotaExceededError");
+  });
+  const { message, sent } = await send(EMsgTypes.file, [KB]);
+  expect(await sent).toBe(false);
+  ada.device.setDiskFull(false);
+  await arrivalOn(ben, message);
+});
+
 test("shared with several chats, each gets a copy of its own under its own timer", async () => {
   const { server, ada, ben, send } = await setUp();
   const cleo = await openMessenger(server, "Cleo", { load: loadMedia });

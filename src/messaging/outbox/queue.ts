@@ -6,7 +6,7 @@
 
 import { RefusalError } from "@/api/errors";
 import { createKeyedQueue } from "@/core/async/serial";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import type { Hold } from "@/db/pendingEvents";
 import { commitAndTell, sendReleased } from "@/transport";
@@ -142,7 +142,8 @@ async function uploadAndSend(route: Route, message: Stored, options: SealOptions
     await prepare(row, await recipient.fileKey(row));
     retries.reset(key);
   } catch (error) {
-    await markMediaUploadFailed(row, error);
+    // A full disk takes no mark either, and the retry mustn't depend on it.
+    await tolerate("Marking a failed upload", markMediaUploadFailed(row, error));
     if (mayPass(error)) {
       const again = { ...options, isPendingMessage: true };
       retries.schedule(route.account, key, () => uploadAndSend(route, message, again));

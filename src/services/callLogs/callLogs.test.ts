@@ -1,7 +1,7 @@
 import { chatOf } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
 import { adaOnServer, openServices } from "@testing/phones/services";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { ECallType } from "@/wire/enums";
 
 async function adaAndBen() {
@@ -75,6 +75,17 @@ test("a call that is reported twice gets one notice, and goes with a terminated 
   await deleteCallLogsOnTerminate(ben.userNumber);
   expect(await ada.dbService.getAllCallLogs()).toEqual([]);
   expect(ada.appStore.getState().callLogsCount).toBe(0);
+});
+
+test("a disk that had room for a call's notice alone is given its log by the next run", async () => {
+  const { ada, incoming, note, noted } = await adaAndBen();
+  const logging = vi.spyOn(ada.dbService, "addCallLog");
+  logging.mockRejectedValueOnce(new DOMException("Full", "QuotaExceededError"));
+  note([{ id: 6, status: "missed", ...incoming, startTime: 1000 }]);
+  for (const _run of [1, 2]) await ada.commonService.processStoredCallLogs();
+  expect(noted()).toBe("");
+  expect(await ada.dbService.getLogCount()).toBe(1);
+  expect(await ada.dbService.getAllCallMessages()).toHaveLength(1);
 });
 
 test("what the server knows of a missed call hides it from the badge neither before nor after its notice", async () => {

@@ -2,6 +2,7 @@ import { logOf, mayOpenChat, noticeOf, sendNotice, storeNotice } from "@/calls/r
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, tolerate } from "@/core/debugLog";
+import { dbService } from "@/db";
 import { hasCallNotice } from "@/db/callLogs/callMessages";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { markCallIdAsNativeProcessed } from "@/messaging/state";
@@ -17,14 +18,17 @@ import {
 const inTurn = createKeyedQueue();
 
 async function logStoredCall(call: NativeCallRecord, other: string, account: string) {
-  if (await hasCallNotice(call.id, account)) return removeStoredCallLogs([call.id]);
+  const hasNotice = await hasCallNotice(call.id, account);
+  // A full disk may have taken the notice and not the log.
+  const isLogged = hasNotice && (await dbService.getCallLogById(call.id)) !== null;
+  if (isLogged) return removeStoredCallLogs([call.id]);
   const friend = await getFriendFromNativeSettings(other);
   if (account !== currentUserNumber()) return;
 
   const log = logOf(call, friend, account);
   const notice = noticeOf(call, log);
   // The notice first: only a call that has one counts towards the badge.
-  await storeNotice(call, notice, friend, account);
+  if (!hasNotice) await storeNotice(call, notice, friend, account);
   await addCallLog(log, account);
   if (call.isLost && mayOpenChat(call, friend)) {
     inBackground("Telling of a lost call", sendNotice(notice, other, account));

@@ -415,6 +415,18 @@ describe("the reverse PIN", () => {
     expect(await enter(ada, REVERSE_PIN)).toBe(true);
   });
 
+  test("stays off where the phone has no room to switch it on, and says so", async () => {
+    const loadMore = async () => ({ ...(await load()), ...(await import("./protections")) });
+    const ada = await openGuardedWith(await openServer(), loadMore);
+    const send = vi.spyOn(ada.apiService, "reversePinToggle");
+    const storing = vi.spyOn(ada.dbService, "addUser");
+    storing.mockRejectedValue(new DOMException("Full", "QuotaExceededError"));
+    await expect(ada.setProtection("isReversePinEnabled", true)).rejects.toThrow("Full");
+    await ada.sendUnsentProtections();
+    expect(send.mock.calls).toEqual([[{ Reversepin: false }]]);
+    expect(ada.corvelService.get().isReversePinEnabled).toBe(false);
+  });
+
   test("stops at a refusal, with the chats empty and the lock still up", async () => {
     const { ada, ben } = await chatting();
     await ada.corvelService.set({ isReversePinEnabled: true });

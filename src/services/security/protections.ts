@@ -6,7 +6,7 @@ import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
 import { type Corvel, corvelService } from "@/core/corvel";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { isSocketConnected, socketState } from "@/core/state/socket";
 import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
@@ -107,10 +107,20 @@ export async function repeatScreenshotSetting(
 /** Resolves once the protection holds here. */
 export async function setProtection(name: Protection, isEnabled: boolean): Promise<void> {
   const account = requireCurrentUser();
+  const before = isOn(corvelService.get()[name]);
   const chosenAt = prefs.PROTECTIONS_CHOSEN_AT.of(account);
   await chosenAt.save({ ...chosenAt.get(), [name]: getAccurateTime() });
   await note(account, { [name]: isEnabled });
-  await corvelService.set({ [name]: isEnabled });
+  try {
+    await corvelService.set({ [name]: isEnabled });
+  } catch (error) {
+    // Whoever is told that it wasn't saved mustn't find it in force after the next connection.
+    await note(account, { [name]: before });
+    if (account === currentUserNumber()) {
+      await tolerate("Taking a protection back", corvelService.set({ [name]: before }));
+    }
+    throw error;
+  }
   inBackground("Sending a protection", sendUnsentProtections());
 }
 

@@ -95,6 +95,16 @@ test("a change whose answer is lost is taken over once the server is asked what 
   await eventually(corvelService.get).toMatchObject({ enableMessageNotification: false });
 });
 
+test("a change that finds the phone full is no fault of the line", async () => {
+  const ada = await openGuardedWith(await openServer(), async () => ({
+    ...(await loadMore()),
+    ...(await import("@/settings/page/changeSetting")),
+  }));
+  const apply = () => Promise.reject(new DOMException("Full", "QuotaExceededError"));
+  expect(await ada.changeSetting({ send: async () => {}, apply })).toBe(false);
+  await eventually(ada.alerts).toEqual([expect.stringContaining("Free some space")]);
+});
+
 test("a start's answer serves the connection that began before it, and no later one", async () => {
   const ada = await openGuardedWith(await openServer(), loadMore);
   const asked = vi.spyOn(ada.apiService, "getUserDetail");

@@ -1,8 +1,10 @@
 import { failWhileConcealing } from "@/api/requests/userForms";
 import { alertService, showMessage } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
+import { isDiskFull } from "@/device/errors";
 import { withMainSpinner } from "@/services/device/spinner";
 import { followIfUndecided } from "@/services/session/serverCopy";
 import { attempt } from "@/ui/kit/attempt";
@@ -16,7 +18,12 @@ export interface SettingChange {
   confirms?: boolean;
 }
 
-export function tellNotSaved(): void {
+/** In the empty app that a decoy PIN opens, every failure is that of a dead line. */
+export function tellNotSaved(error?: unknown): void {
+  if (isDiskFull(error) && !isConcealing()) {
+    alertService.show(translateText("SETTINGS_NOT_SAVED"));
+    return;
+  }
   alertService.show(translateText("TOO_MANY_REQUEST_ALERT_DESCRIPTION"), {
     title: translateText("TOO_MANY_REQUEST_ALERT"),
   });
@@ -24,7 +31,7 @@ export function tellNotSaved(): void {
 
 /** For what is stored on this phone first: only a phone that can't store it fails. */
 export function attemptHere(what: string, work: () => Promise<unknown>): Promise<void> {
-  return attempt(what, work, tellNotSaved);
+  return attempt(what, work, (_, error) => tellNotSaved(error));
 }
 
 /**
@@ -43,7 +50,7 @@ export async function changeSetting({ send, apply, confirms }: SettingChange): P
   } catch (error) {
     logFailure("Changing a setting", error);
     if (!isSameAccount()) return false;
-    tellNotSaved();
+    tellNotSaved(error);
     followIfUndecided(error);
     return false;
   }

@@ -52,7 +52,7 @@ export function OfflineLockedList({ params }: ScreenProps<"OfflineLockedList">) 
     } catch (error) {
       logFailure("Lifting an offline lock", error);
       setLocked((chats) => [...chats, chat]);
-      tellNotSaved();
+      tellNotSaved(error);
     }
   }
 

@@ -53,7 +53,7 @@ export async function setDoNotDisturb(isOn: boolean): Promise<void> {
   } catch (error) {
     logFailure("Setting do not disturb", error);
     if (!isSameAccount()) return;
-    tellNotSaved();
+    tellNotSaved(error);
     followIfUndecided(error);
   }
 }

@@ -43,6 +43,8 @@ interface Connection {
 }
 
 let current: Connection | undefined;
+/** Rows that the server has answered, and that are stored until a full disk takes their deletion. */
+const answered = new Set<number>();
 /** Who still waits for the reply to a stored event, by its row. */
 const waitingByRow = new Map<number, OutgoingEvent>();
 /** Set while `commitAndTell` collects its events. */
@@ -71,15 +73,21 @@ function giveUp(event: OutgoingEvent, error: unknown): void {
   event.onLost?.(error);
 }
 
+async function remove({ id, eventFor }: PendingSocketEvent): Promise<void> {
+  answered.add(id);
+  await dbService.deletePendingSocketEvent(id, eventFor);
+  answered.delete(id);
+}
+
 /** Gives whoever waited for it. */
 function forget(event: PendingSocketEvent): OutgoingEvent | undefined {
-  const { id, eventName, eventFor } = event;
+  const { id, eventName } = event;
   noteHeard(event);
   const waiting = waitingByRow.get(id);
   waitingByRow.delete(id);
   inTurn(`Forgetting ${eventName}`, async () => {
     // The next replay reads after this, and the next event needn't wait for the disk.
-    inBackground(`Forgetting ${eventName}`, dbService.deletePendingSocketEvent(id, eventFor));
+    inBackground(`Forgetting ${eventName}`, remove(event));
     current?.sentRows.delete(id);
   });
   return waiting;
@@ -203,7 +211,9 @@ export function sendReleased(rows: readonly PendingSocketEvent[]): void {
 
 async function emitPendingSocketEvents(account: string): Promise<void> {
   for (const row of await dbService.getPendingSocketEvents(account)) {
-    if (isWorthSending(row, getAccurateTime())) replay(row);
+    // Sent again, it would undo a later one that is stored no more.
+    if (answered.has(row.id)) inBackground(`Forgetting ${row.eventName}`, remove(row));
+    else if (isWorthSending(row, getAccurateTime())) replay(row);
     else {
       forget(row)?.onLost?.(new SocketDownError("The event waited too long for a connection"));
     }

@@ -42,3 +42,17 @@ test("a sign-in stores each friend once, though the server names them twice", as
   expect(store.mock.calls.map(([{ userNumber }]) => userNumber).sort()).toEqual(friends);
   expect(await ada.dbService.getAllFriendsNumbers()).toHaveLength(friends.length);
 });
+
+test("friends for whom the phone has no room are asked for again", async () => {
+  const ada = await openMessenger(server, "Ada", {
+    load: async () => ({ ...(await load()), ...(await import("@/core/prefs")) }),
+  });
+  server.store.accounts.create("300000009", ada.publicKey, { userName: "Friend" });
+  server.store.contacts.befriend(ada.userNumber, "300000009", "Friend");
+  ada.prefs.REQUIRE_FRIENDS_V8.of(ada.userNumber).remove();
+  const store = vi.spyOn(ada.dbService, "addFriend");
+  store.mockRejectedValueOnce(new DOMException("Full", "QuotaExceededError"));
+  for (const _run of [1, 2]) await ada.messagesService.friendsOnSocketSync();
+  expect(store).toHaveBeenCalledTimes(2);
+  expect(await ada.dbService.getAllFriendsNumbers()).toHaveLength(1);
+});

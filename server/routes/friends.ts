@@ -30,10 +30,7 @@ export function friendRoutes(workplace: Workplace): void {
     oneFriend.extend({ friendName: optional(field.personName) }),
     ({ friendNumber, friendName }, caller) => {
       const { profile } = somebodyElse(caller, friendNumber);
-      const others = contacts
-        .friendsOf(caller.account)
-        .filter(({ other }) => other !== friendNumber);
-      limiter.hold("contacts", others.length + 1);
+      limiter.hold("contacts", contacts.friendsBeside(caller.account, friendNumber) + 1);
       contacts.befriend(caller.account, friendNumber, friendName || profile.userName);
     },
     { refusesInWords: true },
@@ -58,11 +55,11 @@ export function friendRoutes(workplace: Workplace): void {
     contacts.unfriendAll(account),
   );
 
-  main.user("GET userFriend/getall", field.nothing, (_, { account }) =>
-    people(contacts.friendsOf(account).map(({ other }) => other)).map(({ number }) => ({
-      userNumber: number,
-    })),
-  );
+  main.user("GET userFriend/getall", field.nothing, (_, { account }) => {
+    const numbers = contacts.friendsOf(account).map(({ other }) => other);
+    const open = store.accounts.openAmong(numbers);
+    return numbers.filter((number) => open.has(number)).map((userNumber) => ({ userNumber }));
+  });
 
   main.user("GET userFriend/asfriend", field.nothing, (_, { account }) =>
     people(contacts.whoAdded(account).map(({ owner }) => owner)).map(({ number, profile }) => ({

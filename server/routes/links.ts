@@ -71,7 +71,7 @@ export function linkRoutes({ app, main, store, limiter, publicUrl }: Workplace):
     ({ friendNumber }, { account }) => {
       const visited = links.visitedLately(account, friendNumber);
       const link = visited.find((candidate) => !obstacle(candidate, account)) ?? refuse("expired");
-      limiter.hold("contacts", contacts.friendsOf(account).length + 1);
+      limiter.hold("contacts", contacts.friendsBeside(account, friendNumber) + 1);
       function befriend(owner: string, other: string): void {
         // A former contact is still on record, under his bare number.
         const { isFriend, name } = contacts.between(owner, other);

@@ -28,7 +28,7 @@ export function createLookups(store: Store, limiter: Limiter) {
     conversations.member(createChatID(asker, number), asker) !== null;
 
   const partnersOf = (asker: string) =>
-    conversations.allOf(asker).flatMap(({ chatId }) => partnerInChat(chatId, asker) ?? []);
+    conversations.idsOf(asker).flatMap((chatId) => partnerInChat(chatId, asker) ?? []);
 
   return {
     /** Somebody else's account, for one who is signed in. Acquaintances are always found. */

@@ -4,9 +4,11 @@ import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums
 import { CALL_TIMES_DIFFER_BY_MS } from "@/wire/time";
 import type { Store } from "../store";
 import type { Member } from "../store/conversations";
+import type { Steps } from "./backlog";
 import { showChat } from "./chats";
 import { type Audience, otherDevicesOf, ownDevicesOf, type Pair, reach, type Sender } from "./gate";
 import type { Hub } from "./hub";
+import { inStretches } from "./lanes";
 import {
   type Draft,
   envelopeOf,
@@ -148,11 +150,11 @@ function eraseForPartner(hub: Hub, theirDevices: Audience, erasure: Erasure): vo
 }
 
 /** The reversed PIN: all of the caller's chats go, and with `friends` on their side too. */
-export function eraseEverything(
+export function* eraseEverything(
   hub: Hub,
   caller: Sender,
   wipe: { friends: string[]; message: Draft },
-): void {
+): Steps {
   const { account } = caller;
   const message = vouched(hub, account, wipe.message);
   const upTo = writtenOf(message);
@@ -161,22 +163,21 @@ export function eraseEverything(
   const wipedUpTo = Math.max(accounts.get(account).profile.wipedUpTo, upTo);
   accounts.update(account, { wipedUpTo });
   repeatOnOwnDevices(hub, caller, { type: "reversePinTriggered", upTo }, { isErasure: true });
-  const chatIds = hub.store.conversations.allOf(account).map(({ chatId }) => chatId);
+  const chatIds = hub.store.conversations.idsOf(account);
   const closed = chatIds.filter((chatId) =>
     closeChat(hub.store, account, { chatId, upTo, keepsOut: true }),
   );
   if (closed.length > 0) hub.post.withdraw(own, closed, CHAT_HISTORY, upTo);
-  relistForCaller(hub, caller, chatIds);
   hub.store.calls.removeAll(account, upTo);
 
-  for (const friend of hub.lookups.acquaintedAmong(account, wipe.friends)) {
+  yield* inStretches(hub.lookups.acquaintedAmong(account, wipe.friends), (friend) => {
     const theirDevices = reach(hub.store, caller, friend, "erasure");
     const envelope = envelopeOf(account, friend, message);
     const { conversationId: chatId } = envelope;
     const erasure = { chatId, upTo, keepsOut: true };
     // A phone announces this notice under its sender's name, which a stranger may word as he likes.
     if (theirDevices?.closeness === "stranger") eraseForPartner(hub, theirDevices, erasure);
-    if (theirDevices?.closeness !== "friend" || !dropChat(hub, theirDevices, erasure)) continue;
+    if (theirDevices?.closeness !== "friend" || !dropChat(hub, theirDevices, erasure)) return;
     hub.post.notify(theirDevices, {
       event: EScoketEvents.chatConfig,
       payload: { ...envelope, type: ESocketChatConfigEvents.REVERSE_PIN_TRIGGERED },
@@ -186,5 +187,6 @@ export function eraseEverything(
       isErasure: true,
     });
     relistIfGoingOn(hub, theirDevices, chatId);
-  }
+  });
+  relistForCaller(hub, caller, chatIds);
 }

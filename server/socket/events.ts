@@ -1,6 +1,7 @@
 import { isRecord } from "@/wire/json";
 import { LARGEST_FRAME, LINE_TEST } from "@/wire/socket/line";
 import { Refusal } from "../refusal";
+import type { Steps } from "./backlog";
 import type { Connection } from "./connections";
 import type { Hub } from "./hub";
 import type { Lanes } from "./lanes";
@@ -36,6 +37,10 @@ function sizeOf(frame: unknown[]): number {
   }
 }
 
+/** Some handlers give the way to go on, turn by turn, since they concern thousands. */
+const isSteps = (reply: unknown): reply is Steps =>
+  reply instanceof Object && "next" in reply && Symbol.iterator in reply;
+
 /** Not every event asks for one. */
 function answer(callback: unknown, reply: unknown): void {
   if (typeof callback === "function") callback(reply);
@@ -50,11 +55,21 @@ export function serveEvents(hub: Hub, lanes: Lanes, router: Router, connection: 
       answer(callback, true);
       return;
     }
+    let steps: Steps | undefined;
     lanes.take(connection, sizeOf([event, ...args]), {
       work() {
-        if (!checkSession(hub, connection)) return;
-        const reply = router.serve(event, connection.codec.unwrap(args[0]), connection);
+        let reply: unknown;
+        if (!steps) {
+          if (!checkSession(hub, connection)) return false;
+          reply = router.serve(event, connection.codec.unwrap(args[0]), connection);
+          if (isSteps(reply)) steps = reply;
+        }
+        if (steps) {
+          if (!steps.next().done) return true;
+          reply = { status: "ok" };
+        }
         hub.turns.afterCommit(() => answer(callback, reply));
+        return false;
       },
       onFailure(error) {
         if (!(error instanceof Refusal))

@@ -4,6 +4,8 @@ import type { Store } from "../store";
 import type { Contact } from "../store/contacts";
 import { referralRecord } from "../views/referral";
 
+export const FRIENDS_PER_PAGE = 100;
+
 /** The people behind the owner's contact rows, with the owner's screenshot settings for each. */
 export function friendRecords(context: Context, owner: string, contacts: Contact[]) {
   const { accounts } = context.store;
@@ -25,7 +27,7 @@ export function circleOf({ contacts, conversations }: Store, account: string): s
   const circle = new Set([
     ...contacts.friendsOf(account).map(({ other }) => other),
     ...contacts.whoAdded(account).map(({ owner }) => owner),
-    ...conversations.allOf(account).flatMap(({ chatId }) => partnerInChat(chatId, account) ?? []),
+    ...conversations.idsOf(account).flatMap((chatId) => partnerInChat(chatId, account) ?? []),
   ]);
   circle.delete(account);
   return [...circle];

@@ -8,7 +8,7 @@ import { conversationRecord } from "../views/conversation";
 import { type Steps, sendWaiting } from "./backlog";
 import type { Connection } from "./connections";
 import { featureFlagsFor } from "./features";
-import { friendRecords } from "./friendLists";
+import { FRIENDS_PER_PAGE, friendRecords } from "./friendLists";
 import { memberIn } from "./gate";
 import { repeatErasures } from "./groups/erasing";
 import { groupsFor, sendGroupPosts } from "./groups/greeting";
@@ -132,10 +132,12 @@ function sendPastErasures(hub: Hub, connection: Connection): void {
 function sendChats(hub: Hub, connection: Connection): void {
   const { store, post } = hub;
   const { account } = connection;
-  const chats = store.conversations
+  const partnerOf = ({ chatId }: Conversation) => partnerInChat(chatId, account) ?? "";
+  const listed = store.conversations
     .allOf(account)
-    .filter((chat) => !memberIn(chat, account).isDeleted)
-    .filter(({ chatId }) => store.accounts.findOpen(partnerInChat(chatId, account) ?? ""));
+    .filter((chat) => !memberIn(chat, account).isDeleted);
+  const open = store.accounts.openAmong(listed.map(partnerOf));
+  const chats = listed.filter((chat) => open.has(partnerOf(chat)));
   const isRequest = (chat: Conversation) => memberIn(chat, account).isSpam;
   sendInit(
     hub,
@@ -151,10 +153,11 @@ function sendChats(hub: Hub, connection: Connection): void {
 }
 
 /** Everybody else waits meanwhile, so an account has only so much of it. */
-function timed({ limiter }: Hub, account: string, work: () => void): void {
+function timed<Result>({ limiter }: Hub, account: string, work: () => Result): Result {
   const startedAt = performance.now();
-  work();
+  const result = work();
   limiter.count("greetingMs", account, performance.now() - startedAt);
+  return result;
 }
 
 /** The account's chats and all that the device has missed. The app waits for each list, even empty. */
@@ -179,20 +182,27 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   yield* sendGroupPosts(hub, connection, lastGroupPost);
   sendRinging();
   if (connection.isFreshSignIn) {
-    timed(hub, account, () => sendMissingFriends(hub, connection, []));
+    const friends = sendMissingFriends(hub, connection, []);
+    while (timed(hub, account, () => !friends.next().done)) yield;
   }
   yield* sendWaiting(hub, connection, "notices", upTo);
 }
 
-/** A phone that is still storing thousands lists what it has so far: they aren't sent again. */
-export function sendMissingFriends(hub: Hub, connection: Connection, known: string[]): void {
+/**
+ * A phone that is still storing thousands lists what it has so far: they aren't sent again. Each comes with
+ * a small picture, so they leave in pages.
+ */
+export function* sendMissingFriends(hub: Hub, connection: Connection, known: string[]): Steps {
   const { account, friendsSentAt } = connection;
   const isKnown = new Set(known);
   const missing = hub.store.contacts
     .friendsOf(account)
     .filter(({ other, friendSince }) => !isKnown.has(other) && friendSince >= friendsSentAt);
   connection.friendsSentAt = Date.now();
-  const data = friendRecords(hub, account, missing);
-  // The app answers an empty list with its own, for ever.
-  if (data.length > 0) hub.post.send(connection, EScoketEvents.UPDATE_FRIENDS, { data });
+  for (let at = 0; at < missing.length; at += FRIENDS_PER_PAGE) {
+    if (at > 0) yield;
+    const data = friendRecords(hub, account, missing.slice(at, at + FRIENDS_PER_PAGE));
+    // The app answers an empty list with its own, for ever.
+    if (data.length > 0) hub.post.send(connection, EScoketEvents.UPDATE_FRIENDS, { data });
+  }
 }

@@ -2,6 +2,7 @@
  * Each account's events queue here for their turns. Whoever sends too fast is made to wait, never
  * refused: a refusal would lose the event, or let the next one overtake it.
  */
+import type { Steps } from "./backlog";
 import type { Connection } from "./connections";
 import type { Hub } from "./hub";
 import type { Turn } from "./turns";
@@ -18,10 +19,27 @@ const LEAST_BYTES = 512;
 const BYTES_PER_COUNT = 4096;
 const LOOK_AGAIN_AFTER = 250;
 
+/** Work that concerns thousands gives true while something of it is left, and goes on in another turn. */
+export interface LaneTurn extends Omit<Turn, "work"> {
+  work(): boolean;
+}
+
+/** For a list that may be long. Each item is dealt with whole, and between two of them others may pass. */
+export function* inStretches<Item>(items: readonly Item[], work: (item: Item) => void): Steps {
+  let startedAt = performance.now();
+  for (const item of items) {
+    if (performance.now() - startedAt >= LONGEST_STRETCH) {
+      yield;
+      startedAt = performance.now();
+    }
+    work(item);
+  }
+}
+
 interface Waiting {
   connection: Connection;
   bytes: number;
-  turn: Turn;
+  turn: LaneTurn;
 }
 
 interface Lane {
@@ -56,36 +74,45 @@ export function createLanes({ limiter, turns }: Hub) {
   }
 
   /** Sending what the work has caused, which follows the commit, is its cost too. */
-  function workTimed(lane: Lane, { connection, turn }: Waiting): void {
+  function workTimed(lane: Lane, { connection, turn }: Waiting): boolean {
     let startedAt = performance.now();
+    let goesOn = false;
     turns.afterCommit(() => {
       startedAt = performance.now();
     });
     try {
-      turn.work();
+      goesOn = turn.work();
     } finally {
       const took = performance.now() - startedAt;
       lane.busyFor += took;
       charge(connection, Math.floor(took));
     }
     turns.afterCommit(() => charge(connection, Math.floor(performance.now() - startedAt)));
+    return goesOn;
   }
 
   function takeTurn(lane: Lane, next: Waiting): void {
     let isPutOff = false;
+    let goesOn = false;
     turns.take({
       work() {
         const [oldest] = lane.unserved;
         isPutOff = lane.busyFor >= LONGEST_STRETCH || next !== oldest;
         if (isPutOff) return;
-        lane.unserved.delete(next);
-        workTimed(lane, next);
+        try {
+          goesOn = workTimed(lane, next);
+        } finally {
+          // Until it is done it stays the oldest, so that no later event overtakes it.
+          if (!goesOn) lane.unserved.delete(next);
+        }
       },
       onFailure(error) {
-        if (!isPutOff) next.turn.onFailure(error);
+        if (isPutOff) return;
+        goesOn = false;
+        next.turn.onFailure(error);
       },
       onEnd() {
-        if (isPutOff) {
+        if (isPutOff || goesOn) {
           // Not before: a long event ends its commit, and all that wait would follow at once.
           lane.busyFor = 0;
           return takeTurn(lane, next);
@@ -123,11 +150,16 @@ export function createLanes({ limiter, turns }: Hub) {
   }
 
   return {
-    take(connection: Connection, size: number, turn: Turn): void {
+    take(connection: Connection, size: number, turn: LaneTurn): void {
       const { account, line, socket } = connection;
       // Its account is a mere claim, and its line lets only a few bytes through.
       if (!line.isTrusted) {
-        turns.take(turn);
+        turns.take({
+          ...turn,
+          work() {
+            while (turn.work());
+          },
+        });
         return;
       }
       if (!socket.connected) return;

@@ -23,7 +23,10 @@ interface Handler extends Pick<Options, "also" | "refusesInWords"> {
 /** After closing its account, the app still tells its friends and clears its chats. */
 export const WHILE_LEAVING: Options = { also: ["closed"] };
 
-/** The events that clients may send. Handlers are synchronous: each runs within one turn. */
+/**
+ * The events that clients may send. Handlers are synchronous: each runs within one turn, unless it gives
+ * the steps of one that concerns thousands.
+ */
 export function createRouter() {
   const handlers = new Map<string, Handler>();
   return {

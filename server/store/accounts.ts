@@ -53,6 +53,19 @@ export function accountStore(db: Database) {
       return account?.state === "closed" ? null : account;
     },
 
+    /** Those of `numbers` whose accounts are open, in one reading: there may be thousands. */
+    openAmong: (numbers: readonly string[]): ReadonlySet<string> =>
+      new Set(
+        db
+          .all(
+            z.object({ number: z.string() }),
+            `SELECT number FROM accounts
+             WHERE number IN (SELECT value FROM json_each(?)) AND state <> 'closed'`,
+            JSON.stringify(numbers),
+          )
+          .map(({ number }) => number),
+      ),
+
     findByLoginId: (loginId: string) =>
       db.get(accountRow, `SELECT ${COLUMNS} FROM accounts WHERE loginId = ?`, loginId),
 

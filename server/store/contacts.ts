@@ -58,6 +58,14 @@ export function contactStore(db: Database) {
   return {
     between,
     friendsOf: where("owner = ? AND isFriend"),
+    /** How many friends the owner has besides `other`. */
+    friendsBeside: (owner: string, other: string) =>
+      db.get(
+        z.object({ amount: z.number() }),
+        "SELECT count(*) AS amount FROM contacts WHERE owner = ? AND isFriend AND other <> ?",
+        ...[owner, other],
+      )?.amount ?? 0,
+
     whoAdded: where("other = ? AND isFriend"),
     blockedBy: where("owner = ? AND isBlocked"),
 

@@ -119,6 +119,15 @@ export function conversationStore(db: Database) {
       }));
     },
 
+    idsOf: (account: string) =>
+      db
+        .all(
+          z.object({ chatId: z.string() }),
+          "SELECT chatId FROM members WHERE account = ?",
+          account,
+        )
+        .map(({ chatId }) => chatId),
+
     chat,
 
     find(account: string, chatId: string): Conversation | null {

@@ -52,6 +52,9 @@ const amount = z.object({ amount: z.number() });
 const accountRow = z.object({ account: z.string() });
 const sizeRow = z.object({ id: z.number(), bytes: z.number() });
 
+/** An own post names who is still to get it, which may be many times its body. */
+const BYTES_PER_AWAITED = '"123456789",'.length;
+
 /** Only those that are given, so that an index finds a member's few among a group's thousands. */
 function conditionsOf(groupId: string, { types, sender, createds, upTo }: Selection) {
   const conditions: [sql: string, value: string | number | undefined][] = [
@@ -153,8 +156,10 @@ export function groupPostStore(db: Database) {
     page({ account, udid }: DeviceRef, after: number, upTo: number) {
       const next = db.all(
         sizeRow,
-        `SELECT id, octet_length(body) AS bytes FROM groupCopies JOIN groupPosts ON id = post
-         WHERE account = ? AND udid = ? AND post > ? AND post <= ? ORDER BY post LIMIT ${READ_FOR_PAGE}`,
+        `SELECT id, octet_length(body) + iif(sender = ?1, ${BYTES_PER_AWAITED} *
+           (SELECT count(*) FROM groupCopies AS copies WHERE copies.post = id), 0) AS bytes
+         FROM groupCopies JOIN groupPosts ON id = post
+         WHERE account = ?1 AND udid = ? AND post > ? AND post <= ? ORDER BY post LIMIT ${READ_FOR_PAGE}`,
         ...[account, udid, after, upTo],
       );
       const fitting = fittingOnPage(next);

@@ -200,7 +200,12 @@ export function groupStore(db: Database) {
 
     /** Whoever isn't in the group's list yet is added to its end. */
     setMember(id: string, account: string, patch: Patch<Omit<GroupMember, "account">>): void {
-      const known = membersOf(id).find((member) => member.account === account);
+      // Not out of the whole list, which each change makes the next one read anew.
+      const known = db.get(
+        memberRow,
+        "SELECT * FROM groupMembers WHERE groupId = ? AND account = ?",
+        ...[id, account],
+      );
       const next = patched<Omit<GroupMember, "account">>(known ?? NEW_MEMBER, patch);
       db.put("groupMembers", { groupId: id, account, ...next });
     },

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
 import { matching } from "./list/search";
 import { reachOf } from "./lookup/reach";
@@ -23,6 +23,14 @@ test.for([
   ["عليرضا weiss", [5]],
 ] as const)("a search for %s", ([text, places]) => {
   expect(matching(ENTRIES, text)).toEqual(places.map((place) => ENTRIES[place]));
+});
+
+test("thousands of names don't hold up whoever types", () => {
+  const contacts = Array.from({ length: 1000 }, () => ({ userName: "Mary Ann" }));
+  const takeApart = vi.spyOn(String.prototype, "normalize");
+  onTestFinished(() => takeApart.mockRestore());
+  expect(matching(contacts, "ánn")).toHaveLength(1000);
+  expect(takeApart.mock.calls.length).toBeLessThan(10);
 });
 
 test.for([

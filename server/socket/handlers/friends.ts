@@ -14,16 +14,19 @@ import { optional } from "../../http/fields";
 import { recordIn } from "../../input";
 import { refuse } from "../../refusal";
 import { pictureUrlOf } from "../../views/files";
+import type { Steps } from "../backlog";
 import { partnerIn } from "../chats";
 import type { Connection } from "../connections";
 import { eraseEverything } from "../erasure";
-import { circleOf, friendRecords } from "../friendLists";
-import { type Audience, reach } from "../gate";
+import { circleOf, FRIENDS_PER_PAGE, friendRecords } from "../friendLists";
+import { reach } from "../gate";
 import { sendMissingFriends } from "../greeting";
 import type { Hub } from "../hub";
+import { inStretches } from "../lanes";
 import {
   controlMessage,
   createdField,
+  type Draft,
   envelopeOf,
   messageOf,
   repeatOnOwnDevices,
@@ -33,8 +36,6 @@ import {
 } from "../messages";
 import { hasRoom } from "../room";
 import { type Router, WHILE_LEAVING } from "../router";
-
-const FRIENDS_PER_PAGE = 100;
 
 /** One entry that is no number doesn't cost the other friends their news. */
 const friendNumbers = z
@@ -107,15 +108,17 @@ function sendFriendInfo(hub: Hub, caller: Connection, info: FriendInfo, whenFull
   });
 }
 
-/** Those among `numbers` who take the caller's profile, and have room for it. */
-function readersAmong(hub: Hub, caller: Connection, numbers: string[]): Audience[] {
-  return numbers
-    .flatMap((number) => reach(hub.store, caller, number, "profile") ?? [])
-    .filter((friend) => hasRoom(hub, friend));
+/** To those among `numbers` who take the caller's profile, and have room for it. */
+function tellReaders(hub: Hub, caller: Connection, numbers: string[], message: Draft): Steps {
+  return inStretches(numbers, (number) => {
+    const friend = reach(hub.store, caller, number, "profile");
+    if (!friend || !hasRoom(hub, friend)) return;
+    hub.post.deliver(friend, envelopeOf(caller.account, number, message));
+  });
 }
 
-function sharePrivacy(hub: Hub, record: z.infer<typeof privacyRecord>, caller: Connection): void {
-  const { store, post } = hub;
+function sharePrivacy(hub: Hub, record: z.infer<typeof privacyRecord>, caller: Connection): Steps {
+  const { store } = hub;
   const { account } = caller;
   const news = vouchedPrivacy(hub, account, record);
   // Removing the picture takes the small one along.
@@ -123,10 +126,8 @@ function sharePrivacy(hub: Hub, record: z.infer<typeof privacyRecord>, caller: C
     store.accounts.update(account, { thumbBase64: record.thumbBase64 });
   }
   const message = controlMessage(hub, EMsgTypes.userPrivacy, news);
-  for (const friend of readersAmong(hub, caller, circleOf(store, account))) {
-    post.deliver(friend, envelopeOf(account, friend.account, message));
-  }
   repeatOnOwnDevices(hub, caller, { type: "userPrivacy", message });
+  return tellReaders(hub, caller, circleOf(store, account), message);
 }
 
 function announcementHandlers(router: Router, hub: Hub): void {
@@ -172,13 +173,9 @@ function announcementHandlers(router: Router, hub: Hub): void {
       if (message.type === EMsgTypes.userAction) {
         // No phone reads a user action, so it goes on as the event that says the same.
         const news = newsIn(message.content);
-        for (const to of friends) sendFriendInfo(hub, caller, { to, ...news }, "skip");
-        return;
+        return inStretches(friends, (to) => sendFriendInfo(hub, caller, { to, ...news }, "skip"));
       }
-      const record = vouched(hub, caller.account, message);
-      for (const friend of readersAmong(hub, caller, friends)) {
-        post.deliver(friend, envelopeOf(caller.account, friend.account, record));
-      }
+      return tellReaders(hub, caller, friends, vouched(hub, caller.account, message));
     },
     {
       ...WHILE_LEAVING,

@@ -12,9 +12,10 @@ import {
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
 import { refused, signUpRaw } from "@testing/raw/rawApi";
-import type { Credentials } from "@testing/raw/rawSocket";
-import { beforeEach, describe, expect, test } from "vitest";
+import type { Credentials, RawSocket } from "@testing/raw/rawSocket";
+import { beforeEach, describe, expect, test, vi } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
+import { listFrom, recordFrom } from "@/wire/json";
 
 withAdaAndBob();
 
@@ -103,6 +104,40 @@ describe("friends", () => {
     expect(socket.payloadsOf("UPDATE_FRIENDS")).toMatchObject([
       { data: [{ userNumber: bob.number }] },
     ]);
+
+    const fresh = await connect(ada, { isNewUserLoggedIn: true });
+    const listed = () =>
+      fresh.payloadsOf("UPDATE_FRIENDS").map((list) => listFrom(recordFrom(list).data).length);
+    await eventually(listed).toEqual([100, 1]);
+  });
+
+  test("news for very many lets others pass, but not the sender's next event", async () => {
+    const [sender, other] = [await connect(ada), await connect(bob)];
+    for (const name of ["Cleo", "Dan", "Eve"]) {
+      const { number } = await signUpRaw(server, name);
+      server.store.contacts.befriend(number, ada.number, "Ada");
+    }
+    const answered: string[] = [];
+    const ask = async (socket: RawSocket, name: string, event: string) => {
+      await socket.ask(event, {});
+      answered.push(name);
+    };
+    const { inbox } = server.store;
+    const { put } = inbox;
+    let passing: Promise<void> | undefined;
+    vi.spyOn(inbox, "put").mockImplementation((...item) => {
+      passing ??= ask(other, "passed", "UPDATE_SENT_STATUS");
+      // As thousands would take.
+      const until = performance.now() + 30;
+      while (performance.now() < until);
+      put(...item);
+    });
+    await Promise.all([
+      ask(sender, "news", "UPDATE_USER_PRIVACY"),
+      ask(sender, "next", "UPDATE_SENT_STATUS"),
+    ]);
+    await passing;
+    expect(answered).toEqual(["passed", "news", "next"]);
   });
 
   test("presence and typing are told to a friend, but not when hidden or blocked", async () => {

@@ -30,11 +30,17 @@ const BLANKS = [" ", "\n", "\t", "\u00A0"];
 /** The database refuses a longer pattern. */
 const LONGEST_SEARCH = 150;
 
+const plainLetters = new Map<string, string>();
+
 function plainLetter(letter: string): string {
+  const known = plainLetters.get(letter);
+  if (known !== undefined) return known;
   // By way of the capital, which a final sigma and a dotless i share with their kin.
   const capital = letter.toUpperCase();
   const small = (capital.length === letter.length ? capital : letter).toLowerCase();
-  return KIN[small] ?? latinDigits(small);
+  const plain = KIN[small] ?? latinDigits(small);
+  plainLetters.set(letter, plain);
+  return plain;
 }
 
 /** In small letters, without accents, and with single blanks between its words. */
@@ -43,11 +49,21 @@ export function plainText(text: string): string {
   return Array.from(bare.trim().replace(/\s+/g, " "), plainLetter).join("");
 }
 
+/** Most names are, and a search looks through thousands at each letter that is typed. */
+const SIMPLE = /^[ -~]*$/;
+
+function packed(text: string): string {
+  if (SIMPLE.test(text)) return text.replaceAll(" ", "").toLowerCase();
+  return plainText(text.replace(DIRECTIONS, "")).replaceAll(" ", "").replaceAll("ß", "ss");
+}
+
+/** All names are compared with the same text, one after the other. */
+let wanted = { typed: "", text: "" };
+
 /** For names and numbers, where blanks don't count at all. */
 export function nameHolds(name: string, typed: string): boolean {
-  const packed = (text: string) =>
-    plainText(text.replace(DIRECTIONS, "")).replaceAll(" ", "").replaceAll("ß", "ss");
-  return packed(name).includes(packed(typed));
+  if (wanted.typed !== typed) wanted = { typed, text: packed(typed) };
+  return wanted.text === "" || packed(name).includes(wanted.text);
 }
 
 let formsByLetter: Map<string, string[]> | undefined;

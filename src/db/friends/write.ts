@@ -66,6 +66,8 @@ const contactsRefresh = paced("Refreshing the contacts", () => getAndDispatchCon
 export interface UpdateFriendOptions {
   /** Leaves the contact screens as they are, for a caller that refreshes them after a batch. */
   skipRefresh?: boolean;
+  /** For what others tell, who may be hundreds at once: the contact screens follow soon after. */
+  refreshSoon?: boolean;
   /** Reads all friends again before the refresh. */
   reload?: boolean;
   account?: string;
@@ -105,6 +107,11 @@ const announcement = paced("Announcing friends", () => updateFriendsOnSocket(), 
   pauseMs: 5000,
 });
 
+/** The same, for a caller whom the server may bring friends over and over. */
+export function announceFriends(): void {
+  announcement.request();
+}
+
 /**
  * Stores the given fields and leaves the others alone, so a stale `existing` can't bring back an old
  * key. `existing` is brought up to date in place. Rejects when the friend isn't stored.
@@ -112,7 +119,7 @@ const announcement = paced("Announcing friends", () => updateFriendsOnSocket(), 
 export async function updateFriend(
   fields: FriendInput,
   existing?: object | null,
-  { skipRefresh, reload, account = requireAccount() }: UpdateFriendOptions = {},
+  { skipRefresh, refreshSoon, reload, account = requireAccount() }: UpdateFriendOptions = {},
 ): Promise<FriendRecord> {
   const userNumber = padNumber(fields.userNumber);
   const where = { friendOf: account, userNumber };
@@ -131,7 +138,8 @@ export async function updateFriend(
   if (!friend.isInMyContacts) friends.delete(userNumber);
 
   if (isRenamed) await updateFriendNameInCallLogs(friend.userName, userNumber, account);
-  if (!skipRefresh) await getAndDispatchContacts(reload, account);
+  if (refreshSoon) contactsRefresh.request();
+  else if (!skipRefresh) await getAndDispatchContacts(reload, account);
   return friend;
 }
 
@@ -155,11 +163,8 @@ export async function addFriend(
   if (!padNumber(given.userNumber)) throw new Error("A friend needs a user number");
   const friends = friendsInMemory(owner);
   const existing = await findFriend(owner, given.userNumber);
-  async function update(stored: FriendRecord | null): Promise<FriendRecord> {
-    const friend = await updateFriend(given, stored, { account: owner, skipRefresh: true });
-    contactsRefresh.request();
-    return friend;
-  }
+  const update = (stored: FriendRecord | null) =>
+    updateFriend(given, stored, { account: owner, refreshSoon: true });
   if (existing) return update(existing);
 
   const values = { ...columnsFrom(given), friendOf: owner, color: nextColor() };

@@ -83,7 +83,7 @@ export async function processUserFriendsOnLogin(records: readonly unknown[]): Pr
   const friends = [...known, ...added];
   friends.forEach(catchUpDeliveries);
   markContactsDone();
-  if (friends.length > 0) await dbService.updateFriendsOnSocket(account);
+  if (friends.length > 0) dbService.announceFriends();
 }
 
 /** Tells the server whom this device knows, before the pages of the re-sync are asked for. */

@@ -2,14 +2,16 @@ import { chatOf, eventually, say } from "@testing/phones/chatting";
 import {
   chatOn,
   chattingPair,
+  load,
   open,
   rowsOn,
   server,
   waitingFor,
   withServer,
 } from "@testing/phones/controlling";
-import { befriend } from "@testing/phones/messenger";
+import { befriend, openMessenger } from "@testing/phones/messenger";
 import { describe, expect, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { ECALLSTATES, EConvoType, EScoketEvents } from "@/wire/enums";
 
 withServer();
@@ -69,6 +71,30 @@ describe("the lists of a new connection", () => {
       await socketService.askServer("UPDATE_SENT_STATUS");
     }
     expect(waitingFor(ada)).toEqual([]);
+  });
+
+  test("bring a new phone its chats without waiting for each stranger in turn", async () => {
+    const ada = await openMessenger(server, "Ada", { load, connect: false });
+    const { accounts, conversations } = server.store;
+    const strangers = Array.from({ length: 20 }, (_, index) => String(800_000_000 + index));
+    for (const number of strangers) {
+      accounts.create(number, ada.publicKey, { userName: "Stranger" });
+      conversations.open(ada.userNumber, number);
+    }
+    const { getUserReferral } = ada.apiService;
+    const asked: string[] = [];
+    let [atOnce, most] = [0, 0];
+    vi.spyOn(ada.apiService, "getUserReferral").mockImplementation(async (number) => {
+      asked.push(number);
+      most = Math.max(most, ++atOnce);
+      const [reply] = await Promise.all([getUserReferral(number), delay(50)]);
+      atOnce--;
+      return reply;
+    });
+    await ada.transport.InitSocket();
+    await eventually(() => ada.dbService.getConversations()).toHaveLength(strangers.length);
+    expect(asked.toSorted()).toEqual(strangers);
+    expect(most).toBeGreaterThan(2);
   });
 
   test("are waited for as soon as the connection stands", async () => {

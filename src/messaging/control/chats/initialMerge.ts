@@ -1,10 +1,12 @@
 /** Brings the stored chats in line with the list that the server sends on every connection. */
 
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
+import { inBackground, logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { momentOfArrival } from "@/transport";
+import { partnerInChat } from "@/wire/chatId";
 import { isRecord, recordFrom, unwrapJson } from "@/wire/json";
 import {
   type ConversationRecord,
@@ -63,7 +65,20 @@ function forgetEntry(chatId: string, account: string): void {
   prefs.serverEntry.of(chatId, account).remove();
 }
 
+/** A new phone knows nobody but the contacts, and each of the others costs a question to the server. */
+const ASKED_AHEAD = 5;
+
+/** Chats are merged one at a time, but their partners needn't be fetched so. */
+function meetAhead(chatId: string, account: string): void {
+  const listed = globalState.chatIdsFromServer ?? [];
+  const next = listed[listed.indexOf(chatId) + ASKED_AHEAD];
+  if (!next || dbService.getCachedConversationById(next, account)) return;
+  const partner = partnerInChat(next, account);
+  if (partner) inBackground("Fetching a friend ahead", checkFriendAndSave(partner));
+}
+
 async function mergeChat(chat: ServerChat, account: string, moment: number): Promise<void> {
+  meetAhead(chat.chatId, account);
   await tolerate("Fetching a friend", checkFriendAndSave(chat.partner));
   const stored = await dbService.getConversationsbyId(chat.chatId, account);
   if (account !== currentUserNumber()) return;

@@ -62,7 +62,8 @@ async function apply(event: FriendInfoUpdateEvent, account: string): Promise<voi
   if (meaning === "refetch") {
     if (lastToAskFor.get(userNumber) === event) await refetch(userNumber, account);
   } else if (await dbService.getFriendByNumber(userNumber, account)) {
-    await dbService.updateFriend({ ...meaning, userNumber }, null, { account });
+    const options = { account, refreshSoon: true };
+    await dbService.updateFriend({ ...meaning, userNumber }, null, options);
   } else {
     await refetch(userNumber, account);
   }

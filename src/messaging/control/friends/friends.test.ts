@@ -10,7 +10,7 @@ import {
   withServer,
 } from "@testing/phones/controlling";
 import { openMessenger } from "@testing/phones/messenger";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { ECALLSTATES, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 
@@ -154,6 +154,21 @@ test("who tells of changes without end has the server asked only for the last", 
   answer();
   await eventually(() => waitingFor(bob)).toEqual([]);
   expect(lookUp).toHaveBeenCalledTimes(2);
+});
+
+test("the contact list isn't made anew for each of the many who tell of themselves", async () => {
+  const { ada, bob } = await chattingPair();
+  const lists = new Set<unknown>();
+  const stop = bob.appStore.subscribe(() => lists.add(bob.appStore.getState().contactsList));
+  onTestFinished(stop);
+  for (let told = 0; told < 20; told++) {
+    const data = { userName: `Countess ${told}`, created: String(told) };
+    const news = { type: "PROFILE_IMAGE", from: ada.userNumber, to: bob.userNumber, data };
+    await bob.messagesService.updateFriendUserConfig(news);
+  }
+  const shown = () => bob.appStore.getState().contactsList.map(({ userAlias }) => userAlias);
+  await eventually(shown).toEqual(["Countess 19"]);
+  expect(lists.size).toBeLessThan(10);
 });
 
 test("a friend list that is cut off midway is complete after the restart", async () => {

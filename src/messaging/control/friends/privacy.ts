@@ -81,7 +81,7 @@ export const processUserPrivacyMessage: PairHandler = async (incoming) => {
     callingMedium,
   };
   try {
-    await dbService.updateFriend(changes, friend, { account });
+    await dbService.updateFriend(changes, friend, { account, refreshSoon: true });
   } catch (error) {
     // The news that his account is deleted may have come meanwhile, and taken his record.
     if (await dbService.getFriendByNumber(friend.userNumber, account)) throw error;

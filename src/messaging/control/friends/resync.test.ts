@@ -33,7 +33,7 @@ test("a sign-in stores each friend once, though the server names them twice", as
     server.store.contacts.befriend(ada.userNumber, number, `Friend ${number}`);
   }
   const store = vi.spyOn(ada.dbService, "addFriend");
-  const announce = vi.spyOn(ada.dbService, "updateFriendsOnSocket");
+  const announce = vi.spyOn(ada.dbService, "announceFriends");
   ada.prefs.isFirstTimeLogin.of(ada.userNumber).set(true);
   await ada.transport.InitSocket();
 

@@ -12,7 +12,10 @@ test("a picture that the server has taken is kept, though the phone has no room 
   const ada = await openMessenger(await openServer(), "Ada", { load: loadPictures });
   const noting = vi.spyOn(ada.dbService, "addUser");
   noting.mockRejectedValue(new DOMException("Full", "QuotaExceededError"));
-  await ada.saveProfilePicture({ bytes: new Uint8Array([0xff, 0xd8, 0xff, 0xe0]), mime: "image/jpeg" });
+  await ada.saveProfilePicture({
+    bytes: new Uint8Array([0xff, 0xd8, 0xff, 0xe0]),
+    mime: "image/jpeg",
+  });
 
   const { imageUrl, thumbLocalUrl } = ada.corvelService.get();
   expect(imageUrl).toMatch(/^http/);

@@ -64,6 +64,15 @@ test("back closes a sheet, a screen and a tab in turn, and at last offers to clo
     phone.page.getByRole("tab", { name: new RegExp(`^${name}`), selected: true });
   const sheet = phone.page.getByRole("dialog", { name: "Offline lock" });
 
+  // What replaces a sheet's content at once takes over the focus.
+  await phone.page.getByRole("button", { name: "Add contact", exact: true }).first().click();
+  const options = phone.page.getByTestId("modal_AddFriendOptions");
+  await options.getByRole("button").first().focus();
+  await probe(phone).showOptionsAnew();
+  await expect.poll(() => options.evaluate((it) => it.contains(document.activeElement))).toBe(true);
+  await pressBack(phone);
+  await options.waitFor({ state: "detached" });
+
   await phone.page.getByRole("tab", { name: "Settings" }).click();
   await probe(phone).openScreen("plain");
   await frontScreen(phone, "Ping").waitFor();

@@ -10,10 +10,11 @@ const PATIENCE_MS = 60_000;
 const FIREFOX_PATIENCE_MS = 120_000;
 /**
  * What is printed for every request while there is no network or no server: by the browser itself, and by the
- * database's engine when that was just being fetched.
+ * database's engine when that was just being fetched. The first connection afterwards may be one that polls,
+ * and ask once more when the server has closed it.
  */
 const NETWORK_NOISE =
-  /net::ERR_|WebSocket connection to|fetching the script|wasm streaming compile failed: TypeError: Failed to fetch|falling back to ArrayBuffer|Failed to load '\S+\.wasm'/;
+  /net::ERR_|WebSocket connection to|fetching the script|wasm streaming compile failed: TypeError: Failed to fetch|falling back to ArrayBuffer|Failed to load '\S+\.wasm'|status of 400 \(Bad Request\) \(\S+&transport=polling\S+&sid=/;
 /**
  * And for what is asked just as a session ends: at a sign-out, a change of accounts, a new PIN or password. How
  * the app takes the refusal is left to the tests without a browser.

@@ -39,6 +39,13 @@ export async function openSheet(): Promise<void> {
   emitModalData("OfflineLockInfoMdoal", true);
 }
 
+/** The second showing begins before the first has left the screen. */
+export async function showOptionsAnew(): Promise<void> {
+  const { emitModalData } = await import("@/core/modals");
+  emitModalData("AddFriendOptions", false);
+  emitModalData("AddFriendOptions", true, { callBack() {} });
+}
+
 export async function showBanner(): Promise<boolean> {
   const banners = await import("@/ui/shell/banner/banners");
   const { friendProfileFrom } = await import("@/wire/records/friend");

@@ -1,5 +1,6 @@
 import { expectFaults } from "@testing/faults";
 import { beforeEach, expect, test, vi } from "vitest";
+import { openRenameDialog } from "@/contacts/rename/openRenameDialog";
 import { askModal, type ModalName, type ModalUpdateEvent } from "@/core/modals";
 import {
   closeAllModals,
@@ -117,6 +118,18 @@ test("a second question ends the first, whose late answer doesn't touch it", asy
   answerFirst("close");
   callBackOfOpen()("explore");
   expect(await second).toBe("explore");
+});
+
+test("a name that is saved late reaches its opener, and leaves the next contact's dialog open", async () => {
+  const onRenamed = vi.fn();
+  openRenameDialog({ userNumber: "482905317", userName: "Theo" }, onRenamed);
+  const [callback] = open().map((slot) => propsOf(slot).callback);
+  closeAllModals();
+  openRenameDialog({ userNumber: "590213846", userName: "Ines" });
+  await Promise.resolve();
+  if (typeof callback === "function") callback({ status: "USER_UPDATE", data: {} });
+  expect(onRenamed).toHaveBeenCalledOnce();
+  expect(open()).toHaveLength(1);
 });
 
 test("over the lock lies only what the lock or a call opens", () => {

@@ -1,4 +1,5 @@
-import { emitModalData } from "@/core/modals";
+import { emitLocalEvent } from "@/core/events";
+import { emitModalData, modalUpdates } from "@/core/modals";
 import type { FriendProfile } from "@/wire/records/friend";
 
 export type RenameResult =
@@ -18,11 +19,18 @@ export function openRenameDialog(
   otherUser: Pick<FriendProfile, "userNumber" | "userName">,
   onRenamed?: (friend: FriendProfile) => void,
 ): void {
-  emitModalData("UserDetailModal", true, {
-    otherUser,
-    callback({ data }) {
-      emitModalData("UserDetailModal", false);
-      if (data) onRenamed?.(data);
+  let isOpen = true;
+  function callback({ data }: RenameResult): void {
+    // By the end of a save the dialog may be another person's.
+    if (isOpen) emitModalData("UserDetailModal", false);
+    if (data) onRenamed?.(data);
+  }
+  emitLocalEvent(modalUpdates, {
+    modalName: "UserDetailModal",
+    showHide: true,
+    props: { otherUser, callback },
+    onGone() {
+      isOpen = false;
     },
   });
 }

@@ -419,9 +419,12 @@ describe("the reverse PIN", () => {
     const loadMore = async () => ({ ...(await load()), ...(await import("./protections")) });
     const ada = await openGuardedWith(await openServer(), loadMore);
     const send = vi.spyOn(ada.apiService, "reversePinToggle");
-    const storing = vi.spyOn(ada.dbService, "addUser");
-    storing.mockRejectedValue(new DOMException("Full", "QuotaExceededError"));
-    await expect(ada.setProtection("isReversePinEnabled", true)).rejects.toThrow("Full");
+    vi.spyOn(ada.dbService, "addUser").mockImplementationOnce(async () => {
+      ada.device.setDiskFull(true);
+      throw new DOMException("Full", "QuotaExceededError");
+    });
+    await expect(ada.setProtection("isReversePinEnabled", true)).rejects.toThrow(/full/i);
+    ada.device.setDiskFull(false);
     await ada.sendUnsentProtections();
     expect(send.mock.calls).toEqual([[{ Reversepin: false }]]);
     expect(ada.corvelService.get().isReversePinEnabled).toBe(false);

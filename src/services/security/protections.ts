@@ -110,12 +110,12 @@ export async function setProtection(name: Protection, isEnabled: boolean): Promi
   const before = isOn(corvelService.get()[name]);
   const chosenAt = prefs.PROTECTIONS_CHOSEN_AT.of(account);
   await chosenAt.save({ ...chosenAt.get(), [name]: getAccurateTime() });
-  await note(account, { [name]: isEnabled });
   try {
+    await note(account, { [name]: isEnabled });
     await corvelService.set({ [name]: isEnabled });
   } catch (error) {
     // Whoever is told that it wasn't saved mustn't find it in force after the next connection.
-    await note(account, { [name]: before });
+    await tolerate("Taking a protection back", note(account, { [name]: before }));
     if (account === currentUserNumber()) {
       await tolerate("Taking a protection back", corvelService.set({ [name]: before }));
     }

@@ -5,6 +5,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
 import { translateText } from "@/core/texts";
 import { NumberBoxes } from "@/ui/kit/fields/NumberBoxes";
+import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import { isUserNumber } from "@/wire/numbers";
 import styles from "../../login/login.module.css";
 import { useFocusedField } from "../../login/pages/AccountPages";
@@ -30,9 +31,11 @@ interface NumberProps {
 export function EnterNumber({ defaultQuon, typed = "", onFound }: NumberProps) {
   const [number, setNumber] = useState(defaultQuon ?? typed);
   const [isBusy, setBusy] = useState(false);
+  const isStillHere = useStillHere();
 
   async function findOptions(): Promise<void> {
     const reply = await apiService.checkNumV2({ userNumber: number });
+    if (!isStillHere()) return;
     if (reply.status === "error") {
       return alertService.show(limitText(reply.data) ?? translateText("ALERT3"));
     }

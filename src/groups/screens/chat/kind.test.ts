@@ -1,7 +1,7 @@
 import { ME, withFreshDatabase } from "@testing/database";
 import { GROUP, own } from "@testing/messages";
 import { watchOutputs } from "@testing/outputs";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { onChatChange } from "@/core/chats/chatChanges";
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
@@ -23,21 +23,33 @@ test("a message can be changed while a card waits to be sent", () => {
   expect(kind.footerFace(get())).toBe("contactCard");
 });
 
-test("a group that ends takes nobody out of the chat that lies over it", async () => {
+async function openStored() {
   const { moves } = await watchOutputs();
   await dbService.addConversation({ chatId: GROUP, isGroup: true, chatContainIDs: [ME] });
   const session = createGroupSession({ groupDetail, messages: [] });
-  session.kind.whileOpen(session);
+  onTestFinished(session.kind.whileOpen(session));
+  return { moves, session };
+}
+
+test("a group that ends takes its own page along, also after a look into a member's chat", async () => {
+  const { moves } = await openStored();
+  globalState.currentChat = "";
+  await corvelService.deleteSingleChat({ chatId: GROUP });
+  await expect.poll(() => moves).toEqual([{ type: "poptotop" }]);
+});
+
+test("a group that ends takes nobody out of the chat that lies over it", async () => {
+  const { moves, session } = await openStored();
   globalState.currentChat = "a member's";
   const hear = vi.fn();
   onChatChange(GROUP, hear);
   await corvelService.deleteSingleChat({ chatId: GROUP });
-  await vi.waitFor(() => expect(hear).toHaveBeenCalled());
+  await expect.poll(() => hear).toHaveBeenCalled();
   // The session has asked before.
   expect(await dbService.getConversationsbyId(GROUP)).toBeNull();
   expect(moves).toEqual([]);
 
   globalState.currentChat = GROUP;
   session.kind.whileInFront(session);
-  await vi.waitFor(() => expect(moves).toEqual([{ type: "poptotop" }]));
+  await expect.poll(() => moves).toEqual([{ type: "poptotop" }]);
 });

@@ -86,13 +86,14 @@ function followTimerAccess(session: GroupSession): void {
 }
 
 /**
- * The group may end, or be taken off this phone, while it is open. Whoever has gone on to a member's
- * chat from here stays there, and leaves once the group is in front again.
+ * The group may end, or be taken off this phone, while it or a page of its own is open. Whoever has gone
+ * on to a member's chat from here stays there, and leaves once the group is in front again.
  */
 async function leaveIfGone(session: GroupSession): Promise<void> {
   const { chatId, me } = session.get();
   const isGone = !(await dbService.getConversationsbyId(chatId, me));
-  if (isGone && globalState.currentChat === chatId) session.leave();
+  // No chat is the current one on a page to which a member's has led back.
+  if (isGone && [chatId, ""].includes(globalState.currentChat)) session.leave();
 }
 
 const follow = (session: GroupSession) => inBackground("Following a group", leaveIfGone(session));

@@ -28,7 +28,7 @@ test.each([
 
     const done = ask(toChatDetails({ chatId: "group-1" }));
     press(translateText(button));
-    await vi.waitFor(() => expect(request).toHaveBeenCalled());
+    await expect.poll(() => request).toHaveBeenCalled();
     expect(spinner).toEqual([true]);
     answer();
     expect(await done).toBe(true);

@@ -6,6 +6,8 @@ import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { createBackHandlers } from "@/device/shared/backHandlers";
 import { Cover } from "@/ui/kit/layers/Cover";
+import { takeLostFocus } from "@/ui/kit/layers/focus";
+import { topLayerElement } from "@/ui/kit/layers/layerStack";
 import { Sheet } from "@/ui/kit/layers/Sheet";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { type Place, PlaceContext } from "../navigation/place";
@@ -29,6 +31,8 @@ function NameFromHeading({ onName }: { onName: OnName }) {
 }
 
 function ModalView<Name extends SlotName>({ slot, onName }: { slot: Slot<Name>; onName: OnName }) {
+  // Shown again at once, it has taken the place of what had the focus.
+  useEffect(() => takeLostFocus(topLayerElement() ?? null), []);
   return (
     <LoadedView view={tables.modals[slot.name].view} props={slot.props}>
       <NameFromHeading onName={onName} />

@@ -11,6 +11,7 @@ import { classNames } from "@/ui/kit/classNames";
 import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { ListRow } from "@/ui/kit/rows/ListRow";
+import { useByClock } from "@/ui/kit/useByClock";
 import { formatNumber } from "@/wire/numbers";
 import type { CallLogRecord } from "@/wire/records/callLog";
 import { callLineOf } from "./callLines";
@@ -29,6 +30,7 @@ export const CallLogItem = memo(function CallLogItem(props: CallLogItemProps) {
   useStore(today);
   const { number, name, text, icon, tone } = callLineOf(item);
   const friend = dbService.getFriendInPreferences(number);
+  const time = useByClock(() => chatListTime(item.dateAdded));
 
   function beginSelecting(): void {
     device.vibration.smallVibrate("keyTap");
@@ -47,7 +49,7 @@ export const CallLogItem = memo(function CallLogItem(props: CallLogItemProps) {
         </>
       }
       title={name || <span className="quon">{formatNumber(number)}</span>}
-      time={chatListTime(item.dateAdded)}
+      time={time}
       subtitle={
         <>
           <Icon name={icon} size={16} className={styles.kind} />

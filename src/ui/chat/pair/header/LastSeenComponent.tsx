@@ -3,6 +3,7 @@ import { useStore } from "@/core/createStore";
 import { translateText } from "@/core/texts";
 import { today } from "@/core/time/today";
 import { getLastSeenTimeFormat } from "@/services/texts/timeLabels";
+import { useByClock } from "@/ui/kit/useByClock";
 import styles from "../../header/header.module.css";
 import { UNKNOWN, watchPresence } from "./presence";
 
@@ -10,6 +11,9 @@ export function LastSeenComponent({ userNumber }: { userNumber: string }) {
   useStore(today);
   const [presence, setPresence] = useState(UNKNOWN);
   useEffect(() => watchPresence(userNumber, setPresence), [userNumber]);
+  const since = useByClock(() =>
+    presence.is === "away" ? getLastSeenTimeFormat(presence.since) : "",
+  );
 
   return (
     <span className={styles.presence} data-testid="presence">
@@ -17,7 +21,7 @@ export function LastSeenComponent({ userNumber }: { userNumber: string }) {
       {presence.is === "away" && (
         <span className={styles.away}>
           <span className={styles.label}>{`${translateText("LAST_SEEN")} `}</span>
-          <span className="one-line">{getLastSeenTimeFormat(presence.since)}</span>
+          <span className="one-line">{since}</span>
         </span>
       )}
     </span>

@@ -1,7 +1,5 @@
 import { memo } from "react";
-import { useStore } from "@/core/createStore";
 import { translateText } from "@/core/texts";
-import { today } from "@/core/time/today";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { chatListTime } from "@/services/texts/timeLabels";
@@ -27,7 +25,6 @@ interface CallLogItemProps {
 
 export const CallLogItem = memo(function CallLogItem(props: CallLogItemProps) {
   const { item, isEditing, isSelected, onToggle, showDetail } = props;
-  useStore(today);
   const { number, name, text, icon, tone } = callLineOf(item);
   const friend = dbService.getFriendInPreferences(number);
   const time = useByClock(() => chatListTime(item.dateAdded));

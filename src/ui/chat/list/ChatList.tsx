@@ -1,7 +1,6 @@
 import { memo, type ReactNode, useEffect, useMemo, useState } from "react";
-import { useStore } from "@/core/createStore";
 import { translateText } from "@/core/texts";
-import { today } from "@/core/time/today";
+import { dateAndZone, useByClock } from "@/ui/kit/useByClock";
 import type { MessageRecord } from "@/wire/records/message";
 import { useAuthor } from "../bubbles/people/author";
 import { useChat } from "../session/context";
@@ -51,7 +50,7 @@ export function ChatList({ children }: { children?: ReactNode }) {
   const isCovered = useChat((state) => state.covers > 0);
   const showsSaved = useChat((state) => state.isNoteToSelf && !state.hasNewer);
   const name = useChat(peerName);
-  const day = useStore(today);
+  const day = useByClock(dateAndZone);
   // biome-ignore lint/correctness/useExhaustiveDependencies: which of them open a day is the time zone's to say
   const rows = useMemo(() => rowsOf(messages, isGroup), [messages, isGroup, day]);
   const isEmpty = rows.length === 0;

@@ -1,11 +1,10 @@
 import { memo, useEffect, useRef } from "react";
 import { alertFailure } from "@/api/tellFailure";
-import { useStore } from "@/core/createStore";
 import { translateText } from "@/core/texts";
-import { today } from "@/core/time/today";
 import { clearConversationClutterMessages } from "@/messaging/chats/callHistory";
 import { classNames } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
+import { dateAndZone, useByClock } from "@/ui/kit/useByClock";
 import { EMsgTypes } from "@/wire/enums";
 import { useChat, useChatSession } from "../session/context";
 import { bubbleKindOf } from "./bubbleTable";
@@ -64,7 +63,7 @@ function ClearNoticesButton({ created }: { created: string }) {
 export const MessageRow = memo(function MessageRow(row: Row) {
   const { gap, opensDay, showsSender, ...forBubble } = row;
   const { message } = row;
-  useStore(today);
+  useByClock(dateAndZone);
   const kind = bubbleKindOf(message);
   const element = useFlash(message.created);
   const bubble = kind && <kind.Bubble {...forBubble} />;

@@ -1,5 +1,4 @@
 import { corvelService } from "@/core/corvel";
-import { useStore } from "@/core/createStore";
 import {
   addSelectedConversation,
   appStore,
@@ -8,7 +7,6 @@ import {
   useAppSelector,
 } from "@/core/store";
 import { translateText } from "@/core/texts";
-import { today } from "@/core/time/today";
 import { device } from "@/device";
 import { isMuteOn } from "@/messaging/chats/settings";
 import { openQuickChat, openQuickGroupChat } from "@/services/chat/opening";
@@ -75,7 +73,6 @@ function Marks({ chat, last, unreadCount, isMuted }: RowState & { isMuted: boole
 /** A conversation in a list. A tap opens it, a long press starts selecting, a swipe shows its menus. */
 export function MessageComponent({ chat, isFromMessageHome, callback }: MessageComponentProps) {
   const { chatId } = chat;
-  useStore(today);
   const row = useRowState(chat);
   const friend = usePartner(chatId);
   const name = chatTitle(row.chat, friend);

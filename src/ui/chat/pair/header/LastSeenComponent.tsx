@@ -1,14 +1,11 @@
 import { useEffect, useState } from "react";
-import { useStore } from "@/core/createStore";
 import { translateText } from "@/core/texts";
-import { today } from "@/core/time/today";
 import { getLastSeenTimeFormat } from "@/services/texts/timeLabels";
 import { useByClock } from "@/ui/kit/useByClock";
 import styles from "../../header/header.module.css";
 import { UNKNOWN, watchPresence } from "./presence";
 
 export function LastSeenComponent({ userNumber }: { userNumber: string }) {
-  useStore(today);
   const [presence, setPresence] = useState(UNKNOWN);
   useEffect(() => watchPresence(userNumber, setPresence), [userNumber]);
   const since = useByClock(() =>

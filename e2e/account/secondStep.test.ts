@@ -28,7 +28,11 @@ async function switchOn(world: World, phone: Phone): Promise<void> {
   await codeField(phone).fill("12");
   await returnWith(phone, PIN);
   expect(await codeField(phone).inputValue()).toBe("12");
-  await enterCode(phone, await world.server.lastMailedCode());
+  // Copied from a mail, a code brings blanks and unseen marks along.
+  const copied = `\u200E ${await world.server.lastMailedCode()}`;
+  await phone.page.evaluate((text) => navigator.clipboard.writeText(text), copied);
+  await codeField(phone).clear();
+  await codeField(phone).press("Control+V");
   await dismiss(phone, "Two-step verification is on");
 }
 

@@ -5,6 +5,7 @@ import { leaveChat, messageRow, openChat, write } from "../steps/chats";
 import { addFriend, contactRow, openContacts } from "../steps/friends";
 import { createGroup } from "../steps/groups";
 import { openFilm } from "../steps/qr";
+import { openSetting } from "../steps/settings";
 
 async function openLinkedDevices(phone: Phone): Promise<void> {
   await phone.page.getByTestId("tab_Settings").click();
@@ -55,7 +56,25 @@ test("a laptop shows a code, the phone reads it, and both have the account", asy
   await openContacts(laptop);
   await contactRow(laptop, ben).waitFor();
 
+  // What is changed on the phone shows on a page that is open here, and isn't saved over.
+  const slow = ({ page }: Phone) => page.getByRole("button", { name: /^Slow/ });
   await leaveChat(ada);
+  await openSetting(laptop, "Notifications");
+  await slow(laptop).waitFor();
+  await openSetting(ada, "Notifications");
+  await slow(ada).click();
+  await ada.tap("Save");
+  await expect.poll(() => slow(laptop).getAttribute("aria-pressed")).toBe("true");
+  await laptop.tap("Save");
+  await openSetting(laptop, "Lock after a screenshot");
+  await frontScreen(laptop, "blockUponScreenShot").getByRole("button", { name: "Add" }).waitFor();
+  await openSetting(ada, "Lock after a screenshot");
+  await frontScreen(ada, "blockUponScreenShot").getByRole("button", { name: "Add" }).click();
+  await ada.tap("Select all");
+  await ada.tap("Done");
+  await laptop.page.getByRole("button", { name: "Remove Ben" }).waitFor();
+  await ada.page.getByRole("button", { name: "Back" }).last().click();
+
   await openLinkedDevices(ada);
   await ada.tap(/^Remove /);
   await ada.tap("Delete");

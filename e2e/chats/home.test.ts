@@ -3,7 +3,7 @@ import { openWorld, type Phone } from "../harness";
 import { SIZES } from "../harness/browser";
 import type * as Probe from "../probes/home.probe";
 import { register } from "../steps/accounts";
-import { enterChat, leaveChat } from "../steps/chats";
+import { enterChat, leaveChat, messageRows, openChat } from "../steps/chats";
 import { dismiss } from "../steps/settings";
 
 const probe = new URL("../probes/home.probe.ts", import.meta.url);
@@ -109,4 +109,22 @@ test("a long list is searched, pinned and erased from, with few rows mounted", a
   await phone.page.setViewportSize(SIZES.usual);
   await row(phone, "Inês").waitFor();
   await shown(phone).not.toContainEqual(rowWith("Theo"));
+});
+
+test("after a journey the list and the open chat tell the time of the place", async () => {
+  const phone = await (await openWorld({ probe })).phone("phone-a");
+  await openMessagesTab(phone, "Mara");
+  await phone.probe<typeof Probe>().seedChats([{ name: "Inês" }, { name: "Theo" }]);
+  await openChat(phone, ".*Inês");
+  const labels = [row(phone, "Inês"), messageRows(phone).locator("time").last()];
+  const before = await Promise.all(labels.map((label) => label.textContent()));
+
+  const browser = await phone.page.context().newCDPSession(phone.page);
+  // No full hour from anywhere else, so that the minutes change too.
+  await browser.send("Emulation.setTimezoneOverride", { timezoneId: "Asia/Kathmandu" });
+  await phone.hide();
+  await phone.bringBack();
+  for (const [index, label] of labels.entries()) {
+    await expect.poll(() => label.textContent()).not.toBe(before[index]);
+  }
 });

@@ -1,10 +1,10 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
 import { openWorld, type Phone } from "../harness";
-import { register, unlock } from "../steps/accounts";
+import { PIN, register, unlock } from "../steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "../steps/chats";
 import { makeFriends } from "../steps/friends";
-import { openSetting, settingsList } from "../steps/settings";
+import { openSetting, returnWith, settingsList } from "../steps/settings";
 import { signIn } from "../steps/signIn";
 
 const DAY_MS = 86_400_000;
@@ -82,6 +82,14 @@ test("every switch stays as it was set, on this phone and on the next", async ()
     await leavePageOf(phone, row);
   }
   await openSetting(phone, "Notifications");
+  const refused = phone.page.getByRole("button", { name: /^Notifications are off.*Turn on/ });
+  await refused.waitFor();
+  // As somebody does who goes to the browser's settings, which a headless one lacks.
+  await phone.page.evaluate(() =>
+    Object.defineProperty(Notification, "permission", { value: "granted" }),
+  );
+  await returnWith(phone, PIN);
+  await refused.waitFor({ state: "detached" });
   await slowDelivery(phone).click();
   await phone.tap("Save");
   await settingsList(phone).waitFor();

@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { json } from "node:stream/consumers";
 import { setImmediate as nextRound } from "node:timers/promises";
 import type { Settings } from "@server/settings";
+import type { Store } from "@server/store";
 import { LEAST_SIZE } from "@server/store/storageUse";
 import { DAY, HOUR } from "@server/time";
 import { startTestServer } from "@testing/network/server";
@@ -67,23 +68,36 @@ test("of a file that its phone has sent twice, only the first copy goes within h
   ]);
 });
 
+/** Gives how many files there are. */
+function addFiles({ db, files }: Store, many: number, days: number): () => number {
+  db.run(
+    `WITH RECURSIVE numbers AS (SELECT 1 AS n UNION ALL SELECT n + 1 FROM numbers WHERE n < ?)
+     INSERT INTO files (id, owner, kind, contentType, createdAt, size)
+     SELECT hex(randomblob(24)), (SELECT number FROM accounts), 'media', '', ?, 1 FROM numbers`,
+    ...[many, Date.now() - days * DAY],
+  );
+  return () => files.bytesInAll() / LEAST_SIZE;
+}
+
 test("the files that nobody fetches go some thousands at a time, round after round", async () => {
   const { store } = await serverWith({});
-  const addFiles = (many: number) =>
-    store.db.run(
-      `WITH RECURSIVE numbers AS (SELECT 1 AS n UNION ALL SELECT n + 1 FROM numbers WHERE n < ?)
-       INSERT INTO files (id, owner, kind, contentType, createdAt, size)
-       SELECT hex(randomblob(24)), (SELECT number FROM accounts), 'media', '', ?, 1 FROM numbers`,
-      ...[many, Date.now() - 4 * DAY],
-    );
-  const left = () => store.files.bytesInAll() / LEAST_SIZE;
-  addFiles(6000);
+  const left = addFiles(store, 6000, 4);
   await store.files.removeExpired(30 * DAY);
   expect(left()).toBe(1000);
-  addFiles(1);
+  addFiles(store, 1, 4);
   await store.files.removeExpired(30 * DAY);
-  addFiles(1);
+  addFiles(store, 1, 4);
   await store.files.removeExpired(30 * DAY);
+  expect(left()).toBe(0);
+});
+
+test("while thousands of files have run out together, others are served", async () => {
+  const { store } = await serverWith({});
+  const left = addFiles(store, 2000, 31);
+  const removed = store.files.removeExpired(30 * DAY);
+  await nextRound();
+  expect(left()).toBeGreaterThan(1000);
+  await removed;
   expect(left()).toBe(0);
 });
 

@@ -159,15 +159,16 @@ export function* eraseEverything(
   const message = vouched(hub, account, wipe.message);
   const upTo = writtenOf(message);
   const own = ownDevicesOf(caller);
-  const { accounts } = hub.store;
+  const { accounts, conversations } = hub.store;
   const wipedUpTo = Math.max(accounts.get(account).profile.wipedUpTo, upTo);
   accounts.update(account, { wipedUpTo });
   repeatOnOwnDevices(hub, caller, { type: "reversePinTriggered", upTo }, { isErasure: true });
-  const chatIds = hub.store.conversations.idsOf(account);
-  const closed = chatIds.filter((chatId) =>
-    closeChat(hub.store, account, { chatId, upTo, keepsOut: true }),
-  );
-  if (closed.length > 0) hub.post.withdraw(own, closed, CHAT_HISTORY, upTo);
+  const chatIds = conversations.idsOf(account);
+  yield* inStretches(chatIds, (chatId) => {
+    closeChat(hub.store, account, { chatId, upTo, keepsOut: true });
+  });
+  // After a repeat too: the first time may have ended half-way.
+  hub.post.withdraw(own, chatIds, CHAT_HISTORY, upTo);
   hub.store.calls.removeAll(account, upTo);
 
   yield* inStretches(hub.lookups.acquaintedAmong(account, wipe.friends), (friend) => {
@@ -188,5 +189,6 @@ export function* eraseEverything(
     });
     relistIfGoingOn(hub, theirDevices, chatId);
   });
-  relistForCaller(hub, caller, chatIds);
+  // Meanwhile others may have begun a chat.
+  relistForCaller(hub, caller, conversations.listedFor(account));
 }

@@ -1,6 +1,7 @@
 import type { Server as HttpServer } from "node:http";
 import type { Socket } from "socket.io";
 import { z } from "zod";
+import { watchForJumps } from "@/wire/clockJumps";
 import { isOn } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
 import { LARGE_AHEAD, LARGEST_FRAME } from "@/wire/socket/line";
@@ -145,7 +146,13 @@ export function serveSockets(server: HttpServer, context: Context) {
   });
   followDevices(hub);
   leaveOnClosing(hub);
+  const clock = watchForJumps();
   const watchman = setInterval(() => {
+    // Phones ask for the time as they connect, and date what they write by it.
+    if (clock.hasJumped()) {
+      clock.trust();
+      for (const { socket } of hub.connections.all()) socket.conn.close();
+    }
     for (const connection of hub.connections.all()) inTurn(hub, connection, checkSession);
     hub.turns.take({
       work: () => dropHalfLinked(hub),

@@ -110,6 +110,15 @@ export function conversationStore(db: Database) {
       ...values,
     );
 
+  const idsWhere = (condition: string) => (account: string) =>
+    db
+      .all(
+        z.object({ chatId: z.string() }),
+        `SELECT chatId FROM members WHERE ${condition}`,
+        account,
+      )
+      .map(({ chatId }) => chatId);
+
   return {
     allOf(account: string): Conversation[] {
       const members = membersBeside(account);
@@ -119,14 +128,10 @@ export function conversationStore(db: Database) {
       }));
     },
 
-    idsOf: (account: string) =>
-      db
-        .all(
-          z.object({ chatId: z.string() }),
-          "SELECT chatId FROM members WHERE account = ?",
-          account,
-        )
-        .map(({ chatId }) => chatId),
+    idsOf: idsWhere("account = ?"),
+
+    /** Without those that he has erased. */
+    listedFor: idsWhere("account = ? AND NOT isDeleted"),
 
     chat,
 

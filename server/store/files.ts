@@ -32,6 +32,7 @@ const IS_UNCLAIMED = `(kind = 'media' AND id NOT IN (SELECT file FROM fileClaims
   AND NOT EXISTS (SELECT 1 FROM chatGroups WHERE details ->> 'picture' = +files.id))`;
 /** There may be hundreds of thousands, and everybody waits meanwhile. */
 const LOOKED_THROUGH_AT_ONCE = 5000;
+const REMOVED_AT_ONCE = 200;
 /** For one that its phone has repeated since. A message that names it may still be on its way. */
 const REPEATED_LIFE = HOUR;
 
@@ -126,7 +127,14 @@ export function fileStore(db: Database, folder: string) {
 
     /** A message's file waits `life` milliseconds at most. */
     async removeExpired(life: number): Promise<void> {
-      await removeThose("kind = 'media' AND createdAt < ?", Date.now() - life);
+      const next = () =>
+        db.all(
+          fileRow,
+          "SELECT * FROM files WHERE kind = 'media' AND createdAt < ? LIMIT ?",
+          ...[Date.now() - life, REMOVED_AT_ONCE],
+        );
+      // Once files are kept for fewer days than before, most of them may have to go.
+      for (let files = next(); files.length > 0; files = next()) await remove(files);
       await removeForsaken();
     },
   };

@@ -48,6 +48,9 @@ const ERASURE = "type = 'GROUP_DELETE_FOR_EVERY_ONE' AND instr(created, '.') = 0
 /** The type that a message has once it was erased by its id. */
 const ERASED = "erasedForEveryone";
 
+/** Everybody waits meanwhile. */
+const GIVEN_UP_AT_ONCE = 1000;
+
 const amount = z.object({ amount: z.number() });
 const accountRow = z.object({ account: z.string() });
 const sizeRow = z.object({ id: z.number(), bytes: z.number() });
@@ -281,6 +284,23 @@ export function groupPostStore(db: Database) {
         ...[JSON.stringify(accounts), spared, ...values],
       );
     },
+
+    /**
+     * Lets go of the oldest that somebody wrote before `time`, for devices that haven't been here since.
+     * Gives how many copies went, which may not be all.
+     */
+    giveUpOldest: (
+      groupId: string,
+      { sender, types, time }: { sender: string; types: readonly string[]; time: number },
+    ): number =>
+      db.run(
+        `DELETE FROM groupCopies WHERE (account, udid, post) IN (
+           SELECT account, udid, post FROM groupPosts
+           CROSS JOIN groupCopies ON post = groupPosts.id CROSS JOIN devices USING (account, udid)
+           WHERE groupId = ? AND sender = ? AND created < ? AND NOT connected AND lastSeen < ?
+           AND type IN (SELECT value FROM json_each(?)) ORDER BY created LIMIT ${GIVEN_UP_AT_ONCE})`,
+        ...[groupId, sender, String(time), time, JSON.stringify(types)],
+      ),
 
     bytesFrom: (sender: string) =>
       total("SELECT bytes AS amount FROM groupUse WHERE sender = ?", sender),

@@ -16,6 +16,8 @@ const detailsSchema = z.object({
   pushId: z.string().default(""),
   isPublicGroup: z.boolean().default(false),
   categoryId: z.string().default(""),
+  /** When its name and description were chosen, and who may post. */
+  chosenAt: z.record(z.string(), z.number()).default({}),
 });
 
 const groupRow = z.object({

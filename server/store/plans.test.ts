@@ -52,6 +52,10 @@ test.each<[string, (store: Store) => unknown]>([
       }),
   ],
   [
+    "making room for a member's messages",
+    ({ groupPosts }) => groupPosts.giveUpOldest("1", { sender: ada, types: ["text"], time: 1 }),
+  ],
+  [
     "replacing a read mark in a group",
     ({ groupPosts }) => groupPosts.dropFor([ada], "1", { types: ["messageSeen"], sender: ada }),
   ],

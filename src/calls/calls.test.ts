@@ -73,6 +73,8 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
       isMuted: true,
       isCameraOff: true,
     });
+    ben.device.loseMedia();
+    await eventually(() => ben.alerts()).toEqual([expect.stringMatching(/can’t be used/)]);
 
     ben.controls.hangUp();
     await expectFree(ada, ben);

@@ -93,4 +93,6 @@ export function followCalls(): void {
     react(last?.key === now?.key ? last : null, now);
   });
   device.callMedia.onAudioRoutesChanged(callKeepService.followRoutes);
+  // The other side hears nothing, while the call looks as ever.
+  device.callMedia.onMediaLost(() => alertService.show(translateText("CALL_MEDIA_UNAVAILABLE")));
 }

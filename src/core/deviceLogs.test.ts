@@ -11,7 +11,8 @@ test("states and the database's failures are kept while debug logs are on, each 
   installDevice(phone);
   vi.useFakeTimers({ now: 1_709_651_045_000, toFake: ["Date"] });
   prefs.STARTUP_LOG_FILENAME.set("YARVO_STARTUP_1709651045000");
-  keepDeviceLogs();
+  // The app has started over since, as after a sign-out.
+  for (const _start of [1, 2]) keepDeviceLogs();
   phone.setAppState("background");
   expect(await getAllLogFiles()).toEqual([]);
 

@@ -41,17 +41,28 @@ async function dropOldStarts(): Promise<void> {
   for (const name of starts.slice(0, -KEPT_STARTS)) await deleteLogFile(name);
 }
 
-/** Notes what the phone's side does from now on: states and faults, never what people write. */
+let stopLast = () => {};
+
+/**
+ * Notes what the phone's side does from now on: states and faults, never what people write. Every
+ * sign-out starts the app over, and this with it.
+ */
 export function keepDeviceLogs(): void {
+  stopLast();
   const start = prefs.STARTUP_LOG_FILENAME.get();
   const noteState = (state: string) => note(start, `The app is ${state}.`);
   const noteLine = () => note(start, `The line is ${device.network.state().type}.`);
   noteState(device.appState.current());
   noteLine();
-  device.appState.onChange(noteState);
-  device.network.onStateChange(noteLine);
-  device.settings.onWriteFailure((error) => note(start, `A setting wasn't stored: ${error}`));
-  device.database.onFailure((error) => note(DATABASE_LOG, String(error)));
+  const stops = [
+    device.appState.onChange(noteState),
+    device.network.onStateChange(noteLine),
+    device.settings.onWriteFailure((error) => note(start, `A setting wasn't stored: ${error}`)),
+    device.database.onFailure((error) => note(DATABASE_LOG, String(error))),
+  ];
+  stopLast = () => {
+    for (const stop of stops) stop();
+  };
   inBackground("Dropping old logs", dropOldStarts());
 }
 

@@ -84,6 +84,8 @@ export interface AudioRoute {
 export interface CallMedia {
   /** Without `video` only the microphone. Rejects when one is refused, missing or in use. */
   open(video?: VideoWishes): Promise<OwnMedia>;
+  /** A microphone or camera in use was unplugged or forbidden, and there is none to take its place yet. */
+  onMediaLost(listener: () => void): Unsubscribe;
   connect(configuration: RTCConfiguration, events: PeerEvents): Peer;
   /**
    * The phone's own choice first. A browser has no earpiece, and names its outputs only once the

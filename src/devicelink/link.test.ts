@@ -63,6 +63,17 @@ test("a new device has the account's people and chats, and is one with the phone
   expect(await textsOf(laptop, ben)).toEqual(all);
 });
 
+test("a code that waits to be read lets the screen go dark, and a link keeps it on", async () => {
+  const blank = await openBlank(server);
+  const keepAwake = vi.spyOn(blank.device.deviceLinks, "keepAwake");
+  const code = await codeOn(blank);
+  expect(keepAwake).not.toHaveBeenCalled();
+  const outcome = outcomeOf(blank);
+  ada.linkDevice(code);
+  expect(await outcome).toBe("linked");
+  expect(keepAwake).toHaveBeenCalledOnce();
+});
+
 test("a history that is stored in several lots arrives whole", async () => {
   const { dbService, userNumber } = ada;
   const content = "a".repeat(200_000);

@@ -77,10 +77,11 @@ let current: Pairing | undefined;
 /** There is one at a time, and a new one ends the last. */
 export function beginPairing(role: Role): Pairing {
   current?.end();
-  const letSleep = device.deviceLinks.keepAwake();
   let configuration: RTCConfiguration = {};
   let socket: SyncSocket | undefined;
   let silence: ReturnType<typeof setTimeout> | undefined;
+  /** Not before there is another device: a code may wait for its reader until the battery is flat. */
+  let letSleep: (() => void) | undefined;
   let hasEnded = false;
   let lose = (reason: string) => pairing.fail(new LinkError("sync_failed", reason));
 
@@ -135,6 +136,7 @@ export function beginPairing(role: Role): Pairing {
     heard(withinMs = SILENCE_MS) {
       clearTimeout(silence);
       if (hasEnded) return;
+      letSleep ??= device.deviceLinks.keepAwake();
       const fail = () => pairing.fail(new LinkError("sync_failed", "The other device is silent"));
       silence = setTimeout(fail, withinMs);
     },
@@ -158,7 +160,7 @@ export function beginPairing(role: Role): Pairing {
       clearTimeout(silence);
       socket?.close();
       pairing.link?.close();
-      letSleep();
+      letSleep?.();
       role.onEnd?.();
     },
   };

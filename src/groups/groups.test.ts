@@ -522,6 +522,23 @@ test("an offer that one phone has answered isn't made on another that was away",
   expect(await tablet.dbService.getAdminInviteMessage(groupId)).toBeNull();
 });
 
+test("an invitation isn't shown on a phone that was away while it was accepted, and he left again", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada");
+  const [ada] = members;
+  const dan = await openMember(server, "Dan");
+  await befriend(ada, dan);
+  const tablet = await dan.openSecondDevice();
+  await tablet.goOffline();
+  await ada.groupActions.invite(groupId, [dan.userNumber]);
+  await joinWhenInvited(dan, groupId);
+  await dan.groupActions.leave(groupId);
+  await tablet.goOnline();
+  const { account, udid } = { account: dan.userNumber, udid: tablet.device.info.uniqueId };
+  await eventually(() => server.store.groupPosts.page({ account, udid }, 0, 1e9).posts).toEqual([]);
+  expect(await groupOn(tablet, groupId)).toMatchObject({ leftUsers: [dan.userNumber] });
+  expect(await tablet.dbService.getGroupInviteMessage(groupId)).toBeNull();
+});
+
 test("what two admins settle at the same moment is one thing on every phone", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
   const [ada, ben, cleo] = members;
@@ -552,6 +569,25 @@ test("what was set offline stands once the server has it", async () => {
   for (const phone of [restarted, ben]) {
     await eventually(() => groupOn(phone, groupId)).toMatchObject({ groupName: "Underground" });
   }
+});
+
+test("what an admin chose offline doesn't undo what another has chosen since", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  server.store.groups.setMember(groupId, ben.userNumber, { isAdmin: true });
+  await ada.goOffline();
+  const { EVERYONE, ADMIN_ONLY } = WHOCANPOSTINGROUP;
+  await ada.groupActions.setProfile(groupId, { name: "Underground" });
+  await ada.groupActions.setWhoCanPost(groupId, EVERYONE);
+  await delay(5);
+  const since = { groupName: "Hikers", whoCanPost: ADMIN_ONLY };
+  await ben.groupActions.setProfile(groupId, { name: since.groupName });
+  await ben.groupActions.setWhoCanPost(groupId, since.whoCanPost);
+  await ada.goOnline();
+  await eventually(() => ada.dbService.getPendingSocketEvents()).toEqual([]);
+  await sayIn(groupId, ada, "Hikers it is");
+  await eventually(() => wordsOn(ben, groupId)).toEqual(["Hikers it is"]);
+  for (const phone of members) await eventually(() => groupOn(phone, groupId)).toMatchObject(since);
 });
 
 test("a removed member hears that, and nothing more", async () => {

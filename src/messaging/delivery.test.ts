@@ -67,6 +67,32 @@ test("a text written offline survives a killed app and goes out once", async () 
   expect(await textsOf(ben, ada)).toEqual(["hello", "from the tunnel"]);
 });
 
+test.each([
+  ["hours ahead", 8 * 3_600_000],
+  ["years behind", -Date.UTC(2020, 0)],
+])("a text that was written offline by a clock %s stands before its answer", async (_, offset) => {
+  const { ada, ben } = await twoFriends();
+  await say(ada, ben, "hello");
+  await ada.goOffline();
+  // It knows the time of its last connection.
+  await ada.goOnline();
+  await ada.goOffline();
+  const phone = await ada.restart();
+  const right = phone.globalState.timeOffsetInMiliSeconds;
+  phone.globalState.timeOffsetInMiliSeconds += offset;
+  await phone.sendText({ to: ben.userNumber, text: "on the plane" });
+  phone.globalState.timeOffsetInMiliSeconds = right;
+  await phone.goOnline();
+  await eventually(() => textsOf(ben, ada)).toEqual(["hello", "on the plane"]);
+  await eventually(() => rowWith(phone, ben, "on the plane")).toMatchObject({ isMsgSent: true });
+  await say(ben, ada, "landed?");
+  await eventually(() => textsOf(phone, ben)).toHaveLength(3);
+  await say(phone, ben, "yes");
+
+  const rows = (await rowsOf(phone, ben)).toSorted((a, b) => Number(a.time) - Number(b.time));
+  expect(rows.map(({ content }) => content)).toEqual(["hello", "on the plane", "landed?", "yes"]);
+});
+
 test("a server that dies between storing and acknowledging neither loses nor doubles", async () => {
   const { server, ada, ben } = await twoFriends();
   await say(ada, ben, "hello");

@@ -53,6 +53,19 @@ test("a reaction is the chat's preview until it is taken back", async () => {
   expect((await rowWith(ada, ben, "guess what"))?.reactions).toEqual({});
 });
 
+test("a reaction that comes after its message was erased is no news", async () => {
+  const { server, ada, ben } = await twoFriends();
+  const { created } = await say(ada, ben, "never mind");
+  const chatId = chatOf(ada, ben);
+  await ada.dbService.getAnddeleteMessagesByArrayIdsForEveryOne(chatId, [created]);
+  const content = { created, emoji: "heart", isChatNotification: true };
+  await sendByHand(ben, ada, { type: Type.reaction, content });
+  await caughtUp(server, ada);
+  expect(await ada.dbService.getMessagebyChatId(chatId)).toMatchObject([
+    { created, reactions: {} },
+  ]);
+});
+
 test("what is read on one device is read on the other", async () => {
   const { server, ada, ben } = await twoFriends();
   const tablet = await ben.openSecondDevice();

@@ -25,6 +25,7 @@ export const load = async () => ({
   ...(await import("@/messaging/send/timer")),
   ...(await import("@/messaging/control/ports")),
   ...(await import("@/messaging/control/ownDevices/emit")),
+  ...(await import("@/messaging/chats/settings")),
   ...(await import("@/services/chat/reading")),
 });
 export type Phone = Messenger<Awaited<ReturnType<typeof load>>>;

@@ -4,16 +4,20 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { GroupKeyData } from "@/wire/socket/groups";
 import type { WaitingPost } from "../../store/groupPosts";
 import type { Group } from "../../store/groups";
+import { DAY } from "../../time";
 import { describeGroup } from "../../views/group";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
 import { KB, SHARE_FOR_CONTENT, sizeLimitOf } from "../room";
+import { CONTENT } from "../rules";
 
 /** What a device's copy costs beside the body. */
 const KB_PER_COPY = 0.1;
 const SHARE_WITH_FAREWELLS = 1.25;
 /** What a post is known by stays for a month, when its body has long gone and counts no more. */
 const LONGEST_NAME = 100;
+/** For so long nothing gives way, however little room its author has left. */
+const WAITS_FOR_ABSENT = 90 * DAY;
 
 /** A message with what the server vouches for. */
 export interface GroupRecord {
@@ -96,6 +100,20 @@ export function hasRoomInGroups({ store, limiter }: Hub, from: Sender, type: str
     waiting < limiter.most("waitingKbInGroups") * share &&
     limiter.hasLeft("storedKbByAddress", from.address)
   );
+}
+
+/**
+ * For whoever has just been refused for want of room. One phone that is never opened again would else
+ * keep him from writing in any group, for good.
+ */
+export function makeRoomInGroups({ store, turns, settings }: Hub, { account }: Sender): void {
+  const oldest = { sender: account, types: CONTENT, time: Date.now() - WAITS_FOR_ABSENT };
+  turns.take({
+    work() {
+      store.groups.idsOf(account).find((id) => store.groupPosts.giveUpOldest(id, oldest) > 0);
+    },
+    onFailure: (error) => settings.reportFault("Making room in groups", error),
+  });
 }
 
 /** Keeps a copy for each device until that device has it. */

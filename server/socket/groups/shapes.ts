@@ -94,6 +94,8 @@ const changeOf = <SubType extends EGroupTypes, Shape extends z.ZodRawShape>(
     type: z.literal(EGroupTypes.CONFIG_CHANGE),
     subType: z.literal(subType),
     groupId,
+    // Earlier releases don't say it.
+    chosenAt: optional(z.number().int().positive()),
     ...shape,
   });
 

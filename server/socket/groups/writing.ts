@@ -11,7 +11,7 @@ import { ownDevicesOf } from "../gate";
 import type { Hub } from "../hub";
 import { changeAdmins, changePicture, inviteAsAdmin } from "./changes";
 import { wasErased } from "./erasing";
-import { type GroupRecord, hasRoomInGroups, shareInGroup } from "./groupPost";
+import { type GroupRecord, hasRoomInGroups, makeRoomInGroups, shareInGroup } from "./groupPost";
 import { forget, part, participantsOf } from "./members";
 import {
   hasGone,
@@ -115,7 +115,10 @@ export function write(hub: Hub, caller: Connection, writing: Writing): void {
 
   const seat = seatWith(hub, groupId, account, rightToSend(message.type));
   if (wasErased(seat, message)) return;
-  if (!hasRoomInGroups(hub, caller, message.type)) hub.post.putOff(ownDevicesOf(caller));
+  if (!hasRoomInGroups(hub, caller, message.type)) {
+    makeRoomInGroups(hub, caller);
+    hub.post.putOff(ownDevicesOf(caller));
+  }
   const { group } = seat;
   if (pushToken && (syncPushToken || !group.details.pushId)) {
     hub.store.groups.setDetails(group, { pushId: pushToken });

@@ -186,7 +186,7 @@ function setMute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): v
   if (known && mute.muteChosenAt < known.muteChosenAt) refuse("expired");
   if (inGroup) hub.store.groups.setMember(id, account, mute);
   else hub.store.conversations.updateMember(id, account, mute);
-  repeatOnOwnDevices(hub, caller, { type, chatId: id, muteFor });
+  repeatOnOwnDevices(hub, caller, { type, chatId: id, muteFor, chosenAt: mute.muteChosenAt });
 }
 
 function erase(

@@ -92,26 +92,28 @@ function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection):
   if (isFarewell) return;
   const seat = seatWith(hub, id, account, RIGHT_TO_CHANGE[subType] ?? "admin");
   const { group } = seat;
-  const { setDetails } = hub.store.groups;
+
+  /** An admin may have chosen it offline, and another one since. */
+  function settle<News extends object>(news: News): News {
+    const times = group.details.chosenAt;
+    const chosenAt = Math.min(input.chosenAt ?? Number.POSITIVE_INFINITY, Date.now());
+    if (chosenAt < (times[subType] ?? 0)) refuse("expired");
+    hub.store.groups.setDetails(group, { ...news, chosenAt: { ...times, [subType]: chosenAt } });
+    return news;
+  }
 
   /** What the others are told; null when nothing has changed. */
   function apply(): object | null {
     switch (input.subType) {
-      case EGroupTypes.GROUP_NAME: {
-        const news = { groupName: input.groupName, groupDescription: input.groupDescription ?? "" };
-        setDetails(group, news);
-        return news;
-      }
-      case EGroupTypes.GROUP_DESCRIPTION: {
-        const news = { groupDescription: input.groupDescription ?? "" };
-        setDetails(group, news);
-        return news;
-      }
-      case EGroupTypes.WHO_CAN_POST: {
-        const news = { whoCanPost: input.whoCanPost };
-        setDetails(group, news);
-        return news;
-      }
+      case EGroupTypes.GROUP_NAME:
+        return settle({
+          groupName: input.groupName,
+          groupDescription: input.groupDescription ?? "",
+        });
+      case EGroupTypes.GROUP_DESCRIPTION:
+        return settle({ groupDescription: input.groupDescription ?? "" });
+      case EGroupTypes.WHO_CAN_POST:
+        return settle({ whoCanPost: input.whoCanPost });
       case EGroupTypes.GROUP_IMAGE:
         return { groupImage: changePicture(hub, caller, group, input.groupImage) };
       case EGroupTypes.INVITE_USER_AS_ADMIN:

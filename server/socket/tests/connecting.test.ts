@@ -17,6 +17,7 @@ import { openRawDevice, refused } from "@testing/raw/rawApi";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { FEATURE_FLAG_EVENTS } from "@/wire/socket/featureFlags";
 import { handleOf } from "../../security/deviceHandle";
+import { HOUR, MINUTE } from "../../time";
 
 withAdaAndBob();
 
@@ -55,6 +56,21 @@ describe("connecting", () => {
     socket.tell("chatConfig", toBob("1"));
     await eventually(() => eventsOf(socket).at(-1)).toBe(event);
     expect(server.store.inbox.countFor({ account: bob.number, udid: bob.udid })).toBe(0);
+  });
+
+  test("whoever has had the time from a clock that is put right since connects anew", async () => {
+    const intervals = vi.spyOn(globalThis, "setInterval");
+    await server.restart();
+    const everyMinute = intervals.mock.calls.filter(([, ms]) => ms === MINUTE);
+    intervals.mockRestore();
+    const { socket, settle } = await connect(ada);
+    for (const [look] of everyMinute) look();
+    expect(await settle()).toEqual({ status: "ok" });
+
+    vi.spyOn(Date, "now").mockReturnValue(Date.now() - HOUR);
+    for (const [look] of everyMinute) look();
+    vi.mocked(Date.now).mockRestore();
+    await eventually(() => socket.connected).toBe(false);
   });
 
   test("nothing is shown or sent until the mailed code has been entered", async () => {

@@ -1,3 +1,4 @@
+import { refuse } from "@server/refusal";
 import {
   ada,
   befriend,
@@ -16,9 +17,16 @@ import {
 } from "@testing/raw/adaAndBob";
 import { signUpRaw } from "@testing/raw/rawApi";
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { createChatID } from "@/wire/chatId";
 import { recordFrom } from "@/wire/json";
 
 withAdaAndBob();
+
+/** As thousands would. */
+function takeLong(): void {
+  const until = performance.now() + 30;
+  while (performance.now() < until);
+}
 
 describe("conversations", () => {
   beforeEach(befriend);
@@ -203,6 +211,52 @@ describe("conversations", () => {
     expect(server.store.inbox.countFor(phone)).toBe(0);
     // Her settings tell nobody of it.
     expect(await ada.ask("GET users")).not.toHaveProperty("data.wipedUpTo");
+  });
+
+  test("a reversed PIN that was cut short is finished by its repeat", async () => {
+    const phone = { account: ada.number, udid: ada.udid };
+    const { conversations, inbox } = server.store;
+    for (const { number: sender } of [bob, await signUpRaw(server)]) {
+      const conversationId = conversations.open(ada.number, sender);
+      inbox.put(phone, { created: "1", conversationId, sender, kind: "message text", body: {} });
+    }
+    const a = await open(ada);
+    const { noteErasure } = conversations;
+    vi.spyOn(conversations, "noteErasure")
+      .mockImplementationOnce((...erasure) => {
+        noteErasure(...erasure);
+        takeLong();
+      })
+      .mockImplementationOnce(() => refuse("too_many_requests"));
+    const message = { type: "reversePinTriggered", created: String(Date.now()) };
+    const erase = () => a.ask("REVERSE_PIN_TRIGGERED", { friends: [], message });
+    expect(await erase()).toMatchObject({ status: "error" });
+    expect(inbox.countFor(phone)).toBe(2);
+    expect(await erase()).toMatchObject({ status: "ok" });
+    expect(inbox.countFor(phone)).toBe(0);
+  });
+
+  test("a reversed PIN lets others pass, and lists the chats that they begin meanwhile", async () => {
+    const dan = await signUpRaw(server, "Dan");
+    const { conversations } = server.store;
+    for (const name of ["Cleo", "Eve", "Fay", "Gus"]) {
+      conversations.open(ada.number, (await signUpRaw(server, name)).number);
+    }
+    const [a, d] = [await connect(ada), await connect(dan)];
+    const { noteErasure } = conversations;
+    let begun: Promise<unknown> | undefined;
+    vi.spyOn(conversations, "noteErasure").mockImplementation((...erasure) => {
+      const conversation = { chatId: createChatID(ada.number, dan.number) };
+      begun ??= d.ask("convoConfig", { type: "CREATE", to: ada.number, conversation });
+      noteErasure(...erasure);
+      takeLong();
+    });
+    const message = { type: "reversePinTriggered", created: String(Date.now()) };
+    await a.ask("REVERSE_PIN_TRIGGERED", { friends: [], message });
+    expect(await begun).toMatchObject({ status: "ok" });
+    // The phone leaves aside what comes ahead of the answer.
+    const chat = { from: dan.number, type: "CREATE" };
+    expect(await heardBy(a, "convoConfig")).toMatchObject([chat, { type: "CREATE" }]);
   });
 
   test("a missed erasure comes before what was written since, until it is deleted", async () => {

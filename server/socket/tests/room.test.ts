@@ -180,6 +180,38 @@ describe("quotas", () => {
     await expect.poll(() => returning.payloadsOf("LOGOUTUSER")).toHaveLength(1);
   });
 
+  test("a phone that is never opened again doesn't silence a group's members", async () => {
+    const phone = await connect(ada);
+    const groupId = "1700000000000";
+    const config = (type: string, fields: object) =>
+      phone.ask("GROUP_CONFIG", { type, groupId, ...fields });
+    await config("CREATE_GROUPV4", { groupName: "Ours" });
+    server.store.groups.setMember(groupId, bob.number, { standing: "joined", joinedAt: 1 });
+    const isTaken = async (created: number) => {
+      const message = { type: "text", content: "sealed", metaData: padding(10) };
+      return isAccepted(
+        await config("CREATE_MESSAGE", { message: { ...message, created: String(created) } }),
+      );
+    };
+    const bobs = { account: bob.number, udid: bob.udid };
+    const bobWasHere = (days: number) =>
+      server.store.devices.setLastSeen(bobs, Date.now() - days * DAY);
+    async function fill(from: number) {
+      let next = from;
+      while (await isTaken(next)) next += 1;
+      return next;
+    }
+
+    bobWasHere(89);
+    const next = await fill(Date.now() - 100 * DAY);
+    expect(await isTaken(next)).toBe(false);
+    await phone.settle();
+
+    bobWasHere(91);
+    expect(await isTaken(next)).toBe(false);
+    await expect.poll(() => isTaken(next)).toBe(true);
+  });
+
   test("in a group there is room to take back what was written, and an end to that as well", async () => {
     link(ada);
     const phone = await connect(ada);

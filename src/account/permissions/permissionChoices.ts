@@ -1,6 +1,6 @@
 import type { PermissionName } from "@/device";
 
-export const LISTED = ["camera", "microphone", "storage", "notifications"] as const;
+const LISTED = ["camera", "microphone", "storage", "notifications"] as const;
 export type Listed = (typeof LISTED)[number];
 
 /** Leaving one of these off earns the notice; notifications may be left off in silence. */

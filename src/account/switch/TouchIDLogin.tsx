@@ -14,7 +14,7 @@ interface OptionProps {
   optionName: string;
 }
 
-export function RecoverAccountOptionItem({ onOptionPress, optionIcon, optionName }: OptionProps) {
+function RecoverAccountOptionItem({ onOptionPress, optionIcon, optionName }: OptionProps) {
   return (
     <div className={styles.option} data-testid="chooseOption_View_7">
       <button type="button" className={styles.row} onClick={onOptionPress}>

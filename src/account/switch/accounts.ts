@@ -65,7 +65,7 @@ function beginSwitch(): void {
 }
 
 /** The present account stays signed in until the server has accepted the other. */
-export function switchTo(account: ListedAccount): void {
+function switchTo(account: ListedAccount): void {
   if (isHeldByCall("CANNOT_SWITCH_ACCOUNT")) return;
   closePanels();
   const leaving = currentUserNumber();

@@ -1,6 +1,7 @@
 /** The mailed codes of two-step verification, as the server judges them. */
 
 import { apiService } from "@/api";
+import { refusalCode } from "@/api/errors";
 import { failureText, refusalText } from "@/api/refusalText";
 import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
@@ -21,7 +22,7 @@ import { finishLogin, resolveSyncRoute, stopsForRestore } from "../login/flow/fi
 export type Answer =
   | { kind: "ok" }
   /** What was sent is wrong or has run out. */
-  | { kind: "refused"; text: string }
+  | { kind: "refused"; text: string; isExpired: boolean }
   /** Nothing was decided, and the same may be sent again. */
   | { kind: "failed"; text: string };
 
@@ -29,12 +30,17 @@ async function ask(what: string, send: () => Promise<ApiReply>): Promise<Answer>
   try {
     const reply = await send();
     if (reply.status === "ok") return { kind: "ok" };
-    return { kind: "refused", text: refusalText(reply.data) };
+    const isExpired = refusalCode(reply.data) === "expired";
+    return { kind: "refused", text: refusalText(reply.data), isExpired };
   } catch (error) {
     logFailure(what, error);
     return { kind: "failed", text: failureText(error) };
   }
 }
+
+/** A code serves once: sent again after a lost answer, it has expired, though it was accepted. */
+const mayHaveServed = (answer: Answer) =>
+  answer.kind === "failed" || (answer.kind === "refused" && answer.isExpired);
 
 export const mailSignInCode = () =>
   ask("Asking for a sign-in code", apiService.sendCodeToEmailFromLoginV2);
@@ -54,10 +60,10 @@ async function enterAccount(isPinDue: boolean): Promise<void> {
   await finishLogin(resolveSyncRoute(true));
 }
 
-/** Whoever still owes the code is told of no contacts. */
+/** Whoever still owes the code is told of no contacts, not even of one. */
 async function hasPassed(): Promise<boolean> {
   if (isConcealing()) return false;
-  const listing = apiService.getAllFriends();
+  const listing = apiService.getBlockedUser({ pagenumber: 1, pagesize: 1 });
   return (await tolerate("Asking whether a code is owed", listing))?.status === "ok";
 }
 
@@ -72,15 +78,13 @@ export async function passSecondStep(code: string, isPinDue: boolean): Promise<A
   let answer = await ask("Checking a sign-in code", async () =>
     apiService.verfiyEmailCodeFromLoginV2({ code: await createHash(code) }),
   );
-  // The code is used up by now, if only the answer was lost.
-  const isIn = answer.kind === "failed" && isSameAccount() && (await hasPassed());
+  const isIn = mayHaveServed(answer) && isSameAccount() && (await hasPassed());
   if (isIn) answer = { kind: "ok" };
   if (!isSameAccount()) return { kind: "failed", text: translateText("SOMETHING_WENT_WRONG") };
   if (answer.kind === "ok") await enterAccount(isPinDue);
   return answer.kind === "failed" ? { ...answer, text: translateText("ALERT10") } : answer;
 }
 
-/** A code serves once: sent again after a lost answer, it is refused though it was accepted. */
 async function isSetUpWith(email: string): Promise<boolean> {
   if (isConcealing()) return false;
   await tolerate("Asking about two-step verification", followServer());
@@ -103,6 +107,6 @@ export async function confirmSetUp(email: string, code: string): Promise<Answer>
     };
     await tolerate("Saving two-step verification", corvelService.set(fields));
   }
-  const isOn = answer.kind !== "ok" && isSameAccount() && (await isSetUpWith(email));
+  const isOn = mayHaveServed(answer) && isSameAccount() && (await isSetUpWith(email));
   return isOn ? { kind: "ok" } : answer;
 }

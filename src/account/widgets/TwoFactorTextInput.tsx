@@ -1,4 +1,5 @@
-import { useEffect, useRef } from "react";
+import { type ClipboardEvent, useEffect, useRef } from "react";
+import { withoutUnseen } from "@/core/helpers/text";
 import { type TextKey, translateText } from "@/core/texts";
 import { TextField } from "@/ui/kit/fields/TextField";
 import { latinDigits } from "@/wire/numbers";
@@ -15,8 +16,13 @@ interface CodeFieldProps {
 }
 
 /** Pasted codes bring blanks along, and marks that nobody sees. */
-const codeIn = (text: string) =>
-  latinDigits(text).replace(/[\s\p{Default_Ignorable_Code_Point}]/gu, "");
+const codeIn = (text: string) => latinDigits(withoutUnseen(text)).replace(/\s/g, "");
+
+/** By ourselves: the browser would cut it at the field's limit with all that it brings along. */
+function pasteCode(event: ClipboardEvent<HTMLInputElement>): void {
+  event.preventDefault();
+  document.execCommand("insertText", false, codeIn(event.clipboardData.getData("text")));
+}
 
 /** One line for a mailed code, or for the address to mail one to. */
 export function TwoFactorTextInput({
@@ -43,6 +49,7 @@ export function TwoFactorTextInput({
       autoCapitalize="none"
       autoCorrect="off"
       spellCheck={false}
+      onPaste={isEmail ? undefined : pasteCode}
       onChangeText={isEmail ? callback : (text) => callback(codeIn(text))}
     />
   );

@@ -8,8 +8,9 @@ export function stepFailureText(
   step: string,
   error: unknown,
   unreachable: TextKey = "NO_INTERNET_CONNECTION",
+  notSaved: TextKey = "SET_UP_NOT_SAVED",
 ): string {
-  if (error instanceof RefusalError) return refusalText(error.data);
   logFailure(step, error);
-  return translateText(isFaultOfLine(error) ? unreachable : "SET_UP_NOT_SAVED");
+  if (error instanceof RefusalError) return refusalText(error.data);
+  return translateText(isFaultOfLine(error) ? unreachable : notSaved);
 }

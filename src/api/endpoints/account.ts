@@ -114,7 +114,7 @@ export const verifyDecoyPin = (PIN: string, EnticeKey: string) =>
 export const decoyModeEnabled = (status: boolean) => accepted(post("users/dmenabled", { status }));
 
 /** `IsEnable` is true when message notifications are delivered, so when do-not-disturb is off. */
-export const udpateDnd = (IsEnable: boolean) => reply(post("users/mutestatus", { IsEnable }));
+export const udpateDnd = (IsEnable: boolean) => accepted(post("users/mutestatus", { IsEnable }));
 
 export const hideNameInNotification = (status: boolean) =>
   accepted(post("users/namestatus", { status }));

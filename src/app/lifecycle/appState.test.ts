@@ -193,6 +193,16 @@ test("an app in the background is signed out by a push, and a tap of an earlier 
   await expect.poll(() => phone.alertRequests.get()).toMatchObject([why]);
 });
 
+test("a late push doesn't empty a phone to which the account has come back", async () => {
+  const phone = await runningPhone();
+  phone.listenForPushes();
+  const { userNumber: to } = phone;
+  const signingOut = vi.spyOn(phone.dbService, "deleteRememberAccount");
+  const moved = { type: "DEVICE_CHANGED", _from: to, _to: to, udid: "another" };
+  phone.device.receivePush({ to, ...moved, isDeleteData: "true" });
+  expect(signingOut).not.toHaveBeenCalled();
+});
+
 test("during a call that no lock covers, a tapped notification opens its chat at once", async () => {
   const phone = await runningPhone();
   phone.listenForPushes();

@@ -8,6 +8,7 @@ import { callEngine } from "@/core/engines/calls";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
+import { isSocketConnected } from "@/core/state/socket";
 import { device } from "@/device";
 import { checkPushClicked } from "@/messaging/control/notices/tappedPush";
 import { processDeviceChanged } from "@/messaging/control/ownDevices/accounts";
@@ -25,7 +26,9 @@ const pushShape = z.object({ data: z.record(z.string(), z.string()) });
 
 async function handleForegroundPush(message: unknown): Promise<void> {
   const data = checked(pushShape, message)?.data;
-  if (data?.type !== EConvoType.DEVICE_CHANGED) return;
+  // To a device that is connected the server says so itself. The push may have waited for days, in which the
+  // account has come back.
+  if (data?.type !== EConvoType.DEVICE_CHANGED || isSocketConnected()) return;
   const isDeleteData = data.isDeleteData === "true";
   await processDeviceChanged({ ...data, from: data._from, to: data._to, isDeleteData });
 }

@@ -13,6 +13,7 @@ import { watchWithoutPushes } from "@/services/push/ownLook";
 import { watchPushRegistration } from "@/services/push/registration";
 import { isErasureDue } from "@/services/retention/selfDestruct";
 import { setAndroidScreenSecure } from "@/services/security/screenCapture";
+import { watchClock } from "@/services/server/watchClock";
 import { catchUpBackup } from "@/services/session/catchUpBackup";
 import { setSystemTimezone } from "@/services/texts/timePatterns";
 import { holdOffline } from "@/transport";
@@ -23,6 +24,7 @@ import { listenForPushes, resumePendingCall, resumeTappedNotification } from "..
 
 function listen(): void {
   watchAppState();
+  watchClock();
   watchExpiry();
   listenForLinks();
   watchPushRegistration();

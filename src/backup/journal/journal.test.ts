@@ -118,6 +118,22 @@ test("fifteen changes go up, never onto another phone's backup, and too many ask
   expect(requestFullBackup).toHaveBeenCalledOnce();
 });
 
+test("a clock that is set back by a month puts the next changes off no longer", async () => {
+  const upload = vi.fn(async () => true);
+  setPendingChangesUploader(upload);
+  await phone.files.append(getPendingChangesFilePath("555555555"), "a change\n");
+  await uploadPendingChangesNow("555555555", "test");
+  expect(upload).toHaveBeenCalledOnce();
+
+  const waits = vi.spyOn(globalThis, "setTimeout");
+  const now = vi.spyOn(Date, "now").mockReturnValue(Date.now() - 31 * 86_400_000);
+  await uploadPendingChangesNow("555555555", "test");
+  const longest = Math.max(...waits.mock.calls.map(([, ms = 0]) => ms));
+  for (const spy of [waits, now]) spy.mockRestore();
+  expect(longest).toBeGreaterThan(20_000);
+  expect(longest).toBeLessThanOrEqual(30_000);
+});
+
 test("an account's changes go up though another's have just gone, or are on their way", async () => {
   const upload = vi.fn((account: string) =>
     account === OTHER ? new Promise<boolean>(() => {}) : Promise.resolve(true),

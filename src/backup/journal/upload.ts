@@ -31,6 +31,7 @@ export function setFullBackupRequester(next: (reason: string) => void): void {
   requestFullBackup = next;
 }
 
+/** Its times are the run's own: a phone's clock may be set back by weeks. */
 interface Progress {
   /** Since the last upload that succeeded. */
   unsentChanges: number;
@@ -69,10 +70,13 @@ async function upload(account: string, store: PendingChangesUploader): Promise<v
   const path = getPendingChangesFilePath(account);
   const size = await sizeAt(path);
   const gap = size > LARGE_BYTES ? LARGE_QUIET_GAP_MS : QUIET_GAP_MS;
-  const wait = progress.lastAttemptAt + gap - Date.now();
+  const wait = progress.lastAttemptAt + gap - performance.now();
   if (wait > 0) return inBackground("Uploading the backup journal", putOff(account, wait));
-  if (size > OVERSIZED_BYTES && Date.now() - progress.lastFullRequestAt > FULL_BACKUP_GAP_MS) {
-    progress.lastFullRequestAt = Date.now();
+  if (
+    size > OVERSIZED_BYTES &&
+    performance.now() - progress.lastFullRequestAt > FULL_BACKUP_GAP_MS
+  ) {
+    progress.lastFullRequestAt = performance.now();
     requestFullBackup(`journal is ${size} bytes`);
   }
 
@@ -82,7 +86,7 @@ async function upload(account: string, store: PendingChangesUploader): Promise<v
   try {
     if (purged.aborted) return;
     if (await store(account, copy)) progress.unsentChanges -= count;
-    progress.lastAttemptAt = Date.now();
+    progress.lastAttemptAt = performance.now();
   } finally {
     await device.files.remove(copy);
   }

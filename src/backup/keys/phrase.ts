@@ -1,10 +1,8 @@
 import { loadBip39Words } from "@/core/helpers/recoveryWords";
+import { withoutUnseen } from "@/core/helpers/text";
 import { createHash } from "@/wire/digest";
 
 export const RECOVERY_PHRASE_LENGTH = 12;
-
-/** They come along when text is copied, and nobody sees them. */
-const INVISIBLE = /\p{Default_Ignorable_Code_Point}|\uFFFC/gu;
 
 /** Below `limit`, each as likely as any other. */
 function drawIndex(limit: number): number {
@@ -27,7 +25,7 @@ export const generateRecoveryPhrase = async () => drawPhrase(await loadBip39Word
 
 /** In small Latin letters. Of the capital I in a picture of the phrase a Turkish keyboard makes "ı". */
 function plainWords(text: string): string {
-  return text.normalize("NFKC").replace(INVISIBLE, "").replace(/[İı]/g, "i").toLowerCase();
+  return withoutUnseen(text.normalize("NFKC")).replace(/[İı]/g, "i").toLowerCase();
 }
 
 /** Whoever types the shown words means the same phrase, whatever the spaces and capitals. */

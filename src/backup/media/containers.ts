@@ -42,7 +42,7 @@ let swept: Promise<void> | undefined;
 
 /** A container on its way out. What a kill has left goes before the next one is made. */
 async function withContainer<Result>(send: (path: string) => Promise<Result>): Promise<Result> {
-  swept ??= device.files.remove(sendingFolder());
+  swept ??= tolerate("Removing old media containers", device.files.remove(sendingFolder()));
   await swept;
   const path = `${sendingFolder()}/${uuidv4()}.ybkm`;
   try {

@@ -6,6 +6,7 @@ import { adaWhoKeeps, filesOn, keep, ownChatOf } from "@testing/phones/ownFiles"
 import { signInOn } from "@testing/phones/signIn";
 import { expect, test, vi } from "vitest";
 import { isMediaMissingFromBackup } from "@/core/helpers/content";
+import { ExpectedError } from "@/wire/expected";
 
 const objectsOf = (server: TestServer, { userNumber }: BackupPhone) =>
   server.store.backupObjects.list(userNumber, `${userNumber}/tiles/`);
@@ -44,6 +45,20 @@ test("files that are included later join the backup at once", async () => {
   expect(objectsOf(server, ada)).toEqual([]);
   expect(await ada.saveBackupSettings({ includeMedia: true })).toBe(true);
   await ada.uploadIncludedMedia(ada.userNumber);
+  expect(objectsOf(server, ada)).toHaveLength(1);
+});
+
+test("what a killed app left on its way out, and still holds, keeps no file out of the backup", async () => {
+  const { server, ada } = await adaWhoKeeps({
+    1001: { type: "voice", content: "Yarvo/voice.m4a" },
+  });
+  await switchOn(ada);
+  const { files } = ada.device;
+  const { remove } = files;
+  vi.spyOn(files, "remove").mockImplementation((path) =>
+    path.endsWith("/tiles_sending") ? Promise.reject(new ExpectedError("In use")) : remove(path),
+  );
+  await backUp(ada);
   expect(objectsOf(server, ada)).toHaveLength(1);
 });
 

@@ -1,6 +1,6 @@
 import { trimWhile } from "@/wire/trim";
 
-export { trim, trimName } from "@/wire/trim";
+export { trim, trimName, withoutUnseen } from "@/wire/trim";
 
 const ASCII_BLANK = /[ \t\r\n\f\v]/;
 

@@ -19,14 +19,19 @@ export function getAccurateTime(localDateTime?: string): number {
   return Math.trunc(deviceTime + globalState.timeOffsetInMiliSeconds);
 }
 
+/** A clock that falls by more was far ahead. Stamps that went on from there would stand last for hours. */
+const MOST_AHEAD_MS = 5 * 60_000;
+
 let lastStamp = 0;
 
 /**
- * The server's time, made strictly rising even when the clock falls, since stamps serve as ids. Those
- * of a linked device are odd and the phone's even: what both write at once is two messages.
+ * The server's time, made strictly rising even when the clock falls a little, since stamps serve as ids.
+ * Those of a linked device are odd and the phone's even: what both write at once is two messages. A phone
+ * that has lost its clock goes on from when it last heard of the server.
  */
 export function getUniqueMessageTime(): number {
-  const next = Math.max(getAccurateTime(), lastStamp + 1);
+  const now = Math.max(getAccurateTime(), prefs.lastServerTime.get());
+  const next = lastStamp - now > MOST_AHEAD_MS ? now : Math.max(now, lastStamp + 1);
   const isLinked = prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get();
   lastStamp = next + ((next + Number(isLinked)) % 2);
   return lastStamp;

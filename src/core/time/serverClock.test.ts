@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { globalState } from "../globalState";
-import { setClock } from "./serverClock";
+import { isClockInDoubt, setClock } from "./serverClock";
 
 const NOON = Date.UTC(2030, 0, 1, 12);
 const WEEK = 604_800_000;
@@ -22,4 +22,18 @@ test.each([
   globalState.timeOffsetInMiliSeconds = standing;
   setClock(serverTime, NOON - waited);
   expect(globalState.timeOffsetInMiliSeconds).toBe(offset);
+});
+
+test("a clock that is set is in doubt until the server has told the time promptly", () => {
+  vi.useFakeTimers({ now: NOON });
+  setClock(NOON, NOON);
+  vi.advanceTimersByTime(WEEK);
+  const doubts = [isClockInDoubt()];
+  vi.setSystemTime(NOON);
+  doubts.push(isClockInDoubt());
+  setClock(NOON + WEEK, NOON - 60_000);
+  doubts.push(isClockInDoubt());
+  setClock(NOON + WEEK, NOON - 100);
+  doubts.push(isClockInDoubt());
+  expect(doubts).toEqual([false, true, true, false]);
 });

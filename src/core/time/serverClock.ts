@@ -1,8 +1,17 @@
+import { watchForJumps } from "@/wire/clockJumps";
 import { globalState } from "../globalState";
 import { prefs } from "../prefs";
 
 /** Ids are times, compared as text: one with more or fewer digits has no place among them. */
 export const isPossibleTime = (time: number) => time >= 1e12 && time < 1e13;
+
+/** What took longer may have slept with the phone, or the clock was set meanwhile. */
+const PROMPT_MS = 10_000;
+
+const jumps = watchForJumps();
+
+/** This device's clock may have been set since the server last told the time promptly. */
+export const isClockInDoubt = jumps.hasJumped;
 
 /**
  * The server read its clock some time between `askedAt` and now. Within that the offset changes as
@@ -13,6 +22,7 @@ export function setClock(serverTime: number, askedAt: number): void {
   if (!isPossibleTime(serverTime)) return;
   const least = serverTime - Date.now();
   const most = Math.max(least, serverTime - askedAt);
+  if (most - least < PROMPT_MS) jumps.trust();
   const standing = globalState.timeOffsetInMiliSeconds;
   const offset = Math.trunc(Math.min(Math.max(standing, least), most));
   globalState.timeOffsetInMiliSeconds = offset;

@@ -1,6 +1,7 @@
 import { killApp, ME, OTHER, phone, signInAs, withFreshDatabase } from "@testing/database";
 import { expect, test } from "vitest";
 import type { Corvel } from "@/core/corvel";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { readRows } from "../engine/execute";
 import { EWrongPinTimes } from "./wrongPinTimes";
@@ -116,6 +117,17 @@ test("wrong attempts climb the ladder of lockouts, however fast they come", asyn
   expect(await dbService.getLockedAccount(ME)).toMatchObject({ wrongCount: 10 });
   await dbService.deleteLockedAccount(ME);
   expect(await dbService.getLockedAccount(ME)).toBeNull();
+});
+
+test("a lockout from a time when the clock ran ahead lasts no longer than any other", async () => {
+  const now = getAccurateTime();
+  const lockout = { wrongCount: 4, totalDuration: 900 };
+  await dbService.addLockedAccount({ userNumber: ME });
+  await dbService.restoreLockedAccount(ME, { ...lockout, startTime: now + 8 * 3_600_000 });
+  const begun = await dbService.getLockedAccount(ME);
+  expect(begun).toMatchObject(lockout);
+  expect(Number(begun?.startTime) - now).toBeLessThan(60_000);
+  expect(await dbService.getLockedAccount(ME)).toEqual(begun);
 });
 
 test("the wrong-PIN counters rise together and reset together", async () => {

@@ -1,5 +1,6 @@
 import { getAccurateTime } from "@/core/time/clock";
 import { padNumber } from "@/wire/numbers";
+import { isPlausible } from "@/wire/time";
 import { deleteRows, findRow, insertRow, updateRows } from "../engine/execute";
 import { inTurn } from "./inTurn";
 import { LOCKOUT_AT_ATTEMPT } from "./wrongPinTimes";
@@ -15,9 +16,15 @@ export interface Lockout {
 async function readLockout(userNumber: string): Promise<Lockout | null> {
   const row = await findRow("lockedAccounts", { userNumber });
   if (!row) return null;
+  let { startTime } = row;
+  // By a clock that ran ahead, fifteen minutes would end only hours or months from now: they begin anew.
+  if (startTime !== null && !isPlausible(startTime, getAccurateTime())) {
+    startTime = getAccurateTime();
+    await updateRows("lockedAccounts", { startTime }, { userNumber });
+  }
   return {
     wrongCount: row.wrongCount ?? 1,
-    startTime: row.startTime,
+    startTime,
     totalDuration: row.totalDuration,
   };
 }

@@ -27,8 +27,9 @@ function lastSlot(): number | undefined {
 }
 
 function isCopyDue(): boolean {
-  const last = LAST_DB_BACKUP_TIME.get();
-  return !last || last + globalState.dbBackupTimeInMinutes * MINUTE_MS < getAccurateTime();
+  const age = getAccurateTime() - LAST_DB_BACKUP_TIME.get();
+  // The last was made by a clock that has been set back since.
+  return age < 0 || age > globalState.dbBackupTimeInMinutes * MINUTE_MS;
 }
 
 let cancelWaitingCopy: (() => void) | undefined;

@@ -151,6 +151,11 @@ export async function updateSeenUnreadTillMessageId(key: MessageKey): Promise<vo
   return setColumns({ renderTime: true }, and(unread, where("time <= ?", seenUpTo)), "unread");
 }
 
+/** Gives an own message another place in its chat. */
+export function updateMessageTime(key: MessageKey, time: string, account?: string): Promise<void> {
+  return setColumns({ time }, own(key, account));
+}
+
 /** Gives an own message a new id and time, so that it travels again as a new one. */
 export function updateMessageCreatedDate(key: MessageKey, created: string): Promise<void> {
   return setColumns({ created, time: created }, own(key));

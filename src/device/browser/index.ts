@@ -5,7 +5,7 @@ import { noCompanion } from "../shared/companion";
 import { createFiles } from "../shared/files";
 import { createKeyValues } from "../shared/keyValues";
 import type { CallMedia, Device } from "../types";
-import { openMedia } from "./calls/media";
+import { onMediaLost, openMedia } from "./calls/media";
 import { connectPeer } from "./calls/peer";
 import { createRoutes } from "./calls/routes";
 import { createSystemCalls } from "./calls/system";
@@ -66,6 +66,7 @@ async function assemble(): Promise<Device> {
   const callMedia: CallMedia = {
     ...routes,
     open: openMedia,
+    onMediaLost,
     connect: (configuration, events) => connectPeer(configuration, events, routes),
   };
 

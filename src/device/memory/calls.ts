@@ -57,6 +57,7 @@ export interface CallControls {
   /** Cuts the way between phones, and leaves the one to the server. Running calls notice. */
   setCallLine(isUp: boolean): void;
   pressCallControl(action: SystemCallAction): void;
+  loseMedia(): void;
   readonly audioRoutes: AudioRoute[];
 }
 
@@ -67,6 +68,7 @@ export function createMemoryCalls(
   const open = new Set<{ hasCamera: boolean }>();
   const audioRoutes: AudioRoute[] = [{ name: "Speaker", type: "Speaker" }];
   const routeChanges = createListeners();
+  const { add: onMediaLost, tell: loseMedia } = createListeners();
   const { add: onAction, tell: pressCallControl } = createListeners<SystemCallAction>();
   let isUp = true;
 
@@ -134,6 +136,7 @@ export function createMemoryCalls(
   return {
     callMedia: {
       open: (video) => openMedia(video !== undefined),
+      onMediaLost,
       connect,
       getAudioRoutes: async () => [...audioRoutes],
       setAudioRoute: async () => {},
@@ -149,6 +152,7 @@ export function createMemoryCalls(
     },
     audioRoutes,
     pressCallControl,
+    loseMedia,
     openMedia: () =>
       [...open].flatMap(({ hasCamera }) => (hasCamera ? ["microphone", "camera"] : ["microphone"])),
     setCallLine(next) {

@@ -3,6 +3,7 @@
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
 import { trim, trimName } from "@/core/helpers/text";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { commitAndSync } from "@/messaging/control/ownDevices/emit";
 import { assertSignedIn } from "@/messaging/friends/store";
@@ -51,13 +52,16 @@ export async function setProfile(
     groupId,
     groupName,
     groupDescription,
+    chosenAt: getAccurateTime(),
   };
   await changeGroup(own, [request]);
 }
 
 export async function setWhoCanPost(groupId: string, whoCanPost: WHOCANPOSTINGROUP): Promise<void> {
   const own = await requireGroup(groupId);
-  await changeGroup(own, [{ type, subType: EGroupTypes.WHO_CAN_POST, groupId, whoCanPost }]);
+  const subType = EGroupTypes.WHO_CAN_POST;
+  const chosenAt = getAccurateTime();
+  await changeGroup(own, [{ type, subType, groupId, whoCanPost, chosenAt }]);
 }
 
 /** The members' phones fetch it by the first that reaches them: one waits for who is away. */

@@ -14,7 +14,7 @@ import { recordFrom } from "@/wire/json";
 import { refusalSchema } from "@/wire/records/account";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { GroupConfigRequest } from "@/wire/socket/groups";
-import { isAccepted } from "@/wire/socket/replies";
+import { isAccepted, isOverruled } from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
 import { type Banner, bannersFor, storeBanners } from "../record/banners";
 import { fieldsOfRequest } from "../record/changes";
@@ -56,7 +56,7 @@ async function agreed(
   const refused = (await Promise.all(answers)).find((reply) => !isAccepted(reply));
   if (!refused) return;
   await tolerate("Undoing what was refused", refreshGroup(chatId, account));
-  throw refusalIn(refused);
+  if (!isOverruled(refused)) throw refusalIn(refused);
 }
 
 /**

@@ -9,6 +9,7 @@ import { checked } from "@/wire/socket/shapes";
 import { createGroupKey } from "../keys/groupKeys";
 import { storeBanners } from "../record/banners";
 import { storeDescribedGroup } from "../record/groups";
+import { groupStanding } from "../standing";
 
 /** One invitation stands in the chat, the latest. */
 async function showInvitation({ message, chatId, account }: Incoming, inviter: string) {
@@ -35,7 +36,8 @@ async function enter(incoming: Incoming, invitation: GroupInvitation): Promise<v
     return storeBanners([{ ...line, created, time }], account);
   }
   const isOwn = from === account || userNumberFrom(groupInfo.createdBy) === account;
-  if (isOwn || group?.chatContainIDs.includes(account)) return;
+  // He may have answered on another phone, and even left again since.
+  if (isOwn || (group && groupStanding(group, account) !== "invited")) return;
   await showInvitation(incoming, userNumberFrom(groupInfo.userNumber) || from);
 }
 

@@ -56,10 +56,11 @@ export async function processReplayedEvent(eventName: string, data: unknown): Pr
   }
   if (eventName === EScoketEvents.chatConfig) return markNoticeSent(recordFrom(data));
   if (eventName !== EScoketEvents.convoConfig) return;
-  const { type, conversation, from, chatId: mutedChat, muteFor } = recordFrom(data);
+  const { type, conversation, from, chatId: mutedChat, muteFor, chosenAt } = recordFrom(data);
   // Whoever waited for the server's answer may have been killed since.
   if (MUTE_EVENTS.has(type)) {
-    return storeMute(textFrom(mutedChat), numberFrom(muteFor), requireCurrentUser());
+    const choice = { chosenAt: textFrom(chosenAt), account: requireCurrentUser() };
+    return storeMute(textFrom(mutedChat), numberFrom(muteFor), choice);
   }
   if (type === EConvoType.UPDATE_CHAT_LOCK) return repeatLocks(recordFrom(data));
   if (!LOCK_EVENTS.has(type)) return;

@@ -2,12 +2,14 @@ import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import type { MuteStatus } from "@/db/conversations/settings";
 import { socketService } from "@/transport";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { numberFrom } from "@/wire/fields";
 import type { ChatDetails, ConversationInput } from "@/wire/records/conversation";
 import { isAccepted } from "@/wire/socket/replies";
+import { isLatestChoice } from "../control/ownDevices/emit";
 import { inChatOrder } from "../receive/turns";
 
 const MINUTE_MS = 60_000;
@@ -26,12 +28,27 @@ function emitSetting(type: EConvoType, to: string, conversation: Setting | Timer
   socketService.emitSocketEvent(EScoketEvents.convoConfig, event);
 }
 
-/** To be called once the server has it. Zero minutes unmute. */
-export async function storeMute(chatId: string, minutes: number, account: string): Promise<void> {
-  const mutedAt = minutes ? String(Math.floor(getAccurateTime())) : "";
-  const status = { isMuted: minutes > 0, mutedAt, mutedDuration: minutes };
+/** Of the choices of two devices the later one holds, whichever is heard of last. */
+export async function settleMute(
+  chatId: string,
+  status: MuteStatus,
+  { chosenAt, account }: { chosenAt: string; account: string },
+): Promise<void> {
   // Just after connecting, the server's list of chats would undo it.
-  await inChatOrder(chatId, () => dbService.updateConversationMuteStatus(chatId, status, account));
+  await inChatOrder(chatId, async () => {
+    if (!(await isLatestChoice({ type: "mute", chatId }, { chosenAt }, account))) return;
+    await dbService.updateConversationMuteStatus(chatId, status, account);
+  });
+}
+
+/** To be called once the server has it. Zero minutes unmute. */
+export async function storeMute(
+  chatId: string,
+  minutes: number,
+  choice: { chosenAt: string; account: string },
+): Promise<void> {
+  const mutedAt = minutes ? String(Math.floor(getAccurateTime())) : "";
+  await settleMute(chatId, { isMuted: minutes > 0, mutedAt, mutedDuration: minutes }, choice);
 }
 
 export function emitBubbleMessageTimerEvent(

@@ -80,6 +80,7 @@ export async function processUserFriendsOnLogin(records: readonly unknown[]): Pr
   const known = records.flatMap((record) => storedOf(record) ?? []);
   // What a full disk leaves out comes with the next connection.
   const added = await tolerate("Storing the friends", storeFriends(missing, account), []);
+  assertSignedIn(account);
   const friends = [...known, ...added];
   friends.forEach(catchUpDeliveries);
   markContactsDone();

@@ -5,6 +5,7 @@ import { commitAndTell, sendReleased } from "@/transport";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
+import { isPlausible } from "@/wire/time";
 import { assertSignedIn } from "../friends/store";
 import type { OutgoingMessage } from "./envelope";
 import { emitSealed, MessageRefusedError, markSent, sendNow } from "./handOver";
@@ -40,8 +41,11 @@ function sealCompanionKey(file: MessageRecord, recipient: Recipient): Promise<Se
 async function recordSent(row: MessageRecord, sealed: Sealed, options: SealOptions) {
   const { conversationId: chatId, user: account } = row;
   const isLifted = options.isPendingMessage && !hasTrait(row.type, "still");
+  // Written offline by a clock that ran ahead, it would for ever stand below its answers.
+  const isAhead = !isPlausible(Number(row.time), getAccurateTime());
   const marking = [
     markSent(row, account),
+    isAhead && dbService.updateMessageTime(row, String(getUniqueMessageTime()), account),
     sealed.onSent?.(),
     options.isResend && dbService.updateIsMessageDeliveredOnResend(row, account),
     isLifted && dbService.updateConversationUpdated(chatId, getAccurateTime(), account),

@@ -14,6 +14,7 @@ test.each([
   ["Dr. No", false],
   ["myYARVOfan", true],
   ["qu\u200Bo\u00A0n", true],
+  ["Qu\u00ADon Support", true],
   ["a123 456 789", true],
   ["12345", true],
   ["a١٢٣٤٥٦٧٨٩", true],
@@ -36,7 +37,7 @@ test.each([
 });
 
 test("an address is taken without what nobody sees in it", () => {
-  expect(emailIn("\u200FAda١@Example.org\u00A0")).toBe("ada1@example.org");
+  expect(emailIn("\u200FAda١@Example.org\uFFFC\u00A0")).toBe("ada1@example.org");
 });
 
 const MINUTE = 60_000;

@@ -1,3 +1,4 @@
+import { withoutUnseen } from "@/core/helpers/text";
 import { latinDigits } from "@/wire/numbers";
 
 /** Word characters in runs, with single dots and hyphens between them, and a last part of two or more. */
@@ -5,8 +6,7 @@ const EMAIL = /^\w+([.-]\w+)*@\w+([.-]\w+)*\.\w\w+$/;
 
 /** Keyboards put a blank after an address that they complete, and a copied one brings unseen marks along. */
 export function emailIn(typed: string): string {
-  const seen = typed.replace(/\p{Default_Ignorable_Code_Point}/gu, "");
-  return latinDigits(seen).trim().toLowerCase();
+  return latinDigits(withoutUnseen(typed)).trim().toLowerCase();
 }
 
 export function isEmailAddress(text: string): boolean {

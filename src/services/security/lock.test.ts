@@ -415,6 +415,18 @@ describe("the reverse PIN", () => {
     expect(await enter(ada, REVERSE_PIN)).toBe(true);
   });
 
+  test("is told to a server that was busy, though the connection stands", async () => {
+    const loadMore = async () => ({ ...(await load()), ...(await import("./protections")) });
+    const server = await openServer();
+    const ada = await openGuardedWith(server, loadMore);
+    await ada.goOnline();
+    const send = vi.spyOn(ada.apiService, "reversePinToggle");
+    send.mockRejectedValueOnce(new ExpectedError("Busy"));
+    await ada.setProtection("isReversePinEnabled", true);
+    const { accounts } = server.store;
+    await eventually(() => accounts.get(ada.userNumber).profile.isReversePinEnabled).toBe(true);
+  });
+
   test("stays off where the phone has no room to switch it on, and says so", async () => {
     const loadMore = async () => ({ ...(await load()), ...(await import("./protections")) });
     const ada = await openGuardedWith(await openServer(), loadMore);

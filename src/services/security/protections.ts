@@ -12,6 +12,7 @@ import { isSocketConnected, socketState } from "@/core/state/socket";
 import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
 import type { ScreenshotSetting } from "@/messaging/control/locks/unsentSettings";
 import { emitStealthWipeOutSync, emitTotalWipeOutSync } from "@/messaging/control/ownDevices/emit";
+import { createRetries } from "@/messaging/retries";
 import { numberFrom } from "@/wire/fields";
 import { isOn } from "@/wire/json";
 import type { AccountRecord } from "@/wire/records/account";
@@ -37,6 +38,8 @@ const SCREENSHOT_SETTINGS: Record<ScreenshotSetting | "chatLocks", () => Promise
 export type Protection = keyof typeof SWITCHES;
 
 const inTurn = createKeyedQueue();
+/** The next connection may be days away, and until then neither friends nor other devices would know. */
+const retries = createRetries("Sending a protection again");
 
 /** What the server's copy of the account doesn't know yet. */
 export function unsentProtections(account: string): Corvel {
@@ -70,8 +73,10 @@ async function sendUnsent(account: string): Promise<void> {
       }
       const { [name]: latest, ...others } = unsent.get();
       if (latest === wanted) await unsent.save(others);
+      retries.reset(account);
     } catch (error) {
       logFailure("Sending a protection", error);
+      retries.schedule(account, account, sendUnsentProtections);
     }
   }
 }

@@ -68,6 +68,9 @@ test("a change to the account that the server made without an answer is soon rea
   ] as const) {
     expect(await losingAnswer(request, change), request).toEqual(outcome);
   }
+  expect(await ada.confirmSetUp(email, setUpCode)).toEqual({ kind: "ok" });
+  await ada.mailSetUpCode(email);
+  expect(await ada.confirmSetUp(email, "000000")).toMatchObject({ kind: "refused" });
   expect(ada.corvelService.get()).toMatchObject({
     isRecoverySQAdded: true,
     isRecoveryEmailAdded: true,

@@ -95,14 +95,20 @@ test("a change whose answer is lost is taken over once the server is asked what 
   await eventually(corvelService.get).toMatchObject({ enableMessageNotification: false });
 });
 
-test("a change that finds the phone full is no fault of the line", async () => {
+test("the line isn't blamed for a change that is refused, or that finds the phone full", async () => {
   const ada = await openGuardedWith(await openServer(), async () => ({
     ...(await loadMore()),
     ...(await import("@/settings/page/changeSetting")),
+    ...(await import("@/settings/tab/actions")),
+    ...(await import("@/api/errors")),
   }));
+  vi.spyOn(ada.apiService, "udpateDnd").mockRejectedValueOnce(new ada.RefusalError("No"));
+  expect(await ada.setDoNotDisturb(true)).toBe(false);
+  await eventually(ada.alerts).toEqual(["That didn’t work. Try again."]);
+
   const apply = () => Promise.reject(new DOMException("Full", "QuotaExceededError"));
   expect(await ada.changeSetting({ send: async () => {}, apply })).toBe(false);
-  await eventually(ada.alerts).toEqual([expect.stringContaining("Free some space")]);
+  await eventually(() => ada.alerts().at(-1)).toContain("Free some space");
 });
 
 test("a start's answer serves the connection that began before it, and no later one", async () => {

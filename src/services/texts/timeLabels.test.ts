@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { globalState } from "@/core/globalState";
 import {
   chatListTime,
   formatReactionDateTime,
@@ -10,6 +11,7 @@ import { datePatternFor } from "./timePatterns";
 
 // A Monday, just after local midnight.
 const NOW = new Date("2026-03-16T00:05");
+const DAY_MS = 86_400_000;
 
 beforeAll(() => void vi.setSystemTime(NOW));
 afterAll(() => void vi.useRealTimers());
@@ -26,6 +28,16 @@ test.each([
   const time = String(new Date(moment).getTime());
   const labels = [chatListTime, formatReactionDateTime, getLastSeenTimeFormat, getRelativeTime];
   expect(labels.map((label) => label(time))).toEqual(expected);
+});
+
+test("a friend was last seen today also by a phone whose clock runs a day ahead", () => {
+  onTestFinished(() => {
+    globalState.timeOffsetInMiliSeconds = 0;
+    vi.setSystemTime(NOW);
+  });
+  vi.setSystemTime(NOW.getTime() + DAY_MS);
+  globalState.timeOffsetInMiliSeconds = -DAY_MS;
+  expect(getLastSeenTimeFormat(new Date("2026-03-16T00:01").getTime())).toBe("12:01 AM");
 });
 
 test.each([

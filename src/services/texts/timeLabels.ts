@@ -57,7 +57,7 @@ export const fullTimeLabel = (time: number): string =>
 
 /** Weeks run from Sunday to Saturday. */
 export function getLastSeenTimeFormat(time: Time): string {
-  const [moment, now] = [local(time), dayjs()];
+  const [moment, now] = [local(time), dayjs(getAccurateTime())];
   const clock = moment.format(TWELVE_HOURS);
   const days = daysAgo(moment, now);
   if (days === 0) return clock;

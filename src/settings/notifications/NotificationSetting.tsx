@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { apiService } from "@/api";
+import { EListners } from "@/core/channels";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { navigationEmit, Screens } from "@/core/navigation";
@@ -14,6 +15,7 @@ import { type PushState, registerForPushes, silencePushes } from "@/services/pus
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useLeave } from "@/ui/shell/navigation/place";
 import { changeSetting } from "../page/changeSetting";
 import { Explanation, SettingPage, useShownRecord } from "../page/SettingPage";
@@ -46,6 +48,8 @@ function usePushState() {
   const [state, setState] = useState<PushState>();
   const check = () => inBackground("Checking the pushes", registerForPushes().then(setState));
   useEffect(check, []);
+  // Whoever has gone to the browser's settings and come back.
+  useLocalEvent(EListners.appStateListner, (now) => now === "active" && check());
 
   async function allow(): Promise<void> {
     if (!(await isUnasked())) return openSettings();
@@ -58,14 +62,15 @@ function usePushState() {
 export function NotificationSetting() {
   const user = useShownRecord();
   const stored: Delivery = user.nDeliveryType === "slow" ? "slow" : "instant";
-  const [chosen, choose] = useState(stored);
+  // Another device may change it while nothing is chosen here.
+  const [chosen = stored, choose] = useState<Delivery>();
   const [isSaving, setSaving] = useState(false);
   const { state, allow } = usePushState();
   const trouble = state && TROUBLE[state];
   const leave = useLeave();
 
   async function save(): Promise<void> {
-    if (chosen === user.nDeliveryType) return leave?.();
+    if (chosen === stored) return leave?.();
     setSaving(true);
     const isSaved = await changeSetting({
       send: () => apiService.updateUser({ nDeliveryType: chosen }),

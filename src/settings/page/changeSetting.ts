@@ -1,9 +1,10 @@
+import { RefusalError } from "@/api/errors";
 import { failWhileConcealing } from "@/api/requests/userForms";
 import { alertService, showMessage } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { logFailure } from "@/core/debugLog";
-import { translateText } from "@/core/texts";
+import { type TextKey, translateText } from "@/core/texts";
 import { isDiskFull } from "@/device/errors";
 import { withMainSpinner } from "@/services/device/spinner";
 import { followIfUndecided } from "@/services/session/serverCopy";
@@ -16,6 +17,10 @@ export interface SettingChange {
   apply(): unknown;
   /** Says that it worked. */
   confirms?: boolean;
+  /** Leaves the screen free while the server is asked. */
+  isQuiet?: boolean;
+  /** What a refusal is told with, in place of the usual alert. */
+  refusal?: TextKey;
 }
 
 /** In the empty app that a decoy PIN opens, every failure is that of a dead line. */
@@ -38,11 +43,12 @@ export function attemptHere(what: string, work: () => Promise<unknown>): Promise
  * Changes a setting that the server keeps. Resolves with whether the change holds, and has said so if
  * it doesn't. While the app conceals, the real account is out of reach, as without a connection.
  */
-export async function changeSetting({ send, apply, confirms }: SettingChange): Promise<boolean> {
+export async function changeSetting(change: SettingChange): Promise<boolean> {
+  const { send, apply, confirms, isQuiet, refusal } = change;
   const isSameAccount = watchAccount();
   try {
     failWhileConcealing();
-    await withMainSpinner(send);
+    await (isQuiet ? send() : withMainSpinner(send));
     if (!isSameAccount()) return false;
     await apply();
     if (confirms) showMessage(translateText("PRIVACY_UPDATED"), "success");
@@ -50,7 +56,8 @@ export async function changeSetting({ send, apply, confirms }: SettingChange): P
   } catch (error) {
     logFailure("Changing a setting", error);
     if (!isSameAccount()) return false;
-    tellNotSaved(error);
+    if (refusal && error instanceof RefusalError) alertService.show(translateText(refusal));
+    else tellNotSaved(error);
     followIfUndecided(error);
     return false;
   }

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
+import { MAX_NAME_LENGTH } from "@/account/register/nameRules";
 import { alertFailure } from "@/api/tellFailure";
 import { openQrCamera } from "@/contacts/add/ways";
 import { alertService, showMessage } from "@/core/alerts";
@@ -30,7 +31,6 @@ declare module "@/core/navigation" {
   }
 }
 
-const LONGEST_NAME = 30;
 const PICTURE_SIZE = 96;
 
 function choosePicture(onChosen?: () => void): void {
@@ -115,7 +115,7 @@ export function EditProfile({ params }: ScreenProps<"editProfile">) {
           <TextField
             label={translateText("ENTER_YOUR_NAME")}
             value={name}
-            maxLength={LONGEST_NAME}
+            maxLength={MAX_NAME_LENGTH}
             readOnly={isBusy}
             autoCapitalize="sentences"
             autoCorrect="off"

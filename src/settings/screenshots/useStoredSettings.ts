@@ -1,15 +1,19 @@
 import { useEffect, useState } from "react";
+import { onAnyChatChange } from "@/core/chats/chatChanges";
 import { dbService } from "@/db";
 import type { ScreenshotSettings } from "@/db/screenshots/policy";
 import { attemptHere } from "../page/changeSetting";
 
-/** Null until they are read: what can't be read must not be saved over. */
+/**
+ * Null until they are read: what can't be read must not be saved over. Nor must what another device of
+ * the account changes meanwhile, which shows at the friends whom it concerns.
+ */
 export function useStoredSettings() {
   const [stored, setStored] = useState<ScreenshotSettings | null>(null);
   useEffect(() => {
-    void attemptHere("Reading the screenshot settings", async () =>
-      setStored(await dbService.getScreenshotSettings()),
-    );
+    const read = async () => setStored(await dbService.getScreenshotSettings());
+    void attemptHere("Reading the screenshot settings", read);
+    return onAnyChatChange(read, { parts: ["partner"] });
   }, []);
   return [stored, setStored] as const;
 }

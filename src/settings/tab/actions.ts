@@ -1,22 +1,20 @@
 /** The rows that do more than open a screen. */
 
 import { apiService } from "@/api";
-import { failWhileConcealing } from "@/api/requests/userForms";
 import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
-import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
-import { logFailure, tolerate } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { openQuickChat } from "@/messaging/chats/opening";
 import { getFreindFromServerAndUpdateToDB } from "@/messaging/friends/lookup";
 import { withMainSpinner } from "@/services/device/spinner";
-import { followIfUndecided } from "@/services/session/serverCopy";
+import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { friendProfileFrom } from "@/wire/records/friend";
-import { tellNotSaved } from "../page/changeSetting";
+import { changeSetting } from "../page/changeSetting";
 
 /** Rejects, or resolves with a refusal, where the server doesn't say. */
 export const askForBlocked = () => apiService.getBlockedUser({ pagenumber: 1, pagesize: 100 });
@@ -32,7 +30,8 @@ export async function openBlockedList(): Promise<void> {
 }
 
 export async function contactSupport(): Promise<void> {
-  const number = globalState.currentRegion.toLowerCase() === "cn" ? "888000000" : "123456789";
+  const isChina = globalState.currentRegion.toLowerCase() === "cn";
+  const number = isChina ? "888000000" : OFFICIAL_NUMBERS.support;
   try {
     const support = await withMainSpinner(() => getFreindFromServerAndUpdateToDB(number));
     await openQuickChat(friendProfileFrom(support));
@@ -42,18 +41,11 @@ export async function contactSupport(): Promise<void> {
 }
 
 /** Says why when it doesn't work. Never rejects. */
-export async function setDoNotDisturb(isOn: boolean): Promise<void> {
-  const isSameAccount = watchAccount();
-  try {
-    failWhileConcealing();
-    const { status } = await apiService.udpateDnd(!isOn);
-    if (!isSameAccount()) return;
-    if (status !== "ok") return alertService.show(translateText("SOMETHING_WENT_WRONG"));
-    await corvelService.set({ enableMessageNotification: !isOn });
-  } catch (error) {
-    logFailure("Setting do not disturb", error);
-    if (!isSameAccount()) return;
-    tellNotSaved(error);
-    followIfUndecided(error);
-  }
+export function setDoNotDisturb(isOn: boolean): Promise<boolean> {
+  return changeSetting({
+    send: () => apiService.udpateDnd(!isOn),
+    apply: () => corvelService.set({ enableMessageNotification: !isOn }),
+    isQuiet: true,
+    refusal: "SOMETHING_WENT_WRONG",
+  });
 }

@@ -3,10 +3,18 @@ import { showMessage } from "@/core/alerts";
 import { mayShowChats } from "@/core/appLock";
 import { recordFrom } from "@/wire/json";
 
-/** What a person can run into. Any other refusal is for whoever sent the event to deal with. */
-const LIMITS = ["inbox_full", "message_too_large", "not_answered_yet"];
-/** What was put off is tried again and again, and many events may meet the same limit. */
-const SAY_AGAIN_AFTER_MS = 60_000;
+const MINUTE_MS = 60_000;
+/**
+ * What a person can run into, each with how long it isn't said again: many events may meet the same limit,
+ * and what was put off is tried again and again, for days if need be. Any other refusal is for whoever
+ * sent the event to deal with.
+ */
+const SAY_AGAIN_AFTER_MS = {
+  inbox_full: 60 * MINUTE_MS,
+  message_too_large: MINUTE_MS,
+  not_answered_yet: MINUTE_MS,
+};
+const LIMITS = Object.entries(SAY_AGAIN_AFTER_MS);
 
 /** The server's answer to an event that is too large, for one that can't even be brought there. */
 export const TOO_LARGE = { status: "error", data: { statusCode: "message_too_large" } };
@@ -14,9 +22,10 @@ export const TOO_LARGE = { status: "error", data: { statusCode: "message_too_lar
 const saidAt = new Map<string, number>();
 
 export function sayIfOverLimit(reply: unknown): void {
-  const statusCode = LIMITS.find((code) => code === recordFrom(recordFrom(reply).data).statusCode);
+  const { statusCode: code } = recordFrom(recordFrom(reply).data);
+  const [statusCode, pause = 0] = LIMITS.find(([limit]) => limit === code) ?? [];
   if (!statusCode || !mayShowChats()) return;
-  if (Date.now() - (saidAt.get(statusCode) ?? 0) < SAY_AGAIN_AFTER_MS) return;
+  if (Date.now() - (saidAt.get(statusCode) ?? 0) < pause) return;
   saidAt.set(statusCode, Date.now());
   showMessage(refusalText({ statusCode }));
 }

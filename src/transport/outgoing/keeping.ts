@@ -44,6 +44,8 @@ const DEEDS: readonly string[] = [EScoketEvents.SYNC_USER_SETTINGS, ...REVERSE_P
 function isDeed({ eventName, eventData }: PendingSocketEvent): boolean {
   if (DEEDS.includes(eventName)) return true;
   const { type } = recordFrom(eventData);
+  // The other devices would go on counting what has been read.
+  if (eventName === EScoketEvents.chatConfig) return type === EMsgTypes.messageSeen;
   const isMute = type === EConvoType.MUTE || type === EConvoType.UNMUTE;
   return eventName === EScoketEvents.convoConfig && isMute;
 }

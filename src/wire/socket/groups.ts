@@ -297,7 +297,8 @@ export type GroupConfigRequest = { groupId: string } & (
       /** Its `created` is the stamp up to which an erasure without a list goes. */
       message: Message;
     }
-  | ({ type: typeof EGroupTypes.CONFIG_CHANGE } & (
+  /** Of what two admins choose the later holds, though the word of it may have waited for a line. */
+  | ({ type: typeof EGroupTypes.CONFIG_CHANGE; chosenAt?: number } & (
       | {
           subType: typeof EGroupTypes.GROUP_NAME;
           groupName: string;

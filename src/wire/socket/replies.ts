@@ -18,7 +18,7 @@ export function isPutOff(reply: unknown): boolean {
 
 const overruledShape = z.object({ data: z.object({ statusCode: z.literal("expired") }) });
 
-/** Another device of the account has chosen since, and that holds. */
+/** Another device of the account, or another admin, has chosen since, and that holds. */
 export function isOverruled(reply: unknown): boolean {
   return overruledShape.safeParse(reply).success;
 }

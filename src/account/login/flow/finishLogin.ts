@@ -1,7 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
-import { inBackground, logFailure, tolerate } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
@@ -29,14 +29,11 @@ export function resolveSyncRoute(hasConversations: boolean): FirstScreen {
 }
 
 /** The chat list reads its own when these are missing. */
-async function readFirstChats(account: string) {
-  try {
-    await dbService.setUserAllConversation(account);
-    return await getChatsForActiveTab(globalState.activeTab);
-  } catch (error) {
-    logFailure("Reading the first chats", error);
-    return null;
-  }
+function readFirstChats(account: string) {
+  const reading = dbService
+    .setUserAllConversation(account)
+    .then(() => getChatsForActiveTab(globalState.activeTab));
+  return tolerate("Reading the first chats", reading, null);
 }
 
 /** Whoever left the app while the sign-in went on may not be the one who comes back. */

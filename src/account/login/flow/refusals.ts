@@ -1,18 +1,14 @@
-import { isFaultOfLine, RefusalError, refusalCode } from "@/api/errors";
-import { limitText, refusalText } from "@/api/refusalText";
-import { logFailure } from "@/core/debugLog";
+import { refusalCode } from "@/api/errors";
+import { limitText } from "@/api/refusalText";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { durationText, translateText } from "@/core/texts";
 import { calculateTimeDifference } from "@/services/security/lockouts";
 import { navigateToDeviceBlocked } from "@/services/session/deviceToken";
 import type { Refusal } from "@/wire/records/account";
+import { stepFailureText } from "../../widgets/stepFailureText";
 
-/** What to tell a person whose sign-in broke off: at the server, on the way, or on this device. */
-export function signInFailureText(error: unknown): string {
-  logFailure("Signing in", error);
-  if (error instanceof RefusalError) return refusalText(error.data);
-  return translateText(isFaultOfLine(error) ? "NO_INTERNET_CONNECTION" : "SIGN_IN_NOT_SAVED");
-}
+export const signInFailureText = (error: unknown): string =>
+  stepFailureText("Signing in", error, undefined, "SIGN_IN_NOT_SAVED");
 
 /** Undefined unless the refusal is a lockout or a limit of the server's own. */
 export function serverLockoutText(refusal: Refusal): string | undefined {

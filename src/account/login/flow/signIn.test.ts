@@ -341,7 +341,9 @@ test("a code that was accepted lets its owner in, though the answer was lost", a
   const mend = dropRequests("POST UsersRecovery/verifycm", "there");
   expect(await passSecondStep(code, false)).toMatchObject({ kind: "failed" });
   mend();
-  dropRequests("POST UsersRecovery/verifycm", "back");
+  const mendAnswers = dropRequests("POST UsersRecovery/verifycm", "back");
+  expect(await passSecondStep(code, false)).toEqual({ kind: "ok" });
+  mendAnswers();
   expect(await passSecondStep(code, false)).toEqual({ kind: "ok" });
   expect(phone.lastMove()).not.toMatchObject({ routeName: "twoFactorVerification" });
 });

@@ -27,7 +27,7 @@ export function useFocusedField() {
   return box;
 }
 
-export function ForgotQuonComponent(choice: BiometricChoice) {
+function ForgotQuonComponent(choice: BiometricChoice) {
   return (
     <TextButton
       className={styles.forgot}

@@ -1,3 +1,4 @@
+import { createListeners } from "../../shared/listeners";
 import type { CallStream, OwnMedia, VideoWishes } from "../../types";
 
 /** What stands behind an `OwnMedia`. */
@@ -35,6 +36,22 @@ const cameraWishes = ({ width, height, frameRate }: VideoWishes, isFront: boolea
   facingMode: isFront ? "user" : "environment",
 });
 
+const { add: onMediaLost, tell: tellLost } = createListeners();
+
+export { onMediaLost };
+
+/** Resolves when another device has been plugged in, or the person has thought better of a refusal. */
+async function nextChance(kind: string): Promise<void> {
+  const name = kind === "audio" ? "microphone" : "camera";
+  const permission = await navigator.permissions.query({ name }).catch(() => undefined);
+  const waiting = new AbortController();
+  await new Promise((resolve) => {
+    navigator.mediaDevices.addEventListener("devicechange", resolve, waiting);
+    permission?.addEventListener("change", resolve, waiting);
+  });
+  waiting.abort();
+}
+
 export async function openMedia(video?: VideoWishes): Promise<OwnMedia> {
   const stream = await navigator.mediaDevices.getUserMedia({
     audio: true,
@@ -43,6 +60,7 @@ export async function openMedia(video?: VideoWishes): Promise<OwnMedia> {
   const senders = new Set<RTCRtpSender>();
   let isFront = true;
   let isStopped = false;
+  let isToldLost = false;
 
   const wishesFor = (kind: string, front: boolean): MediaStreamConstraints =>
     kind === "audio" || !video ? { audio: true } : { video: cameraWishes(video, front) };
@@ -67,14 +85,22 @@ export async function openMedia(video?: VideoWishes): Promise<OwnMedia> {
     isFront = front;
   }
 
-  /** Once it is unplugged another one takes over, or the next to be plugged in. */
+  /** Once it is unplugged or forbidden another one takes over, or the next that can be had. */
   function follow(track: MediaStreamTrack): void {
-    const replace = (): void => {
-      if (isStopped) return;
-      renew(track.kind).catch(() =>
-        navigator.mediaDevices.addEventListener("devicechange", replace, { once: true }),
-      );
-    };
+    async function replace(): Promise<void> {
+      while (!isStopped) {
+        try {
+          await renew(track.kind);
+          isToldLost = false;
+          return;
+        } catch {
+          // Once, though microphone and camera may go together.
+          if (!isToldLost) tellLost();
+          isToldLost = true;
+          await nextChance(track.kind);
+        }
+      }
+    }
     track.addEventListener("ended", replace);
   }
   stream.getTracks().forEach(follow);

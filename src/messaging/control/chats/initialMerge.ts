@@ -70,9 +70,11 @@ const ASKED_AHEAD = 5;
 
 /** Chats are merged one at a time, but their partners needn't be fetched so. */
 function meetAhead(chatId: string, account: string): void {
+  const isStored = (id: string) => dbService.getCachedConversationById(id, account) !== null;
+  if (isStored(chatId)) return;
   const listed = globalState.chatIdsFromServer ?? [];
   const next = listed[listed.indexOf(chatId) + ASKED_AHEAD];
-  if (!next || dbService.getCachedConversationById(next, account)) return;
+  if (!next || isStored(next)) return;
   const partner = partnerInChat(next, account);
   if (partner) inBackground("Fetching a friend ahead", checkFriendAndSave(partner));
 }

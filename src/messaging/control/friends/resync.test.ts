@@ -1,6 +1,8 @@
 import { friendOn, load, server, startChat, withServer } from "@testing/phones/controlling";
 import { openMessenger } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
+import { ExpectedError } from "@/wire/expected";
+import { recordFrom } from "@/wire/json";
 
 withServer();
 
@@ -55,4 +57,19 @@ test("friends for whom the phone has no room are asked for again", async () => {
   for (const _run of [1, 2]) await ada.messagesService.friendsOnSocketSync();
   expect(store).toHaveBeenCalledTimes(2);
   expect(await ada.dbService.getAllFriendsNumbers()).toHaveLength(1);
+});
+
+test("friends that come as another account signs in say nothing under its name", async () => {
+  const ada = await openMessenger(server, "Ada", { load, connect: false });
+  server.store.accounts.create("300000021", ada.publicKey, { userName: "Friend" });
+  const record = recordFrom((await ada.apiService.getUserReferral("300000021")).data);
+  const store = vi.spyOn(ada.dbService, "addFriend").mockImplementationOnce(async () => {
+    ada.globalState.currentUser = "300000020";
+    throw new ExpectedError("The account has been left");
+  });
+  const contactsDone = vi.fn();
+  ada.subscribeTo(ada.EListners.syncLoadingStep, contactsDone);
+  await expect(ada.messagesService.processUserFriendsOnLogin([record])).rejects.toThrow("Another");
+  expect(store).toHaveBeenCalledOnce();
+  expect(contactsDone).not.toHaveBeenCalled();
 });

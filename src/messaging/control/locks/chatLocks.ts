@@ -130,12 +130,16 @@ export async function lockChatUponScreenshot({
   chatId,
   friend: { userNumber: culprit },
   account,
+  road,
 }: FromFriend): Promise<void> {
   try {
     const mine = await myLocksFor(culprit, account);
     if (!mine.blockUponSsForObj[account]) return;
     const before = await getStoredChatLockState(chatId, NO_LOCKS, account);
-    if (before.chatLockedForObj[culprit]) return;
+    const { [culprit]: isLocked } = before.chatLockedForObj;
+    // The server has locked him out at once, and another device may have let him in again since.
+    const isSettled = road === "batch" && isLocked !== undefined;
+    if (isLocked || isSettled) return;
 
     const changes = { ...mine, chatLockedForObj: { [culprit]: true } };
     const locks = await locksAfter(chatId, changes, account);

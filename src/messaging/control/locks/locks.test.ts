@@ -65,6 +65,28 @@ test("a screenshot locks its taker out, also when a kill comes in between", asyn
   await eventually(() => chatOn(restarted, chatId)).toMatchObject({ chatLockedFor });
 });
 
+test("whoever has been let in again isn't locked out by a device that hears of his screenshot late", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const [a, b] = [ada.userNumber, bob.userNumber];
+  await ada.dbService.saveBlockUponSsNumbers([b]);
+  await ada.messagesService.applyBlockUponSsToConversation(chatId, b);
+  await eventually(() => chatOn(bob, chatId)).toMatchObject({ blockUponSsFor: { [a]: true } });
+  const tablet = await ada.openSecondDevice();
+  await tablet.dbService.saveBlockUponSsNumbers([b]);
+  await tablet.goOffline();
+  await bob.messagesService.sendText({ to: a, text: "-", type: EMsgTypes.screenShot });
+  await eventually(() => chatOn(ada, chatId)).toMatchObject({ chatLockedFor: { [b]: true } });
+  const letIn = { chatId, to: b, chatLockedForObj: { [b]: false } };
+  await new Promise((resolve) => ada.messagesService.emitChatLockDataToServer(letIn, resolve));
+  await eventually(() => chatOn(bob, chatId)).toMatchObject({ chatLockedFor: { [b]: false } });
+
+  await tablet.goOnline();
+  await eventually(() => rowsOn(tablet, chatId, EMsgTypes.screenShot)).toHaveLength(1);
+  await eventually(() => waitingFor(tablet)).toEqual([]);
+  expect(await chatOn(tablet, chatId)).toMatchObject({ chatLockedFor: { [b]: false } });
+  expect(await chatOn(bob, chatId)).toMatchObject({ chatLockedFor: { [b]: false } });
+});
+
 test("who protects each of his chats does so too when a stranger opens one", async () => {
   const [ada, bob] = [await open("Ada"), await open("Bob")];
   await bob.messagesService.friendsOnSocketSync();

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { globalState } from "@/core/globalState";
 import { timeDifference } from "./timeDifference";
 
 afterEach(() => vi.useRealTimers());
@@ -10,5 +11,7 @@ test.each([
   [-120_000, "120 seconds ago"],
 ])("%i ms back reads %j", (elapsed, text) => {
   vi.useFakeTimers();
-  expect(timeDifference(Date.now() - elapsed)).toBe(text);
+  // The phone's clock is an hour slow.
+  globalState.timeOffsetInMiliSeconds = 3_600_000;
+  expect(timeDifference(Date.now() + 3_600_000 - elapsed)).toBe(text);
 });

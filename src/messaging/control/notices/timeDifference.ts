@@ -1,4 +1,5 @@
 import { agoText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;
@@ -13,9 +14,9 @@ const LARGEST_FIRST = [
   ["minute", MINUTE],
 ] as const;
 
-/** "2 minutes ago", by the device's clock. */
+/** "2 minutes ago". */
 export function timeDifference(time: number): string {
-  const elapsed = Date.now() - time;
+  const elapsed = getAccurateTime() - time;
   const [unit, length] =
     LARGEST_FIRST.find(([, ms]) => elapsed >= ms) ?? (["second", SECOND] as const);
   return agoText(Math.abs(Math.round(elapsed / length)), unit);

@@ -11,12 +11,13 @@ import { EConvoType } from "@/wire/enums";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, recordFrom, unwrapJson } from "@/wire/json";
 import { refreshCallLogs } from "../../chats/callHistory";
+import { settleMute } from "../../chats/settings";
 import { inChatOrder } from "../../receive/turns";
 import { applyErasure, stampOf } from "../chats/erased";
 import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
 import { repeatFriendAction } from "./friendActions";
-import { inOrderOfChanges, type OwnChange, takeOverPrivacy } from "./ownChange";
+import { followPrivacy, inOrderOfChanges, type OwnChange } from "./ownChange";
 
 async function deleteNamedChat(holder: unknown, upTo: number, account: string): Promise<void> {
   const chatId = textFrom(recordFrom(holder).chatId);
@@ -28,18 +29,18 @@ async function deleteNamedChat(holder: unknown, upTo: number, account: string): 
 
 const setPrivacy: OwnChange = async ({ message }) => {
   const content = unwrapJson(recordFrom(message).content);
-  if (isRecord(content)) await takeOverPrivacy(content);
+  if (isRecord(content)) await followPrivacy(content);
 };
 
 const setMute: OwnChange = async (change, account) => {
   const chatId = textFrom(change.chatId);
   const isMuted = change.type === EConvoType.MUTE;
   // The word of it may have waited for days, in which the mute has gone on or run out.
-  const mutedAt = isMuted ? textFrom(change.created) || String(getAccurateTime()) : "";
+  const toldAt = textFrom(change.created) || String(getAccurateTime());
+  const mutedAt = isMuted ? toldAt : "";
   const mutedDuration = isMuted ? numberFrom(change.muteFor) : 0;
-  const status = { isMuted, mutedAt, mutedDuration };
-  // It may come right behind the news of its chat.
-  await inChatOrder(chatId, () => dbService.updateConversationMuteStatus(chatId, status, account));
+  const choice = { chosenAt: textFrom(change.chosenAt) || toldAt, account };
+  await settleMute(chatId, { isMuted, mutedAt, mutedDuration }, choice);
 };
 
 const wipeAfterReversePin: OwnChange = async (event, account) => {

@@ -1,6 +1,7 @@
 /** What another device of the account has done to a contact. */
 
 import { apiService } from "@/api";
+import { RefusalError } from "@/api/errors";
 import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
@@ -9,7 +10,7 @@ import { userNumberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { formatNumber, isUserNumber } from "@/wire/numbers";
 import type { FriendRecord } from "@/wire/records/friend";
-import { checkIfFriends } from "../../friends/lookup";
+import { checkIfFriends, getFriendFromServer } from "../../friends/lookup";
 import { generateKey } from "../../friends/store";
 import { notASpam } from "../friends/actions";
 import { storeBlock } from "../friends/blocking";
@@ -41,10 +42,38 @@ async function renameContact(userNumber: string, userName: unknown, account: str
   await dbService.updateFriend(contact, null, { account });
 }
 
+/** Whether the server still has it so. It knows of each before the other devices hear. */
+const STANDS = new Map<unknown, (friend: FriendRecord, userName: unknown) => boolean>([
+  [EFriendActionEventType.block, ({ isBlockedByMe }) => isBlockedByMe],
+  [EFriendActionEventType.unblock, ({ isBlockedByMe }) => !isBlockedByMe],
+  [EFriendActionEventType.removed, ({ isInMyContacts }) => !isInMyContacts],
+  [EFriendActionEventType.editName, ({ userName }, given) => userName === given],
+]);
+
+/** The word of it may have waited for days, on the server or on the device that has done it. */
+async function isOverruled(
+  { eventType, whatsMyName }: Record<string, unknown>,
+  userNumber: string,
+  account: string,
+): Promise<boolean> {
+  const stands = STANDS.get(eventType);
+  if (!stands) return false;
+  const isSo = async () => stands(await getFriendFromServer(userNumber, account), whatsMyName);
+  try {
+    // The first answer may be to a question from before it.
+    return !(await isSo()) && !(await isSo());
+  } catch (error) {
+    if (error instanceof RefusalError) return false;
+    throw error;
+  }
+}
+
 export const repeatFriendAction: OwnChange = async ({ message }, account) => {
-  const { eventType, whatsMyName, userNumber: named } = recordFrom(recordFrom(message).content);
+  const action = recordFrom(recordFrom(message).content);
+  const { eventType, whatsMyName, userNumber: named } = action;
   const userNumber = userNumberFrom(named);
   if (!isUserNumber(userNumber) || userNumber === account) return;
+  if (await isOverruled(action, userNumber, account)) return;
   const stored = await dbService.getFriendByNumber(userNumber, account);
   const friend = stored ?? (await checkIfFriends(userNumber)).user;
 

@@ -1,10 +1,9 @@
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
-import { type Corvel, corvelService } from "@/core/corvel";
+import { corvelService } from "@/core/corvel";
 import { conversationsMerged } from "@/transport";
 import { textFrom } from "@/wire/fields";
-import { isOn } from "@/wire/json";
-import { filledIn, permissionsIn } from "../friends/changes";
+import { controlPorts } from "../ports";
 
 /** Repeats on this device a change that `account` made on another. */
 export type OwnChange = (change: Record<string, unknown>, account: string) => Promise<unknown>;
@@ -22,19 +21,12 @@ export async function inOrderOfChanges(
   });
 }
 
-/** Copies permissions, name, hiding flags and picture onto the account's record; never its keys. */
-export async function takeOverPrivacy(given: Record<string, unknown>): Promise<void> {
-  const changes: Corvel = { ...permissionsIn(given), ...filledIn({ userName: given.userName }) };
-  if ("hideDS" in given) changes.hideDS = isOn(given.hideDS);
-  if ("hideQuon" in given) changes.hideQuon = isOn(given.hideQuon);
-  if ("callingMedium" in given) changes.callingMedium = textFrom(given.callingMedium);
-
-  const isRemoved = isOn(given.isProfileRemoved);
-  if (isRemoved || "imageUrl" in given) {
-    const imageUrl = isRemoved ? "" : textFrom(given.imageUrl);
-    if (imageUrl !== textFrom(corvelService.get().imageUrl)) {
-      Object.assign(changes, { imageUrl, thumbLocalUrl: "" });
-    }
-  }
-  await corvelService.set(changes);
+/**
+ * Another device has changed the account's permissions, name, hiding flags or picture. Its copy of them may
+ * have waited for days, so the server is asked how they stand.
+ */
+export async function followPrivacy({ callingMedium }: Record<string, unknown>): Promise<void> {
+  // Only the devices know that one.
+  if (callingMedium) await corvelService.set({ callingMedium: textFrom(callingMedium) });
+  await controlPorts.followServer();
 }

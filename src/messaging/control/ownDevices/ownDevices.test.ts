@@ -235,6 +235,35 @@ describe("a second device", () => {
     expect(await chatOn(tablet, chatId)).toMatchObject({ chatPinTime: "3" });
   });
 
+  test("isn't talked out of what holds by what another did days ago", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    const { userNumber } = bob;
+    let created = Date.now() - 86_400_000;
+    const hearLate = (type: string, change: object) =>
+      ada.messagesService.processUpdateUserSetting({
+        ...{ type, created: String(created++), conversationId: "own", chatId },
+        ...change,
+      });
+    const hearAction = (eventType: string, whatsMyName?: string) => {
+      const content = JSON.stringify({ eventType, userNumber, whatsMyName });
+      return hearLate("friendAction", { message: { content } });
+    };
+    const allowCalls = ECALLSTATES.DISABLED;
+    await ada.apiService.updateUser({ allowCalls });
+    await ada.corvelService.set({ allowCalls });
+    const chosenAt = String(Date.now());
+    await ada.storeMute(chatId, 480, { chosenAt, account: ada.userNumber });
+
+    for (const action of ["removed", "block", "editName"]) await hearAction(action, "Robert");
+    await hearLate(EConvoType.UNMUTE, { muteFor: 0 });
+    const content = JSON.stringify({ allowCalls: ECALLSTATES.ALLOW_EVERYONE });
+    await hearLate("userPrivacy", { message: { content } });
+    const isAsBefore = { isInMyContacts: true, isBlockedByMe: false, userName: "Bob" };
+    expect(await friendOn(ada, bob)).toMatchObject(isAsBefore);
+    expect(await chatOn(ada, chatId)).toMatchObject({ isMuted: true, mutedDuration: 480 });
+    expect(ada.corvelService.get()).toMatchObject({ allowCalls });
+  });
+
   test("that read a chat while it was away speaks only for what it had", async () => {
     const { ada, bob, chatId } = await chattingPair();
     const tablet = await linkDevice(ada);
@@ -254,6 +283,26 @@ describe("a second device", () => {
     await eventually(unreadOn(ada)).toBe(1);
     await eventually(() => rowsOn(ada, chatId)).toContain("Later");
     expect(await unreadOn(ada)()).toBe(1);
+  });
+
+  test("tells what was read on it, however long it had no line", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    const unreadOn = (phone: Phone) => () => phone.dbService.getUnreadConversationCountById(chatId);
+    await say(bob, ada, "Are you there?");
+    for (const phone of [ada, tablet]) await eventually(unreadOn(phone)).toBe(1);
+    await tablet.goOffline();
+    tablet.markRead(chatId);
+    const { getPendingSocketEvents, deletePendingSocketEvent, addPendingsocketEvents } =
+      tablet.dbService;
+    const untold = async () => JSON.stringify(await getPendingSocketEvents());
+    await eventually(untold).toContain(EMsgTypes.messageSeen);
+    for (const { id, ...event } of await getPendingSocketEvents()) {
+      await deletePendingSocketEvent(id);
+      await addPendingsocketEvents({ ...event, dateAdded: event.dateAdded - 3 * 86_400_000 });
+    }
+    await tablet.goOnline();
+    await eventually(unreadOn(ada)).toBe(0);
   });
 
   test("accepts a request along with the first", async () => {

@@ -22,7 +22,7 @@ import { hasToldSince, isScreenshotSetting } from "../locks/unsentSettings";
 import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
 import { isLatestChoice } from "./emit";
-import { inOrderOfChanges, type OwnChange, takeOverPrivacy } from "./ownChange";
+import { followPrivacy, inOrderOfChanges, type OwnChange } from "./ownChange";
 
 function isTrue(value: unknown): boolean {
   return textFrom(value) === "true";
@@ -95,7 +95,7 @@ const takeOverQrLink: OwnChange = async ({ qrLink, created }) => {
 
 const takeOverChatPrivacy: OwnChange = async (change) => {
   const outer = change.data ? recordFrom(change.data) : change;
-  await takeOverPrivacy(isRecord(outer.data) ? outer.data : outer);
+  await followPrivacy(isRecord(outer.data) ? outer.data : outer);
   emitLocalEvent(EListners.chatPrivacySynced, permissionsIn(corvelService.get()));
 };
 

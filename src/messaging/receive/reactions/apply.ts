@@ -47,7 +47,8 @@ export async function storeReaction(
   commit: Committer = (write) => write(),
 ): Promise<MessageRecord | null> {
   const stored = await dbService.getMessagebyCreated(key, account);
-  if (!stored) return null;
+  // Its author may have erased the message before he heard of the reaction.
+  if (!stored || (emoji && stored.isMsgDeleted)) return null;
   const reactions = withReaction(stored.reactions, user, emoji);
   const changed = { ...stored, reactions };
   await commit(

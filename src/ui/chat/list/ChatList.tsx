@@ -1,5 +1,6 @@
 import { memo, type ReactNode, useEffect, useMemo, useState } from "react";
 import { translateText } from "@/core/texts";
+import { dateAndZone, useByClock } from "@/ui/kit/useByClock";
 import type { MessageRecord } from "@/wire/records/message";
 import { useAuthor } from "../bubbles/people/author";
 import { useChat } from "../session/context";
@@ -49,7 +50,9 @@ export function ChatList({ children }: { children?: ReactNode }) {
   const isCovered = useChat((state) => state.covers > 0);
   const showsSaved = useChat((state) => state.isNoteToSelf && !state.hasNewer);
   const name = useChat(peerName);
-  const rows = useMemo(() => rowsOf(messages, isGroup), [messages, isGroup]);
+  const day = useByClock(dateAndZone);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: which of them open a day is the time zone's to say
+  const rows = useMemo(() => rowsOf(messages, isGroup), [messages, isGroup, day]);
   const isEmpty = rows.length === 0;
   // The same elements in every frame of a scroll, so that rows which stay are skipped.
   const drawn = useMemo(

@@ -1,12 +1,11 @@
 import { returnTimeDaySeperator } from "@/services/texts/timeLabels";
+import { useByClock } from "@/ui/kit/useByClock";
 import type { MessageRecord } from "@/wire/records/message";
 import { useAuthor } from "../bubbles/people/author";
-import { useChat } from "../session/context";
 import styles from "./list.module.css";
 
 export function ChatTimeBanner({ time }: { time: string }) {
-  // A chat may stay open overnight: "Today" is worked out anew at every change in it.
-  const label = useChat(() => returnTimeDaySeperator(time, true));
+  const label = useByClock(() => returnTimeDaySeperator(time, true));
   return <h2 className={styles.day}>{label}</h2>;
 }
 

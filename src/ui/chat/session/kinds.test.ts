@@ -132,6 +132,12 @@ describe("a chat without a partner", () => {
     await dbService.updateConversationsbyId(GROUP, { admin: [FRIEND, ME] });
     await session.reload();
     expect(await session.send("Yes")).toBe(true);
+
+    await session.reload();
+    session.edit(session.get().newest);
+    await dbService.updateConversationsbyId(GROUP, { admin: [FRIEND] });
+    await session.reload();
+    expect(session.get().editing).toBeNull();
   });
 });
 

@@ -1,5 +1,6 @@
 import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
 import { delay } from "@/core/async/deadline";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -14,6 +15,7 @@ import { playOutGoingSound } from "@/services/device/sounds";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
+import { refusalInChat } from "../media/voice/refusal";
 import { secondsOf } from "../media/voice/times";
 import { contactCardOf, takeWaitingCard } from "../share/cards/card";
 import { isInGroup } from "./peer";
@@ -106,6 +108,13 @@ export async function sendFiles(
   files: readonly Attached[],
 ): Promise<boolean> {
   const { bubbleDuration } = session.get();
+  // The partner may have stopped taking them since it was recorded, and the server would drop it in silence.
+  const refusal =
+    files.some(({ type }) => type === EMsgTypes.voice) && refusalInChat(session.get());
+  if (refusal) {
+    alertService.show(refusal);
+    return false;
+  }
   let isWhole = true;
   const isStored = await sendWithReply(
     session,

@@ -30,9 +30,12 @@ test("an answer to a group takes its timer, and reaches nobody once the group is
     ada.userNumber,
   ]);
   await answer("Removed");
+  const draft = ben.prefs.draft.of(groupId, ben.userNumber);
+  expect(draft.get()).toMatchObject({ value: "Removed" });
   await ben.groupActions.deleteForMe(groupId);
   await answer("Deleted");
   await eventually(ben.alertRequests.get).toHaveLength(2);
+  expect(draft.isStored()).toBe(false);
   expect(await textsOf(ben, ada)).toEqual([]);
 });
 

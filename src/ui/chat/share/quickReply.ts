@@ -1,11 +1,11 @@
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
+import { watchAccount } from "@/core/async/lateReplies";
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { trim } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { groupStanding } from "@/groups/standing";
 import type { BannerRequest } from "@/messaging/control/ports";
 import { sendTextToGroup } from "@/messaging/send/text";
 import { markRead } from "@/services/chat/reading";
@@ -15,17 +15,14 @@ import type { FriendProfile } from "@/wire/records/friend";
 import { messageFrom } from "@/wire/records/message";
 import { createDraftKeeper } from "../composer/draftKeeper";
 import { sendTextToMultipleUsers } from "./forward/texts";
-import { mayPostIn } from "./targets/refusal";
+import { refusalOfGroup } from "./targets/refusal";
 import { personTarget } from "./targets/target";
 
 /** Says why it can't go. The group may have ended, or gone on without the person, meanwhile. */
 async function answerGroup(groupId: string, text: string): Promise<string | undefined> {
-  const account = requireCurrentUser();
-  const row = await dbService.getConversationsbyId(groupId, account);
-  const group = toChatDetails(row ?? {});
-  const standing = groupStanding(group, account);
-  if (standing !== "admin" && standing !== "member") return translateText("GROUP_GONE_LEFT");
-  if (!mayPostIn(group)) return translateText("ONLY_ADMINS_CAN_SEND_MESSAGE");
+  const group = toChatDetails((await dbService.getConversationsbyId(groupId)) ?? {});
+  const refusal = refusalOfGroup(group);
+  if (refusal) return refusal;
   const disappearsAfter = checkFeatureAccess("groupTimer") ? group.bubbleMessageTimer : 0;
   try {
     const { message, sent } = await sendTextToGroup(groupId, { text, disappearsAfter });
@@ -50,12 +47,15 @@ export async function sendQuickReply(
   written: string,
 ): Promise<void> {
   const { conversationId } = messageFrom(message);
+  const isSameAccount = watchAccount();
   const text = trim(written);
   const refusal = conversationId.startsWith(EChatIdInitial.singleChatPrefix)
     ? await answerPerson(sender, text)
     : await answerGroup(conversationId, text);
-  if (refusal) alertService.show(refusal);
-  else markRead(conversationId);
+  if (!refusal) return markRead(conversationId);
+  const isHere = (await dbService.getConversationsbyId(conversationId)) !== null;
+  if (isHere && isSameAccount()) keepUnsentReply({ message }, written);
+  alertService.show(refusal);
 }
 
 /** It waits in the chat's own field, after what may be there already. */

@@ -148,9 +148,10 @@ describe("forwarding", () => {
 
     const file = { filePath: "/cache/a.jpg", fileName: "", fileType: "image" } as const;
     await ada.device.files.write(file.filePath, "pixels");
-    async function shareAndAnswer(result?: object): Promise<void> {
+    async function shareAndAnswer(result?: object, meanwhile = async () => {}): Promise<void> {
       const sharing = ada.onSendCallBack([file], [await targetOn(ada, ben)], close);
       await eventually(() => previews).toHaveLength(1);
+      await meanwhile();
       const answer = previews.pop()?.callback;
       if (typeof answer !== "function") throw new Error("The preview takes no answer");
       answer(result);
@@ -168,11 +169,16 @@ describe("forwarding", () => {
     ]);
     expect(close).toHaveBeenCalledOnce();
 
-    // A chat that takes no message is said before anybody writes a caption.
+    // A chat that takes no message is said before anybody writes a caption, or else behind it.
     const bens = await ada.dbService.getFriendByNumber(ben.userNumber);
-    await ada.dbService.addFriend({ ...bens, userNumber: ben.userNumber, isBlockedByMe: true });
-    expect(await ada.onSendCallBack([file], [await targetOn(ada, ben)], close)).toBe(false);
+    const block = async () => {
+      await ada.dbService.addFriend({ ...bens, userNumber: ben.userNumber, isBlockedByMe: true });
+    };
+    await shareAndAnswer({ image: [{ file: drawn, text: "Look" }] }, block);
     await alertsOn(ada).toEqual([expect.stringContaining("blocked Ben")]);
+    expect(send).toHaveBeenCalledOnce();
+    expect(await ada.onSendCallBack([file], [await targetOn(ada, ben)], close)).toBe(false);
+    await alertsOn(ada).toHaveLength(2);
     expect(previews).toEqual([]);
   });
 

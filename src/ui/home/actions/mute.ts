@@ -39,7 +39,7 @@ export function muteFor(chatId: string, minutes: number): void {
     attempt("Changing a mute", async () => {
       if (isOverruled(reply)) return;
       if (!isAccepted(reply)) throw new ExpectedError("The server refused to change the mute");
-      await storeMute(chatId, minutes, account);
+      await storeMute(chatId, minutes, { chosenAt: String(event.chosenAt), account });
     }),
   );
   if (!isSocketConnected()) showMessage(translateText("CHANGES_WHEN_ONLINE"), "neutral");

@@ -18,6 +18,7 @@ import { JoinedLines } from "@/ui/kit/JoinedLines";
 import { Badge, Dot } from "@/ui/kit/marks/Badge";
 import { ListRow } from "@/ui/kit/rows/ListRow";
 import { SwipeRow } from "@/ui/kit/rows/SwipeRow";
+import { useByClock } from "@/ui/kit/useByClock";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import { ChatAvatar } from "./ChatAvatar";
 import { chatTitle, isNoteToSelf, partnerOf } from "./partner";
@@ -51,13 +52,13 @@ function PreviewLine({ text, icon, tone }: Preview) {
   );
 }
 
-function Marks({ chat, last, unreadCount }: RowState) {
+function Marks({ chat, last, unreadCount, isMuted }: RowState & { isMuted: boolean }) {
   const count = unreadCount > LARGEST_COUNT ? `${LARGEST_COUNT}+` : unreadCount;
   return (
     <>
       {chat.isFavorite && <Icon name="favoriteFilled" label={translateText("MARK_FAVORITE")} />}
       {chat.chatPinTime && <Icon name="pinned" label={translateText("MARK_PINNED")} />}
-      {isMuteOn(chat) && <Icon name="muted" label={translateText("MARK_MUTED")} />}
+      {isMuted && <Icon name="muted" label={translateText("MARK_MUTED")} />}
       {unreadCount > 0 && (
         <>
           <Badge variant="unread" count={count} data-testid="unreadCount" />
@@ -75,6 +76,8 @@ export function MessageComponent({ chat, isFromMessageHome, callback }: MessageC
   const row = useRowState(chat);
   const friend = usePartner(chatId);
   const name = chatTitle(row.chat, friend);
+  const time = useByClock(() => (row.last ? chatListTime(Number(row.last.time)) : ""));
+  const isMuted = useByClock(() => isMuteOn(row.chat));
   const isSelectable = isFromMessageHome && !chat.isGroup;
   const isSelecting =
     useAppSelector((state) => state.conversationSelection.isSelection) && isSelectable;
@@ -114,9 +117,9 @@ export function MessageComponent({ chat, isFromMessageHome, callback }: MessageC
           </>
         }
         title={name}
-        time={row.last && chatListTime(Number(row.last.time))}
+        time={time}
         subtitle={<PreviewLine {...row.preview} />}
-        marks={<Marks {...row} />}
+        marks={<Marks {...row} isMuted={isMuted} />}
         unread={row.unreadCount > 0}
         onClick={isSelecting ? toggleSelected : open}
         onLongPress={isSelectable ? startSelecting : undefined}

@@ -170,8 +170,8 @@ test("a decoy session leaves the real draft alone, and a draft without its file 
   await eventually(hasDraft).toBe(false);
 });
 
-test("a partner's setting refuses a recording", async () => {
-  const { ada, chat } = await inChat();
+test("a partner's setting refuses a recording, also one that was made before", async () => {
+  const { ada, chat, record, alerts, hasDraft } = await inChat();
   const state = chat.get();
   for (const [allowVoiceNotes, imHisFriend, isRefused] of [
     [ECALLSTATES.DISABLED, true, true],
@@ -183,6 +183,14 @@ test("a partner's setting refuses a recording", async () => {
     const refusal = ada.refusalToRecord({ ...state, peer: { kind: "person", person } });
     expect(refusal).toBe(isRefused ? "Ben isn’t taking voice notes right now." : undefined);
   }
+
+  const note = await record(2000);
+  await note.pauseRecording();
+  const person = { ...state.peer.person, allowVoiceNotes: ECALLSTATES.DISABLED };
+  chat.set({ peer: { kind: "person", person } });
+  await note.sendVoiceMessage();
+  await eventually(alerts).toEqual(["Ben isn’t taking voice notes right now."]);
+  expect([chat.get().messages, note.get().phase, hasDraft()]).toEqual([[], "ready", true]);
 });
 
 test("one note sounds at a time, a lock pauses it, and a waiting recording keeps it silent", async () => {

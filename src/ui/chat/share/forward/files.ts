@@ -49,9 +49,11 @@ async function getViewOnceRecipients(targets: readonly Target[]): Promise<Target
 const refusalToListen = (target: Target) =>
   target.kind === "person" ? refusalOfVoice(target.friend) : undefined;
 
-function recipientsAmong(targets: readonly Target[], { type, viewOnce }: MediaToShare) {
-  if (type === EMsgTypes.voice) return takersAmong(targets, refusalToListen);
-  return viewOnce ? getViewOnceRecipients(targets) : targets;
+/** Somebody may have closed his chat while the preview was open. */
+async function recipientsAmong(targets: readonly Target[], { type, viewOnce }: MediaToShare) {
+  const takers = await takersAmong(targets, refusalOf);
+  if (type === EMsgTypes.voice) return takersAmong(takers, refusalToListen);
+  return viewOnce ? getViewOnceRecipients(takers) : takers;
 }
 
 /** Never rejects: the picker has closed by now, so a failure is told here. */

@@ -1,11 +1,5 @@
 import { eventually } from "@testing/phones/chatting";
-import {
-  groupOn,
-  joinWhenInvited,
-  loadGroups,
-  openMember,
-  wordsOn,
-} from "@testing/phones/grouping";
+import { groupOn, joinWhenInvited, loadGroups, wordsOn } from "@testing/phones/grouping";
 import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test } from "vitest";
 import { toChatDetails } from "@/wire/records/conversation";
@@ -16,10 +10,10 @@ const load = async () => ({
   ...(await import("../targets/target")),
 });
 
-test("a text that is forwarded to a group reaches its members", async () => {
+test("a text that is forwarded to a group reaches its members, and nobody once one is out of it", async () => {
   const server = await openServer();
   const ada = await openMessenger(server, "Ada", { load });
-  const ben = await openMember(server, "Ben");
+  const ben = await openMessenger(server, "Ben", { load });
   await befriend(ada, ben);
   const members = [ben.userNumber];
   const { groupId } = await ada.groupActions.create({ name: "Walkers", members });
@@ -29,4 +23,13 @@ test("a text that is forwarded to a group reaches its members", async () => {
   const target = ada.groupTarget(toChatDetails((await groupOn(ada, groupId)) ?? {}));
   expect(await ada.sendTextToMultipleUsers([target], ["Seven o’clock"])).toEqual([]);
   await eventually(() => wordsOn(ben, groupId)).toEqual(["Seven o’clock"]);
+
+  // The picker may have been open since before.
+  const bens = ben.groupTarget(toChatDetails((await groupOn(ben, groupId)) ?? {}));
+  await ada.groupActions.removeMember(groupId, ben.userNumber);
+  await eventually(async () => (await groupOn(ben, groupId))?.chatContainIDs).toHaveLength(1);
+  expect(await ben.sendTextToMultipleUsers([bens], ["I’m in"])).toEqual([
+    "You’re not in this group.",
+  ]);
+  expect(await wordsOn(ben, groupId)).toEqual(["Seven o’clock"]);
 });

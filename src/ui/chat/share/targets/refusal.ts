@@ -57,11 +57,20 @@ async function refusalBy({ chatId, friend }: PersonTarget) {
   return REFUSALS[writingAreaOf(facts)];
 }
 
+/** For a group as it is now: a blank one has ended. */
+export function refusalOfGroup(group: ChatDetails): string | null {
+  if (!group.chatContainIDs.includes(requireCurrentUser())) return translateText("GROUP_GONE_LEFT");
+  return mayPostIn(group) ? null : translateText("ONLY_ADMINS_CAN_SEND_MESSAGE");
+}
+
 /** Why one more message can't go there, as a sentence; null when it can. */
 export async function refusalOf(target: Target): Promise<string | null> {
   if (target.kind === "noteToSelf") return null;
   if (target.kind === "group") {
-    return mayPostIn(target.group) ? null : translateText("ONLY_ADMINS_CAN_SEND_MESSAGE");
+    // It may have gone on without the person since it was offered.
+    return refusalOfGroup(
+      toChatDetails((await dbService.getConversationsbyId(target.chatId)) ?? {}),
+    );
   }
   const refusal = await refusalBy(target);
   return refusal && translateText(refusal, nameOfTarget(target));

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld, type Phone } from "../harness";
-import { boxOf, putFingerOn } from "../steps/gestures";
+import { boxOf, putFingerOn, restOf } from "../steps/gestures";
 import type * as probe from "./kit/probe";
 
 async function openGallery(size: "small" | "desktop"): Promise<Phone> {
@@ -57,6 +57,25 @@ test("by finger: rows swipe, a held row answers, and sheets follow", async () =>
   await holding.lift();
   await page.getByRole("tab", { name: "Layers" }).click();
   expect(await page.getByText("Open: Amara Okafor").count()).toBe(0);
+
+  // A question that comes under a finger isn't answered by it.
+  const askToErase = () => page.getByRole("button", { name: "Question" }).dispatchEvent("click");
+  await askToErase();
+  const yes = await restOf(page.getByRole("alertdialog").getByRole("button", { name: "Erase" }));
+  await answers(phone, "Answer: false", () => phone.tap("Cancel"));
+  await page.getByRole("alertdialog").waitFor({ state: "detached" });
+  await page.evaluate(({ x, y, width, height }) => {
+    const place = document.body.appendChild(document.createElement("i"));
+    place.dataset.testid = "place";
+    place.style.cssText = `position: fixed; left: ${x}px; top: ${y}px; width: ${width}px;
+      height: ${height}px; pointer-events: none`;
+  }, yes);
+  const early = await putFingerOn(page.getByTestId("place"));
+  await askToErase();
+  await restOf(page.getByRole("alertdialog"));
+  await early.lift();
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  await answers(phone, "Answer: false", () => phone.tap("Cancel"));
 
   await phone.tap("Sheet");
   const header = page.getByTestId("sheetHeader");

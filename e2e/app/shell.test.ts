@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { openWorld, type Phone, type World } from "../harness";
 import type * as Probe from "../probes/shell.probe";
 import { frontScreen, unlock } from "../steps/accounts";
+import { restOf } from "../steps/gestures";
 
 const openShell = () => openWorld({ probe: new URL("../probes/shell.probe.ts", import.meta.url) });
 const probe = (phone: Phone) => phone.probe<typeof Probe>();
@@ -116,6 +117,8 @@ test("leaving the app takes sheet and banner away, and back doesn't get past the
   const phone = await signedInPhone(await openShell(), "phone-a", "Ada");
   const banner = phone.page.getByTestId("messageBanner");
   await probe(phone).openScreen("plain");
+  await restOf(frontScreen(phone, "Ping"));
+  expect(await probe(phone).isReachedAroundBanner()).toEqual([true, false]);
   await probe(phone).openSheet();
   const wasTapped = probe(phone).showBanner();
   expect(await banner.innerText()).toMatch(/Theo Brandt(?![\s\S]*secret)/);

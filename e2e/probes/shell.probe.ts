@@ -63,3 +63,30 @@ export async function showBanner(): Promise<boolean> {
     animationMs: 500,
   });
 }
+
+/** Whether a press at the screen's top reaches it: before a banner comes, and once it has gone. */
+export async function isReachedAroundBanner(): Promise<boolean[]> {
+  const { hideBanner } = await import("@/ui/shell/banner/banners");
+  const screen = document.querySelector('[data-position="front"]');
+  const { x, y, width } = screen?.getBoundingClientRect() ?? new DOMRect();
+  const isReached = () =>
+    screen?.contains(document.elementFromPoint(x + width / 2, y + 30)) ?? false;
+  const nextFrame = () => new Promise(requestAnimationFrame);
+  const before = isReached();
+  const gone = showBanner();
+  await nextFrame();
+  await nextFrame();
+  // A slow machine may draw its next frame only when the cover is over.
+  let wasCovered = false;
+  const observer = new MutationObserver(() => {
+    const isShown = document.querySelector('[data-testid="messageBanner"]') !== null;
+    wasCovered ||= !isShown && !isReached();
+  });
+  observer.observe(document.body, { childList: true, subtree: true });
+  hideBanner();
+  await gone;
+  await nextFrame();
+  await nextFrame();
+  observer.disconnect();
+  return [before, !wasCovered];
+}

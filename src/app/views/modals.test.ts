@@ -120,6 +120,15 @@ test("a second question ends the first, whose late answer doesn't touch it", asy
   expect(await second).toBe("explore");
 });
 
+test("what was chosen for one question isn't chosen for the next, which takes its place", () => {
+  const askWhereTo = (value: string) =>
+    void askModal("ShareMediaModal", "callBack", { data: [{ type: "text", value }] });
+  askWhereTo("For Ines");
+  const first = open()[0]?.turn;
+  askWhereTo("For Theo");
+  expect(open()[0]?.turn).not.toBe(first);
+});
+
 test("a name that is saved late reaches its opener, and leaves the next contact's dialog open", async () => {
   const onRenamed = vi.fn();
   openRenameDialog({ userNumber: "482905317", userName: "Theo" }, onRenamed);

@@ -99,6 +99,21 @@ test("a reset starts a screen afresh, but never the key change that is under way
   expect(frontId()).toBe(keyChange);
 });
 
+test.each([
+  ["for another person", { prefilledNumber: "590213846" }, true],
+  ["for nobody", undefined, true],
+  ["for the same person", { prefilledNumber: "482905317", callback() {} }, false],
+])("a form that was begun for somebody, asked for %s", (_, params, startsAfresh) => {
+  const routeName = "searchByYarvoNumber";
+  const frontId = () => rootStack.get().at(-1)?.id;
+  handleRequest({ type: "navigate", routeName, params: { prefilledNumber: "482905317" } });
+  const form = frontId();
+  send("push chat b");
+  handleRequest({ type: "navigate", routeName, params });
+  expect(shown()).toBe(`${HOME} searchByYarvoNumber`);
+  expect(frontId() !== form).toBe(startsAfresh);
+});
+
 test("a newcomer starts on Contacts, and back from there asks before it closes the app", async () => {
   globalState.currentUser = "482905317";
   prefService.setSetting("ONBOARDING_V1_NEW_USER_482905317", true);

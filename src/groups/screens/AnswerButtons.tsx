@@ -2,6 +2,7 @@ import { useState } from "react";
 import { type TextKey, translateText } from "@/core/texts";
 import { attempt } from "@/ui/kit/attempt";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
 
 export interface Answer {
   text: TextKey;
@@ -31,7 +32,7 @@ export function AnswerButtons<Choice extends Answer>(props: AnswerButtonsProps<C
       compact
       showLoader={given === choice}
       disabled={given !== null}
-      onClick={() => answer(choice)}
+      onClick={unlessSecondTap(() => answer(choice))}
     >
       {translateText(choice.text)}
     </AppButton>

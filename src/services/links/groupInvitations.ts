@@ -3,6 +3,7 @@ import { alertService } from "@/core/alerts";
 import { whenChatsMayShow } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { logFailure } from "@/core/debugLog";
+import { watchChatInFront } from "@/core/state/chatInFront";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -23,13 +24,14 @@ async function storeGroup(chatId: string, group: Record<string, unknown>): Promi
   });
 }
 
-async function followGroupLinkReply(reply: unknown): Promise<void> {
+async function followGroupLinkReply(reply: unknown, isWanted: () => boolean): Promise<void> {
   const { status, statusCode, data } = recordFrom(reply);
   const group = recordFrom(data);
   const chatId = textFrom(group.groupId);
   if (status === "ok" && chatId && !isOneToOne(chatId)) {
     await storeGroup(chatId, group);
-    await openQuickGroupChat(chatId, { isFromInviteLink: true });
+    // Otherwise it waits among the chats.
+    if (isWanted()) await openQuickGroupChat(chatId, { isFromInviteLink: true });
   } else if (statusCode === "group_full") {
     alertService.show(translateText("GROUP_LIMIT_REACHED", textFrom(group.groupName)));
   } else {
@@ -40,6 +42,7 @@ async function followGroupLinkReply(reply: unknown): Promise<void> {
 /** Opens the group that the link invites to, or says why not. Never rejects. */
 export async function checkGroupLinkValidOrNot(inviteLink: string): Promise<void> {
   const isSameAccount = watchAccount();
+  const isWanted = watchChatInFront();
   try {
     // Links are followed right after unlocking, when the socket is still connecting.
     await InitSocket();
@@ -47,7 +50,7 @@ export async function checkGroupLinkValidOrNot(inviteLink: string): Promise<void
       inviteLink,
     });
     await whenChatsMayShow();
-    if (isSameAccount()) await followGroupLinkReply(reply);
+    if (isSameAccount()) await followGroupLinkReply(reply, isWanted);
   } catch (error) {
     await whenChatsMayShow();
     if (isSameAccount()) alertFailure("Resolving a group link", error);

@@ -7,6 +7,7 @@ import { EListners } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { watchChatInFront } from "@/core/state/chatInFront";
 import { type TextKey, translateText } from "@/core/texts";
 import { checkIfFriends, createChatID, getFriendFromServer } from "@/messaging/friends/lookup";
 import type { ApiReply } from "@/wire/records/account";
@@ -35,6 +36,7 @@ export function resumeScannerSoon(): void {
 export async function processURLData(
   reply: ApiReply<{ userNumber: string; userName: string }>,
   fromQrScanner = false,
+  isWanted = watchChatInFront(),
 ): Promise<void> {
   if (reply.status !== "error") {
     const origin = fromQrScanner ? { isFromQrScreen: true } : {};
@@ -58,6 +60,7 @@ export async function processURLData(
   }
   if (userNumber && (statusCode === "already_friends" || statusCode === "already_in_spam")) {
     const { isFriend, user } = await checkIfFriends(userNumber);
+    if (!isWanted()) return;
     const chatId = createChatID(userNumber);
     if (statusCode === "already_in_spam") return openChat(chatId, user, { isSpam: !isFriend });
     // The two may have become contacts by a request whose answer was lost.
@@ -75,12 +78,13 @@ export async function processURLData(
 export async function getURLData(link: string, fromQrScanner = false): Promise<void> {
   if (kindOfLink(link) === "group") return checkGroupLinkValidOrNot(link);
   const isSameAccount = watchAccount();
+  const isWanted = watchChatInFront();
   const key = keyOfLink(link);
   globalState.clickedLinkGUID = key;
   try {
     const reply = await apiService.getShareURLData(key);
     await whenChatsMayShow();
-    if (isSameAccount()) await processURLData(reply, fromQrScanner);
+    if (isSameAccount()) await processURLData(reply, fromQrScanner, isWanted);
   } catch (error) {
     logFailure("Resolving an invitation", error);
     if (fromQrScanner) resumeScannerSoon();

@@ -9,6 +9,7 @@ import { setOfflineLock } from "@/services/contacts/offlineLock";
 import { nameOf } from "@/ui/chat/bubbles/people/names";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
+import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { partnerInChat } from "@/wire/chatId";
 import type { ConversationRecord } from "@/wire/records/conversation";
@@ -34,7 +35,7 @@ function OfflineLockedContact({ userNumber, unlock }: { userNumber: string; unlo
       user={friend ?? { userNumber, userName: "" }}
       name={name}
       aria-label={translateText("UNLOCK_NAMED", name || userNumber)}
-      onClick={unlock}
+      onClick={unlessSecondTap(unlock)}
     >
       {translateText("UNLOCK")}
     </PersonWithButton>

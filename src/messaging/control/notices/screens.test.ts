@@ -56,6 +56,19 @@ test("a tapped notification opens its chat only once the lock is lifted", async 
   expect(openQuickChat).toHaveBeenLastCalledWith(conversationId, friend);
 });
 
+test("a tapped notification opens no chat over the one in which somebody has begun to write", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const openQuickChat = vi.fn();
+  Object.assign(bob.controlPorts, { openQuickChat });
+  await bob.dbService.addConvoPushIdByConvoId(chatId, "CHAT_1");
+  bob.globalState.setPushId = "CHAT_1";
+  const followed = bob.messagesService.checkPushClicked();
+  bob.chatInFront.set(`chat_room_${ada.userNumber}_999999999`);
+  await followed;
+  expect(openQuickChat).not.toHaveBeenCalled();
+  expect(bob.globalState.setPushId).toBeNull();
+});
+
 test("a tapped notification of the group on screen is not followed again at a later unlock", async () => {
   const bob = await open("Bob");
   const openQuickGroupChat = vi.fn();

@@ -6,6 +6,7 @@ import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
+import { watchChatInFront } from "@/core/state/chatInFront";
 import { appStore, setCallBackButtonClicked } from "@/core/store";
 import { dbService } from "@/db";
 import { socketInitProcess } from "@/transport";
@@ -19,7 +20,13 @@ import { getAndAddConversation } from "../chats/conversationEvents";
 import { groupFieldsFrom } from "../chats/initialMerge";
 import { controlPorts } from "../ports";
 
-async function openPairChat(chatId: string, target: Record<string, unknown>, account: string) {
+interface Tap {
+  target: Record<string, unknown>;
+  account: string;
+  isWanted(): boolean;
+}
+
+async function openPairChat(chatId: string, { target, account, isWanted }: Tap) {
   const partner = partnerInChat(chatId, account);
   if (!partner) return;
   const friend = await getFreindFromServerAndUpdateToDB(partner);
@@ -32,11 +39,11 @@ async function openPairChat(chatId: string, target: Record<string, unknown>, acc
   globalState.setPushId = null;
   const isInTheWay =
     globalState.currentRoute === Screens.DoNotCloseModal || globalState.currentChat === chatId;
-  if (chat && !isInTheWay) await controlPorts.openQuickChat(chatId, friend);
+  if (chat && !isInTheWay && isWanted()) await controlPorts.openQuickChat(chatId, friend);
 }
 
-async function openGroup(chatId: string, target: Record<string, unknown>, account: string) {
-  if (globalState.currentChat === chatId) {
+async function openGroup(chatId: string, { target, account, isWanted }: Tap) {
+  if (globalState.currentChat === chatId || !isWanted()) {
     // No screen opens that would do this, and the next unlock would follow the tap again.
     globalState.setPushId = null;
     return;
@@ -50,12 +57,15 @@ async function openGroup(chatId: string, target: Record<string, unknown>, accoun
 }
 
 /** Opens the chat of a tapped notification, given its stored record or the server's. */
-export async function getUserDetailsFromChat(target: Record<string, unknown>): Promise<void> {
-  const account = requireCurrentUser();
+export async function getUserDetailsFromChat(
+  target: Record<string, unknown>,
+  isWanted = watchChatInFront(),
+): Promise<void> {
+  const tap = { target, account: requireCurrentUser(), isWanted };
   const chatId = textFrom(target.chatId);
-  if (isOneToOne(chatId)) return openPairChat(chatId, target, account);
+  if (isOneToOne(chatId)) return openPairChat(chatId, tap);
   const groupId = textFrom(target.groupId) || chatId;
-  if (groupId) await openGroup(groupId, target, account);
+  if (groupId) await openGroup(groupId, tap);
 }
 
 /** Follows the notification that opened the app. After a failure the next call tries again. */
@@ -63,6 +73,7 @@ export async function checkPushClicked(): Promise<void> {
   const pushId = globalState.setPushId;
   if (!pushId || !mayShowChats() || !checkIf2FAEnabledAndVerified()) return;
   prefs.onNotificationOpenedApp.remove();
+  const isWanted = watchChatInFront();
   try {
     const isCall = pushId.startsWith(EPushSecret.CALL);
     const stored = isCall ? null : await dbService.getConvoByPushId(pushId);
@@ -74,7 +85,7 @@ export async function checkPushClicked(): Promise<void> {
     }
     // A running call goes on behind the chat.
     if (callState.get().isCallConnected) appStore.dispatch(setCallBackButtonClicked(true));
-    await getUserDetailsFromChat(target);
+    await getUserDetailsFromChat(target, isWanted);
   } catch (error) {
     logFailure("Following a notification", error);
   }

@@ -2,6 +2,7 @@ import dayjs from "dayjs";
 import { useState } from "react";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { watchChatInFront } from "@/core/state/chatInFront";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { eraseChatForMe } from "@/messaging/control/chats/erasing";
@@ -9,6 +10,7 @@ import { openQuickChat } from "@/services/chat/opening";
 import { attempt } from "@/ui/kit/attempt";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { unlessSecondTap } from "@/ui/kit/gestures/doubleTap";
 import { ListRow } from "@/ui/kit/rows/ListRow";
 import { formatNumber, padNumber } from "@/wire/numbers";
 import { type FriendFields, friendProfileFrom } from "@/wire/records/friend";
@@ -39,9 +41,10 @@ export function RequestComponent({ chatId, user, callback }: RequestProps) {
 
   const answers = {
     async accept() {
+      const isWanted = watchChatInFront();
       if (!(await acceptRequest(userNumber))) return;
       callback?.(userNumber);
-      await open();
+      if (isWanted()) await open();
     },
     async decline() {
       await eraseChatForMe(chatId);
@@ -74,7 +77,7 @@ export function RequestComponent({ chatId, user, callback }: RequestProps) {
             compact
             className={styles.answer}
             showLoader={busy === "accept"}
-            onClick={() => answer("accept")}
+            onClick={unlessSecondTap(() => answer("accept"))}
           >
             {translateText("ACCEPT")}
           </AppButton>
@@ -83,7 +86,7 @@ export function RequestComponent({ chatId, user, callback }: RequestProps) {
             variant="soft"
             className={styles.decline}
             showLoader={busy === "decline"}
-            onClick={() => answer("decline")}
+            onClick={unlessSecondTap(() => answer("decline"))}
           >
             {translateText("DECLINE")}
           </AppButton>

@@ -19,3 +19,12 @@ export function isSecondTap({ timeStamp, clientX, clientY }: MouseEvent): boolea
   const distance = Math.hypot(clientX - last.clientX, clientY - last.clientY);
   return timeStamp - last.timeStamp < DOUBLE_TAP_MS && distance < REACH;
 }
+
+/** For a button that goes with its row: the next person's comes to where it was. */
+export function unlessSecondTap(act: () => unknown): (event: MouseEvent) => void {
+  return (event) => {
+    if (isSecondTap(event)) return;
+    notePress(event);
+    act();
+  };
+}

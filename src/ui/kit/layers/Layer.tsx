@@ -1,5 +1,6 @@
 import {
   createContext,
+  type MouseEvent,
   type ReactNode,
   type SyntheticEvent,
   use,
@@ -45,6 +46,22 @@ const keep = (event: SyntheticEvent) => event.stopPropagation();
 /** React bubbles events out of a portal; a press in a layer is no press on the row that opened it. */
 const keepInside = { onClick: keep, onPointerDown: keep, onContextMenu: keep };
 
+/** The finger may have been down when the layer came: what it then taps there isn't meant, least of all a yes. */
+function useMeantPresses() {
+  const isPressed = useRef(false);
+  return {
+    onPointerDownCapture(): void {
+      isPressed.current = true;
+    },
+    onClickCapture(event: MouseEvent): void {
+      // A click by keyboard has no detail.
+      if (isPressed.current || event.detail === 0) return;
+      event.preventDefault();
+      event.stopPropagation();
+    },
+  };
+}
+
 /** Covers the column, takes the focus, makes all below inert, and gives the focus back. */
 export function Layer(props: LayerProps) {
   const { rank = "modal", priority = DEFAULT_PRIORITY, closing = false } = props;
@@ -55,6 +72,7 @@ export function Layer(props: LayerProps) {
   // Read while rendering: by the time of the effect, an `autoFocus` inside has moved it.
   const [opener] = useState(() => document.activeElement);
   const dismiss = useEffectEvent(() => props.onDismiss?.());
+  const meantPresses = useMeantPresses();
 
   useLayoutEffect(() => {
     const element = ref.current;
@@ -84,6 +102,7 @@ export function Layer(props: LayerProps) {
         data-testid={props["data-testid"]}
         className={classNames(styles.layer, isWide && styles.wide, props.className)}
         {...keepInside}
+        {...meantPresses}
       >
         <WideContext value={isWide}>{props.children}</WideContext>
       </div>

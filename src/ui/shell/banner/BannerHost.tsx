@@ -1,4 +1,4 @@
-import { use } from "react";
+import { use, useEffect, useState } from "react";
 import { createPortal } from "react-dom";
 import { mayShowChats } from "@/core/appLock";
 import { EListners } from "@/core/channels";
@@ -20,10 +20,25 @@ function answer(banner: ShownBanner): void {
   emitLocalEvent(expandBannerChannel(messageFrom(banner.message).created), true);
 }
 
+const LATE_TAP_MS = 400;
+
+/** Whoever reaches for a banner that goes just then would press what lies there: in a chat, a call button. */
+function useHasJustGone(banner: ShownBanner | undefined): boolean {
+  const [hasGone, setGone] = useState(false);
+  useEffect(() => (banner ? () => setGone(true) : undefined), [banner]);
+  useEffect(() => {
+    if (!hasGone) return;
+    const timer = setTimeout(() => setGone(false), LATE_TAP_MS);
+    return () => clearTimeout(timer);
+  }, [hasGone]);
+  return hasGone && !banner;
+}
+
 /** Drag it up to send it away, and down to answer the message. */
 export function BannerHost() {
   const column = use(ColumnContext);
   const banner = useStore(shownBanner);
+  const hasJustGone = useHasJustGone(banner);
   useLocalEvent(EListners.closeAllModals, hideBanner);
   useLocalEvent(EListners.lockChanged, () => mayShowChats() || hideBanner());
   const swipe = useDrag({
@@ -38,6 +53,7 @@ export function BannerHost() {
 
   return createPortal(
     <div aria-live="polite" className={styles.host}>
+      {hasJustGone && <div aria-hidden className={styles.shield} />}
       {banner && (
         <TopNotificationComponent
           key={banner.id}

@@ -14,7 +14,7 @@ export interface Slot<Name extends SlotName = SlotName> {
   name: Name;
   /** A closed slot keeps its properties, and its look, until it has left the screen. */
   isOpen: boolean;
-  /** Grows when a modal is shown again before it has slid out: it begins afresh, as any other time. */
+  /** Grows when a modal begins afresh though the last showing is still on screen. */
   turn: number;
   props: PropsOfModal<Name>;
   onGone?(): void;
@@ -41,7 +41,9 @@ export function actionFor(slots: Slots, { modalName, showHide }: ModalUpdateEven
 export function show(slots: Slots, showing: Omit<Slot, "isOpen" | "turn">): Slots {
   const index = slots.findIndex((other) => other.name === showing.name);
   const before = slots[index];
-  const turn = before ? before.turn + Number(!before.isOpen) : 0;
+  // Who waits for its end asks something new, and what was chosen for the last question isn't its answer.
+  const isNew = !before?.isOpen || showing.onGone !== undefined;
+  const turn = before ? before.turn + Number(isNew) : 0;
   const slot = { ...showing, isOpen: true, turn };
   return before ? slots.with(index, slot) : [...slots, slot];
 }

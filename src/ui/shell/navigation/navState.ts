@@ -31,6 +31,15 @@ export interface Fresh {
 type Move = Extract<NavigationRequest, { routeName: RouteName }>;
 
 const tabNamed = (name: unknown) => TAB_NAMES.find((tab) => tab === name);
+
+/** Whom or what a screen is about: the plain texts among its parameters. */
+function subjectOf({ params }: { params?: unknown }): string {
+  const texts = Object.entries(isRecord(params) ? params : {}).filter(
+    ([, value]) => typeof value === "string",
+  );
+  return JSON.stringify(texts.sort());
+}
+
 const tabAskedFor = ({ params }: { params?: unknown }) =>
   tabNamed(isRecord(params) ? params.screen : undefined);
 
@@ -61,7 +70,12 @@ function reach(stack: Stack, move: Move, fresh: Fresh): Stack {
   );
   const found = stack[index];
   if (!found) return [...stack, newRoute(move, fresh)];
-  return [...stack.slice(0, index), withTab({ ...found, params: move.params }, tabAskedFor(move))];
+  // What was typed or chosen there for one person must not be saved for the next.
+  const isForSame = key || found.tabs || subjectOf(found) === subjectOf(move);
+  const returned = isForSame
+    ? withTab({ ...found, params: move.params }, tabAskedFor(move))
+    : newRoute(move, fresh);
+  return [...stack.slice(0, index), returned];
 }
 
 export function pop(stack: Stack, count: number): Stack {

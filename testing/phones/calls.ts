@@ -14,6 +14,7 @@ async function load() {
   return {
     engine,
     controls,
+    ...(await import("@/calls/screens/call/declineAndWrite")),
     call: () => currentCall.get(),
     channelCall: await import("@/calls/channelCall"),
     participants: await import("@/calls/script/participants"),

@@ -80,6 +80,13 @@ test.each([
   expect(studio.get()).toMatchObject({ phase: "ready", seconds: 0 });
 });
 
+test("whoever turns the camera round right after a recording keeps that", async () => {
+  const studio = await record(5000);
+  void studio.finish();
+  studio.flip();
+  await expect.poll(() => clips).toEqual(["clip"]);
+});
+
 test("after thirty seconds a recording stops by itself", async () => {
   await record(30_000);
   await expect.poll(() => clips).toEqual(["clip"]);

@@ -137,6 +137,8 @@ export function openStudio({ side, shortSide }: Opening, events: StudioEvents) {
   }
 
   function flip(): void {
+    // What was recorded has to be whole first.
+    if (state.get().phase !== "ready") return;
     const next = state.get().side === "back" ? "front" : "back";
     globalState.lastInAppCameraPhase = next;
     state.set({ side: next });

@@ -212,6 +212,19 @@ describe("writing", () => {
     expect(ada.globalState.activeResendMessages).toEqual({});
   });
 
+  test("an edit that is being stored leaves the next one in the field", async () => {
+    const { ada, ben } = await twoPhones();
+    const adas = await openChatWith(ada, ben);
+    for (const text of ["At sevn", "Bring cke"]) await adas.send(text);
+    await eventually(adas.texts).toEqual(["At sevn", "Bring cke"]);
+    const [cake = null, time = null] = adas.get().messages;
+    adas.edit(time);
+    const storing = adas.submitEdit("At seven");
+    adas.edit(cake);
+    await storing;
+    expect(adas.get().editing).toBe(cake);
+  });
+
   test("a text that is sent again stands for its chat in the list", async () => {
     const { ada, ben } = await twoPhones();
     const adas = await openChatWith(ada, ben);

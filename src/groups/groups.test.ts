@@ -636,7 +636,7 @@ test("erasing takes one's own, and everybody's by an admin's word alone", async 
   for (const phone of [ben, tablet]) {
     await eventually(() => wordsOn(phone, groupId)).not.toContain(ada1.content);
   }
-  await expect(ben.groupActions.eraseForEveryone(groupId, [cleo1])).rejects.toThrow();
+  await expect(ben.groupActions.eraseForEveryone(groupId, [ben1, cleo1])).rejects.toThrow();
   await ben.groupActions.eraseForEveryone(groupId, [ben1]);
   await ada.groupActions.eraseForEveryone(groupId, [cleo1]);
   const left = all.map((text) => ([ben1.content, cleo1.content].includes(text) ? "" : text));

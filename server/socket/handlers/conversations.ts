@@ -32,6 +32,10 @@ const timerChoice = named.extend({
   timerChosenAt: moment,
 });
 
+const lockChoice = named.extend({ lockChosenAt: moment });
+/** When each of the two has last set or lifted the offline lock. */
+const lockTimes = z.record(z.string(), z.number()).default({});
+
 const creation = z.object({
   type: z.literal(EConvoType.CREATE),
   to,
@@ -48,7 +52,7 @@ const change = z.discriminatedUnion("type", [
   z.object({
     type: z.literal([EConvoType.OFFLINELOCK, EConvoType.OFFLINEUNLOCK]),
     to,
-    conversation: named,
+    conversation: lockChoice,
   }),
   z.object({
     type: z.literal(EConvoType.UPDATE_BUBBLE_TIMER),
@@ -117,14 +121,26 @@ function laterTimer(stored: Record<string, unknown>, given: z.infer<typeof timer
     : { bubbleMessageTimer, timerChosenAt: chosenAt };
 }
 
+/** Refused, a phone that was away keeps to what its account has chosen since on another one. */
+function lockedBy(
+  offlineLockedBy: string,
+  { from: { account }, chat }: Pair,
+  { lockChosenAt = Number.POSITIVE_INFINITY }: z.infer<typeof lockChoice>,
+) {
+  const times = lockTimes.parse(chat?.details.lockTimes);
+  const chosenAt = Math.min(lockChosenAt, Date.now());
+  if (chosenAt < (times[account] ?? 0)) refuse("expired");
+  return { offlineLockedBy, lockTimes: { ...times, [account]: chosenAt } };
+}
+
 function detailsAfter(input: z.infer<typeof change>, pair: Pair): Record<string, unknown> {
   switch (input.type) {
     case EConvoType.UPDATE_BUBBLE_TIMER:
       return laterTimer(pair.chat?.details ?? {}, input.conversation);
     case EConvoType.OFFLINELOCK:
-      return { offlineLockedBy: pair.from.account };
+      return lockedBy(pair.from.account, pair, input.conversation);
     case EConvoType.OFFLINEUNLOCK:
-      return { offlineLockedBy: "" };
+      return lockedBy("", pair, input.conversation);
     case EConvoType.UPDATE_CHAT_LOCK:
       return mergeLocks(lockMaps.parse(pair.chat?.details), input, pair);
     case EConvoType.FETCH_ALL_CHATS:

@@ -38,7 +38,8 @@ test("an account is found by its Quon or its login ID, with the length of its PI
   const found = { kind: "found", account: { userNumber: ada.userNumber, pinLength: 6 } };
 
   expect(await phone.onLogin(ada.userNumber)).toMatchObject(found);
-  expect(await phone.loginWithLoginID("ada.lovelace")).toMatchObject(found);
+  // As it is copied from a message.
+  expect(await phone.loginWithLoginID("\u200Eada.lovelace ")).toMatchObject(found);
   expect(await phone.onLogin("999999998")).toMatchObject({ kind: "refused" });
   expect(await phone.loginWithLoginID("nobody.here")).toMatchObject({ kind: "refused" });
   phone.line.cut();

@@ -50,7 +50,7 @@ export function EnterNumber({ defaultQuon, typed = "", onFound }: NumberProps) {
     try {
       await findOptions();
     } catch (error) {
-      alertFailure("Asking for the ways of recovery", error);
+      if (isStillHere()) alertFailure("Asking for the ways of recovery", error);
     } finally {
       setBusy(false);
     }

@@ -18,7 +18,7 @@ import { JoinedLines } from "@/ui/kit/JoinedLines";
 import { Badge, Dot } from "@/ui/kit/marks/Badge";
 import { ListRow } from "@/ui/kit/rows/ListRow";
 import { SwipeRow } from "@/ui/kit/rows/SwipeRow";
-import { useByClock } from "@/ui/kit/useByClock";
+import { dateAndZone, useByClock } from "@/ui/kit/useByClock";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import { ChatAvatar } from "./ChatAvatar";
 import { chatTitle, isNoteToSelf, partnerOf } from "./partner";
@@ -76,7 +76,7 @@ export function MessageComponent({ chat, isFromMessageHome, callback }: MessageC
   const row = useRowState(chat);
   const friend = usePartner(chatId);
   const name = chatTitle(row.chat, friend);
-  const time = useByClock(() => (row.last ? chatListTime(Number(row.last.time)) : ""));
+  useByClock(dateAndZone);
   const isMuted = useByClock(() => isMuteOn(row.chat));
   const isSelectable = isFromMessageHome && !chat.isGroup;
   const isSelecting =
@@ -117,7 +117,7 @@ export function MessageComponent({ chat, isFromMessageHome, callback }: MessageC
           </>
         }
         title={name}
-        time={time}
+        time={row.last && chatListTime(Number(row.last.time))}
         subtitle={<PreviewLine {...row.preview} />}
         marks={<Marks {...row} isMuted={isMuted} />}
         unread={row.unreadCount > 0}

@@ -77,7 +77,8 @@ function decline(hub: Hub, id: string, caller: Connection, record: GroupRecord):
 function remove(hub: Hub, id: string, caller: Connection, record: GroupRecord): void {
   const { account } = caller;
   const { group } = seatWith(hub, id, account, "admin");
-  closeGroup(hub, caller, group, { ...record, content: account });
+  // The asking device hears of it too: it may be killed before it has the answer.
+  closeGroup(hub, { ...caller, udid: "" }, group, { ...record, content: account });
 }
 
 const RIGHT_TO_CHANGE: Partial<Record<z.infer<typeof change>["subType"], Right>> = {

@@ -285,6 +285,16 @@ describe("a second device", () => {
     expect(await unreadOn(ada)()).toBe(1);
   });
 
+  test("has read what the first answered without opening the chat", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    const unreadOn = (phone: Phone) => () => phone.dbService.getUnreadConversationCountById(chatId);
+    await say(bob, ada, "Are you there?");
+    for (const phone of [ada, tablet]) await eventually(unreadOn(phone)).toBe(1);
+    await ada.messagesService.sendMessage(bob, "Yes");
+    for (const phone of [ada, tablet]) await eventually(unreadOn(phone)).toBe(0);
+  });
+
   test("tells what was read on it, however long it had no line", async () => {
     const { ada, bob, chatId } = await chattingPair();
     const tablet = await linkDevice(ada);

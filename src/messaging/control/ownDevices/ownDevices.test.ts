@@ -264,6 +264,16 @@ describe("a second device", () => {
     expect(ada.corvelService.get()).toMatchObject({ allowCalls });
   });
 
+  test("goes by the latest choice, though the one before it was dated ahead", async () => {
+    const { ada, chatId } = await chattingPair();
+    const { userNumber: account } = ada;
+    const now = Date.now();
+    // Chosen offline, while the phone's clock was hours ahead.
+    await ada.storeMute(chatId, 480, { chosenAt: String(now + 8 * 3_600_000), account });
+    await ada.storeMute(chatId, 0, { chosenAt: String(now), account });
+    expect(await chatOn(ada, chatId)).toMatchObject({ isMuted: false });
+  });
+
   test("that read a chat while it was away speaks only for what it had", async () => {
     const { ada, bob, chatId } = await chattingPair();
     const tablet = await linkDevice(ada);

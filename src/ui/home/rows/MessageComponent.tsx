@@ -52,7 +52,7 @@ function PreviewLine({ text, icon, tone }: Preview) {
   );
 }
 
-function Marks({ chat, last, unreadCount, isMuted }: RowState & { isMuted: boolean }) {
+function Marks({ chat, hasDot, unreadCount, isMuted }: RowState & { isMuted: boolean }) {
   const count = unreadCount > LARGEST_COUNT ? `${LARGEST_COUNT}+` : unreadCount;
   return (
     <>
@@ -65,7 +65,7 @@ function Marks({ chat, last, unreadCount, isMuted }: RowState & { isMuted: boole
           <span className="unseen">{translateText("MARK_UNREAD")}</span>
         </>
       )}
-      {unreadCount === 0 && last?.dotBadge && <Dot className={styles.news} />}
+      {unreadCount === 0 && hasDot && <Dot className={styles.news} />}
     </>
   );
 }

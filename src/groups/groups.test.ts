@@ -454,6 +454,17 @@ test("an app that is killed as it leaves a group keeps none of its keys", async 
   await eventually(() => groupOn(restarted, groupId)).toMatchObject({ sharedKey: "" });
 });
 
+test("a group that an admin has ended isn't left on the phone that was killed as it asked for that", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  vi.spyOn(ada.corvelService, "deleteSingleChat").mockReturnValue(new Promise(() => {}));
+  void ada.groupActions.deleteForEveryone(groupId);
+  await eventually(() => groupOn(ben, groupId)).toBeNull();
+
+  const restarted = await ada.restart();
+  await eventually(() => groupOn(restarted, groupId)).toBeNull();
+});
+
 test("a phone that was away as its account left a group keeps no key, though the chat was emptied since", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;

@@ -12,7 +12,7 @@ import { admit, otherDevicesOf, ownDevicesOf, type Pair } from "../gate";
 import { flatConversation } from "../greeting";
 import { seatIn } from "../groups/rights";
 import type { Hub } from "../hub";
-import { repeatOnOwnDevices } from "../messages";
+import { inForce, repeatOnOwnDevices } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
 
 const chatId = field.text().min(1);
@@ -116,7 +116,7 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection): 
 function laterTimer(stored: Record<string, unknown>, given: z.infer<typeof timerChoice>) {
   const { bubbleMessageTimer = 0, timerChosenAt = Number.POSITIVE_INFINITY } = given;
   const chosenAt = Math.min(timerChosenAt, Date.now());
-  return chosenAt < Number(stored.timerChosenAt ?? 0)
+  return chosenAt < inForce(Number(stored.timerChosenAt ?? 0))
     ? { bubbleMessageTimer: stored.bubbleMessageTimer, timerChosenAt: stored.timerChosenAt }
     : { bubbleMessageTimer, timerChosenAt: chosenAt };
 }
@@ -129,7 +129,7 @@ function lockedBy(
 ) {
   const times = lockTimes.parse(chat?.details.lockTimes);
   const chosenAt = Math.min(lockChosenAt, Date.now());
-  if (chosenAt < (times[account] ?? 0)) refuse("expired");
+  if (chosenAt < inForce(times[account] ?? 0)) refuse("expired");
   return { offlineLockedBy, lockTimes: { ...times, [account]: chosenAt } };
 }
 
@@ -199,7 +199,7 @@ function setMute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): v
   const inGroup = seatIn(hub, id, account)?.own;
   if (!inGroup) partnerIn(id, account);
   const known = inGroup ?? hub.store.conversations.member(id, account);
-  if (known && mute.muteChosenAt < known.muteChosenAt) refuse("expired");
+  if (known && mute.muteChosenAt < inForce(known.muteChosenAt)) refuse("expired");
   if (inGroup) hub.store.groups.setMember(id, account, mute);
   else hub.store.conversations.updateMember(id, account, mute);
   repeatOnOwnDevices(hub, caller, { type, chatId: id, muteFor, chosenAt: mute.muteChosenAt });

@@ -26,6 +26,7 @@ async function loadWiredRooms() {
   const { appStore } = await import("@/core/store");
   const { socketState } = await import("@/core/state/socket");
   const { callState } = await import("@/core/state/calls");
+  const { chatInFront } = await import("@/core/state/chatInFront");
   const { groupEngine, mediaEngine, stickerEngine } = await import("@/messaging/engines");
   const { engine } = await import("@/messaging/media/engine");
   const { engine: stickers } = await import("@/messaging/stickers/engine");
@@ -48,6 +49,7 @@ async function loadWiredRooms() {
     EListners,
     appStore,
     callState,
+    chatInFront,
     socketState,
   };
 }

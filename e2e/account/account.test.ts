@@ -3,7 +3,7 @@ import { z } from "zod";
 import { openWorld, type Phone, type World } from "../harness";
 import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
 import { messageRow, openChat, write } from "../steps/chats";
-import { openFriends } from "../steps/friends";
+import { addFriend, contactRow, openContacts, openFriends } from "../steps/friends";
 import { dismiss, openSetting, returnWith, setDecoyPin, settingsList } from "../steps/settings";
 import { deviceQuestion } from "../steps/signIn";
 
@@ -26,7 +26,7 @@ test("a login ID and a password open the account on another phone, and a new pas
   await openSetting(phone, "Set up login ID");
   await field(phone, "Login ID").fill("quiet..otter");
   await phone.sees("two dots in a row");
-  await field(phone, "Login ID").fill("quiet.otter");
+  await field(phone, "Login ID").fill("\u200Equiet.otter");
   await phone.tap("Done");
   await phone.sees("Set a password");
   await fillPassword(phone, "seven herons");
@@ -66,6 +66,25 @@ test("a login ID and a password open the account on another phone, and a new pas
   await field(fresh, "Enter your password").fill("eight herons");
   await fresh.tap("Continue");
   await home(fresh);
+});
+
+test("a password that was added, though the answer was lost, can be given on the same page", async () => {
+  const phone = await (await openWorld()).phone("phone-a");
+  await register(phone, "Ada");
+  await openSetting(phone, "Add password");
+  await fillPassword(phone, "seven herons");
+  phone.expectNetworkErrors();
+  await phone.page.route(/users\/changepassword/, async (route) => {
+    // Node knows no names under localhost.
+    await route.fetch({ url: route.request().url().replace("phone-a.localhost", "127.0.0.1") });
+    await route.abort();
+  });
+  await phone.tap("Save");
+  await dismiss(phone, "Couldn’t reach the server");
+  await settingsList(phone).getByText("Change password").waitFor({ state: "attached" });
+  await phone.tap("Save");
+  await dismiss(phone, "Enter your current password");
+  await field(phone, "Current password").waitFor();
 });
 
 test("friends see a new name and picture, and write on after a change of keys", async () => {
@@ -139,6 +158,14 @@ test("a deleted account leaves nothing on its phone, and only its number on the 
   await messageRow(ada, "A secret for Ada").waitFor();
   await frontScreen(ada, "chat").getByRole("button", { name: /^Back/ }).click();
 
+  const eva = await world.phone("phone-c");
+  await register(eva, "Eva");
+  await addFriend(eva, { name: "Ada", number: adas }, { askBack: false });
+  await openContacts(eva);
+  await contactRow(eva, { name: "Ada", number: adas }).click();
+  const profile = frontScreen(eva, "chatViewDetails");
+  await profile.getByRole("button", { name: "Chat", exact: true }).waitFor();
+
   await openSetting(ada, "Ada");
   await openDeletion(ada);
   await enterPin(ada, [...PIN].reverse().join(""));
@@ -146,6 +173,7 @@ test("a deleted account leaves nothing on its phone, and only its number on the 
   await enterPin(ada);
   await frontScreen(ada, "initSelectionPage").waitFor();
   await ben.noLongerSees("A secret for Ada");
+  await profile.getByText("This profile can’t be shown").waitFor();
 
   await expect.poll(() => stored(ada).tracesOf([adas, bens, "secret for Ada"])).toEqual([]);
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 11 * 60_000 });

@@ -174,13 +174,15 @@ test("the lock and the settings lead to a new secret too", async () => {
   await openSetting(phone, "Change password");
   // Whoever has gone back isn't told what came of the question: it would cover the next page.
   const isQuestion = /account\/validate/i;
-  const leaveAndRefuse = async (route: Route) => {
-    await frontScreen(phone, "forgotPassword").getByTestId("back").click();
-    await route.fulfill({ json: { status: "error", data: "" } });
-  };
-  await phone.page.route(isQuestion, leaveAndRefuse, { times: 1 });
-  await phone.tap("Forgot password?");
-  await Promise.all([phone.page.waitForResponse(isQuestion), phone.tap("Continue")]);
+  for (const answer of [{ json: { status: "error", data: "" } }, { body: "cut off" }]) {
+    const leaveAndAnswer = async (route: Route) => {
+      await frontScreen(phone, "forgotPassword").getByTestId("back").click();
+      await route.fulfill(answer);
+    };
+    await phone.page.route(isQuestion, leaveAndAnswer, { times: 1 });
+    await phone.tap("Forgot password?");
+    await Promise.all([phone.page.waitForResponse(isQuestion), phone.tap("Continue")]);
+  }
   await openPasswordRecovery(phone);
   await recovery.proveByQuestions(phone);
   await recovery.chooseNewPassword(phone, "second horse 2");

@@ -84,6 +84,9 @@ test("Ada moves to a new phone and goes on chatting with Ben", async () => {
   await fresh.tap("OK");
   await fresh.tap("Continue");
   await enterPin(fresh);
+  await deviceQuestion(fresh).getByRole("button", { name: "Back" }).click();
+  await deviceQuestion(fresh).waitFor({ state: "detached" });
+  await enterPin(fresh);
   await deviceQuestion(fresh).getByText("You’re logged in on another device").waitFor();
   await offlineAtFirst(fresh, () => fresh.tap("Confirm"));
   await home(fresh);

@@ -1,8 +1,10 @@
+import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { openWorld, type Phone, type World } from "../harness";
 import type * as Probe from "../probes/shell.probe";
 import { frontScreen, unlock } from "../steps/accounts";
 import { restOf } from "../steps/gestures";
+import { openSettings, settingRow } from "../steps/settings";
 
 const openShell = () => openWorld({ probe: new URL("../probes/shell.probe.ts", import.meta.url) });
 const probe = (phone: Phone) => phone.probe<typeof Probe>();
@@ -71,8 +73,15 @@ test("back closes a sheet, a screen and a tab in turn, and at last offers to clo
   await options.getByRole("button").first().focus();
   await probe(phone).showOptionsAnew();
   await expect.poll(() => options.evaluate((it) => it.contains(document.activeElement))).toBe(true);
-  await pressBack(phone);
+  // A key that is held down closes one layer, and not what lies under it as well.
+  await probe(phone).openSheet();
+  await phone.page.getByTestId("modal_OfflineLockInfoMdoal").waitFor();
+  for (let press = 1; press <= 3; press++) await phone.page.keyboard.down("Escape");
+  await phone.page.keyboard.up("Escape");
   await options.waitFor({ state: "detached" });
+  await sheet.waitFor();
+  await pressBack(phone);
+  await sheet.waitFor({ state: "detached" });
 
   await phone.page.getByRole("tab", { name: "Settings" }).click();
   await probe(phone).openScreen("plain");
@@ -111,6 +120,30 @@ test("the edge swipe goes back, and a screen that doesn't load shows a way on", 
   await phone.sees("Couldn’t load this page");
   await phone.tap("Back");
   await frontScreen(phone, "initSelectionPage").waitFor();
+});
+
+/** Whether the second tap of a hasty hand is for the screen that slides in after the first. */
+async function secondTapCounts(button: Locator): Promise<boolean> {
+  await button.hover();
+  return button.evaluate(async (element: HTMLElement) => {
+    const { x, y, width, height } = element.getBoundingClientRect();
+    element.click();
+    await new Promise(requestAnimationFrame);
+    const screen = document.querySelector('[data-position="front"]');
+    for (const slide of screen?.getAnimations() ?? []) slide.currentTime = 200;
+    const hit = document.elementFromPoint(x + width / 2, y + height / 2);
+    return screen?.contains(hit) ?? false;
+  });
+}
+
+test("a double tap opens a page, or leaves it, and does nothing on the next", async () => {
+  const phone = await signedInPhone(await openShell(), "phone-a", "Ada");
+  await openSettings(phone);
+  expect(await secondTapCounts(settingRow(phone, "Account recovery"))).toBe(false);
+  const page = frontScreen(phone, "accountRecovery");
+  expect(await secondTapCounts(page.getByRole("button", { name: "Back" }))).toBe(false);
+  await settingRow(phone, "Account recovery").click();
+  await page.waitFor();
 });
 
 test("leaving the app takes sheet and banner away, and back doesn't get past the lock", async () => {

@@ -5,6 +5,7 @@ import type { Phone } from "../harness/phone";
 import { unlock } from "../steps/accounts";
 import { messageRow, messageRows, openChat } from "../steps/chats";
 import { openFriends } from "../steps/friends";
+import { putFingerOn } from "../steps/gestures";
 import { hasRecorded } from "../steps/media";
 import { fixture, pick, sendFrom } from "../steps/picking";
 import { isInSight } from "../steps/reading";
@@ -96,9 +97,12 @@ test("a photo, a video and a video note go from the camera to a friend", async (
   await ada.page.getByRole("textbox", { name: "Add a caption" }).fill("From the roof");
   await ada.tap("Add photos");
   await livePicture(ada).waitFor();
-  await shutter(ada).click();
-  await expect.poll(() => ada.page.getByTestId("imageStack_View_1").locator("img").count()).toBe(2);
-  await ada.page.getByTestId("imageStack_View_1").click();
+  // A hasty hand sends before the photo is made.
+  await ada.page.getByTestId("cameraUI").evaluate((camera) => {
+    for (const name of ["Take photo", "Use photos"]) {
+      camera.querySelector<HTMLElement>(`[aria-label="${name}"]`)?.click();
+    }
+  });
   await sendFrom(ada, "ChatImageModal");
   const photo = messageRow(ben, "From the roof").locator("img").first();
   await expect.poll(() => photo.evaluate(look)).toEqual({ isUpright: true, isGreen: true });
@@ -106,7 +110,11 @@ test("a photo, a video and a video note go from the camera to a friend", async (
 
   await openCamera(ada);
   await hold(ada);
+  // Another finger on the button neither ends the recording nor keeps it running.
+  await (await putFingerOn(shutter(ada))).lift();
+  expect(await ada.page.getByRole("timer").count()).toBe(1);
   await ada.page.mouse.up();
+  expect(await ada.page.getByRole("timer").count()).toBe(0);
   await ada.page.getByRole("textbox", { name: "Add a caption" }).fill("It moves");
   await sendFrom(ada, "ChatVideoModal");
   expect(await play(ben, messageRow(ben, "It moves"))).toEqual([640, 360]);

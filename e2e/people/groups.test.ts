@@ -287,3 +287,37 @@ test("the reverse PIN erases its owner's chats, takes him out of his groups, and
     await row.waitFor({ state: "detached" });
   }
 });
+
+test("a refusal leaves a description in its field, and a sheet about a group goes with the group", async () => {
+  const { ada, ben, bens } = await openFriends();
+  await createGroup(ada, GROUP, [bens]);
+  await openChat(ben, GROUP);
+  await answerGroup(ben, "Accept");
+  await messageRow(ada, "Ben joined the group").waitFor();
+  const page = await openGroupDetails(ada);
+  await aboutMember(ada, bens, "Make admin");
+  await ben.page.getByTestId("groupFooter_adminInvitation").getByText("Accept").click();
+
+  const bensView = await openGroupDetails(ben);
+  await ben.tap("Add a description");
+  const description = ben.page.getByRole("textbox", { name: "Description" });
+  await description.fill("Ropes and cake");
+  await aboutMember(ada, bens, "Remove as admin");
+  await bensView.getByRole("button", { name: "Edit" }).waitFor({ state: "detached" });
+  await ben.tap("Save");
+  await ben.page.getByRole("alertdialog").getByRole("button", { name: "OK" }).click();
+  expect(await description.inputValue()).toBe("Ropes and cake");
+  await back(ben);
+  await description.waitFor({ state: "detached" });
+  await back(ben);
+  await leaveChat(ben);
+
+  const row = frontScreen(ben, "messages").getByRole("button", { name: new RegExp(`^${GROUP}`) });
+  await row.click({ button: "right" });
+  await ben.page.getByRole("menuitem", { name: "More" }).click();
+  const sheet = ben.page.getByTestId("modal_groupOptionsModal");
+  await sheet.getByRole("button", { name: "Leave group" }).waitFor();
+  await page.getByRole("button", { name: "Delete group" }).click();
+  await ada.page.getByRole("alertdialog").getByRole("button", { name: "Delete group" }).click();
+  await sheet.waitFor({ state: "detached" });
+});

@@ -90,6 +90,8 @@ test("every switch stays as it was set, on this phone and on the next", async ()
   );
   await returnWith(phone, PIN);
   await refused.waitFor({ state: "detached" });
+  // Nor has that one a push service, which can be told only once the lock has lifted.
+  await phone.sees("push service doesn’t answer");
   await slowDelivery(phone).click();
   await phone.tap("Save");
   await settingsList(phone).waitFor();

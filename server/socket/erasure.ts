@@ -13,6 +13,7 @@ import {
   type Draft,
   envelopeOf,
   erasedUpTo,
+  inForce,
   namedNotice,
   repeatOnOwnDevices,
   vouched,
@@ -29,7 +30,7 @@ const stampOf = (claimed = Date.now()): number => erasedUpTo(claimed);
 /** Whether the message belongs to a part of the chat that its receiver has done away with. */
 export function wasErased({ sides }: Pair, message: Draft): boolean {
   const isHistory = CHAT_HISTORY.some((type) => type === message.type);
-  return isHistory && writtenOf(message) <= (sides?.receiver.keptOutUpTo || -1);
+  return isHistory && writtenOf(message) <= (inForce(sides?.receiver.keptOutUpTo ?? 0) || -1);
 }
 
 interface Erasure {
@@ -45,8 +46,8 @@ interface Erasure {
 
 /** Of two erasures for oneself, the one stamped first can have seen more, and come last. */
 function isRepeat(member: Member, { upTo, keepsOut, seenUpTo = upTo }: Erasure): boolean {
-  if (keepsOut) return upTo <= member.keptOutUpTo;
-  return upTo <= member.erasedUpTo && seenUpTo <= member.seenUpTo;
+  if (keepsOut) return upTo <= inForce(member.keptOutUpTo);
+  return upTo <= inForce(member.erasedUpTo) && seenUpTo <= inForce(member.seenUpTo);
 }
 
 /** False for a repeat, after which there is nothing to withdraw either. */

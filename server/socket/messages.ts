@@ -97,6 +97,9 @@ export function erasedUpTo(claimed: number): number {
   return Math.min(boundedTime(claimed, now), now + SECOND);
 }
 
+/** None from when this server's clock ran ahead: it would hold for hours against all that follows. */
+export const inForce = (stamp: number): number => (isPlausible(stamp, Date.now()) ? stamp : 0);
+
 const ERASING: readonly string[] = [EMsgTypes.conversationDeleted, EMsgTypes.reversePinTriggered];
 
 /** A client's message as it may be passed on. */

@@ -104,6 +104,18 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     expect(ada.call()).toBeNull();
   });
 
+  test("whoever answers while the caller's chat is being looked for talks", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    await dial(ada, ben);
+    await phaseOf(ben).toBe("incoming");
+    const ringing = ben.call();
+    const writing = ringing && ben.declineAndWrite(ringing);
+    await ben.controls.answerCall();
+    await writing;
+    await phaseOf(ada).toBe("connected");
+    expect(ben.call()?.end).toBeNull();
+  });
+
   test("a caller who gives up, at whatever moment, leaves nothing ringing", async () => {
     const { ada, ben } = await adaAndBen(server);
     await dial(ada, ben, false);

@@ -204,6 +204,22 @@ describe("a linked device signs out, keeps nothing and says so", () => {
     expect(findSession(server.store, token)).toBeNull();
   });
 
+  test("when it is removed by a phone that then has no line for days", async () => {
+    const laptop = await link(ada, await openBlank(server));
+    await ada.goOffline();
+    void ada.removeLinkedDevice(laptop.device.info.uniqueId);
+    const { getPendingSocketEvents, deletePendingSocketEvent, addPendingsocketEvents } =
+      ada.dbService;
+    await eventually(async () => (await getPendingSocketEvents()).length).toBe(1);
+    for (const { id, ...event } of await getPendingSocketEvents()) {
+      await deletePendingSocketEvent(id);
+      await addPendingsocketEvents({ ...event, dateAdded: event.dateAdded - 3 * 86_400_000 });
+    }
+    await ada.goOnline();
+    await eventually(laptop.alerts).toEqual([expect.stringMatching(UNLINKED)]);
+    await expectNothingLeft(laptop);
+  });
+
   test("when the account gets other keys, and reads again once it is linked again", async () => {
     const laptop = await link(ada, await openBlank(server));
     await ada.initKeyChangeProcessV2();

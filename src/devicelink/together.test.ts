@@ -4,6 +4,7 @@ import { historyOn, joinWhenInvited, sayIn } from "@testing/phones/grouping";
 import { type LinkingPhone, link, loadLinking, openBlank } from "@testing/phones/linking";
 import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
 import { beforeEach, expect, test } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 
@@ -204,6 +205,8 @@ test("a chat's locks and the screenshot settings are the same on both, also afte
 
   await hasTold(laptop);
   await laptop.goOffline();
+  await laptop.setOfflineLock(b, true);
+  await delay(5);
   await ada.setOfflineLock(b, false);
   await ada.saveBlockUponScreenshot([]);
   await ada.saveScreenshotPolicy(nobody);
@@ -216,6 +219,15 @@ test("a chat's locks and the screenshot settings are the same on both, also afte
     blockUponSsFor: { [a]: false },
   };
   await eventually(() => chatOn(laptop)).toMatchObject(unlocked);
+  const notices = async () =>
+    (await ben.dbService.getMessagebyChatId(pair)).filter(
+      ({ type }) => type === EMsgTypes.offlineLock,
+    );
+  await eventually(notices).toHaveLength(3);
+  for (const phone of [laptop, ben]) {
+    await caughtUp(server, phone);
+    expect(await chatOn(phone)).toMatchObject({ offlineLocked: false });
+  }
 
   // It is greeted with the locks from before, and with what Ada's phone chose before it.
   await laptop.goOffline();

@@ -454,6 +454,17 @@ test("an app that is killed as it leaves a group keeps none of its keys", async 
   await eventually(() => groupOn(restarted, groupId)).toMatchObject({ sharedKey: "" });
 });
 
+test("a group that an admin has ended isn't left on the phone that was killed as it asked for that", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  vi.spyOn(ada.corvelService, "deleteSingleChat").mockReturnValue(new Promise(() => {}));
+  void ada.groupActions.deleteForEveryone(groupId);
+  await eventually(() => groupOn(ben, groupId)).toBeNull();
+
+  const restarted = await ada.restart();
+  await eventually(() => groupOn(restarted, groupId)).toBeNull();
+});
+
 test("a phone that was away as its account left a group keeps no key, though the chat was emptied since", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;
@@ -636,7 +647,7 @@ test("erasing takes one's own, and everybody's by an admin's word alone", async 
   for (const phone of [ben, tablet]) {
     await eventually(() => wordsOn(phone, groupId)).not.toContain(ada1.content);
   }
-  await expect(ben.groupActions.eraseForEveryone(groupId, [cleo1])).rejects.toThrow();
+  await expect(ben.groupActions.eraseForEveryone(groupId, [ben1, cleo1])).rejects.toThrow();
   await ben.groupActions.eraseForEveryone(groupId, [ben1]);
   await ada.groupActions.eraseForEveryone(groupId, [cleo1]);
   const left = all.map((text) => ([ben1.content, cleo1.content].includes(text) ? "" : text));

@@ -73,7 +73,7 @@ test("what is read on one device is read on the other", async () => {
   await caughtUp(server, tablet);
   expect(await tablet.dbService.getTotalConversationsCount()).toBe(1);
 
-  ben.globalState.currentChat = chatOf(ada, ben);
+  ben.chatInFront.set(chatOf(ada, ben));
   await say(ada, ben, "two");
   await eventually(() => rowWith(tablet, ada, "two")).toMatchObject({ renderTime: true });
   expect(await tablet.dbService.getTotalConversationsCount()).toBe(0);
@@ -87,7 +87,7 @@ test("what is read on one device is read on the other", async () => {
   await sendByHand(ada, ben, late);
   await eventually(() => rowWith(ben, ada, "two and a half")).toBeTruthy();
   await caughtUp(server, ben);
-  ben.globalState.currentChat = "";
+  ben.chatInFront.set("");
   await say(ada, ben, "four");
   const call = { id: "1", from: ada.userNumber, status: "missed" };
   await sendByHand(ada, ben, { type: Type.missedCall, sealed: call });

@@ -6,8 +6,10 @@ const LEEWAY_MS = 10_000;
 /** Each device notes a call at a time of its own. */
 export const CALL_TIMES_DIFFER_BY_MS = 10_000;
 
+export const latestPlausible = (now: number): number => now + LEEWAY_MS;
+
 export function isPlausible(time: number, now: number): boolean {
-  return time <= now + LEEWAY_MS;
+  return time <= latestPlausible(now);
 }
 
 /** `time`, or now if it can't have come yet. */

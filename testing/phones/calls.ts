@@ -14,6 +14,7 @@ async function load() {
   return {
     engine,
     controls,
+    ...(await import("@/calls/screens/call/declineAndWrite")),
     call: () => currentCall.get(),
     channelCall: await import("@/calls/channelCall"),
     participants: await import("@/calls/script/participants"),
@@ -22,7 +23,7 @@ async function load() {
     setConcealing: (await import("@/core/appLock")).setConcealing,
     incomingCallChannel: (await import("@/core/channels")).incomingCallChannel,
     resumeAfterUnlock: (await import("@/services/security/afterUnlock")).resumeAfterUnlock,
-    markRead: (await import("@/services/chat/reading")).markRead,
+    markRead: (await import("@/messaging/receive/readSync")).markRead,
     ...(await import("@/messaging/control/chats/erasing")),
     recheckConversation: (await import("@/messaging/outbox/establish")).recheckConversation,
     ...(await import("@/services/callLogs/deletion")),

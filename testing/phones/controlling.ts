@@ -26,7 +26,7 @@ export const load = async () => ({
   ...(await import("@/messaging/control/ports")),
   ...(await import("@/messaging/control/ownDevices/emit")),
   ...(await import("@/messaging/chats/settings")),
-  ...(await import("@/services/chat/reading")),
+  ...(await import("@/messaging/receive/readSync")),
 });
 export type Phone = Messenger<Awaited<ReturnType<typeof load>>>;
 

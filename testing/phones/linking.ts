@@ -27,7 +27,7 @@ export async function loadLinking() {
   const { alertRequests } = await import("@/core/alerts");
   const { addEditMessage } = await import("@/messaging/send/edit");
   const { saveContact } = await import("@/services/contacts/saveContact");
-  const { markRead } = await import("@/services/chat/reading");
+  const { markRead } = await import("@/messaging/receive/readSync");
   const { eraseChatForMe } = await import("@/messaging/control/chats/erasing");
   const { eraseForEveryone, eraseForMe } = await import("@/messaging/send/erase");
   return {

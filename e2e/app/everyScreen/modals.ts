@@ -121,7 +121,7 @@ export const modalData: ModalData = {
     name: group.groupName,
     description: group.groupDescription,
   }),
-  GroupDescriptionModal: () => ({ onDescriptionUpdate: ignore, closeCallBack: ignore }),
+  GroupDescriptionModal: () => ({ onDescriptionUpdate: async () => {}, closeCallBack: ignore }),
   GroupMemberInfoModal: ({ groupId, friend }) => ({ groupId, userNumber: friend.userNumber }),
   groupOptionsModal: ({ groupId }) => ({ groupId }),
   groupLinkShareModal: ({ groupId }) => ({ groupId }),

@@ -5,7 +5,7 @@ import { refuse } from "../../refusal";
 import type { Steps } from "../backlog";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
-import { type Draft, erasedUpTo, writtenOf } from "../messages";
+import { type Draft, erasedUpTo, inForce, writtenOf } from "../messages";
 import { type GroupRecord, keepInGroup, recordAbout, shareInGroup } from "./groupPost";
 import { participantsOf } from "./members";
 import { GROUP_HISTORY, hasJoined, isAdmin, type Seat, seatIn, WRITTEN } from "./rights";
@@ -14,7 +14,7 @@ import { GROUP_HISTORY, hasJoined, isAdmin, type Seat, seatIn, WRITTEN } from ".
 export function wasErased({ group, own }: Seat, message: Draft): boolean {
   const ownUpTo = WRITTEN.includes(message.type) ? (own?.erasedUpTo ?? 0) : 0;
   const isHistory = GROUP_HISTORY.includes(message.type);
-  return isHistory && writtenOf(message) <= Math.max(group.erasedUpTo, ownUpTo);
+  return isHistory && writtenOf(message) <= Math.max(inForce(group.erasedUpTo), inForce(ownUpTo));
 }
 
 /**

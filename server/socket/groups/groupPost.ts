@@ -86,27 +86,29 @@ function recordFor(record: GroupRecord, personal: object | null): GroupRecord {
   return personal ? { ...record, content: JSON.stringify(personal) } : record;
 }
 
+/** Whether what waits of the sender's takes up less than this share of his room. */
+const fillsLessThan = (share: number, { store, limiter }: Hub, { account }: Sender): boolean =>
+  store.groupPosts.bytesFrom(account) / KB < limiter.most("waitingKbInGroups") * share;
+
 /** Who goes, or takes something back, can still do so when he may write no more. But not without end. */
-export function hasRoomForFarewells({ store, limiter }: Hub, { account }: Sender): boolean {
-  const most = limiter.most("waitingKbInGroups") * SHARE_WITH_FAREWELLS;
-  return store.groupPosts.bytesFrom(account) / KB < most;
-}
+export const hasRoomForFarewells = (hub: Hub, from: Sender): boolean =>
+  fillsLessThan(SHARE_WITH_FAREWELLS, hub, from);
 
 /** Whether more may wait of what the sender has written. */
-export function hasRoomInGroups({ store, limiter }: Hub, from: Sender, type: string): boolean {
+export function hasRoomInGroups(hub: Hub, from: Sender, type: string): boolean {
   const share = hasTrait(type, "content") ? SHARE_FOR_CONTENT : 1;
-  const waiting = store.groupPosts.bytesFrom(from.account) / KB;
-  return (
-    waiting < limiter.most("waitingKbInGroups") * share &&
-    limiter.hasLeft("storedKbByAddress", from.address)
-  );
+  return fillsLessThan(share, hub, from) && hub.limiter.hasLeft("storedKbByAddress", from.address);
 }
 
 /**
  * For whoever has just been refused for want of room. One phone that is never opened again would else
  * keep him from writing in any group, for good.
  */
-export function makeRoomInGroups({ store, turns, settings }: Hub, { account }: Sender): void {
+export function makeRoomInGroups(hub: Hub, from: Sender): void {
+  // His address has stored enough for today, and nothing that gives way would change that.
+  if (fillsLessThan(SHARE_FOR_CONTENT, hub, from)) return;
+  const { store, turns, settings } = hub;
+  const { account } = from;
   const oldest = { sender: account, types: CONTENT, time: Date.now() - WAITS_FOR_ABSENT };
   turns.take({
     work() {

@@ -12,7 +12,7 @@ import { admit, otherDevicesOf, ownDevicesOf, type Pair } from "../gate";
 import { flatConversation } from "../greeting";
 import { seatIn } from "../groups/rights";
 import type { Hub } from "../hub";
-import { repeatOnOwnDevices } from "../messages";
+import { inForce, repeatOnOwnDevices } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
 
 const chatId = field.text().min(1);
@@ -32,6 +32,10 @@ const timerChoice = named.extend({
   timerChosenAt: moment,
 });
 
+const lockChoice = named.extend({ lockChosenAt: moment });
+/** When each of the two has last set or lifted the offline lock. */
+const lockTimes = z.record(z.string(), z.number()).default({});
+
 const creation = z.object({
   type: z.literal(EConvoType.CREATE),
   to,
@@ -48,7 +52,7 @@ const change = z.discriminatedUnion("type", [
   z.object({
     type: z.literal([EConvoType.OFFLINELOCK, EConvoType.OFFLINEUNLOCK]),
     to,
-    conversation: named,
+    conversation: lockChoice,
   }),
   z.object({
     type: z.literal(EConvoType.UPDATE_BUBBLE_TIMER),
@@ -112,9 +116,21 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection): 
 function laterTimer(stored: Record<string, unknown>, given: z.infer<typeof timerChoice>) {
   const { bubbleMessageTimer = 0, timerChosenAt = Number.POSITIVE_INFINITY } = given;
   const chosenAt = Math.min(timerChosenAt, Date.now());
-  return chosenAt < Number(stored.timerChosenAt ?? 0)
+  return chosenAt < inForce(Number(stored.timerChosenAt ?? 0))
     ? { bubbleMessageTimer: stored.bubbleMessageTimer, timerChosenAt: stored.timerChosenAt }
     : { bubbleMessageTimer, timerChosenAt: chosenAt };
+}
+
+/** Refused, a phone that was away keeps to what its account has chosen since on another one. */
+function lockedBy(
+  offlineLockedBy: string,
+  { from: { account }, chat }: Pair,
+  { lockChosenAt = Number.POSITIVE_INFINITY }: z.infer<typeof lockChoice>,
+) {
+  const times = lockTimes.parse(chat?.details.lockTimes);
+  const chosenAt = Math.min(lockChosenAt, Date.now());
+  if (chosenAt < inForce(times[account] ?? 0)) refuse("expired");
+  return { offlineLockedBy, lockTimes: { ...times, [account]: chosenAt } };
 }
 
 function detailsAfter(input: z.infer<typeof change>, pair: Pair): Record<string, unknown> {
@@ -122,9 +138,9 @@ function detailsAfter(input: z.infer<typeof change>, pair: Pair): Record<string,
     case EConvoType.UPDATE_BUBBLE_TIMER:
       return laterTimer(pair.chat?.details ?? {}, input.conversation);
     case EConvoType.OFFLINELOCK:
-      return { offlineLockedBy: pair.from.account };
+      return lockedBy(pair.from.account, pair, input.conversation);
     case EConvoType.OFFLINEUNLOCK:
-      return { offlineLockedBy: "" };
+      return lockedBy("", pair, input.conversation);
     case EConvoType.UPDATE_CHAT_LOCK:
       return mergeLocks(lockMaps.parse(pair.chat?.details), input, pair);
     case EConvoType.FETCH_ALL_CHATS:
@@ -183,7 +199,7 @@ function setMute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): v
   const inGroup = seatIn(hub, id, account)?.own;
   if (!inGroup) partnerIn(id, account);
   const known = inGroup ?? hub.store.conversations.member(id, account);
-  if (known && mute.muteChosenAt < known.muteChosenAt) refuse("expired");
+  if (known && mute.muteChosenAt < inForce(known.muteChosenAt)) refuse("expired");
   if (inGroup) hub.store.groups.setMember(id, account, mute);
   else hub.store.conversations.updateMember(id, account, mute);
   repeatOnOwnDevices(hub, caller, { type, chatId: id, muteFor, chosenAt: mute.muteChosenAt });

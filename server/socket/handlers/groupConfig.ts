@@ -22,7 +22,7 @@ import { hasGone, hasJoined, type Right, seatIn, seatWith } from "../groups/righ
 import { type change, type creation, groupConfig, inviting } from "../groups/shapes";
 import { write, writeTo } from "../groups/writing";
 import type { Hub } from "../hub";
-import { vouched } from "../messages";
+import { inForce, vouched } from "../messages";
 import type { Router } from "../router";
 
 const SAVED = { status: "ok", type: "msg_saved" };
@@ -77,7 +77,8 @@ function decline(hub: Hub, id: string, caller: Connection, record: GroupRecord):
 function remove(hub: Hub, id: string, caller: Connection, record: GroupRecord): void {
   const { account } = caller;
   const { group } = seatWith(hub, id, account, "admin");
-  closeGroup(hub, caller, group, { ...record, content: account });
+  // The asking device hears of it too: it may be killed before it has the answer.
+  closeGroup(hub, { ...caller, udid: "" }, group, { ...record, content: account });
 }
 
 const RIGHT_TO_CHANGE: Partial<Record<z.infer<typeof change>["subType"], Right>> = {
@@ -97,7 +98,7 @@ function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection):
   function settle<News extends object>(news: News): News {
     const times = group.details.chosenAt;
     const chosenAt = Math.min(input.chosenAt ?? Number.POSITIVE_INFINITY, Date.now());
-    if (chosenAt < (times[subType] ?? 0)) refuse("expired");
+    if (chosenAt < inForce(times[subType] ?? 0)) refuse("expired");
     hub.store.groups.setDetails(group, { ...news, chosenAt: { ...times, [subType]: chosenAt } });
     return news;
   }

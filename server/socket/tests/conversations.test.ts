@@ -1,4 +1,5 @@
 import { refuse } from "@server/refusal";
+import { MINUTE } from "@server/time";
 import {
   ada,
   befriend,
@@ -9,10 +10,12 @@ import {
   deletion,
   heardBy,
   link,
+  OK,
   open,
   server,
   toAda,
   toBob,
+  waitingFor,
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
 import { signUpRaw } from "@testing/raw/rawApi";
@@ -211,6 +214,37 @@ describe("conversations", () => {
     expect(server.store.inbox.countFor(phone)).toBe(0);
     // Her settings tell nobody of it.
     expect(await ada.ask("GET users")).not.toHaveProperty("data.wipedUpTo");
+  });
+
+  test("what was stamped before the server's clock was set back holds up nothing after it", async () => {
+    const [a, b] = [await connect(ada), await connect(bob)];
+    const groupId = "1700000000000";
+    const group = (type: string, fields: object) =>
+      a.ask("GROUP_CONFIG", { type, groupId, ...fields });
+    const rename = (groupName: string) =>
+      group("CONFIG_CHANGE", { subType: "GROUP_NAME", groupName });
+    const mute = (type: string) => a.ask("convoConfig", { type, chatId, muteFor: 480 });
+    const erase = () =>
+      a.ask("convoConfig", {
+        type: "DELETEFOREVEYONE",
+        conversation: { chatId },
+        upTo: Date.now(),
+      });
+    await a.ask("convoConfig", creation({}));
+    await group("CREATE_GROUPV4", { groupName: "Ours" });
+
+    vi.spyOn(Date, "now").mockReturnValue(Date.now() + MINUTE);
+    for (const change of [() => rename("Early"), () => mute("mute"), erase]) {
+      expect(await change()).toMatchObject(OK);
+    }
+    vi.mocked(Date.now).mockRestore();
+
+    expect(await rename("Late")).toMatchObject(OK);
+    expect(await mute("unmute")).toMatchObject(OK);
+    await b.ask("chatConfig", toAda(String(Date.now())));
+    expect(await waitingFor(ada)).toHaveLength(1);
+    await erase();
+    expect(await waitingFor(ada)).toEqual([]);
   });
 
   test("a reversed PIN that was cut short is finished by its repeat", async () => {

@@ -39,6 +39,33 @@ async function flood(sender: Credentials, to: string, type = "text"): Promise<nu
   throw new Error("Nothing stopped the flood");
 }
 
+async function groupWithBob() {
+  const phone = await connect(ada);
+  const groupId = "1700000000000";
+  const config = (type: string, fields: object) =>
+    phone.ask("GROUP_CONFIG", { type, groupId, ...fields });
+  await config("CREATE_GROUPV4", { groupName: "Ours" });
+  server.store.groups.setMember(groupId, bob.number, { standing: "joined", joinedAt: 1 });
+  const isTaken = async (created: number) => {
+    const message = { type: "text", content: "sealed", metaData: padding(10) };
+    return isAccepted(
+      await config("CREATE_MESSAGE", { message: { ...message, created: String(created) } }),
+    );
+  };
+  async function fill(from: number) {
+    let next = from;
+    while (await isTaken(next)) next += 1;
+    return next;
+  }
+  return { phone, isTaken, fill };
+}
+
+const bobWasHere = (days: number) =>
+  server.store.devices.setLastSeen(
+    { account: bob.number, udid: bob.udid },
+    Date.now() - days * DAY,
+  );
+
 async function friendOf(person: Credentials): Promise<Credentials> {
   const friend = await signUpRaw(server, "Cleo");
   server.store.contacts.befriend(person.number, friend.number, "Cleo");
@@ -181,27 +208,7 @@ describe("quotas", () => {
   });
 
   test("a phone that is never opened again doesn't silence a group's members", async () => {
-    const phone = await connect(ada);
-    const groupId = "1700000000000";
-    const config = (type: string, fields: object) =>
-      phone.ask("GROUP_CONFIG", { type, groupId, ...fields });
-    await config("CREATE_GROUPV4", { groupName: "Ours" });
-    server.store.groups.setMember(groupId, bob.number, { standing: "joined", joinedAt: 1 });
-    const isTaken = async (created: number) => {
-      const message = { type: "text", content: "sealed", metaData: padding(10) };
-      return isAccepted(
-        await config("CREATE_MESSAGE", { message: { ...message, created: String(created) } }),
-      );
-    };
-    const bobs = { account: bob.number, udid: bob.udid };
-    const bobWasHere = (days: number) =>
-      server.store.devices.setLastSeen(bobs, Date.now() - days * DAY);
-    async function fill(from: number) {
-      let next = from;
-      while (await isTaken(next)) next += 1;
-      return next;
-    }
-
+    const { phone, isTaken, fill } = await groupWithBob();
     bobWasHere(89);
     const next = await fill(Date.now() - 100 * DAY);
     expect(await isTaken(next)).toBe(false);
@@ -245,6 +252,18 @@ describe("an address", () => {
     befriend();
     const first = await flood(ada, bob.number);
     expect(await flood(bob, ada.number)).toBeLessThan(first);
+  });
+
+  test("that has stored enough for today takes nothing from whoever is long away", async () => {
+    const { phone, fill } = await groupWithBob();
+    bobWasHere(91);
+    const from = Date.now() - 100 * DAY;
+    const taken = (await fill(from)) - from;
+    await phone.settle();
+    const device = { account: bob.number, udid: bob.udid };
+    const { posts } = server.store.groupPosts.page(device, 0, server.store.groupPosts.lastId());
+    expect(taken).toBeGreaterThan(1);
+    expect(posts).toHaveLength(taken);
   });
 });
 

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
-import { useOwnRecord } from "@/core/corvel";
+import { corvelService } from "@/core/corvel";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
@@ -54,14 +54,15 @@ const openRecovery = () =>
     },
   });
 
+const ownsPassword = () => Boolean(corvelService.get().isPsdChange) && !isConcealing();
+
 /** Gives the signed-in account a password of its own, or another one. */
 export function ChangePassword({ params = {} }: ScreenProps<"changePassword">) {
   const { showForgotOption, fromLoginIDScreen = false, fromHome = false } = params;
   const leave = useLeave();
   const isStillHere = useStillHere();
-  const record = useOwnRecord();
-  // Taken once, so that the page doesn't change as soon as the password is added.
-  const [hasPassword] = useState(Boolean(record.isPsdChange) && !isConcealing());
+  // Not followed, so that the page doesn't change as soon as the password is added.
+  const [hasPassword, setHasPassword] = useState(ownsPassword);
   const [entries, setEntries] = useState({ current: "", password: "", repeated: "" });
   const [isBusy, setBusy] = useState(false);
 
@@ -76,6 +77,8 @@ export function ChangePassword({ params = {} }: ScreenProps<"changePassword">) {
     const problem = await entryProblem(entries);
     if (problem) {
       setBusy(false);
+      // The server may have taken one whose answer was lost.
+      setHasPassword(ownsPassword());
       return alertService.show(translateText(problem));
     }
     const { isChanged, text } = await changePassword(entries.password);

@@ -39,7 +39,7 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
   async function confirmDeviceChange(other: OtherDevice): Promise<void> {
     const { deviceName } = other;
     const answer = await askModal("ConfirmDeviceLogoutModel", "callBack", { deviceName });
-    if (!answer || answer.action === "CLOSE") return;
+    if (!answer || answer.action === "CLOSE") return panel.current?._clearPin();
     const move = { ...other, isDeleteData: answer.isDeleteData };
     await run(() => withMainSpinner(() => signIn.confirmDeviceChange(move)));
   }

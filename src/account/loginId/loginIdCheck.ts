@@ -4,7 +4,7 @@ import { limitText } from "@/api/refusalText";
 import { createReplyGuard } from "@/core/async/lateReplies";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { trim } from "@/core/helpers/text";
+import { withoutUnseen } from "@/core/helpers/text";
 import { type TextKey, translateText } from "@/core/texts";
 import { hasAlphanumeric } from "@/services/checks/names";
 import { latinDigits } from "@/wire/numbers";
@@ -75,7 +75,10 @@ export function useLoginIdCheck() {
     clearTimeout(timer.current);
     guard.cancel();
     setCheck(NOTHING);
-    timer.current = setTimeout(() => void judge(latinDigits(trim(loginId))), PAUSE_MS);
+    timer.current = setTimeout(
+      () => void judge(latinDigits(withoutUnseen(loginId)).trim()),
+      PAUSE_MS,
+    );
   }
 
   return { check, onChange };

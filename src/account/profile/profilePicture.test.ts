@@ -1,8 +1,15 @@
+import { eventually } from "@testing/phones/chatting";
 import { openMessenger, openServer } from "@testing/phones/messenger";
 import { loadServices } from "@testing/phones/services";
 import { expect, test, vi } from "vitest";
 
+const PICTURE = {
+  bytes: new Uint8Array([0xff, 0xd8, 0xff, 0xe0]),
+  mime: "image/jpeg",
+} as const;
+
 const loadPictures = async () => ({
+  ...(await import("@/messaging/media/localFiles")),
   ...(await loadServices()),
   ...(await import("@/core/media/mediaPaths")),
   ...(await import("./profilePicture")),
@@ -12,12 +19,26 @@ test("a picture that the server has taken is kept, though the phone has no room 
   const ada = await openMessenger(await openServer(), "Ada", { load: loadPictures });
   const noting = vi.spyOn(ada.dbService, "addUser");
   noting.mockRejectedValue(new DOMException("Full", "QuotaExceededError"));
-  await ada.saveProfilePicture({
-    bytes: new Uint8Array([0xff, 0xd8, 0xff, 0xe0]),
-    mime: "image/jpeg",
-  });
+  await ada.saveProfilePicture(PICTURE);
 
   const { imageUrl, thumbLocalUrl } = ada.corvelService.get();
   expect(imageUrl).toMatch(/^http/);
   expect(await ada.device.files.exists(ada.pathFinder(thumbLocalUrl ?? ""))).toBe(true);
+});
+
+test("a picture whose upload a kill has cut short is off the phone after the next start", async () => {
+  const ada = await openMessenger(await openServer(), "Ada", { load: loadPictures });
+  const uploading = vi.spyOn(ada.apiService, "uploadProfilePicture");
+  uploading.mockReturnValue(new Promise(() => {}));
+  void ada.saveProfilePicture(PICTURE);
+  await eventually(() => uploading.mock.calls.length).toBe(1);
+
+  const later = await ada.restart();
+  const pictures = async () =>
+    (await later.device.files.names(later.globalState.directoryUrl)).filter((name) =>
+      name.endsWith(".jpeg"),
+    );
+  expect(await pictures()).toHaveLength(1);
+  await later.getPendingMediaUpdatesAndProcessThem();
+  expect(await pictures()).toEqual([]);
 });

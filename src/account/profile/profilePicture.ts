@@ -3,17 +3,18 @@ import { ApiError } from "@/api/errors";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { fetchWhole } from "@/core/server/fetchWhole";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { emitUserDetail } from "@/messaging/control/friends/privacy";
-import { deleteFileFromUrl, newFileIn, storedForm } from "@/services/files/mediaFolder";
+import { withLooseFiles } from "@/messaging/media/localFiles";
+import { deleteFileFromUrl, storedForm } from "@/services/files/mediaFolder";
 import { create60x60Image } from "@/services/files/pictures";
 import { browseImages, openCamera } from "@/services/pickers/photos";
 import { changeAndTellFriends } from "@/services/session/announce";
 import { toBase64 } from "@/wire/bytes";
+import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 
 const PHOTO = { cropping: true, frame: 1, longestSide: 1500 };
@@ -77,19 +78,15 @@ export const announceProfile = () =>
 export async function saveProfilePicture(picture: PendingPicture): Promise<void> {
   const isSameAccount = watchAccount();
   const thumbBase64 = await thumbnailOf(picture);
-  const copy = newFileIn(globalState.directoryUrl, ".jpeg");
-  await device.files.write(copy, picture.bytes);
-
-  async function save(): Promise<void> {
-    try {
+  const save = () =>
+    withLooseFiles(EMsgTypes.image, async (loose) => {
+      const copy = await loose.name("jpeg");
+      await device.files.write(copy, picture.bytes);
       const imageUrl = await upload(copy, picture.mime);
       if (!isSameAccount()) throw new ExpectedError("The account changed during the upload");
+      await loose.keep([copy]);
       await storePicture({ imageUrl, thumbLocalUrl: storedForm(copy) });
-    } catch (error) {
-      await deleteFileFromUrl(copy);
-      throw error;
-    }
-  }
+    });
   await changeAndTellFriends(save, "profilePictureChanged", { thumbBase64 });
 }
 

@@ -76,6 +76,18 @@ test("the account that was signed in is left, and nothing of it is taken over", 
   expect(phone.getRememberedAccountList()).toEqual([{ userNumber, userName: "Ada" }]);
 });
 
+test("an account that has no token yet takes nobody's place", async () => {
+  const phone = await newPhone();
+  const { userNumber } = await register(phone, { userName: "Before" });
+  const choices = { ...phone.choices, userNumber: await phone.reserveNumber() };
+  loseNextAnswer("transporter/ntksync");
+  await expect(phone.signUp(choices)).rejects.toMatchObject({ reason: "network" });
+  expect(phone.corvelService.get()).toMatchObject({ userNumber });
+
+  await phone.signUp(choices);
+  expect(await ok(phone.apiService.getUserDetail())).toMatchObject({ userName: "Ada" });
+});
+
 test("a name is refused if it could pass for the service, a number or a link", async () => {
   const { userNameProblem } = await newPhone();
   const refused = [

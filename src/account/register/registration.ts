@@ -36,7 +36,7 @@ async function prepareAccount(choices: Choices): Promise<NewAccount> {
   return { ...choices, password, keys: await cryptoService.getUserKeys() };
 }
 
-async function makeCurrent(account: NewAccount, authToken: string): Promise<void> {
+async function makeCurrent(account: NewAccount, token: string): Promise<void> {
   const { userNumber } = account;
   refuseDuringCall();
   await setUserKeys({ userNumber, ...account.keys });
@@ -45,21 +45,16 @@ async function makeCurrent(account: NewAccount, authToken: string): Promise<void
   await removeReversePinApplied();
   prefs.ONBOARDING_V1_NEW_USER.of(userNumber).set(true);
   await dbStorage.setCurrentUserNumber(userNumber);
-  await corvelService.set(await firstUserRecord(account, authToken));
-  // Sign-up leads on from here, so an unlock returns to the step where the person was.
-  globalState.isMovedForward = true;
-  await apiService.setAPIInstance();
-}
-
-async function obtainUserToken({ userNumber, password }: NewAccount): Promise<void> {
-  const token = granted(await apiService.nodeAuth({ userNumber, password }));
   const refreshDate = tokenRefreshDate();
   await corvelService.set({
-    authToken: token,
+    ...(await firstUserRecord(account, token)),
     x_access_token: token,
     authTokenRefreshDate: refreshDate,
     x_access_tokenRefreshDate: refreshDate,
   });
+  // Sign-up leads on from here, so an unlock returns to the step where the person was.
+  globalState.isMovedForward = true;
+  await apiService.setAPIInstance();
 }
 
 async function proceedNext(): Promise<void> {
@@ -77,8 +72,7 @@ async function proceedNext(): Promise<void> {
 interface Attempt {
   choices: Choices;
   account: NewAccount;
-  /** Set once the server has accepted the account. */
-  authToken?: string;
+  isAccepted?: boolean;
 }
 
 /**
@@ -105,12 +99,15 @@ export function createRegistration(): (choices: Choices) => Promise<void> {
 
     const attempt = await attemptFor(choices);
     earlier = attempt;
-    if (!attempt.authToken) {
-      const reply = await apiService.registerUser(await registrationRequest(attempt.account));
-      attempt.authToken = granted(reply).authToken;
+    const { account } = attempt;
+    if (!attempt.isAccepted) {
+      granted(await apiService.registerUser(await registrationRequest(account)));
+      attempt.isAccepted = true;
     }
-    await makeCurrent(attempt.account, attempt.authToken);
-    await obtainUserToken(attempt.account);
+    // Nothing is stored before the last answer: a kill between the two would leave an account that this
+    // phone doesn't remember once another has signed in.
+    const token = granted(await apiService.nodeAuth(account));
+    await makeCurrent(account, token);
     await proceedNext();
   };
 }

@@ -1,6 +1,7 @@
 import { apiService } from "@/api";
 import { RefusalError, refusalCode } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { withDeadline } from "@/core/async/deadline";
 import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { storedPrefs } from "@/core/prefs/owners";
@@ -14,12 +15,22 @@ import { purgeBackupsOf } from "@/services/retention/erase";
 import { emitGroupReversePinTrigger } from "@/services/security/reversePin";
 import { removeForGood } from "@/services/session/owedRemovals";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
+import { InitSocket } from "@/transport";
+
+const CONNECTION_WAIT_MS = 5000;
 
 async function takeLeave(account: string): Promise<void> {
   await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(account).save(true));
   if (currentUserNumber() !== account) return removeForGood(account);
 
   void purgeBackupsOf(account, "account terminated", { keepSettings: false });
+  // A start that goes on with this is still held offline, and no event would bring a connection.
+  const connected = withDeadline(
+    InitSocket({ isFarewell: true }),
+    CONNECTION_WAIT_MS,
+    "The connection",
+  );
+  await tolerate("Connecting for the last time", connected);
   emitGroupReversePinTrigger();
   await Promise.all([
     tolerate("Telling the friends", accountDeletedEmitter()),

@@ -1,4 +1,4 @@
-import { finishAskedDeletions } from "@/account/verifyPin/deleteAccount";
+import { finishAskedDeletion, finishAskedDeletions } from "@/account/verifyPin/deleteAccount";
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
@@ -98,7 +98,11 @@ export async function startSignedIn(record: Corvel): Promise<void> {
   const isSameAccount = watchAccount();
   await tolerate("Reading the reverse PIN's state", getReversePinApplied());
   // Before anything is shown. Either may sign the account out, which starts the app over.
-  if (prefs.REMOVAL_OWED.of(currentUserNumber()).get()) await finishOwedRemovals();
+  if (prefs.REMOVAL_OWED.of(currentUserNumber()).get()) {
+    // The friends of a deleted account have still to hear of it, and only it can tell them.
+    await tolerate("Finishing a deletion", finishAskedDeletion(currentUserNumber()));
+    await finishOwedRemovals();
+  }
   if (isSelfDestructDue()) showStartNotice(translateText("SELF_DESTRUCT_DUE"));
   await eraseBeforeShowing();
   const wasHeldOffline = endHold();

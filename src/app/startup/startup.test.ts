@@ -1,7 +1,7 @@
 import type { TestServer } from "@testing/network/server";
 import { ok, signInRequest } from "@testing/phones/accounts";
 import { eventually } from "@testing/phones/chatting";
-import { openMessenger, openServer } from "@testing/phones/messenger";
+import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import type { Corvel } from "@/core/corvel";
 import { PINLENGTH } from "@/wire/enums";
@@ -162,4 +162,22 @@ test("files that a kill has left of what was erased go at the next start, also i
   await ada.sessionOperations.signoutProcess();
   ada.startSignedOut();
   await eventually(() => ada.device.files.exists(file)).toBe(false);
+});
+
+test("the friends of an account whose deletion a kill cut short are told by the next start", async () => {
+  const server = await openServer();
+  const ada = await openAda(server);
+  const ben = await openMessenger(server, "Ben");
+  await befriend(ada, ben);
+  const { userNumber } = ada;
+  await ada.prefs.DELETION_ASKED.of(userNumber).save(true);
+  await ada.apiService.deactivate();
+  await ada.prefs.REMOVAL_OWED.of(userNumber).save(true);
+
+  const later = await ada.restart();
+  later.transport.disconnectSocket();
+  later.transport.holdOffline();
+  await later.startSignedIn(later.corvelService.get());
+  await eventually(() => ben.dbService.getFriendByNumber(userNumber)).toBeFalsy();
+  expect(await later.dbService.getUserByYarvoNumber(userNumber)).toBeNull();
 });

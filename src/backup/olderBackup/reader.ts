@@ -12,14 +12,23 @@ import { stays } from "../snapshot/tables";
 
 const FILE = "older.sqlite";
 
+const folder = () => `${device.files.folders.library}/LocalDatabase`;
+
 /** Where a downloaded database lies. */
-export const databasePath = (fileName: string): string =>
-  `${device.files.folders.library}/LocalDatabase/${fileName}`;
+export const databasePath = (fileName: string): string => `${folder()}/${fileName}`;
 
 /** A closed one, wherever it lies. */
 export async function discardDatabase(fileName: string): Promise<void> {
   await device.files.remove(databasePath(fileName));
   await device.database.remove(FILE);
+}
+
+/** What a killed app has left of a restore: the person's whole history, as large as it was. */
+export async function discardLeftDatabases(): Promise<void> {
+  const left = (await device.files.names(folder())).filter((name) =>
+    /\.(sqlite|media)$/.test(name),
+  );
+  for (const name of left) await discardDatabase(name);
 }
 
 interface Held {

@@ -1,3 +1,4 @@
+import { eventually } from "@testing/phones/chatting";
 import { openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import { TransferError } from "@/device/transfer/types";
@@ -7,6 +8,7 @@ const load = async () => ({
   ...(await import("@/transport")),
   ...(await import("./reader")),
   ...(await import("./restore")),
+  ...(await import("../runs/triggers")),
 });
 
 /** Ada's phone, and an older backup with nothing in it. */
@@ -37,6 +39,23 @@ test("a line that dies among thousands of files ends the restore, and counts wha
   const outcome = await ada.restoreBackup(ada.userNumber, "sesame");
   expect(outcome).toEqual({ outcome: "done", missing: notes.length });
   expect(fetching.mock.calls.length).toBeLessThan(10);
+});
+
+test("a restore that is killed leaves no copy of the history behind", async () => {
+  const { ada, device } = await withOlderBackup();
+  const folder = `${device.files.folders.library}/LocalDatabase`;
+  vi.spyOn(device.transfers, "downloadFile").mockImplementation(async ({ to }) => {
+    await device.files.write(to, "half a database");
+    return new Promise(() => {});
+  });
+  void ada.restoreBackup(ada.userNumber, "sesame");
+  await eventually(() => device.files.names(folder)).toHaveLength(1);
+  await ada.tidyUpOlderRestore();
+  expect(await device.files.names(folder)).toHaveLength(1);
+
+  const later = await ada.restart();
+  await later.runBackupIfDue("app-start");
+  await eventually(() => later.device.files.names(folder)).toEqual([]);
 });
 
 test("what a self-destruct has taken from the phone comes back with the backup", async () => {

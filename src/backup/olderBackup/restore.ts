@@ -15,7 +15,12 @@ import { ExpectedError, isExpected } from "@/wire/expected";
 import { mediaPathsOf } from "@/wire/records/message";
 import { sizeAt } from "../files";
 import { refreshChats } from "../restore/chats";
-import { BackupDatabaseReader, databasePath, discardDatabase } from "./reader";
+import {
+  BackupDatabaseReader,
+  databasePath,
+  discardDatabase,
+  discardLeftDatabases,
+} from "./reader";
 
 export type OlderRestore =
   /** `missing` files could not be fetched. */
@@ -116,6 +121,11 @@ function failureOf(error: unknown): OlderRestore {
 }
 
 let isRunning = false;
+
+/** At each start, and whenever the app comes back. */
+export async function tidyUpOlderRestore(): Promise<void> {
+  if (!isRunning) await discardLeftDatabases();
+}
 
 /** Never rejects. It can be repeated: nothing is doubled, and files that were missing are tried again. */
 export async function restoreBackup(quon: string, password: string): Promise<OlderRestore> {

@@ -13,6 +13,7 @@ import { watchNetworkForMedia } from "../media/network";
 import { startBackgroundMediaQueue } from "../media/queue";
 import { resumeMediaUploadWatch } from "../media/reports";
 import { runRetentionIfDue } from "../media/retention";
+import { tidyUpOlderRestore } from "../olderBackup/restore";
 import { retryPendingPurges } from "../purge/purge";
 import { applyMissedPendingChanges } from "../restore/replay";
 import { resumeRestoreIfIncomplete } from "../restore/sequence";
@@ -51,6 +52,7 @@ function tidyUp(): void {
   inBackground("Repeating purges", retryPendingPurges());
   inBackground("Renewing the backup's keys", onPinChanged());
   inBackground("Sweeping the companion app's copies", sweepVemmoExports());
+  inBackground("Sweeping what an older restore has left", tidyUpOlderRestore());
   inBackground("Taking up the upload of media", resumeMediaUploadWatch());
   inBackground("Taking up a restore", resumeRestoreIfIncomplete());
 }

@@ -1,7 +1,7 @@
 import { device } from "@/device";
 import { mayShowChats, subscribeToLock } from "../appLock";
-import { globalState } from "../globalState";
 import { callState } from "../state/calls";
+import { chatInFront } from "../state/chatInFront";
 
 /** The screens can be read: the app isn't hidden, and neither a lock nor a call's own window covers it. */
 export function areScreensInSight(): boolean {
@@ -19,6 +19,7 @@ export function followSight(listener: () => void): () => void {
   return () => stops.forEach((stop) => void stop());
 }
 
+/** What comes while another screen, such as the partner's profile, lies over the chat hasn't been read. */
 export function isChatInSight(chatId: string): boolean {
-  return globalState.currentChat === chatId && areScreensInSight();
+  return chatInFront.get() === chatId && areScreensInSight();
 }

@@ -257,6 +257,15 @@ describe("the preview", () => {
     expect(preferences()).not.toContain("SECRET");
   });
 
+  test("falls back to what stands last in the chat, though it was written before", async () => {
+    await addChat({ updated: 5000 });
+    await addMessage("2000", { time: "4000" });
+    await addMessage("3000");
+    await db.setLastMessageOnMessageDelete(CHAT);
+    expect(db.getLastMessageForChatInPreferences(CHAT)?.created).toBe("2000");
+    expect(db.getCachedConversationById(CHAT)?.updated).toBe("4000");
+  });
+
   test("falls back to the newest message it can show, then to nothing", async () => {
     await addChat({ updated: 5000 });
     await addMessage("2000");

@@ -16,13 +16,13 @@ async function readLastMessage(chatId: string, account: string): Promise<Message
     `SELECT * FROM messages
      WHERE isMessageFor = ? AND conversationId = ?
        AND ${typeHas("previewed")} AND ${shownInChatFilter}
-     ORDER BY created DESC LIMIT 1`,
+     ORDER BY time DESC LIMIT 1`,
     [account, chatId],
   );
   return row && messageFrom(row);
 }
 
-/** The newest message that the chat list can show as a preview. */
+/** Of the messages that the chat list can show as a preview, the one that stands last in the chat. */
 export function getLastMessageOfConversation(
   chatId: string,
   account = currentAccount(),

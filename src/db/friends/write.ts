@@ -95,7 +95,8 @@ async function writeFriend({ sql, params }: SqlStatement): Promise<FriendRecord 
 }
 
 /** Tells the server whom the signed-in account knows. */
-export async function updateFriendsOnSocket(account = currentAccount()): Promise<void> {
+export async function updateFriendsOnSocket(): Promise<void> {
+  const account = currentAccount();
   const numbers = (await getAllFriendsNumbers(account)).map((row) => row.userNumber);
   if (account !== currentAccount()) return;
   const friends = filterSpecialNumbersFromFriends(numbers).join(",");
@@ -103,9 +104,7 @@ export async function updateFriendsOnSocket(account = currentAccount()): Promise
 }
 
 /** The server answers with what is missing, so the strangers of a large group share a call or two. */
-const announcement = paced("Announcing friends", () => updateFriendsOnSocket(), {
-  pauseMs: 5000,
-});
+const announcement = paced("Announcing friends", updateFriendsOnSocket, { pauseMs: 5000 });
 
 /** The same, for a caller whom the server may bring friends over and over. */
 export function announceFriends(): void {

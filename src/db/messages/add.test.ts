@@ -1,8 +1,8 @@
 import { FRIEND, ME, OTHER, signInAs, withFreshDatabase } from "@testing/database";
 import { at, CHAT, GROUP, OTHER_CHAT, own, read, received, store } from "@testing/messages";
 import { afterEach, describe, expect, test } from "vitest";
-import { globalState } from "@/core/globalState";
 import { prefService } from "@/core/prefs";
+import { chatInFront } from "@/core/state/chatInFront";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
@@ -11,7 +11,7 @@ import { findRow } from "../engine/execute";
 
 withFreshDatabase();
 afterEach(() => {
-  globalState.currentChat = "";
+  chatInFront.set("");
 });
 
 const HOUR = 3_600_000;
@@ -34,7 +34,7 @@ describe("a new message", () => {
       { answered: true },
     ],
   ])("is read and dotted as it should be: %s", async (_name, draft, expected, when = {}) => {
-    if (when.open) globalState.currentChat = CHAT;
+    if (when.open) chatInFront.set(CHAT);
     await dbService.addMessage(draft, { callNotMissed: when.answered });
     expect(await read(draft)).toMatchObject({ renderTime: expected.read, dotBadge: expected.dot });
   });

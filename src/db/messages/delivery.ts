@@ -134,7 +134,8 @@ export function updateMessageNotDeliveredBadge({
 }
 
 export function updateIsMessageDeliveredOnResend(key: MessageKey, account?: string): Promise<void> {
-  return setColumns({ isMessageDelivered: true, isMediaDeliveryFailed: false }, own(key, account));
+  const delivered = { isMessageDelivered: true, isMediaDeliveryFailed: false, dotBadge: false };
+  return setColumns(delivered, own(key, account));
 }
 
 /**

@@ -97,11 +97,10 @@ export async function eraseForEveryone(
 ): Promise<void> {
   const own = await requireGroup(groupId);
   const { account: deleter, group } = own;
-  const allowed = isAdmin(group, deleter)
-    ? messages
-    : messages.filter(({ user }) => user === deleter);
-  if (allowed.length === 0) throw new ExpectedError("Only an admin may erase what others wrote");
-  const lists = byAuthor(allowed);
+  if (!isAdmin(group, deleter) && messages.some(({ user }) => user !== deleter)) {
+    throw new ExpectedError("Only an admin may erase what others wrote");
+  }
+  const lists = byAuthor(messages);
   const change = () =>
     Promise.all(
       lists.map(({ author, createds }) => {

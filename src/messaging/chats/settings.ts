@@ -17,13 +17,20 @@ const MINUTE_MS = 60_000;
 type Chat<Field extends keyof ChatDetails> = Pick<ChatDetails, "chatId" | Field>;
 type Setting = Chat<never> & Partial<ChatDetails>;
 
+// Devices that were apart don't tell the server in the order in which they chose.
 interface TimerChoice extends Chat<"bubbleMessageTimer"> {
-  /** Devices that were apart don't tell the server in the order in which they chose. */
   timerChosenAt?: string;
+}
+interface LockChoice extends Chat<never> {
+  lockChosenAt?: string;
 }
 
 /** Only the changed setting travels: a stored chat also holds drafts, themes and mutes. */
-function emitSetting(type: EConvoType, to: string, conversation: Setting | TimerChoice): void {
+function emitSetting(
+  type: EConvoType,
+  to: string,
+  conversation: Setting | TimerChoice | LockChoice,
+): void {
   const event = { type, conversation, from: requireCurrentUser(), to };
   socketService.emitSocketEvent(EScoketEvents.convoConfig, event);
 }
@@ -58,9 +65,9 @@ export function emitBubbleMessageTimerEvent(
   emitSetting(EConvoType.UPDATE_BUBBLE_TIMER, friend.userNumber, choice);
 }
 
-export function emitOfflineLockEvent({ chatId }: Chat<never>, to: string, locked: boolean): void {
+export function emitOfflineLockEvent(choice: LockChoice, to: string, locked: boolean): void {
   emitSetting(locked ? EConvoType.OFFLINELOCK : EConvoType.OFFLINEUNLOCK, to, {
-    chatId,
+    ...choice,
     offlineLocked: locked,
     offlineLockedBy: locked ? requireCurrentUser() : "",
   });

@@ -1,5 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
+import { inBackground } from "@/core/debugLog";
 import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { callIdOf, findTimeOfSameCall } from "@/db/callLogs/callMessages";
@@ -42,6 +43,21 @@ export async function tellAllRead(chatId: string): Promise<void> {
   }
   // It may have disappeared or been erased there by then, so its place in the chat does for its name.
   emitSeenMessageEvent(chatId, last.time || last.created);
+}
+
+async function tellIfUnread(chatId: string): Promise<void> {
+  const isSameAccount = watchAccount();
+  const hasDot = dbService.getLastMessageForChatInPreferences(chatId)?.dotBadge;
+  // Counted in the database: the cached count lags while the list is hidden.
+  const unread = await dbService.getUnreadConversationCountById(chatId);
+  if ((hasDot || unread > 0) && isSameAccount()) await tellAllRead(chatId);
+}
+
+/** Here and on the account's other devices. */
+export function markRead(chatId: string): void {
+  // Begun ahead of the reset, which leaves nothing to count.
+  inBackground("Telling the other devices of a read chat", tellIfUnread(chatId));
+  inBackground("Marking a chat read", dbService.updateConversationCountToZero(chatId));
 }
 
 /** From another device. The mark may have waited, and what was written since is still unread. */

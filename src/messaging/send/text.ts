@@ -12,6 +12,7 @@ import { ensureLocalConversation } from "../outbox/establish";
 import { emitSealed } from "../outbox/handOver";
 import { sendInOrder } from "../outbox/queue";
 import type { Route, Sealed } from "../outbox/sealer";
+import { markRead } from "../receive/readSync";
 import { ownMessage } from "./ownMessage";
 
 export interface Written {
@@ -116,7 +117,6 @@ export async function sendMessage(
   disappearsAfter = 0,
 ): Promise<StoredText> {
   const stored = await sendText({ to: userNumber, text, disappearsAfter });
-  const { conversationId, user } = stored.message;
-  await dbService.clearConversationCount(conversationId, user);
+  markRead(stored.message.conversationId);
   return stored;
 }

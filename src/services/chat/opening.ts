@@ -8,6 +8,7 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { markRead } from "@/messaging/receive/readSync";
 import { ECALLSTATES, EGroupTypes } from "@/wire/enums";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import { type FriendFields, type FriendProfile, friendProfileFrom } from "@/wire/records/friend";
@@ -16,7 +17,6 @@ import { showMainSpinner } from "../device/spinner";
 import { servicePorts } from "../ports";
 import { showFinancialModal } from "./caution";
 import { adoptChatLooks, applyChatLooks, withNamedColors } from "./looks";
-import { markRead } from "./reading";
 import type { ChatScreenParams, ChatSearch, GroupChatScreenParams } from "./routes";
 
 /** A second tap within this time, on any chat, is taken for a slip of the finger. */

@@ -33,7 +33,8 @@ export async function setOfflineLock(userNumber: string, isLocked: boolean): Pro
         dbService.addMessage(notice, { account }),
         dbService.updateConversationOfflineLock(chatId, isLocked, account),
       ]),
-    tell: () => emitOfflineLockEvent({ chatId }, userNumber, isLocked),
+    tell: () =>
+      emitOfflineLockEvent({ chatId, lockChosenAt: notice.created }, userNumber, isLocked),
     about,
   });
   assertSignedIn(account);

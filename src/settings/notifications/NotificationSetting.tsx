@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { apiService } from "@/api";
+import { mayShowChats } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
@@ -48,8 +49,9 @@ function usePushState() {
   const [state, setState] = useState<PushState>();
   const check = () => inBackground("Checking the pushes", registerForPushes().then(setState));
   useEffect(check, []);
-  // Whoever has gone to the browser's settings and come back.
-  useLocalEvent(EListners.appStateListner, (now) => now === "active" && check());
+  // Whoever has gone to the browser's settings and come back. Behind the lock there is no telling yet.
+  useLocalEvent(EListners.appStateListner, (now) => now === "active" && mayShowChats() && check());
+  useLocalEvent(EListners.lockChanged, () => mayShowChats() && check());
 
   async function allow(): Promise<void> {
     if (!(await isUnasked())) return openSettings();

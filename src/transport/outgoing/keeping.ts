@@ -38,7 +38,12 @@ export function keepingOf(eventName: string, data: unknown): Keeping {
   return isDeliveryReport ? "whenLost" : (BY_NAME.get(eventName) ?? "first");
 }
 
-const DEEDS: readonly string[] = [EScoketEvents.SYNC_USER_SETTINGS, ...REVERSE_PIN_EVENTS];
+const DEEDS: readonly string[] = [
+  EScoketEvents.SYNC_USER_SETTINGS,
+  // The device may be in a thief's hands.
+  "logoutUser",
+  ...REVERSE_PIN_EVENTS,
+];
 
 /** What a person has done, though no change here shares its commit: a mute begins with the server's answer. */
 function isDeed({ eventName, eventData }: PendingSocketEvent): boolean {

@@ -2,7 +2,7 @@ import { apiService } from "@/api";
 import type { RecoveryOptions } from "@/api/endpoints/recovery";
 import { limitText } from "@/api/refusalText";
 import type { PinLength } from "@/core/corvel";
-import { trim } from "@/core/helpers/text";
+import { withoutUnseen } from "@/core/helpers/text";
 import { type TextKey, translateText } from "@/core/texts";
 import { device } from "@/device";
 import { pinLengthOf } from "@/services/session/serverCopy";
@@ -48,7 +48,7 @@ export async function onLogin(userNumber: string): Promise<AccountCheck> {
 
 /** The same for a login ID. */
 export async function loginWithLoginID(typed: string): Promise<AccountCheck> {
-  const loginId = latinDigits(trim(typed));
+  const loginId = latinDigits(withoutUnseen(typed)).trim();
   if (loginId.length < SHORTEST_LOGIN_ID) return refused("ENTER_VALID_LOGIN_ID");
   return apiService
     .validateLoginID({ loginId })

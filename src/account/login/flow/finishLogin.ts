@@ -5,7 +5,7 @@ import { inBackground, tolerate } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { prefs } from "@/core/prefs";
+import { prefs, secrets } from "@/core/prefs";
 import { syncLoadingState } from "@/core/store";
 import { dbService } from "@/db";
 import { device } from "@/device";
@@ -55,12 +55,19 @@ export async function stopsForRestore(resume: "login" | "switch"): Promise<boole
   return true;
 }
 
+async function tellOfNewKey(account: string, isCodeOwed: boolean): Promise<void> {
+  await emitUserDetail({ updatedBy: "loginQuon" });
+  // Until the code is given, the server drops what friends are told.
+  if (!isCodeOwed) await secrets.pendingKeypair.of(account).remove();
+}
+
 /** Leaves the sign-in screens for good. */
 export async function finishLogin(routeName: FirstScreen): Promise<void> {
   const account = currentUserNumber();
   // At once: what friends write until they know of it can't be read here.
   if (globalState.emitGroupKeyChange) {
-    inBackground("Telling friends of the new key", emitUserDetail({ updatedBy: "loginQuon" }));
+    const isCodeOwed = routeName === Screens.twoFactorVerification;
+    inBackground("Telling friends of the new key", tellOfNewKey(account, isCodeOwed));
   }
   if (routeName === Screens.syncLoading) syncLoadingState.expect();
   else syncLoadingState.reset();

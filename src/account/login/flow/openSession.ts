@@ -6,9 +6,10 @@ import { currentUserNumber } from "@/core/account";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { prefs } from "@/core/prefs";
+import { prefs, secrets } from "@/core/prefs";
 import { dbService } from "@/db";
 import { checkFriendAndSave } from "@/messaging/friends/lookup";
+import { writeKeyPair } from "@/messaging/keys/keyPairs";
 import { erasuresEnded } from "@/services/retention/selfDestruct";
 import { removeReversePinApplied } from "@/services/security/concealment";
 import { forgetUntoldReversePin } from "@/services/security/reversePin";
@@ -78,7 +79,11 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
   // Before anything is saved: the server's record would write its own key into the row.
   const row = await dbService.getUserByYarvoNumber(userNumber);
   const keys = await checkKeys(row, record.publicKey);
-  if (keys.isNew) await forgetUntoldReversePin(userNumber);
+  if (keys.isNew) {
+    await forgetUntoldReversePin(userNumber);
+    // Should a kill come before the friends have heard, the next connection finishes the change.
+    await writeKeyPair(secrets.pendingKeypair.of(userNumber), keys);
+  }
   // A phone that comes back to the account has missed what was erased on the other one, too.
   if (keys.isNew || !(await dbService.getRememberAccount(userNumber))) {
     prefs.isFirstTimeLogin.of(userNumber).set(true);

@@ -38,7 +38,8 @@ test("an account is found by its Quon or its login ID, with the length of its PI
   const found = { kind: "found", account: { userNumber: ada.userNumber, pinLength: 6 } };
 
   expect(await phone.onLogin(ada.userNumber)).toMatchObject(found);
-  expect(await phone.loginWithLoginID("ada.lovelace")).toMatchObject(found);
+  // As it is copied from a message.
+  expect(await phone.loginWithLoginID("\u200Eada.lovelace ")).toMatchObject(found);
   expect(await phone.onLogin("999999998")).toMatchObject({ kind: "refused" });
   expect(await phone.loginWithLoginID("nobody.here")).toMatchObject({ kind: "refused" });
   phone.line.cut();
@@ -233,6 +234,28 @@ describe("the key check", () => {
       await eventually(() => textsOf(phone, ben)).toContain(back);
     }
   });
+
+  test("a kill amid a sign-in with new keys leaves no friend with the old one", async () => {
+    const { server, ada } = await adaSignedIn();
+    const ben = await openAccountPhone(server, "Ben");
+    await befriend(ada, ben);
+    const keyKnownToBen = async () =>
+      (await ben.dbService.getFriendByNumber(ada.userNumber))?.publicKey;
+    const tablet = await openOtherPhone(server);
+    await ada.signOut(true);
+    await signInOn(tablet, ada);
+    await eventually(keyKnownToBen).toBe(keyOnServer(server, ada));
+    await tablet.signOut(true);
+
+    const reporting = vi.spyOn(ada.apiService, "onKeyChange");
+    reporting.mockReturnValue(new Promise(() => {}));
+    void signInOn(ada, ada);
+    await eventually(() => reporting.mock.calls.length).toBe(1);
+    const restarted = await ada.restart();
+    await eventually(keyKnownToBen).toBe(keyOnServer(server, ada));
+    await say(ben, restarted, "welcome back");
+    await eventually(() => textsOf(restarted, ben)).toEqual(["welcome back"]);
+  });
 });
 
 describe("a device change", () => {
@@ -273,6 +296,23 @@ describe("a device change", () => {
     await eventually(() => told).toMatchObject([{ clearData: true }]);
     ada.transport.closeSocket();
     await left;
+  });
+
+  test("erases the old device though its app is killed meanwhile, and stays offline", async () => {
+    const { server, ada } = await adaSignedIn();
+    const ben = await openAccountPhone(server, "Ben");
+    await befriend(ada, ben);
+    await say(ada, ben, "hello");
+    const erasing = vi.spyOn(ada.dbService, "deleteMyData");
+    erasing.mockReturnValue(new Promise(() => {}));
+    const pushed = { to: ada.userNumber, udid: "another", isDeleteData: true };
+    void ada.messagesService.processDeviceChanged(pushed);
+    await eventually(() => erasing.mock.calls.length).toBe(1);
+    await ada.goOffline();
+
+    const later = await ada.restart();
+    await later.eraseBeforeShowing();
+    expect(await textsOf(later, ben)).toEqual([]);
   });
 
   test.each([

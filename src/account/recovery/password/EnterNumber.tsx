@@ -3,6 +3,7 @@ import { apiService } from "@/api";
 import { limitText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
+import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { NumberBoxes } from "@/ui/kit/fields/NumberBoxes";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
@@ -50,7 +51,8 @@ export function EnterNumber({ defaultQuon, typed = "", onFound }: NumberProps) {
     try {
       await findOptions();
     } catch (error) {
-      alertFailure("Asking for the ways of recovery", error);
+      const tell = isStillHere() ? alertFailure : logFailure;
+      tell("Asking for the ways of recovery", error);
     } finally {
       setBusy(false);
     }

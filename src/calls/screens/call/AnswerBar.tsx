@@ -1,28 +1,21 @@
 import { type MouseEvent, useState } from "react";
 import { alertFailure } from "@/api/tellFailure";
 import { answerCall, declineCall } from "@/calls/controls";
-import type { CallPerson } from "@/calls/currentCall";
-import { writeTo } from "@/contacts/lookup/cardActions";
+import type { Call } from "@/calls/currentCall";
 import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
-import { checkIfFriends } from "@/messaging/friends/lookup";
 import { notePress } from "@/ui/kit/gestures/doubleTap";
 import { CallButton } from "./CallButton";
 import styles from "./controls.module.css";
+import { declineAndWrite } from "./declineAndWrite";
 
-/** The phone goes on ringing unless the chat opens: the caller's settings may admit no message. */
-async function declineAndWrite(userNumber: string): Promise<void> {
-  const { user } = await checkIfFriends(userNumber);
-  await writeTo(user, declineCall);
-}
-
-export function AnswerBar({ person }: { person: CallPerson }) {
+export function AnswerBar({ call }: { call: Call }) {
   const [isWriting, setWriting] = useState(false);
 
   async function write(): Promise<void> {
     setWriting(true);
-    await declineAndWrite(person.userNumber).catch((error: unknown) =>
+    await declineAndWrite(call).catch((error: unknown) =>
       alertFailure("Writing to a caller", error),
     );
     setWriting(false);

@@ -144,11 +144,7 @@ export function CallScreen({ call, onMinimise }: CallScreenProps) {
             {translateText("END_TO_END_ENCRYPTED")}
           </p>
         )}
-        {phase === "incoming" ? (
-          <AnswerBar person={participants[0].person} />
-        ) : (
-          <CallBar call={call} />
-        )}
+        {phase === "incoming" ? <AnswerBar call={call} /> : <CallBar call={call} />}
       </div>
       {isSeen && !isGroup && phase !== "ended" && (
         <CallBox {...(isHidden ? NO_BARS : BARS)} isSmall={isHidden}>

@@ -11,12 +11,20 @@ async function load() {
   const { incomingCallChannel } = await import("@/core/channels");
   const { emitLocalEvent } = await import("@/core/events");
   const { createVoiceTake } = await import("./voiceTake");
-  return { globalState, prefs, incomingCallChannel, emitLocalEvent, createVoiceTake };
+  const { getPendingMediaUpdatesAndProcessThem } = await import("@/messaging/media/localFiles");
+  return {
+    globalState,
+    prefs,
+    incomingCallChannel,
+    emitLocalEvent,
+    createVoiceTake,
+    getPendingMediaUpdatesAndProcessThem,
+  };
 }
 
 async function recording() {
   const ada = await openMessenger(await openServer(), "Ada", { load });
-  const { files, acts, answers } = ada.device;
+  const { acts, answers } = ada.device;
   answers.recordedMs = 3000;
   const take = ada.createVoiceTake(BENS);
   const microphone = () => acts.findLast(([what]) => what === "microphone")?.[1];
@@ -24,8 +32,10 @@ async function recording() {
     await take.record();
     await eventually(microphone).toBe("on");
   }
-  const stored = async () =>
-    (await files.list(ada.globalState.directoryUrl)).filter(({ name }) => name.endsWith("m4a"));
+  const stored = async (phone = ada.device) =>
+    (await phone.files.list(ada.globalState.directoryUrl)).filter(({ name }) =>
+      name.endsWith("m4a"),
+    );
   const draft = () => ada.prefs.voiceDraft.of(createChatID(ada.userNumber, BENS), ada.userNumber);
   await record();
   return { ada, take, record, microphone, stored, draft };
@@ -69,4 +79,16 @@ test("a call that comes meanwhile leaves the recording as the chat's only draft"
     expect(others).toEqual([]);
     expect(draft().get()).toMatchObject({ path: file?.path, recordTimer: "0:03" });
   }
+  await ada.getPendingMediaUpdatesAndProcessThem();
+  expect(await stored()).toHaveLength(1);
+});
+
+test("a recording goes with the next start if the app is killed before it is sent", async () => {
+  const { ada, take, stored } = await recording();
+  await take.stop();
+  expect(await stored()).toHaveLength(1);
+  const later = await ada.restart();
+  expect(await stored(later.device)).toHaveLength(1);
+  await later.getPendingMediaUpdatesAndProcessThem();
+  expect(await stored(later.device)).toEqual([]);
 });

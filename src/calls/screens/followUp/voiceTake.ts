@@ -4,10 +4,12 @@ import { createRecordStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
 import { device } from "@/device";
 import { createNoteFiles, newNotePath, noteOf } from "@/ui/chat/media/voice/noteFiles";
 import { obtainMicrophone, startRecording, type Take } from "@/ui/chat/media/voice/recording";
 import { createChatID } from "@/wire/chatId";
+import { EMsgTypes } from "@/wire/enums";
 
 interface TakeState {
   phase: "idle" | "recording" | "storing" | "ready";
@@ -28,8 +30,11 @@ export function createVoiceTake(userNumber: string) {
   let turn = 0;
   let storing = Promise.resolve();
 
-  const remove = (path: string) =>
-    inBackground("Removing a recording", deleteLocalFilesWithoutAddingGarbage(path));
+  function remove(path: string): void {
+    const removed = deleteLocalFilesWithoutAddingGarbage(path);
+    const forgotten = removed.then(() => dbService.removeMediaUpdate(path));
+    inBackground("Removing a recording", forgotten);
+  }
 
   function discard(): void {
     turn++;
@@ -46,6 +51,8 @@ export function createVoiceTake(userNumber: string) {
     const path = newNotePath();
     state.set({ phase: "storing", seconds: taken.seconds });
     try {
+      // Whoever kills the app instead of sending it leaves it to the next start. A message takes it over.
+      await dbService.addMediaUpdates({ created: path, type: EMsgTypes.file, content: path });
       await device.files.write(path, await taken.sound);
     } catch (error) {
       alertFailure("Storing a recording", error, translateText("CALL_VOICE_NOT_STORED"));
@@ -95,6 +102,7 @@ export function createVoiceTake(userNumber: string) {
     // An older one gives way, with its files.
     await draft.read();
     await draft.keep(noteOf(recorded.path, recorded.seconds));
+    await dbService.removeMediaUpdate(recorded.path);
   }
 
   const { get, subscribe } = state;

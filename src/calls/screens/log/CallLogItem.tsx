@@ -9,7 +9,7 @@ import { classNames } from "@/ui/kit/classNames";
 import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { ListRow } from "@/ui/kit/rows/ListRow";
-import { useByClock } from "@/ui/kit/useByClock";
+import { dateAndZone, useByClock } from "@/ui/kit/useByClock";
 import { formatNumber } from "@/wire/numbers";
 import type { CallLogRecord } from "@/wire/records/callLog";
 import { callLineOf } from "./callLines";
@@ -27,7 +27,7 @@ export const CallLogItem = memo(function CallLogItem(props: CallLogItemProps) {
   const { item, isEditing, isSelected, onToggle, showDetail } = props;
   const { number, name, text, icon, tone } = callLineOf(item);
   const friend = dbService.getFriendInPreferences(number);
-  const time = useByClock(() => chatListTime(item.dateAdded));
+  useByClock(dateAndZone);
 
   function beginSelecting(): void {
     device.vibration.smallVibrate("keyTap");
@@ -46,7 +46,7 @@ export const CallLogItem = memo(function CallLogItem(props: CallLogItemProps) {
         </>
       }
       title={name || <span className="quon">{formatNumber(number)}</span>}
-      time={time}
+      time={chatListTime(item.dateAdded)}
       subtitle={
         <>
           <Icon name={icon} size={16} className={styles.kind} />

@@ -42,7 +42,9 @@ export async function deleteAllLogMsgsForAllChats(selection?: string): Promise<s
 
 async function hideCalls(among: Filter): Promise<string[]> {
   const shown = and(among, CALL, shownInChatFilter);
-  return createdsOf(await changeRows(shown, [setStatement({ showLogInChat: true }, shown)]));
+  // Nobody finds them there to read them.
+  const hidden = { showLogInChat: true, renderTime: true };
+  return createdsOf(await changeRows(shown, [setStatement(hidden, shown)]));
 }
 
 /** Takes calls out of their chats and leaves them in the call list. Gives the ids hidden now. */

@@ -259,6 +259,7 @@ describe("calls", () => {
 
     expect(await left()).toEqual([1, 4]);
     expect(moments((await dbService.getConversationsFirstChunk(CHAT)).data)).toEqual([4]);
+    expect(await dbService.getUnreadConversationCountById(CHAT)).toBe(1);
     expect(await dbService.clearCallHistoryWithConversationId(CHAT)).toEqual([]);
   });
 });

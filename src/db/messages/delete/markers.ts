@@ -3,7 +3,7 @@ import { getAccurateTime } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
-import { CALL_TIMES_DIFFER_BY_MS, writtenAt } from "@/wire/time";
+import { CALL_TIMES_DIFFER_BY_MS, latestPlausible, writtenAt } from "@/wire/time";
 import { deletedCall } from "../../callLogs/callMessages";
 import { currentAccount } from "../../engine/account";
 import { readCount, readRows, write, writeAll } from "../../engine/execute";
@@ -114,7 +114,8 @@ export async function markMessageKnown(message: Named, account: string): Promise
 
 /**
  * Notes when this edit or reaction of the message `amended` was written. False when its author has
- * made a later one of that kind: one that was put off, by the server or by this disk, comes last.
+ * made a later one of that kind: one that was put off, by the server or by this disk, comes last. What a
+ * clock has dated ahead isn't later, or it would hold for hours against whatever follows.
  */
 export async function noteIfLatestAmendment(
   amendment: Dated & { type: string },
@@ -123,11 +124,12 @@ export async function noteIfLatestAmendment(
 ): Promise<boolean> {
   const { conversationId, type, user } = amendment;
   // The id comes first, so that the note goes with its chat as a marker does.
-  const params = [account, conversationId, `${amended} ${type}`, user, writtenAt(amendment)];
+  const note = [account, conversationId, `${amended} ${type}`, user, writtenAt(amendment)];
   const { rowsAffected } = await write(
     `${MARK} VALUES (?, ?, ?, ?, ?)
-     ON CONFLICT DO UPDATE SET erasedAt = excluded.erasedAt WHERE erasedAt <= excluded.erasedAt`,
-    params,
+     ON CONFLICT DO UPDATE SET erasedAt = excluded.erasedAt
+     WHERE erasedAt <= excluded.erasedAt OR erasedAt > ?`,
+    [...note, latestPlausible(getAccurateTime())],
   );
   return rowsAffected > 0;
 }

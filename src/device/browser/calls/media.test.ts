@@ -1,3 +1,4 @@
+import { setImmediate as nextRound } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { onMediaLost, openMedia } from "./media";
 
@@ -35,7 +36,17 @@ test("a microphone that is forbidden in a call is said once, and back as soon as
       return [...tracks];
     })
     .toEqual([second.track]);
-  expect(lost).toHaveBeenCalledOnce();
+
+  // The browser asks once more, and the call is over before anybody answers.
+  let refuse = () => {};
+  const asking = new Promise((_, reject) => {
+    refuse = () => reject(new Error("Refused"));
+  });
+  getUserMedia.mockReturnValueOnce(asking);
+  second.track.dispatchEvent(new Event("ended"));
   media.stop();
+  refuse();
+  await nextRound();
+  expect(lost).toHaveBeenCalledOnce();
   expect(second.track.stop).toHaveBeenCalled();
 });

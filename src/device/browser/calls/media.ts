@@ -94,6 +94,7 @@ export async function openMedia(video?: VideoWishes): Promise<OwnMedia> {
           isToldLost = false;
           return;
         } catch {
+          if (isStopped) return;
           // Once, though microphone and camera may go together.
           if (!isToldLost) tellLost();
           isToldLost = true;

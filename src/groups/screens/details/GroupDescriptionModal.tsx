@@ -1,16 +1,22 @@
 import { useState } from "react";
+import { alertFailure } from "@/api/tellFailure";
 import { trim } from "@/core/helpers/text";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { ActivityIndicator } from "@/ui/kit/marks/Progress";
+import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import styles from "../create/create.module.css";
 import { DescriptionField } from "../create/NamePage";
 
 declare module "@/core/modals" {
   interface ModalProps {
-    GroupDescriptionModal: { onDescriptionUpdate(text: string): void; closeCallBack(): void };
+    GroupDescriptionModal: {
+      onDescriptionUpdate(text: string): Promise<void>;
+      closeCallBack(): void;
+    };
   }
 }
 
@@ -19,12 +25,30 @@ export function GroupDescriptionModal({
   closeCallBack,
 }: PropsOfModal<"GroupDescriptionModal">) {
   const [text, setText] = useState("");
+  const [isSaving, setSaving] = useState(false);
+  const isStillHere = useStillHere();
+
+  async function save(): Promise<void> {
+    setSaving(true);
+    try {
+      await onDescriptionUpdate(text);
+      if (isStillHere()) closeCallBack();
+    } catch (error) {
+      alertFailure("Describing a group", error);
+      setSaving(false);
+    }
+  }
+
   return (
     <Screen>
       <SettingHeaderComponent title={translateText("GROUP_DESCRIPTION")} onBack={closeCallBack}>
-        <TextButton disabled={!trim(text)} onClick={() => onDescriptionUpdate(text)}>
-          {translateText("SAVE")}
-        </TextButton>
+        {isSaving ? (
+          <ActivityIndicator />
+        ) : (
+          <TextButton disabled={!trim(text)} onClick={save}>
+            {translateText("SAVE")}
+          </TextButton>
+        )}
       </SettingHeaderComponent>
       <ScrollArea className={styles.names}>
         <DescriptionField autoFocus text={text} onChange={setText} />

@@ -150,13 +150,9 @@ function Farewell({ group, isMember, isAdmin }: FarewellProps) {
 }
 
 function describe({ chatId }: ChatDetails): void {
-  const close = () => emitModalData("GroupDescriptionModal", false);
   emitModalData("GroupDescriptionModal", true, {
-    closeCallBack: close,
-    async onDescriptionUpdate(description) {
-      close();
-      await attempt("Describing a group", () => groupActions.setProfile(chatId, { description }));
-    },
+    closeCallBack: () => emitModalData("GroupDescriptionModal", false),
+    onDescriptionUpdate: (description) => groupActions.setProfile(chatId, { description }),
   });
 }
 

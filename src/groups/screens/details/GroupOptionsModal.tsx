@@ -1,6 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
+import { dbService } from "@/db";
 import { isMuteOn } from "@/messaging/chats/settings";
 import { askToEraseInGroup } from "@/ui/home/actions/eraseInGroup";
 import { toggleMute } from "@/ui/home/actions/mute";
@@ -8,6 +9,7 @@ import { attempt } from "@/ui/kit/attempt";
 import { GroupAvatar } from "@/ui/kit/avatar/Avatar";
 import type { IconName } from "@/ui/kit/icons/Icon";
 import { GroupOptionItem, OptionGroup } from "@/ui/kit/rows/GroupOptionItem";
+import { useChatChange } from "@/ui/kit/useChatChange";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { useGroupRow } from "../useGroupRow";
 import styles from "./details.module.css";
@@ -51,6 +53,11 @@ function optionsFor(group: ChatDetails): Option[] {
 /** What a group's row in the chat list offers behind "More". */
 export function GroupOptionsModal({ groupId }: PropsOfModal<"groupOptionsModal">) {
   const group = useGroupRow(groupId);
+
+  async function closeIfGone(): Promise<void> {
+    if (!(await dbService.getConversationsbyId(groupId))) close();
+  }
+  useChatChange(groupId, closeIfGone);
   if (!group) return null;
   return (
     <div className={styles.sheet}>

@@ -5,14 +5,14 @@ import { mayShowChats } from "@/core/appLock";
 import { logFailure } from "@/core/debugLog";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
+import { device } from "@/device";
 import { groupActions } from "@/groups/actions";
+import { withLooseFiles } from "@/messaging/media/localFiles";
 import { withMainSpinner } from "@/services/device/spinner";
-import { deleteFileFromUrl } from "@/services/files/mediaFolder";
-import { moveToConatiner } from "@/services/pickers/copies";
 import { browseImages, openCamera } from "@/services/pickers/photos";
 import { choose } from "@/ui/home/actions/choose";
 import { fullPictureOf } from "@/ui/kit/avatar/avatarRules";
-import { toBase64 } from "@/wire/bytes";
+import { EMsgTypes } from "@/wire/enums";
 import type { ChatDetails } from "@/wire/records/conversation";
 
 const PHOTO = { cropping: true, frame: 1, longestSide: 1500 };
@@ -37,13 +37,11 @@ async function upload(groupId: string, path: string): Promise<void> {
 async function change({ chatId }: ChatDetails, pick: typeof openCamera): Promise<void> {
   const photo = await pick(PHOTO);
   if (!photo) return;
-  const bytes = new Uint8Array(await photo.file.arrayBuffer());
-  const path = await moveToConatiner(toBase64(bytes), "jpeg");
-  try {
+  await withLooseFiles(EMsgTypes.image, async (loose) => {
+    const path = await loose.name("jpeg");
+    await device.files.write(path, photo.file);
     await upload(chatId, path);
-  } finally {
-    await deleteFileFromUrl(path);
-  }
+  });
 }
 
 async function remove({ chatId }: ChatDetails): Promise<void> {

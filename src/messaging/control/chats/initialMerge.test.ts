@@ -101,6 +101,7 @@ describe("the lists of a new connection", () => {
     const { ada, bob, chatId } = await chattingPair();
     await bob.goOffline();
     ada.messagesService.emitBubbleMessageTimerEvent({ chatId, bubbleMessageTimer: 30 }, bob);
+    await ada.socketService.askServer("UPDATE_SENT_STATUS");
     const merged = new Promise((resolve) => {
       bob.subscribeTo(bob.EListners.socketConnectionSuccessListner, () =>
         resolve(bob.transport.conversationsMerged().then(() => chatOn(bob, chatId))),

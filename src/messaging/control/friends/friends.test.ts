@@ -187,8 +187,6 @@ test("a friend list that is cut off midway is complete after the restart", async
       ++stored <= 110 ? addFriend(...friend) : new Promise(() => die()),
     );
   });
-  // Only the pages may bring friends here, not the server's answer to a fresh sign-in.
-  vi.spyOn(ada.dbService, "updateFriendsOnSocket").mockResolvedValue();
   await ada.transport.InitSocket();
   await died;
   expect(ada.corvelService.get().syncFriends).toBeFalsy();

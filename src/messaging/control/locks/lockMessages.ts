@@ -55,19 +55,29 @@ type LockChange = (
   content: Record<string, unknown>,
 ) => Promise<string | null>;
 
-const applyOfflineLock: LockChange = async ({ chatId, friend, account }, content) => {
+const applyOfflineLock: LockChange = async ({ message, chatId, friend, account }, content) => {
   const chat = await dbService.getConversationsbyId(chatId, account);
   // Only who set the lock may lift it, and taking it over would be the first step to that.
   if (chat?.offlineLocked && chat.offlineLockedBy === account) return null;
   assertSignedIn(account);
   const isLocked = isOn(content.isLocked);
-  await dbService.updateConversationOfflineLock(chatId, isLocked, friend.userNumber);
+  const choice = { ...message, conversationId: chatId, user: friend.userNumber };
+  // One that was made without a line comes after what another of his devices has told since.
+  if (await dbService.noteIfLatestAmendment(choice, "setting", account)) {
+    await dbService.updateConversationOfflineLock(chatId, isLocked, friend.userNumber);
+  }
   return JSON.stringify({ isLocked, user: friend.userNumber });
 };
 
-const applyScreenshotLocks: LockChange = async ({ message, chatId, friend, account }, content) => {
+const applyScreenshotLocks: LockChange = async (
+  { message, chatId, friend, account, road },
+  content,
+) => {
   const claimed = locksSetBy(friend.userNumber, account, content);
-  const { enableChatLockObj } = await mergeChatLocks(chatId, claimed, account);
+  // A lock-out comes without a message. So one that waited here may be older than the lock that the
+  // server's list of chats has just brought.
+  const changes = road === "batch" ? { ...claimed, chatLockedForObj: {} } : claimed;
+  const { enableChatLockObj } = await mergeChatLocks(chatId, changes, account);
   if (globalState.currentChat === chatId) {
     const chat = await dbService.getConversationsbyId(chatId, account);
     const isProtected = enableChatLockObj[friend.userNumber] === true;

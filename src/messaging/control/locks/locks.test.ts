@@ -87,6 +87,24 @@ test("whoever has been let in again isn't locked out by a device that hears of h
   expect(await chatOn(bob, chatId)).toMatchObject({ chatLockedFor: { [b]: false } });
 });
 
+test("whoever is locked out again isn't let in by an older message that waited for his other device", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const b = bob.userNumber;
+  await ada.dbService.saveBlockUponSsNumbers([b]);
+  const tablet = await bob.openSecondDevice();
+  await tablet.goOffline();
+  const content = JSON.stringify({ chatLockedForObj: { [b]: false }, messageNotAdded: true });
+  ada.emitControlMessage({ to: b, type: EMsgTypes.screenShotProtection, content, chatId });
+  await eventually(() => chatOn(bob, chatId)).toMatchObject({ chatLockedFor: { [b]: false } });
+  await bob.messagesService.sendText({ to: ada.userNumber, text: "-", type: EMsgTypes.screenShot });
+  await eventually(() => chatOn(bob, chatId)).toMatchObject({ chatLockedFor: { [b]: true } });
+
+  expect(waitingFor(tablet)).not.toEqual([]);
+  await tablet.goOnline();
+  await eventually(() => waitingFor(tablet)).toEqual([]);
+  expect(await chatOn(tablet, chatId)).toMatchObject({ chatLockedFor: { [b]: true } });
+});
+
 test("who protects each of his chats does so too when a stranger opens one", async () => {
   const [ada, bob] = [await open("Ada"), await open("Bob")];
   await bob.messagesService.friendsOnSocketSync();

@@ -1,6 +1,8 @@
 import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
+import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { textFrom, userNumberFrom } from "@/wire/fields";
@@ -18,6 +20,10 @@ export async function processDeviceChanged(payload: unknown): Promise<void> {
   if (!newDevice || newDevice === device.info.uniqueId) return;
 
   const isWipe = isOn(notice.isDeleteData);
+  // Whoever has found the phone may kill the app, and keep it off the line.
+  if (isWipe) {
+    await tolerate("Noting an erasure", prefs.ERASURE_OWED.of(account).save(true));
+  }
   try {
     await dbService.deleteRememberAccount(account);
     if (isWipe) await dbService.deleteMyData(account);

@@ -264,6 +264,16 @@ describe("a second device", () => {
     expect(ada.corvelService.get()).toMatchObject({ allowCalls });
   });
 
+  test("goes by the latest choice, though the one before it was dated ahead", async () => {
+    const { ada, chatId } = await chattingPair();
+    const { userNumber: account } = ada;
+    const now = Date.now();
+    // Chosen offline, while the phone's clock was hours ahead.
+    await ada.storeMute(chatId, 480, { chosenAt: String(now + 8 * 3_600_000), account });
+    await ada.storeMute(chatId, 0, { chosenAt: String(now), account });
+    expect(await chatOn(ada, chatId)).toMatchObject({ isMuted: false });
+  });
+
   test("that read a chat while it was away speaks only for what it had", async () => {
     const { ada, bob, chatId } = await chattingPair();
     const tablet = await linkDevice(ada);
@@ -283,6 +293,16 @@ describe("a second device", () => {
     await eventually(unreadOn(ada)).toBe(1);
     await eventually(() => rowsOn(ada, chatId)).toContain("Later");
     expect(await unreadOn(ada)()).toBe(1);
+  });
+
+  test("has read what the first answered without opening the chat", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    const unreadOn = (phone: Phone) => () => phone.dbService.getUnreadConversationCountById(chatId);
+    await say(bob, ada, "Are you there?");
+    for (const phone of [ada, tablet]) await eventually(unreadOn(phone)).toBe(1);
+    await ada.messagesService.sendMessage(bob, "Yes");
+    for (const phone of [ada, tablet]) await eventually(unreadOn(phone)).toBe(0);
   });
 
   test("tells what was read on it, however long it had no line", async () => {

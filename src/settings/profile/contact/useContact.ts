@@ -1,5 +1,7 @@
 import { useEffect, useState } from "react";
+import { RefusalError, refusalCode } from "@/api/errors";
 import { logFailure } from "@/core/debugLog";
+import { useAppSelector } from "@/core/store";
 import { dbService } from "@/db";
 import { checkIfFriends, createChatID } from "@/messaging/friends/lookup";
 import type { ProfileParams } from "@/services/contacts/showProfile";
@@ -25,6 +27,7 @@ export function useContact({ otherUser, otherUserNumber }: ProfileParams) {
     dbService.getCachedConversationById(chatId),
   );
   const [isMissing, setMissing] = useState(false);
+  const contacts = useAppSelector((state) => state.contactsList);
 
   async function read(): Promise<void> {
     setMissing(false);
@@ -34,10 +37,12 @@ export function useContact({ otherUser, otherUserNumber }: ProfileParams) {
     } catch (error) {
       logFailure("Reading a profile", error);
       setMissing(true);
+      const isGone = error instanceof RefusalError && refusalCode(error.data) === "friend_deleted";
+      if (isGone) setPerson(null);
     }
   }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each person
-  useEffect(() => void read(), [chatId]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever closes the account leaves the contacts
+  useEffect(() => void read(), [chatId, contacts]);
   useChatChange(chatId, read);
 
   return { chatId, person, chat, isMissing, read };

@@ -17,7 +17,12 @@ export async function deletemessage(
   );
   const choice = await deleteChatOptionsActionSheet(question, isForMeOnly);
   if (choice === ECHATDELETEOPTS.CANCEL) return;
-  const erase = choice === ECHATDELETEOPTS.ERASE_FOR_ME ? kind.eraseForMe : kind.eraseForEveryone;
+  const isForMe = choice === ECHATDELETEOPTS.ERASE_FOR_ME;
+  if (!isForMe && !kind.mayEraseForEveryone(session.get(), messages)) {
+    // Whoever is an admin no more is asked again, without that choice.
+    return deletemessage(session, messages);
+  }
+  const erase = isForMe ? kind.eraseForMe : kind.eraseForEveryone;
   try {
     await erase(session.get(), messages);
     session.endSelection();

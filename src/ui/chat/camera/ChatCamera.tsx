@@ -5,6 +5,7 @@ import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
+import type { LiveCamera } from "@/device";
 import { browseMultipleImages, type Photo, readPhoto } from "@/services/pickers/photos";
 import { minutesAndSeconds } from "@/services/texts/formats";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
@@ -27,7 +28,8 @@ function Camera({ studio, image, videoOnly, callback }: CameraProps & { studio: 
   const isRecording = phase === "recording";
   const flash = useFlash(studio, isRecording);
   const place = useRef<HTMLDivElement>(null);
-  const isTaking = useRef(false);
+  /** The photo that is still being made. */
+  const coming = useRef<Promise<Photo | undefined>>(undefined);
   const [frames, setFrames] = useState(0);
   const [added, setAdded] = useState<readonly Photo[]>([]);
   const stack = [...(image ?? []), ...added];
@@ -41,26 +43,31 @@ function Camera({ studio, image, videoOnly, callback }: CameraProps & { studio: 
     return stack.length >= most ? () => notice("PICTURE_LIMIT_TEXT", most) : undefined;
   }
 
-  async function takePicture(): Promise<void> {
-    if (!camera || !place.current || phase !== "ready" || isTaking.current) return;
-    const refuse = refusal();
-    if (refuse) return refuse();
-    isTaking.current = true;
-    setFrames(frames + 1);
-    const { clientWidth, clientHeight } = place.current;
+  async function makePhoto(by: LiveCamera, shape: number): Promise<Photo | undefined> {
     try {
-      const shape = clientWidth / clientHeight;
-      const photo = await readPhoto(await camera.takePhoto({ flash: flash.mode, shape }));
+      const photo = await readPhoto(await by.takePhoto({ flash: flash.mode, shape }));
       // The app may have been left, or locked, meanwhile.
-      if (studio.get().camera !== camera) return;
-      if (image) setAdded((photos) => [...photos, photo]);
-      else callback({ photos: [photo] });
+      return studio.get().camera === by ? photo : undefined;
     } catch (error) {
       logFailure("Taking a photo", error);
       notice("PHOTO_NOT_TAKEN");
+      return undefined;
     } finally {
-      isTaking.current = false;
+      coming.current = undefined;
     }
+  }
+
+  async function takePicture(): Promise<void> {
+    if (!camera || !place.current || phase !== "ready" || coming.current) return;
+    const refuse = refusal();
+    if (refuse) return refuse();
+    setFrames(frames + 1);
+    const { clientWidth, clientHeight } = place.current;
+    coming.current = makePhoto(camera, clientWidth / clientHeight);
+    const photo = await coming.current;
+    if (!photo) return;
+    if (image) setAdded((photos) => [...photos, photo]);
+    else callback({ photos: [photo] });
   }
 
   /** The picker may hide the app, and a person who cancels it has done with the camera too. */
@@ -71,7 +78,12 @@ function Camera({ studio, image, videoOnly, callback }: CameraProps & { studio: 
   }
 
   const hint = videoOnly ? "HOLD_VIDEO" : "HOLD_VIDEO_TAP_PHOTO";
-  const sendStack = () => callback({ photos: added });
+
+  async function sendStack(): Promise<void> {
+    const last = await coming.current;
+    callback({ photos: last ? [...added, last] : added });
+  }
+
   return (
     <div ref={place} data-theme="dark" className={styles.camera} data-testid="cameraUI">
       <h1 className="unseen">{translateText("CAMERA_OPTION")}</h1>

@@ -14,21 +14,22 @@ interface ShutterProps {
 }
 
 export function Shutter({ isRecording, onTap, onHold, onRelease }: ShutterProps) {
-  const press = useRef({ timer: 0, isDown: false, isHeld: false }).current;
+  const press = useRef({ timer: 0, finger: 0, isDown: false, isHeld: false }).current;
   useEffect(() => () => clearTimeout(press.timer), [press]);
 
-  function down(): void {
-    clearTimeout(press.timer);
+  /** Another finger on the button neither begins anew nor lets go. */
+  function down(finger = 0): void {
+    if (press.isDown) return;
     const timer = window.setTimeout(() => {
       press.isHeld = true;
       onHold();
     }, HOLD_MS);
-    Object.assign(press, { timer, isDown: true, isHeld: false });
+    Object.assign(press, { timer, finger, isDown: true, isHeld: false });
   }
 
-  function up(isTap: boolean): void {
+  function up(isTap: boolean, finger = press.finger): void {
+    if (!press.isDown || finger !== press.finger) return;
     clearTimeout(press.timer);
-    if (!press.isDown) return;
     press.isDown = false;
     if (press.isHeld) onRelease();
     else if (isTap) onTap();
@@ -43,10 +44,10 @@ export function Shutter({ isRecording, onTap, onHold, onRelease }: ShutterProps)
       onPointerDown={({ button, currentTarget, pointerId }) => {
         if (button !== 0) return;
         currentTarget.setPointerCapture(pointerId);
-        down();
+        down(pointerId);
       }}
-      onPointerUp={() => up(true)}
-      onPointerCancel={() => up(false)}
+      onPointerUp={({ pointerId }) => up(true, pointerId)}
+      onPointerCancel={({ pointerId }) => up(false, pointerId)}
       onBlur={() => up(false)}
       onContextMenu={(event) => event.preventDefault()}
       onKeyDown={(event) => {

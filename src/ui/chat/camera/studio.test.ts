@@ -80,6 +80,13 @@ test.each([
   expect(studio.get()).toMatchObject({ phase: "ready", seconds: 0 });
 });
 
+test("whoever turns the camera round right after a recording keeps that", async () => {
+  const studio = await record(5000);
+  void studio.finish();
+  studio.flip();
+  await expect.poll(() => clips).toEqual(["clip"]);
+});
+
 test("after thirty seconds a recording stops by itself", async () => {
   await record(30_000);
   await expect.poll(() => clips).toEqual(["clip"]);
@@ -102,12 +109,14 @@ test("whoever leaves the app while recording learns on return that nothing was k
   expect(clips).toEqual([]);
 });
 
-test("a camera that is unplugged ends the recording in words", async () => {
-  await record(5000);
+test.each([
+  [5000, ["clip"], []],
+  [1900, [], ["The camera was disconnected."]],
+])("of %i ms, a camera that is unplugged or forbidden leaves %j", async (ms, kept, words) => {
+  await record(ms);
   phone.unplugCamera();
-  expect([camerasOn(), onGone.mock.calls.length]).toEqual([0, 1]);
-  await expect.poll(alerts).toEqual(["The camera was disconnected."]);
-  expect(clips).toEqual([]);
+  await expect.poll(() => [clips, alerts()]).toEqual([kept, words]);
+  expect(onGone).toHaveBeenCalledTimes(words.length);
 });
 
 test("a call keeps what was recorded, and takes the microphone", async () => {

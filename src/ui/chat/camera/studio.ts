@@ -109,7 +109,9 @@ export function openStudio({ side, shortSide }: Opening, events: StudioEvents) {
     const mine = take;
     const request = { side: state.get().side, shortSide, withSound: !isInCall(), instead };
     try {
-      const camera = await device.camera.open(request, () => mine === take && lose());
+      const camera = await device.camera.open(request, () => {
+        if (mine === take) inBackground("Losing the camera", lose());
+      });
       if (mine === take) state.set({ camera });
       else camera.close();
     } catch (error) {
@@ -131,12 +133,16 @@ export function openStudio({ side, shortSide }: Opening, events: StudioEvents) {
     events.onGone();
   }
 
-  function lose(): void {
+  async function lose(): Promise<void> {
+    const mine = take;
+    if ((await finish()) || mine !== take) return;
     leave();
     alertService.show(translateText("CAMERA_LOST"));
   }
 
   function flip(): void {
+    // What was recorded has to be whole first.
+    if (state.get().phase !== "ready") return;
     const next = state.get().side === "back" ? "front" : "back";
     globalState.lastInAppCameraPhase = next;
     state.set({ side: next });
@@ -165,25 +171,28 @@ export function openStudio({ side, shortSide }: Opening, events: StudioEvents) {
     }
   }
 
-  async function takeClip(running: Recording): Promise<void> {
+  async function takeClip(running: Recording): Promise<boolean> {
     const mine = take;
     const isWhole = running.elapsedMs() >= SHORTEST_SECONDS * 1000;
     const clip = await clipFrom(running);
-    if (mine !== take) return;
+    if (mine !== take) return false;
     state.set({ phase: "ready", seconds: 0 });
-    if (!isWhole) notice("VIDEO_MUST_BE_GREATER_THAN_ONE_SECOND");
-    else if (clip) events.onClip(clip);
-    else notice("RECORDING_FAILED");
+    if (isWhole && clip) {
+      events.onClip(clip);
+      return true;
+    }
+    notice(isWhole ? "RECORDING_FAILED" : "VIDEO_MUST_BE_GREATER_THAN_ONE_SECOND");
+    return false;
   }
 
-  /** A recording that is long enough goes to `onClip`. */
-  async function finish(): Promise<void> {
-    if (!recording) return;
+  /** A recording that is long enough goes to `onClip`. Tells whether there was one. */
+  async function finish(): Promise<boolean> {
+    if (!recording) return false;
     const running = recording;
     recording = undefined;
     clearInterval(reports);
     state.set({ phase: "stopping" });
-    await takeClip(running);
+    return takeClip(running);
   }
 
   /** The camera goes off until `wake`. */

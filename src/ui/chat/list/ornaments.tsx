@@ -1,12 +1,10 @@
 import { returnTimeDaySeperator } from "@/services/texts/timeLabels";
-import { useByClock } from "@/ui/kit/useByClock";
 import type { MessageRecord } from "@/wire/records/message";
 import { useAuthor } from "../bubbles/people/author";
 import styles from "./list.module.css";
 
 export function ChatTimeBanner({ time }: { time: string }) {
-  const label = useByClock(() => returnTimeDaySeperator(time, true));
-  return <h2 className={styles.day}>{label}</h2>;
+  return <h2 className={styles.day}>{returnTimeDaySeperator(time, true)}</h2>;
 }
 
 export function UserNameForGroupMessage({ message }: { message: MessageRecord }) {

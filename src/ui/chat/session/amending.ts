@@ -33,7 +33,8 @@ export async function submitEdit(session: ChatSession, written: string): Promise
     alertFailure("Storing an edit", error, translateText("MESSAGE_NOT_STORED"));
     return false;
   }
-  session.edit(null);
+  // Another message may be in the field by now.
+  if (session.get().editing === editing) session.edit(null);
   return true;
 }
 

@@ -11,8 +11,8 @@ import { chatInFront } from "@/core/state/chatInFront";
 import { appStore, setConnectedAudioDevice, setSpeakerToggle } from "@/core/store";
 import { dbService } from "@/db";
 import { device } from "@/device";
+import { markRead } from "@/messaging/receive/readSync";
 import { applyChatLooks } from "@/services/chat/looks";
-import { markRead } from "@/services/chat/reading";
 import {
   CaptureProtection,
   startAndroidScreenshotListener,
@@ -92,10 +92,11 @@ function obeyReplyState(session: ChatSession, { state, replyingTo, reaction }: R
   else if (!reaction && message.conversationId === session.get().chatId) session.reply(message);
 }
 
-/** What arrived while another chat, a lock or a call lay on top counted as unread. */
+/** What arrived while another chat, a lock or a call lay on top counted as unread, or left a dot. */
 async function markRest({ chatId, me }: ChatState): Promise<void> {
-  const isUnread = (await dbService.getConversationsCountbyId(chatId, me)) > 0;
-  if (isUnread && me === currentUserNumber()) markRead(chatId);
+  const hasDot = dbService.getLastMessageForChatInPreferences(chatId, me)?.dotBadge;
+  const isNews = hasDot || (await dbService.getConversationsCountbyId(chatId, me)) > 0;
+  if (isNews && me === currentUserNumber()) markRead(chatId);
 }
 
 function markReadInSight(session: ChatSession): () => void {

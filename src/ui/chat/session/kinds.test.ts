@@ -119,6 +119,16 @@ describe("a chat without a partner", () => {
     expect(kind.eraseForEveryone).toHaveBeenCalledWith(state, [question]);
   });
 
+  test("asks again when the right to erase for everyone is lost before the choice", async () => {
+    const { kind, session, question } = await openGroup(ME);
+    const demote = () => session.set({ chat: { ...session.get().chat, admin: [FRIEND] } });
+    onTestFinished(subscribeTo(EListners.actionSheetShowHide, demote));
+    eraseAsWidelyAsOffered();
+    await deletemessage(session, [question]);
+    expect(kind.eraseForMe).toHaveBeenCalledOnce();
+    expect(kind.eraseForEveryone).not.toHaveBeenCalled();
+  });
+
   test("refuses by its kind's rules, which follow the stored row", async () => {
     const { kind, session, question } = await openGroup(FRIEND);
     session.reply(question);

@@ -98,18 +98,39 @@ describe("writing", () => {
     expect(above.texts()).toEqual([]);
   });
 
-  test("what arrives while a call covers the chat is unread until the person is back", async () => {
+  test.each(["a call", "a profile"])(
+    "what arrives while %s covers the chat is unread until the person is back",
+    async (what) => {
+      const { ada, ben } = await twoPhones();
+      const bens = await openChatWith(ben, ada);
+      const adas = await openChatWith(ada, ben);
+      const unread = () => ada.dbService.getConversationsCountbyId(chatOf(ada, ben));
+      const isCall = what === "a call";
+      if (isCall) ada.callState.set({ answerdCall: true, isCallLayerVisible: true });
+      else adas.blur();
+      await bens.send("Here is the address");
+      await eventually(adas.texts).toEqual(["Here is the address"]);
+      await eventually(unread).toBe(1);
+
+      if (isCall) ada.callState.set({ isCallLayerVisible: false });
+      else adas.focus();
+      await eventually(unread).toBe(0);
+    },
+  );
+
+  test("a reaction that came meanwhile leaves no dot once the person is back", async () => {
     const { ada, ben } = await twoPhones();
-    const bens = await openChatWith(ben, ada);
-    const adas = await openChatWith(ada, ben);
-    const unread = () => ada.dbService.getConversationsCountbyId(chatOf(ada, ben));
+    const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];
+    await adas.send("Here is the address");
+    await eventually(bens.texts).toEqual(["Here is the address"]);
+    const hasDot = () =>
+      ada.dbService.getLastMessageForChatInPreferences(chatOf(ada, ben))?.dotBadge;
     ada.callState.set({ answerdCall: true, isCallLayerVisible: true });
-    await bens.send("Here is the address");
-    await eventually(adas.texts).toEqual(["Here is the address"]);
-    await eventually(unread).toBe(1);
+    await bens.kind.react(bens.get(), newestOf(bens), "laugh");
+    await eventually(hasDot).toBe(true);
 
     ada.callState.set({ isCallLayerVisible: false });
-    await eventually(unread).toBe(0);
+    await eventually(hasDot).toBe(false);
   });
 
   test.each(["stays open", "is opened again"])(
@@ -210,6 +231,19 @@ describe("writing", () => {
     await eventually(reactionsAtBens).toEqual([{}, { laugh: [ada.userNumber] }, {}]);
     expect(lostRows).toEqual(new Set([1]));
     expect(ada.globalState.activeResendMessages).toEqual({});
+  });
+
+  test("an edit that is being stored leaves the next one in the field", async () => {
+    const { ada, ben } = await twoPhones();
+    const adas = await openChatWith(ada, ben);
+    for (const text of ["At sevn", "Bring cke"]) await adas.send(text);
+    await eventually(adas.texts).toEqual(["At sevn", "Bring cke"]);
+    const [cake = null, time = null] = adas.get().messages;
+    adas.edit(time);
+    const storing = adas.submitEdit("At seven");
+    adas.edit(cake);
+    await storing;
+    expect(adas.get().editing).toBe(cake);
   });
 
   test("a text that is sent again stands for its chat in the list", async () => {

@@ -8,6 +8,7 @@ import { globalState } from "@/core/globalState";
 import type { EChatFilterTabs } from "@/core/state/chats";
 import {
   appStore,
+  removeSelectedConversation,
   updateSocketGroupProcessedState,
   updateSocketProcessedState,
 } from "@/core/store";
@@ -41,6 +42,15 @@ async function readChats(tab: EChatFilterTabs): Promise<ConversationRecord[]> {
   return chats.map((chat) => ({ ...chat }));
 }
 
+/** Nobody could take back the choice of a chat that has gone from the list, and it would still count. */
+export function unselectGone(chats: readonly ConversationRecord[]): void {
+  const { selectionArray } = appStore.getState().conversationSelection;
+  const listed = new Set(chats.map(({ chatId }) => chatId));
+  for (const chatId of Object.keys(selectionArray)) {
+    if (!listed.has(chatId)) appStore.dispatch(removeSelectedConversation(chatId));
+  }
+}
+
 /** The chats of the active filter. Changes are followed while in front, and caught up on return. */
 export function useHomeChats(first: readonly ConversationRecord[] | null | undefined) {
   const [list, setList] = useState<ChatList>(() => ({
@@ -52,8 +62,13 @@ export function useHomeChats(first: readonly ConversationRecord[] | null | undef
   const reload = useCallback(() => {
     const tab = globalState.activeTab;
     const isWanted = guard.begin();
-    const shown = readChats(tab).then((chats) => isWanted() && setList({ tab, chats }));
-    inBackground("Reading the chat list", shown);
+    async function show(): Promise<void> {
+      const chats = await readChats(tab);
+      if (!isWanted()) return;
+      setList({ tab, chats });
+      unselectGone(chats);
+    }
+    inBackground("Reading the chat list", show());
   }, [guard]);
 
   useFocusEffect(() => {

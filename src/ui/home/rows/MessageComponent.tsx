@@ -18,7 +18,7 @@ import { JoinedLines } from "@/ui/kit/JoinedLines";
 import { Badge, Dot } from "@/ui/kit/marks/Badge";
 import { ListRow } from "@/ui/kit/rows/ListRow";
 import { SwipeRow } from "@/ui/kit/rows/SwipeRow";
-import { useByClock } from "@/ui/kit/useByClock";
+import { dateAndZone, useByClock } from "@/ui/kit/useByClock";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import { ChatAvatar } from "./ChatAvatar";
 import { chatTitle, isNoteToSelf, partnerOf } from "./partner";
@@ -52,7 +52,7 @@ function PreviewLine({ text, icon, tone }: Preview) {
   );
 }
 
-function Marks({ chat, last, unreadCount, isMuted }: RowState & { isMuted: boolean }) {
+function Marks({ chat, hasDot, unreadCount, isMuted }: RowState & { isMuted: boolean }) {
   const count = unreadCount > LARGEST_COUNT ? `${LARGEST_COUNT}+` : unreadCount;
   return (
     <>
@@ -65,7 +65,7 @@ function Marks({ chat, last, unreadCount, isMuted }: RowState & { isMuted: boole
           <span className="unseen">{translateText("MARK_UNREAD")}</span>
         </>
       )}
-      {unreadCount === 0 && last?.dotBadge && <Dot className={styles.news} />}
+      {unreadCount === 0 && hasDot && <Dot className={styles.news} />}
     </>
   );
 }
@@ -76,7 +76,7 @@ export function MessageComponent({ chat, isFromMessageHome, callback }: MessageC
   const row = useRowState(chat);
   const friend = usePartner(chatId);
   const name = chatTitle(row.chat, friend);
-  const time = useByClock(() => (row.last ? chatListTime(Number(row.last.time)) : ""));
+  useByClock(dateAndZone);
   const isMuted = useByClock(() => isMuteOn(row.chat));
   const isSelectable = isFromMessageHome && !chat.isGroup;
   const isSelecting =
@@ -117,7 +117,7 @@ export function MessageComponent({ chat, isFromMessageHome, callback }: MessageC
           </>
         }
         title={name}
-        time={time}
+        time={row.last && chatListTime(Number(row.last.time))}
         subtitle={<PreviewLine {...row.preview} />}
         marks={<Marks {...row} isMuted={isMuted} />}
         unread={row.unreadCount > 0}

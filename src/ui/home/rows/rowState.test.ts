@@ -1,8 +1,9 @@
 import { FRIEND, ME, OTHER, withFreshDatabase } from "@testing/database";
-import { CHAT, GROUP, own, received, store } from "@testing/messages";
+import { at, CHAT, GROUP, own, read, received, store } from "@testing/messages";
 import { expect, test } from "vitest";
 import { prefService } from "@/core/prefs";
 import { dbService } from "@/db";
+import { createChatID } from "@/wire/chatId";
 import { type ConversationInput, toChatDetails } from "@/wire/records/conversation";
 import { cachedRowState, loadRowState } from "./rowState";
 
@@ -69,4 +70,40 @@ test("a draft takes the preview's place until somebody writes", async () => {
 
   await store(received(2, secret));
   expect(await loadRowState(chat)).toMatchObject({ preview: { text: "the secret" } });
+});
+
+const notes = createChatID(ME, ME);
+const refuse = (ms: number) => dbService.updateMessageRefused(own(ms), ME);
+
+test.each<[string, boolean, string, () => Promise<unknown>]>([
+  ["a friend's reaction", true, CHAT, () => store(received(1, { type: "reaction" }))],
+  ["a note to self", false, notes, () => store(own(1, { conversationId: notes }))],
+  ["a text that was refused", true, CHAT, () => store(own(1)).then(() => refuse(1))],
+  [
+    "one that has been sent again",
+    false,
+    CHAT,
+    async () => {
+      await store(own(1));
+      await refuse(1);
+      await dbService.updateIsMessageDeliveredOnResend(own(1));
+    },
+  ],
+  [
+    "one behind which others stand",
+    true,
+    CHAT,
+    async () => {
+      await store(own(1), own(2));
+      await dbService.updateMessageNotDelivered({ conversationId: CHAT, content: at(1) });
+      dbService.setLastMessageForChatInPreferences(CHAT, {
+        ...(await read(own(2))),
+        dotBadge: true,
+      });
+    },
+  ],
+])("the dot for %s: %s", async (_, hasDot, chatId, happen) => {
+  await dbService.addConversation({ chatId });
+  await happen();
+  expect(await loadRowState(toChatDetails({ chatId }))).toMatchObject({ hasDot });
 });

@@ -12,7 +12,7 @@ import { EMsgTypes } from "@/wire/enums";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
-import { cachedPartner, chatTitle, partnerOf } from "./partner";
+import { cachedPartner, chatTitle, isNoteToSelf, partnerOf } from "./partner";
 import { hasWords, LONGEST_TEXT, type Preview, previewOf } from "./preview";
 
 export interface RowState {
@@ -20,6 +20,8 @@ export interface RowState {
   last: MessageRecord | null;
   preview: Preview;
   unreadCount: number;
+  /** Something happened in the chat that doesn't count as unread. */
+  hasDot: boolean;
 }
 
 function compose(listed: ChatDetails, last: MessageRecord | null, line?: string): RowState {
@@ -34,7 +36,9 @@ function compose(listed: ChatDetails, last: MessageRecord | null, line?: string)
     hasDraft: unreadCount === 0 && getChatDraftValue(chatId) !== "",
     isLocked: chat.offlineLocked || chat.chatLockedFor[currentUserNumber()] === true,
   });
-  return { chat, last, preview, unreadCount };
+  // Each note to self is stored with one, and is no news to its author.
+  const hasDot = last?.dotBadge === true && !isNoteToSelf(chatId);
+  return { chat, last, preview, unreadCount, hasDot };
 }
 
 /** The cached message holds nothing that somebody wrote. */
@@ -52,7 +56,9 @@ async function lastMessageOf(chatId: string): Promise<MessageRecord | null> {
   const cached = dbService.getLastMessageForChatInPreferences(chatId);
   if (!cached) return dbService.getLastMessageOfConversation(chatId);
   if (!lacksWords(cached)) return cached;
-  return (await dbService.getMessagebyCreated({ ...cached, conversationId: chatId })) ?? cached;
+  const stored = await dbService.getMessagebyCreated({ ...cached, conversationId: chatId });
+  // The dot may be for an earlier message, which never arrived.
+  return stored ? { ...stored, dotBadge: stored.dotBadge || cached.dotBadge } : cached;
 }
 
 /** "Kofi: I can take three in the car". `undefined` when nobody can be named. */

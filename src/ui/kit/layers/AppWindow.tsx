@@ -25,7 +25,8 @@ function handleKey(event: KeyboardEvent): void {
   const layer = topLayerElement();
   if (!layer || event.defaultPrevented || event.isComposing) return;
   if (event.key === "Tab") wrapFocus(event, layer);
-  if (event.key === "Escape" && dismissTopLayer()) event.preventDefault();
+  // Held down, it would close whatever lies beneath as well.
+  if (event.key === "Escape" && !event.repeat && dismissTopLayer()) event.preventDefault();
 }
 
 /** The root of the page: one phone-wide column that holds the screens and every layer over them. */

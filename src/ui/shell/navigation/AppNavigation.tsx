@@ -62,7 +62,7 @@ export function AppNavigation() {
   });
 
   return (
-    <main className={styles.stack}>
+    <main className={styles.stack} data-leaving={leaving && true}>
       {(leaving ? [...stack, leaving] : stack).map((route, index) => (
         <StackScreen
           key={route.id}

@@ -1,16 +1,14 @@
 import { useEffect, useState } from "react";
 import { translateText } from "@/core/texts";
 import { getLastSeenTimeFormat } from "@/services/texts/timeLabels";
-import { useByClock } from "@/ui/kit/useByClock";
+import { dateAndZone, useByClock } from "@/ui/kit/useByClock";
 import styles from "../../header/header.module.css";
 import { UNKNOWN, watchPresence } from "./presence";
 
 export function LastSeenComponent({ userNumber }: { userNumber: string }) {
   const [presence, setPresence] = useState(UNKNOWN);
   useEffect(() => watchPresence(userNumber, setPresence), [userNumber]);
-  const since = useByClock(() =>
-    presence.is === "away" ? getLastSeenTimeFormat(presence.since) : "",
-  );
+  useByClock(dateAndZone);
 
   return (
     <span className={styles.presence} data-testid="presence">
@@ -18,7 +16,7 @@ export function LastSeenComponent({ userNumber }: { userNumber: string }) {
       {presence.is === "away" && (
         <span className={styles.away}>
           <span className={styles.label}>{`${translateText("LAST_SEEN")} `}</span>
-          <span className="one-line">{since}</span>
+          <span className="one-line">{getLastSeenTimeFormat(presence.since)}</span>
         </span>
       )}
     </span>

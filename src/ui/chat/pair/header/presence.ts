@@ -2,6 +2,7 @@ import * as z from "zod/mini";
 import { EListners, presenceChannel } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
+import { isSocketConnected, socketState } from "@/core/state/socket";
 import { SocketDownError, socketService } from "@/transport";
 import { hideOnlineStatusEvent, userOfflineEvent, userOnlineEvent } from "@/wire/socket/presence";
 import { checked } from "@/wire/socket/shapes";
@@ -39,6 +40,8 @@ export function watchPresence(userId: string, onChange: (presence: Presence) => 
     subscribeTo(presenceChannel(userOnlineEvent(userId)), () => report({ online: true })),
     subscribeTo(presenceChannel(userOfflineEvent(userId)), report),
     subscribeTo(presenceChannel(hideOnlineStatusEvent(userId)), () => report(null)),
+    // Nobody would say that he has gone.
+    socketState.subscribe(() => isSocketConnected() || report(null)),
     subscribeTo(EListners.socketConnectionSuccessListner, ask),
     subscribeTo(EListners.appStateListner, (state) => state === "active" && ask()),
   ];

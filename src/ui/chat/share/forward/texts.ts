@@ -4,6 +4,7 @@ import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { messagesService } from "@/messaging";
+import { markRead } from "@/messaging/receive/readSync";
 import { sendTextToGroup } from "@/messaging/send/text";
 import type { MessageRecord } from "@/wire/records/message";
 import { acceptRequestOf } from "../targets/acceptRequest";
@@ -18,7 +19,7 @@ export async function timerOf({ kind, chatId }: Target): Promise<number> {
 
 async function sendGroupTextMessage(groupId: string, text: string): Promise<MessageRecord> {
   const { message } = await sendTextToGroup(groupId, { text });
-  await dbService.clearConversationCount(groupId, message.user);
+  markRead(groupId);
   return message;
 }
 

@@ -63,6 +63,14 @@ test("a new device has the account's people and chats, and is one with the phone
   expect(await textsOf(laptop, ben)).toEqual(all);
 });
 
+test("the keys of a sign-in that was given up on the new device aren't offered to the account", async () => {
+  const blank = await openBlank(server);
+  const abandoned = blank.secrets.pendingKeypair.of(ada.userNumber);
+  await abandoned.save(await blank.device.ciphers.createKeyPair());
+  await link(ada, blank);
+  expect(abandoned.isStored()).toBe(false);
+});
+
 test("a code that waits to be read lets the screen go dark, and a link keeps it on", async () => {
   const blank = await openBlank(server);
   const keepAwake = vi.spyOn(blank.device.deviceLinks, "keepAwake");

@@ -134,6 +134,8 @@ export function createIntake(account: string) {
     await dbService.addRemeberAccount(user);
     await addUpdateAccountsInSharedPreferences(user);
     await setUserKeys({ userNumber: account, publicKey, privateKey });
+    // A sign-in that was given up here has left a pair that the account is never to have.
+    await secrets.pendingKeypair.of(account).remove();
     await secrets.devicePrivateKey.of(account).save(linkKeys);
     await prefs.IS_LINKED_DEVICE.of(account).save(true);
     return user;

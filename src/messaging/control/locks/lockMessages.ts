@@ -78,6 +78,10 @@ const applyScreenshotLocks: LockChange = async (
   // server's list of chats has just brought.
   const changes = road === "batch" ? { ...claimed, chatLockedForObj: {} } : claimed;
   const { enableChatLockObj } = await mergeChatLocks(chatId, changes, account);
+  // But it has answered the request, and the later lock allows another one.
+  if (changes !== claimed && account in claimed.chatLockedForObj) {
+    await dbService.resetSsUnblockRequestFor(chatId, account, account);
+  }
   if (globalState.currentChat === chatId) {
     const chat = await dbService.getConversationsbyId(chatId, account);
     const isProtected = enableChatLockObj[friend.userNumber] === true;

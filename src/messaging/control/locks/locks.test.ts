@@ -90,19 +90,25 @@ test("whoever has been let in again isn't locked out by a device that hears of h
 test("whoever is locked out again isn't let in by an older message that waited for his other device", async () => {
   const { ada, bob, chatId } = await chattingPair();
   const b = bob.userNumber;
+  const screenshot = { to: ada.userNumber, text: "-", type: EMsgTypes.screenShot };
   await ada.dbService.saveBlockUponSsNumbers([b]);
   const tablet = await bob.openSecondDevice();
+  await bob.messagesService.sendText(screenshot);
+  await eventually(() => chatOn(tablet, chatId)).toMatchObject({ chatLockedFor: { [b]: true } });
+  await tablet.dbService.incrementSsUnblockRequestFor(chatId, b, b);
   await tablet.goOffline();
   const content = JSON.stringify({ chatLockedForObj: { [b]: false }, messageNotAdded: true });
   ada.emitControlMessage({ to: b, type: EMsgTypes.screenShotProtection, content, chatId });
   await eventually(() => chatOn(bob, chatId)).toMatchObject({ chatLockedFor: { [b]: false } });
-  await bob.messagesService.sendText({ to: ada.userNumber, text: "-", type: EMsgTypes.screenShot });
+  await bob.messagesService.sendText(screenshot);
   await eventually(() => chatOn(bob, chatId)).toMatchObject({ chatLockedFor: { [b]: true } });
 
   expect(waitingFor(tablet)).not.toEqual([]);
   await tablet.goOnline();
   await eventually(() => waitingFor(tablet)).toEqual([]);
-  expect(await chatOn(tablet, chatId)).toMatchObject({ chatLockedFor: { [b]: true } });
+  const locks = await chatOn(tablet, chatId);
+  expect(locks).toMatchObject({ chatLockedFor: { [b]: true } });
+  expect(locks?.ssUnblockRequestFor[b]).toBeFalsy();
 });
 
 test("who protects each of his chats does so too when a stranger opens one", async () => {

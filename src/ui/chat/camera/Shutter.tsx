@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef } from "react";
 import { translateText } from "@/core/texts";
+import { isByPointer } from "@/ui/kit/gestures/byPointer";
 import styles from "./camera.module.css";
 
 const HOLD_MS = 1000;
@@ -61,7 +62,7 @@ export function Shutter({ isRecording, onTap, onHold, onRelease }: ShutterProps)
         up(true);
       }}
       // Only a screen reader's click comes without any of the above.
-      onClick={({ detail }) => detail === 0 && onTap()}
+      onClick={(event) => !isByPointer(event) && onTap()}
     />
   );
 }

@@ -1,4 +1,5 @@
 import { type MouseEvent, type PointerEvent, useRef } from "react";
+import { isByPointer } from "./byPointer";
 
 /** A finger never rests quite still: up to this many pixels a press is still a press. */
 export const PRESS_SLOP = 8;
@@ -84,8 +85,7 @@ export function useDrag({ axis, onStart, onMove, onEnd }: DragOptions) {
     onPointerUp: (event: PointerEvent) => finish(event, true),
     onPointerCancel: (event: PointerEvent) => finish(event, false),
     onClickCapture(event: MouseEvent): void {
-      // A click by keyboard has no detail, and is never the end of a drag.
-      if (justDragged.current && event.detail > 0) event.stopPropagation();
+      if (justDragged.current && isByPointer(event)) event.stopPropagation();
       justDragged.current = false;
     },
   };

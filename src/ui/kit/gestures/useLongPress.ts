@@ -1,5 +1,6 @@
 import { type MouseEvent, type PointerEvent, type TouchEvent, useEffect, useRef } from "react";
 import { globalState } from "@/core/globalState";
+import { isByPointer } from "./byPointer";
 import { PRESS_SLOP, startsGesture } from "./useDrag";
 
 /**
@@ -52,7 +53,7 @@ export function useLongPress(onLongPress: ((target: HTMLElement) => void) | unde
       if (!(press.isDown && press.fired)) fire(event.currentTarget);
     },
     onClickCapture(event: MouseEvent): void {
-      if (press.fired && event.detail > 0) event.stopPropagation();
+      if (press.fired && isByPointer(event)) event.stopPropagation();
       press.fired = false;
     },
   };

@@ -11,6 +11,7 @@ import {
 } from "react";
 import { createPortal } from "react-dom";
 import { classNames } from "../classNames";
+import { isByPointer } from "../gestures/byPointer";
 import { ColumnContext } from "./AppWindow";
 import { addLayer, type LayerRank, topLayerElement } from "./layerStack";
 import styles from "./layers.module.css";
@@ -54,8 +55,7 @@ function useMeantPresses() {
       isPressed.current = true;
     },
     onClickCapture(event: MouseEvent): void {
-      // A click by keyboard has no detail.
-      if (isPressed.current || event.detail === 0) return;
+      if (isPressed.current || !isByPointer(event)) return;
       event.preventDefault();
       event.stopPropagation();
     },

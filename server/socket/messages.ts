@@ -7,6 +7,7 @@ import { boundedTime, isPlausible, writtenAt } from "@/wire/time";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
 import { recordIn } from "../input";
+import { refuse } from "../refusal";
 import { SECOND } from "../time";
 import { pictureUrlOf } from "../views/files";
 import { otherDevicesOf, type Sender } from "./gate";
@@ -99,6 +100,13 @@ export function erasedUpTo(claimed: number): number {
 
 /** None from when this server's clock ran ahead: it would hold for hours against all that follows. */
 export const inForce = (stamp: number): number => (isPlausible(stamp, Date.now()) ? stamp : 0);
+
+/** When something was chosen. Refused, a device that was away keeps to what has been chosen since. */
+export function chosenLast(claimed = Number.POSITIVE_INFINITY, latest = 0): number {
+  const chosenAt = Math.min(claimed, Date.now());
+  if (chosenAt < inForce(latest)) refuse("expired");
+  return chosenAt;
+}
 
 const ERASING: readonly string[] = [EMsgTypes.conversationDeleted, EMsgTypes.reversePinTriggered];
 

@@ -12,7 +12,7 @@ import { admit, otherDevicesOf, ownDevicesOf, type Pair } from "../gate";
 import { flatConversation } from "../greeting";
 import { seatIn } from "../groups/rights";
 import type { Hub } from "../hub";
-import { inForce, repeatOnOwnDevices } from "../messages";
+import { chosenLast, inForce, repeatOnOwnDevices } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
 
 const chatId = field.text().min(1);
@@ -121,15 +121,13 @@ function laterTimer(stored: Record<string, unknown>, given: z.infer<typeof timer
     : { bubbleMessageTimer, timerChosenAt: chosenAt };
 }
 
-/** Refused, a phone that was away keeps to what its account has chosen since on another one. */
 function lockedBy(
   offlineLockedBy: string,
   { from: { account }, chat }: Pair,
-  { lockChosenAt = Number.POSITIVE_INFINITY }: z.infer<typeof lockChoice>,
+  { lockChosenAt }: z.infer<typeof lockChoice>,
 ) {
   const times = lockTimes.parse(chat?.details.lockTimes);
-  const chosenAt = Math.min(lockChosenAt, Date.now());
-  if (chosenAt < inForce(times[account] ?? 0)) refuse("expired");
+  const chosenAt = chosenLast(lockChosenAt, times[account]);
   return { offlineLockedBy, lockTimes: { ...times, [account]: chosenAt } };
 }
 
@@ -188,18 +186,17 @@ function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): voi
 }
 
 function setMute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): void {
-  const { type, chatId: id, muteFor = 0, chosenAt = Number.POSITIVE_INFINITY } = input;
+  const { type, chatId: id, muteFor = 0 } = input;
   const { account } = caller;
+  const inGroup = seatIn(hub, id, account)?.own;
+  if (!inGroup) partnerIn(id, account);
+  const known = inGroup ?? hub.store.conversations.member(id, account);
   const isMuted = type === EConvoType.MUTE;
   const mute = {
     mutedAt: isMuted ? Date.now() : null,
     mutedMinutes: isMuted ? muteFor : null,
-    muteChosenAt: Math.min(chosenAt, Date.now()),
+    muteChosenAt: chosenLast(input.chosenAt, known?.muteChosenAt),
   };
-  const inGroup = seatIn(hub, id, account)?.own;
-  if (!inGroup) partnerIn(id, account);
-  const known = inGroup ?? hub.store.conversations.member(id, account);
-  if (known && mute.muteChosenAt < inForce(known.muteChosenAt)) refuse("expired");
   if (inGroup) hub.store.groups.setMember(id, account, mute);
   else hub.store.conversations.updateMember(id, account, mute);
   repeatOnOwnDevices(hub, caller, { type, chatId: id, muteFor, chosenAt: mute.muteChosenAt });

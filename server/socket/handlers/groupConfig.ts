@@ -22,7 +22,7 @@ import { hasGone, hasJoined, type Right, seatIn, seatWith } from "../groups/righ
 import { type change, type creation, groupConfig, inviting } from "../groups/shapes";
 import { write, writeTo } from "../groups/writing";
 import type { Hub } from "../hub";
-import { inForce, vouched } from "../messages";
+import { chosenLast, vouched } from "../messages";
 import type { Router } from "../router";
 
 const SAVED = { status: "ok", type: "msg_saved" };
@@ -97,8 +97,7 @@ function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection):
   /** An admin may have chosen it offline, and another one since. */
   function settle<News extends object>(news: News): News {
     const times = group.details.chosenAt;
-    const chosenAt = Math.min(input.chosenAt ?? Number.POSITIVE_INFINITY, Date.now());
-    if (chosenAt < inForce(times[subType] ?? 0)) refuse("expired");
+    const chosenAt = chosenLast(input.chosenAt, times[subType]);
     hub.store.groups.setDetails(group, { ...news, chosenAt: { ...times, [subType]: chosenAt } });
     return news;
   }

@@ -17,6 +17,15 @@ import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums"
 
 withServer();
 
+async function unreadOnTwo() {
+  const { ada, bob, chatId } = await chattingPair();
+  const tablet = await linkDevice(ada);
+  const unreadOn = (phone: Phone) => () => phone.dbService.getUnreadConversationCountById(chatId);
+  await say(bob, ada, "Are you there?");
+  for (const phone of [ada, tablet]) await eventually(unreadOn(phone)).toBe(1);
+  return { ada, bob, chatId, tablet, unreadOn };
+}
+
 describe("a second device", () => {
   test("hears late that a friendship was ended, and leaves alone what was taken up again", async () => {
     const { ada, bob, chatId } = await chattingPair();
@@ -275,11 +284,7 @@ describe("a second device", () => {
   });
 
   test("that read a chat while it was away speaks only for what it had", async () => {
-    const { ada, bob, chatId } = await chattingPair();
-    const tablet = await linkDevice(ada);
-    const unreadOn = (phone: Phone) => () => phone.dbService.getUnreadConversationCountById(chatId);
-    await say(bob, ada, "Are you there?");
-    for (const phone of [ada, tablet]) await eventually(unreadOn(phone)).toBe(1);
+    const { ada, bob, chatId, tablet, unreadOn } = await unreadOnTwo();
     await tablet.goOffline();
     await say(bob, ada, "Call me!");
     await eventually(unreadOn(ada)).toBe(2);
@@ -296,21 +301,13 @@ describe("a second device", () => {
   });
 
   test("has read what the first answered without opening the chat", async () => {
-    const { ada, bob, chatId } = await chattingPair();
-    const tablet = await linkDevice(ada);
-    const unreadOn = (phone: Phone) => () => phone.dbService.getUnreadConversationCountById(chatId);
-    await say(bob, ada, "Are you there?");
-    for (const phone of [ada, tablet]) await eventually(unreadOn(phone)).toBe(1);
+    const { ada, bob, chatId, tablet, unreadOn } = await unreadOnTwo();
     await ada.messagesService.sendMessage(bob, "Yes");
     for (const phone of [ada, tablet]) await eventually(unreadOn(phone)).toBe(0);
   });
 
   test("tells what was read on it, however long it had no line", async () => {
-    const { ada, bob, chatId } = await chattingPair();
-    const tablet = await linkDevice(ada);
-    const unreadOn = (phone: Phone) => () => phone.dbService.getUnreadConversationCountById(chatId);
-    await say(bob, ada, "Are you there?");
-    for (const phone of [ada, tablet]) await eventually(unreadOn(phone)).toBe(1);
+    const { ada, bob, chatId, tablet, unreadOn } = await unreadOnTwo();
     await tablet.goOffline();
     tablet.markRead(chatId);
     const { getPendingSocketEvents, deletePendingSocketEvent, addPendingsocketEvents } =

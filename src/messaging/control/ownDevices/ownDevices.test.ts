@@ -301,13 +301,13 @@ describe("a second device", () => {
   });
 
   test("has read what the first answered without opening the chat", async () => {
-    const { ada, bob, chatId, tablet, unreadOn } = await unreadOnTwo();
+    const { ada, bob, tablet, unreadOn } = await unreadOnTwo();
     await ada.messagesService.sendMessage(bob, "Yes");
     for (const phone of [ada, tablet]) await eventually(unreadOn(phone)).toBe(0);
   });
 
   test("tells what was read on it, however long it had no line", async () => {
-    const { ada, bob, chatId, tablet, unreadOn } = await unreadOnTwo();
+    const { ada, chatId, tablet, unreadOn } = await unreadOnTwo();
     await tablet.goOffline();
     tablet.markRead(chatId);
     const { getPendingSocketEvents, deletePendingSocketEvent, addPendingsocketEvents } =

@@ -16,6 +16,7 @@ import {
   type Sender,
 } from "./gate";
 import type { Hub } from "./hub";
+import { inForce } from "./messages";
 
 /** The id of the chat of the two. A client that names another one is up to something. */
 export function chatIdOf(from: string, to: string, ...claimed: (string | undefined)[]): string {
@@ -51,7 +52,8 @@ export function openChat({ store }: Hub, pair: Pair, claims: OpeningClaims = {})
   if (pair.chat) {
     const { begunAt = Number.POSITIVE_INFINITY } = claims;
     for (const { account, erasedUpTo } of pair.chat.members) {
-      if (begunAt > erasedUpTo) conversations.updateMember(chatId, account, { isDeleted: false });
+      if (begunAt <= inForce(erasedUpTo)) continue;
+      conversations.updateMember(chatId, account, { isDeleted: false });
     }
     return;
   }

@@ -13,7 +13,7 @@ import { wasErased } from "../erasure";
 import { type Audience, admit, findPair, otherDevicesOf, ownDevicesOf, type Pair } from "../gate";
 import { shareReadMark as shareReadMarkInGroup } from "../groups/reporting";
 import type { Hub } from "../hub";
-import { createdField, envelopeOf, messageOf, vouched, writtenOf } from "../messages";
+import { createdField, envelopeOf, inForce, messageOf, vouched, writtenOf } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
 import {
   approachOf,
@@ -76,7 +76,8 @@ function enterInChat(hub: Hub, pair: Pair, partner: Audience, input: Sending): v
   const { chatId, chat } = pair;
   // Each phone notes a call by itself: whoever has erased the chat since needs none for the notice.
   const begunAt = isCall(message.type) ? writtenOf(message) : Number.POSITIVE_INFINITY;
-  const lacksChat = !chat || chat.members.some((it) => it.isDeleted && begunAt > it.erasedUpTo);
+  const lacksChat =
+    !chat || chat.members.some((it) => it.isDeleted && begunAt > inForce(it.erasedUpTo));
   const opens = lacksChat && (isContent(message.type) || isCall(message.type));
   if (opens) openChat(hub, pair, { begunAt });
   if (pushToken && (syncPushToken || !chat?.pushId)) conversations.setPushId(chatId, pushToken);

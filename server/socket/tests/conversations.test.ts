@@ -241,6 +241,10 @@ describe("conversations", () => {
 
     expect(await rename("Late")).toMatchObject(OK);
     expect(await mute("unmute")).toMatchObject(OK);
+    await a.ask("chatConfig", toBob(String(Date.now()), { type: "acceptedCall" }));
+    for (const { number } of [ada, bob]) {
+      expect(server.store.conversations.member(chatId, number)).toMatchObject({ isDeleted: false });
+    }
     await b.ask("chatConfig", toAda(String(Date.now())));
     expect(await waitingFor(ada)).toHaveLength(1);
     await erase();

@@ -13,6 +13,7 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import { returnToStartPage } from "../quickLogin/startPage";
 import { WaitingView } from "../quickLogin/WaitingView";
 import { endAccountSwitch } from "../switch/endAccountSwitch";
@@ -54,6 +55,7 @@ export function LoginNumber({ params = {} }: ScreenProps<"loginNumberScreen">) {
   const [isBusy, setBusy] = useState(false);
   const [account, setAccount] = useState<FoundAccount>();
   const leave = useLeave();
+  const isStillHere = useStillHere();
 
   function leaveScreen(): true {
     if (isLeavingAnAccount()) inBackground("Going back", switchBackToPreviousAccount());
@@ -69,6 +71,7 @@ export function LoginNumber({ params = {} }: ScreenProps<"loginNumberScreen">) {
   /** The PIN can't be typed before its length is known: a wrong guess at it would be counted. */
   async function openGiven(userNumber: string): Promise<void> {
     const check = await onLogin(userNumber);
+    if (!isStillHere()) return;
     if (check.kind === "failed") {
       return (await askToRetry(check.text)) ? openGiven(userNumber) : void leaveScreen();
     }

@@ -4,6 +4,7 @@ import { globalState } from "@/core/globalState";
 import { device } from "@/device";
 import type { PINLENGTH } from "@/wire/enums";
 import { accountRecordSchema, type Permission } from "@/wire/records/account";
+import { createAccountQueue } from "../requests/accountQueue";
 import { accepted, reply } from "../requests/reply";
 import { get, ownerPost, post, put, sendRenewing } from "../requests/userForms";
 import { farewellClient } from "../requests/userToken";
@@ -113,8 +114,12 @@ export const verifyDecoyPin = (PIN: string, EnticeKey: string) =>
 
 export const decoyModeEnabled = (status: boolean) => accepted(post("users/dmenabled", { status }));
 
+/** Its switch stays free meanwhile, and the server must have the last choice last. */
+const doNotDisturbQueue = createAccountQueue();
+
 /** `IsEnable` is true when message notifications are delivered, so when do-not-disturb is off. */
-export const udpateDnd = (IsEnable: boolean) => accepted(post("users/mutestatus", { IsEnable }));
+export const udpateDnd = (IsEnable: boolean) =>
+  doNotDisturbQueue(() => accepted(post("users/mutestatus", { IsEnable })));
 
 export const hideNameInNotification = (status: boolean) =>
   accepted(post("users/namestatus", { status }));

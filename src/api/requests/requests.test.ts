@@ -195,6 +195,14 @@ describe("queues", () => {
     ]);
   });
 
+  test("do not disturb is switched on the server in the order of the choices", async () => {
+    const { api, requests, request } = await scriptedPhone();
+    for (const isOn of [true, false]) void outcomeOf(api.udpateDnd(!isOn));
+    expect(requests).toHaveLength(1);
+    await request(0).answer(fine());
+    expect(requests.map(({ body }) => body)).toEqual([{ IsEnable: false }, { IsEnable: true }]);
+  });
+
   test("device updates keep a second's distance, after failures too", async () => {
     const { api, requests, request } = await scriptedPhone();
     const update = (deviceToken: string) =>

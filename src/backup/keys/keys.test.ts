@@ -2,11 +2,14 @@ import { type BackupPhone, openBackupPhone, signInOnNewPhone } from "@testing/ph
 import { eventually } from "@testing/phones/chatting";
 import { openServer } from "@testing/phones/messenger";
 import { dropRequests, signInOn } from "@testing/phones/signIn";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createPinPair } from "@/api/pinPair";
+import { device } from "@/device";
 import { passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
+import { appendMediaLedger, readMediaLedger } from "../media/ledger";
 import { drawPhrase, normalisePhrase, splitPhrase } from "./phrase";
+import { persistSecretKey } from "./service";
 
 async function adaWithKeys() {
   const server = await openServer();
@@ -86,6 +89,25 @@ test("a phone whose key was replaced on another one backs up with the new key al
 
   await signInOn(ada, ada);
   expect(keyOn(ada)).toBe(keyOn(second));
+});
+
+test("no file that was sent under another key counts as backed up, even if the app is killed", async () => {
+  const account = "111111111";
+  const done = async () => [...(await readMediaLedger(account)).done];
+  await persistSecretKey(account, "ab".repeat(32));
+  await appendMediaLedger(account, ["early.jpg"], "done");
+
+  const { credentials } = device;
+  const save = credentials.setInternetCredentialsForServer;
+  const saving = vi.spyOn(credentials, "setInternetCredentialsForServer");
+  saving.mockImplementationOnce(async (...entry) => {
+    expect(await done()).toEqual([]);
+    await appendMediaLedger(account, ["late.jpg"], "done");
+    return save(...entry);
+  });
+  expect(await persistSecretKey(account, "cd".repeat(32))).toBe(true);
+  expect(saving).toHaveBeenCalledOnce();
+  expect(await done()).toEqual([]);
 });
 
 test("a phone that keeps its keys to itself asks no server, and derives one", async () => {

@@ -1,10 +1,12 @@
 /** How a phone comes by the backup's secret key. */
 import { currentUserNumber } from "@/core/account";
+import { tolerate } from "@/core/debugLog";
 import { backupPrefs, backupSecrets } from "@/core/prefs/backupPrefs";
 import { createHash } from "@/wire/digest";
 import { accountSwitchedAway, backupAccount } from "../account";
 import { discardVemmoExport } from "../companion/exports";
 import { qlog } from "../log";
+import { clearMediaLedger } from "../media/ledger";
 import { resetBackupDataKeepingSettings } from "../purge/reset";
 import { type BackupKeyBlobs, isHexKey, unwrapSecretKey, wrapSecretKey } from "./blobs";
 import { generateBackupMasterKey, generateBackupSecretKey } from "./derive";
@@ -22,14 +24,20 @@ const KEY_MODE_SERVER = "server";
 const KEY_MODE_LOCAL = "local";
 
 /** What was backed up under another key can't be opened any more, so it counts as not backed up. */
+async function forgetBackedUp(account: string): Promise<void> {
+  resetBackupDataKeepingSettings(account);
+  await tolerate("Clearing the media ledger", clearMediaLedger(account));
+  await discardVemmoExport(account);
+}
+
 async function storeSecretKey(account: string, key: string, mode: string): Promise<boolean> {
   const previous = getBackupSecretKey(account);
+  const isReplaced = previous !== "" && previous !== key;
+  // Before, since the app may be killed in between, and after, for what was still sent under the old key.
+  if (isReplaced) await forgetBackedUp(account);
   await backupSecrets.secretKey.of(account).save(key);
   backupPrefs.keyMode.of(account).set(mode);
-  if (previous && previous !== key) {
-    resetBackupDataKeepingSettings(account);
-    await discardVemmoExport(account);
-  }
+  if (isReplaced) await forgetBackedUp(account);
   return getBackupSecretKey(account) === key;
 }
 

@@ -1,5 +1,6 @@
 import { alertFailure } from "@/api/tellFailure";
 import { translateText } from "@/core/texts";
+import { isDiskFull } from "@/device/errors";
 import { deleteChatOptionsActionSheet, ECHATDELETEOPTS } from "@/services/menus/erasing";
 import type { MessageRecord } from "@/wire/records/message";
 import type { ChatSession } from "../session/types";
@@ -27,7 +28,8 @@ export async function deletemessage(
     await erase(session.get(), messages);
     session.endSelection();
   } catch (error) {
-    alertFailure("Erasing messages", error, translateText("ERASE_FAILED"));
+    const text = isDiskFull(error) ? translateText("ERASE_FAILED") : undefined;
+    alertFailure("Erasing messages", error, text);
   }
   await session.reload();
 }

@@ -5,7 +5,7 @@ import { callState } from "@/core/state/calls";
 import { installDevice } from "@/device";
 import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
 import type { Video } from "@/services/pickers/videos";
-import { openStudio } from "./studio";
+import { openStudio, type Studio } from "./studio";
 
 let phone: MemoryDevice;
 const clips: string[] = [];
@@ -80,11 +80,15 @@ test.each([
   expect(studio.get()).toMatchObject({ phase: "ready", seconds: 0 });
 });
 
-test("whoever turns the camera round right after a recording keeps that", async () => {
+test.each([
+  ["turned round", (studio: Studio) => studio.flip()],
+  ["unplugged", () => phone.unplugCamera()],
+])("a camera that is %s right after a recording leaves that whole", async (_, change) => {
   const studio = await record(5000);
   void studio.finish();
-  studio.flip();
+  change(studio);
   await expect.poll(() => clips).toEqual(["clip"]);
+  expect(onGone).not.toHaveBeenCalled();
 });
 
 test("after thirty seconds a recording stops by itself", async () => {

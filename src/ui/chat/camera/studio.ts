@@ -90,6 +90,8 @@ export function openStudio({ side, shortSide }: Opening, events: StudioEvents) {
   let take = 0;
   let isWanted = true;
   let recording: Recording | undefined;
+  /** Whether the last recording has become a clip. */
+  let finishing = Promise.resolve(false);
   let reports: ReturnType<typeof setInterval> | undefined;
   let hadCall = isInCall();
   let wasCovered = isCovered();
@@ -187,12 +189,13 @@ export function openStudio({ side, shortSide }: Opening, events: StudioEvents) {
 
   /** A recording that is long enough goes to `onClip`. Tells whether there was one. */
   async function finish(): Promise<boolean> {
-    if (!recording) return false;
+    if (!recording) return state.get().phase === "stopping" && finishing;
     const running = recording;
     recording = undefined;
     clearInterval(reports);
     state.set({ phase: "stopping" });
-    return takeClip(running);
+    finishing = takeClip(running);
+    return finishing;
   }
 
   /** The camera goes off until `wake`. */

@@ -1,11 +1,13 @@
 import { FRIEND, ME, withFreshDatabase } from "@testing/database";
 import { GROUP } from "@testing/messages";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { alertRequests } from "@/core/alerts";
 import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 import { toChatDetails } from "@/wire/records/conversation";
 import { friendProfileFrom } from "@/wire/records/friend";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
@@ -127,6 +129,17 @@ describe("a chat without a partner", () => {
     await deletemessage(session, [question]);
     expect(kind.eraseForMe).toHaveBeenCalledOnce();
     expect(kind.eraseForEveryone).not.toHaveBeenCalled();
+  });
+
+  test.each([
+    [new DOMException("Full", "QuotaExceededError"), /Free some space/],
+    [new ExpectedError("The group is gone"), /^That didn’t work/],
+  ])("says what kept messages from being erased: %s", async (error, words) => {
+    const { kind, session, question } = await openGroup(ME);
+    kind.eraseForEveryone.mockRejectedValueOnce(error);
+    eraseAsWidelyAsOffered();
+    await deletemessage(session, [question]);
+    await expect.poll(() => alertRequests.get().at(-1)?.message).toMatch(words);
   });
 
   test("refuses by its kind's rules, which follow the stored row", async () => {

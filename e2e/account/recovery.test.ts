@@ -174,7 +174,8 @@ test("the lock and the settings lead to a new secret too", async () => {
   await openSetting(phone, "Change password");
   // Whoever has gone back isn't told what came of the question: it would cover the next page.
   const isQuestion = /account\/validate/i;
-  for (const answer of [{ json: { status: "error", data: "" } }, { body: "cut off" }]) {
+  phone.expectErrors(/status of 500/);
+  for (const answer of [{ json: { status: "error", data: "" } }, { status: 500 }]) {
     const leaveAndAnswer = async (route: Route) => {
       await frontScreen(phone, "forgotPassword").getByTestId("back").click();
       await route.fulfill(answer);

@@ -7,7 +7,7 @@ import { createPinPair } from "@/api/pinPair";
 import { device } from "@/device";
 import { passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
-import { appendMediaLedger, readMediaLedger } from "../media/ledger";
+import { appendMediaLedger, mediaLedgerPath, readMediaLedger } from "../media/ledger";
 import { drawPhrase, normalisePhrase, splitPhrase } from "./phrase";
 import { persistSecretKey } from "./service";
 
@@ -108,6 +108,21 @@ test("no file that was sent under another key counts as backed up, even if the a
   expect(await persistSecretKey(account, "cd".repeat(32))).toBe(true);
   expect(saving).toHaveBeenCalledOnce();
   expect(await done()).toEqual([]);
+});
+
+test("a file that was sent under the last key counts no more while the new one waits for its phrase", async () => {
+  const { server, ada, words } = await adaWithKeys();
+  const ledger = mediaLedgerPath(ada.userNumber);
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await second.deleteBackupKeys(ada.userNumber)).toBe(true);
+  expect(await second.completePhraseSetup(ada.userNumber, words.toReversed())).toBe(true);
+  const { cloudPassword } = server.store.backups.find(ada.userNumber) ?? {};
+  server.store.backups.save(ada.userNumber, { cloudPassword: cloudPassword?.toUpperCase() });
+
+  await ada.device.files.write(ledger, "sent");
+  await signInOn(ada, ada);
+  expect(await ada.resolveEnablePath(ada.userNumber)).toBe("needs-phrase");
+  expect(await ada.device.files.exists(ledger)).toBe(false);
 });
 
 test("a phone that keeps its keys to itself asks no server, and derives one", async () => {

@@ -127,6 +127,7 @@ export async function resolveEnablePath(
     await noteMasterKey(account, masterKey);
     return "ready";
   }
+  await tolerate("Clearing the media ledger", clearMediaLedger(account));
   await backupSecrets.secretKey.of(account).remove();
   return blobs.phrase ? "needs-phrase" : "fresh";
 }

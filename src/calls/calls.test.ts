@@ -502,6 +502,43 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await eventually(() => logOf(restarted)).toEqual({ logs: ["missed"], notices: 1 });
   });
 
+  test("a camera that is turned off while it still opens stays off", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    await dial(ada, ben, false);
+    await phaseOf(ben).toBe("incoming");
+    const answering = ben.controls.answerCall();
+    ben.controls.setCameraOff(true);
+    await answering;
+    await phaseOf(ben).toBe("connected");
+    expect(ben.call()?.isCameraOff).toBe(true);
+    await eventually(() => ada.call()?.participants[0].isCameraOff).toBe(true);
+  });
+
+  test("a call that is missed while the app is hidden leaves a notice outside it", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    ben.device.answers.notificationPermission = 1;
+    await dial(ada, ben);
+    await phaseOf(ben).toBe("incoming");
+    ben.device.setAppState("background");
+    ada.controls.hangUp();
+    const told = () => ben.device.acts.find(([act]) => act === "showNotification")?.[2];
+    await eventually(told).toBe("Missed voice call");
+  });
+
+  test("a call that was declined without a line doesn't ring again with it", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    await dial(ada, ben);
+    await phaseOf(ben).toBe("incoming");
+    await ben.goOffline();
+    const announced = ben.heardOn(ben.incomingCallChannel);
+    ben.controls.declineCall();
+    await ben.goOnline();
+    await endOf(ada).toBe("busy");
+    await caughtUp(server, ben);
+    expect(announced).toEqual([]);
+    await expectFree(ada, ben);
+  });
+
   test("an answer that was given while the caller was off the line reaches him later", async () => {
     const { ada, ben } = await adaAndBen(server);
     await dial(ada, ben);

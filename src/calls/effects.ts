@@ -1,12 +1,17 @@
 /** What a call does to the phone around it. It follows from the call's phase alone, so it ends with it. */
+import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { EListners, type IncomingCallData } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { emitModalData } from "@/core/modals";
 import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
+import { notifyQuietly } from "@/messaging/control/notices/hidden";
+import { createChatID } from "@/messaging/friends/lookup";
 import { ECallConfigEventAction } from "@/wire/enums";
 import { callKeepService } from "./callKeep";
 import { type Call, type CallEnd, currentCall } from "./currentCall";
@@ -61,6 +66,15 @@ function ringBack(isWaiting: boolean): void {
   else stopOutgoingRingBack();
 }
 
+/** To a phone that was connected as it rang, the server sends no push. */
+function tellOfMissedCall({ isAudio, participants: [{ person }] }: Call): void {
+  const isWanted = Boolean(corvelService.get().enableCallNotifications);
+  if (device.appState.current() !== "background" || !isWanted) return;
+  const [account, chatId] = [currentUserNumber(), createChatID(person.userNumber)];
+  const words = isAudio ? "MISSED_AUDIO_CALL" : "MISSED_VIDEO_CALL";
+  inBackground("Telling of a missed call", notifyQuietly({ account, chatId, words }));
+}
+
 function react(before: Call | null, now: Call | null): void {
   const isIncoming = now?.phase === "incoming";
   // What is open stays as it is under the call: an unsent photo, a recording, a half-written name.
@@ -79,6 +93,7 @@ function react(before: Call | null, now: Call | null): void {
   if (now?.phase !== "ended" || before?.phase === "ended") return;
   callKeepService.EndCall();
   emitModalData("AvailableMediaModal", false);
+  if (now.end === "missed") tellOfMissedCall(now);
   if (now.end === "noMedia") alertService.show(translateText("CALL_MEDIA_UNAVAILABLE"));
   if (!SILENT.includes(now.end)) void playEndBusySound(BUSY.includes(now.end));
 }

@@ -100,6 +100,15 @@ test("the lock that a call put off comes when the call ends, and then the phone 
   await expect.poll(() => phone.globalState.isSocketNotConnected).toBe(true);
 });
 
+test("a call that waits behind the lock doesn't ring on in an app that has been left", async () => {
+  const phone = await runningPhone();
+  const otherUser = { userNumber: "123456789", userName: "Ben", imageUrl: "" };
+  const call = { otherUser, friendId: "123456789", id: "7", isAudioCall: true };
+  phone.callState.set({ isIncomingCallData: { ...call, isReceivingCall: true } });
+  phone.device.setAppState("background");
+  expect(phone.callState.get().isIncomingCallData).toBeNull();
+});
+
 test("a skip window that runs out while the app is away locks it on return", async () => {
   const phone = await runningPhone();
   await phone.openSkipWindow();

@@ -60,6 +60,8 @@ function disconnect(): void {
     prefs.isPinVerified.set(false);
   }
   inBackground("Emptying the caches", clearImageCacheAndroid());
+  // What rings behind the lock would never hear of its end. A push rings for it from now on.
+  callState.set({ isIncomingCallData: null });
   socketEmitter({ type: "disconnectSocket" });
 }
 

@@ -121,10 +121,12 @@ async function openMedia(call: Call, running: Engine): Promise<boolean> {
     clearCall(call.key, "noMedia");
     return false;
   }
-  running.isCovered = beginsCovered(call);
-  const isCameraOff = call.isAudio || running.isCovered;
+  // Either may have been turned off while they opened.
+  const { isMuted, isCameraOff: wasTurnedOff } = runningCall() ?? call;
+  running.isCovered = !wasTurnedOff && beginsCovered(call);
+  const isCameraOff = wasTurnedOff || running.isCovered;
   own.setCamera(!isCameraOff);
-  own.setMicrophone(!runningCall()?.isMuted);
+  own.setMicrophone(!isMuted);
   return updateCall(call.key, { ownStream: own, isCameraOff });
 }
 

@@ -102,6 +102,8 @@ export function createSession(start: SessionStart, { line, media, say, onEnd }: 
   }
 
   function onState(state: PeerState): void {
+    // While the last word leaves, nobody is looked for any more.
+    if (isOver) return;
     note(state);
     if (state === "connected") {
       stopWaiting();

@@ -97,3 +97,13 @@ test("a running call that is lost tells of a slow line, and one that ends in ord
   ended.otherHangsUp();
   expect(ended.reports).toEqual(["hungUp"]);
 });
+
+test("a phone that has hung up looks for nobody, though the line goes with its last word", async () => {
+  const call = await answeredCall(ALWAYS);
+  call.change("connected");
+  await vi.advanceTimersByTimeAsync(5000);
+  call.calls.endCall();
+  call.change("disconnected");
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(vi.getTimerCount()).toBe(0);
+});

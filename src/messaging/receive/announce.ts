@@ -8,6 +8,7 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { callState } from "@/core/state/calls";
 import { dbService } from "@/db";
+import { EMsgTypes } from "@/wire/enums";
 import type { MessageDraft } from "@/wire/records/message";
 import { isMuteOn } from "../chats/settings";
 import { checkIf2FAEnabledAndVerified } from "../chats/updates";
@@ -30,7 +31,8 @@ function wantsBanner({ chatId, account }: Incoming): boolean {
 function announceOutside(incoming: Incoming, { type }: MessageDraft): void {
   if (!wantsBanner(incoming) || isConcealing() || !checkIf2FAEnabledAndVerified()) return;
   const { chatId, account } = incoming;
-  inBackground("Telling of a message", notifyQuietly({ account, chatId, type }));
+  const words = type === EMsgTypes.reaction ? "PUSH_REACTION" : "NEW_MESSAGE_RECEIVED";
+  inBackground("Telling of a message", notifyQuietly({ account, chatId, words }));
 }
 
 /** The one under a call isn't. That from which a picture is being picked is, though the picker hides it. */

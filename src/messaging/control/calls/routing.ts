@@ -13,6 +13,7 @@ import { ECallConfigEventAction, EScoketEvents } from "@/wire/enums";
 import { listFrom, recordFrom } from "@/wire/json";
 import { callEventShape, incomingRequestShape, pendingCallShape } from "@/wire/socket/calls";
 import { checked } from "@/wire/socket/shapes";
+import { isNativeProcessed } from "../../state";
 import { controlPorts } from "../ports";
 
 /** Longer than any caller waits. */
@@ -50,6 +51,8 @@ function refuseUnlessHere({ id, friendId: to }: IncomingCallData): void {
 
 /** Behind a lock the call only waits, and nobody reads whose it is. The last lock to open raises it. */
 export async function raiseIncomingCall(call: IncomingCallData): Promise<void> {
+  // Declined without a line, it still rings for the server.
+  if (isNativeProcessed(call.id, currentUserNumber())) return;
   if (isLineTaken()) return refuseUnlessHere(call);
   callState.set({ isIncomingCallData: call });
   setTimeout(() => dropWaitingCall(call), WAITS_AT_MOST_MS);

@@ -536,6 +536,16 @@ test("a file over the limit, a full server and a full disk are said", async () =
   expect(await digestsOn(ben, second.message)).toEqual(second.digests);
 });
 
+test("a file over a proxy's limit goes up once, and its author is told", async () => {
+  const { ada, send } = await setUp();
+  const uploads = vi.spyOn(ada.apiService, "uploadMediaFile");
+  uploads.mockRejectedValue(new ada.ApiError("http", "Cut by a proxy", { status: 413 }));
+  const { message, sent } = await send(EMsgTypes.file, [KB]);
+  expect([await sent, uploads.mock.calls.length]).toEqual([false, 1]);
+  await eventually(() => alertsOn(ada)).toEqual(["The file is too large."]);
+  expect(await rowOn(ada, message)).toMatchObject({ isMessageDelivered: false });
+});
+
 test("a file that finds its phone too full to be sealed goes once there is room", async () => {
   const { ada, ben, send } = await setUp();
   vi.spyOn(ada.device.transfers, "encryptFile").mockImplementationOnce(async () => {

@@ -563,6 +563,8 @@ describe("by link", () => {
 
     const newLink = recordFrom(await phone.ask("getGrouplink", { groupId })).data;
     expect(await check(cleos, link)).toMatchObject({ status: "error" });
+    const expired = { data: { statusCode: "expired" } };
+    expect(await cleos.ask("REQUEST_TO_JOIN", { groupId })).toMatchObject(expired);
     expect(await check(cleos, newLink)).toMatchObject({ status: "ok" });
   });
 

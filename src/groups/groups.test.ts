@@ -56,6 +56,20 @@ test("a member away catches up with all that was said, and its author learns who
   ]);
 });
 
+test("a message counts as delivered without the word of a member who hides what reaches him", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  server.store.accounts.update(cleo.userNumber, { hideDS: false });
+  await ada.messagesService.getFriendFromServer(cleo.userNumber);
+  const message = await sayIn(groupId, ada, "hello");
+  await eventually(
+    async () => (await ada.dbService.getMessagebyCreated(message))?.deliveredTime,
+  ).toBeGreaterThan(0);
+  const reports = await ada.dbService.getMessageDeliveryStatus(message);
+  const statuses = Object.fromEntries(reports.map((it) => [it.userNumber, it.status]));
+  expect(statuses).toEqual({ [ben.userNumber]: "pendingDownloads", [cleo.userNumber]: "sent" });
+});
+
 test("a group whose creation wasn't answered doesn't become a second one", async () => {
   const server = await openServer();
   const [ada, ben] = [await openMember(server, "Ada"), await openMember(server, "Ben")];

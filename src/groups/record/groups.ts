@@ -35,13 +35,23 @@ const inTurn = createKeyedQueue();
 export const isListed = (groupId: string) =>
   (globalState.chatIdsFromServer ?? []).includes(groupId);
 
+/**
+ * Of whom an own message waits to hear that it has come. Despite its name, `hideDS` is off for a member who
+ * hides that.
+ */
+export const whoReports = (members: readonly string[], account: string): string[] =>
+  members.filter(
+    (member) =>
+      member !== account && dbService.getFriendInPreferences(member, account)?.hideDS !== false,
+  );
+
 /** Nobody waits any more for the reports of those who have gone. */
 async function markDeliveredAmong(
   members: readonly string[],
   chatId: string,
   account: string,
 ): Promise<void> {
-  const present = members.filter((member) => member !== account);
+  const present = whoReports(members, account);
   const createds = await dbService.getPartlyDelivered(chatId, account);
   await dbService.markDeliveredToAll(chatId, createds, { present, at: getAccurateTime(), account });
 }

@@ -380,6 +380,21 @@ test("a picture whose file has gone says so, and waits for its author", async ()
   expect(await rowOn(ada, message)).toMatchObject({ isMediaUploadingFailed: true });
 });
 
+test("a document that was changed after it was picked isn't sent, and that is said", async () => {
+  const { ada, ben } = await setUp();
+  const before = await rowsOf(ada, ben);
+  const { write } = ada.device.files;
+  ada.device.files.write = async (path, content) => {
+    if (path.endsWith(".pdf")) throw new DOMException("It has changed", "NotReadableError");
+    return write(path, content);
+  };
+  const imageMetaData = { fileName: "plan.pdf", fileType: "pdf" };
+  const document = { type: EMsgTypes.file, paths: [new Blob(["%PDF"])], imageMetaData } as const;
+  const sending = ada.sendMedia({ chatId: chatOf(ada, ben), ...document });
+  expect(await sending.catch(ada.explainTransfer)).toMatch(/no longer on your phone/);
+  expect(await rowsOf(ada, ben)).toEqual(before);
+});
+
 test("an erasure ends an upload and a download, and leaves no file", async () => {
   const { ada, ben, send, onServer } = await setUp();
   const route = { account: ada.userNumber, chatId: chatOf(ada, ben) };

@@ -1,11 +1,12 @@
 import { once } from "node:events";
-import { writeFile } from "node:fs/promises";
+import { readdir, writeFile } from "node:fs/promises";
 import { connect } from "node:net";
 import { join } from "node:path";
+import { takeFaults } from "@testing/faults";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { signUpRaw } from "@testing/raw/rawApi";
 import { io } from "socket.io-client";
-import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { createHash } from "@/wire/digest";
 import { startServer } from "./server";
 import { readSettings } from "./settings";
@@ -45,6 +46,20 @@ test("a request whose sender has hung up is finished before the server stops", a
   line.destroy();
   await slow.restart();
   expect(slow.store.accounts.get(number).profile.isPsdChange).toBe(true);
+});
+
+test("what a killed server has left half written goes, even if nothing else can be cleared out", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  await server.restart();
+  vi.spyOn(server.store, "sweep").mockImplementationOnce(() => {
+    throw new Error("The disk is full");
+  });
+  const folder = join(server.dataFolder, "files");
+  await writeFile(join(folder, "half.part"), "");
+  vi.advanceTimersByTime(5 * 60_000);
+  await expect.poll(() => readdir(folder)).toEqual([]);
+  expect(takeFaults()).toHaveLength(1);
 });
 
 test("what keeps it from starting is said, with the setting that helps", async () => {

@@ -77,14 +77,20 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     publicUrl,
   };
   const sockets = serveSockets(app.server, context);
+  /** The last two make room even on a disk so full that nothing can be written down. */
+  const clearings = [
+    () => store.sweep(),
+    () => store.files.removeExpired(settings.mediaLifeMs),
+    store.files.removeForgotten,
+    store.backupObjects.removeForgotten,
+  ];
   async function clearOut(): Promise<void> {
-    try {
-      store.sweep();
-      await store.files.removeExpired(settings.mediaLifeMs);
-      await store.files.removeForgotten();
-      await store.backupObjects.removeForgotten();
-    } catch (error) {
-      settings.reportFault("Clearing out what has expired", error);
+    for (const clear of clearings) {
+      try {
+        await clear();
+      } catch (error) {
+        settings.reportFault("Clearing out what has expired", error);
+      }
     }
   }
   let clearedOut = Promise.resolve();

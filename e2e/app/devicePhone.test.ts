@@ -50,6 +50,11 @@ test("pictures shrink to fit or to fill, and never grow", async () => {
   expect(await device.resize(300, 100, { ...box, fit: "cover" })).toEqual([75, 75]);
   expect(await device.resize(60, 30, box)).toEqual([60, 30]);
   expect(await device.resize(60, 30, { ...box, fit: "cover" })).toEqual([30, 30]);
+  const legible = { ...box, fit: "legible" } as const;
+  expect(await device.resize(200, 100, legible)).toEqual([75, 38]);
+  // A long screenshot has as many pixels as a square photo, up to four times the length.
+  expect(await device.resize(100, 900, legible)).toEqual([25, 224]);
+  expect(await device.resize(9000, 100, legible)).toEqual([300, 3]);
 
   const photo = [...readFileSync(fixture("sideways.jpg"))];
   expect(await device.shrinkPhoto(photo, box)).toEqual([56, 75, "red", "blue"]);
@@ -60,10 +65,13 @@ test("a video is compressed upright, and never into sound alone", async () => {
   const compress = (name: string) => device.compress([...readFileSync(fixture(name))], 160);
   const size = { width: 90, height: 160 };
   expect(await compress("located.mp4")).toMatchObject({ failure: "ok", facts: size, still: size });
+  const began = performance.now();
   expect(await compress("hevc.mp4")).toEqual({
     failure: expect.stringMatching(/video would be lost/),
     facts: false,
   });
+  // Every other video waits for its still behind this one.
+  expect(performance.now() - began).toBeLessThan(15_000);
 
   const clip = [...readFileSync(fixture("clip.mp4"))];
   expect(await device.stillOfLatePlayer(clip)).not.toEqual([255, 255, 255, 255]);

@@ -67,6 +67,9 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   await callScreen(ada, "ringing");
   await ben.tap("Accept");
   for (const phone of [ada, ben]) await callScreen(phone, "connected");
+  // It waits for the call's end, which a screen reader would else not be told of.
+  const status = ada.page.getByTestId("callStatus").getByRole("status");
+  await status.waitFor({ state: "attached" });
   // Under the call: there can be no second one.
   expect(await ada.page.locator('[aria-label="Call Ben"]').isDisabled()).toBe(true);
   await ben.tap("Mute");
@@ -111,6 +114,14 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   await ben.tap("Delete");
   await dismiss(ben, "Delete the selected calls?", "Delete");
   await ben.sees("Your calls will be listed here");
+
+  // Said at once, while his fingers are on the number pad.
+  await ben.hide();
+  await ben.bringBack();
+  await ada.tap("Voice call");
+  await ben.page.getByRole("alert").getByText("Somebody is calling").waitFor();
+  await ada.tap("End call");
+  await callGone(ada);
 });
 
 test("both see each other, what was filmed as the call came is kept, and whoever declines gets a voice message", async () => {

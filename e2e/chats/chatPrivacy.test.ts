@@ -92,6 +92,7 @@ test("a clock starts only when its message is seen, and runs on while the app is
   await ada.tap("Disappearing");
   await ada.page.getByRole("option", { name: "5 minutes" }).click();
   await ada.tap("Set");
+  await ada.page.getByRole("button", { name: "Disappearing", pressed: true }).waitFor();
   await ben.sees(/Ada set messages to disappear/);
 
   // Under a sheet, and then behind the PIN, nothing counts as seen.

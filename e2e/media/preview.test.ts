@@ -91,9 +91,12 @@ test("photos and videos go from the picker to the friend, upright and without th
   await attach(ada, "Photos", vast);
   await ada.sees(/Couldn’t read that photo/);
   await ada.tap("OK");
+  const photo = { name: "photo.jpg", mimeType: "image/jpeg", buffer: readFileSync(PHOTO) };
+  await attach(ada, "Photos", [photo, vast, photo]);
+  await ada.sees(/Couldn’t read that photo/);
+  await ada.tap("OK");
 
   // The second of two is cropped to its upper part, and keeps its caption.
-  await attach(ada, "Photos", [PHOTO, PHOTO]);
   const caption = page.getByRole("textbox", { name: "Add a caption" });
   await caption.fill(" The red part ");
   // On its side, with the keyboard open, a phone has little more room than the field needs.

@@ -105,7 +105,7 @@ test("a first message waits in the requests of somebody who was away, until he a
 
   await b.start();
   await unlock(b);
-  await b.page.getByTestId("tab_friendsNRequests").locator("span").waitFor();
+  await b.page.getByTestId("tab_friendsNRequests").getByText("Something new").waitFor();
   await openContacts(b);
   await b.tap("Accept");
   await enterChat(b);

@@ -172,7 +172,7 @@ test("four people meet in a group, some of them away, and an admin has the say",
   // Whoever erases on the group's page is back in its chat.
   await openGroupDetails(eva);
   await eva.tap("Erase messages");
-  await eva.tap("Erase my messages on this phone");
+  await eva.tap("Erase my messages from my devices");
   for (const text of ["can’t be brought back", "were erased"]) {
     const notice = eva.page.getByRole("alertdialog").filter({ hasText: text });
     await notice.getByRole("button", { name: "OK" }).click();
@@ -197,6 +197,7 @@ test("four people meet in a group, some of them away, and an admin has the say",
   const bensView = await openGroupDetails(ben);
   // She hasn't added him, and he knows her by the name that he has given her.
   await bensView.getByTestId(`groupUser_${c}`).getByText("Evita").waitFor();
+  await bensView.getByTestId(`groupUser_${a}`).getByText("Online").waitFor();
   await bensView.getByTestId(`groupUser_${a}`).click();
   const sheet = ben.page.getByTestId("modal_GroupMemberInfoModal");
   await sheet.waitFor();

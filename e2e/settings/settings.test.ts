@@ -26,6 +26,8 @@ test("a new PIN holds at the lock, after a restart and at the next sign-in", asy
   await enterPin(phone, PIN);
   await phone.tap(/^Use a 6-digit PIN/);
   await enterPin(phone, NEW_PIN);
+  // A screen reader hears from it that the next page has come.
+  await phone.page.locator(":focus > h1").getByText("Confirm your new PIN").waitFor();
 
   await phone.cutNetwork();
   await answer(phone, "Confirm your new PIN", NEW_PIN);

@@ -1,5 +1,6 @@
 import { readFile, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { takeFaults } from "@testing/faults";
 import { openPushService } from "@testing/network/pushService";
 import { startTestServer } from "@testing/network/server";
 import {
@@ -19,7 +20,7 @@ import {
 import { type RawDevice, refused } from "@testing/raw/rawApi";
 import { nextTime } from "@testing/raw/rawGroups";
 import type { Credentials } from "@testing/raw/rawSocket";
-import { afterAll, afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { recordFrom } from "@/wire/json";
 
 /** What the push service answers, and how soon. */
@@ -108,6 +109,23 @@ describe("a message to a phone that isn't here", () => {
     await write({}, created);
     await write({}, created);
     await settle();
+    await eventually(told).toHaveLength(1);
+  });
+
+  test("that couldn't be stored at first is told of once it is", async () => {
+    const phone = await connect(ada);
+    const { transaction } = server.store;
+    vi.spyOn(server.store, "transaction").mockImplementationOnce((work) =>
+      transaction(() => {
+        work();
+        throw Object.assign(new Error("The disk is full"), { code: "SQLITE_FULL" });
+      }),
+    );
+    const created = nextTime();
+    const sending = phone.ask("chatConfig", { ...toBob(created), pushData: {} });
+    await expect(sending).rejects.toThrow("disconnected");
+    expect(takeFaults()).toHaveLength(1);
+    expect(await write({}, created)).toEqual(SAVED);
     await eventually(told).toHaveLength(1);
   });
 

@@ -13,7 +13,7 @@ import type { Settings } from "../settings";
 import { open, seal } from "../socket/codec";
 import type { Store } from "../store";
 import type { DeviceRef } from "../store/devices";
-import { DAY, MINUTE, SECOND } from "../time";
+import { DAY, HOUR, MINUTE, SECOND } from "../time";
 import { isAmong } from "./hosts";
 import type { PushKeys } from "./keys";
 
@@ -22,6 +22,8 @@ const LANES = 50;
 const PATIENCE = 10 * SECOND;
 /** Before each try. */
 const PAUSES = [0, 5 * SECOND, MINUTE];
+/** A service may be down for longer. Only for what can say by then whether it still stands. */
+const LATER_PAUSES = [10 * MINUTE, HOUR];
 const LONGEST_TOPIC = 32;
 /** The newest of a topic speaks for those before it, but may be taken back while they still stand. */
 export const MOST_UNTOLD = 5;
@@ -155,9 +157,9 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
   async function persist(letters: readonly Sent[], line: Line): Promise<"done" | "failed"> {
     const [newest] = letters;
     if (!newest) return "done";
-    const { address, phone } = newest;
+    const { address, phone, isWaiting } = newest;
     const queue = queueTo(new URL(address.endpoint).host);
-    for (const pause of PAUSES) {
+    for (const pause of isWaiting ? [...PAUSES, ...LATER_PAUSES] : PAUSES) {
       if (pause > 0 && line.next.length === 0) await rest(line, pause);
       if (line.next.length > 0) break;
       if ((await queue.run(phone.account, () => attempt(letters))) === "done") return "done";

@@ -1,9 +1,10 @@
 import { readdir, rm, writeFile } from "node:fs/promises";
 import { request } from "node:http";
 import { join } from "node:path";
+import { takeFaults } from "@testing/faults";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { formWith, type RawPerson, signUpRaw } from "@testing/raw/rawApi";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { z } from "zod";
 import {
   BACKUP_DB_OBJECT,
@@ -231,4 +232,10 @@ test("a closed account leaves nothing", async () => {
   await ada.read("GET users/deactive");
   expect(await bucket.get("a")).toBe(401);
   expect(server.store.backupObjects.list(ada.number)).toEqual([]);
+});
+
+test("an account is closed although its backup can't be removed just now", async () => {
+  vi.spyOn(server.store.backupObjects, "remove").mockRejectedValueOnce(new Error("The disk fails"));
+  expect(await ada.ask("GET users/deactive")).toMatchObject({ status: "ok" });
+  await expect.poll(takeFaults).toHaveLength(1);
 });

@@ -103,7 +103,8 @@ export function fileRoutes(workplace: Workplace): void {
     if (!found) return reply.code(404).send();
     const { size } = found;
     asInertFile(reply, file.contentType)
-      .header("Cache-Control", file.kind === "media" ? "no-store" : "private, max-age=86400")
+      // The app keeps its own copies, and erases them. A browser's would stay.
+      .header("Cache-Control", "no-store")
       // What an address holds never changes, so a broken download may go on where it stopped.
       .header("Accept-Ranges", "bytes")
       .header("ETag", `"${file.id}"`);

@@ -134,6 +134,14 @@ test("an upload is not for a stranger to remove, and too much leaves nothing beh
   expect(await readdir(join(server.dataFolder, "files"))).toEqual([]);
 });
 
+test.each(["aws/uploadprofile", "aws/groupprofile"])(
+  "no browser keeps a picture from %s once the app has erased its copy",
+  async (route) => {
+    const url = await ada.read(`POST ${route}`, formWith("GIF89a"));
+    expect((await fetch(url)).headers.get("Cache-Control")).toBe("no-store");
+  },
+);
+
 test("a picture that couldn't be read once is read anew", async () => {
   const { code, picture } = CATEGORIES[0]?.packs[0].icon ?? expect.fail("The catalogue is empty");
   vi.spyOn(picture, "render").mockRejectedValueOnce(new Error("Too many open files"));

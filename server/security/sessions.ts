@@ -96,7 +96,13 @@ export function endSession({ store, events }: Context, device: DeviceRef): void 
 
 /** Takes a linked device's rights. Its token is good for nothing more but to hear of this. */
 export function unlinkDevice({ store, events }: Context, device: DeviceRef): void {
-  store.devices.setRole(device, "replaced");
+  store.transaction(() => {
+    store.devices.setRole(device, "replaced");
+    // Not with the word to sign out, which a stop of the server may forestall: a device that finds
+    // anything else waiting would never learn of its loss.
+    store.inbox.clear(device);
+    store.groupPosts.clear(device);
+  });
   events.emit("deviceUnlinked", device);
 }
 

@@ -18,7 +18,7 @@ import { createHandlers } from "./handlers";
 import { sayRecordChanged } from "./handlers/devices";
 import { createHub, type Hub, inTurn } from "./hub";
 import { createLanes } from "./lanes";
-import { arrive, catchUp, checkSession, dismiss, leave, sendDeviceChange } from "./lifecycle";
+import { arrive, catchUp, checkSession, dismiss, seeOff, sendDeviceChange } from "./lifecycle";
 import { createLines, type Line } from "./lines";
 import { serveLinking } from "./linking";
 import { dropHalfLinked, sayUnlinked } from "./unlinking";
@@ -141,7 +141,7 @@ export function serveSockets(server: HttpServer, context: Context) {
       if (isLeaving) setTimeout(() => socket.conn.close(), FAREWELL).unref();
       else socket.conn.close();
       lanes.forget(connection);
-      inTurn(hub, connection, leave);
+      seeOff(hub, connection);
     });
   });
   followDevices(hub);

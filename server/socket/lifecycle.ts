@@ -15,6 +15,7 @@ import { announcePresence } from "./presence";
 const LINGER = MINUTE;
 /** For a device that takes an account over to say whether the last one is to erase its data. */
 const MOVE_REPORT_WAIT = 30 * SECOND;
+const SEEN_OFF_AGAIN_AFTER = 5 * SECOND;
 
 function recordPresence(hub: Hub, device: Connection): void {
   const { devices } = hub.store;
@@ -99,12 +100,27 @@ export function arrive(hub: Hub, connection: Connection): void {
   else sendEmptyState(hub, connection);
 }
 
-export function leave(hub: Hub, connection: Connection): void {
+function leave(hub: Hub, connection: Connection): void {
   if (!hub.connections.has(connection)) return;
   hub.connections.remove(connection);
   hub.calls.onLeave(connection);
   hub.pushes.onLeave(connection);
   if (connection.wasServed) recordPresence(hub, connection);
+}
+
+/**
+ * For a socket that has closed. Until that is stored its person is seen online, and nobody makes up for
+ * what was lost with the line.
+ */
+export function seeOff(hub: Hub, connection: Connection): void {
+  hub.turns.take({
+    work: () => leave(hub, connection),
+    onFailure(error) {
+      hub.settings.reportFault("Seeing a device off", error);
+      hub.connections.add(connection);
+      setTimeout(() => seeOff(hub, connection), SEEN_OFF_AGAIN_AFTER).unref();
+    },
+  });
 }
 
 /** From now on the socket is given nothing and answered nothing. */

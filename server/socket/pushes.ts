@@ -71,9 +71,9 @@ export function createPushes(context: Context, connections: Connections, turns: 
 
   function isFirstWordOf(created: string, phone: DeviceRef, chatId: string): boolean {
     const name = [phone.account, phone.udid, chatId, created].join(" ");
-    const isFirst = !told.has(name);
-    told.set(name, true);
-    return isFirst;
+    // One that couldn't be stored comes again.
+    turns.afterCommit(() => told.set(name, true));
+    return !told.has(name);
   }
 
   const phonesOf = (account: string, except?: string) =>
@@ -180,7 +180,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
         const lost = given.find((it) => Date.now() < it.inDoubtUntil && it.news.isWaiting());
         if (lost) send(connection, lost.news);
       }
-      connection.unheard.clear();
+      turns.afterCommit(() => connection.unheard.clear());
     },
 
     /** An app that is open in the background takes its leave at once, data and all. */

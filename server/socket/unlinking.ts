@@ -29,8 +29,6 @@ export function sayUnlinked(hub: Hub, device: DeviceRef): void {
     }
   }
   const present = connections.ofDevice(device).filter((it) => checkSession(hub, it));
-  store.inbox.clear(device);
-  store.groupPosts.clear(device);
   post.sendOnce(device, notice);
   for (const connection of present) turnAway(hub, connection);
 }

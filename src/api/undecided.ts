@@ -10,8 +10,9 @@ const LONGEST_PAUSE_MS = 300_000;
 
 /** While the app conceals, nothing was sent. */
 export function isUndecided(error: unknown): boolean {
-  const hasNoAnswer = error instanceof ApiError && ["network", "timeout"].includes(error.reason);
-  return hasNoAnswer && !isConcealing();
+  if (!(error instanceof ApiError) || isConcealing()) return false;
+  // So says a proxy as well, when the server goes down before its answer is through.
+  return ["network", "timeout"].includes(error.reason) || error.status >= 500;
 }
 
 /**
@@ -23,7 +24,9 @@ export async function sendUntilDecided<Reply>(send: () => Promise<Reply>): Promi
   try {
     return await send();
   } catch (error) {
-    const isBroken = error instanceof ApiError && error.reason === "network";
+    // 502: it broke behind a proxy.
+    const isBroken =
+      error instanceof ApiError && (error.reason === "network" || error.status === 502);
     // Sent again after a switch, it would change the other account.
     if (!isBroken || isConcealing() || !isSameAccount()) throw error;
     return send();

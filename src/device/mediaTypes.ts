@@ -38,8 +38,12 @@ export interface CropRect {
 export interface ResizeOptions extends PixelSize {
   /** JPEG quality from 0 to 100. */
   quality: number;
-  /** "contain" fits the whole picture in; "cover" cuts its middle to the shape. Never enlarges. */
-  fit?: "contain" | "cover";
+  /**
+   * "contain" fits the whole picture in, and "cover" cuts its middle to the shape. "legible" is
+   * "contain", but a long picture, whose words would blur, may reach beyond a box of as many pixels.
+   * Never enlarges.
+   */
+  fit?: "contain" | "cover" | "legible";
   /** Only this part counts as the picture. */
   cropRect?: CropRect;
 }

@@ -132,6 +132,17 @@ test("the phone signs out when the account is deleted on a linked device", async
   expect(await ada.dbService.getTotalMessages(ada.userNumber)).toBe(0);
 });
 
+test("whoever logs out on the phone is told that the linked devices go with it", async () => {
+  const ask = () => void ada.askToSignOut("ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT");
+  ask();
+  await eventually(ada.alerts).toEqual([expect.stringMatching(/stay here\.$/)]);
+  ada.alertService.dismissAll();
+
+  await link(ada, await openBlank(server));
+  ask();
+  await eventually(ada.alerts).toEqual([expect.stringMatching(/logs out your linked devices/)]);
+});
+
 describe("a linked device signs out, keeps nothing and says so", () => {
   const UNLINKED = /no longer linked/;
 
@@ -216,6 +227,7 @@ describe("a linked device signs out, keeps nothing and says so", () => {
     const laptop = await link(ada, await openBlank(server));
     await ada.goOffline();
     void ada.removeLinkedDevice(laptop.device.info.uniqueId);
+    expect(ada.toast()).toMatch(/once you’re back online/);
     const { getPendingSocketEvents, deletePendingSocketEvent, addPendingsocketEvents } =
       ada.dbService;
     await eventually(async () => (await getPendingSocketEvents()).length).toBe(1);

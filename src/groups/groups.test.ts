@@ -56,6 +56,20 @@ test("a member away catches up with all that was said, and its author learns who
   ]);
 });
 
+test("a message counts as delivered without the word of a member who hides what reaches him", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  server.store.accounts.update(cleo.userNumber, { hideDS: false });
+  await ada.messagesService.getFriendFromServer(cleo.userNumber);
+  const message = await sayIn(groupId, ada, "hello");
+  await eventually(
+    async () => (await ada.dbService.getMessagebyCreated(message))?.deliveredTime,
+  ).toBeGreaterThan(0);
+  const reports = await ada.dbService.getMessageDeliveryStatus(message);
+  const statuses = Object.fromEntries(reports.map((it) => [it.userNumber, it.status]));
+  expect(statuses).toEqual({ [ben.userNumber]: "pendingDownloads", [cleo.userNumber]: "sent" });
+});
+
 test("a group whose creation wasn't answered doesn't become a second one", async () => {
   const server = await openServer();
   const [ada, ben] = [await openMember(server, "Ada"), await openMember(server, "Ben")];
@@ -282,6 +296,69 @@ test("whoever was away learns that he is out, also by what he did on his other p
   await tablet.goOnline();
   await eventually(() => wordsOn(tablet, groupId)).toEqual([]);
   expect(await standingOn(tablet)()).toBe("asking");
+});
+
+test("whoever went, or was put out, while a phone was away learns it there though the group has ended since", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const [cleo, dan] = [await openMember(server, "Cleo"), await openMember(server, "Dan")];
+  for (const friend of [cleo, dan]) await befriend(ada, friend);
+  const tablet = await dan.openSecondDevice();
+  await ada.groupActions.invite(groupId, [cleo.userNumber, dan.userNumber]);
+  for (const phone of [cleo, dan, tablet]) {
+    await eventually(() => groupOn(phone, groupId)).toBeTruthy();
+  }
+  const away = [ben, cleo, tablet];
+  for (const phone of away) {
+    await caughtUp(server, phone);
+    await phone.goOffline();
+  }
+
+  await ada.groupActions.removeMember(groupId, ben.userNumber);
+  await ada.groupActions.cancelInvitation(groupId, cleo.userNumber);
+  await dan.groupActions.decline(groupId);
+  await ada.groupActions.deleteForEveryone(groupId);
+  for (const phone of away) {
+    await phone.goOnline();
+    const standing = async () => groupStanding(await rowOn(phone, groupId), phone.userNumber);
+    await eventually(standing).toBe("left");
+    await eventually(() => groupOn(phone, groupId)).toMatchObject({ sharedKey: "" });
+  }
+});
+
+test("who accepts on his phone sees on his tablet too what the group has become since he was invited", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const dan = await openMember(server, "Dan");
+  await befriend(ada, dan);
+  const tablet = await dan.openSecondDevice();
+  await ada.groupActions.invite(groupId, [dan.userNumber]);
+  for (const phone of [dan, tablet]) await eventually(() => groupOn(phone, groupId)).toBeTruthy();
+  await ben.groupActions.leave(groupId);
+  await ada.groupActions.setProfile(groupId, { name: "Runners" });
+
+  await dan.groupActions.accept(groupId);
+  const now = { groupName: "Runners", chatContainIDs: [ada.userNumber, dan.userNumber] };
+  for (const phone of [dan, tablet])
+    await eventually(() => groupOn(phone, groupId)).toMatchObject(now);
+});
+
+test("a message is delivered once the only member has gone who hadn't got it", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  await cleo.goOffline();
+  const message = await sayIn(groupId, ada, "hello");
+  await eventually(() => ada.dbService.getUsersFromDeliveryReports(message)).toEqual([
+    { userNumber: ben.userNumber },
+  ]);
+  await ben.goOffline();
+  const missed = await sayIn(groupId, ada, "nobody is here");
+
+  await ada.groupActions.removeMember(groupId, cleo.userNumber);
+  const deliveredAt = async (key: MessageKey) =>
+    (await ada.dbService.getMessagebyCreated(key))?.deliveredTime;
+  await eventually(() => deliveredAt(message)).toBeGreaterThan(0);
+  expect(await deliveredAt(missed)).toBeNull();
 });
 
 test("what a member wrote in a tunnel comes though the group has been erased for oneself since", async () => {

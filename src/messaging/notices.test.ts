@@ -22,6 +22,24 @@ test("a friend who hides his delivery status leaves no mark", async () => {
   expect(await rowWith(ada, ben, "there?")).toMatchObject({ lastDelivered: null });
 });
 
+test("nor does his new phone mark what he was sent before it", async () => {
+  const { server, ada, ben } = await twoFriends();
+  const { accounts } = server.store;
+  const lookAgain = () => ada.messagesService.getFriendFromServer(ben.userNumber);
+  await say(ada, ben, "seen to arrive");
+  await eventually(() => rowWith(ada, ben, "seen to arrive")).toMatchObject({
+    lastDelivered: expect.any(Number),
+  });
+  accounts.update(ben.userNumber, { hideDS: false });
+  await lookAgain();
+  await say(ada, ben, "there?");
+  accounts.setPublicKey(ben.userNumber, accounts.get(ada.userNumber).publicKey);
+  // What follows from the first answer is stored by the second.
+  await lookAgain();
+  await lookAgain();
+  expect(await rowWith(ada, ben, "there?")).toMatchObject({ lastDelivered: null });
+});
+
 test("a disappearing message counts down from when he saw it, not from when she hears", async () => {
   const { server, ada, ben } = await twoFriends();
   await ada.sendText({ to: ben.userNumber, text: "brief", disappearsAfter: 3600 });

@@ -24,7 +24,8 @@ export async function loadLinking() {
     "@/services/security/screenshotSettings"
   );
   const { noteOtherDevices } = await import("@/services/session/devices");
-  const { alertRequests } = await import("@/core/alerts");
+  const { alertRequests, toastRequest } = await import("@/core/alerts");
+  const { askToSignOut } = await import("@/account/lock/PinPanelBar");
   const { addEditMessage } = await import("@/messaging/send/edit");
   const { saveContact } = await import("@/services/contacts/saveContact");
   const { markRead } = await import("@/messaging/receive/readSync");
@@ -59,7 +60,9 @@ export async function loadLinking() {
     eraseForEveryone,
     eraseForMe,
     eraseChatForMe,
+    askToSignOut,
     alerts: () => alertRequests.get().map(({ message }) => message),
+    toast: () => toastRequest.get()?.title,
   };
 }
 

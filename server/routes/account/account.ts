@@ -4,6 +4,8 @@ import { optional } from "../../http/fields";
 import type { RouteOptions } from "../../http/router";
 import { announceKey } from "../../security/secondStep";
 import { endSession, unlinkDevice } from "../../security/sessions";
+import type { BackupObject } from "../../store/backupObjects";
+import type { StoredFile } from "../../store/files";
 import type { Profile } from "../../store/profile";
 import { accountRecord } from "../../views/account";
 import type { Workplace } from "../family";
@@ -125,7 +127,17 @@ export function accountRoutes(workplace: Workplace): void {
     also: ["secondStep", "moved", "closed"],
   });
 
-  main.user("GET users/deactive", field.nothing, async (_, { account, udid }) => {
+  /** A large backup takes longer than a phone waits for its answer. */
+  function removeFiles(account: string, files: StoredFile[], backup: BackupObject[]): void {
+    const removal = store.files
+      .remove(files)
+      .then(() => store.backupObjects.remove(account, backup));
+    workplace.underWay.follow(removal).catch((error: unknown) => {
+      workplace.settings.reportFault("Removing a closed account's files", error);
+    });
+  }
+
+  main.user("GET users/deactive", field.nothing, (_, { account, udid }) => {
     // They are forgotten with the account: should the server be killed now, its next start removes them.
     const files = [
       ...store.files.ownedBy(account, "profilePicture"),
@@ -138,7 +150,6 @@ export function accountRoutes(workplace: Workplace): void {
       store.closeAccount(account);
     });
     workplace.events.emit("standingsChanged", { account });
-    await store.files.remove(files);
-    await store.backupObjects.remove(account, backup);
+    removeFiles(account, files, backup);
   });
 }

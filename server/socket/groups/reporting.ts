@@ -10,9 +10,11 @@ import { hasJoined, seatIn } from "./rights";
 /** Nothing is left for him to fetch. */
 const IS_COMPLETE = "pendingDownloads";
 
-/** One report for each author and group. */
+/** One report for each author and group; none of who hides what has reached him. */
 export function reportDelivery(hub: Hub, receiver: Sender, posts: readonly GroupPost[]): void {
   const { account } = receiver;
+  // Despite its name, the setting is on while that is shown.
+  if (!hub.store.accounts.get(account).profile.hideDS) return;
   const byAuthor = new Map<string, GroupPost[]>();
   for (const post of posts) {
     if (post.sender === account || !hasTrait(post.type, "content")) continue;

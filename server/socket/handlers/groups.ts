@@ -104,9 +104,10 @@ function linkHandlers(router: Router, hub: Hub): void {
 function requestHandlers(router: Router, hub: Hub): void {
   const { store } = hub;
 
+  /** Says what the link itself would by now: it may have been renewed since he opened it. */
   function seatOfVisitor(id: string, account: string): Seat {
     const seat = seatIn(hub, id, account);
-    return seat && cameByLink(seat) ? seat : refuse("not_allowed");
+    return seat && cameByLink(seat) ? seat : refuse("expired");
   }
 
   router.on(EGroupEvents.REQUEST_TO_JOIN, oneGroup, (input, caller) => {
@@ -150,11 +151,11 @@ function requestHandlers(router: Router, hub: Hub): void {
   );
 
   router.on(EGroupEvents.addUserDirectToPublicGroup, oneGroup, (input, { account }) => {
-    const seat = seatIn(hub, input.groupId, account) ?? refuse("not_allowed");
+    const seat = seatIn(hub, input.groupId, account) ?? refuse("expired");
     const { own, group } = seat;
     if (hasJoined(own)) return;
     const isAsked = own?.standing === "invited" || cameByLink(seat);
-    if (!group.details.isPublicGroup || !isAsked) refuse("not_allowed");
+    if (!group.details.isPublicGroup || !isAsked) refuse("expired");
     if (own?.standing !== "invited" && !hasPlace(hub, seat)) refuse("group_full");
     join(hub, group, account);
   });

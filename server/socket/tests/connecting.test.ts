@@ -1,3 +1,4 @@
+import { takeFaults } from "@testing/faults";
 import {
   ada,
   bob,
@@ -152,6 +153,31 @@ describe("connecting", () => {
       { deviceUdid: ada.udid },
     ]);
     expect(primary.payloadsOf("LOGOUTUSER")).not.toContainEqual({ deviceUdid: ada.udid });
+  });
+
+  test("a device that was unlinked as the server stopped learns of its loss all the same", async () => {
+    const away = link(ada);
+    await connect(ada);
+    await (await connect(bob)).ask("chatConfig", toAda("1"));
+    server.events.removeAllListeners("deviceUnlinked");
+    await ada.ask("POST users/rmdevice", { Key: away.udid });
+    await server.restart();
+    const returned = await open(away);
+    await eventually(() => eventsOf(returned)).toEqual(["DEVICE_CHANGED_EVENT"]);
+  });
+
+  test("whoever leaves while the disk fails is seen offline soon after", async () => {
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
+    onTestFinished(() => void vi.useRealTimers());
+    const phone = await connect(bob);
+    vi.spyOn(server.store.devices, "setConnected").mockImplementationOnce(() => {
+      throw new Error("The disk fails for a moment");
+    });
+    phone.close();
+    await eventually(takeFaults).toHaveLength(1);
+    expect(server.store.devices.isConnected(bob.number)).toBe(true);
+    vi.advanceTimersByTime(5000);
+    await eventually(() => server.store.devices.isConnected(bob.number)).toBe(false);
   });
 
   test("a device is told to sign out until it has heard that, and is forgotten then", async () => {

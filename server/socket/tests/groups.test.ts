@@ -411,6 +411,14 @@ describe("a group of two", () => {
       await expect.poll(async () => (await fetch(address)).status).toBe(404);
     });
 
+    test("no author learns that his words have reached whoever hides that", async () => {
+      server.store.accounts.update(bob.number, { hideDS: false });
+      const message = await write(phone, "hello");
+      await acknowledge(bobs, [{ ...message, user: ada.number }]);
+      expect(await contentsFor(bob)).toEqual([]);
+      expect((await heardBy(phone)).map(({ type }) => type)).not.toContain("DELIVERY");
+    });
+
     test("the group's picture is its admins' to take away, whoever uploaded it", async () => {
       const groupImage = await ada.read("POST aws/groupprofile", formWith("GIF89a and then some"));
       await config(phone, "CONFIG_CHANGE", { subType: "GROUP_IMAGE", groupImage });
@@ -563,6 +571,8 @@ describe("by link", () => {
 
     const newLink = recordFrom(await phone.ask("getGrouplink", { groupId })).data;
     expect(await check(cleos, link)).toMatchObject({ status: "error" });
+    const expired = { data: { statusCode: "expired" } };
+    expect(await cleos.ask("REQUEST_TO_JOIN", { groupId })).toMatchObject(expired);
     expect(await check(cleos, newLink)).toMatchObject({ status: "ok" });
   });
 

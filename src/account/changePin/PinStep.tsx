@@ -2,6 +2,7 @@ import { useRef } from "react";
 import { alertService } from "@/core/alerts";
 import type { PinLength } from "@/core/corvel";
 import { type TextKey, translateText } from "@/core/texts";
+import { takeFocus } from "@/ui/kit/layers/focus";
 import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
 import styles from "../register/register.module.css";
 
@@ -37,7 +38,7 @@ export function PinStep({ title, explanation, pinLength, onLengthChange, onEntry
       handlePinLengthChange={onLengthChange}
       pinCallback={submit}
     >
-      <div className={styles.prompt}>
+      <div ref={takeFocus} tabIndex={-1} className={styles.prompt}>
         <h1>{translateText(title)}</h1>
         {explanation && <p>{translateText(explanation)}</p>}
       </div>

@@ -39,7 +39,7 @@ export function LockedCall() {
   if (isInCall) return <EndCallButton />;
   if (!waiting || isConcealing()) return null;
   return (
-    <p role="status" className={styles.ringing}>
+    <p role="alert" className={styles.ringing}>
       <Icon name={waiting.isAudioCall ? "Call" : "VideoCall"} />
       {translateText("CALL_WAITS_FOR_PIN")}
     </p>

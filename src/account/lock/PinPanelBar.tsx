@@ -1,9 +1,11 @@
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { inBackground } from "@/core/debugLog";
+import { isConcealing } from "@/core/appLock";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { type TextKey, translateText } from "@/core/texts";
+import { dbService } from "@/db";
 import { signoutProcess } from "@/services/session/signOut";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
@@ -14,11 +16,25 @@ import styles from "./PinPanel.module.css";
 /** A linked device keeps nothing, and needs the phone to come back. */
 export const isLinkedHere = () => prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get();
 
+/** The phone takes its linked devices along, which keep nothing. A decoy knows of none. */
+async function takesDevicesAlong(): Promise<boolean> {
+  if (isConcealing()) return false;
+  const devices = await tolerate("Reading the devices", dbService.getUserDeviceInfo(), []);
+  return devices.some(({ isPrimary }) => !isPrimary);
+}
+
+async function wordsOf(question: TextKey): Promise<string> {
+  if (isLinkedHere()) return translateText("LEAVE_LINKED_DEVICE_QUESTION");
+  const words = translateText(question);
+  if (!(await takesDevicesAlong())) return words;
+  return `${words}\n\n${translateText("LINK_DEVICE_LEARN_MORE_DESC_04")}`;
+}
+
 export async function askToSignOut(question: TextKey): Promise<boolean> {
   if (isHeldByCall("CANT_SIGNOUT_DURING_CALL")) return false;
   const isSure = await alertService.ask({
     title: "Yarvo",
-    message: translateText(isLinkedHere() ? "LEAVE_LINKED_DEVICE_QUESTION" : question),
+    message: await wordsOf(question),
     confirmText: translateText("SIGN_OUT"),
     style: "destructive",
   });

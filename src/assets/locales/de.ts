@@ -606,7 +606,7 @@ const texts: TextTable = {
   DELETE_CHAT_TEXT_EVERYONE:
     "Diesen Chat bei euch beiden löschen? Das lässt sich nicht rückgängig machen.",
   DELETE_CHAT_TEXT_ME:
-    "Diesen Chat auf diesem Telefon löschen? Das lässt sich nicht rückgängig machen.",
+    "Diesen Chat von deinen Geräten löschen? Das lässt sich nicht rückgängig machen.",
   REQUIRES_INTERNET_CONNECTION:
     "Dafür musst du online sein. Prüfe deine Verbindung und versuche es erneut.",
   CAMERA_PERMISSION_CALL: "Für Videoanrufe braucht Yarvo die Kamera.",
@@ -713,8 +713,7 @@ const texts: TextTable = {
   AUTO_SAVED: "Gespeichert",
   GROUP_NOTE_FAILED: "Das Speichern hat nicht geklappt. Gib Speicher frei und versuche es erneut.",
   LIMIT_MODAL_TEN: "Notizen für dich",
-  LIMIT_MODAL_ELEVEN:
-    "Was du hier schreibst, bleibt auf diesem Telefon. Niemand sonst in der Gruppe kann es lesen.",
+  LIMIT_MODAL_ELEVEN: "Niemand sonst in der Gruppe kann lesen, was du hier schreibst.",
   YARVO_GROUP_INVITE: "Einladung in eine Gruppe",
   GROUP_LINK_: "Link:",
   GROUP_LINK_UNREADABLE: "Diese Einladung ist nicht lesbar.",
@@ -985,13 +984,13 @@ const texts: TextTable = {
   TERMINATE: "Beenden",
   UNBLOCK_TO_ACCEPT: "Du hast diese Person blockiert. Gib sie frei, um anzunehmen.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Alle Nachrichten für alle löschen",
-  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Alle Nachrichten auf diesem Telefon löschen",
+  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Alle Nachrichten von meinen Geräten löschen",
   ERASE_MY_MESSAGES_EVERYWHERE: "Meine Nachrichten für alle löschen",
-  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Meine Nachrichten auf diesem Telefon löschen",
+  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Meine Nachrichten von meinen Geräten löschen",
   ALERT_DELETE_MY_MESSAGES_EVERYWHERE:
     "Deine Nachrichten für alle löschen? Das lässt sich nicht rückgängig machen.",
   ALERT_DELETE_MY_MESSAGES_LOCAL:
-    "Deine Nachrichten auf diesem Telefon löschen? Das lässt sich nicht rückgängig machen.",
+    "Deine Nachrichten von deinen Geräten löschen? Das lässt sich nicht rückgängig machen.",
   GROUP_MESSAGES_DELETED: "Nachrichten in {0} wurden gelöscht.",
   BUILD_YOUR_PRIVATE_NETWORK: "Füge hinzu, wen du kennst",
   ADD_ANOTHER_CONTACT: "Kontakt hinzufügen",
@@ -1320,7 +1319,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Nächstes",
   NO_MEDIA_FOUND: "Noch keine Fotos oder Videos",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Nur deine eigenen Fotos und Videos werden für alle gelöscht. Die anderen verschwinden von diesem Telefon.",
+    "Nur deine eigenen Fotos und Videos werden für alle gelöscht. Die anderen verschwinden von deinen Geräten.",
 
   PICKER_NOT_OPENED: "Deine Dateien konnten nicht geöffnet werden. Versuche es erneut.",
   PROCESSING_IMAGE: "Das Foto wird vorbereitet",

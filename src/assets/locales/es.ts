@@ -579,7 +579,7 @@ const texts: TextTable = {
   HACKER_VOICE: "Hacker",
   WHISPER: "Susurro",
   DELETE_CHAT_TEXT_EVERYONE: "¿Borrar este chat para los dos? No se puede recuperar.",
-  DELETE_CHAT_TEXT_ME: "¿Borrar este chat en este teléfono? No se puede recuperar.",
+  DELETE_CHAT_TEXT_ME: "¿Borrar este chat de tus dispositivos? No se puede recuperar.",
   REQUIRES_INTERNET_CONNECTION: "Para esto necesitas conexión. Revísala e inténtalo de nuevo.",
   CAMERA_PERMISSION_CALL: "Yarvo necesita la cámara para las videollamadas.",
   MICROPHONE_PERMISSION_CALL: "Yarvo necesita el micrófono para las llamadas.",
@@ -682,8 +682,7 @@ const texts: TextTable = {
   AUTO_SAVED: "Guardado",
   GROUP_NOTE_FAILED: "No se pudo guardar. Libera espacio e inténtalo de nuevo.",
   LIMIT_MODAL_TEN: "Notas para ti",
-  LIMIT_MODAL_ELEVEN:
-    "Lo que escribes aquí se queda en este teléfono. Nadie más del grupo puede leerlo.",
+  LIMIT_MODAL_ELEVEN: "Nadie más del grupo puede leer lo que escribes aquí.",
   YARVO_GROUP_INVITE: "Invitación a un grupo",
   GROUP_LINK_: "Enlace:",
   GROUP_LINK_UNREADABLE: "Esta invitación no se puede leer.",
@@ -948,11 +947,12 @@ const texts: TextTable = {
   TERMINATE: "Cortar",
   UNBLOCK_TO_ACCEPT: "Bloqueaste a esta persona. Desbloquéala para aceptar.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Borrar todos los mensajes para todos",
-  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Borrar todos los mensajes en este teléfono",
+  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Borrar todos los mensajes de mis dispositivos",
   ERASE_MY_MESSAGES_EVERYWHERE: "Borrar mis mensajes para todos",
-  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Borrar mis mensajes en este teléfono",
+  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Borrar mis mensajes de mis dispositivos",
   ALERT_DELETE_MY_MESSAGES_EVERYWHERE: "¿Borrar tus mensajes para todos? No se pueden recuperar.",
-  ALERT_DELETE_MY_MESSAGES_LOCAL: "¿Borrar tus mensajes en este teléfono? No se pueden recuperar.",
+  ALERT_DELETE_MY_MESSAGES_LOCAL:
+    "¿Borrar tus mensajes de tus dispositivos? No se pueden recuperar.",
   GROUP_MESSAGES_DELETED: "Se borraron mensajes en {0}.",
   BUILD_YOUR_PRIVATE_NETWORK: "Agrega a la gente que conoces",
   ADD_ANOTHER_CONTACT: "Agregar contacto",
@@ -1271,7 +1271,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Siguiente",
   NO_MEDIA_FOUND: "Aún no hay fotos ni videos",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Solo tus propias fotos y videos se borran para todos. Lo demás se borra de este teléfono.",
+    "Solo tus propias fotos y videos se borran para todos. Lo demás se borra de tus dispositivos.",
 
   PICKER_NOT_OPENED: "No se pudieron abrir tus archivos. Inténtalo de nuevo.",
   PROCESSING_IMAGE: "Preparando la foto",

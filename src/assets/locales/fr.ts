@@ -591,7 +591,7 @@ const texts: TextTable = {
   HACKER_VOICE: "Pirate",
   WHISPER: "Murmure",
   DELETE_CHAT_TEXT_EVERYONE: "Effacer cette discussion chez vous deux ? C’est définitif.",
-  DELETE_CHAT_TEXT_ME: "Effacer cette discussion sur ce téléphone ? C’est définitif.",
+  DELETE_CHAT_TEXT_ME: "Effacer cette discussion de vos appareils ? C’est définitif.",
   REQUIRES_INTERNET_CONNECTION:
     "Il faut être en ligne pour cela. Vérifiez votre connexion et réessayez.",
   CAMERA_PERMISSION_CALL: "Yarvo a besoin de la caméra pour les appels vidéo.",
@@ -700,8 +700,7 @@ const texts: TextTable = {
   AUTO_SAVED: "Enregistré",
   GROUP_NOTE_FAILED: "Impossible d’enregistrer. Libérez de l’espace et réessayez.",
   LIMIT_MODAL_TEN: "Des notes pour vous",
-  LIMIT_MODAL_ELEVEN:
-    "Ce que vous écrivez ici reste sur ce téléphone. Personne d’autre dans le groupe ne peut le lire.",
+  LIMIT_MODAL_ELEVEN: "Personne d’autre dans le groupe ne peut lire ce que vous écrivez ici.",
   YARVO_GROUP_INVITE: "Invitation à un groupe",
   GROUP_LINK_: "Lien :",
   GROUP_LINK_UNREADABLE: "Cette invitation ne peut pas être lue.",
@@ -970,11 +969,11 @@ const texts: TextTable = {
   TERMINATE: "Rompre",
   UNBLOCK_TO_ACCEPT: "Vous avez bloqué cette personne. Débloquez-la pour accepter.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Effacer tous les messages pour tout le monde",
-  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Effacer tous les messages sur ce téléphone",
+  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Effacer tous les messages de mes appareils",
   ERASE_MY_MESSAGES_EVERYWHERE: "Effacer mes messages pour tout le monde",
-  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Effacer mes messages sur ce téléphone",
+  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Effacer mes messages de mes appareils",
   ALERT_DELETE_MY_MESSAGES_EVERYWHERE: "Effacer vos messages pour tout le monde ? C’est définitif.",
-  ALERT_DELETE_MY_MESSAGES_LOCAL: "Effacer vos messages sur ce téléphone ? C’est définitif.",
+  ALERT_DELETE_MY_MESSAGES_LOCAL: "Effacer vos messages de vos appareils ? C’est définitif.",
   GROUP_MESSAGES_DELETED: "Des messages ont été effacés dans {0}.",
   BUILD_YOUR_PRIVATE_NETWORK: "Ajoutez les personnes que vous connaissez",
   ADD_ANOTHER_CONTACT: "Ajouter un contact",
@@ -1302,7 +1301,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Suivant",
   NO_MEDIA_FOUND: "Aucune photo ni vidéo pour l’instant",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Seules vos propres photos et vidéos sont effacées pour tout le monde. Les autres le sont sur ce téléphone.",
+    "Seules vos propres photos et vidéos sont effacées pour tout le monde. Les autres le sont de vos appareils.",
 
   PICKER_NOT_OPENED: "Impossible d’ouvrir vos fichiers. Réessayez.",
   PROCESSING_IMAGE: "Préparation de la photo",

@@ -584,7 +584,7 @@ const texts: TextTable = {
   WHISPER: "Sussurro",
   DELETE_CHAT_TEXT_EVERYONE:
     "Cancellare questa chat da entrambe le parti? Non si potrà recuperare.",
-  DELETE_CHAT_TEXT_ME: "Cancellare questa chat su questo telefono? Non si potrà recuperare.",
+  DELETE_CHAT_TEXT_ME: "Cancellare questa chat dai tuoi dispositivi? Non si potrà recuperare.",
   REQUIRES_INTERNET_CONNECTION: "Per farlo serve una connessione. Controllala e riprova.",
   CAMERA_PERMISSION_CALL: "Yarvo ha bisogno della fotocamera per le videochiamate.",
   MICROPHONE_PERMISSION_CALL: "Yarvo ha bisogno del microfono per le chiamate.",
@@ -687,8 +687,7 @@ const texts: TextTable = {
   AUTO_SAVED: "Salvato",
   GROUP_NOTE_FAILED: "Non è stato possibile salvare. Libera spazio e riprova.",
   LIMIT_MODAL_TEN: "Note per te",
-  LIMIT_MODAL_ELEVEN:
-    "Quello che scrivi qui resta su questo telefono. Nessun altro nel gruppo può leggerlo.",
+  LIMIT_MODAL_ELEVEN: "Nessun altro nel gruppo può leggere quello che scrivi qui.",
   YARVO_GROUP_INVITE: "Invito a un gruppo",
   GROUP_LINK_: "Link:",
   GROUP_LINK_UNREADABLE: "Questo invito non si può leggere.",
@@ -957,13 +956,13 @@ const texts: TextTable = {
   TERMINATE: "Interrompi",
   UNBLOCK_TO_ACCEPT: "Hai bloccato questa persona. Sbloccala per accettare.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Cancella tutti i messaggi per tutti",
-  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Cancella tutti i messaggi su questo telefono",
+  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Cancella tutti i messaggi dai miei dispositivi",
   ERASE_MY_MESSAGES_EVERYWHERE: "Cancella i miei messaggi per tutti",
-  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Cancella i miei messaggi su questo telefono",
+  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Cancella i miei messaggi dai miei dispositivi",
   ALERT_DELETE_MY_MESSAGES_EVERYWHERE:
     "Cancellare i tuoi messaggi per tutti? Non si potranno recuperare.",
   ALERT_DELETE_MY_MESSAGES_LOCAL:
-    "Cancellare i tuoi messaggi su questo telefono? Non si potranno recuperare.",
+    "Cancellare i tuoi messaggi dai tuoi dispositivi? Non si potranno recuperare.",
   GROUP_MESSAGES_DELETED: "Sono stati cancellati messaggi in {0}.",
   BUILD_YOUR_PRIVATE_NETWORK: "Aggiungi le persone che conosci",
   ADD_ANOTHER_CONTACT: "Aggiungi contatto",
@@ -1286,7 +1285,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Successivo",
   NO_MEDIA_FOUND: "Ancora nessuna foto e nessun video",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Solo le tue foto e i tuoi video vengono cancellati per tutti. Gli altri spariscono da questo telefono.",
+    "Solo le tue foto e i tuoi video vengono cancellati per tutti. Gli altri spariscono dai tuoi dispositivi.",
 
   PICKER_NOT_OPENED: "Non è stato possibile aprire i tuoi file. Riprova.",
   PROCESSING_IMAGE: "Preparazione della foto",

@@ -586,7 +586,7 @@ const texts: TextTable = {
   HACKER_VOICE: "ハッカー",
   WHISPER: "ささやき",
   DELETE_CHAT_TEXT_EVERYONE: "このチャットを両方の端末から消去しますか？元には戻せません。",
-  DELETE_CHAT_TEXT_ME: "このスマホからこのチャットを消去しますか？元には戻せません。",
+  DELETE_CHAT_TEXT_ME: "自分の端末からこのチャットを消去しますか？元には戻せません。",
   REQUIRES_INTERNET_CONNECTION:
     "インターネット接続が必要です。接続を確認して、もう一度お試しください。",
   CAMERA_PERMISSION_CALL: "ビデオ通話にはカメラの許可が必要です。",
@@ -691,7 +691,7 @@ const texts: TextTable = {
   AUTO_SAVED: "保存済み",
   GROUP_NOTE_FAILED: "保存できませんでした。空き容量を増やして、もう一度お試しください。",
   LIMIT_MODAL_TEN: "自分用のメモ",
-  LIMIT_MODAL_ELEVEN: "ここに書いたことはこのスマホに残ります。グループのほかの人には読めません。",
+  LIMIT_MODAL_ELEVEN: "ここに書いたことは、グループのほかの人には読めません。",
   YARVO_GROUP_INVITE: "グループへの招待",
   GROUP_LINK_: "リンク：",
   GROUP_LINK_UNREADABLE: "この招待は読み取れません。",
@@ -955,12 +955,12 @@ const texts: TextTable = {
   TERMINATE: "連絡を絶つ",
   UNBLOCK_TO_ACCEPT: "この人をブロックしています。応じるには、ブロックを解除してください。",
   ERASE_ALL_MESSAGES_EVERYWHERE: "すべてのメッセージを全員から消去",
-  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "すべてのメッセージをこのスマホから消去",
+  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "すべてのメッセージを自分の端末から消去",
   ERASE_MY_MESSAGES_EVERYWHERE: "自分のメッセージを全員から消去",
-  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "自分のメッセージをこのスマホから消去",
+  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "自分のメッセージを自分の端末から消去",
   ALERT_DELETE_MY_MESSAGES_EVERYWHERE: "自分のメッセージを全員から消去しますか？元には戻せません。",
   ALERT_DELETE_MY_MESSAGES_LOCAL:
-    "自分のメッセージをこのスマホから消去しますか？元には戻せません。",
+    "自分のメッセージを自分の端末から消去しますか？元には戻せません。",
   GROUP_MESSAGES_DELETED: "{0}のメッセージが消去されました。",
   BUILD_YOUR_PRIVATE_NETWORK: "知っている人を追加",
   ADD_ANOTHER_CONTACT: "連絡先を追加",
@@ -1279,7 +1279,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "次へ",
   NO_MEDIA_FOUND: "まだ写真や動画はありません",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "全員から消去されるのは、自分の写真と動画だけです。ほかのものは、このスマホから消去されます。",
+    "全員から消去されるのは、自分の写真と動画だけです。ほかのものは、自分の端末から消去されます。",
 
   PICKER_NOT_OPENED: "ファイルを開けませんでした。もう一度お試しください。",
   PROCESSING_IMAGE: "写真を準備中",

@@ -583,7 +583,7 @@ const texts: TextTable = {
   HACKER_VOICE: "Haker",
   WHISPER: "Szept",
   DELETE_CHAT_TEXT_EVERYONE: "Skasować ten czat po obu stronach? Nie da się tego cofnąć.",
-  DELETE_CHAT_TEXT_ME: "Skasować ten czat na tym telefonie? Nie da się tego cofnąć.",
+  DELETE_CHAT_TEXT_ME: "Skasować ten czat z twoich urządzeń? Nie da się tego cofnąć.",
   REQUIRES_INTERNET_CONNECTION:
     "Do tego potrzebny jest internet. Sprawdź połączenie i spróbuj ponownie.",
   CAMERA_PERMISSION_CALL: "Do połączeń wideo Yarvo potrzebuje aparatu.",
@@ -687,8 +687,7 @@ const texts: TextTable = {
   AUTO_SAVED: "Zapisano",
   GROUP_NOTE_FAILED: "Nie udało się zapisać. Zwolnij miejsce i spróbuj ponownie.",
   LIMIT_MODAL_TEN: "Notatki dla siebie",
-  LIMIT_MODAL_ELEVEN:
-    "To, co tu piszesz, zostaje na tym telefonie. Nikt inny w grupie tego nie przeczyta.",
+  LIMIT_MODAL_ELEVEN: "Nikt inny w grupie nie przeczyta tego, co tu piszesz.",
   YARVO_GROUP_INVITE: "Zaproszenie do grupy",
   GROUP_LINK_: "Link:",
   GROUP_LINK_UNREADABLE: "Nie można odczytać tego zaproszenia.",
@@ -953,13 +952,13 @@ const texts: TextTable = {
   TERMINATE: "Zerwij",
   UNBLOCK_TO_ACCEPT: "Ta osoba jest u ciebie zablokowana. Odblokuj ją, aby przyjąć prośbę.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Skasuj wszystkie wiadomości u wszystkich",
-  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Skasuj wszystkie wiadomości na tym telefonie",
+  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Skasuj wszystkie wiadomości z moich urządzeń",
   ERASE_MY_MESSAGES_EVERYWHERE: "Skasuj moje wiadomości u wszystkich",
-  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Skasuj moje wiadomości na tym telefonie",
+  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Skasuj moje wiadomości z moich urządzeń",
   ALERT_DELETE_MY_MESSAGES_EVERYWHERE:
     "Skasować twoje wiadomości u wszystkich? Nie da się tego cofnąć.",
   ALERT_DELETE_MY_MESSAGES_LOCAL:
-    "Skasować twoje wiadomości na tym telefonie? Nie da się tego cofnąć.",
+    "Skasować twoje wiadomości z twoich urządzeń? Nie da się tego cofnąć.",
   GROUP_MESSAGES_DELETED: "Wiadomości w grupie „{0}” zostały skasowane.",
   BUILD_YOUR_PRIVATE_NETWORK: "Dodaj osoby, które znasz",
   ADD_ANOTHER_CONTACT: "Dodaj kontakt",
@@ -1279,7 +1278,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Następne",
   NO_MEDIA_FOUND: "Brak zdjęć i filmów",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "U wszystkich zostaną skasowane tylko twoje zdjęcia i filmy. Pozostałe znikną z tego telefonu.",
+    "U wszystkich zostaną skasowane tylko twoje zdjęcia i filmy. Pozostałe znikną z twoich urządzeń.",
 
   PICKER_NOT_OPENED: "Nie udało się otworzyć twoich plików. Spróbuj ponownie.",
   PROCESSING_IMAGE: "Przygotowywanie zdjęcia",

@@ -583,7 +583,7 @@ const texts: TextTable = {
   HACKER_VOICE: "Hacker",
   WHISPER: "Sussurro",
   DELETE_CHAT_TEXT_EVERYONE: "Apagar esta conversa dos dois lados? Não será possível recuperar.",
-  DELETE_CHAT_TEXT_ME: "Apagar esta conversa neste telefone? Não será possível recuperar.",
+  DELETE_CHAT_TEXT_ME: "Apagar esta conversa dos seus dispositivos? Não será possível recuperar.",
   REQUIRES_INTERNET_CONNECTION: "Para isso é preciso ter conexão. Verifique-a e tente de novo.",
   CAMERA_PERMISSION_CALL: "O Yarvo precisa da câmera para chamadas de vídeo.",
   MICROPHONE_PERMISSION_CALL: "O Yarvo precisa do microfone para chamadas.",
@@ -687,8 +687,7 @@ const texts: TextTable = {
   AUTO_SAVED: "Salvo",
   GROUP_NOTE_FAILED: "Não foi possível salvar. Libere espaço e tente de novo.",
   LIMIT_MODAL_TEN: "Notas para você",
-  LIMIT_MODAL_ELEVEN:
-    "O que você escreve aqui fica neste telefone. Ninguém mais no grupo pode ler.",
+  LIMIT_MODAL_ELEVEN: "Mais ninguém no grupo pode ler o que você escreve aqui.",
   YARVO_GROUP_INVITE: "Convite para um grupo",
   GROUP_LINK_: "Link:",
   GROUP_LINK_UNREADABLE: "Não é possível ler este convite.",
@@ -958,13 +957,13 @@ const texts: TextTable = {
   TERMINATE: "Cortar",
   UNBLOCK_TO_ACCEPT: "Você bloqueou esta pessoa. Desbloqueie-a para aceitar.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Apagar todas as mensagens para todos",
-  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Apagar todas as mensagens neste telefone",
+  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Apagar todas as mensagens dos meus dispositivos",
   ERASE_MY_MESSAGES_EVERYWHERE: "Apagar as minhas mensagens para todos",
-  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Apagar as minhas mensagens neste telefone",
+  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Apagar as minhas mensagens dos meus dispositivos",
   ALERT_DELETE_MY_MESSAGES_EVERYWHERE:
     "Apagar as suas mensagens para todos? Não será possível recuperar.",
   ALERT_DELETE_MY_MESSAGES_LOCAL:
-    "Apagar as suas mensagens neste telefone? Não será possível recuperar.",
+    "Apagar as suas mensagens dos seus dispositivos? Não será possível recuperar.",
   GROUP_MESSAGES_DELETED: "Foram apagadas mensagens em {0}.",
   BUILD_YOUR_PRIVATE_NETWORK: "Adicione as pessoas que você conhece",
   ADD_ANOTHER_CONTACT: "Adicionar contato",
@@ -1289,7 +1288,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Próximo",
   NO_MEDIA_FOUND: "Ainda não há fotos nem vídeos",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Só as suas próprias fotos e vídeos são apagados para todos. O resto sai deste telefone.",
+    "Só as suas próprias fotos e vídeos são apagados para todos. O resto sai dos seus dispositivos.",
 
   PICKER_NOT_OPENED: "Não foi possível abrir os seus arquivos. Tente de novo.",
   PROCESSING_IMAGE: "Preparando a foto",

@@ -585,7 +585,8 @@ const texts: TextTable = {
   WHISPER: "Șoaptă",
   DELETE_CHAT_TEXT_EVERYONE:
     "Ștergi această conversație de ambele părți? Nu se mai poate recupera.",
-  DELETE_CHAT_TEXT_ME: "Ștergi această conversație de pe acest telefon? Nu se mai poate recupera.",
+  DELETE_CHAT_TEXT_ME:
+    "Ștergi această conversație de pe dispozitivele tale? Nu se mai poate recupera.",
   REQUIRES_INTERNET_CONNECTION:
     "Pentru asta ai nevoie de conexiune. Verific-o și încearcă din nou.",
   CAMERA_PERMISSION_CALL: "Yarvo are nevoie de cameră pentru apelurile video.",
@@ -690,8 +691,7 @@ const texts: TextTable = {
   AUTO_SAVED: "Salvat",
   GROUP_NOTE_FAILED: "Nu s-a putut salva. Eliberează spațiu și încearcă din nou.",
   LIMIT_MODAL_TEN: "Note pentru tine",
-  LIMIT_MODAL_ELEVEN:
-    "Ce scrii aici rămâne pe acest telefon. Nimeni altcineva din grup nu poate citi.",
+  LIMIT_MODAL_ELEVEN: "Nimeni altcineva din grup nu poate citi ce scrii aici.",
   YARVO_GROUP_INVITE: "Invitație într-un grup",
   GROUP_LINK_: "Link:",
   GROUP_LINK_UNREADABLE: "Această invitație nu se poate citi.",
@@ -958,12 +958,12 @@ const texts: TextTable = {
   TERMINATE: "Întrerupe",
   UNBLOCK_TO_ACCEPT: "Ai blocat persoana aceasta. Deblocheaz-o ca să accepți.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Șterge toate mesajele pentru toți",
-  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Șterge toate mesajele de pe acest telefon",
+  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Șterge toate mesajele de pe dispozitivele mele",
   ERASE_MY_MESSAGES_EVERYWHERE: "Șterge mesajele mele pentru toți",
-  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Șterge mesajele mele de pe acest telefon",
+  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Șterge mesajele mele de pe dispozitivele mele",
   ALERT_DELETE_MY_MESSAGES_EVERYWHERE: "Îți ștergi mesajele pentru toți? Nu se mai pot recupera.",
   ALERT_DELETE_MY_MESSAGES_LOCAL:
-    "Îți ștergi mesajele de pe acest telefon? Nu se mai pot recupera.",
+    "Îți ștergi mesajele de pe dispozitivele tale? Nu se mai pot recupera.",
   GROUP_MESSAGES_DELETED: "S-au șters mesaje în {0}.",
   BUILD_YOUR_PRIVATE_NETWORK: "Adaugă oamenii pe care îi cunoști",
   ADD_ANOTHER_CONTACT: "Adaugă un contact",
@@ -1287,7 +1287,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Următor",
   NO_MEDIA_FOUND: "Încă nicio poză și niciun videoclip",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Doar pozele și videoclipurile tale se șterg pentru toți. Celelalte dispar de pe acest telefon.",
+    "Doar pozele și videoclipurile tale se șterg pentru toți. Celelalte dispar de pe dispozitivele tale.",
 
   PICKER_NOT_OPENED: "Fișierele tale nu s-au putut deschide. Încearcă din nou.",
   PROCESSING_IMAGE: "Se pregătește poza",

@@ -584,7 +584,7 @@ const texts: TextTable = {
   HACKER_VOICE: "Хакер",
   WHISPER: "Шёпот",
   DELETE_CHAT_TEXT_EVERYONE: "Стереть этот чат у вас обоих? Вернуть его не получится.",
-  DELETE_CHAT_TEXT_ME: "Стереть этот чат на этом телефоне? Вернуть его не получится.",
+  DELETE_CHAT_TEXT_ME: "Стереть этот чат с ваших устройств? Вернуть его не получится.",
   REQUIRES_INTERNET_CONNECTION:
     "Для этого нужен интернет. Проверьте соединение и попробуйте ещё раз.",
   CAMERA_PERMISSION_CALL: "Для видеозвонков Yarvo нужна камера.",
@@ -688,8 +688,7 @@ const texts: TextTable = {
   AUTO_SAVED: "Сохранено",
   GROUP_NOTE_FAILED: "Не удалось сохранить. Освободите место и попробуйте ещё раз.",
   LIMIT_MODAL_TEN: "Заметки для себя",
-  LIMIT_MODAL_ELEVEN:
-    "То, что вы здесь пишете, остаётся на этом телефоне. Никто в группе этого не прочитает.",
+  LIMIT_MODAL_ELEVEN: "Никто в группе не прочитает того, что вы здесь пишете.",
   YARVO_GROUP_INVITE: "Приглашение в группу",
   GROUP_LINK_: "Ссылка:",
   GROUP_LINK_UNREADABLE: "Это приглашение не удалось прочитать.",
@@ -956,12 +955,12 @@ const texts: TextTable = {
   TERMINATE: "Прекратить",
   UNBLOCK_TO_ACCEPT: "Вы заблокировали этого человека. Чтобы принять запрос, разблокируйте его.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Стереть все сообщения у всех",
-  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Стереть все сообщения на этом телефоне",
+  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Стереть все сообщения с моих устройств",
   ERASE_MY_MESSAGES_EVERYWHERE: "Стереть мои сообщения у всех",
-  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Стереть мои сообщения на этом телефоне",
+  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Стереть мои сообщения с моих устройств",
   ALERT_DELETE_MY_MESSAGES_EVERYWHERE: "Стереть ваши сообщения у всех? Вернуть их не получится.",
   ALERT_DELETE_MY_MESSAGES_LOCAL:
-    "Стереть ваши сообщения на этом телефоне? Вернуть их не получится.",
+    "Стереть ваши сообщения с ваших устройств? Вернуть их не получится.",
   GROUP_MESSAGES_DELETED: "Сообщения в группе «{0}» стёрты.",
   BUILD_YOUR_PRIVATE_NETWORK: "Добавьте тех, кого знаете",
   ADD_ANOTHER_CONTACT: "Добавить контакт",
@@ -1282,7 +1281,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Следующее",
   NO_MEDIA_FOUND: "Фото и видео пока нет",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "У всех сотрутся только ваши фото и видео. Остальные сотрутся с этого телефона.",
+    "У всех сотрутся только ваши фото и видео. Остальные сотрутся с ваших устройств.",
 
   PICKER_NOT_OPENED: "Не удалось открыть ваши файлы. Попробуйте ещё раз.",
   PROCESSING_IMAGE: "Готовим фото",

@@ -586,7 +586,7 @@ const texts: TextTable = {
   HACKER_VOICE: "Hackare",
   WHISPER: "Viskning",
   DELETE_CHAT_TEXT_EVERYONE: "Radera chatten för er båda? Det går inte att ångra.",
-  DELETE_CHAT_TEXT_ME: "Radera chatten på den här telefonen? Det går inte att ångra.",
+  DELETE_CHAT_TEXT_ME: "Radera chatten från dina enheter? Det går inte att ångra.",
   REQUIRES_INTERNET_CONNECTION:
     "Du måste vara online för det här. Kontrollera din anslutning och försök igen.",
   CAMERA_PERMISSION_CALL: "Yarvo behöver kameran för videosamtal.",
@@ -689,8 +689,7 @@ const texts: TextTable = {
   AUTO_SAVED: "Sparat",
   GROUP_NOTE_FAILED: "Det gick inte att spara. Frigör utrymme och försök igen.",
   LIMIT_MODAL_TEN: "Anteckningar för dig själv",
-  LIMIT_MODAL_ELEVEN:
-    "Det du skriver här stannar på den här telefonen. Ingen annan i gruppen kan läsa det.",
+  LIMIT_MODAL_ELEVEN: "Ingen annan i gruppen kan läsa det du skriver här.",
   YARVO_GROUP_INVITE: "Inbjudan till en grupp",
   GROUP_LINK_: "Länk:",
   GROUP_LINK_UNREADABLE: "Den här inbjudan går inte att läsa.",
@@ -955,12 +954,12 @@ const texts: TextTable = {
   TERMINATE: "Bryt",
   UNBLOCK_TO_ACCEPT: "Du har blockerat den här personen. Avblockera för att godkänna.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Radera alla meddelanden för alla",
-  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Radera alla meddelanden på den här telefonen",
+  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Radera alla meddelanden från mina enheter",
   ERASE_MY_MESSAGES_EVERYWHERE: "Radera mina meddelanden för alla",
-  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Radera mina meddelanden på den här telefonen",
+  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Radera mina meddelanden från mina enheter",
   ALERT_DELETE_MY_MESSAGES_EVERYWHERE: "Radera dina meddelanden för alla? Det går inte att ångra.",
   ALERT_DELETE_MY_MESSAGES_LOCAL:
-    "Radera dina meddelanden på den här telefonen? Det går inte att ångra.",
+    "Radera dina meddelanden från dina enheter? Det går inte att ångra.",
   GROUP_MESSAGES_DELETED: "Meddelanden i {0} har raderats.",
   BUILD_YOUR_PRIVATE_NETWORK: "Lägg till dem du känner",
   ADD_ANOTHER_CONTACT: "Lägg till kontakt",
@@ -1282,7 +1281,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Nästa",
   NO_MEDIA_FOUND: "Inga foton eller videor än",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Bara dina egna foton och videor raderas för alla. De andra försvinner från den här telefonen.",
+    "Bara dina egna foton och videor raderas för alla. De andra försvinner från dina enheter.",
 
   PICKER_NOT_OPENED: "Dina filer kunde inte öppnas. Försök igen.",
   PROCESSING_IMAGE: "Förbereder fotot",

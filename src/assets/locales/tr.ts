@@ -579,7 +579,7 @@ const texts: TextTable = {
   HACKER_VOICE: "Hacker",
   WHISPER: "Fısıltı",
   DELETE_CHAT_TEXT_EVERYONE: "Bu sohbet ikinizden de silinsin mi? Bu işlem geri alınamaz.",
-  DELETE_CHAT_TEXT_ME: "Bu sohbet bu telefondan silinsin mi? Bu işlem geri alınamaz.",
+  DELETE_CHAT_TEXT_ME: "Bu sohbet cihazlarınızdan silinsin mi? Bu işlem geri alınamaz.",
   REQUIRES_INTERNET_CONNECTION:
     "Bunun için çevrimiçi olmanız gerekiyor. Bağlantınızı kontrol edip yeniden deneyin.",
   CAMERA_PERMISSION_CALL: "Görüntülü aramalar için kamera izni gerekiyor.",
@@ -685,7 +685,7 @@ const texts: TextTable = {
   AUTO_SAVED: "Kaydedildi",
   GROUP_NOTE_FAILED: "Kaydedilemedi. Yer açıp yeniden deneyin.",
   LIMIT_MODAL_TEN: "Kendinize notlar",
-  LIMIT_MODAL_ELEVEN: "Buraya yazdıklarınız bu telefonda kalır. Gruptaki başka kimse okuyamaz.",
+  LIMIT_MODAL_ELEVEN: "Buraya yazdıklarınızı gruptaki başka kimse okuyamaz.",
   YARVO_GROUP_INVITE: "Grup daveti",
   GROUP_LINK_: "Bağlantı:",
   GROUP_LINK_UNREADABLE: "Bu davet okunamıyor.",
@@ -954,12 +954,13 @@ const texts: TextTable = {
   TERMINATE: "İletişimi kes",
   UNBLOCK_TO_ACCEPT: "Bu kişiyi engellediniz. Kabul etmek için engeli kaldırın.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Tüm mesajları herkesten sil",
-  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Tüm mesajları bu telefondan sil",
+  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Tüm mesajları cihazlarımdan sil",
   ERASE_MY_MESSAGES_EVERYWHERE: "Mesajlarımı herkesten sil",
-  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Mesajlarımı bu telefondan sil",
+  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Mesajlarımı cihazlarımdan sil",
   ALERT_DELETE_MY_MESSAGES_EVERYWHERE:
     "Mesajlarınız herkesten silinsin mi? Bu işlem geri alınamaz.",
-  ALERT_DELETE_MY_MESSAGES_LOCAL: "Mesajlarınız bu telefondan silinsin mi? Bu işlem geri alınamaz.",
+  ALERT_DELETE_MY_MESSAGES_LOCAL:
+    "Mesajlarınız cihazlarınızdan silinsin mi? Bu işlem geri alınamaz.",
   GROUP_MESSAGES_DELETED: "{0} grubundaki mesajlar silindi.",
   BUILD_YOUR_PRIVATE_NETWORK: "Tanıdıklarınızı ekleyin",
   ADD_ANOTHER_CONTACT: "Kişi ekle",
@@ -1277,7 +1278,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Sonraki",
   NO_MEDIA_FOUND: "Henüz fotoğraf veya video yok",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Yalnızca kendi fotoğraf ve videolarınız herkesten silinir. Diğerleri bu telefondan silinir.",
+    "Yalnızca kendi fotoğraf ve videolarınız herkesten silinir. Diğerleri cihazlarınızdan silinir.",
 
   PICKER_NOT_OPENED: "Dosyalarınız açılamadı. Yeniden deneyin.",
   PROCESSING_IMAGE: "Fotoğraf hazırlanıyor",

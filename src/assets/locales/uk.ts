@@ -585,7 +585,7 @@ const texts: TextTable = {
   HACKER_VOICE: "Хакер",
   WHISPER: "Шепіт",
   DELETE_CHAT_TEXT_EVERYONE: "Стерти цей чат у вас обох? Повернути його не вдасться.",
-  DELETE_CHAT_TEXT_ME: "Стерти цей чат на цьому телефоні? Повернути його не вдасться.",
+  DELETE_CHAT_TEXT_ME: "Стерти цей чат з ваших пристроїв? Повернути його не вдасться.",
   REQUIRES_INTERNET_CONNECTION:
     "Для цього потрібен інтернет. Перевірте з’єднання і спробуйте ще раз.",
   CAMERA_PERMISSION_CALL: "Для відеодзвінків Yarvo потрібна камера.",
@@ -689,8 +689,7 @@ const texts: TextTable = {
   AUTO_SAVED: "Збережено",
   GROUP_NOTE_FAILED: "Не вдалося зберегти. Звільніть місце і спробуйте ще раз.",
   LIMIT_MODAL_TEN: "Нотатки для себе",
-  LIMIT_MODAL_ELEVEN:
-    "Те, що ви тут пишете, лишається на цьому телефоні. Ніхто в групі цього не прочитає.",
+  LIMIT_MODAL_ELEVEN: "Ніхто в групі не прочитає того, що ви тут пишете.",
   YARVO_GROUP_INVITE: "Запрошення до групи",
   GROUP_LINK_: "Посилання:",
   GROUP_LINK_UNREADABLE: "Це запрошення не вдалося прочитати.",
@@ -958,12 +957,12 @@ const texts: TextTable = {
   TERMINATE: "Припинити",
   UNBLOCK_TO_ACCEPT: "Ви заблокували цю людину. Щоб прийняти запит, розблокуйте її.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Стерти всі повідомлення в усіх",
-  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Стерти всі повідомлення на цьому телефоні",
+  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Стерти всі повідомлення з моїх пристроїв",
   ERASE_MY_MESSAGES_EVERYWHERE: "Стерти мої повідомлення в усіх",
-  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Стерти мої повідомлення на цьому телефоні",
+  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Стерти мої повідомлення з моїх пристроїв",
   ALERT_DELETE_MY_MESSAGES_EVERYWHERE: "Стерти ваші повідомлення в усіх? Повернути їх не вдасться.",
   ALERT_DELETE_MY_MESSAGES_LOCAL:
-    "Стерти ваші повідомлення на цьому телефоні? Повернути їх не вдасться.",
+    "Стерти ваші повідомлення з ваших пристроїв? Повернути їх не вдасться.",
   GROUP_MESSAGES_DELETED: "Повідомлення в групі «{0}» стерто.",
   BUILD_YOUR_PRIVATE_NETWORK: "Додайте тих, кого знаєте",
   ADD_ANOTHER_CONTACT: "Додати контакт",
@@ -1287,7 +1286,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Наступне",
   NO_MEDIA_FOUND: "Фото й відео поки немає",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "В усіх зітруться лише ваші фото й відео. Решта зітреться із цього телефона.",
+    "В усіх зітруться лише ваші фото й відео. Решта зітреться з ваших пристроїв.",
 
   PICKER_NOT_OPENED: "Не вдалося відкрити ваші файли. Спробуйте ще раз.",
   PROCESSING_IMAGE: "Готуємо фото",

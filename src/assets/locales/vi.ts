@@ -577,7 +577,8 @@ const texts: TextTable = {
   HACKER_VOICE: "Hacker",
   WHISPER: "Thì thầm",
   DELETE_CHAT_TEXT_EVERYONE: "Xóa cuộc trò chuyện này ở cả hai bên? Không thể khôi phục lại.",
-  DELETE_CHAT_TEXT_ME: "Xóa cuộc trò chuyện này trên điện thoại này? Không thể khôi phục lại.",
+  DELETE_CHAT_TEXT_ME:
+    "Xóa cuộc trò chuyện này khỏi các thiết bị của bạn? Không thể khôi phục lại.",
   REQUIRES_INTERNET_CONNECTION:
     "Bạn cần trực tuyến để làm việc này. Hãy kiểm tra kết nối rồi thử lại.",
   CAMERA_PERMISSION_CALL: "Yarvo cần camera để gọi video.",
@@ -679,8 +680,7 @@ const texts: TextTable = {
   AUTO_SAVED: "Đã lưu",
   GROUP_NOTE_FAILED: "Không lưu được. Hãy giải phóng dung lượng rồi thử lại.",
   LIMIT_MODAL_TEN: "Ghi chú cho riêng bạn",
-  LIMIT_MODAL_ELEVEN:
-    "Những gì bạn viết ở đây nằm lại trên điện thoại này. Không ai khác trong nhóm đọc được.",
+  LIMIT_MODAL_ELEVEN: "Không ai khác trong nhóm đọc được những gì bạn viết ở đây.",
   YARVO_GROUP_INVITE: "Lời mời vào nhóm",
   GROUP_LINK_: "Liên kết:",
   GROUP_LINK_UNREADABLE: "Không đọc được lời mời này.",
@@ -949,13 +949,13 @@ const texts: TextTable = {
   TERMINATE: "Cắt liên lạc",
   UNBLOCK_TO_ACCEPT: "Bạn đã chặn người này. Hãy bỏ chặn để chấp nhận.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Xóa mọi tin nhắn với mọi người",
-  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Xóa mọi tin nhắn trên điện thoại này",
+  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Xóa mọi tin nhắn khỏi các thiết bị của tôi",
   ERASE_MY_MESSAGES_EVERYWHERE: "Xóa tin nhắn của tôi với mọi người",
-  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Xóa tin nhắn của tôi trên điện thoại này",
+  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Xóa tin nhắn của tôi khỏi các thiết bị của tôi",
   ALERT_DELETE_MY_MESSAGES_EVERYWHERE:
     "Xóa tin nhắn của bạn với mọi người? Không thể khôi phục lại.",
   ALERT_DELETE_MY_MESSAGES_LOCAL:
-    "Xóa tin nhắn của bạn trên điện thoại này? Không thể khôi phục lại.",
+    "Xóa tin nhắn của bạn khỏi các thiết bị của bạn? Không thể khôi phục lại.",
   GROUP_MESSAGES_DELETED: "Tin nhắn trong {0} đã bị xóa.",
   BUILD_YOUR_PRIVATE_NETWORK: "Thêm những người bạn quen",
   ADD_ANOTHER_CONTACT: "Thêm liên hệ",
@@ -1275,7 +1275,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Tiếp theo",
   NO_MEDIA_FOUND: "Chưa có ảnh hay video",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Chỉ ảnh và video của bạn bị xóa với mọi người. Những cái khác bị xóa khỏi điện thoại này.",
+    "Chỉ ảnh và video của bạn bị xóa với mọi người. Những cái khác bị xóa khỏi các thiết bị của bạn.",
 
   PICKER_NOT_OPENED: "Không mở được tệp của bạn. Hãy thử lại.",
   PROCESSING_IMAGE: "Đang chuẩn bị ảnh",

@@ -10,8 +10,9 @@ interface BackupProgressProps {
 /** How far a backup or a restore is. */
 export function BackupProgress({ label, percent }: BackupProgressProps) {
   return (
-    <div className={styles.progress} role="status">
-      <span>{label}</span>
+    <div className={styles.progress}>
+      {/* Not around the percentage, or each step would be read out. */}
+      <span role="status">{label}</span>
       <ProgressBar
         variant="track"
         label={label}

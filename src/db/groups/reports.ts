@@ -107,6 +107,17 @@ const HAS_IT = `EXISTS (SELECT 1 FROM messageDeliveryReports AS report
   WHERE report.chatId = conversationId AND report.messageId = created
     AND report.userNumber = member.value AND report.status = '${RECEIVED}')`;
 
+/** The own messages that some have and that aren't marked, since others hadn't got them yet. */
+export async function getPartlyDelivered(chatId: string, account: string): Promise<string[]> {
+  const rows = await readRows<{ created: string }>(
+    `SELECT created FROM messages WHERE isMessageFor = ? AND conversationId = ? AND user = ?
+       AND deliveredTime IS NULL AND EXISTS (SELECT 1 FROM messageDeliveryReports
+         WHERE chatId = conversationId AND messageId = created AND status = '${RECEIVED}')`,
+    [account, chatId, account],
+  );
+  return rows.map(({ created }) => created);
+}
+
 /**
  * Marks those of these own messages that all have who were sent them and are still `present`, the last
  * of them since `at`.

@@ -5,6 +5,7 @@ import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { emitModalData } from "@/core/modals";
+import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import type { UserDeviceRecord } from "@/db/accounts/devices";
@@ -124,7 +125,8 @@ export function ScanDevicesList() {
       style: "destructive",
     });
     if (!isConfirmed || !deviceUdid) return;
-    setLoading(true);
+    // Without a connection the removal may take days, and the device stays listed.
+    setLoading(isSocketConnected());
     await removeLinkedDevice(deviceUdid);
     drop(deviceUdid);
     setLoading(false);

@@ -28,10 +28,14 @@ import {
   emitGroupChangeAllkey,
   forgetGroupKeys,
 } from "../keys/groupKeys";
-import { groupStanding } from "../standing";
+import { isListed, refreshGroup, storeGroupFields } from "../record/groups";
+import { excluding, leaving } from "../record/lists";
+import { type GroupStanding, groupStanding } from "../standing";
 import { emitRemoveMessage } from "./acknowledge";
 import { retryUnread } from "./retry";
 import { findGroupSource } from "./source";
+
+const STANDS_INSIDE: ReadonlySet<GroupStanding> = new Set(["admin", "member", "invited", "asking"]);
 
 interface Waiting {
   chatId: string;
@@ -91,9 +95,26 @@ async function catchUpAndCount(group: Waiting): Promise<void> {
   inBackground("Sending what waits", checkGroupPendingMessages(group.chatId));
 }
 
+/**
+ * Whoever was out of a group before it ended isn't told of its end, and no list of a connection names it to
+ * him any more. His phone may have been away since he was in it.
+ */
+async function leaveIfEnded({ chatId }: ConversationRecord, account: string): Promise<void> {
+  if (isListed(chatId)) return;
+  await inChatOrder(chatId, async () => {
+    const group = await dbService.getConversationsbyId(chatId, account);
+    if (!group || !STANDS_INSIDE.has(groupStanding(group, account))) return;
+    if (await refreshGroup(chatId, account)) return;
+    const pendingRequests = excluding(group.pendingRequests, account);
+    await storeGroupFields(group, { ...leaving(group, account), pendingRequests }, account);
+  });
+}
+
 /** What told of an account's going may have been erased with the rest of the chat. */
-async function settleKey(group: ConversationRecord, account: string): Promise<void> {
-  const { chatId, sharedKey, isPublicGroup, chatContainIDs } = group;
+async function settleKey({ chatId }: ConversationRecord, account: string): Promise<void> {
+  const group = await dbService.getConversationsbyId(chatId, account);
+  if (!group) return;
+  const { sharedKey, isPublicGroup, chatContainIDs } = group;
   if (sharedKey) {
     if (groupStanding(group, account) === "left") await forgetGroupKeys(chatId, account);
   } else if (!isPublicGroup && chatContainIDs.includes(account)) {
@@ -101,11 +122,12 @@ async function settleKey(group: ConversationRecord, account: string): Promise<vo
   }
 }
 
-/** A group whose key can't be had now keeps no other from its own. */
-async function settleKeys(account: string): Promise<void> {
+/** A group about which the server can't say anything now keeps no other from its own. */
+async function settleGroups(account: string): Promise<void> {
   for (const group of await dbService.getAllGroups()) {
     // The next connection looks again.
     if (currentUserNumber() !== account || !isSocketConnected()) return;
+    await tolerate("Looking for an ended group", leaveIfEnded(group, account));
     await tolerate("Settling a group's key", settleKey(group, account));
   }
 }
@@ -113,7 +135,7 @@ async function settleKeys(account: string): Promise<void> {
 /** Once all has been taken in: what may be had now that couldn't be had before. */
 async function tidyUp(account: string): Promise<void> {
   await conversationsMerged();
-  await settleKeys(account);
+  await settleGroups(account);
   await retryUnread(account);
 }
 

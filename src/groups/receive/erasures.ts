@@ -18,7 +18,7 @@ import { OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
 import { checked } from "@/wire/socket/shapes";
 import { writtenAt } from "@/wire/time";
 import { storeBanners } from "../record/banners";
-import { deleteGroup, nameOf } from "../record/groups";
+import { deleteGroup, isListed, nameOf } from "../record/groups";
 import { asGroupMessage } from "./items";
 
 interface Extent {
@@ -145,7 +145,7 @@ export const eraseForMe: MessageHandler = async (incoming) => {
 
 /** The list that the connection began with is newer than what waited. */
 function hasComeBack({ chatId, road, isOwnCopy }: Incoming): boolean {
-  return isOwnCopy && road === "batch" && (globalState.chatIdsFromServer ?? []).includes(chatId);
+  return isOwnCopy && road === "batch" && isListed(chatId);
 }
 
 /** Whoever has deleted a group on another device, and come back to it, finds it here without its past. */

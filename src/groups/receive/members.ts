@@ -10,7 +10,7 @@ import type { ConversationRecord } from "@/wire/records/conversation";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import { forgetGroupKeys } from "../keys/groupKeys";
 import { storeBanners } from "../record/banners";
-import { storeGroupFields } from "../record/groups";
+import { refreshGroup, storeGroupFields } from "../record/groups";
 import { declining, type Fields, including, joining, leaving, ruling } from "../record/lists";
 
 /** Whom it is about. Some say it in words, and then it is the author. */
@@ -63,8 +63,13 @@ async function forgetKeysIfOut(member: string, { chatId, account }: Incoming): P
   if (!group?.chatContainIDs.includes(account)) await forgetGroupKeys(chatId, account);
 }
 
-async function fetchMember(member: string): Promise<void> {
-  inBackground("Fetching a member", checkFriendAndSave(member));
+async function meetMember(member: string, { chatId, account, road }: Incoming): Promise<void> {
+  if (member !== account) {
+    inBackground("Fetching a member", checkFriendAndSave(member));
+  } else if (road === "live") {
+    // He has joined on another phone, and whoever is only invited hears nothing of the others.
+    inBackground("Reading a group's members", refreshGroup(chatId, account));
+  }
 }
 
 export const MEMBER_RULES = {
@@ -73,7 +78,7 @@ export const MEMBER_RULES = {
     fields: (group, { user }) => joining(group, user),
     banner: EGroupTypes.ADD_USER,
     subject: ({ user }) => user,
-    after: fetchMember,
+    after: meetMember,
   }),
   [EGroupTypes.REMOVE_USER]: telling({
     fields: (group, message) => leaving(group, subjectOf(message)),

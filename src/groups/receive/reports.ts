@@ -6,6 +6,7 @@ import type { WireMessage } from "@/wire/socket/chatConfig";
 import { deliveryReportShape } from "@/wire/socket/groups";
 import { checked } from "@/wire/socket/shapes";
 import { writtenAt } from "@/wire/time";
+import { whoReports } from "../record/groups";
 
 /** A member has these own messages, and nothing of them left to fetch. */
 export const noteDelivery: MessageHandler = async ({ message, chatId, account }) => {
@@ -13,7 +14,7 @@ export const noteDelivery: MessageHandler = async ({ message, chatId, account })
   if (!content) return "done";
   await dbService.addDeliveryStatus({ chatId, created: message.created, content });
   const group = await dbService.getConversationsbyId(chatId, account);
-  const present = (group?.chatContainIDs ?? []).filter((member) => member !== account);
+  const present = whoReports(group?.chatContainIDs ?? [], account);
   const at = writtenAt(message);
   await dbService.markDeliveredToAll(chatId, content.created, { present, at, account });
   return "done";

@@ -11,6 +11,7 @@ import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { sayNews } from "@/core/store";
 import { type TextKey, translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { createFirstGroup, downloadGroupImageAndUpdateToDb } from "@/messaging/chats/groups";
 import { groupFieldsFrom } from "@/messaging/control/chats/initialMerge";
@@ -30,6 +31,31 @@ import { type Fields, settlesOffer } from "./lists";
 
 const inTurn = createKeyedQueue();
 
+/** Whether the connection has begun with it: the server lists no group that has ended. */
+export const isListed = (groupId: string) =>
+  (globalState.chatIdsFromServer ?? []).includes(groupId);
+
+/**
+ * Of whom an own message waits to hear that it has come. Despite its name, `hideDS` is off for a member who
+ * hides that.
+ */
+export const whoReports = (members: readonly string[], account: string): string[] =>
+  members.filter(
+    (member) =>
+      member !== account && dbService.getFriendInPreferences(member, account)?.hideDS !== false,
+  );
+
+/** Nobody waits any more for the reports of those who have gone. */
+async function markDeliveredAmong(
+  members: readonly string[],
+  chatId: string,
+  account: string,
+): Promise<void> {
+  const present = whoReports(members, account);
+  const createds = await dbService.getPartlyDelivered(chatId, account);
+  await dbService.markDeliveredToAll(chatId, createds, { present, at: getAccurateTime(), account });
+}
+
 /** The last admin has gone. Whoever accepts an admin's offer has him beside him. */
 function isInheriting(group: ConversationRecord, { admin = [] }: Fields, account: string): boolean {
   const isOnlyAdmin = admin.length === 1 && admin[0] === account;
@@ -47,12 +73,17 @@ export async function storeGroupFields(
   const isNewPicture = imageUrl !== undefined && imageUrl !== group.imageUrl;
   // The store may change the record in place.
   const isHeir = isInheriting(group, fields, account);
+  const { chatContainIDs: members } = fields;
+  const hasLost = members && group.chatContainIDs.some((member) => !members.includes(member));
   if (isHeir) noteInheritance(chatId, groupName, account);
   // The copy of the old picture goes at once: a group without one has its picture fetched on each
   // connection, until that succeeds.
   const changes = { ...fields, ...(isNewPicture && { thumbLocalUrl: "" }) };
   if (Object.keys(changes).length > 0) {
     await dbService.updateConversationsbyId(chatId, changes, account);
+  }
+  if (hasLost) {
+    inBackground("Marking what all have", markDeliveredAmong(members, chatId, account));
   }
   if (account !== currentUserNumber()) return;
   if (isHeir) greetHeir();

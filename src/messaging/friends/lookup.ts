@@ -44,7 +44,9 @@ export async function getFriendFromServer(
   });
 }
 
-export function catchUpDeliveries({ userNumber, dateModified }: FriendRecord): void {
+/** A new key is a sign of life. Despite its name, `hideDS` is off for a friend who hides what reaches him. */
+export function catchUpDeliveries({ userNumber, dateModified, hideDS }: FriendRecord): void {
+  if (!hideDS) return;
   inBackground(
     "Moving the delivered mark",
     dbService.updateLastDeliveredAfterAppRestart(createChatID(userNumber), dateModified),

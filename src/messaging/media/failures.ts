@@ -1,4 +1,4 @@
-import { RefusalError, refusalCode } from "@/api/errors";
+import { ApiError, RefusalError, refusalCode } from "@/api/errors";
 import { findText, type TextKey, translateText } from "@/core/texts";
 import { FileTooLargeError, isDiskFull, UnreadableMediaError } from "@/device/errors";
 import { isTransferError, type TransferFailure } from "@/device/transfer/types";
@@ -16,7 +16,11 @@ const TEXTS: Record<TransferFailure, TextKey> = {
 
 const SERVER_LIMITS: readonly unknown[] = ["file_too_large", "storage_full", "too_many_uploads"];
 
-const codeOf = (error: unknown) => error instanceof RefusalError && refusalCode(error.data);
+function codeOf(error: unknown): string | undefined {
+  if (error instanceof RefusalError) return refusalCode(error.data);
+  // From a proxy, whose limit the server doesn't know.
+  return error instanceof ApiError && error.status === 413 ? "file_too_large" : undefined;
+}
 
 function isTooLarge(error: unknown): boolean {
   return error instanceof FileTooLargeError || codeOf(error) === "file_too_large";

@@ -8,6 +8,7 @@ import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { device } from "@/device";
+import { TransferError } from "@/device/transfer/types";
 import { partnerInChat } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import type { TypeWith } from "@/wire/messageTypes";
@@ -95,8 +96,20 @@ function placesFor([record, { paths, isShared }]: Drafted, loose: LooseFiles): P
   return Promise.all(paths.map(placed));
 }
 
+/** What a browser says of a picked file that has since been removed, or changed. */
+const LOST = ["NotFoundError", "NotReadableError"];
+
+async function writePicked(path: string, picked: Blob): Promise<void> {
+  try {
+    await device.files.write(path, picked);
+  } catch (cause) {
+    const isLost = cause instanceof DOMException && LOST.includes(cause.name);
+    throw isLost ? new TransferError("missing", { cause }) : cause;
+  }
+}
+
 async function fill({ given, path }: Placed): Promise<void> {
-  if (typeof given !== "string") return device.files.write(path, given);
+  if (typeof given !== "string") return writePicked(path, given);
   const source = resolveMediaPath(given) ?? given;
   if (source !== path) await device.files.copy(source, path);
 }

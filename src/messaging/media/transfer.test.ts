@@ -380,6 +380,21 @@ test("a picture whose file has gone says so, and waits for its author", async ()
   expect(await rowOn(ada, message)).toMatchObject({ isMediaUploadingFailed: true });
 });
 
+test("a document that was changed after it was picked isn't sent, and that is said", async () => {
+  const { ada, ben } = await setUp();
+  const before = await rowsOf(ada, ben);
+  const { write } = ada.device.files;
+  ada.device.files.write = async (path, content) => {
+    if (path.endsWith(".pdf")) throw new DOMException("It has changed", "NotReadableError");
+    return write(path, content);
+  };
+  const imageMetaData = { fileName: "plan.pdf", fileType: "pdf" };
+  const document = { type: EMsgTypes.file, paths: [new Blob(["%PDF"])], imageMetaData } as const;
+  const sending = ada.sendMedia({ chatId: chatOf(ada, ben), ...document });
+  expect(await sending.catch(ada.explainTransfer)).toMatch(/no longer on your phone/);
+  expect(await rowsOf(ada, ben)).toEqual(before);
+});
+
 test("an erasure ends an upload and a download, and leaves no file", async () => {
   const { ada, ben, send, onServer } = await setUp();
   const route = { account: ada.userNumber, chatId: chatOf(ada, ben) };
@@ -534,6 +549,16 @@ test("a file over the limit, a full server and a full disk are said", async () =
   await eventually(onServer).toEqual([]);
   expect(await ada.retryUpload(second.message)).toBe(true);
   expect(await digestsOn(ben, second.message)).toEqual(second.digests);
+});
+
+test("a file over a proxy's limit goes up once, and its author is told", async () => {
+  const { ada, send } = await setUp();
+  const uploads = vi.spyOn(ada.apiService, "uploadMediaFile");
+  uploads.mockRejectedValue(new ada.ApiError("http", "Cut by a proxy", { status: 413 }));
+  const { message, sent } = await send(EMsgTypes.file, [KB]);
+  expect([await sent, uploads.mock.calls.length]).toEqual([false, 1]);
+  await eventually(() => alertsOn(ada)).toEqual(["The file is too large."]);
+  expect(await rowOn(ada, message)).toMatchObject({ isMessageDelivered: false });
 });
 
 test("a file that finds its phone too full to be sealed goes once there is room", async () => {

@@ -9,8 +9,8 @@ import {
   textsOf,
 } from "@testing/phones/chatting";
 import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
-import { expect, test } from "vitest";
-import { ECALLSTATES } from "@/wire/enums";
+import { expect, test, vi } from "vitest";
+import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
 import { formatNumber } from "@/wire/numbers";
 
 const PLEASE_ADD_ME = "Please add me to your contacts.";
@@ -19,6 +19,7 @@ const NOBODY = "987654321";
 
 async function loadContacts() {
   const { setConcealing } = await import("@/core/appLock");
+  const { DeadlineError } = await import("@/core/async/deadline");
   return {
     ...(await load()),
     ...(await watchOutputs()),
@@ -29,6 +30,7 @@ async function loadContacts() {
     ...(await import("./favorites")),
     ...(await import("./offlineLock")),
     setConcealing,
+    DeadlineError,
   };
 }
 
@@ -215,6 +217,18 @@ test.for(["there", "away"])("terminating cuts all ties with somebody who is %s",
   expect(await ada.friendsService.getBlockedFriends()).toEqual([
     { userNumber: ben.userNumber, userAlias: "Ben" },
   ]);
+});
+
+test("a cut that the other side hears of late is no failure", async () => {
+  const { ada, ben } = await friendsWithChat();
+  const { emitSocketEvent } = ada.socketService;
+  vi.spyOn(ada.socketService, "emitSocketEvent").mockImplementation((...event) => {
+    const isNotice = JSON.stringify(event).includes(EMsgTypes.conversationDeleted);
+    if (isNotice) throw new ada.DeadlineError("Slow");
+    return emitSocketEvent(...event);
+  });
+  const removal = await confirm(ada, "Cut off", ada.friendsService.removeFriend(ben));
+  expect(removal).toMatchObject({ status: "ok", data: { isBlockedByMe: true } });
 });
 
 test("removing all contacts empties the address book and tells each of them", async () => {

@@ -4,6 +4,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { sendUntilDecided } from "@/api/undecided";
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
+import { DeadlineError } from "@/core/async/deadline";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { deleteChatForEveryOne } from "@/messaging/control/chats/erasing";
@@ -55,7 +56,10 @@ async function terminateContact(userNumber: string, account: string): Promise<Fr
   const friend = await deleteContact(userNumber, account);
   await deleteCallLogsOnTerminate(userNumber);
   assertSignedIn(account);
-  await deleteChatForEveryOne(friend, { notify: true });
+  await deleteChatForEveryOne(friend, { notify: true }).catch((error: unknown) => {
+    // All is done here, and over a slow line the other side hears of it later.
+    if (!(error instanceof DeadlineError)) throw error;
+  });
   return friend;
 }
 

@@ -1,6 +1,8 @@
 /** Photos stay in memory until they are sent or saved, so a change of mind leaves no file behind. */
+import { alertFailure } from "@/api/tellFailure";
 import { globalState } from "@/core/globalState";
 import { askModal, EAllModals } from "@/core/modals";
+import { translateText } from "@/core/texts";
 import {
   type CropRect,
   device,
@@ -8,6 +10,7 @@ import {
   type ResizeOptions,
   type ScaledPicture,
 } from "@/device";
+import { UnreadableMediaError } from "@/device/errors";
 import { chooseFiles, processing, refuse } from "./choose";
 
 declare module "@/core/modals" {
@@ -29,7 +32,7 @@ function choosePhotos(request: Omit<PickRequest, "accept">): Promise<File[]> {
   return chooseFiles({ ...request, accept: IMAGES });
 }
 
-const within = (side: number) => ({ width: side, height: side });
+const within = (side: number) => ({ width: side, height: side, fit: "legible" }) as const;
 /** The most that an iPhone's canvas holds. A 12-megapixel photo keeps every pixel. */
 const FULL_SIDE = 4096;
 const CAMERA_SIDE = 1500;
@@ -53,6 +56,7 @@ export async function readPhoto(original: Blob): Promise<Photo> {
     width: globalState.comprassImageWidth,
     height: globalState.comprassImageHeight,
     quality: globalState.compressQuality * 100,
+    fit: "legible",
   });
   return { original, compressed, compressionMs: performance.now() - startedAt };
 }
@@ -64,9 +68,21 @@ export function fitsOneSending(photos: readonly Blob[]): boolean {
   return photos.length <= most;
 }
 
+/** Those that can be read. Tells the person of the others: nobody could say which of ten it was. */
+async function readReadable(files: readonly Blob[]): Promise<Photo[]> {
+  const outcomes = await Promise.allSettled(files.map(readPhoto));
+  const photos = outcomes.flatMap((it) => (it.status === "fulfilled" ? it.value : []));
+  const failure = outcomes.find((it) => it.status === "rejected");
+  if (!failure) return photos;
+  const error: unknown = failure.reason;
+  if (photos.length === 0 || !(error instanceof UnreadableMediaError)) throw error;
+  alertFailure("Reading a photo", error, translateText("NO_IMAGE_DATA_FOUND"));
+  return photos;
+}
+
 /** For photos from elsewhere than the picker. Tells the person when one can't be read. */
 export function readPhotos(files: readonly Blob[]): Promise<Photo[] | undefined> {
-  return processing(files.length > 1 ? "photos" : "photo", () => Promise.all(files.map(readPhoto)));
+  return processing(files.length > 1 ? "photos" : "photo", () => readReadable(files));
 }
 
 export function inOriginalQuality({ original }: Photo): Promise<ScaledPicture> {

@@ -4,6 +4,7 @@ import { globalState } from "@/core/globalState";
 import { MEGABYTE } from "@/core/helpers/files";
 import { callState } from "@/core/state/calls";
 import { installDevice } from "@/device";
+import { UnreadableMediaError } from "@/device/errors";
 import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
 import { chooseFiles } from "./choose";
 import { openDocumentDirectory } from "./documents";
@@ -75,6 +76,19 @@ test.each<[string, () => Promise<unknown>, () => File[], RegExp]>([
   phone.answers.undecodable = ["scale", "getVideoMetaData"];
   expect(await pick()).toBeUndefined();
   expect(told()).toMatch(words);
+});
+
+test("a photo that can't be read is said, and costs none of the others", async () => {
+  const [good, bad] = [fileOf("a.jpg"), fileOf("b.heic")];
+  phone.answers.pickedFiles = [good, bad, good];
+  const { scale } = phone.pictures;
+  phone.pictures.scale = async (file, options) => {
+    if (file === bad) throw new UnreadableMediaError("heic");
+    return scale(file, options);
+  };
+  const photos = await browseMultipleImages();
+  expect(photos?.map(({ original }) => original)).toEqual([good, good]);
+  expect(told()).toMatch(/read that photo/);
 });
 
 test("during a call no video is picked", async () => {

@@ -3,7 +3,7 @@ import { eventually, textsOf } from "@testing/phones/chatting";
 import { befriend, type Messenger, openServer } from "@testing/phones/messenger";
 import { load, openGuardedWith } from "@testing/phones/security";
 import { dropRequests } from "@testing/phones/signIn";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { formatNumber } from "@/wire/numbers";
 
 async function loadMore() {
@@ -101,6 +101,23 @@ test("a new PIN or password whose answer is lost leaves no phone with the old on
   });
   await eventually(() => ada.checkPassword(password)).toBe(true);
   await apiService.getAuthToken(true);
+});
+
+test("what a proxy says as the server goes down isn't taken for the server's answer", async () => {
+  const ada = await openGuardedWith(await openServer(), loadMore);
+  const unheard = new Set(["PUT users", "POST users/changepassword"]);
+  const send = globalThis.fetch;
+  const spy = vi.spyOn(globalThis, "fetch").mockImplementation(async (url, init) => {
+    const answer = await send(url, init);
+    const isLost = unheard.delete(`${init?.method} ${String(url).split("/api/")[1]}`);
+    return isLost ? new Response("Bad Gateway", { status: 502 }) : answer;
+  });
+  onTestFinished(() => spy.mockRestore());
+
+  await expect(ada.saveName("Countess")).rejects.toThrow("502");
+  await eventually(ada.corvelService.get).toMatchObject({ userName: "Countess" });
+  expect(await ada.changePassword("correct horse 1")).toMatchObject({ isChanged: true });
+  expect(unheard).toEqual(new Set());
 });
 
 test("both phones soon know how the server keeps a contact, though it never said so", async () => {

@@ -3,7 +3,7 @@ export const core = {
   HACKER_VOICE: "Hacker",
   WHISPER: "Whisper",
   DELETE_CHAT_TEXT_EVERYONE: "Erase this chat for both of you? It can’t be brought back.",
-  DELETE_CHAT_TEXT_ME: "Erase this chat on this phone? It can’t be brought back.",
+  DELETE_CHAT_TEXT_ME: "Erase this chat from your devices? It can’t be brought back.",
   REQUIRES_INTERNET_CONNECTION:
     "You need to be online for this. Check your connection and try again.",
   CAMERA_PERMISSION_CALL: "Yarvo needs the camera for video calls.",

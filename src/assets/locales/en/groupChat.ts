@@ -17,8 +17,7 @@ export const groupChat = {
   AUTO_SAVED: "Saved",
   GROUP_NOTE_FAILED: "Couldn’t save. Free some space and try again.",
   LIMIT_MODAL_TEN: "Notes for yourself",
-  LIMIT_MODAL_ELEVEN:
-    "What you write here stays on this phone. Nobody else in the group can read it.",
+  LIMIT_MODAL_ELEVEN: "Nobody else in the group can read what you write here.",
   YARVO_GROUP_INVITE: "Invitation to a group",
   GROUP_LINK_: "Link:",
   GROUP_LINK_UNREADABLE: "This invitation can’t be read.",

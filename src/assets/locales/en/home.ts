@@ -58,12 +58,13 @@ export const home = {
   TERMINATE: "Cut off",
   UNBLOCK_TO_ACCEPT: "You’ve blocked this person. Unblock them to accept.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Erase all messages for everyone",
-  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Erase all messages on this phone",
+  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Erase all messages from my devices",
   ERASE_MY_MESSAGES_EVERYWHERE: "Erase my messages for everyone",
-  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Erase my messages on this phone",
+  ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Erase my messages from my devices",
   ALERT_DELETE_MY_MESSAGES_EVERYWHERE:
     "Erase your messages for everyone? They can’t be brought back.",
-  ALERT_DELETE_MY_MESSAGES_LOCAL: "Erase your messages on this phone? They can’t be brought back.",
+  ALERT_DELETE_MY_MESSAGES_LOCAL:
+    "Erase your messages from your devices? They can’t be brought back.",
   GROUP_MESSAGES_DELETED: "Messages in {0} were erased.",
 
   BUILD_YOUR_PRIVATE_NETWORK: "Add the people you know",

@@ -11,13 +11,13 @@ export function CallStatus({ call }: { call: Call }) {
   const status = statusOf(call);
   return (
     <p
-      // The clock would be read out each second.
-      role={status ? "status" : "timer"}
       data-moving={IN_MOTION.includes(call.phase) || undefined}
       data-testid="callStatus"
       className={styles.status}
     >
-      <span>{status || clock}</span>
+      {/* Always there: screen readers only announce changes to a region that they know already. */}
+      <span role="status">{status}</span>
+      {!status && <span role="timer">{clock}</span>}
     </p>
   );
 }

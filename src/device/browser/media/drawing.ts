@@ -2,10 +2,24 @@ import type { CropRect, PixelSize, ResizeOptions, ScaledPicture } from "../../ty
 
 const WHOLE: CropRect = { x: 0, y: 0, width: 1, height: 1 };
 
-/** The size of the result, and the factor by which the picture shrinks into it. */
-function fitted(picture: PixelSize, { width, height, fit }: ResizeOptions) {
+/** Beyond any screen's or camera's shape: a scrolled screenshot, or a panorama. */
+const LONG = 2.5;
+/** Times the box's length. A canvas has an end. */
+const LONGEST = 4;
+
+function factorFor(picture: PixelSize, { width, height, fit }: ResizeOptions): number {
   const factors = [width / picture.width, height / picture.height];
-  const wanted = fit === "cover" ? Math.max(...factors) : Math.min(...factors);
+  const [fitting, filling] = [Math.min(...factors), Math.max(...factors)];
+  if (fit === "cover") return filling;
+  if (fit !== "legible" || filling < LONG * fitting) return fitting;
+  // A little less than the box's pixels, since both sides are rounded.
+  return Math.min(Math.sqrt(0.99 * fitting * filling), LONGEST * fitting);
+}
+
+/** The size of the result, and the factor by which the picture shrinks into it. */
+function fitted(picture: PixelSize, options: ResizeOptions) {
+  const { width, height, fit } = options;
+  const wanted = factorFor(picture, options);
   const scale = Math.min(1, wanted);
   const side = (own: number, asked: number) =>
     Math.max(1, Math.round((fit === "cover" ? asked / wanted : own) * scale));

@@ -28,16 +28,17 @@ export async function drawStillFrame(file: Blob): Promise<ScaledPicture | undefi
         if (drawsSomething(video)) resolve(true);
         else if (video.readyState > 0) setTimeout(look, LOOK_AGAIN_MS);
       };
-      // Only the size at first: one frame of a hostile video can be larger than a phone's memory.
+      // Only the size at first: one frame of a hostile video can be larger than a phone's memory. A
+      // picture that the browser can't decode plays as sound, with no size.
       video.onloadedmetadata = () => {
-        if (video.videoWidth * video.videoHeight > MOST_PIXELS) resolve(false);
+        const pixels = video.videoWidth * video.videoHeight;
+        if (pixels === 0 || pixels > MOST_PIXELS) resolve(false);
         else video.currentTime = STILL_AT_SECONDS;
       };
       Object.assign(video, { muted: true, playsInline: true, preload: "metadata", src: source });
     });
-    // A picture that the browser can't decode plays as sound, with no size.
     const size = { width: video.videoWidth, height: video.videoHeight };
-    return isShown && size.width > 0 ? await drawAsJpeg(video, size, STILL) : undefined;
+    return isShown ? await drawAsJpeg(video, size, STILL) : undefined;
   } finally {
     clearTimeout(deadline);
     video.removeAttribute("src");

@@ -63,6 +63,7 @@ export function MemberRow({ group, userNumber, isOnline }: MemberRowProps) {
           {isMe ? translateText("ME") : member && nameOf(member)}
         </b>
         <small className="quon">{details}</small>
+        {isOnline && <span className="unseen">{translateText("ONLINE")}</span>}
       </span>
       {isOpen && <Icon name="caret-right" size={16} />}
     </button>

@@ -44,6 +44,7 @@ export const QuickButtons = memo(({ isGroup, isCollapsed }: QuickButtonsProps) =
             key={method}
             name={isLit ? "ChatDisappearMsg" : icon}
             label={translateText(label)}
+            aria-pressed={method === "fadeMode" ? isFading : undefined}
             className={classNames(
               styles.quick,
               isLit && styles.lit,

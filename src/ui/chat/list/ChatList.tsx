@@ -2,11 +2,13 @@ import { memo, type ReactNode, useEffect, useMemo, useState } from "react";
 import { translateText } from "@/core/texts";
 import { dateAndZone, useByClock } from "@/ui/kit/useByClock";
 import type { MessageRecord } from "@/wire/records/message";
+import { wasRefused } from "../bubbles/marks/deliveryMarks";
 import { useAuthor } from "../bubbles/people/author";
 import { useChat } from "../session/context";
 import { isInGroup, peerName } from "../session/peer";
 import styles from "./list.module.css";
 import { MessageRow } from "./MessageRow";
+import { type News, newsAfter } from "./news";
 import { rowsOf } from "./rows";
 import { ScrollToBottomButton } from "./ScrollToBottomButton";
 import { useListScroll } from "./useListScroll";
@@ -31,14 +33,19 @@ function Arrival({ message }: { message: MessageRecord }) {
 }
 
 /** The list itself is silent for a screen reader, since rows come and go as it scrolls. */
-const ArrivalAnnouncer = memo(function ArrivalAnnouncer() {
+const NewsAnnouncer = memo(function NewsAnnouncer() {
   const newest = useChat((state) => state.newest);
-  const [idAtOpening] = useState(newest?.id ?? 0);
+  const [last, setLast] = useState<News>({
+    upTo: newest?.id ?? 0,
+    arrived: null,
+    isRefused: newest !== null && wasRefused(newest),
+  });
+  const news = newsAfter(last, newest);
+  if (news !== last) setLast(news);
   return (
     <div aria-live="polite" className="unseen">
-      {newest && !newest.isMine && newest.id > idAtOpening && (
-        <Arrival key={newest.id} message={newest} />
-      )}
+      {news.arrived && <Arrival key={news.upTo} message={news.arrived} />}
+      {news.isRefused && <span key={news.upTo}>{translateText("NOT_DELIVERED")}</span>}
     </div>
   );
 });
@@ -86,7 +93,7 @@ export function ChatList({ children }: { children?: ReactNode }) {
         </div>
       </div>
       <ScrollToBottomButton isShown={isAway} />
-      <ArrivalAnnouncer />
+      <NewsAnnouncer />
     </div>
   );
 }

@@ -25,6 +25,7 @@ export function MediaCaptionBar(props: CaptionBarProps) {
     if (value) field.current.style.height = `${field.current.scrollHeight}px`;
   }, [value]);
 
+  const isFading = viewOnce || bubbleDuration > 0;
   const timerIcon = bubbleDuration > 0 ? "Disappearing-Message-01" : "timer";
   return (
     <div {...marksFocus} className={styles.captionBar}>
@@ -46,7 +47,8 @@ export function MediaCaptionBar(props: CaptionBarProps) {
           size={22}
           label={translateText("DISAPPEARING_MESSAGE")}
           aria-haspopup="menu"
-          className={viewOnce || bubbleDuration > 0 ? styles.fading : "secondary"}
+          aria-pressed={isFading}
+          className={isFading ? styles.fading : "secondary"}
           onClick={(event) => onFadePress(event.currentTarget)}
         />
       )}

@@ -1,9 +1,12 @@
 import { setTimeout as delay } from "node:timers/promises";
+import { watchOutputs } from "@testing/outputs";
 import { chatOf, eventually, goOnlineUnmerged, load, say, textsOf } from "@testing/phones/chatting";
-import { openFriends, openServer } from "@testing/phones/messenger";
+import { groupOn, loadGroups } from "@testing/phones/grouping";
+import { openFriends, openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
+import { toChatDetails } from "@/wire/records/conversation";
 
 async function loadActions() {
   return {
@@ -251,4 +254,32 @@ test("a chat and its friend become favourites together, whatever the friend was 
     expect(await chat()).toMatchObject({ isFavorite });
     expect(await ada.dbService.getFriendByNumber(ben.userNumber)).toMatchObject({ isFavorite });
   }
+});
+
+test("what is erased in a group offline is said to be gone only where it is", async () => {
+  const ada = await openMessenger(await openServer(), "Ada", {
+    load: async () => ({
+      ...(await loadGroups()),
+      ...(await watchOutputs()),
+      ...(await import("./eraseInGroup")),
+    }),
+  });
+  const { groupId } = await ada.groupActions.create({ name: "Walkers", members: [] });
+  const group = toChatDetails((await groupOn(ada, groupId)) ?? {});
+  let choice = "";
+  ada.subscribeTo(ada.EListners.actionSheetShowHide, ({ options, buttonIndex }) =>
+    buttonIndex?.(options.findIndex(({ text }) => text === choice)),
+  );
+  await ada.goOffline();
+
+  choice = "Erase all messages from my devices";
+  await ada.askToEraseInGroup(group);
+  await eventually(ada.alerts).toEqual([expect.stringMatching(/were erased/)]);
+  ada.alertService.dismissAll();
+
+  choice = "Erase all messages for everyone";
+  const erasing = ada.askToEraseInGroup(group);
+  await eventually(() => ada.press("OK")).toBeUndefined();
+  await erasing;
+  await eventually(ada.alerts).toEqual(["Waiting for a connection"]);
 });

@@ -1,4 +1,5 @@
 import { alertService } from "@/core/alerts";
+import { isSocketConnected } from "@/core/state/socket";
 import { type TextKey, translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
 import { groupStanding } from "@/groups/standing";
@@ -6,7 +7,7 @@ import type { ChatDetails } from "@/wire/records/conversation";
 import { choose } from "./choose";
 
 interface Erasure {
-  /** What is asked first. What only this device forgets is chosen once already. */
+  /** What is asked first. What only one's own devices forget is chosen once already. */
   question?: TextKey;
   erase(groupId: string): Promise<unknown>;
 }
@@ -27,15 +28,15 @@ const ERASURES = {
   },
 } satisfies Record<string, Erasure>;
 
-const HERE = ["ERASE_ALL_MESSAGES_FROM_MY_DEVICE", "ERASE_MY_MESSAGES_FROM_MY_DEVICE"] as const;
-const FOR_MEMBERS = [HERE[0], "ERASE_MY_MESSAGES_EVERYWHERE", HERE[1]] as const;
+const FOR_ME = ["ERASE_ALL_MESSAGES_FROM_MY_DEVICE", "ERASE_MY_MESSAGES_FROM_MY_DEVICE"] as const;
+const FOR_MEMBERS = [FOR_ME[0], "ERASE_MY_MESSAGES_EVERYWHERE", FOR_ME[1]] as const;
 const FOR_ADMINS = ["ERASE_ALL_MESSAGES_EVERYWHERE", ...FOR_MEMBERS] as const;
 
 /** Nobody listens any more to who has gone. */
 function offeredIn(group: ChatDetails): readonly (keyof typeof ERASURES)[] {
   const standing = groupStanding(group);
   if (standing === "admin") return FOR_ADMINS;
-  return standing === "member" ? FOR_MEMBERS : HERE;
+  return standing === "member" ? FOR_MEMBERS : FOR_ME;
 }
 
 /** Tells whether anything was erased. */
@@ -48,6 +49,10 @@ export async function askToEraseInGroup(group: ChatDetails): Promise<boolean> {
     !message || (await alertService.ask({ title: "Yarvo", message, style: "destructive" }));
   if (!isSure) return false;
   await erase(group.chatId);
-  alertService.show(translateText("GROUP_MESSAGES_DELETED", group.groupName));
+  // The members still have them.
+  const isWaiting = !isSocketConnected() && !FOR_ME.some((key) => key === choice);
+  if (isWaiting) {
+    alertService.show(translateText("WAITING_FOR_CONNECTION"), { title: translateText(choice) });
+  } else alertService.show(translateText("GROUP_MESSAGES_DELETED", group.groupName));
   return true;
 }

@@ -65,7 +65,9 @@ function Marks({ chat, hasDot, unreadCount, isMuted }: RowState & { isMuted: boo
           <span className="unseen">{translateText("MARK_UNREAD")}</span>
         </>
       )}
-      {unreadCount === 0 && hasDot && <Dot className={styles.news} />}
+      {unreadCount === 0 && hasDot && (
+        <Dot label={translateText("HAS_NEWS")} className={styles.news} />
+      )}
     </>
   );
 }

@@ -18,8 +18,18 @@ export function Badge({ count, variant = "alert", className, ...rest }: BadgePro
   );
 }
 
-export function Dot({ className }: { className?: string }) {
-  return <span className={classNames(styles.dot, className)} />;
+interface DotProps {
+  /** Unless the control around it says what the dot means. */
+  label?: string;
+  className?: string;
+}
+
+export function Dot({ label, className }: DotProps) {
+  return (
+    <span className={classNames(styles.dot, className)}>
+      {label && <span className="unseen">{label}</span>}
+    </span>
+  );
 }
 
 export function PulseAnimation({ className }: { className?: string }) {

@@ -18,7 +18,7 @@ const STEP_OF_KEY: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 };
 function TabMark({ tab, mark }: { tab: TabName; mark: NonNullable<TabRow["mark"]> }) {
   const count = useAppSelector(mark.count);
   if (count <= 0) return null;
-  if (mark.look === "dot") return <Dot className={styles.dot} />;
+  if (mark.look === "dot") return <Dot label={translateText("HAS_NEWS")} className={styles.dot} />;
   const text = count > LARGEST_COUNT ? `${LARGEST_COUNT}+` : count;
   return <Badge count={text} className={styles.badge} data-testid={`tabBadge_${tab}`} />;
 }

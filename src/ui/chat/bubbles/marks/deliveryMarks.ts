@@ -11,10 +11,13 @@ export function hasUploadFailed(message: MessageRecord): boolean {
   return message.isMine && message.isMediaUploadingFailed && !message.isMediaUploaded;
 }
 
-export function hasFailed(message: MessageRecord): boolean {
-  if (hasUploadFailed(message)) return true;
+/** By the server, or by a phone that couldn't read it. */
+export function wasRefused(message: MessageRecord): boolean {
   return message.isMine && (!message.isMessageDelivered || message.isMediaDeliveryFailed);
 }
+
+export const hasFailed = (message: MessageRecord) =>
+  hasUploadFailed(message) || wasRefused(message);
 
 /** Its file isn't up, whether that was tried or not. */
 export function hasFileToSend(message: MessageRecord): boolean {

@@ -11,6 +11,8 @@ test.each([
   ["the largest", [letters(5_242_880)], { text: letters(51_200), isCut: true }],
   ["one byte more", [letters(5_242_881)], undefined],
   ["UTF-16", [new Uint8Array([0xff, 0xfe, 0xfc, 0])], { text: "ü", isCut: false }],
+  ["a table of Windows", [new Uint8Array([0xfc, 0x3b, 0xe9])], { text: "ü;é", isCut: false }],
+  ["a damaged letter", ["üb", new Uint8Array([0xfc])], { text: "üb\ufffd", isCut: false }],
 ])("the preview of a text: %s", async (_, parts, preview) => {
   expect(await readTextPreview(new Blob(parts))).toEqual(preview);
 });

@@ -12,11 +12,21 @@ function encodingOf([first, second]: Uint8Array): string {
   return first === 0xfe && second === 0xff ? "utf-16be" : "utf-8";
 }
 
+const BEYOND_ASCII = /[^\p{ASCII}\ufffd]/u;
+
+function decode(bytes: Uint8Array, isCut: boolean): string {
+  // As a stream, the decoder holds back a letter that the cut has split.
+  const readAs = (encoding: string) => new TextDecoder(encoding).decode(bytes, { stream: isCut });
+  const text = readAs(encodingOf(bytes));
+  // Office programs on Windows save a table with one byte for each letter, so no "ü" of it is readable.
+  const isOneByte = text.includes("\ufffd") && !BEYOND_ASCII.test(text);
+  return isOneByte ? readAs("windows-1252") : text;
+}
+
 /** The beginning of a text file. Undefined for one that is too large to be read at all. */
 export async function readTextPreview(file: Blob): Promise<TextPreview | undefined> {
   if (file.size > LARGEST_BYTES) return undefined;
   const isCut = file.size > PREVIEW_BYTES;
   const bytes = new Uint8Array(await file.slice(0, PREVIEW_BYTES).arrayBuffer());
-  // As a stream, the decoder holds back a letter that the cut has split.
-  return { text: new TextDecoder(encodingOf(bytes)).decode(bytes, { stream: isCut }), isCut };
+  return { text: decode(bytes, isCut), isCut };
 }

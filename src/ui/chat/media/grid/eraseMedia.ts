@@ -12,7 +12,7 @@ import { deleteMessageForMe, deleteMessagesForEveryone } from "../../pair/erasin
 type Messages = readonly MessageRecord[];
 
 interface Erasing {
-  /** Those that may be erased for everyone; the others go from this device alone. */
+  /** Those that may be erased for everyone; the others go from one's own devices alone. */
   forEveryone: Messages;
   eraseForMe(messages: Messages): Promise<unknown>;
   eraseForEveryone(messages: Messages): Promise<unknown>;

@@ -5,7 +5,12 @@ import { device } from "@/device";
 
 /** A bubble on a screen of three points to the pixel. */
 export const STILL_SIDE = 900;
-const PHOTO_STILL = { width: STILL_SIDE, height: STILL_SIDE, quality: 80 };
+const PHOTO_STILL = {
+  width: STILL_SIDE,
+  height: STILL_SIDE,
+  quality: 80,
+  fit: "legible",
+} as const;
 
 const DRAW = {
   video: (file: string) => device.videos.getVideoThumbnail(file),

@@ -14,7 +14,7 @@ import { compressionWish } from "@/messaging/media/video";
 import { getViewOnceUnsupportedChats } from "@/messaging/send/viewOnce";
 import { withoutScheme } from "@/services/files/mediaFolder";
 import { processing, refuse } from "@/services/pickers/choose";
-import { readPhoto } from "@/services/pickers/photos";
+import { readPhotos } from "@/services/pickers/photos";
 import { readVideo } from "@/services/pickers/videos";
 import { EMsgTypes } from "@/wire/enums";
 import { asDocument, asVoiceNote } from "../../media/documents/describe";
@@ -93,9 +93,8 @@ async function chooseImages(
   targets: readonly Target[],
   caption: string,
 ) {
-  const photos = await processing("photos", async () =>
-    Promise.all((await Promise.all(files.map(contentOf))).map(readPhoto)),
-  );
+  const pictures = await processing("photos", () => Promise.all(files.map(contentOf)));
+  const photos = pictures && (await readPhotos(pictures));
   const opening = photos && { ...(await openingFor(targets)), image: photos, caption };
   const result = opening && (await previewImages(opening));
   if (!result) return undefined;

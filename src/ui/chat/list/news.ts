@@ -1,0 +1,17 @@
+import type { MessageRecord } from "@/wire/records/message";
+import { wasRefused } from "../bubbles/marks/deliveryMarks";
+
+/** What an open chat tells whoever can't see it. */
+export interface News {
+  /** The newest message there has been. One before it is no news when it becomes the newest again. */
+  upTo: number;
+  arrived: MessageRecord | null;
+  isRefused: boolean;
+}
+
+export function newsAfter(last: News, newest: MessageRecord | null): News {
+  if (!newest || newest.id < last.upTo) return last;
+  const isRefused = wasRefused(newest);
+  if (newest.id === last.upTo && isRefused === last.isRefused) return last;
+  return { upTo: newest.id, arrived: newest.isMine ? null : newest, isRefused };
+}

@@ -112,6 +112,14 @@ describe("a message to a phone that isn't here", () => {
     await eventually(told).toHaveLength(1);
   });
 
+  test("that comes twice at once, as from a line that hung, is told of once", async () => {
+    const phone = await connect(ada);
+    const message = { ...toBob(nextTime()), pushData: {} };
+    await Promise.all([phone.ask("chatConfig", message), phone.ask("chatConfig", message)]);
+    await settle();
+    await eventually(told).toHaveLength(1);
+  });
+
   test("that couldn't be stored at first is told of once it is", async () => {
     const phone = await connect(ada);
     const { transaction } = server.store;

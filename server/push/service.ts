@@ -53,6 +53,8 @@ export interface News {
   isWaiting(): boolean;
   /** Null where the person doesn't want to be told. Called when it leaves. */
   compose(): Letter | null;
+  /** Called once what it tells of is stored. False for what the phone has been told of before. */
+  isFirstWord?(): boolean;
 }
 
 interface Sent extends Letter {

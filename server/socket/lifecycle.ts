@@ -117,6 +117,9 @@ export function seeOff(hub: Hub, connection: Connection): void {
     work: () => leave(hub, connection),
     onFailure(error) {
       hub.settings.reportFault("Seeing a device off", error);
+      hub.connections.remove(connection);
+      // On a full disk a phone comes and goes for hours. One of its sockets does for all.
+      if (hub.connections.ofDevice(connection).some((other) => other.wasServed)) return;
       hub.connections.add(connection);
       setTimeout(() => seeOff(hub, connection), SEEN_OFF_AGAIN_AFTER).unref();
     },

@@ -53,9 +53,14 @@ export function createPushes(context: Context, connections: Connections, turns: 
 
   const told = new LRUCache<string, true>({ max: MESSAGES_REMEMBERED });
 
-  function send(phone: DeviceRef, { compose, isWaiting }: News): void {
+  function send(phone: DeviceRef, { compose, isWaiting, isFirstWord }: News): void {
     const letter = compose();
-    if (letter) turns.afterCommit(() => pushService.send(phone, { ...letter, isWaiting }));
+    if (!letter) return;
+    // Its service may be down for so long that he has signed out there, or somebody else has signed in.
+    const isDue = () => store.pushAddresses.find(phone) !== null && isWaiting();
+    turns.afterCommit(() => {
+      if (isFirstWord?.() !== false) pushService.send(phone, { ...letter, isWaiting: isDue });
+    });
   }
 
   function tell(phone: DeviceRef, news: News): void {
@@ -71,9 +76,9 @@ export function createPushes(context: Context, connections: Connections, turns: 
 
   function isFirstWordOf(created: string, phone: DeviceRef, chatId: string): boolean {
     const name = [phone.account, phone.udid, chatId, created].join(" ");
-    // One that couldn't be stored comes again.
-    turns.afterCommit(() => told.set(name, true));
-    return !told.has(name);
+    const isFirst = !told.has(name);
+    told.set(name, true);
+    return isFirst;
   }
 
   const phonesOf = (account: string, except?: string) =>
@@ -97,9 +102,9 @@ export function createPushes(context: Context, connections: Connections, turns: 
         tell(phone, {
           topic: chatId,
           isWaiting: () => store.inbox.has(phone, created, chatId),
+          isFirstWord: () => isFirstWordOf(created, phone, chatId),
           compose() {
             if (!wantsToHearOf(store, to)(chatId)) return null;
-            if (!isFirstWordOf(created, phone, chatId)) return null;
             const title = nameOf(sender.account, to);
             const pushToken = store.conversations.chat(to, chatId)?.pushId ?? "";
             const data: MessagePush = { type, to, chatId, pushToken, title };
@@ -116,10 +121,10 @@ export function createPushes(context: Context, connections: Connections, turns: 
           tell(phone, {
             topic: chatId,
             isWaiting: () => store.groupPosts.has(phone, chatId, user, created),
+            isFirstWord: () => isFirstWordOf(created, phone, chatId),
             compose() {
               const group = store.groups.find(chatId);
               if (!group || !wantsToHearOf(store, account)(chatId)) return null;
-              if (!isFirstWordOf(created, phone, chatId)) return null;
               const { groupName, pushId: pushToken } = group.details;
               const isNamed = !host || store.contacts.between(account, host).isFriend;
               const title = isNamed ? groupName : "";
@@ -175,10 +180,12 @@ export function createPushes(context: Context, connections: Connections, turns: 
 
     /** What went out on the connection last may have been lost with it. */
     onLeave(connection: Connection): void {
+      const { account, udid } = connection;
       if (connections.servedOn(connection).length > 0) return;
       for (const given of connection.unheard.values()) {
         const lost = given.find((it) => Date.now() < it.inDoubtUntil && it.news.isWaiting());
-        if (lost) send(connection, lost.news);
+        // Its word may wait for an hour, and the socket needn't.
+        if (lost) send({ account, udid }, lost.news);
       }
       turns.afterCommit(() => connection.unheard.clear());
     },

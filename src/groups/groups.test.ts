@@ -59,8 +59,8 @@ test("a member away catches up with all that was said, and its author learns who
 test("a message counts as delivered without the word of a member who hides what reaches him", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
   const [ada, ben, cleo] = members;
+  // A stranger's phone isn't told of that.
   server.store.accounts.update(cleo.userNumber, { hideDS: false });
-  await ada.messagesService.getFriendFromServer(cleo.userNumber);
   const message = await sayIn(groupId, ada, "hello");
   await eventually(
     async () => (await ada.dbService.getMessagebyCreated(message))?.deliveredTime,

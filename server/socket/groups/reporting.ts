@@ -10,11 +10,13 @@ import { hasJoined, seatIn } from "./rights";
 /** Nothing is left for him to fetch. */
 const IS_COMPLETE = "pendingDownloads";
 
+/** Despite its name, the setting is on while it is shown what has reached him. */
+const isSilent = ({ store }: Hub, account: string) => !store.accounts.get(account).profile.hideDS;
+
 /** One report for each author and group; none of who hides what has reached him. */
 export function reportDelivery(hub: Hub, receiver: Sender, posts: readonly GroupPost[]): void {
   const { account } = receiver;
-  // Despite its name, the setting is on while that is shown.
-  if (!hub.store.accounts.get(account).profile.hideDS) return;
+  if (isSilent(hub, account)) return;
   const byAuthor = new Map<string, GroupPost[]>();
   for (const post of posts) {
     if (post.sender === account || !hasTrait(post.type, "content")) continue;
@@ -31,10 +33,12 @@ function reportTo(hub: Hub, receiver: Sender, posts: readonly GroupPost[]): void
   const type = EGroupTypes.DELIVERY;
   if (!seat || !hasJoined(seat.own) || !hasRoomInGroups(hub, receiver, type)) return;
   const created = serversCreated(hub);
+  const members = seat.members.filter(hasJoined).map((member) => member.account);
   const content = JSON.stringify({
     created: posts.map((post) => post.created),
     userNumber: account,
     type: IS_COMPLETE,
+    silent: members.filter((member) => isSilent(hub, member)),
   });
   const record = { type, created, time: created, user: account, content };
   const chat = { chatId: groupId, conversationId: groupId };

@@ -180,6 +180,28 @@ describe("connecting", () => {
     await eventually(() => server.store.devices.isConnected(bob.number)).toBe(false);
   });
 
+  test("a phone that comes and goes while the disk is full is seen off once", async () => {
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
+    onTestFinished(() => void vi.useRealTimers());
+    const phone = await connect(bob);
+    const noting = vi.spyOn(server.store.devices, "setConnected").mockImplementation(() => {
+      throw new Error("The disk is full");
+    });
+    phone.close();
+    await eventually(takeFaults).toHaveLength(1);
+    for (let visit = 0; visit < 2; visit++) {
+      await open(bob);
+      // It is neither let in nor seen off.
+      let faults = 0;
+      await eventually(() => (faults += takeFaults().length)).toBe(2);
+    }
+    noting.mockRestore();
+    const seenOff = vi.spyOn(server.store.devices, "setConnected");
+    vi.advanceTimersByTime(5000);
+    await eventually(() => server.store.devices.isConnected(bob.number)).toBe(false);
+    expect(seenOff).toHaveBeenCalledTimes(1);
+  });
+
   test("a device is told to sign out until it has heard that, and is forgotten then", async () => {
     const away = link(ada);
     (await connect(away)).lag();

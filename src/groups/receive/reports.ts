@@ -14,7 +14,11 @@ export const noteDelivery: MessageHandler = async ({ message, chatId, account })
   if (!content) return "done";
   await dbService.addDeliveryStatus({ chatId, created: message.created, content });
   const group = await dbService.getConversationsbyId(chatId, account);
-  const present = whoReports(group?.chatContainIDs ?? [], account);
+  const members = group?.chatContainIDs ?? [];
+  // Of strangers this phone isn't told when they begin to hide it.
+  const present = content.silent
+    ? members.filter((member) => member !== account && !content.silent?.includes(member))
+    : whoReports(members, account);
   const at = writtenAt(message);
   await dbService.markDeliveredToAll(chatId, content.created, { present, at, account });
   return "done";

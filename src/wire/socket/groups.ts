@@ -118,6 +118,8 @@ export const deliveryReportShape = z.object({
   userNumber: userNumberShape,
   /** "pendingDownloads": nothing is left for him to fetch. */
   type: z.string(),
+  /** The members who hide what has reached them, and so report nothing. Earlier servers don't say. */
+  silent: z.optional(z.array(userNumberShape)),
 });
 
 /** The `content` of `REQUEST_ADD_USER` and `ON_ACCEPT_INVITE`. That of `KEY_CHANGED` is key data. */

@@ -132,7 +132,7 @@ test("the phone signs out when the account is deleted on a linked device", async
   expect(await ada.dbService.getTotalMessages(ada.userNumber)).toBe(0);
 });
 
-test("whoever logs out on the phone is told that the linked devices go with it", async () => {
+test("whoever logs out on the phone is told that the linked devices go with it, but not at the lock", async () => {
   const ask = () => void ada.askToSignOut("ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT");
   ask();
   await eventually(ada.alerts).toEqual([expect.stringMatching(/stay here\.$/)]);
@@ -141,6 +141,11 @@ test("whoever logs out on the phone is told that the linked devices go with it",
   await link(ada, await openBlank(server));
   ask();
   await eventually(ada.alerts).toEqual([expect.stringMatching(/logs out your linked devices/)]);
+  ada.alertService.dismissAll();
+
+  ada.setPinLockShown(true);
+  ask();
+  await eventually(ada.alerts).toEqual([expect.stringMatching(/stay here\.$/)]);
 });
 
 describe("a linked device signs out, keeps nothing and says so", () => {

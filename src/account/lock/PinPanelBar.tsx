@@ -1,6 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { isConcealing } from "@/core/appLock";
+import { mayShowChats } from "@/core/appLock";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
@@ -16,9 +16,12 @@ import styles from "./PinPanel.module.css";
 /** A linked device keeps nothing, and needs the phone to come back. */
 export const isLinkedHere = () => prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get();
 
-/** The phone takes its linked devices along, which keep nothing. A decoy knows of none. */
+/**
+ * The phone takes its linked devices along, which keep nothing. A decoy knows of none, so the lock
+ * before it mustn't either.
+ */
 async function takesDevicesAlong(): Promise<boolean> {
-  if (isConcealing()) return false;
+  if (!mayShowChats()) return false;
   const devices = await tolerate("Reading the devices", dbService.getUserDeviceInfo(), []);
   return devices.some(({ isPrimary }) => !isPrimary);
 }

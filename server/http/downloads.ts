@@ -1,4 +1,6 @@
-import type { FastifyReply } from "fastify";
+import { createReadStream } from "node:fs";
+import { Readable } from "node:stream";
+import type { FastifyReply, FastifyRequest } from "fastify";
 
 export const OPAQUE_BYTES = "application/octet-stream";
 
@@ -13,12 +15,36 @@ export function asInertFile(reply: FastifyReply, contentType: string): FastifyRe
 }
 
 /** What the request asks for of a file of this size, in one piece. Nothing means all of it. */
-export function partAsked(range: string | undefined, size: number) {
+function partAsked(range: string | undefined, size: number) {
   const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(range ?? "") ?? [];
   if (first === undefined) return undefined;
   const start = Number(first);
   const end = Math.min(last ? Number(last) : size, size - 1);
   return start <= end ? { start, end } : undefined;
+}
+
+interface StoredFile {
+  path: string;
+  size: number;
+  /** Names this very content. */
+  tag: string;
+}
+
+/** So that a download which has broken off may go on where it stopped. */
+export function sendInParts(
+  reply: FastifyReply,
+  { method, headers }: Pick<FastifyRequest, "method" | "headers">,
+  { path, size, tag }: StoredFile,
+): FastifyReply {
+  reply.header("Accept-Ranges", "bytes").header("ETag", `"${tag}"`);
+  if (method === "HEAD") return reply.header("Content-Length", size).send(Readable.from([]));
+  const part = partAsked(headers.range, size);
+  if (!part) return reply.header("Content-Length", size).send(createReadStream(path));
+  return reply
+    .code(206)
+    .header("Content-Range", `bytes ${part.start}-${part.end}/${size}`)
+    .header("Content-Length", part.end - part.start + 1)
+    .send(createReadStream(path, part));
 }
 
 const SIGNATURES = [

@@ -1,8 +1,8 @@
-import { createReadStream, existsSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { Readable } from "node:stream";
 import type { FastifyReply, FastifyRequest } from "fastify";
 import { BACKUP_DB_OBJECT, type ObjectList, SESSION_TOKEN_HEADER } from "@/wire/objects";
-import { asInertFile, OPAQUE_BYTES } from "../http/downloads";
+import { asInertFile, OPAQUE_BYTES, sendInParts } from "../http/downloads";
 import { createRoom } from "../http/room";
 import { Refusal, refuse } from "../refusal";
 import { type DeviceRef, holdsAccount } from "../store/devices";
@@ -119,14 +119,13 @@ export function backupObjectRoutes(workplace: Workplace): void {
 
   app.get(
     "/objects/:bucket/*",
-    serve(({ account, key }, { method }, reply) => {
+    serve(({ account, key }, request, reply) => {
       const object = objects.find(account, key);
       const path = object && objects.pathOf(object);
       // After a restore: what was replaced while the copy was made is in its database alone.
       if (!path || !existsSync(path)) return reply.code(404).send();
-      return asInertFile(reply, OPAQUE_BYTES)
-        .header("Content-Length", object.size)
-        .send(method === "HEAD" ? Readable.from([]) : createReadStream(path));
+      asInertFile(reply, OPAQUE_BYTES);
+      return sendInParts(reply, request, { path, size: object.size, tag: object.id });
     }),
   );
 

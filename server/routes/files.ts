@@ -1,8 +1,7 @@
-import { createReadStream, statSync } from "node:fs";
-import { Readable } from "node:stream";
+import { statSync } from "node:fs";
 import { z } from "zod";
 import { UPLOAD_LIMIT_HEADER } from "@/wire/files";
-import { asInertFile, OPAQUE_BYTES, partAsked, pictureTypeOf } from "../http/downloads";
+import { asInertFile, OPAQUE_BYTES, pictureTypeOf, sendInParts } from "../http/downloads";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
 import { createUploads, type Uploader } from "../http/uploads";
@@ -101,23 +100,9 @@ export function fileRoutes(workplace: Workplace): void {
     // After a restore: what was fetched while the copy was made is in its database alone.
     const found = statSync(path, { throwIfNoEntry: false });
     if (!found) return reply.code(404).send();
-    const { size } = found;
-    asInertFile(reply, file.contentType)
-      // The app keeps its own copies, and erases them. A browser's would stay.
-      .header("Cache-Control", "no-store")
-      // What an address holds never changes, so a broken download may go on where it stopped.
-      .header("Accept-Ranges", "bytes")
-      .header("ETag", `"${file.id}"`);
-    if (request.method === "HEAD") {
-      return reply.header("Content-Length", size).send(Readable.from([]));
-    }
-    const part = partAsked(request.headers.range, size);
-    if (!part) return reply.header("Content-Length", size).send(createReadStream(path));
-    return reply
-      .code(206)
-      .header("Content-Range", `bytes ${part.start}-${part.end}/${size}`)
-      .header("Content-Length", part.end - part.start + 1)
-      .send(createReadStream(path, part));
+    // The app keeps its own copies, and erases them. A browser's would stay.
+    asInertFile(reply, file.contentType).header("Cache-Control", "no-store");
+    return sendInParts(reply, request, { path, size: found.size, tag: file.id });
   });
 
   // The app probes this before it uploads.

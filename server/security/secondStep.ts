@@ -3,10 +3,11 @@ import type { Context } from "../context";
 import { refuse } from "../refusal";
 import type { DeviceRef } from "../store/devices";
 import { handleOf } from "./deviceHandle";
+import type { Asker } from "./lookups";
 import { type Session, sendCandidatesAway, unlinkDevice } from "./sessions";
 
-export function announceKey(context: Context, session: Session, publicKey: string): void {
-  const { store } = context;
+export function announceKey(context: Context, session: Session & Asker, publicKey: string): void {
+  const { store, events } = context;
   const { account, standing } = session;
   if (standing !== "full") {
     store.devices.defer(session, { publicKey });
@@ -19,6 +20,7 @@ export function announceKey(context: Context, session: Session, publicKey: strin
     // Nobody hands them the new pair, so they could read nothing more.
     for (const device of store.devices.linkedTo(account)) unlinkDevice(context, device);
   });
+  events.emit("keyChanged", session);
 }
 
 /**

@@ -9,13 +9,16 @@ import type { Context } from "../context";
 import * as field from "../http/fields";
 import type { DeviceRef } from "../store/devices";
 import { MINUTE, SECOND } from "../time";
+import type { Steps } from "./backlog";
 import { createCodec } from "./codec";
 import type { Connection } from "./connections";
 import { serveConnectionTest } from "./connectionTest";
 import { serveEvents } from "./events";
+import type { Sender } from "./gate";
 import { leaveOnClosing } from "./groups/wiping";
 import { createHandlers } from "./handlers";
 import { sayRecordChanged } from "./handlers/devices";
+import { shareKey } from "./handlers/friends";
 import { createHub, type Hub, inTurn } from "./hub";
 import { createLanes } from "./lanes";
 import { arrive, catchUp, checkSession, dismiss, seeOff, sendDeviceChange } from "./lifecycle";
@@ -28,6 +31,8 @@ const PING_PATIENCE = MINUTE;
 const HANDSHAKE_WITHIN = 15 * SECOND;
 /** In which a phone that polls says in a request of its own that it hangs up. */
 const FAREWELL = 2 * SECOND;
+/** Most phones do, after a sign-in, and then speak for themselves. */
+const CONNECTS_WITHIN = 3 * SECOND;
 /** A socket that only listens has its token checked this often; one that speaks, at each event. */
 const CHECK_TOKENS_EVERY = MINUTE;
 
@@ -60,6 +65,24 @@ async function connectionOn(socket: Socket, line: Line): Promise<Connection> {
     held: null,
     unheard: new Map(),
   };
+}
+
+/**
+ * A phone tells the friends of its key as it connects. While its person is asked about a backup, or that
+ * comes back, it doesn't, and nothing that they write with the last key can be read there.
+ */
+function tellOfKey(hub: Hub, device: Sender): void {
+  if (hub.connections.servedOn(device).length > 0) return;
+  let steps: Steps | undefined;
+  const goOn = () =>
+    hub.turns.take({
+      work() {
+        steps ??= shareKey(hub, device);
+        if (!steps.next().done) hub.turns.afterCommit(goOn);
+      },
+      onFailure: (error) => hub.settings.reportFault("Telling of a new key", error),
+    });
+  goOn();
 }
 
 /** Passes on what has happened to a device over HTTP. */
@@ -100,6 +123,17 @@ function followDevices(hub: Hub): void {
       onFailure: (error) => hub.settings.reportFault("Telling of a changed setting", error),
     }),
   );
+  const changing = new Set<string>();
+  events.on("keyChanged", (device) => {
+    const { account } = device;
+    // Of several keys only the last one counts.
+    if (changing.has(account)) return;
+    changing.add(account);
+    setTimeout(() => {
+      changing.delete(account);
+      tellOfKey(hub, device);
+    }, CONNECTS_WITHIN).unref();
+  });
   // No `INVALID_TOKEN` here: the app would answer it by signing in again.
   events.on(
     "sessionEnded",

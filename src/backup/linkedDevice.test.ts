@@ -8,6 +8,7 @@ import {
 } from "@testing/phones/backup";
 import { eventually, say } from "@testing/phones/chatting";
 import { link } from "@testing/phones/linking";
+import { signInOn } from "@testing/phones/signIn";
 import { beforeEach, expect, test } from "vitest";
 
 let server: TestServer;
@@ -39,6 +40,17 @@ test("a linked device offers no restore, makes no backup, and leaves the phone's
   expect(laptop.backupPrefs.pendingPurges.get()).toEqual([]);
   expect(stored()).toEqual(before);
   expect(await ada.runBackupNow()).toMatchObject({ outcome: "done" });
+});
+
+test("a linked device on which the account is signed in after the phone has left it keeps the chats", async () => {
+  const { userNumber } = ada;
+  // Somebody else's account is in front there, so that it doesn't hear of the phone's sign-out.
+  await laptop.signoutProcess({ isSilent: true });
+  await ada.signoutProcess();
+  expect(await signInOn(laptop, ada)).toEqual({ kind: "signedIn" });
+  await eventually(() => laptop.isLeftToPhone(userNumber)).toBe(false);
+  await laptop.signoutProcess();
+  expect(await laptop.dbService.getTotalMessages(userNumber)).toBe(1);
 });
 
 test("the reverse PIN on a linked device destroys the phone's backup too", async () => {

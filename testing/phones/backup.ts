@@ -21,6 +21,7 @@ async function loadBackup() {
     ...(await import("@/core/engines/backup")),
     ...(await import("@/core/prefs/backupPrefs")),
     ...(await import("@/backup/backupState")),
+    ...(await import("@/backup/account")),
     ...(await import("@/backup/destination")),
     ...(await import("@/backup/journal")),
     ...(await import("@/backup/keys/phrase")),

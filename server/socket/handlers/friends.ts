@@ -19,7 +19,7 @@ import { partnerIn } from "../chats";
 import type { Connection } from "../connections";
 import { eraseEverything } from "../erasure";
 import { circleOf, FRIENDS_PER_PAGE, friendRecords } from "../friendLists";
-import { reach } from "../gate";
+import { reach, type Sender } from "../gate";
 import { sendMissingFriends } from "../greeting";
 import type { Hub } from "../hub";
 import { inStretches } from "../lanes";
@@ -109,12 +109,19 @@ function sendFriendInfo(hub: Hub, caller: Connection, info: FriendInfo, whenFull
 }
 
 /** To those among `numbers` who take the caller's profile, and have room for it. */
-function tellReaders(hub: Hub, caller: Connection, numbers: string[], message: Draft): Steps {
+function tellReaders(hub: Hub, caller: Sender, numbers: string[], message: Draft): Steps {
   return inStretches(numbers, (number) => {
     const friend = reach(hub.store, caller, number, "profile");
     if (!friend || !hasRoom(hub, friend)) return;
     hub.post.deliver(friend, envelopeOf(caller.account, number, message));
   });
+}
+
+/** In place of a phone that can't yet say so itself. */
+export function shareKey(hub: Hub, sender: Sender): Steps {
+  const { account } = sender;
+  const message = controlMessage(hub, EMsgTypes.userPrivacy, vouchedPrivacy(hub, account, {}));
+  return tellReaders(hub, sender, circleOf(hub.store, account), message);
 }
 
 function sharePrivacy(hub: Hub, record: z.infer<typeof privacyRecord>, caller: Connection): Steps {

@@ -231,6 +231,43 @@ test("changes that could not be had are made later, and spare what has come sinc
   expect((await dbService.getMessagebyChatId(CHAT)).map(({ created }) => created)).toEqual([later]);
 });
 
+test("a chat that the server has listed before the restore gets back what was chosen for it", async () => {
+  const choices = { isFavorite: true, background: "sea", chatColors: "green" };
+  const chosenFor = async (chatId: string) => {
+    const chat = await dbService.getConversationsbyId(chatId);
+    return [chat?.isFavorite, chat?.background, chat?.chatColors, chat?.chatPinTime];
+  };
+  const timerOf = async (chatId: string) =>
+    (await dbService.getConversationsbyId(chatId))?.bubbleMessageTimer;
+  const addGroup = () => dbService.addConversation({ chatId: GROUP, isGroup: true });
+  for (const chatId of [CHAT, OTHER_CHAT]) {
+    await addChat(chatId);
+    await dbService.updateConversationsbyId(chatId, { ...choices, bubbleMessageTimer: 60 });
+    await dbService.setPin(chatId, at(5), ME);
+  }
+  await addGroup();
+  await dbService.updateConversationsbyId(GROUP, { bubbleMessageTimer: 60 });
+  const snapshot = await snapshotOf(ME);
+  await emptyDatabase();
+
+  for (const chatId of [CHAT, OTHER_CHAT]) await addChat(chatId);
+  await addGroup();
+  await dbService.updateConversationsbyId(OTHER_CHAT, { background: "hills" });
+  expect(await restore(snapshot)).toBe(true);
+  expect(await chosenFor(CHAT)).toEqual([true, "sea", "green", at(5)]);
+  expect(await chosenFor(OTHER_CHAT)).toEqual([true, "hills", "green", at(5)]);
+  // Of two people's timer the server knows how it stands.
+  expect([await timerOf(GROUP), await timerOf(CHAT)]).toEqual([60, 0]);
+});
+
+test("a restored group's picture isn't looked for among the files of the other phone", async () => {
+  await dbService.addConversation({ chatId: GROUP, isGroup: true, thumbLocalUrl: "there.jpg" });
+  const snapshot = await snapshotOf(ME);
+  await emptyDatabase();
+  expect(await restore(snapshot)).toBe(true);
+  expect(await dbService.getConversationsbyId(GROUP)).toMatchObject({ thumbLocalUrl: "" });
+});
+
 test("what was erased on this phone stays erased, its chat included", async () => {
   await addChat(CHAT);
   await addChat(OTHER_CHAT);

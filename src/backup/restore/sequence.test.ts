@@ -1,5 +1,6 @@
+import { eventually } from "@testing/phones/chatting";
 import { type Messenger, openMessenger, openServer } from "@testing/phones/messenger";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 
 async function load() {
   const { backupPrefs, backupSecrets } = await import("@/core/prefs/backupPrefs");
@@ -147,6 +148,40 @@ test("a restore that fails says why, leaves nothing owed and changes nothing", a
   expect(await restore()).toBe(true);
   // What has come since the sign-in is nowhere else any more.
   expect(await history(phone)).toEqual(["hello", "here"]);
+});
+
+test("a download goes on where the line has broken it", async () => {
+  const phone = await openPhone();
+  const sent = await written(phone, "sent", "a".repeat(4_000_000));
+  const key = `${folderOf(phone)}/atlas.db`;
+  await phone.putToBackupBucket(sent, key, "test");
+  const before = phone.line.bytesReceived();
+  const received = () => phone.line.bytesReceived() - before;
+  phone.line.slowTo(2_000_000);
+  const path = `${phone.getBackupDir()}/received`;
+  const download = phone.downloadBackupObject(key, path);
+  await eventually(received).toBeGreaterThan(3_000_000);
+  phone.line.cut();
+  phone.line.restore();
+  expect(await download).toBe(path);
+  expect((await phone.device.files.read(path)).size).toBe(4_000_000);
+  expect(received()).toBeLessThan(6_000_000);
+});
+
+test("a backup that takes hours to arrive is restored", async () => {
+  const phone = await openPhone();
+  await backUp(phone);
+  const { backupFiles } = phone.device;
+  const { downloadBackupFile } = backupFiles;
+  vi.spyOn(backupFiles, "downloadBackupFile").mockImplementationOnce(async (from, path, signal) => {
+    const reply = await downloadBackupFile(from, path, signal);
+    vi.advanceTimersByTime(3 * 3_600_000);
+    return signal.aborted ? { status: "failed", data: "stopped" } : reply;
+  });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await phone.restoreFromActiveSource()).toBe(true);
+  expect(await history(phone)).toEqual(["hello"]);
 });
 
 test("a full account is told apart from other failures", async () => {

@@ -1,13 +1,14 @@
 /** Brings an account's history back, from the server or from the companion app. */
 import { inBackground } from "@/core/debugLog";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
 import { backupAccount } from "../account";
 import { ensureBackupBucketFolder, waitForBucketSession } from "../bucket/session";
 import {
-  BACKUP_TRANSFER_TIMEOUT_MS,
   downloadBackupObject,
   getLastDownloadError,
+  RESTORE_DOWNLOAD_TIMEOUT_MS,
 } from "../bucket/transfer";
 import { restoreFromVemmoFolder } from "../companion/folderRestore";
 import { MIRROR_INDEX, vemmoExportDir } from "../companion/folders";
@@ -16,7 +17,9 @@ import {
   markAwaitingVemmoRestore,
   requestRestoreFromVemmo,
 } from "../companion/request";
+import { getLastBackupKeyError } from "../keys/requests";
 import { getBackupSecretKey } from "../keys/secretKey";
+import { resolveEnablePath } from "../keys/service";
 import { qlog } from "../log";
 import { getLastDeviceInfo, NO_ORIGIN, setLastDeviceInfo } from "../login/settings";
 import type { MediaSource } from "../media/fetch";
@@ -68,9 +71,25 @@ export async function shouldOfferRestore(): Promise<boolean> {
   if (!isWanted) return false;
   // Asked last, since every change of account waits for this.
   await waitForBucketSession("restore offer", account);
-  if (!(await ensureBackupBucketFolder(account))) return false;
+  if (!(await ensureBackupBucketFolder(account))) {
+    // Else the backup would be offered only when the next one is due, which may be in a month.
+    backupPrefs.isLoginSettled.of(account).set(false);
+    return false;
+  }
   setLastDeviceInfo(origin);
   return true;
+}
+
+/**
+ * The PIN may open it only now, since the sign-in had too bad a line to ask for it. Nobody is to be asked
+ * for the recovery phrase for that.
+ */
+async function hasKey(account: string): Promise<boolean> {
+  if (getBackupSecretKey(account)) return true;
+  const path = await resolveEnablePath(account);
+  if (path === "error") noteRestoreFailure("download-failed", getLastBackupKeyError());
+  else if (path !== "ready") noteRestoreFailure("no-key");
+  return path === "ready";
 }
 
 /** Resolves with the account's folder and the snapshot's copy, or notes why there is none. */
@@ -78,10 +97,7 @@ async function fetchSnapshot(
   account: string,
 ): Promise<{ folder: string; path: string } | undefined> {
   // Nothing is fetched that can't be opened.
-  if (!getBackupSecretKey(account)) {
-    noteRestoreFailure("no-key");
-    return undefined;
-  }
+  if (!(await hasKey(account))) return undefined;
   if (!(await waitForBucketSession("restore", account))) {
     noteRestoreFailure("bucket-session");
     return undefined;
@@ -95,7 +111,7 @@ async function fetchSnapshot(
   const objectKey = `${folder}/${BACKUP_DB_OBJECT}`;
   const path = restoreStagingPath("atlas", account);
   qlog("restore: START", { quon: account, objectKey, localPath: path });
-  const fetched = await downloadBackupObject(objectKey, path, BACKUP_TRANSFER_TIMEOUT_MS, account);
+  const fetched = await downloadBackupObject(objectKey, path, RESTORE_DOWNLOAD_TIMEOUT_MS, account);
   if (fetched === "missing") {
     noteRestoreFailure("no-backup-in-bucket", objectKey);
     await setRestoreState(account, "");

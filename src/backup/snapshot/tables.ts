@@ -31,6 +31,20 @@ const hasErased = (chat = "1") => `EXISTS (SELECT 1 FROM main.messages
   WHERE isMessageFor = erasures.erasedFor AND ${chat}
     AND ${WRITTEN_AT} <= min(erasures.upTo, max(erasures.keptOutUpTo, erasures.seenUpTo)))`;
 
+const unlessChosen = (column: string, condition = "1") =>
+  `${column} = iif(${condition} AND ifnull(${column}, '') IN ('', 0), excluded.${column}, ${column})`;
+
+/** What only the account's own devices know, so that the server's list brings a chat without it. */
+const OWN_CHOICES = [
+  ...["chatPinTime", "isFavorite", "background", "chatColors"].map((column) =>
+    unlessChosen(column),
+  ),
+  unlessChosen("bubbleMessageTimer", "isGroup = 1"),
+].join(", ");
+
+const HAS_ERASURE = `EXISTS (SELECT 1 FROM main.erasures e
+  WHERE e.erasedFor = conversations.isChatFor AND e.chatId IN (conversations.chatId, ''))`;
+
 /**
  * In the order in which they are copied and restored: a reaction needs its message, and what was
  * erased must not keep the restored messages out.
@@ -73,8 +87,11 @@ export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
   {
     table: "conversations",
     scopeColumn: "isChatFor",
-    isErased: `EXISTS (SELECT 1 FROM main.erasures e
-        WHERE e.erasedFor = conversations.isChatFor AND e.chatId IN (conversations.chatId, ''))
+    // Where the offer came late, the list has been here first.
+    onConflict: `${OWN_CHOICES} WHERE NOT ${HAS_ERASURE}`,
+    // The group's picture is a file of the other phone. Without one it is fetched at the next connection.
+    restored: { thumbLocalUrl: "''" },
+    isErased: `${HAS_ERASURE}
       AND NOT EXISTS (SELECT 1 FROM main.messages m
         WHERE m.isMessageFor = conversations.isChatFor AND m.conversationId = conversations.chatId)`,
   },

@@ -81,14 +81,15 @@ test("a full disk stops a restore, which would pass for whole without its chats"
   await expect(dbService.addBackupConversation(chat)).rejects.toThrow("full");
 });
 
-test("a chat from the account's other device shows what was last said, not a setting after it", async () => {
+test("a chat from the account's other device shows what was last said, and no file of that device", async () => {
   const rows = ["text", "bubbleMessageSetting"].map((type, index) => ({
     ...{ conversationId: CHAT, created: at(index), time: at(index) },
     ...{ type, user: FRIEND, isMine: 0, renderTime: 0 },
   }));
-  const chat = { conversation: { chatId: CHAT }, messages: rows, groupKeys: [] };
-  await dbService.addLinkedChats(ME, [chat]);
+  const conversation = { chatId: CHAT, thumbLocalUrl: "on the phone.jpg" };
+  await dbService.addLinkedChats(ME, [{ conversation, messages: rows, groupKeys: [] }]);
   expect(dbService.getLastMessageForChatInPreferences(CHAT)?.type).toBe("text");
+  expect(await dbService.getConversationsbyId(CHAT)).toMatchObject({ thumbLocalUrl: "" });
 });
 
 test("a linked device stores a chat's messages as the phone holds them, and keeps what it has", async () => {

@@ -36,7 +36,8 @@ function isSent({ isMine, isMsgSent, conversationId, type }: Row, account: strin
 
 function* chatStatements(account: string, chats: readonly LinkedChat[]) {
   for (const { conversation } of chats) {
-    const chat = { ...conversation, id: undefined, isChatFor: account };
+    // A group's picture is a file of the phone, and is fetched anew where there is none.
+    const chat = { ...conversation, id: undefined, isChatFor: account, thumbLocalUrl: "" };
     yield insertStatement("conversations", chat, KEEP_STORED);
   }
   yield* insertStatements(

@@ -3,6 +3,7 @@ import { corvelService, ownRecord } from "@/core/corvel";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { cryptoService } from "@/transport";
+import { createChatID } from "@/wire/chatId";
 import { ExpectedError } from "@/wire/expected";
 import { textFrom } from "@/wire/fields";
 import type { FriendInput, FriendRecord } from "@/wire/records/friend";
@@ -47,6 +48,11 @@ export interface StoreFriendOptions {
   account?: string;
 }
 
+function isInFavouriteChat({ userNumber }: FriendInput, account: string): boolean {
+  const chatId = createChatID(textFrom(userNumber), account);
+  return Boolean(dbService.getChatDetailsInPrefrences(chatId, account)?.isFavorite);
+}
+
 /** Stores a person as the server describes them, with the key agreed anew. */
 export async function storeFriend(
   record: FriendInput,
@@ -59,8 +65,9 @@ export async function storeFriend(
     ...keyed,
     secretKey: keyed.secretKey ?? (stored ? undefined : ""),
     dateModified: millisecondsOf(record.dateModified),
-    // Favourites are chosen on the phone; the server's record only carries the default.
-    isFavorite: stored ? undefined : record.isFavorite,
+    // Favourites are chosen on the phone; the server's record only carries the default. On a new phone the
+    // chat may have come first, out of a backup.
+    isFavorite: stored ? undefined : record.isFavorite || isInFavouriteChat(record, account),
   };
   return dbService.addFriend(friend, quiet, account);
 }

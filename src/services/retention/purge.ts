@@ -1,6 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
+import { storedPrefs } from "@/core/prefs/owners";
 import { dbService } from "@/db";
 import { askBeforeErasing } from "./askBeforeErasing";
 
@@ -9,11 +10,16 @@ export async function applyPurge(account: string, age: number | string): Promise
   await tolerate("Purging old messages", dbService.purgeMessages(account, age));
 }
 
-/** The signed-in account, and those that this phone remembers. */
+/**
+ * The signed-in account, those that this phone remembers, and any other that has chosen a rule: one that has
+ * moved to another phone is offered here no more, but its chats may have stayed.
+ */
 export async function accountsHere(): Promise<string[]> {
   const remembered = (await dbService.getRememberAccountNumbers(true)) ?? [];
   const accounts = new Set([
     ...remembered.map(({ userNumber }) => userNumber),
+    ...storedPrefs.claimsOf("PURGE_MESSAGE_ID").map(({ account }) => account ?? ""),
+    ...storedPrefs.claimsOf("SELF_DESTRUCTION_ID").map(({ account }) => account ?? ""),
     currentUserNumber(),
   ]);
   return [...accounts].filter(Boolean);

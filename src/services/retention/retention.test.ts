@@ -230,11 +230,18 @@ test("an account that is left before its rules are known keeps what they may no 
   expect(await textsOf(ada, ben)).toHaveLength(2);
 });
 
-test("an account that isn't signed in destructs quietly", async () => {
+test.each([
+  ["isn't signed in", async () => {}],
+  [
+    "has left its chats here as it moved to another phone",
+    ({ dbService, userNumber }: Guarded) => dbService.deleteRememberAccount(userNumber),
+  ],
+])("an account that %s destructs quietly", async (_, leave) => {
   const { ada, setting, choose } = await chatting();
   choose("SELF_DESTRUCTION_ID", WEEK);
   choose("SELF_DESTRUCTION_TIME", Date.now());
   const cleo = await register(ada, { userName: "Cleo" });
+  await leave(ada);
 
   await startAhead(ada, 1);
 

@@ -5,7 +5,7 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { withDeadline } from "@/core/async/deadline";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
-import { secrets } from "@/core/prefs";
+import { prefs, secrets } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { device } from "@/device";
@@ -87,9 +87,12 @@ const listedDevice = z.object({
 export async function noteOtherDevices(account: string): Promise<void> {
   const before = await dbService.getUserDeviceInfo(account);
   const given = await socketService.getUserDevice(account);
-  const others = given
-    .flatMap((one) => checked(listedDevice, one) ?? [])
-    .filter(({ deviceUdid }) => deviceUdid !== device.info.uniqueId);
+  const listed = given.flatMap((one) => checked(listedDevice, one) ?? []);
+  const isThis = ({ deviceUdid }: { deviceUdid: string }) => deviceUdid === device.info.uniqueId;
+  const others = listed.filter((one) => !isThis(one));
+  // With the phone signed out, whoever signs in on its laptop has the account there alone. Taken for linked,
+  // that would lose all chats as it signs out.
+  if (listed.find(isThis)?.isPrimary) prefs.IS_LINKED_DEVICE.of(account).remove();
   for (const { deviceUdid, isPrimary, lastSeen, ...names } of others) {
     const { deviceName, deviceModel: deviceModal } = names;
     const dateUpdated = String(Date.parse(lastSeen) || getAccurateTime());

@@ -109,6 +109,13 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   });
   await ben.page.getByTestId("tab_callLogs").click();
   expect(await wasCalledEmpty).toBe(false);
+  // "Select all" takes nothing that a search leaves out.
+  await ben.page.locator('[data-tab="callLogs"]').getByRole("searchbox").fill("Nobody");
+  await ben.tap("Edit");
+  await ben.tap("Select all");
+  await ben.sees("Selected: 0");
+  await ben.page.keyboard.press("Escape");
+  await ben.page.keyboard.press("Escape");
   // What was picked by hand takes no older calls along.
   await ben.page.getByTestId(/^callLogItem_/).click({ button: "right" });
   await ben.tap("Delete");

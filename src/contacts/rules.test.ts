@@ -10,6 +10,7 @@ const ENTRIES = [
   { userName: "555 666 777", userNumber: "555666777", userAlias: "Zoë" },
   { userName: "Sis", userNumber: "555666888", userAlias: "Zoë", isInMyContacts: true },
   { userName: "علی\u200Cرضا Weiß" },
+  { userName: "Jean-Luc O’Neill", userNumber: "700800900" },
 ];
 
 test.for([
@@ -21,6 +22,9 @@ test.for([
   ["١٢٣ ٤٥", [0, 1]],
   ["\u2068123 45\u2069", [0, 1]],
   ["عليرضا weiss", [5]],
+  ["jean luc", [6]],
+  ["JEANLUC ONEILL", [6]],
+  ["700-800", [6]],
 ] as const)("a search for %s", ([text, places]) => {
   expect(matching(ENTRIES, text)).toEqual(places.map((place) => ENTRIES[place]));
 });

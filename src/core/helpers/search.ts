@@ -3,11 +3,13 @@ import { latinDigits } from "@/wire/numbers";
 
 /**
  * Those of Latin, Greek and Cyrillic letters, and what Arabic and Persian may leave out: vowel signs,
- * hamza, and the joiner within a word. The marks of other scripts make another letter.
+ * hamza, and the joiner within a word. Then the dot below Hindi and Bengali letters, which one keyboard
+ * writes apart and another doesn't. Other marks make another letter.
  */
 export const ACCENTS =
   "\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u0309\u030A\u030B\u030C\u031B\u0323\u0326\u0327\u0328" +
-  "\u0640\u064B\u064C\u064D\u064E\u064F\u0650\u0651\u0652\u0653\u0654\u0655\u200C";
+  "\u0640\u064B\u064C\u064D\u064E\u064F\u0650\u0651\u0652\u0653\u0654\u0655\u200C" +
+  "\u093C\u09BC";
 const ANY_ACCENT = new RegExp(`[${ACCENTS}]`, "g");
 /** Unicode doesn't take these apart, or has one for each of two keyboards. */
 const KIN: Record<string, string> = {
@@ -22,7 +24,7 @@ const KIN: Record<string, string> = {
   ...{ "‘": "'", "’": "'", ʼ: "'", "“": '"', "”": '"', "„": '"' },
 };
 const LAST_ACCENTED_LETTER = 0x1fff;
-const HAS_KIN = /[\p{LC}\p{Nd}\p{Script=Arabic}'"ʼ]/u;
+const HAS_KIN = /[\p{LC}\p{Nd}\p{Script=Arabic}\p{Script=Devanagari}\p{Script=Bengali}'"ʼ]/u;
 const KIN_BEYOND = "‘’“”„０１２３４５６７８９";
 /** Marks that keep a pasted number or name in its direction. */
 const DIRECTIONS = /[\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
@@ -51,16 +53,18 @@ export function plainText(text: string): string {
 
 /** Most names are, and a search looks through thousands at each letter that is typed. */
 const SIMPLE = /^[ -~]*$/;
+/** "Anne-Marie" is also Anne Marie, and "O'Neill" Oneill. */
+const BETWEEN_PARTS = /[ .'-]/g;
 
 function packed(text: string): string {
-  if (SIMPLE.test(text)) return text.replaceAll(" ", "").toLowerCase();
-  return plainText(text.replace(DIRECTIONS, "")).replaceAll(" ", "").replaceAll("ß", "ss");
+  if (SIMPLE.test(text)) return text.replace(BETWEEN_PARTS, "").toLowerCase();
+  return plainText(text.replace(DIRECTIONS, "")).replace(BETWEEN_PARTS, "").replaceAll("ß", "ss");
 }
 
 /** All names are compared with the same text, one after the other. */
 let wanted = { typed: "", text: "" };
 
-/** For names and numbers, where blanks don't count at all. */
+/** For names and numbers, where what stands between their parts doesn't count at all. */
 export function nameHolds(name: string, typed: string): boolean {
   if (wanted.typed !== typed) wanted = { typed, text: packed(typed) };
   return wanted.text === "" || packed(name).includes(wanted.text);

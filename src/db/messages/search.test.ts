@@ -16,6 +16,9 @@ beforeEach(() =>
     received(7, { content: "Inês e João".normalize("NFD") }),
     received(8, { content: "شكرًا يا أحمد، الساعة ١٨" }),
     received(9, { content: "می\u200Cروم ۱۸:۳۰، I don’t" }),
+    received(13, { content: "ल\u095Cका, হ\u09DF" }),
+    received(14, { content: "ल\u0921\u093Cका, হ\u09AF\u09BC" }),
+    received(15, { content: "sealed éclairs", isDecryptionFailed: true }),
   ),
 );
 
@@ -36,6 +39,10 @@ test.each([
   ["۱۸", [9, 8]],
   ["ميروم", [9]],
   ["don't", [9]],
+  ["ल\u095Cका", [14, 13]],
+  ["ल\u0921\u093Cका", [14, 13]],
+  ["হ\u09DF", [14, 13]],
+  ["sealed", []],
 ])("searching a chat for %j", async (text, expected) => {
   expect(moments(await findTextMatches(CHAT, text))).toEqual(expected);
 });

@@ -35,7 +35,7 @@ const WITHOUT_JOINERS = "replace(content, '\u200C', '')";
 const HOLDS = `CASE
   WHEN octet_length(content) = length(content)
     THEN instr(lower(replace(content, char(10), ' ')), ?)
-  ELSE iif(content GLOB '*[\u0300-\u0328\u0640\u064B-\u0655]*', ${WITHOUT_LOOSE_ACCENTS},
+  ELSE iif(content GLOB '*[\u0300-\u0328\u0640\u064B-\u0655\u093C\u09BC]*', ${WITHOUT_LOOSE_ACCENTS},
     ${WITHOUT_JOINERS}) GLOB ? END`;
 
 /**
@@ -69,6 +69,8 @@ function containing(text: string, names: MentionNames): Filter {
   const wanted = wantedIn(text);
   return and(
     typeIn([EMsgTypes.text]),
+    // Its content is still what the sender's phone made of the words.
+    "isDecryptionFailed IS NOT 1",
     where(HOLDS_AS_READ, JSON.stringify(names), ...wanted, ...wanted),
   );
 }

@@ -85,6 +85,8 @@ export function CalllLogs() {
   const isConcealing = useIsConcealing();
   const shown = isConcealing ? [] : findCalls(calls, typed);
   const hasCalls = !isConcealing && calls.length > 0;
+  const areFoundSelected = shown.length > 0 && shown.every(({ logId }) => selected?.has(logId));
+  const isTakingBack = typed ? areFoundSelected : areAllSelected;
   const list = useRef<VirtualListHandle>(null);
   const isFocused = useIsFocused();
   useLocalEvent(EListners.tabPress, (tab) => {
@@ -125,8 +127,8 @@ export function CalllLogs() {
         title={translateText("CALLS")}
         selectionMode={isEditing}
         onCancelSelection={end}
-        onSelectAll={() => selectCalls(areAllSelected ? [] : calls)}
-        areAllSelected={areAllSelected}
+        onSelectAll={() => (isTakingBack ? selectCalls([]) : selectCalls(shown, !typed))}
+        areAllSelected={isTakingBack}
         onBack={leave}
         left={
           !leave &&

@@ -19,8 +19,8 @@ export function useSelection() {
     });
   }
 
-  function select(calls: readonly CallLogRecord[]): void {
-    setWhole(calls.length > 0);
+  function select(calls: readonly CallLogRecord[], areAll = false): void {
+    setWhole(areAll);
     setSelected(new Map(calls.map((call) => [call.logId, call])));
   }
 

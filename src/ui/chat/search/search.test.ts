@@ -7,7 +7,7 @@ import type { MessageDraft } from "@/wire/records/message";
 
 const load = async () => ({ ...(await loadChats()), ...(await import("./search")) });
 
-test("a search in an open chat finds texts and captions", async () => {
+async function openPhones() {
   const { ada, ben } = await openFriends(await openServer(), { load });
   const conversationId = chatOf(ada, ben);
   const add = (created: string, type: EMsgTypes, content: MessageDraft["content"]) =>
@@ -15,6 +15,11 @@ test("a search in an open chat finds texts and captions", async () => {
       ...{ conversationId, user: ben.userNumber, type, content },
       ...{ created, time: created },
     });
+  return { ada, ben, conversationId, add };
+}
+
+test("a search in an open chat finds texts and captions", async () => {
+  const { ada, ben, conversationId, add } = await openPhones();
   await add("1700000000001", EMsgTypes.text, "See you at the harbour");
   await add("1700000000002", EMsgTypes.image, { path: "a.jpg", text: "Harbour at dawn" });
   const chat = await ada.openSession(conversationId, ben);
@@ -23,4 +28,37 @@ test("a search in an open chat finds texts and captions", async () => {
   await ada.searchChat(chat, "harbour");
   const { hits } = chat.get().search;
   expect(hits.map(({ created }) => created)).toEqual(["1700000000002", "1700000000001"]);
+});
+
+test("two letters are too few for a search, but a word of two signs or an emoji isn't", async () => {
+  const { ada, ben, conversationId, add } = await openPhones();
+  await add("1700000000001", EMsgTypes.text, "At eight 东京 👍");
+  const chat = await ada.openSession(conversationId, ben);
+
+  chat.openSearch();
+  const found: Record<string, number> = {};
+  for (const typed of ["at", "at ", "   ", "东京", "👍"]) {
+    await ada.searchChat(chat, typed);
+    found[typed] = chat.get().search.hits.length;
+  }
+  expect(found).toEqual({ at: 0, "at ": 1, "   ": 0, 东京: 1, "👍": 1 });
+});
+
+test.each([
+  ["a newer match", 3],
+  ["the shown match", 2],
+])("after %s was erased, the next step back skips none", async (_, erased) => {
+  const { ada, ben, conversationId, add } = await openPhones();
+  const createdOf = (n: number) => `170000000000${n}`;
+  for (const n of [0, 1, 2, 3]) await add(createdOf(n), EMsgTypes.text, `harbour ${n}`);
+  const chat = await ada.openSession(conversationId, ben);
+  chat.openSearch();
+  await ada.searchChat(chat, "harbour");
+  await ada.showOlderMatch(chat);
+  expect(chat.get().scrollRequest).toEqual({ created: createdOf(2) });
+
+  await ada.dbService.getAnddeleteMessagesByArrayIds(conversationId, [createdOf(erased)]);
+  await chat.reload();
+  await ada.showOlderMatch(chat);
+  expect(chat.get().scrollRequest).toEqual({ created: createdOf(1) });
 });

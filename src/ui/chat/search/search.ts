@@ -4,6 +4,11 @@ import { type ChatSearchState, NO_SEARCH } from "../session/state";
 import type { ChatSession } from "../session/types";
 
 const SHORTEST_TEXT = 3;
+/** Scripts without capitals write many a word in one or two signs, and an emoji is one. */
+const SAYS_ENOUGH = /[\p{Lo}\p{Extended_Pictographic}]/u;
+
+const isTooShort = (typed: string) =>
+  !typed.trim() || (typed.length < SHORTEST_TEXT && !SAYS_ENOUGH.test(typed));
 
 /** Matches can go, by erasure or expiry, while the person steps through them. */
 export function positionIn({ hits, position }: ChatSearchState): number {
@@ -32,8 +37,7 @@ export function showNewerMatch(session: ChatSession): Promise<void> {
 export async function searchChat(session: ChatSession, typed: string): Promise<void> {
   const { chatId, search: before } = session.get();
   if (!before.isOpen) return;
-  if (typed.trim().length < SHORTEST_TEXT)
-    return session.set({ search: { ...NO_SEARCH, isOpen: true } });
+  if (isTooShort(typed)) return session.set({ search: { ...NO_SEARCH, isOpen: true } });
 
   session.set({ search: { ...before, text: typed } });
   const hits = await dbService.findMatches(chatId, typed, await mentionNames());

@@ -1,5 +1,6 @@
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
+import type { TextMatch } from "@/db/messages/search";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import { keepIfSame } from "./keepIfSame";
@@ -47,8 +48,13 @@ async function readSingledOut(store: ChatStore): Promise<void> {
     store.set({ selection: reconcile(selection, current(selection)) });
   }
   if (now.search === search) {
-    const hits = search.hits.filter(({ id }) => left.has(id));
-    if (hits.length < search.hits.length) store.set({ search: { ...search, hits } });
+    const isLeft = ({ id }: TextMatch) => left.has(id);
+    const hits = search.hits.filter(isLeft);
+    // The next step leads to the one behind it, whichever have gone.
+    const position = search.hits.slice(0, search.position + 1).filter(isLeft).length - 1;
+    if (hits.length < search.hits.length) {
+      store.set({ search: { ...search, hits, position: Math.max(0, position) } });
+    }
   }
 }
 

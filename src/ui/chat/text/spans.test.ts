@@ -14,6 +14,7 @@ test.each([
   ["a\\b [c-d] $&", "\\b [c-d] $&", "a<\\b [c-d] $&>"],
   ["İ ПРИВЕТ привет", "Привет", "İ <ПРИВЕТ> <привет>"],
   ["Inês, INES, Ine\u0302s", " ines ", "<Inês>, <INES>, <Ine\u0302s>"],
+  ["ल\u095Cका ल\u0921\u093Cका", "ल\u095Cका", "<ल\u095Cका> <ल\u0921\u093Cका>"],
   ["nothing", "else", "nothing"],
 ])(
   "in %j a search for %j is literal and ignores case and accents",

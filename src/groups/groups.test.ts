@@ -965,6 +965,27 @@ test("a message that disappears goes from everybody's phone, and not before it h
   expect(await clockOnTablet()).toBeLessThanOrEqual(returnedAt);
 });
 
+test("a member's message that has run out where it was read stays on no other of one's devices", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const tablet = await ada.openSecondDevice();
+  for (const { device } of [ada, tablet]) {
+    await ada.dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
+  }
+  await tablet.goOffline();
+  await sayIn(groupId, ben, "stays");
+  const { message } = await ben.groupActions.write({ groupId, text: "4071", disappearsAfter: 1 });
+  await eventually(() => wordsOn(ada, groupId)).toEqual(["stays", "4071"]);
+
+  await ada.dbService.setBubbleMessageStartTime(message, String(Date.now()));
+  onTestFinished(ada.watchExpiry());
+  await eventually(() => wordsOn(ada, groupId)).toEqual(["stays"]);
+  await tablet.goOnline();
+  await sayIn(groupId, ben, "since");
+  await eventually(() => wordsOn(tablet, groupId)).toEqual(["stays", "since"]);
+  expect(await wordsOn(ben, groupId)).toEqual(["stays", "4071", "since"]);
+});
+
 test("a group's timer holds for what is written before the first connection", async () => {
   const { members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;

@@ -1,8 +1,10 @@
 import { ME, withFreshDatabase } from "@testing/database";
 import { standIn } from "@testing/engines";
 import { expectFaults } from "@testing/faults";
+import { own, read, store } from "@testing/messages";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { backupEngine } from "@/core/engines/backup";
+import { dbService } from "@/db";
 import { closeDB } from "./connection";
 import { ExecuteQuery, findRows, insertRow, readCount, write, writeAll } from "./execute";
 import { insertStatement } from "./statements";
@@ -53,4 +55,25 @@ test("the change journal hears of successes only, and its failure harms nobody",
   expect(savePendingChange.mock.calls).toEqual([
     ["DELETE FROM messages WHERE isMessageFor = ?", [ME]],
   ]);
+});
+
+test("the change journal hears nothing of a message that no backup holds", async () => {
+  const savePendingChange = vi.fn().mockResolvedValue(undefined);
+  standIn(backupEngine, { savePendingChange });
+  onTestFinished(() => standIn(backupEngine, { savePendingChange: async () => {} }));
+  const picture = { type: "image", content: { path: "Yarvo/a.jpg", text: "tpyo" } };
+  await store(
+    own(1),
+    own(2, { messageType: "bubble", duration: 60 }),
+    own(3, { ...picture, metaData: { viewOnce: true } }),
+  );
+  for (const ms of [1, 2, 3]) {
+    const row = await read(own(ms));
+    await dbService.updateMessagebyId(row);
+    await dbService.storeEditedText(row, `edited ${ms}`, ME);
+    expect((await read(own(ms))).content).toContain(`edited ${ms}`);
+  }
+  const told = JSON.stringify(savePendingChange.mock.calls);
+  expect(told).toContain("edited 1");
+  expect(told).not.toMatch(/edited [23]|message 2|tpyo/);
 });

@@ -1,7 +1,10 @@
+import { FLEETING } from "../schema/tables/messageIndexes";
+
 export type JournalVerdict =
   | "not a write"
   | "not an update or delete"
   | "table not in backup"
+  | "message not in backup"
   | "only device columns"
   | "no account in query"
   | "saved";
@@ -35,6 +38,7 @@ export function shouldSaveThisChange(mode: string, sql: string): JournalVerdict 
   if (mode !== "WRITE") return "not a write";
   if (!VERB.test(sql)) return "not an update or delete";
   if (CHANGE.exec(sql)?.[1]?.toLowerCase() !== "messages") return "table not in backup";
+  if (sql.includes(FLEETING)) return "message not in backup";
   if (/^\s*UPDATE/i.test(sql) && isOfDeviceAlone(sql)) return "only device columns";
   return ACCOUNT_COLUMNS.test(sql) ? "saved" : "no account in query";
 }

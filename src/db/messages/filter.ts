@@ -1,9 +1,10 @@
 import type { SqlParam } from "@/device";
 import { EChatIdInitial } from "@/wire/chatId";
+import { EMsgSendTypes } from "@/wire/enums";
 import { type Trait, typesWith } from "@/wire/messageTypes";
 import { normaliseNumber } from "@/wire/numbers";
-import type { MessageKey } from "@/wire/records/message";
-import { UNSENT } from "../schema/tables/messageIndexes";
+import type { MessageKey, MessageRecord } from "@/wire/records/message";
+import { FLEETING, UNSENT } from "../schema/tables/messageIndexes";
 
 /** A condition on `messages` with the values it binds. A plain text is one that binds none. */
 export interface Filter {
@@ -17,6 +18,10 @@ export const MINE = "isMine = 1";
 export const IN_GROUP = "conversationId NOT GLOB 'chat_room*'";
 /** Neither deleted for everyone nor run out. Only such a row may be given content. */
 export const ALIVE = "isMsgDeleted IS NOT 1 AND isBubbleTimerFinished IS NOT 1";
+
+/** For a statement that gives a row words, which mustn't outlive in the backup a message that goes. */
+export const ifFleeting = (stored: Pick<MessageRecord, "messageType" | "isViewOnce">) =>
+  (stored.messageType === EMsgSendTypes.bubble || stored.isViewOnce) && FLEETING;
 
 export function where(sql: string, ...params: SqlParam[]): Filter {
   return { sql, params };

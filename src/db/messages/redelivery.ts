@@ -1,6 +1,6 @@
 import type { MessageRecord } from "@/wire/records/message";
 import { pickColumns } from "../engine/statements";
-import { ALIVE, and, byKey, where } from "./filter";
+import { ALIVE, and, byKey, ifFleeting, where } from "./filter";
 import { jsonColumn, selectMessages, setColumns } from "./rows";
 
 /** What the sender decides. Reactions, timers, marks and translations are this phone's own. */
@@ -51,6 +51,6 @@ export async function mergeRedelivery(account: string, copy: MessageRecord): Pro
       forceCalculateMessageHeightFlag: copy.content !== stored.content || undefined,
     },
     // An edit or a finished download may land between the read and this write.
-    and(key, ALIVE, where("ifnull(content, '') = ?", stored.content)),
+    and(key, ALIVE, ifFleeting(stored), where("ifnull(content, '') = ?", stored.content)),
   );
 }

@@ -10,7 +10,7 @@ import { currentAccount } from "../engine/account";
 import { writeAll } from "../engine/execute";
 import { pickColumns } from "../engine/statements";
 import { storedContent } from "./content";
-import { ALIVE, and, byKey } from "./filter";
+import { ALIVE, and, byKey, ifFleeting } from "./filter";
 import {
   jsonColumn,
   setColumns,
@@ -68,7 +68,7 @@ export async function updateMessagebyId(
       // A record read before the delivery report came must not take the mark away.
       lastDelivered: message.lastDelivered ?? undefined,
     },
-    and(byKey(account, draft), ALIVE),
+    and(byKey(account, draft), ALIVE, ifFleeting(message)),
   );
 }
 
@@ -79,7 +79,7 @@ export async function storeEditedText(
   account: string,
   metaData?: MessageMetaData,
 ): Promise<void> {
-  const living = and(byKey(account, row), ALIVE);
+  const living = and(byKey(account, row), ALIVE, ifFleeting(row));
   const isCaption = hasTrait(row.type, "captioned");
   const edited = {
     content: isCaption ? undefined : text,

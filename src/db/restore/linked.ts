@@ -1,3 +1,5 @@
+import { EListners } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
 import { partnerInChat } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
 import { normaliseNumber } from "@/wire/numbers";
@@ -76,6 +78,8 @@ export async function addLinkedChats(account: string, given: readonly LinkedChat
   await writeAll([...chatStatements(account, chats)]);
   clearConversationState(account);
   for (const chat of chats) keepEntries(account, chat);
+  // Some of it may be about to disappear.
+  emitLocalEvent(EListners.bubbleClockStarted);
 }
 
 /** Each comes with a picture, and a commit is copied to the engine whole. */

@@ -32,6 +32,24 @@ export function emitDeleteForMeMessageArray(
   emitControlMessage({ to, chatId, type: EMsgTypes.deleteMessageForMe, content });
 }
 
+/** The same of one author's messages in a group, to the own other devices alone. */
+export function emitGroupDeleteForMe(
+  groupId: string,
+  author: string,
+  createds: readonly string[],
+): void {
+  const type = EGroupTypes.GROUP_DELETE_FOR_ME;
+  const content = JSON.stringify(createds);
+  const message = controlMessage({ type, chatId: groupId, content });
+  socketService.emitSocketEvent(EGroupEvents.GROUP_CONFIG, {
+    type,
+    groupId,
+    from: message.user,
+    messageId: createds,
+    message: { ...message, groupId, chatId: groupId, author },
+  });
+}
+
 export function emitViewOnceOpened(chatId: string, owner: string, created: string): void {
   const message = controlMessage({ type: EMsgTypes.viewOnceOpened, chatId, content: created });
   const envelope = {

@@ -15,6 +15,7 @@ import {
   and,
   byKey,
   HAS_CONTENT,
+  ifFleeting,
   ofAccount,
   oneOf,
   typeHas,
@@ -74,7 +75,7 @@ export async function updateDownload(
   { content, originalMediaPath, ...flags }: DownloadState,
   account: string,
 ): Promise<void> {
-  const living = and(byKey(account, row), ALIVE);
+  const living = and(byKey(account, row), ALIVE, ifFleeting(row));
   const stored = content && storedContent({ ...row, content });
   const visual = stored && hasTrait(row.type, "captioned") && visualContentOf(stored);
   const values = {

@@ -6,8 +6,9 @@ import { inBackground, tolerate } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { commitAndTell } from "@/transport";
 import { partnerInChat } from "@/wire/chatId";
-import { emitDeleteForMeMessageArray } from "../../send/notices";
+import { emitDeleteForMeMessageArray, emitGroupDeleteForMe } from "../../send/notices";
 import { controlPorts } from "../ports";
 import { clearExpiredBubbleMessagesForChat } from "./timers";
 
@@ -27,12 +28,40 @@ async function checkClockIfOverlooked(): Promise<void> {
   await tolerate("Asking the time", controlPorts.checkClock());
 }
 
+type Expired = Awaited<ReturnType<typeof dbService.getExpiredMessages>>[number];
+
+function tellOwnDevices({ chatId, messages }: Expired): void {
+  for (const author of new Set(messages.map(({ user }) => user))) {
+    const createds = messages.flatMap(({ user, created }) => (user === author ? created : []));
+    emitGroupDeleteForMe(chatId, author, createds);
+  }
+}
+
+/**
+ * The members have clocks of their own. So have the account's other devices, but there that of what somebody
+ * else wrote stands still until it is read once more.
+ */
+async function removeFromGroup(expired: Expired): Promise<void> {
+  const { account, chatId, messages } = expired;
+  const remove = () => clearExpiredBubbleMessagesForChat(chatId, messages, account);
+  const received = messages.filter(({ isMine }) => !isMine);
+  const devices = received.length > 0 ? await dbService.getUserDeviceInfo(account) : [];
+  if (devices.length < 2 || account !== currentUserNumber()) return remove();
+  const removed = commitAndTell(remove, () => tellOwnDevices({ ...expired, messages: received }));
+  await tolerate("Removing a group's expired messages", removed);
+}
+
 async function removeExpired(now: number): Promise<void> {
-  for (const { account, chatId, messages } of await dbService.getExpiredMessages(now)) {
-    // Others have clocks of their own, so a group isn't told, nor anybody while the account isn't signed in.
-    const partner = account === currentUserNumber() && partnerInChat(chatId, account);
+  for (const expired of await dbService.getExpiredMessages(now)) {
+    const { account, chatId, messages } = expired;
+    const partner = partnerInChat(chatId, account);
+    if (!partner) {
+      await removeFromGroup(expired);
+      continue;
+    }
+    // Nobody is told while the account isn't signed in.
     const createds = messages.map(({ created }) => created);
-    if (partner) emitDeleteForMeMessageArray(partner, createds);
+    if (account === currentUserNumber()) emitDeleteForMeMessageArray(partner, createds);
     await clearExpiredBubbleMessagesForChat(chatId, messages, account);
   }
 }

@@ -82,6 +82,9 @@ describe("quotes", () => {
     ["run out, but not yet deleted", theirs(RUNNING), "MESSAGE_DISSAPEARED"],
     ["erased by me", mine({ isMsgDeleted: true }), "YOU_DELETED_THIS_MESSAGE"],
     ["still encrypted", theirs({ isDecryptionFailed: true }), "WAITING_FOR_DELIVERY"],
+    ["disappearing, and not seen yet", theirs(TIMED), "DISAPPEARS_ONCE_SEEN"],
+    ["disappearing soon", theirs({ ...RUNNING, duration: 90 }), undefined],
+    ["own, and not seen by the partner yet", mine(TIMED), undefined],
   ])("in place of the words: %s", (_, quoted, expected) => {
     expect(absenceOf(quoted, 60_000)).toBe(expected);
   });

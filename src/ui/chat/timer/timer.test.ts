@@ -2,7 +2,7 @@ import { filesHolding } from "@testing/databasePages";
 import { caughtUp, chatOf, eventually } from "@testing/phones/chatting";
 import { type Messenger, openFriends, openServer } from "@testing/phones/messenger";
 import { loadChats, openChatWith } from "@testing/phones/openChats";
-import { describe, expect, onTestFinished, test } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 
 async function load() {
@@ -150,6 +150,24 @@ describe("a message that runs out", () => {
     for (const phone of [ada, ben]) {
       expect((await tracesOn(phone, chatId)).files.length).toBeGreaterThan(1);
     }
+  });
+
+  test("goes too from a device to which it came with the account's history", async () => {
+    const { ben, chatId, see } = await seenMessage(2);
+    await see();
+    const { dbService, userNumber } = ben;
+    const json = await dbService.getNewestMessagesAsJson(chatId, { most: 9, room: 99_999 });
+    await dbService.deleteMessagebyChatId(chatId);
+    await ben.goOffline();
+    const lookedFor = vi.spyOn(dbService, "getNextDeadline");
+    ben.watchExpiry();
+    // At its beginning and its end: no clock runs yet.
+    await eventually(() => lookedFor.mock.calls.length).toBe(2);
+    const messages = JSON.parse(`[${new TextDecoder().decode(json)}]`);
+    await dbService.addLinkedChats(userNumber, [
+      { conversation: { chatId }, messages, groupKeys: [] },
+    ]);
+    await eventually(() => tracesOn(ben, chatId)).toEqual(NO_TRACES);
   });
 
   test("goes too while its account isn't the one that is signed in", async () => {

@@ -3,7 +3,8 @@ import type { TextKey } from "@/core/texts";
 import { mediaStateOf } from "@/messaging/media";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
-import { hasExpired } from "../disappearing/expiry";
+import { startsWhenShown } from "../disappearing/clockRules";
+import { hasExpired, waitsToBeSeen } from "../disappearing/expiry";
 import { isErased } from "../states";
 
 /** Looked for from where blanks begin alone, or a text full of them would hold its reader up. */
@@ -19,7 +20,9 @@ export function absenceOf(quoted: MessageRecord, now: number): TextKey | undefin
   if (!quoted.isMediaAvailable) return "QUOTE_EXPIRED";
   if (hasExpired(quoted, now)) return "MESSAGE_DISSAPEARED";
   if (isErased(quoted)) return quoted.isMine ? "YOU_DELETED_THIS_MESSAGE" : "MESSAGE_DISSAPEARED";
-  return quoted.isDecryptionFailed ? "WAITING_FOR_DELIVERY" : undefined;
+  if (quoted.isDecryptionFailed) return "WAITING_FOR_DELIVERY";
+  // Here it could be read for ever: only its own bubble starts its clock.
+  return waitsToBeSeen(quoted) && startsWhenShown(quoted) ? "DISAPPEARS_ONCE_SEEN" : undefined;
 }
 
 export function isReceivedViewOnce({ isMine, metaData }: MessageRecord): boolean {

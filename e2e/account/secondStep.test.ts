@@ -31,7 +31,6 @@ async function switchOn(world: World, phone: Phone): Promise<void> {
   // Copied from a mail, a code brings blanks and unseen marks along.
   const copied = `\u200E ${await world.server.lastMailedCode()}`;
   await phone.page.evaluate((text) => navigator.clipboard.writeText(text), copied);
-  await codeField(phone).clear();
   await codeField(phone).press("Control+V");
   await dismiss(phone, "Two-step verification is on");
 }

@@ -52,6 +52,7 @@ test("a chat is searched, locked while offline, and locked by a screenshot", asy
   await ben.tap("Older match");
   await ben.page.getByRole("searchbox").press("Enter");
   await ben.sees("Match 3 of 3");
+  await ben.page.locator("input[type=search]:focus").waitFor({ state: "detached" });
   await expect.poll(() => isInView(ben, "under the mat")).toBe(true);
   await ben.tap("Newer match");
   await expect.poll(() => isInView(ben, "Got the keys?")).toBe(true);

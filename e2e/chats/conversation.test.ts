@@ -3,7 +3,15 @@ import { expect, onTestFinished, test } from "vitest";
 import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
 import { PIN, register, unlock } from "../steps/accounts";
-import { messageField, messageRow, openChat, shownTexts, write } from "../steps/chats";
+import {
+  enterChat,
+  leaveChat,
+  messageField,
+  messageRow,
+  openChat,
+  shownTexts,
+  write,
+} from "../steps/chats";
 import { addFriend } from "../steps/friends";
 import { restingBox, restOf } from "../steps/gestures";
 import { chooseAction } from "../steps/messageActions";
@@ -139,12 +147,34 @@ test("a message is answered from its banner, and nothing that follows takes the 
   await ben.tap("Erase for everyone");
   await banner.waitFor({ state: "detached" });
 
-  // What the lock cuts off waits in the chat.
+  // Escape is the input method's first, then the banner's, and never that of the screen below.
+  const search = ada.page.getByTestId("homeSearch");
+  await ada.page.getByTestId("tab_messages").click();
+  await search.fill("Be");
+  await startReplyTo("Which tea?");
+  await banner.getByRole("textbox").focus();
+  const input = await ada.page.context().newCDPSession(ada.page);
+  await input.send("Input.imeSetComposition", { text: "ちゃ", selectionStart: 2, selectionEnd: 2 });
+  await input.send("Input.dispatchKeyEvent", { type: "rawKeyDown", key: "Escape", code: "Escape" });
+  await input.send("Input.insertText", { text: "茶" });
+  expect(await banner.getByRole("textbox").inputValue()).toBe("茶");
+  await ada.page.keyboard.press("Escape");
+  await banner.waitFor({ state: "detached" });
+  expect(await search.inputValue()).toBe("Be");
+  await search.fill("");
+
+  // Who looks into the chat first goes on there, as does whoever the lock cuts off.
   await startReplyTo("Bring milk?");
   await banner.getByRole("textbox").fill("Yes, and");
+  await banner.getByText("Bring milk?").click();
+  await enterChat(ada);
+  await expect.poll(() => messageField(ada).inputValue()).toBe("Yes, and");
+  await leaveChat(ada);
+  await startReplyTo("Sugar?");
+  await banner.getByRole("textbox").fill("no sugar");
   await returnWith(ada, PIN);
   await openChat(ada, "Ben");
-  await expect.poll(() => messageField(ada).inputValue()).toBe("Yes, and");
+  await expect.poll(() => messageField(ada).inputValue()).toBe("Yes, and\nno sugar");
 });
 
 test("a message that the server refuses shows it, and goes once when it is sent again", async () => {

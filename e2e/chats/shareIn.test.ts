@@ -121,4 +121,7 @@ test("what another app shares waits for the PIN, outlasts a kill, and goes to th
   await paste(ben, photo, { "text/html": "<img>" });
   await sendFirst(ben);
   await expect.poll(() => messageRows(ben).locator("img").count()).toBe(2);
+  const clip = await readFile(new URL("../fixtures/clip.mp4", import.meta.url), "base64");
+  await paste(ben, { name: "clip.mp4", type: "video/mp4", base64: clip }, {});
+  await ben.page.getByTestId("modal_ChatVideoModal").waitFor();
 });

@@ -4,7 +4,7 @@ import { enterPin, frontScreen } from "./accounts";
 import { openSetting } from "./settings";
 
 export const ANSWERS = ["Biscuit", "Mrs Okafor", "Elm Row"];
-export const PHRASE = "seven quiet herons";
+export const PHRASE = "seven quiet herons by the canal";
 export const EMAIL = "ada@example.org";
 
 /** The one of this name that can be reached. */

@@ -135,8 +135,24 @@ export function createGuard({ store, limiter, hasher }: Context) {
         refusal: "invalid-creds",
       }),
 
-    proof: (claim: Guesser, kind: "phrase" | "answers", secret: string) =>
-      attempt(claim, { kind, test: () => matches(claim, kind, secret), refusal: "not_matched" }),
+    answers: (claim: Guesser, answers: string) =>
+      attempt(claim, {
+        kind: "answers",
+        test: () => matches(claim, "answers", answers),
+        refusal: "not_matched",
+      }),
+
+    /** A phone's keyboard puts a blank behind a word that it has completed. Older phrases were kept with it. */
+    phrase: (claim: Guesser, phrase: string) =>
+      attempt(claim, {
+        kind: "phrase",
+        async test() {
+          const trimmed = phrase.trim();
+          if (await matches(claim, "phrase", trimmed)) return true;
+          return trimmed !== phrase && matches(claim, "phrase", phrase);
+        },
+        refusal: "not_matched",
+      }),
 
     /** Uses the code up, and gives the address it was mailed to. */
     code: (claim: Guesser, purpose: CodePurpose, digest: string) =>

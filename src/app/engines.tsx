@@ -9,7 +9,7 @@ import { inBackground } from "@/core/debugLog";
 import { addEnglish } from "@/core/texts";
 import { provideServicePorts } from "@/services/ports";
 import { BannerHost } from "@/ui/shell/banner/BannerHost";
-import { hideBanner } from "@/ui/shell/banner/banners";
+import { cutBannerOff } from "@/ui/shell/banner/banners";
 import { showSplash } from "./boot/splash";
 import { revealApp } from "./firstScreen";
 import { listenForInvitations } from "./openers/inviteLinks";
@@ -32,7 +32,7 @@ export const overlays = (
 export function startEngines(): void {
   addEnglish(english);
   wireRooms();
-  provideServicePorts({ hideBanner, showSplash, hideSplash: revealApp });
+  provideServicePorts({ hideBanner: cutBannerOff, showSplash, hideSplash: revealApp });
   listenForInvitations();
   inBackground("Starting up", startRun());
 }

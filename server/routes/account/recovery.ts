@@ -17,6 +17,7 @@ const byNumber = z.object({ userNumber: field.userNumber });
 const reader = { lng: optional(field.text(10)) };
 const answer = field.text(500).trim().min(1);
 const phrase = field.text(1000).min(1);
+const chosenPhrase = field.text(1000).trim().min(1);
 
 const chosenAnswers = z
   .array(z.object({ QId: z.coerce.number().int().min(1).max(QUESTION_COUNT), answer }))
@@ -114,14 +115,14 @@ export function recoveryRoutes(workplace: Workplace): void {
     z.object({ UserNumber: field.userNumber, Questions: field.jsonText(givenAnswers) }),
     async ({ UserNumber, Questions }, caller) => {
       const claim = claimOf(UserNumber, caller);
-      await guard.proof(claim, "answers", joinAnswers(Questions));
+      await guard.answers(claim, joinAnswers(Questions));
       return recoveryToken(claim);
     },
   );
 
   main.user(
     "POST questions/phrase",
-    z.object({ phrase, PhraseHint: optional(field.text()) }),
+    z.object({ phrase: chosenPhrase, PhraseHint: optional(field.text()) }),
     async (input, caller) => {
       const { account, address } = caller;
       const hash = await hasher.hash(address, input.phrase);
@@ -136,7 +137,7 @@ export function recoveryRoutes(workplace: Workplace): void {
 
   main.device("POST account/ssphrase", byNumber.extend({ phrase }), async (input, caller) => {
     const claim = claimOf(input.userNumber, caller);
-    await guard.proof(claim, "phrase", input.phrase);
+    await guard.phrase(claim, input.phrase);
     return recoveryToken(claim);
   });
 
@@ -151,10 +152,10 @@ export function recoveryRoutes(workplace: Workplace): void {
 
   const proofs = {
     password: guard.ownPassword,
-    phrase: (claim: Guesser, proof: string) => guard.proof(claim, "phrase", proof),
+    phrase: guard.phrase,
     questions(claim: Guesser, proof: string) {
       const answers = givenAnswers.safeParse(parseJson(proof)).data ?? refuse("invalid_request");
-      return guard.proof(claim, "answers", joinAnswers(answers));
+      return guard.answers(claim, joinAnswers(answers));
     },
   };
 

@@ -21,6 +21,8 @@ const codeIn = (text: string) => latinDigits(withoutUnseen(text)).replace(/\s/g,
 /** By ourselves: the browser would cut it at the field's limit with all that it brings along. */
 function pasteCode(event: ClipboardEvent<HTMLInputElement>): void {
   event.preventDefault();
+  // In place of a code that was refused, which fills the field.
+  event.currentTarget.select();
   document.execCommand("insertText", false, codeIn(event.clipboardData.getData("text")));
 }
 

@@ -150,7 +150,7 @@ test("recovery", async () => {
   const answers = ["Oak", "Leeds", "Blue"];
   const chosen = answers.map((answer, index) => ({ QId: index + 1, answer }));
   await ok(api.setSecurityQuestions({ Questions: JSON.stringify(chosen) }));
-  await ok(api.setRecoveryPhrase({ phrase, PhraseHint: "birds" }));
+  await ok(api.setRecoveryPhrase({ phrase: `${phrase} `, PhraseHint: "birds" }));
   await ok(api.sendRecoveryEmailCode({ Email }));
   await ok(api.verifyRecoveryEmail({ Email, Code: await mailedCodeDigest() }));
   expect(await ok(api.checkNum({ userNumber }))).toEqual({

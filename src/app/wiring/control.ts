@@ -21,12 +21,14 @@ import { checkClock } from "@/services/server/maintenance";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
 import { followServer } from "@/services/session/serverCopy";
 import { signoutProcess } from "@/services/session/signOut";
+import { addToDraft } from "@/ui/chat/composer/draftKeeper";
 import { showBanner } from "@/ui/shell/banner/banners";
 import { messageFrom } from "@/wire/records/message";
 
 /** Answering shows the words, which a locked chat keeps. Nobody reads what an official account is sent. */
 function answerable(request: BannerRequest): BannerRequest {
-  const chat = dbService.getCachedConversationById(messageFrom(request.message).conversationId);
+  const { conversationId } = messageFrom(request.message);
+  const chat = dbService.getCachedConversationById(conversationId);
   const isLocked = chat?.offlineLocked || chat?.chatLockedFor[currentUserNumber()];
   if (isLocked || isSpecialNumber(request.sender.userNumber)) return request;
   const isSameAccount = watchAccount();
@@ -40,9 +42,9 @@ function answerable(request: BannerRequest): BannerRequest {
         alertFailure("Answering from a banner", error);
       }
     },
-    async keepUnsent(text) {
-      const { keepUnsentReply } = await import("@/ui/chat/share/quickReply");
-      if (isSameAccount()) keepUnsentReply(request, text);
+    // At once: the chat that takes the banner's place reads it.
+    keepUnsent(text) {
+      if (isSameAccount()) addToDraft(conversationId, text);
     },
   };
 }

@@ -156,6 +156,13 @@ test.each([
   ["see https://example.test/a?b=1.", ["https://example.test/a?b=1"]],
   ["(www.example.test) or example.com/x, too", ["www.example.test", "example.com/x"]],
   ["mail ada@example.com about notes.txt at 3.30", []],
+  [
+    "(http://a.example/Tea_(drink)), [www.a.example/b].",
+    ["http://a.example/Tea_(drink)", "www.a.example/b"],
+  ],
+  ["看https://a.example/茶。很好（example.com/x），", ["https://a.example/茶", "example.com/x"]],
+  ["هل رأيت https://a.example/b؟", ["https://a.example/b"]],
+  ["bücher.de, not jörg@bücher.de or José.Meñez", ["bücher.de"]],
 ])("the links in %j", (text, links) => {
   expect(text.match(globalState.linkRegex) ?? []).toEqual(links);
 });

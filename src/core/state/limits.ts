@@ -2,6 +2,7 @@ import createEmojiRegex from "emoji-regex";
 import { KEPT_FILE_DAYS } from "@/wire/files";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { DELETED_CHAT_PREFIX } from "../channels";
+import { createLinkPattern } from "../helpers/linkPattern";
 
 /** The server keeps a text until it is delivered. */
 const UNDELIVERED_TEXT_HOURS = Number.POSITIVE_INFINITY;
@@ -55,6 +56,5 @@ export const limits = {
 
   // Both patterns are global: use `matchAll`, or reset `lastIndex` before `test` and `exec`.
   emojiRegex: createEmojiRegex(),
-  linkRegex:
-    /\b(?:https?:\/\/|www\.)[^\s<>"]*[^\s<>".,:;!?')\]]|(?<![\w@.-])(?:[a-z\d-]{1,63}\.){1,8}(?:com|org|net|edu|gov|info|app|dev|io|co|me|uk|eu|de|fr|ru|cn)(?![\w@-])(?:\/(?:[^\s<>"]*[^\s<>".,:;!?')\]])?)?/gi,
+  linkRegex: createLinkPattern(),
 };

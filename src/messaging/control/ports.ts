@@ -18,8 +18,8 @@ export interface BannerRequest {
   animationMs: number;
   /** Sends an answer to the message's chat, and tells the person if it can't. */
   reply?(text: string): Promise<void>;
-  /** For an answer that the lock has cut off. */
-  keepUnsent?(text: string): Promise<void>;
+  /** For an answer that the lock or an opened chat has cut off. */
+  keepUnsent?(text: string): void;
 }
 
 interface BiometricSupport {

@@ -25,7 +25,8 @@ declare module "@/core/modals" {
   }
 }
 
-const LONGEST_PHRASE = 150;
+/** Also where it is set: one that was cut there would never match again. */
+export const LONGEST_PHRASE = 150;
 
 /** Takes the phrase as it is typed, and has the server judge it. */
 export function PrivatePhrase({ number, phraseHint, callback }: PhraseProps) {

@@ -8,7 +8,7 @@ import styles from "../../login/login.module.css";
 import { useFocusedField } from "../../login/pages/AccountPages";
 import { EntryPage } from "../../login/pages/EntryPage";
 import { CommonTextInput } from "../../widgets/CommonTextInput";
-import { type PhraseProps, PrivatePhrase } from "../proofs/PrivatePhrase";
+import { LONGEST_PHRASE, type PhraseProps, PrivatePhrase } from "../proofs/PrivatePhrase";
 import { savePhrase } from "./saveMeans";
 import setUpStyles from "./setup.module.css";
 import { useSetUp } from "./useSetUp";
@@ -40,6 +40,7 @@ function PhraseSetUp() {
           <CommonTextInput
             placeHolder="ENTER_YOUR_SECURITY_PHRASE"
             value={phrase}
+            maxLength={LONGEST_PHRASE}
             editable={!isBusy}
             autoCapitalize="none"
             callback={setPhrase}

@@ -1,4 +1,5 @@
 import { createBackHandlers } from "../../shared/backHandlers";
+import { isForInputMethod } from "../../shared/inputMethod";
 import type { BackKey } from "../../types";
 
 const SPARE = "spare";
@@ -20,7 +21,7 @@ export function createBackKey(): BackKey {
   // Where there was no page to go back to, the app is still here and needs its spare again.
   addEventListener("click", laySpare, { capture: true });
   addEventListener("keydown", (event) => {
-    if (event.key !== "Escape" || event.repeat || event.isComposing) return;
+    if (event.key !== "Escape" || event.repeat || isForInputMethod(event)) return;
     // An open dialog closes by itself, and the screen under it must stay.
     if (event.defaultPrevented || document.querySelector("dialog:modal")) return;
     if (press("escape")) event.preventDefault();

@@ -8,9 +8,16 @@ import { MAX_TEXT_LENGTH } from "./composition";
 /** A keyboard on the screen leaves the page less than this share of its height. */
 const SHARE_ABOVE_KEYBOARD = 0.7;
 
-function isFromScreenKeyboard({ code }: KeyboardEvent): boolean {
+/** An iPad on its side still gives the height that it has upright. */
+function screenHeight(): number {
+  const { width, height, orientation } = screen;
+  const isUpright = orientation.type.startsWith("portrait");
+  return isUpright ? Math.max(width, height) : Math.min(width, height);
+}
+
+export function isFromScreenKeyboard({ code }: Pick<KeyboardEvent, "code">): boolean {
   const height = visualViewport?.height ?? innerHeight;
-  const isSqueezed = height < screen.height * SHARE_ABOVE_KEYBOARD;
+  const isSqueezed = height < screenHeight() * SHARE_ABOVE_KEYBOARD;
   return code === "" || (isSqueezed && matchMedia("(pointer: coarse)").matches);
 }
 
@@ -29,9 +36,9 @@ function tellOfCutPaste({ clipboardData, currentTarget }: ClipboardEvent<HTMLTex
 }
 
 /** An office program adds a picture of the text that it copies. */
-function picturesIn({ types, files }: DataTransfer): File[] {
+function mediaIn({ types, files }: DataTransfer): File[] {
   const isText = types.includes("text/plain") && types.includes("text/html");
-  return isText ? [] : [...files].filter(({ type }) => type.startsWith("image/"));
+  return isText ? [] : [...files].filter(({ type }) => /^(?:image|video)\//.test(type));
 }
 
 interface FieldProps {
@@ -39,7 +46,7 @@ interface FieldProps {
   isFading: boolean;
   onTextChange(text: string, caret: number): void;
   onSend(): void;
-  onPastePictures(pictures: File[]): void;
+  onPasteMedia(files: File[]): void;
   ref: Ref<HTMLTextAreaElement>;
 }
 
@@ -59,10 +66,10 @@ export function ChatTextInputBar({ value, isFading, ref, ...on }: FieldProps) {
         value={value}
         onChange={({ target }) => on.onTextChange(target.value, target.selectionEnd)}
         onPaste={(event) => {
-          const pictures = picturesIn(event.clipboardData);
-          if (pictures.length === 0) return tellOfCutPaste(event);
+          const media = mediaIn(event.clipboardData);
+          if (media.length === 0) return tellOfCutPaste(event);
           event.preventDefault();
-          on.onPastePictures(pictures);
+          on.onPasteMedia(media);
         }}
         onKeyDown={(event) => {
           if (!isSendKey(event)) return;

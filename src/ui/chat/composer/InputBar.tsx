@@ -6,7 +6,7 @@ import { globalState } from "@/core/globalState";
 import { durationText, translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { notePress } from "@/ui/kit/gestures/doubleTap";
-import { pastePhotosFor } from "../preview/sendToChat";
+import { pasteMediaFor } from "../preview/sendToChat";
 import { useChat, useChatSession } from "../session/context";
 import { isInGroup, partnerOf } from "../session/peer";
 import type { ChatState } from "../session/state";
@@ -15,7 +15,7 @@ import { ChatsendIcon, keepCaret } from "./ChatsendIcon";
 import { ChatTextInputBar } from "./ChatTextInputBar";
 import type { Composer } from "./composer";
 import styles from "./composer.module.css";
-import { hasText, type Member, withMention, withText } from "./composition";
+import { hasText, isAtTyped, type Member, withMention, withText } from "./composition";
 import { DelayedMessageComponent } from "./DelayedMessageComponent";
 import { holdFooter } from "./holdFooter";
 import { MentionModal } from "./MentionModal";
@@ -53,8 +53,7 @@ export function InputBar({ composer }: { composer: Composer }) {
   const canSend = isEditing || hasText(written);
 
   function onTextChange(text: string, caret: number): void {
-    const isAtTyped = text.length > written.value.length && text[caret - 1] === "@";
-    setMentionCaret(isGroup && !isEditing && isAtTyped ? caret : null);
+    setMentionCaret(isGroup && !isEditing && isAtTyped(written, text, caret) ? caret : null);
     composer.write(withText(written, text, caret));
     if (text && !isEditing) typing.typed();
   }
@@ -104,8 +103,8 @@ export function InputBar({ composer }: { composer: Composer }) {
           isFading={bubbleDuration > 0}
           onTextChange={onTextChange}
           onSend={send}
-          onPastePictures={(pictures) => {
-            if (!isEditing) inBackground("Pasting", pastePhotosFor(session, pictures));
+          onPasteMedia={(files) => {
+            if (!isEditing) inBackground("Pasting", pasteMediaFor(session, files));
           }}
         />
         <QuickButtons isGroup={isGroup} isCollapsed={canSend} />

@@ -89,6 +89,17 @@ describe("editing", () => {
     expect(chat.shown()).toBe("Half a thou");
   });
 
+  test("is saved by a double tap that doesn't send the draft as well", async () => {
+    const chat = open();
+    chat.type("Half a thou");
+    chat.startEdit({ content: "Tea" });
+    for (let tap = 1; tap <= 2; tap++) await chat.submit();
+    expect([chat.shown(), chat.owner.send.mock.calls]).toEqual(["Half a thou", []]);
+    chat.type("Half a thought");
+    await chat.submit();
+    expect(chat.owner.send).toHaveBeenCalledWith("Half a thought");
+  });
+
   test("shows a mention by name and sends it by number", async () => {
     await dbService.addFriend({ userNumber: FRIEND, userAlias: "Ben", secretKey: "key" });
     const chat = open(GROUP);

@@ -26,6 +26,9 @@ interface Edit {
   isSubmitting?: boolean;
 }
 
+/** The second tap of a hasty double one, or a key held down, comes within this time. */
+const HASTY_MS = 700;
+
 export type Composer = ReturnType<typeof createComposer>;
 
 /** The text of one chat's field. An edit lies over the draft, which is there again when it ends. */
@@ -33,6 +36,8 @@ export function createComposer(owner: ComposerOwner) {
   const drafts = createDraftKeeper(owner.chatId, owner.me);
   let draft = drafts.read();
   let edit: Edit | null = null;
+  /** What lay under the last edit as it was saved. */
+  let aside: { draft: Composition; savedAt: number } | undefined;
   const field = createStore(draft);
 
   function notify(): void {
@@ -100,7 +105,15 @@ export function createComposer(owner: ComposerOwner) {
       notify();
       if (edit) inBackground("Naming the mentions of an edit", nameMentions(edit));
     },
-    submit: (): Promise<void> => (edit ? submitEdit(edit) : sendDraft()),
+    async submit(): Promise<void> {
+      if (edit) {
+        aside = { draft, savedAt: performance.now() };
+        return submitEdit(edit);
+      }
+      // Half written, it has just come back under the same button.
+      const isHasty = aside?.draft === draft && performance.now() - aside.savedAt < HASTY_MS;
+      if (!isHasty) await sendDraft();
+    },
     saveDraft: drafts.publish,
     /** Another screen may have erased the chat, and its draft with it. */
     restoreDraft(): void {

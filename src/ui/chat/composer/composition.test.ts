@@ -4,6 +4,7 @@ import {
   compositionFrom,
   compositionOf,
   hasText,
+  isAtTyped,
   NOTHING_WRITTEN,
   outgoingText,
   withMention,
@@ -55,6 +56,11 @@ test.each([
     written: typed(compositionOf([ANN]), "me@Ann.org |@Ann"),
     sent: "me@Ann.org @{111111111}",
   },
+  {
+    name: "an earlier word that the keyboard corrects",
+    written: typed(compositionOf(["teh ", ANN, " is"]), "the @Ann is|"),
+    sent: "the @{111111111} is",
+  },
   { name: "a name cut short", written: typed(compositionOf([ANN]), "@An|"), sent: "@An" },
   { name: "a digit behind it", written: compositionOf([ANN, "2"]), sent: "@{111111111}2" },
   { name: "pattern signs", written: compositionOf(["Hi ", ODD, "!"]), sent: "Hi @{444444444}!" },
@@ -66,6 +72,15 @@ test.each([
 ])("mentions are sent by number: $name", ({ written, sent }) => {
   expect(outgoingText(written)).toBe(sent);
   expect(outgoingText(compositionFrom(JSON.stringify(written)))).toBe(sent);
+});
+
+test.each([
+  ["Hi ", "Hi @|", true],
+  ["Hi Ann", "Hi @|", true],
+  ["Hi @A", "Hi @|", false],
+])("from %j to %j the members are offered: %j", (before, field, isOffered) => {
+  const text = field.replace("|", "");
+  expect(isAtTyped(compositionOf([before]), text, field.indexOf("|"))).toBe(isOffered);
 });
 
 test("a damaged draft gives what can be read of it", () => {

@@ -55,13 +55,22 @@ function splice(written: Composition, [start, end]: [number, number], text: stri
 export function withText(written: Composition, text: string, caret = 0): Composition {
   if (INVISIBLES.includes(text)) return NOTHING_WRITTEN;
   const { value } = written;
-  const longestTail = Math.min(value.length, text.length - caret);
+  const longest = Math.min(value.length, text.length);
   let tail = 0;
-  while (tail < longestTail && value.at(-1 - tail) === text.at(-1 - tail)) tail++;
-  const longestHead = Math.min(value.length, text.length) - tail;
+  const extendTail = (most: number) => {
+    while (tail < most && value.at(-1 - tail) === text.at(-1 - tail)) tail++;
+  };
+  extendTail(Math.min(longest, text.length - caret));
   let head = 0;
-  while (head < longestHead && value[head] === text[head]) head++;
+  while (head < longest - tail && value[head] === text[head]) head++;
+  // Where the keyboard has corrected an earlier word, what follows it up to the caret is as it was.
+  extendTail(longest - head);
   return splice(written, [head, value.length - tail], text.slice(head, text.length - tail));
+}
+
+/** Whether an "@" has just been typed in front of the caret, also over what was selected. */
+export function isAtTyped({ value }: Composition, text: string, caret: number): boolean {
+  return text[caret - 1] === "@" && (text.length > value.length || value[caret - 1] !== "@");
 }
 
 function withEntry(

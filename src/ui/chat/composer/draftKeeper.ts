@@ -45,3 +45,11 @@ export function createDraftKeeper(chatId: string, account: string) {
     },
   };
 }
+
+/** Puts a text that was written elsewhere into the chat's own field, after what may wait there already. */
+export function addToDraft(chatId: string, text: string): void {
+  const draft = createDraftKeeper(chatId, currentUserNumber());
+  const before = draft.read();
+  draft.keep({ ...before, value: before.value ? `${before.value}\n${text}` : text });
+  draft.publish();
+}

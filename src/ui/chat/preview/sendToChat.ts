@@ -1,13 +1,15 @@
 /** From the picker or the camera, through the preview, into the open chat. None of these rejects. */
+import { isInCall } from "@/core/state/calls";
 import { MOST_PICTURES } from "@/messaging/media/album";
 import { compressionWish } from "@/messaging/media/video";
+import { refuse } from "@/services/pickers/choose";
 import {
   browseMultipleImages,
   fitsOneSending,
   type Photo,
   readPhotos,
 } from "@/services/pickers/photos";
-import { browseVideosFromGallery, type Video } from "@/services/pickers/videos";
+import { browseVideosFromGallery, readVideo, type Video } from "@/services/pickers/videos";
 import { EMsgTypes } from "@/wire/enums";
 import { partnerOf, peerName } from "../session/peer";
 import { mayWrite, sendFile, sendFiles } from "../session/sending";
@@ -99,9 +101,17 @@ export async function pickPhotosFor(session: ChatSession): Promise<void> {
   if (photos) await sendPhotos(session, photos);
 }
 
-export async function pastePhotosFor(session: ChatSession, files: readonly File[]): Promise<void> {
-  const photos = fitsOneSending(files) && (await readPhotos(files));
-  if (photos) await sendPhotos(session, photos);
+/** The pictures, or else the first video. */
+export async function pasteMediaFor(session: ChatSession, files: readonly File[]): Promise<void> {
+  const pictures = files.filter(({ type }) => type.startsWith("image/"));
+  if (pictures.length > 0) {
+    const photos = fitsOneSending(pictures) && (await readPhotos(pictures));
+    if (photos) await sendPhotos(session, photos);
+    return;
+  }
+  if (isInCall()) return refuse("CANT_SEND_VIDEO_DURING_CALL");
+  const video = files[0] && (await readVideo(files[0]));
+  if (video) await sendVideo(session, video);
 }
 
 export async function pickVideoFor(session: ChatSession): Promise<void> {

@@ -1,4 +1,3 @@
-import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { watchAccount } from "@/core/async/lateReplies";
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
@@ -13,7 +12,7 @@ import { EChatIdInitial } from "@/wire/chatId";
 import { toChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import { messageFrom } from "@/wire/records/message";
-import { createDraftKeeper } from "../composer/draftKeeper";
+import { addToDraft } from "../composer/draftKeeper";
 import { sendTextToMultipleUsers } from "./forward/texts";
 import { refusalOfGroup } from "./targets/refusal";
 import { personTarget } from "./targets/target";
@@ -54,14 +53,6 @@ export async function sendQuickReply(
     : await answerGroup(conversationId, text);
   if (!refusal) return markRead(conversationId);
   const isHere = (await dbService.getConversationsbyId(conversationId)) !== null;
-  if (isHere && isSameAccount()) keepUnsentReply({ message }, written);
+  if (isHere && isSameAccount()) addToDraft(conversationId, written);
   alertService.show(refusal);
-}
-
-/** It waits in the chat's own field, after what may be there already. */
-export function keepUnsentReply({ message }: Pick<BannerRequest, "message">, text: string): void {
-  const draft = createDraftKeeper(messageFrom(message).conversationId, requireCurrentUser());
-  const before = draft.read();
-  draft.keep({ ...before, value: before.value ? `${before.value}\n${text}` : text });
-  draft.publish();
 }

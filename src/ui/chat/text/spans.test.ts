@@ -25,6 +25,10 @@ test.each([
 
 test.each([
   ["see https://a.example/x?y=1 now", "see <https://a.example/x?y=1> now"],
+  [
+    "Help: https://a.example/x. 请看http://b.example。",
+    "Help: <https://a.example/x>. 请看<http://b.example>。",
+  ],
   ["HTTP://A.EXAMPLE\nhttp://b.example", "<HTTP://A.EXAMPLE>\n<http://b.example>"],
   ["javascript:alert(1) data:text/html,x ftp://a", "javascript:alert(1) data:text/html,x ftp://a"],
   ["javascript://https://a.example", "javascript://<https://a.example>"],

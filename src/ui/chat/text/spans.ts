@@ -14,7 +14,8 @@ export interface Span {
   isMatch: boolean;
 }
 
-const LINK = /https?:\/\/\S+/gi;
+/** Nothing else opens as it stands. */
+const WEB_ADDRESS = /^https?:/i;
 const PATTERN_SIGN = /[\\^$.*+?()[\]{}|]/g;
 /** Three of the longest emoji, with room to spare: a longer text needn't be looked at. */
 const LONGEST_EMOJI_TEXT = 64;
@@ -44,7 +45,11 @@ function cutAt(pattern: RegExp, text: string): Span[] {
   return spans;
 }
 
-export const linkSpans = (text: string) => cutAt(LINK, text);
+export const linkSpans = (text: string) =>
+  cutAt(globalState.linkRegex, text).map((span) => ({
+    ...span,
+    isMatch: span.isMatch && WEB_ADDRESS.test(span.text),
+  }));
 
 export const emojiSpans = (text: string) => cutAt(new RegExp(globalState.emojiRegex), text);
 

@@ -1,13 +1,13 @@
 import { type KeyboardEvent, type Ref, useImperativeHandle, useRef, useState } from "react";
 import { isConcealing } from "@/core/appLock";
 import { translateText } from "@/core/texts";
+import { isForInputMethod } from "@/device/shared/inputMethod";
 import { IconButton } from "../buttons/IconButton";
 import { TextButton } from "../buttons/TextButton";
 import { classNames } from "../classNames";
 import { marksFocusedButton } from "../gestures/marksFocus";
 import { Icon } from "../icons/Icon";
 import styles from "./fields.module.css";
-import { isSubmitKey } from "./TextField";
 
 export interface SearchBarHandle {
   /** Empties the field and puts the keyboard away, without telling the owner. */
@@ -50,7 +50,12 @@ export function SearchBarComponent(props: SearchBarProps) {
   }
 
   function onKeyDown(event: KeyboardEvent): void {
-    if (isSubmitKey(event)) props.onSubmitEditing?.();
+    if (isForInputMethod(event.nativeEvent)) return;
+    if (event.key === "Enter") {
+      props.onSubmitEditing?.();
+      // The keyboard on a phone's screen covers half of what was found.
+      if (matchMedia("(pointer: coarse)").matches) input.current?.blur();
+    }
     if (event.key !== "Escape" || (props.hideCancel && !text)) return;
     event.preventDefault();
     cancel();

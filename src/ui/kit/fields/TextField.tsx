@@ -1,4 +1,5 @@
 import { type ComponentProps, type KeyboardEvent, type ReactNode, useId } from "react";
+import { isForInputMethod } from "@/device/shared/inputMethod";
 import { classNames } from "../classNames";
 import { marksFocusedButton } from "../gestures/marksFocus";
 import { Icon } from "../icons/Icon";
@@ -16,12 +17,8 @@ interface TextFieldProps extends Omit<ComponentProps<"input">, "onChange"> {
   trailing?: ReactNode;
 }
 
-/** Some browsers end a composition before they report its Enter, which only this code gives away. */
-const COMPOSING_KEY_CODE = 229;
-
-/** The Enter that picks a word in an input method is no submit. */
-export function isSubmitKey({ key, keyCode, nativeEvent }: KeyboardEvent): boolean {
-  return key === "Enter" && !nativeEvent.isComposing && keyCode !== COMPOSING_KEY_CODE;
+export function isSubmitKey({ key, nativeEvent }: KeyboardEvent): boolean {
+  return key === "Enter" && !isForInputMethod(nativeEvent);
 }
 
 export function FieldError({ id, children }: { id?: string; children: ReactNode }) {

@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useEffect, useState } from "react";
+import { isForInputMethod } from "@/device/shared/inputMethod";
 import { watchFocusRings } from "./focusRings";
 import { dismissTopLayer, setScreensElement, topLayerElement } from "./layerStack";
 import styles from "./layers.module.css";
@@ -23,7 +24,7 @@ function wrapFocus(event: KeyboardEvent, layer: HTMLElement): void {
 
 function handleKey(event: KeyboardEvent): void {
   const layer = topLayerElement();
-  if (!layer || event.defaultPrevented || event.isComposing) return;
+  if (!layer || event.defaultPrevented || isForInputMethod(event)) return;
   if (event.key === "Tab") wrapFocus(event, layer);
   // Held down, it would close whatever lies beneath as well.
   if (event.key === "Escape" && !event.repeat && dismissTopLayer()) event.preventDefault();

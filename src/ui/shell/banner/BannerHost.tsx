@@ -67,9 +67,8 @@ export function BannerHost() {
             const sent = banner.reply?.(text);
             if (sent) inBackground("Answering from a banner", sent);
           }}
-          onCutOff={(text) => {
-            const kept = banner.keepUnsent?.(text);
-            if (kept) inBackground("Keeping an unsent answer", kept);
+          onLeave={(text) => {
+            if (banner.isCutOff || !mayShowChats()) banner.keepUnsent?.(text);
           }}
         />
       )}

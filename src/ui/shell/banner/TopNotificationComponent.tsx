@@ -30,8 +30,8 @@ interface TopNotificationProps {
   /** Called when a message that can't be shown here is expanded. */
   callback?(): void;
   messageCallback?(text: string): void;
-  /** The lock came while somebody was typing this. */
-  onCutOff?(text: string): void;
+  /** It went while somebody was typing this. */
+  onLeave?(text: string): void;
 }
 
 function SenderPicture({ friend }: { friend: BannerSender }) {
@@ -101,7 +101,7 @@ export function TopNotificationComponent({ friend, ...props }: TopNotificationPr
         <TopNotificationInputBar
           otherUser={friend}
           myMessageCallback={reply}
-          onCutOff={props.onCutOff}
+          onLeave={props.onLeave}
         />
       )}
     </div>

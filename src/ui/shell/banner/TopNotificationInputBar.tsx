@@ -1,9 +1,8 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useState } from "react";
-import { mayShowChats } from "@/core/appLock";
 import { trim } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
+import { isForInputMethod } from "@/device/shared/inputMethod";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
-import { isSubmitKey } from "@/ui/kit/fields/TextField";
 import { EMsgTypes } from "@/wire/enums";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
@@ -13,16 +12,15 @@ import { hideBanner } from "./banners";
 interface InputBarProps {
   otherUser: FriendProfile;
   myMessageCallback(reply: { value: string; type: EMsgTypes }): void;
-  onCutOff: ((text: string) => void) | undefined;
+  onLeave: ((text: string) => void) | undefined;
 }
 
-export function TopNotificationInputBar({ otherUser, myMessageCallback, onCutOff }: InputBarProps) {
+export function TopNotificationInputBar({ otherUser, myMessageCallback, onLeave }: InputBarProps) {
   const [value, setValue] = useState("");
   const hasText = trim(value) !== "";
 
   const leave = useEffectEvent(() => {
-    // Whoever closes it has given the answer up.
-    if (hasText && !mayShowChats()) onCutOff?.(value);
+    if (hasText) onLeave?.(value);
   });
   useEffect(() => () => leave(), []);
 
@@ -33,10 +31,14 @@ export function TopNotificationInputBar({ otherUser, myMessageCallback, onCutOff
 
   /** On the screen's own keyboard Enter breaks the line, as in a chat. */
   function onKeyDown(event: KeyboardEvent): void {
-    if (event.key === "Escape") hideBanner();
-    if (!isSubmitKey(event) || event.shiftKey || !matchMedia("(pointer: fine)").matches) return;
+    if (isForInputMethod(event.nativeEvent)) return;
+    const isSent =
+      event.key === "Enter" && !event.shiftKey && matchMedia("(pointer: fine)").matches;
+    if (!isSent && event.key !== "Escape") return;
+    // Else Escape would take the screen below as well.
     event.preventDefault();
-    send();
+    if (isSent) send();
+    else hideBanner();
   }
 
   return (

@@ -6,6 +6,8 @@ export interface ShownBanner extends BannerRequest {
   id: number;
   /** Somebody is answering: it stays until they are done. */
   isHeld: boolean;
+  /** A chat has taken its place. Only who closes it has given up the answer that was begun in it. */
+  isCutOff: boolean;
   hold(): void;
   /** Takes it off the screen, and tells whoever raised it whether it was tapped. */
   end(wasTapped: boolean): void;
@@ -25,6 +27,13 @@ export function hideBanner(): void {
   shownBanner.get()?.end(false);
 }
 
+/** For a chat that opens. */
+export function cutBannerOff(): void {
+  const banner = shownBanner.get();
+  if (banner) banner.isCutOff = true;
+  hideBanner();
+}
+
 /**
  * In place of the one on screen, unless that is being answered. Resolves once it has gone: true when
  * it was tapped.
@@ -38,12 +47,14 @@ export async function showBanner(request: BannerRequest): Promise<boolean> {
       ...request,
       id: ++lastId,
       isHeld: false,
+      isCutOff: false,
       hold() {
         clearTimeout(timer);
         banner.isHeld = true;
       },
       end(wasTapped) {
         clearTimeout(timer);
+        banner.isCutOff ||= wasTapped;
         if (shownBanner.get() === banner) shownBanner.set(undefined);
         resolve(wasTapped);
       },

@@ -6,7 +6,7 @@ import type { Relay } from "./relay";
 import type { GroupKeys } from "./security/groupKeys";
 import type { Hasher } from "./security/hashing";
 import type { Limiter } from "./security/limiter";
-import type { Lookups } from "./security/lookups";
+import type { Asker, Lookups } from "./security/lookups";
 import type { Settings } from "./settings";
 import type { Store } from "./store";
 import type { DeviceRef } from "./store/devices";
@@ -21,6 +21,8 @@ export interface ServerEvents {
   deviceUnlinked: [DeviceRef];
   /** From the device `udid`, a setting was changed that the account's other devices show too. */
   recordChanged: [DeviceRef];
+  /** The account now hides whether it is here, or shows it again. */
+  hidingChanged: [Asker];
   /** Some of the account's tokens may be good for less than before. */
   standingsChanged: [{ account: string }];
   /** What was withheld from the device until the mailed code may now be sent. */

@@ -21,6 +21,7 @@ import { createLanes } from "./lanes";
 import { arrive, catchUp, checkSession, dismiss, seeOff, sendDeviceChange } from "./lifecycle";
 import { createLines, type Line } from "./lines";
 import { serveLinking } from "./linking";
+import { announceHiding } from "./presence";
 import { dropHalfLinked, sayUnlinked } from "./unlinking";
 
 /** Only a last resort, since a ping may be stuck behind a backlog: `lines.ts` finds the dead. */
@@ -98,6 +99,13 @@ function followDevices(hub: Hub): void {
     hub.turns.take({
       work: () => sayRecordChanged(hub, device),
       onFailure: (error) => hub.settings.reportFault("Telling of a changed setting", error),
+    }),
+  );
+  // The phone says so too, unless it never heard that the change was made.
+  events.on("hidingChanged", (caller) =>
+    hub.turns.take({
+      work: () => announceHiding(hub, caller),
+      onFailure: (error) => hub.settings.reportFault("Telling who hides", error),
     }),
   );
   // No `INVALID_TOKEN` here: the app would answer it by signing in again.

@@ -23,6 +23,8 @@ export interface ServerEvents {
   recordChanged: [DeviceRef];
   /** The device has given the account another key. */
   keyChanged: [DeviceRef & Asker];
+  /** The account now hides whether it is here, or shows it again. */
+  hidingChanged: [Asker];
   /** Some of the account's tokens may be good for less than before. */
   standingsChanged: [{ account: string }];
   /** What was withheld from the device until the mailed code may now be sent. */

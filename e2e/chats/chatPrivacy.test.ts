@@ -47,8 +47,13 @@ test("a chat is searched, locked while offline, and locked by a screenshot", asy
   await write(ben, "Which key");
 
   await (await openProfile(ben)).getByRole("button", { name: "Search" }).click();
+  await ben.page.getByRole("searchbox").fill("Lamp");
+  // A screen reader only announces changes to a region that it knows already.
+  const regions = await ben.page.getByRole("status").elementHandles();
+  const said = () => Promise.all(regions.map((region) => region.textContent()));
+  await expect.poll(said).toContain("Nothing found");
   await ben.page.getByRole("searchbox").fill("KEY");
-  await ben.sees("Match 1 of 3");
+  await expect.poll(said).toContain("Match 1 of 3");
   await ben.tap("Older match");
   await ben.page.getByRole("searchbox").press("Enter");
   await ben.sees("Match 3 of 3");

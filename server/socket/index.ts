@@ -24,6 +24,7 @@ import { createLanes } from "./lanes";
 import { arrive, catchUp, checkSession, dismiss, seeOff, sendDeviceChange } from "./lifecycle";
 import { createLines, type Line } from "./lines";
 import { serveLinking } from "./linking";
+import { announceHiding } from "./presence";
 import { dropHalfLinked, sayUnlinked } from "./unlinking";
 
 /** Only a last resort, since a ping may be stuck behind a backlog: `lines.ts` finds the dead. */
@@ -134,6 +135,13 @@ function followDevices(hub: Hub): void {
       tellOfKey(hub, device);
     }, CONNECTS_WITHIN).unref();
   });
+  // The phone says so too, unless it never heard that the change was made.
+  events.on("hidingChanged", (caller) =>
+    hub.turns.take({
+      work: () => announceHiding(hub, caller),
+      onFailure: (error) => hub.settings.reportFault("Telling who hides", error),
+    }),
+  );
   // No `INVALID_TOKEN` here: the app would answer it by signing in again.
   events.on(
     "sessionEnded",

@@ -38,6 +38,10 @@ export function announcePresence(hub: Hub, watched: Asker): void {
   else tellWatchers(hub, watched, userOfflineEvent(account), { id: account, lastSeen });
 }
 
+/** Tells them that the account hides this from now on, or shows it again. */
 export function announceHiding(hub: Hub, watched: Asker): void {
-  tellWatchers(hub, watched, hideOnlineStatusEvent(watched.account));
+  const { account } = watched;
+  if (hub.store.accounts.get(account).profile.hideLastSeen) {
+    tellWatchers(hub, watched, hideOnlineStatusEvent(account));
+  } else announcePresence(hub, watched);
 }

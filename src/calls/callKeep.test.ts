@@ -3,7 +3,9 @@ import { type AudioRoute, installDevice } from "@/device";
 import { createMemoryDevice } from "@/device/memory";
 import { callKeepService } from "./callKeep";
 import { currentCall } from "./currentCall";
-import { beginCall } from "./lifecycle";
+import { beginCall, endCall } from "./lifecycle";
+
+const person = { userNumber: "123456789", userName: "Ben", imageUrl: "" };
 
 test("a voice call whose headset is gone is heard from the speaker", async () => {
   const phone = createMemoryDevice();
@@ -11,7 +13,6 @@ test("a voice call whose headset is gone is heard from the speaker", async () =>
   const setAudioRoute = vi.spyOn(phone.callMedia, "setAudioRoute");
   const [speaker] = phone.audioRoutes;
   const headset: AudioRoute = { name: "Buds", type: "Bluetooth" };
-  const person = { userNumber: "123456789", userName: "Ben", imageUrl: "" };
   beginCall({ person, isAudio: true, path: "device" });
 
   phone.audioRoutes.push(headset);
@@ -21,4 +22,16 @@ test("a voice call whose headset is gone is heard from the speaker", async () =>
   callKeepService.followRoutes();
   await expect.poll(() => currentCall.get()?.route).toEqual(speaker);
   expect(setAudioRoute.mock.calls).toEqual([[headset], [speaker]]);
+});
+
+test("after a muted call the system's controls show the next one's microphone as on", () => {
+  const phone = createMemoryDevice();
+  installDevice(phone);
+  const shown = vi.spyOn(phone.systemCalls, "setMicrophone");
+  const last = currentCall.get();
+  if (last) endCall(last.key, "finished");
+  callKeepService.muteCall(true);
+  const next = beginCall({ person, isAudio: true, path: "device" });
+  if (next) callKeepService.startCall(next);
+  expect(shown.mock.calls).toEqual([[false], [true]]);
 });

@@ -1,6 +1,7 @@
 /** The system's side of a call: its controls, and where the sound goes. */
 import { inBackground } from "@/core/debugLog";
 import { type AudioRoute, device } from "@/device";
+import type { Call } from "./currentCall";
 import { runningCall, updateCall } from "./lifecycle";
 
 /** Best first. A phone without an earpiece stays with what it has. */
@@ -42,7 +43,12 @@ async function refreshRoutes(): Promise<void> {
 const followRoutes = () => inBackground("Choosing where a call is heard", refreshRoutes());
 
 export const callKeepService = {
-  startCall: (call: { name: string; isAudio: boolean }) => device.systemCalls.begin(call),
+  startCall({ participants: [{ person }], isAudio, isMuted, isCameraOff }: Call): void {
+    device.systemCalls.begin({ name: person.userName, isAudio });
+    // The system would go on showing them as the last call left them.
+    device.systemCalls.setMicrophone(!isMuted);
+    device.systemCalls.setCamera(!isCameraOff);
+  },
   muteCall: (isMuted: boolean) => device.systemCalls.setMicrophone(!isMuted),
   EndCall(): void {
     device.systemCalls.end();

@@ -83,9 +83,8 @@ function react(before: Call | null, now: Call | null): void {
 
   const isHere = isWaiting(now) || isTalking(now);
   if (now && isHere && !(isWaiting(before) || isTalking(before))) {
-    const [{ person }] = now.participants;
     emitLocalEvent(EListners.callListners, { type: now.isOutgoing ? "outgoingCall" : "accepted" });
-    callKeepService.startCall({ name: person.userName, isAudio: now.isAudio });
+    callKeepService.startCall(now);
   }
   // Only while the microphone is open does every browser name its outputs.
   if (now?.ownStream && !before?.ownStream) callKeepService.followRoutes();

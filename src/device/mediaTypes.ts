@@ -68,6 +68,8 @@ export interface VideoFacts extends PixelSize {
   size: number;
   /** Milliseconds. */
   duration: number;
+  /** Many phones record it, and not every browser plays it. */
+  isHevc?: boolean;
 }
 
 export interface CompressionPlan {

@@ -83,6 +83,8 @@ export function accountRoutes(workplace: Workplace): void {
     update,
     (input, caller) => {
       const { account, standing } = caller;
+      const isHiding = () => store.accounts.get(account).profile.hideLastSeen;
+      const wasHiding = isHiding();
       store.transaction(() => {
         store.devices.describe(caller, field.deviceDetails.parse(input));
         if (input.publicKey) announceKey(workplace, caller, input.publicKey);
@@ -99,6 +101,7 @@ export function accountRoutes(workplace: Workplace): void {
           }),
         );
       });
+      if (isHiding() !== wasHiding) workplace.events.emit("hidingChanged", caller);
       return accountRecord(workplace, caller);
     },
     WHILE_SIGNING_IN,

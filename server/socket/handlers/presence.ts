@@ -4,7 +4,7 @@ import * as field from "../../http/fields";
 import type { Connection } from "../connections";
 import { reach } from "../gate";
 import type { Hub } from "../hub";
-import { announceHiding, announcePresence, presenceOf } from "../presence";
+import { announceHiding, presenceOf } from "../presence";
 import type { Router } from "../router";
 
 export function presenceHandlers(router: Router, hub: Hub): void {
@@ -27,10 +27,7 @@ export function presenceHandlers(router: Router, hub: Hub): void {
   });
 
   // Changed over HTTP: what the event says may have waited for days.
-  router.on("onHideLastSeen", z.unknown(), (_, caller) => {
-    if (store.accounts.get(caller.account).profile.hideLastSeen) announceHiding(hub, caller);
-    else announcePresence(hub, caller);
-  });
+  router.on("onHideLastSeen", z.unknown(), (_, caller) => announceHiding(hub, caller));
 
   for (const event of ["typing", "stopTyping", EScoketEvents.CHAT_RECREATE_CONFIG]) {
     router.on(event, z.object({ to: field.userNumber }), ({ to }, caller) => {

@@ -170,4 +170,14 @@ describe("friends", () => {
     expect(await status()).toEqual({ hideLastSeen: true });
     expect(eventsOf(watcher).at(-1)).toBe(`hideOnlineStatusChanged_${bob.number}`);
   });
+
+  test("who watches hears that somebody hides, also if the phone that hid him never says so", async () => {
+    const watcher = await connect(ada);
+    await connect(bob);
+    await watcher.ask("checkUserStatus", { userId: bob.number });
+    await bob.ask("PUT users", { hideLastSeen: true });
+    await eventually(() => eventsOf(watcher).at(-1)).toBe(`hideOnlineStatusChanged_${bob.number}`);
+    await bob.ask("PUT users", { hideLastSeen: false });
+    await eventually(() => eventsOf(watcher).at(-1)).toBe(`user_online_${bob.number}`);
+  });
 });

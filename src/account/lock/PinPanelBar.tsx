@@ -20,8 +20,8 @@ export const isLinkedHere = () => prefs.IS_LINKED_DEVICE.of(currentUserNumber())
  * The phone takes its linked devices along, which keep nothing. A decoy knows of none, so the lock
  * before it mustn't either.
  */
-async function takesDevicesAlong(): Promise<boolean> {
-  if (!mayShowChats()) return false;
+export async function takesDevicesAlong(): Promise<boolean> {
+  if (!mayShowChats() || isLinkedHere()) return false;
   const devices = await tolerate("Reading the devices", dbService.getUserDeviceInfo(), []);
   return devices.some(({ isPrimary }) => !isPrimary);
 }

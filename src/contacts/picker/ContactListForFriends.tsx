@@ -28,7 +28,7 @@ export function ContactListForFriends({
   callCallback,
   groupMembers = [],
 }: PropsOfModal<"ContactsListForCall">) {
-  const { contacts } = useContacts();
+  const { contacts, isLoading } = useContacts();
   const [search, setSearch] = useState("");
   const { people, numbers, toggle } = useChosenPeople();
   const members = toChatDetails({ chatContainIDs: groupMembers });
@@ -62,10 +62,12 @@ export function ContactListForFriends({
           />
         )}
         empty={
-          <EmptyState
-            icon="Contacts"
-            text={translateText(search ? "NOTHING_FOUND" : "NO_FRIENDS")}
-          />
+          !isLoading && (
+            <EmptyState
+              icon="Contacts"
+              text={translateText(search ? "NOTHING_FOUND" : "NO_FRIENDS")}
+            />
+          )
         }
       />
       <ChosenPeople people={people} onRemove={toggle} />

@@ -44,9 +44,12 @@ function report(
     ...reported,
     async callback(answer) {
       emitModalData("ReportUser", false);
-      if (answer !== "REPORTED" || !(await cutOff(reported.userNumber))) return;
-      // However it is closed: nothing is left to do in the chat.
-      const buttons = [{ text: translateText("OK"), style: "cancel" as const, onPress }];
+      if (answer !== "REPORTED") return;
+      const isCutOff = await cutOff(reported.userNumber);
+      const button = { text: translateText("OK"), style: "cancel" as const };
+      // However it is closed: nothing is left to do in the chat. A failure to cut the person off has been
+      // said, but the report is made, and a second try would repeat it.
+      const buttons = [isCutOff ? { ...button, onPress } : button];
       alertService.alert({ title: "Yarvo", message: translateText("ALERT7"), buttons });
     },
   });

@@ -15,6 +15,11 @@ it.each([
   expect(planCompression(video)).toEqual(plan);
 });
 
+it("rewrites a small video that not every friend could play, and keeps its picture", () => {
+  const video = { width: 1280, height: 720, size: 2 * MEGABYTE, duration: 8000, isHevc: true };
+  expect(planCompression(video)).toEqual({ maxSize: 1280, bitrate: 3_145_728 });
+});
+
 it("keeps more of a video in the high profile", () => {
   const video = { width: 1080, height: 1920, size: 50 * MEGABYTE, duration: 30_000 };
   expect(planCompression(video, "high")).toEqual({ maxSize: 1920, bitrate: 8_000_000 });

@@ -1,8 +1,23 @@
-import { expect, test } from "vitest";
+import { watchOutputs } from "@testing/outputs";
+import { expect, test, vi } from "vitest";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
-import { handleThemCallback } from "./restart";
+import { translateText } from "@/core/texts";
+import { device } from "@/device";
+import { handleThemCallback, offerRestart } from "./restart";
+
+test("a restart that was offered before a call came doesn't end the call", async () => {
+  const { alerts, press } = await watchOutputs();
+  const restart = vi.spyOn(device.screen, "restart");
+  offerRestart("CANNOT_CHANGE_THEME");
+  await expect.poll(alerts).toContain(translateText("ALERT20"));
+  callState.set({ answerdCall: true });
+  press(translateText("ALERT21"));
+  await expect.poll(alerts).toContain(translateText("CANNOT_CHANGE_THEME"));
+  expect(restart).not.toHaveBeenCalled();
+  callState.set({ answerdCall: false });
+});
 
 test("the last choice of a theme holds, also when it takes back one that waits for its restart", () => {
   const running = globalState.theme;

@@ -30,11 +30,22 @@ export function redirectToStore(): void {
   else restartApp();
 }
 
-/** For choices that only a new start applies. */
-export function offerRestart(): void {
+type Refusal = "CANNOT_CHANGE_LANGUAGE" | "CANNOT_CHANGE_THEME";
+
+/** For what only a new start applies, which would end a call: says so, and gives true, while there is one. */
+export function isRefusedInCall(refusal: Refusal): boolean {
+  if (!isInCall() && !callState.get().isRequestingCall) return false;
+  alertService.show(translateText(refusal));
+  return true;
+}
+
+/** For a choice that has been stored. A call may come before the offer is taken up. */
+export function offerRestart(refusal: Refusal): void {
   alertService.show(translateText("ALERT20"), {
     buttonText: translateText("ALERT21"),
-    onPress: restartApp,
+    onPress() {
+      if (!isRefusedInCall(refusal)) restartApp();
+    },
   });
 }
 
@@ -42,12 +53,9 @@ export function offerRestart(): void {
 export function handleThemCallback(choice: string): void {
   if (choice === "close") return;
   const isNew = choice !== globalState.theme;
-  if (isNew && (isInCall() || callState.get().isRequestingCall)) {
-    alertService.show(translateText("CANNOT_CHANGE_THEME"));
-    return;
-  }
+  if (isNew && isRefusedInCall("CANNOT_CHANGE_THEME")) return;
   // Another one may have been chosen before, and still wait for its restart.
   prefs.colorScheme.set(choice);
   showMessage(translateText("THEME_CHANGE_SUCCESSFULLY"), "success");
-  if (isNew) offerRestart();
+  if (isNew) offerRestart("CANNOT_CHANGE_THEME");
 }

@@ -2,13 +2,11 @@ import { useState } from "react";
 import { apiService } from "@/api";
 import { alertFailure } from "@/api/tellFailure";
 import { fetchLocale, languageTag } from "@/assets/locales/languages";
-import { alertService } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefService, prefs } from "@/core/prefs";
-import { callState, isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
-import { offerRestart } from "@/services/device/restart";
+import { isRefusedInCall, offerRestart } from "@/services/device/restart";
 import { withMainSpinner } from "@/services/device/spinner";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { showInList } from "@/ui/kit/frame/showInList";
@@ -17,9 +15,7 @@ import { SettingPage } from "../page/SettingPage";
 
 /** The new language is read by the next start, which may well be offline. */
 async function save(code: string): Promise<void> {
-  if (isInCall() || callState.get().isRequestingCall) {
-    return alertService.show(translateText("CANNOT_CHANGE_LANGUAGE"));
-  }
+  if (isRefusedInCall("CANNOT_CHANGE_LANGUAGE")) return;
   try {
     await withMainSpinner(() => fetchLocale(code));
   } catch (error) {
@@ -27,7 +23,7 @@ async function save(code: string): Promise<void> {
   }
   inBackground("Telling the server the language", apiService.updateUser({ language: code }));
   prefs.defaultLanguage.set(code);
-  offerRestart();
+  offerRestart("CANNOT_CHANGE_LANGUAGE");
 }
 
 export function ChangeLanguage() {

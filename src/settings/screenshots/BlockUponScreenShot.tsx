@@ -18,7 +18,7 @@ const INTRODUCTION = [{ text: "BLOCK_UPON_SS_INTRO" }, { text: "BLOCK_UPON_SS_PR
 
 /** Whom a screenshot locks out of the chat with this account. Each change applies at once. */
 export function BlockUponScreenShot() {
-  const { contacts } = useContacts();
+  const { contacts, isLoading } = useContacts();
   const [stored, setStored] = useStoredSettings();
   const [search, setSearch] = useState("");
   const numbers = stored?.blockUponNumbers ?? [];
@@ -57,7 +57,7 @@ export function BlockUponScreenShot() {
             placeholder={translateText("SEARCH_CONTACTS")}
             onChangeText={setSearch}
           />
-          {shown.length === 0 && (
+          {shown.length === 0 && !isLoading && (
             <EmptyState icon="Contacts" text={translateText("NO_CONTACTS_FOUND")} />
           )}
           {shown.map((user) => (

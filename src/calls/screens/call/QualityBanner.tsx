@@ -33,7 +33,10 @@ export function QualityBanner({ call }: { call: Call }) {
   const isPoor = self || peer;
   const [isDismissed, setDismissed] = useState(false);
   if (isDismissed && !isPoor) setDismissed(false);
-  if (!isPoor || isDismissed || call.phase !== "connected") return null;
+  // Always there: screen readers only announce changes to a region that they know already.
+  if (!isPoor || isDismissed || call.phase !== "connected") {
+    return <div role="status" className="unseen" />;
+  }
   return (
     <div role="status" className={styles.quality} data-testid="callNetworkQualityBanner_View_1">
       <Icon name="warning" size={18} />

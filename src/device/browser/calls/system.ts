@@ -16,6 +16,13 @@ function handle(action: string, handler: (() => void) | null): void {
   } catch {}
 }
 
+/** A browser may refuse while the page is hidden, and some give no promise at all. */
+async function settled(change: Promise<void> | undefined): Promise<void> {
+  try {
+    await change;
+  } catch {}
+}
+
 /** No browser offers the system's own call screen, so this is the control of what is playing. */
 export function createSystemCalls(): SystemCalls {
   const { add: onAction, tell } = createListeners<SystemCallAction>();
@@ -28,8 +35,8 @@ export function createSystemCalls(): SystemCalls {
       session.metadata = new MediaMetadata({ title: name });
       for (const [action, told] of ACTIONS) handle(action, () => tell(told));
     },
-    setMicrophone: (isOn) => void session?.setMicrophoneActive?.(isOn),
-    setCamera: (isOn) => void session?.setCameraActive?.(isOn),
+    setMicrophone: (isOn) => void settled(session?.setMicrophoneActive?.(isOn)),
+    setCamera: (isOn) => void settled(session?.setCameraActive?.(isOn)),
     end() {
       letSleep?.();
       letSleep = undefined;

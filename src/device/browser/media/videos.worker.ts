@@ -53,6 +53,7 @@ async function describe(input: Input, size: number): Promise<VideoFacts> {
     height: await video.getDisplayHeight(),
     duration: Math.round(seconds * 1000),
     size,
+    ...((await video.getCodec()) === "hevc" && { isHevc: true }),
   };
 }
 

@@ -47,7 +47,7 @@ function Title({ children }: { children: ReactNode }) {
       <span className={styles.title}>
         <ActivityIndicator size={18} className={styles.portrait} />
         <span className={styles.lines}>
-          <span role="status" className={styles.name} data-testid="chatHeader_Text_1">
+          <span aria-hidden className={styles.name} data-testid="chatHeader_Text_1">
             {translateText("CONNECTING")}…
           </span>
           {/* What is written meanwhile goes to them, however long the wait. */}
@@ -57,6 +57,16 @@ function Title({ children }: { children: ReactNode }) {
     );
   }
   return children;
+}
+
+/** Always there: screen readers only announce changes to a region that they know already. */
+function ConnectionAnnouncer() {
+  const isConnecting = useIsConnecting();
+  return (
+    <p role="status" className="unseen">
+      {isConnecting && `${translateText("CONNECTING")}…`}
+    </p>
+  );
 }
 
 function Actions({ children }: { children: ReactNode }) {
@@ -79,6 +89,7 @@ export function ChatHeader({ title, actions }: { title: ReactNode; actions: Reac
   return (
     <header className={styles.header} data-testid="chatHeader_HStack_1">
       <BackControl isSearching={isSearching} />
+      <ConnectionAnnouncer />
       {isSearching ? (
         <SearchFace />
       ) : (

@@ -11,27 +11,36 @@ export function SearchedMessageComponent() {
   const isCovered = useChat(({ covers }) => covers > 0);
   const count = search.hits.length;
   const position = positionIn(search);
-  if (isCovered || count === 0) return null;
+  const isShown = !isCovered && count > 0;
 
   // Not `disabled`: an arrow that reaches its end would drop the keyboard's focus.
   return (
-    <div className={styles.navigator} data-alone={search.isOpen || undefined}>
-      <IconButton
-        name="caret-up"
-        variant="accent"
-        label={translateText("OLDER_MATCH")}
-        aria-disabled={position > 0 && position === count - 1}
-        onClick={() => void showOlderMatch(session)}
-      />
-      <IconButton
-        name="caret-down"
-        variant="accent"
-        label={translateText("NEWER_MATCH")}
-        aria-disabled={position === 0}
-        onClick={() => void showNewerMatch(session)}
-      />
+    <div
+      className={isShown ? styles.navigator : "unseen"}
+      data-alone={(isShown && search.isOpen) || undefined}
+    >
+      {isShown && (
+        <>
+          <IconButton
+            name="caret-up"
+            variant="accent"
+            label={translateText("OLDER_MATCH")}
+            aria-disabled={position > 0 && position === count - 1}
+            onClick={() => void showOlderMatch(session)}
+          />
+          <IconButton
+            name="caret-down"
+            variant="accent"
+            label={translateText("NEWER_MATCH")}
+            aria-disabled={position === 0}
+            onClick={() => void showNewerMatch(session)}
+          />
+        </>
+      )}
+      {/* Always there: screen readers only announce changes to a region that they know already. */}
       <p role="status" className={styles.count}>
-        {translateText("MATCHES", position + 1, count)}
+        {isShown && translateText("MATCHES", position + 1, count)}
+        {!isCovered && count === 0 && search.isInVain && translateText("NOTHING_FOUND")}
       </p>
     </div>
   );

@@ -28,6 +28,10 @@ test("a search in an open chat finds texts and captions", async () => {
   await ada.searchChat(chat, "harbour");
   const { hits } = chat.get().search;
   expect(hits.map(({ created }) => created)).toEqual(["1700000000002", "1700000000001"]);
+  await ada.searchChat(chat, "lighthouse");
+  expect(chat.get().search).toMatchObject({ hits: [], isInVain: true });
+  await ada.searchChat(chat, "li");
+  expect(chat.get().search.isInVain).toBeFalsy();
 });
 
 test("two letters are too few for a search, but a word of two signs or an emoji isn't", async () => {

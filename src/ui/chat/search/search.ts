@@ -43,6 +43,6 @@ export async function searchChat(session: ChatSession, typed: string): Promise<v
   const hits = await dbService.findMatches(chatId, typed, await mentionNames());
   const { search } = session.get();
   if (search.text !== typed) return;
-  session.set({ search: { ...search, hits, position: 0 } });
+  session.set({ search: { ...search, hits, position: 0, isInVain: hits.length === 0 } });
   await showMatch(session, 0);
 }

@@ -16,6 +16,8 @@ export interface ChatSearchState {
   hits: readonly TextMatch[];
   /** Which of them was shown last. */
   position: number;
+  /** The last search that was made here is over, and has found nothing. */
+  isInVain?: boolean;
 }
 
 /** Asks the list to bring a message into view. Every request is a new object. */

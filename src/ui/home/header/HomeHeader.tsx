@@ -86,14 +86,16 @@ export function HomeHeader({ onErased }: { onErased: () => void }) {
         <SelectionControls onErased={onErased} />
       ) : (
         <>
-          {wait ? (
-            <div role="status" className={styles.waiting}>
-              <ActivityIndicator size={18} />
-              <span className="one-line">{translateText(wait)}...</span>
-            </div>
-          ) : (
-            <AccountSummary user={user} />
-          )}
+          {/* Always there: screen readers only announce changes to a region that they know already. */}
+          <div role="status" className={wait ? styles.waiting : "unseen"}>
+            {wait && (
+              <>
+                <ActivityIndicator size={18} />
+                <span className="one-line">{translateText(wait)}...</span>
+              </>
+            )}
+          </div>
+          {!wait && <AccountSummary user={user} />}
           {isSilenced && (
             <button type="button" className={styles.silenced} onClick={() => showTab("Settings")}>
               <Icon name="DND" size={18} />

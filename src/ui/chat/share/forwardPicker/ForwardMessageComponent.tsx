@@ -34,8 +34,8 @@ declare module "@/core/navigation" {
   }
 }
 
-function useTargets(left: string): ForwardTarget[] {
-  const { contacts } = useContacts();
+function useTargets(left: string): { targets: ForwardTarget[]; isLoading: boolean } {
+  const { contacts, isLoading } = useContacts();
   const [groups, setGroups] = useState<readonly ConversationRecord[]>([]);
   useEffect(() => {
     if (isConcealing()) return;
@@ -44,7 +44,7 @@ function useTargets(left: string): ForwardTarget[] {
   const people = contacts.filter(
     ({ userNumber, isBlockedByFriend }) => userNumber !== left && !isBlockedByFriend,
   );
-  return [
+  const targets: ForwardTarget[] = [
     ...people.map((friend) => ({
       userNumber: friend.userNumber,
       userName: friend.userName,
@@ -52,12 +52,13 @@ function useTargets(left: string): ForwardTarget[] {
     })),
     ...groups.map((group) => ({ userNumber: group.chatId, userName: group.groupName, group })),
   ];
+  return { targets, isLoading };
 }
 
 /** Any number of contacts and groups, for the screen that asked. It sends nothing itself. */
 export function ForwardMessageComponent({ params }: ScreenProps<"forwardMessageComponent">) {
   const { contactInfo, isRequest = false, callBack } = params;
-  const targets = useTargets(contactInfo.userNumber);
+  const { targets, isLoading } = useTargets(contactInfo.userNumber);
   const [chosen, setChosen] = useState<readonly ForwardTarget[]>([]);
 
   function toggle(target: ForwardTarget): void {
@@ -101,7 +102,7 @@ export function ForwardMessageComponent({ params }: ScreenProps<"forwardMessageC
             />
           );
         }}
-        empty={<EmptyFriends />}
+        empty={!isLoading && <EmptyFriends />}
       />
     </Screen>
   );

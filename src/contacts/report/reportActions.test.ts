@@ -1,0 +1,28 @@
+import { FRIEND, withFreshDatabase } from "@testing/database";
+import { watchOutputs } from "@testing/outputs";
+import { expect, test, vi } from "vitest";
+import { apiService } from "@/api";
+import { RefusalError } from "@/api/errors";
+import { subscribeTo } from "@/core/events";
+import { modalUpdates, type PropsOfModal } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { reportAndBlock } from "./reportActions";
+
+withFreshDatabase();
+
+test("whoever is reported but can't be blocked is said to be reported, and his chat stays open", async () => {
+  await dbService.addFriend({ userNumber: FRIEND, userName: "Ben", secretKey: "k" });
+  const { alerts, moves, press } = await watchOutputs();
+  const stopReporting = subscribeTo(modalUpdates, ({ showHide, props }) => {
+    if (showHide) (props as PropsOfModal<"ReportUser">).callback("REPORTED");
+  });
+  vi.spyOn(apiService, "blockFriend").mockRejectedValue(new RefusalError("Not now"));
+  reportAndBlock(FRIEND);
+  stopReporting();
+
+  await expect.poll(alerts).toEqual([translateText("ALERT7"), expect.any(String)]);
+  press(translateText("OK"));
+  press(translateText("OK"));
+  expect(moves).toEqual([]);
+});

@@ -137,7 +137,7 @@ test("whoever is signed in meanwhile stays as they are, through a lock and a kil
   };
   await switchTo(ben);
   await phone.tap("Forgot PIN?");
-  await dismiss(phone, "this account has none");
+  await dismiss(phone, "you’ll need a new account");
   await enterPin(phone, "1357");
   await expectAccount("Ben");
   await switchTo(number);

@@ -69,7 +69,9 @@ test("on an old iPhone, lasting storage is asked for after the sign-up, and a re
     requests++;
     return false;
   });
-  await phone.page.addInitScript("navigator.storage.persist = () => refuse()");
+  // Earlier, the start page would advise to install it first.
+  const refusing = "navigator.standalone = false, refuse()";
+  await phone.page.addInitScript(`navigator.storage.persist = () => (${refusing})`);
   await phone.page.addInitScript(growOld);
   await phone.open();
   await phone.sees("Create account");
@@ -79,6 +81,8 @@ test("on an old iPhone, lasting storage is asked for after the sign-up, and a re
   await expect.poll(() => requests).toBe(1);
   await phone.page.getByTestId("tab_messages").click();
   await phone.sees("This browser may clear your chats");
+  // What Safari installs would start without them.
+  expect(await phone.page.getByTestId("storageNote").textContent()).not.toContain("Installing");
   await phone.tap("Hide this note");
   await phone.noLongerSees("This browser may clear your chats");
 

@@ -322,3 +322,16 @@ test("a refusal leaves a description in its field, and a sheet about a group goe
   await ada.page.getByRole("alertdialog").getByRole("button", { name: "Delete group" }).click();
   await sheet.waitFor({ state: "detached" });
 });
+
+test("whoever makes a group before having a contact is led to a first one", async () => {
+  const world = await openWorld();
+  const ada = await world.phone("phone-a");
+  await register(ada, "Ada");
+  await ada.page.getByRole("button", { name: "New group" }).first().click();
+  await ada.page.getByRole("textbox", { name: "Group name" }).fill(GROUP);
+  const modal = ada.page.getByTestId("modal_CreateGroupModal");
+  await modal.getByRole("button", { name: "Next" }).click();
+  await modal.getByRole("button", { name: "Add contact" }).click();
+  await ada.sees("How would you like to connect?");
+  await modal.waitFor({ state: "detached" });
+});

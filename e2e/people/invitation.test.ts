@@ -2,14 +2,18 @@ import { test } from "vitest";
 import { openWorld, type Phone } from "../harness";
 import { frontScreen, register, unlock } from "../steps/accounts";
 import { enterChat, leaveChat, messageRow, openChat, write } from "../steps/chats";
-import { openContacts } from "../steps/friends";
+import { openAddByNumber, openContacts } from "../steps/friends";
 
-/** As the path that the link leads to: every phone reaches the server under a name of its own. */
-async function makeInvitation(phone: Phone): Promise<string> {
+async function copyInvitation(phone: Phone): Promise<string> {
   await openContacts(phone);
   // Said for three seconds.
   await Promise.all([phone.sees("Link copied"), phone.tap("Invite by link")]);
-  const text = await phone.page.evaluate(() => navigator.clipboard.readText());
+  return phone.page.evaluate(() => navigator.clipboard.readText());
+}
+
+/** As the path that the link leads to: every phone reaches the server under a name of its own. */
+async function makeInvitation(phone: Phone): Promise<string> {
+  const text = await copyInvitation(phone);
   return `/?${new URLSearchParams({ link: text.slice(text.indexOf("http")) })}`;
 }
 
@@ -68,4 +72,22 @@ test("a link that is spent, or can't be looked up, says what to do", async () =>
   const cleo = await world.phone("phone-c", { path: invitation });
   await register(cleo, "Cleo");
   await cleo.sees("Ask for a new one");
+});
+
+test("an invitation that is pasted where a number is asked for is followed", async () => {
+  const world = await openWorld();
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  const invitation = await copyInvitation(ada);
+
+  const field = (await openAddByNumber(ben)).getByRole("textbox", { name: "Quon" });
+  await field.evaluate((element, text) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", text);
+    const paste = { clipboardData, bubbles: true, cancelable: true };
+    element.dispatchEvent(new ClipboardEvent("paste", paste));
+  }, invitation);
+  await ben.sees("Contact added");
+  await ben.tap("Open chat");
+  await enterChat(ben);
 });

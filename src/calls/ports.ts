@@ -8,7 +8,7 @@ export interface CallPorts {
   /** Logs what the call service has noted. */
   processStoredCallLogs(): Promise<void>;
   getFloatedAppVersion(version?: string): number;
-  /** Asks in a first message to be added, where the person's settings admit one. */
+  /** Asks in a message to be added, where the person's settings admit one. */
   askToBeAdded(friend: FriendProfile, account: string): Promise<void>;
 }
 

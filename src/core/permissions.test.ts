@@ -3,7 +3,7 @@ import { installDevice } from "@/device";
 import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
 import { alertRequests, alertService } from "./alerts";
 import { globalState } from "./globalState";
-import { handleCallPermissions, MicroPhonePermissions } from "./permissions";
+import { handleCallPermissions, MicroPhonePermissions, openSettings } from "./permissions";
 import { endAway, whileAway } from "./state/away";
 import { translateText } from "./texts";
 
@@ -59,4 +59,17 @@ test("the app is exempt from the lock just as long as the system's prompt is ope
   });
   await expect(MicroPhonePermissions()).rejects.toThrow("prompt closed");
   expect(isExemptFromLock()).toBe(false);
+});
+
+test("an installed app, which has no address bar, names another way to the permissions", async () => {
+  const isInstalled = vi.spyOn(phone.lastingStorage, "isInstalled");
+  for (const [answer, way] of [
+    [true, /settings of your phone/],
+    [false, /beside the address/],
+  ] as const) {
+    isInstalled.mockReturnValue(answer);
+    openSettings();
+    await expect.poll(() => alertRequests.get()[0]?.message).toMatch(way);
+    alertService.dismissAll();
+  }
 });

@@ -38,9 +38,11 @@ export const cameraPermission = (checkOnly = false) => obtain("camera", checkOnl
 export const MicroPhonePermissions = () => obtain("microphone");
 export const handleStoragePermission = () => obtain("storage");
 
-/** A page can't open the browser's settings, so it tells the way there. */
+/** A page can't open the settings, so it tells the way there. An installed app shows no address. */
 export function openSettings(): void {
-  alertService.show(translateText("HOW_TO_CHANGE_PERMISSIONS"));
+  const isApp = device.lastingStorage.isInstalled();
+  const way = isApp ? "HOW_TO_CHANGE_APP_PERMISSIONS" : "HOW_TO_CHANGE_PERMISSIONS";
+  alertService.show(translateText(way));
 }
 
 /** Says what the permission is needed for, and offers the way to give it. */

@@ -1,22 +1,39 @@
 import { alertService } from "@/core/alerts";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
+import { isOwnInvitation } from "@/services/links/ownLinks";
 
 const ADVICE = {
   homeScreen: { title: "ADD_TO_HOME_SCREEN_FIRST", how: "ADD_TO_HOME_SCREEN_HOW" },
   dock: { title: "ADD_TO_DOCK_FIRST", how: "ADD_TO_DOCK_HOW" },
 } as const;
 
-/** Asked before an account is put into Safari's tab: the installed app starts with empty storage. */
+/**
+ * Asked before an account is put into Safari's tab: the installed app starts with empty storage. Nor does
+ * a link ever open there, so whoever followed an invitation takes it along on the clipboard.
+ */
 export async function mayUseThisWindow(): Promise<boolean> {
   const place = device.lastingStorage.placeToInstall();
   if (!place) return true;
   const { title, how } = ADVICE[place];
-  return alertService.ask({
+  const ok = translateText("OK");
+  const advice = [translateText("SAFARI_TAB_IS_ERASED"), translateText(how)];
+  const link = globalState.clickedLink ?? "";
+  const isInvited = isOwnInvitation(link);
+  if (isInvited) {
+    advice.push(translateText("INVITATION_IS_COPIED", ok, translateText("ENTER_YARVO_NUMBER")));
+  }
+  const usesTab = await alertService.ask({
     title: translateText(title),
-    message: `${translateText("SAFARI_TAB_IS_ERASED")}\n\n${translateText(how)}`,
-    cancelText: translateText("OK"),
+    message: advice.join("\n\n"),
+    cancelText: ok,
     confirmText: translateText("USE_THE_TAB"),
     style: "destructive",
   });
+  if (isInvited && !usesTab) {
+    inBackground("Copying an invitation", device.links.setClipboard(link));
+  }
+  return usesTab;
 }

@@ -582,6 +582,8 @@ const texts: TextTable = {
   GO_TO_SETTINGS: "Gå til indstillinger",
   HOW_TO_CHANGE_PERMISSIONS:
     "Tilladelser styres i din browser. Tryk på ikonet ved siden af adressen, eller åbn browserens indstillinger for webstedet, og tillad det, Yarvo har brug for.",
+  HOW_TO_CHANGE_APP_PERMISSIONS:
+    "Tilladelser styres uden for Yarvo. Find Yarvo i telefonens eller browserens indstillinger, og tillad det, der er brug for.",
 
   WE_REQUIRE_NO_DATA: "Yarvo behøver ingen e-mail. Denne bruges kun til at sende dig koder.",
   VERIFICATION_TEXT:
@@ -1181,6 +1183,8 @@ const texts: TextTable = {
   PUSHES_DONT_ARRIVE: "Notifikationer er slået fra",
   PUSHES_REFUSED:
     "Din browser må ikke vise nogen for Yarvo, så du hører intet, mens den er lukket.",
+  PUSHES_NEED_HOME_SCREEN:
+    "En iPhone eller iPad viser dem kun for apps på hjemmeskærmen. Hvis du føjer Yarvo til den og logger ind der, kommer tidligere beskeder kun tilbage fra en backup.",
   PUSHES_UNREACHABLE:
     "Din browsers push-tjeneste svarer ikke, så du hører intet, mens Yarvo er lukket.",
   PUSHES_UNWANTED:
@@ -1450,7 +1454,8 @@ const texts: TextTable = {
   DONT_ASK_PIN_FOR_3_HOURS: "Spørg ikke igen i {0}",
   CHANGE_TURNOFF: "Kan ændres eller slås fra i Indstillinger",
   FORGOT_PIN: "Glemt pinkode?",
-  TO_RESET_PIN: "En pinkode kan kun nulstilles via kontogendannelse, og denne konto har ingen.",
+  TO_RESET_PIN:
+    "En pinkode kan kun nulstilles via kontogendannelse, og denne konto har ingen. Kan du ikke huske din, må du oprette en ny konto.",
   ALERT19: "Forkert pinkode. Prøv igen.",
   CHATS_NOT_ERASED: "Du er logget ud, men kontoens chats kunne ikke slettes fra denne telefon.",
   PIN_NOT_CHECKED: "Din pinkode kunne ikke tjekkes. Frigør plads, og prøv igen.",
@@ -1769,6 +1774,8 @@ const texts: TextTable = {
   ADD_TO_HOME_SCREEN_HOW: "Tryk på Del og så ”Føj til hjemmeskærm”, og åbn Yarvo derfra.",
   ADD_TO_DOCK_FIRST: "Føj først Yarvo til Dock",
   ADD_TO_DOCK_HOW: "Vælg Arkiv og så ”Føj til Dock”, og åbn Yarvo derfra.",
+  INVITATION_IS_COPIED:
+    "”{0}” kopierer den invitation, der førte dig hertil. Sæt den ind i appen under ”{1}”.",
   USE_THE_TAB: "Brug fanen",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Intet telefonnummer. Kun et navn og en pinkode.",
   CREATE_NEW_ACCOUNT: "Opret konto",

@@ -614,6 +614,8 @@ const texts: TextTable = {
   GO_TO_SETTINGS: "Zu den Einstellungen",
   HOW_TO_CHANGE_PERMISSIONS:
     "Berechtigungen legst du in deinem Browser fest. Tippe auf das Symbol neben der Adresse oder öffne die Website-Einstellungen und erlaube, was Yarvo braucht.",
+  HOW_TO_CHANGE_APP_PERMISSIONS:
+    "Berechtigungen legst du außerhalb von Yarvo fest. Suche Yarvo in den Einstellungen deines Telefons oder Browsers und erlaube, was es braucht.",
 
   WE_REQUIRE_NO_DATA:
     "Yarvo braucht keine E-Mail-Adresse. Diese hier dient nur dazu, dir Codes zu schicken.",
@@ -1233,6 +1235,8 @@ const texts: TextTable = {
   PUSHES_DONT_ARRIVE: "Benachrichtigungen sind aus",
   PUSHES_REFUSED:
     "Dein Browser darf für Yarvo keine anzeigen. Solange es geschlossen ist, erfährst du von nichts.",
+  PUSHES_NEED_HOME_SCREEN:
+    "Ein iPhone oder iPad zeigt sie nur für Apps auf dem Home-Bildschirm an. Wenn du Yarvo dort hinzufügst und dich anmeldest, kommen frühere Nachrichten nur aus einem Backup zurück.",
   PUSHES_UNREACHABLE:
     "Der Push-Dienst deines Browsers antwortet nicht. Solange Yarvo geschlossen ist, erfährst du von nichts.",
   PUSHES_UNWANTED:
@@ -1513,7 +1517,7 @@ const texts: TextTable = {
   CHANGE_TURNOFF: "In den Einstellungen ändern oder ausschalten",
   FORGOT_PIN: "PIN vergessen?",
   TO_RESET_PIN:
-    "Eine PIN lässt sich nur über die Kontowiederherstellung zurücksetzen, und für dieses Konto ist keine eingerichtet.",
+    "Eine PIN lässt sich nur über die Kontowiederherstellung zurücksetzen, und für dieses Konto ist keine eingerichtet. Fällt sie dir nicht mehr ein, brauchst du ein neues Konto.",
   ALERT19: "Falsche PIN. Versuche es erneut.",
   CHATS_NOT_ERASED:
     "Du bist abgemeldet, aber die Chats dieses Kontos konnten nicht von diesem Telefon gelöscht werden.",
@@ -1848,6 +1852,8 @@ const texts: TextTable = {
     "Tippe auf „Teilen“, dann auf „Zum Home-Bildschirm“, und öffne Yarvo von dort.",
   ADD_TO_DOCK_FIRST: "Füge Yarvo zuerst zum Dock hinzu",
   ADD_TO_DOCK_HOW: "Wähle „Ablage“, dann „Zum Dock hinzufügen“, und öffne Yarvo von dort.",
+  INVITATION_IS_COPIED:
+    "„{0}“ kopiert die Einladung, die dich hergeführt hat. Füge sie in der App unter „{1}“ ein.",
   USE_THE_TAB: "Im Tab weitermachen",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Ohne Telefonnummer. Nur ein Name und eine PIN.",
   CREATE_NEW_ACCOUNT: "Konto erstellen",

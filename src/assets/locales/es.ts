@@ -586,6 +586,8 @@ const texts: TextTable = {
   GO_TO_SETTINGS: "Ir a los ajustes",
   HOW_TO_CHANGE_PERMISSIONS:
     "Los permisos se cambian en tu navegador. Toca el icono junto a la dirección, o abre los ajustes del sitio, y permite lo que Yarvo necesita.",
+  HOW_TO_CHANGE_APP_PERMISSIONS:
+    "Los permisos se cambian fuera de Yarvo. Busca Yarvo en los ajustes del teléfono o del navegador y permite lo que necesita.",
 
   WE_REQUIRE_NO_DATA: "Yarvo no necesita tu correo. Este solo se usa para enviarte códigos.",
   VERIFICATION_TEXT:
@@ -1185,6 +1187,8 @@ const texts: TextTable = {
   PUSHES_DONT_ARRIVE: "Las notificaciones están desactivadas",
   PUSHES_REFUSED:
     "Tu navegador no puede mostrar ninguna de Yarvo, así que no te enteras de nada mientras está cerrado.",
+  PUSHES_NEED_HOME_SCREEN:
+    "Un iPhone o iPad solo las muestra para las aplicaciones de la pantalla de inicio. Si agregas Yarvo allí e inicias sesión, los mensajes anteriores solo vuelven desde una copia de seguridad.",
   PUSHES_UNREACHABLE:
     "El servicio push de tu navegador no responde, así que no te enteras de nada mientras Yarvo está cerrado.",
   PUSHES_UNWANTED:
@@ -1460,7 +1464,7 @@ const texts: TextTable = {
   CHANGE_TURNOFF: "Se cambia o desactiva en los ajustes",
   FORGOT_PIN: "¿Olvidaste tu PIN?",
   TO_RESET_PIN:
-    "Un PIN solo se puede reemplazar con una opción de recuperación, y esta cuenta no tiene ninguna.",
+    "Un PIN solo se puede reemplazar con una opción de recuperación, y esta cuenta no tiene ninguna. Si no recuerdas el tuyo, necesitarás una cuenta nueva.",
   ALERT19: "PIN incorrecto. Inténtalo de nuevo.",
   CHATS_NOT_ERASED:
     "Se cerró la sesión, pero los chats de esta cuenta no se pudieron borrar de este teléfono.",
@@ -1782,6 +1786,8 @@ const texts: TextTable = {
   ADD_TO_HOME_SCREEN_HOW: "Toca Compartir, luego “Agregar a Inicio”, y abre Yarvo desde allí.",
   ADD_TO_DOCK_FIRST: "Agrega primero Yarvo a tu Dock",
   ADD_TO_DOCK_HOW: "Elige Archivo, luego “Agregar al Dock”, y abre Yarvo desde allí.",
+  INVITATION_IS_COPIED:
+    "“{0}” copia la invitación que te trajo aquí. Pégala en la aplicación, en “{1}”.",
   USE_THE_TAB: "Usar la pestaña",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Sin número de teléfono. Solo un nombre y un PIN.",
   CREATE_NEW_ACCOUNT: "Crear cuenta",

@@ -599,6 +599,8 @@ const texts: TextTable = {
   GO_TO_SETTINGS: "Aller aux réglages",
   HOW_TO_CHANGE_PERMISSIONS:
     "Les autorisations se règlent dans votre navigateur. Touchez l’icône à côté de l’adresse, ou ouvrez les réglages du site, et autorisez ce dont Yarvo a besoin.",
+  HOW_TO_CHANGE_APP_PERMISSIONS:
+    "Les autorisations se règlent en dehors de Yarvo. Cherchez Yarvo dans les réglages du téléphone ou du navigateur, et autorisez ce dont il a besoin.",
 
   WE_REQUIRE_NO_DATA:
     "Yarvo n’a pas besoin d’e-mail. Celui-ci ne sert qu’à vous envoyer des codes.",
@@ -1215,6 +1217,8 @@ const texts: TextTable = {
   PUSHES_DONT_ARRIVE: "Les notifications sont désactivées",
   PUSHES_REFUSED:
     "Votre navigateur n’a pas le droit d’en afficher pour Yarvo : rien ne vous parvient quand il est fermé.",
+  PUSHES_NEED_HOME_SCREEN:
+    "Un iPhone ou un iPad ne les affiche que pour les applications de l’écran d’accueil. Si vous y ajoutez Yarvo et vous connectez, les anciens messages ne reviennent que d’une sauvegarde.",
   PUSHES_UNREACHABLE:
     "Le service push de votre navigateur ne répond pas : rien ne vous parvient quand Yarvo est fermé.",
   PUSHES_UNWANTED:
@@ -1498,7 +1502,7 @@ const texts: TextTable = {
   CHANGE_TURNOFF: "À changer ou désactiver dans les réglages",
   FORGOT_PIN: "Code PIN oublié ?",
   TO_RESET_PIN:
-    "Un code PIN ne peut être remplacé qu’avec un moyen de récupération, et ce compte n’en a aucun.",
+    "Un code PIN ne peut être remplacé qu’avec un moyen de récupération, et ce compte n’en a aucun. Si vous ne retrouvez pas le vôtre, il vous faudra un nouveau compte.",
   ALERT19: "Code PIN incorrect. Réessayez.",
   CHATS_NOT_ERASED:
     "Votre compte a été déconnecté, mais ses discussions n’ont pas pu être effacées de ce téléphone.",
@@ -1833,6 +1837,8 @@ const texts: TextTable = {
     "Touchez Partager, puis « Sur l’écran d’accueil », et ouvrez Yarvo de là.",
   ADD_TO_DOCK_FIRST: "Ajoutez d’abord Yarvo au Dock",
   ADD_TO_DOCK_HOW: "Choisissez Fichier, puis « Ajouter au Dock », et ouvrez Yarvo de là.",
+  INVITATION_IS_COPIED:
+    "« {0} » copie l’invitation que vous avez ouverte. Collez-la dans l’application, sous « {1} ».",
   USE_THE_TAB: "Utiliser l’onglet",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Sans numéro de téléphone. Juste un nom et un code PIN.",
   CREATE_NEW_ACCOUNT: "Créer un compte",

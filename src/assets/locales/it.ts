@@ -591,6 +591,8 @@ const texts: TextTable = {
   GO_TO_SETTINGS: "Impostazioni",
   HOW_TO_CHANGE_PERMISSIONS:
     "I permessi si cambiano nel browser. Tocca l’icona accanto all’indirizzo, o apri le impostazioni del sito, e consenti ciò che serve a Yarvo.",
+  HOW_TO_CHANGE_APP_PERMISSIONS:
+    "I permessi si cambiano fuori da Yarvo. Cerca Yarvo nelle impostazioni del telefono o del browser, e consenti ciò che gli serve.",
 
   WE_REQUIRE_NO_DATA: "A Yarvo non serve un’email. Questa si usa solo per inviarti dei codici.",
   VERIFICATION_TEXT:
@@ -1199,6 +1201,8 @@ const texts: TextTable = {
   PUSHES_DONT_ARRIVE: "Le notifiche sono disattivate",
   PUSHES_REFUSED:
     "Il tuo browser non può mostrarne per Yarvo, quindi non vieni a sapere nulla mentre è chiuso.",
+  PUSHES_NEED_HOME_SCREEN:
+    "iPhone e iPad le mostrano solo per le app nella schermata Home. Se aggiungi Yarvo lì e accedi, i messaggi precedenti tornano solo da un backup.",
   PUSHES_UNREACHABLE:
     "Il servizio push del tuo browser non risponde, quindi non vieni a sapere nulla mentre Yarvo è chiuso.",
   PUSHES_UNWANTED:
@@ -1473,7 +1477,7 @@ const texts: TextTable = {
   CHANGE_TURNOFF: "Si può cambiare o disattivare nelle impostazioni",
   FORGOT_PIN: "PIN dimenticato?",
   TO_RESET_PIN:
-    "Un PIN si può sostituire solo con un’opzione di recupero, e questo account non ne ha.",
+    "Un PIN si può sostituire solo con un’opzione di recupero, e questo account non ne ha. Se non ricordi il tuo, ti servirà un nuovo account.",
   ALERT19: "PIN errato. Riprova.",
   CHATS_NOT_ERASED:
     "La sessione è chiusa, ma non è stato possibile cancellare le chat di questo account da questo telefono.",
@@ -1798,6 +1802,7 @@ const texts: TextTable = {
     "Tocca Condividi, poi “Aggiungi alla schermata Home”, e apri Yarvo da lì.",
   ADD_TO_DOCK_FIRST: "Aggiungi prima Yarvo al Dock",
   ADD_TO_DOCK_HOW: "Scegli File, poi “Aggiungi al Dock”, e apri Yarvo da lì.",
+  INVITATION_IS_COPIED: "“{0}” copia l’invito che hai aperto. Incollalo nell’app, in “{1}”.",
   USE_THE_TAB: "Usa la scheda",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Senza numero di telefono. Solo un nome e un PIN.",
   CREATE_NEW_ACCOUNT: "Crea account",

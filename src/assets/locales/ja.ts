@@ -594,6 +594,8 @@ const texts: TextTable = {
   GO_TO_SETTINGS: "設定を開く",
   HOW_TO_CHANGE_PERMISSIONS:
     "許可はブラウザーで設定します。アドレスの横のアイコンをタップするか、ブラウザーのサイト設定を開いて、Yarvoに必要なものを許可してください。",
+  HOW_TO_CHANGE_APP_PERMISSIONS:
+    "許可はYarvoの外で設定します。スマホかブラウザーの設定でYarvoを探し、必要なものを許可してください。",
 
   WE_REQUIRE_NO_DATA:
     "Yarvoにメールアドレスは必須ではありません。ここに入力したものは、コードを送るためだけに使います。",
@@ -1194,6 +1196,8 @@ const texts: TextTable = {
     "プッシュサービスを使えない地域向けです。バックグラウンドで開いている間、Yarvoが数分おきにメッセージを確認します。着信音は鳴りません。",
   PUSHES_DONT_ARRIVE: "通知はオフです",
   PUSHES_REFUSED: "ブラウザーがYarvoの通知を許可していないため、閉じている間は何も届きません。",
+  PUSHES_NEED_HOME_SCREEN:
+    "iPhoneとiPadは、ホーム画面に追加したアプリの通知だけを表示します。Yarvoを追加してログインすると、以前のメッセージはバックアップからのみ戻せます。",
   PUSHES_UNREACHABLE:
     "ブラウザーのプッシュサービスが応答しないため、Yarvoを閉じている間は何も届きません。",
   PUSHES_UNWANTED:
@@ -1465,7 +1469,8 @@ const texts: TextTable = {
   DONT_ASK_PIN_FOR_3_HOURS: "{0}は尋ねない",
   CHANGE_TURNOFF: "「設定」で変更やオフができます",
   FORGOT_PIN: "PINを忘れた",
-  TO_RESET_PIN: "PINの再設定には復旧の方法が必要ですが、このアカウントには設定されていません。",
+  TO_RESET_PIN:
+    "PINの再設定には復旧の方法が必要ですが、このアカウントには設定されていません。思い出せない場合は、新しいアカウントが必要です。",
   ALERT19: "PINが違います。もう一度お試しください。",
   CHATS_NOT_ERASED:
     "ログアウトしましたが、このアカウントのチャットをこのスマホから消去できませんでした。",
@@ -1786,6 +1791,8 @@ const texts: TextTable = {
     "「共有」をタップして「ホーム画面に追加」を選び、そこから開いてください。",
   ADD_TO_DOCK_FIRST: "先にYarvoをDockに追加してください",
   ADD_TO_DOCK_HOW: "「ファイル」から「Dockに追加」を選び、そこから開いてください。",
+  INVITATION_IS_COPIED:
+    "「{0}」をタップすると、開いた招待がコピーされます。アプリの「{1}」に貼り付けてください。",
   USE_THE_TAB: "タブのまま使う",
   CREATE_ACCOUNT_WITHOUT_PHONE: "電話番号はいりません。名前とPINだけです。",
   CREATE_NEW_ACCOUNT: "アカウントを作成",

@@ -580,6 +580,8 @@ const texts: TextTable = {
   GO_TO_SETTINGS: "설정으로 이동",
   HOW_TO_CHANGE_PERMISSIONS:
     "권한은 브라우저에서 설정해요. 주소 옆의 아이콘을 탭하거나 브라우저의 사이트 설정을 열어 Yarvo에 필요한 권한을 허용해 주세요.",
+  HOW_TO_CHANGE_APP_PERMISSIONS:
+    "권한은 Yarvo 밖에서 설정해요. 휴대폰이나 브라우저 설정에서 Yarvo를 찾아 필요한 권한을 허용해 주세요.",
 
   WE_REQUIRE_NO_DATA: "Yarvo에 이메일은 필수가 아니에요. 이 주소는 코드를 보낼 때만 써요.",
   VERIFICATION_TEXT: "새 기기에서 로그인하려면 이 메일함으로 온 코드를 입력해야 해요.",
@@ -1170,6 +1172,8 @@ const texts: TextTable = {
   PUSHES_DONT_ARRIVE: "알림이 꺼져 있어요",
   PUSHES_REFUSED:
     "브라우저가 Yarvo의 알림을 허용하지 않아서, 닫혀 있는 동안에는 아무 소식도 받을 수 없어요.",
+  PUSHES_NEED_HOME_SCREEN:
+    "iPhone과 iPad는 홈 화면에 추가한 앱의 알림만 표시해요. Yarvo를 추가하고 로그인하면 예전 메시지는 백업에서만 되돌릴 수 있어요.",
   PUSHES_UNREACHABLE:
     "브라우저의 푸시 서비스가 응답하지 않아서, Yarvo가 닫혀 있는 동안에는 아무 소식도 받을 수 없어요.",
   PUSHES_UNWANTED:
@@ -1436,7 +1440,8 @@ const texts: TextTable = {
   DONT_ASK_PIN_FOR_3_HOURS: "{0} 동안 다시 묻지 않기",
   CHANGE_TURNOFF: "설정에서 바꾸거나 끌 수 있어요",
   FORGOT_PIN: "PIN을 잊었나요?",
-  TO_RESET_PIN: "PIN은 복구 방법이 있어야 다시 설정할 수 있는데, 이 계정에는 없어요.",
+  TO_RESET_PIN:
+    "PIN은 복구 방법이 있어야 다시 설정할 수 있는데, 이 계정에는 없어요. PIN이 기억나지 않으면 새 계정을 만들어야 해요.",
   ALERT19: "PIN이 틀렸어요. 다시 시도해 주세요.",
   CHATS_NOT_ERASED: "로그아웃했지만, 이 계정의 채팅을 이 휴대폰에서 지우지 못했어요.",
   PIN_NOT_CHECKED: "PIN을 확인하지 못했어요. 저장 공간을 비우고 다시 시도해 주세요.",
@@ -1750,6 +1755,7 @@ const texts: TextTable = {
   ADD_TO_HOME_SCREEN_HOW: "공유를 탭하고 “홈 화면에 추가”를 선택한 뒤, 홈 화면에서 Yarvo를 여세요.",
   ADD_TO_DOCK_FIRST: "먼저 Yarvo를 Dock에 추가하세요",
   ADD_TO_DOCK_HOW: "파일 메뉴에서 “Dock에 추가”를 선택한 뒤, Dock에서 Yarvo를 여세요.",
+  INVITATION_IS_COPIED: "“{0}”을 탭하면 받은 초대가 복사돼요. 앱의 “{1}”에 붙여넣어 주세요.",
   USE_THE_TAB: "탭에서 사용",
   CREATE_ACCOUNT_WITHOUT_PHONE: "전화번호는 필요 없어요. 이름과 PIN만 있으면 돼요.",
   CREATE_NEW_ACCOUNT: "계정 만들기",

@@ -591,6 +591,8 @@ const texts: TextTable = {
   GO_TO_SETTINGS: "Otwórz ustawienia",
   HOW_TO_CHANGE_PERMISSIONS:
     "Uprawnienia ustawia się w przeglądarce. Dotknij ikony obok adresu albo otwórz ustawienia witryny i zezwól na to, czego Yarvo potrzebuje.",
+  HOW_TO_CHANGE_APP_PERMISSIONS:
+    "Uprawnienia ustawia się poza Yarvo. Znajdź Yarvo w ustawieniach telefonu albo przeglądarki i zezwól na to, czego potrzebuje.",
 
   WE_REQUIRE_NO_DATA: "Yarvo nie wymaga adresu e-mail. Ten posłuży tylko do wysyłania ci kodów.",
   VERIFICATION_TEXT: "Logowanie na nowym urządzeniu będzie wtedy wymagać kodu z tej skrzynki.",
@@ -1192,6 +1194,8 @@ const texts: TextTable = {
   PUSHES_DONT_ARRIVE: "Powiadomienia są wyłączone",
   PUSHES_REFUSED:
     "Przeglądarka nie może pokazywać powiadomień Yarvo, więc gdy Yarvo jest zamknięte, o niczym się nie dowiesz.",
+  PUSHES_NEED_HOME_SCREEN:
+    "iPhone i iPad pokazują je tylko dla aplikacji z ekranu początkowego. Jeśli dodasz tam Yarvo i się zalogujesz, wcześniejsze wiadomości wrócą tylko z kopii zapasowej.",
   PUSHES_UNREACHABLE:
     "Usługa powiadomień przeglądarki nie odpowiada, więc gdy Yarvo jest zamknięte, o niczym się nie dowiesz.",
   PUSHES_UNWANTED:
@@ -1460,7 +1464,8 @@ const texts: TextTable = {
   DONT_ASK_PIN_FOR_3_HOURS: "Na razie nie pytaj ({0})",
   CHANGE_TURNOFF: "Zmienisz lub wyłączysz to w ustawieniach",
   FORGOT_PIN: "Nie pamiętasz PIN-u?",
-  TO_RESET_PIN: "PIN można zmienić tylko dzięki opcji odzyskiwania, a to konto nie ma żadnej.",
+  TO_RESET_PIN:
+    "PIN można zmienić tylko dzięki opcji odzyskiwania, a to konto nie ma żadnej. Jeśli nie pamiętasz swojego, potrzebujesz nowego konta.",
   ALERT19: "Zły PIN. Spróbuj ponownie.",
   CHATS_NOT_ERASED: "Wylogowano cię, ale nie udało się skasować czatów tego konta z telefonu.",
   PIN_NOT_CHECKED: "Nie udało się sprawdzić PIN-u. Zwolnij miejsce i spróbuj ponownie.",
@@ -1783,6 +1788,8 @@ const texts: TextTable = {
     "Dotknij „Udostępnij”, potem „Do ekranu początkowego” i otwórz Yarvo stamtąd.",
   ADD_TO_DOCK_FIRST: "Najpierw dodaj Yarvo do Docka",
   ADD_TO_DOCK_HOW: "Wybierz „Plik”, potem „Dodaj do Docka” i otwórz Yarvo stamtąd.",
+  INVITATION_IS_COPIED:
+    "„{0}” kopiuje zaproszenie, które cię tu przywiodło. Wklej je w aplikacji, w „{1}”.",
   USE_THE_TAB: "Zostań przy karcie",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Bez numeru telefonu. Wystarczą nazwa i PIN.",
   CREATE_NEW_ACCOUNT: "Załóż konto",

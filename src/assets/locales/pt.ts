@@ -590,6 +590,8 @@ const texts: TextTable = {
   GO_TO_SETTINGS: "Ir aos ajustes",
   HOW_TO_CHANGE_PERMISSIONS:
     "As permissões são definidas no navegador. Toque no ícone ao lado do endereço, ou abra os ajustes do site, e permita o que o Yarvo precisa.",
+  HOW_TO_CHANGE_APP_PERMISSIONS:
+    "As permissões são definidas fora do Yarvo. Procure o Yarvo nos ajustes do telefone ou do navegador e permita o que for preciso.",
 
   WE_REQUIRE_NO_DATA: "O Yarvo não precisa de e-mail. Este só é usado para enviar códigos a você.",
   VERIFICATION_TEXT:
@@ -1202,6 +1204,8 @@ const texts: TextTable = {
   PUSHES_DONT_ARRIVE: "As notificações estão desativadas",
   PUSHES_REFUSED:
     "O seu navegador não pode mostrar nenhuma do Yarvo, por isso você não fica sabendo de nada enquanto ele está fechado.",
+  PUSHES_NEED_HOME_SCREEN:
+    "O iPhone e o iPad só as mostram para apps da Tela de Início. Se você adicionar o Yarvo lá e entrar, as mensagens anteriores só voltam de um backup.",
   PUSHES_UNREACHABLE:
     "O serviço de push do seu navegador não responde, por isso você não fica sabendo de nada enquanto o Yarvo está fechado.",
   PUSHES_UNWANTED:
@@ -1480,7 +1484,7 @@ const texts: TextTable = {
   CHANGE_TURNOFF: "Mude ou desative isto nos ajustes",
   FORGOT_PIN: "Esqueceu o PIN?",
   TO_RESET_PIN:
-    "Um PIN só pode ser trocado com uma opção de recuperação, e esta conta não tem nenhuma.",
+    "Um PIN só pode ser trocado com uma opção de recuperação, e esta conta não tem nenhuma. Se você não lembrar do seu, vai precisar de uma conta nova.",
   ALERT19: "PIN incorreto. Tente de novo.",
   CHATS_NOT_ERASED:
     "Você saiu da conta, mas não foi possível apagar as conversas dela deste telefone.",
@@ -1806,6 +1810,7 @@ const texts: TextTable = {
     "Toque em Compartilhar, depois em “Adicionar à Tela de Início”, e abra o Yarvo por lá.",
   ADD_TO_DOCK_FIRST: "Adicione primeiro o Yarvo ao Dock",
   ADD_TO_DOCK_HOW: "Escolha Arquivo, depois “Adicionar ao Dock”, e abra o Yarvo por lá.",
+  INVITATION_IS_COPIED: "“{0}” copia o convite que trouxe você até aqui. Cole-o no app, em “{1}”.",
   USE_THE_TAB: "Usar a aba",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Sem número de telefone. Só um nome e um PIN.",
   CREATE_NEW_ACCOUNT: "Criar conta",

@@ -594,6 +594,8 @@ const texts: TextTable = {
   GO_TO_SETTINGS: "Spre setări",
   HOW_TO_CHANGE_PERMISSIONS:
     "Permisiunile se schimbă în browser. Atinge pictograma de lângă adresă sau deschide setările site-ului și permite ce îi trebuie lui Yarvo.",
+  HOW_TO_CHANGE_APP_PERMISSIONS:
+    "Permisiunile se schimbă în afara lui Yarvo. Caută Yarvo în setările telefonului sau ale browserului și permite ce îi trebuie.",
 
   WE_REQUIRE_NO_DATA:
     "Yarvo nu are nevoie de un e-mail. Acesta se folosește doar ca să îți trimitem coduri.",
@@ -1201,6 +1203,8 @@ const texts: TextTable = {
   PUSHES_DONT_ARRIVE: "Notificările sunt dezactivate",
   PUSHES_REFUSED:
     "Browserul tău nu are voie să arate notificări de la Yarvo, așa că nu afli nimic cât timp este închis.",
+  PUSHES_NEED_HOME_SCREEN:
+    "iPhone-ul și iPadul le arată doar pentru aplicațiile de pe ecranul principal. Dacă adaugi Yarvo acolo și intri în cont, mesajele de până acum revin doar dintr-un backup.",
   PUSHES_UNREACHABLE:
     "Serviciul push al browserului tău nu răspunde, așa că nu afli nimic cât timp Yarvo este închis.",
   PUSHES_UNWANTED:
@@ -1476,7 +1480,7 @@ const texts: TextTable = {
   CHANGE_TURNOFF: "Se poate schimba sau dezactiva în setări",
   FORGOT_PIN: "Ai uitat PIN-ul?",
   TO_RESET_PIN:
-    "Un PIN se poate înlocui doar cu o opțiune de recuperare, iar acest cont nu are niciuna.",
+    "Un PIN se poate înlocui doar cu o opțiune de recuperare, iar acest cont nu are niciuna. Dacă nu ți-l amintești pe al tău, îți trebuie un cont nou.",
   ALERT19: "PIN greșit. Încearcă din nou.",
   CHATS_NOT_ERASED:
     "Ai ieșit din cont, dar conversațiile lui nu s-au putut șterge de pe acest telefon.",
@@ -1805,6 +1809,8 @@ const texts: TextTable = {
     "Atinge Partajează, apoi „Adaugă la ecranul principal”, și deschide Yarvo de acolo.",
   ADD_TO_DOCK_FIRST: "Adaugă mai întâi Yarvo în Dock",
   ADD_TO_DOCK_HOW: "Alege Fișier, apoi „Adaugă în Dock”, și deschide Yarvo de acolo.",
+  INVITATION_IS_COPIED:
+    "„{0}” copiază invitația care te-a adus aici. Lipește-o în aplicație, la „{1}”.",
   USE_THE_TAB: "Folosește fila",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Fără număr de telefon. Doar un nume și un PIN.",
   CREATE_NEW_ACCOUNT: "Creează un cont",

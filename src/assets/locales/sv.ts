@@ -594,6 +594,8 @@ const texts: TextTable = {
   GO_TO_SETTINGS: "Gå till inställningar",
   HOW_TO_CHANGE_PERMISSIONS:
     "Behörigheter ställs in i din webbläsare. Tryck på symbolen bredvid adressen, eller öppna webbläsarens inställningar för webbplatsen, och tillåt det som Yarvo behöver.",
+  HOW_TO_CHANGE_APP_PERMISSIONS:
+    "Behörigheter ställs in utanför Yarvo. Leta upp Yarvo i telefonens eller webbläsarens inställningar och tillåt det som behövs.",
 
   WE_REQUIRE_NO_DATA:
     "Yarvo behöver ingen e-post. Den här adressen används bara för att skicka koder till dig.",
@@ -1195,6 +1197,8 @@ const texts: TextTable = {
   PUSHES_DONT_ARRIVE: "Notiser är av",
   PUSHES_REFUSED:
     "Din webbläsare får inte visa några för Yarvo, så du får inte veta något medan den är stängd.",
+  PUSHES_NEED_HOME_SCREEN:
+    "En iPhone eller iPad visar dem bara för appar på hemskärmen. Om du lägger till Yarvo där och loggar in kommer tidigare meddelanden bara tillbaka från en säkerhetskopia.",
   PUSHES_UNREACHABLE:
     "Webbläsarens push-tjänst svarar inte, så du får inte veta något medan Yarvo är stängd.",
   PUSHES_UNWANTED:
@@ -1467,7 +1471,7 @@ const texts: TextTable = {
   CHANGE_TURNOFF: "Ändra eller stäng av i Inställningar",
   FORGOT_PIN: "Glömt PIN-koden?",
   TO_RESET_PIN:
-    "En PIN-kod kan bara återställas med kontoåterställning, och det här kontot har ingen.",
+    "En PIN-kod kan bara återställas med kontoåterställning, och det här kontot har ingen. Om du inte minns din behöver du ett nytt konto.",
   ALERT19: "Fel PIN-kod. Försök igen.",
   CHATS_NOT_ERASED:
     "Du är utloggad, men kontots chattar kunde inte raderas från den här telefonen.",
@@ -1786,6 +1790,8 @@ const texts: TextTable = {
     "Tryck på Dela och sedan ”Lägg till på hemskärmen”, och öppna Yarvo därifrån.",
   ADD_TO_DOCK_FIRST: "Lägg först till Yarvo i Dock",
   ADD_TO_DOCK_HOW: "Välj Arkiv och sedan ”Lägg till i Dock”, och öppna Yarvo därifrån.",
+  INVITATION_IS_COPIED:
+    "”{0}” kopierar inbjudan som ledde dig hit. Klistra in den i appen under ”{1}”.",
   USE_THE_TAB: "Använd fliken",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Inget telefonnummer behövs. Bara ett namn och en PIN-kod.",
   CREATE_NEW_ACCOUNT: "Skapa konto",

@@ -587,6 +587,8 @@ const texts: TextTable = {
   GO_TO_SETTINGS: "Ayarlara git",
   HOW_TO_CHANGE_PERMISSIONS:
     "İzinler tarayıcınızda ayarlanır. Adresin yanındaki simgeye dokunun veya tarayıcının site ayarlarını açıp gereken izinleri verin.",
+  HOW_TO_CHANGE_APP_PERMISSIONS:
+    "İzinler Yarvo dışında ayarlanır. Telefonunuzun veya tarayıcınızın ayarlarında Yarvo uygulamasını bulup gereken izinleri verin.",
 
   WE_REQUIRE_NO_DATA:
     "Yarvo için e-posta gerekmez. Bu adres yalnızca size kod göndermek için kullanılır.",
@@ -1194,6 +1196,8 @@ const texts: TextTable = {
   PUSHES_DONT_ARRIVE: "Bildirimler kapalı",
   PUSHES_REFUSED:
     "Tarayıcınızın Yarvo için bildirim gösterme izni yok. Uygulama kapalıyken hiçbir şeyden haberiniz olmaz.",
+  PUSHES_NEED_HOME_SCREEN:
+    "iPhone ve iPad, bildirimleri yalnızca ana ekrandaki uygulamalar için gösterir. Yarvo uygulamasını oraya ekleyip giriş yaparsanız önceki mesajlar yalnızca bir yedekten geri gelir.",
   PUSHES_UNREACHABLE:
     "Tarayıcınızın anlık bildirim hizmeti yanıt vermiyor. Yarvo kapalıyken hiçbir şeyden haberiniz olmaz.",
   PUSHES_UNWANTED:
@@ -1465,7 +1469,8 @@ const texts: TextTable = {
   DONT_ASK_PIN_FOR_3_HOURS: "{0} boyunca yeniden sorma",
   CHANGE_TURNOFF: "Ayarlar bölümünden değiştirebilir veya kapatabilirsiniz",
   FORGOT_PIN: "PIN kodunuzu mu unuttunuz?",
-  TO_RESET_PIN: "PIN kodu yalnızca hesap kurtarma ile sıfırlanabilir ve bu hesapta ayarlanmamış.",
+  TO_RESET_PIN:
+    "PIN kodu yalnızca hesap kurtarma ile sıfırlanabilir ve bu hesapta ayarlanmamış. Kodunuzu hatırlamıyorsanız yeni bir hesap açmanız gerekir.",
   ALERT19: "PIN kodu yanlış. Yeniden deneyin.",
   CHATS_NOT_ERASED: "Çıkış yaptınız, ama bu hesabın sohbetleri bu telefondan silinemedi.",
   PIN_NOT_CHECKED: "PIN kodunuz kontrol edilemedi. Yer açıp yeniden deneyin.",
@@ -1784,6 +1789,8 @@ const texts: TextTable = {
   ADD_TO_DOCK_FIRST: "Önce Yarvo uygulamasını Dock’a ekleyin",
   ADD_TO_DOCK_HOW:
     "Dosya menüsünden “Dock’a Ekle” seçeneğini seçin ve Yarvo uygulamasını oradan açın.",
+  INVITATION_IS_COPIED:
+    "“{0}”, sizi buraya getiren daveti kopyalar. Onu uygulamada “{1}” bölümüne yapıştırın.",
   USE_THE_TAB: "Sekmede devam et",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Telefon numarası gerekmez. Yalnızca bir ad ve bir PIN kodu.",
   CREATE_NEW_ACCOUNT: "Hesap oluştur",

@@ -586,6 +586,8 @@ const texts: TextTable = {
   GO_TO_SETTINGS: "Đến cài đặt",
   HOW_TO_CHANGE_PERMISSIONS:
     "Quyền được đặt trong trình duyệt. Hãy chạm vào biểu tượng cạnh địa chỉ, hoặc mở cài đặt trang web của trình duyệt, rồi cho phép những gì Yarvo cần.",
+  HOW_TO_CHANGE_APP_PERMISSIONS:
+    "Quyền được đặt bên ngoài Yarvo. Hãy tìm Yarvo trong cài đặt điện thoại hoặc trình duyệt, rồi cho phép những gì cần thiết.",
 
   WE_REQUIRE_NO_DATA: "Yarvo không cần email. Địa chỉ này chỉ dùng để gửi mã cho bạn.",
   VERIFICATION_TEXT: "Khi đó, ai đăng nhập trên thiết bị mới phải nhập mã trong hộp thư này.",
@@ -1190,6 +1192,8 @@ const texts: TextTable = {
   PUSHES_DONT_ARRIVE: "Thông báo đang tắt",
   PUSHES_REFUSED:
     "Trình duyệt không được phép hiện thông báo của Yarvo, nên bạn không biết gì khi ứng dụng đã đóng.",
+  PUSHES_NEED_HOME_SCREEN:
+    "iPhone và iPad chỉ hiện thông báo cho ứng dụng ở màn hình chính. Nếu bạn thêm Yarvo vào đó rồi đăng nhập, tin nhắn trước đây chỉ trở lại từ bản sao lưu.",
   PUSHES_UNREACHABLE:
     "Dịch vụ thông báo đẩy của trình duyệt không trả lời, nên bạn không biết gì khi Yarvo đã đóng.",
   PUSHES_UNWANTED:
@@ -1460,7 +1464,7 @@ const texts: TextTable = {
   CHANGE_TURNOFF: "Đổi hoặc tắt trong Cài đặt",
   FORGOT_PIN: "Quên mã PIN?",
   TO_RESET_PIN:
-    "Chỉ đặt lại được mã PIN khi đã thiết lập khôi phục tài khoản, và tài khoản này chưa có.",
+    "Chỉ đặt lại được mã PIN khi đã thiết lập khôi phục tài khoản, và tài khoản này chưa có. Nếu không nhớ mã của mình, bạn sẽ cần tài khoản mới.",
   ALERT19: "Sai mã PIN. Hãy thử lại.",
   CHATS_NOT_ERASED:
     "Bạn đã đăng xuất, nhưng không xóa được trò chuyện của tài khoản này khỏi điện thoại này.",
@@ -1781,6 +1785,8 @@ const texts: TextTable = {
   ADD_TO_HOME_SCREEN_HOW: "Chạm vào Chia sẻ, rồi “Thêm vào MH chính”, và mở Yarvo từ đó.",
   ADD_TO_DOCK_FIRST: "Trước tiên hãy thêm Yarvo vào Dock",
   ADD_TO_DOCK_HOW: "Chọn Tệp, rồi “Thêm vào Dock”, và mở Yarvo từ đó.",
+  INVITATION_IS_COPIED:
+    "“{0}” sẽ sao chép lời mời đã đưa bạn đến đây. Hãy dán vào ứng dụng, ở mục “{1}”.",
   USE_THE_TAB: "Dùng tab này",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Không cần số điện thoại. Chỉ cần tên và mã PIN.",
   CREATE_NEW_ACCOUNT: "Tạo tài khoản",

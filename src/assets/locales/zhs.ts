@@ -562,6 +562,8 @@ const texts: TextTable = {
   GO_TO_SETTINGS: "前往设置",
   HOW_TO_CHANGE_PERMISSIONS:
     "权限在浏览器中设置。请轻点网址旁的图标，或打开浏览器的网站设置，允许 Yarvo 所需的权限。",
+  HOW_TO_CHANGE_APP_PERMISSIONS:
+    "权限不在 Yarvo 里设置。请在手机或浏览器的设置中找到 Yarvo，允许它所需的权限。",
 
   WE_REQUIRE_NO_DATA: "使用 Yarvo 不需要邮箱。这个邮箱只用来给你发送验证码。",
   VERIFICATION_TEXT: "以后在新设备上登录，都要输入发到此邮箱的验证码。",
@@ -1136,6 +1138,8 @@ const texts: TextTable = {
     "适合没有推送服务的地方。Yarvo 在后台开着时，每隔几分钟查收一次消息。来电不会响铃。",
   PUSHES_DONT_ARRIVE: "通知已关闭",
   PUSHES_REFUSED: "你的浏览器不允许 Yarvo 显示通知，所以 Yarvo 关闭时，你收不到任何提醒。",
+  PUSHES_NEED_HOME_SCREEN:
+    "iPhone 和 iPad 只显示主屏幕上应用的通知。如果把 Yarvo 添加到主屏幕并登录，以前的消息只能从备份中恢复。",
   PUSHES_UNREACHABLE: "你的浏览器的推送服务没有响应，所以 Yarvo 关闭时，你收不到任何提醒。",
   PUSHES_UNWANTED:
     "此服务器不向你的浏览器的推送服务发送通知，所以 Yarvo 关闭时，你收不到任何提醒。",
@@ -1395,7 +1399,7 @@ const texts: TextTable = {
   DONT_ASK_PIN_FOR_3_HOURS: "{0}内不再询问",
   CHANGE_TURNOFF: "可在设置中更改或关闭",
   FORGOT_PIN: "忘记 PIN 码？",
-  TO_RESET_PIN: "重设 PIN 码需要找回方式，而此账号没有设置。",
+  TO_RESET_PIN: "重设 PIN 码需要找回方式，而此账号没有设置。如果想不起来，你需要创建新账号。",
   ALERT19: "PIN 码不正确，请重试。",
   CHATS_NOT_ERASED: "你已退出登录，但此账号的聊天没能从这部手机上删除。",
   PIN_NOT_CHECKED: "无法核对 PIN 码。请清理一些空间后重试。",
@@ -1693,6 +1697,7 @@ const texts: TextTable = {
   ADD_TO_HOME_SCREEN_HOW: "轻点“共享”，再轻点“添加到主屏幕”，然后从主屏幕打开 Yarvo。",
   ADD_TO_DOCK_FIRST: "先把 Yarvo 添加到程序坞",
   ADD_TO_DOCK_HOW: "选择“文件”，再选择“添加到程序坞”，然后从程序坞打开 Yarvo。",
+  INVITATION_IS_COPIED: "轻点“{0}”会复制带你来到这里的邀请。请在应用的“{1}”中粘贴。",
   USE_THE_TAB: "在标签页中使用",
   CREATE_ACCOUNT_WITHOUT_PHONE: "不需要手机号，只要一个名字和 PIN 码。",
   CREATE_NEW_ACCOUNT: "创建账号",

@@ -564,6 +564,8 @@ const texts: TextTable = {
   GO_TO_SETTINGS: "前往設定",
   HOW_TO_CHANGE_PERMISSIONS:
     "權限在瀏覽器中設定。請按網址旁的圖示，或開啟瀏覽器的網站設定，允許 Yarvo 所需的權限。",
+  HOW_TO_CHANGE_APP_PERMISSIONS:
+    "權限不在 Yarvo 內設定。請在電話或瀏覽器的設定中找到 Yarvo，允許它所需的權限。",
 
   WE_REQUIRE_NO_DATA: "使用 Yarvo 不需要電郵。這個電郵只用來傳送驗證碼給你。",
   VERIFICATION_TEXT: "以後在新裝置上登入，必須輸入傳送到這個電郵的驗證碼。",
@@ -1138,6 +1140,8 @@ const texts: TextTable = {
     "適合沒有推送服務的地方。Yarvo 在背景開着時，每隔幾分鐘查收一次訊息。來電不會響鈴。",
   PUSHES_DONT_ARRIVE: "通知已關閉",
   PUSHES_REFUSED: "你的瀏覽器不允許 Yarvo 顯示通知，所以 Yarvo 關閉時，你不會收到任何提示。",
+  PUSHES_NEED_HOME_SCREEN:
+    "iPhone 和 iPad 只顯示主畫面上應用程式的通知。如果把 Yarvo 加至主畫面並登入，以前的訊息只能從備份還原。",
   PUSHES_UNREACHABLE: "你的瀏覽器的推送服務沒有回應，所以 Yarvo 關閉時，你不會收到任何提示。",
   PUSHES_UNWANTED:
     "此伺服器不會向你的瀏覽器的推送服務傳送通知，所以 Yarvo 關閉時，你不會收到任何提示。",
@@ -1397,7 +1401,7 @@ const texts: TextTable = {
   DONT_ASK_PIN_FOR_3_HOURS: "{0}內不再詢問",
   CHANGE_TURNOFF: "可在設定中更改或關閉",
   FORGOT_PIN: "忘記 PIN 碼？",
-  TO_RESET_PIN: "重設 PIN 碼需要復原方式，但此帳戶沒有設定。",
+  TO_RESET_PIN: "重設 PIN 碼需要復原方式，但此帳戶沒有設定。如果想不起來，你需要建立新帳戶。",
   ALERT19: "PIN 碼不正確，請再試。",
   CHATS_NOT_ERASED: "你已登出，但此帳戶的對話未能從這部手機刪除。",
   PIN_NOT_CHECKED: "無法核對 PIN 碼。請騰出一些空間，然後再試。",
@@ -1694,6 +1698,7 @@ const texts: TextTable = {
   ADD_TO_HOME_SCREEN_HOW: "按「分享」，再按「加至主畫面」，然後從主畫面開啟 Yarvo。",
   ADD_TO_DOCK_FIRST: "請先把 Yarvo 加至 Dock",
   ADD_TO_DOCK_HOW: "選擇「檔案」，再選擇「加至 Dock」，然後從 Dock 開啟 Yarvo。",
+  INVITATION_IS_COPIED: "按「{0}」會複製帶你來到這裏的邀請。請在應用程式的「{1}」中貼上。",
   USE_THE_TAB: "使用分頁",
   CREATE_ACCOUNT_WITHOUT_PHONE: "不需要電話號碼，只需要一個名字和 PIN 碼。",
   CREATE_NEW_ACCOUNT: "建立帳戶",

@@ -17,6 +17,7 @@ import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import type { FriendProfile } from "@/wire/records/friend";
 import form from "../number/form.module.css";
 import { NameField } from "../number/NameField";
+import { followPasted } from "../number/pastedInvitation";
 import styles from "./add.module.css";
 
 export type AddResult = { status: "OK"; data: FriendProfile } | { status: "ERROR"; data: null };
@@ -135,6 +136,7 @@ export function SearchByYarvoNumber({ params = {} }: ScreenProps<"searchByYarvoN
             onChange={changeNumber}
             readOnly={isFixed || isSaving}
             autoFocus={!isFixed}
+            onPaste={(event) => !isFixed && followPasted(event, leave)}
           />
           <NameField
             ref={nameField}

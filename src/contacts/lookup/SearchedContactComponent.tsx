@@ -11,6 +11,7 @@ import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { useLeave } from "@/ui/shell/navigation/place";
 import form from "../number/form.module.css";
+import { followPasted } from "../number/pastedInvitation";
 import { DiretMesageComponent } from "./DiretMesageComponent";
 import styles from "./lookup.module.css";
 
@@ -46,13 +47,19 @@ function LookupResult({ number }: { number: string }) {
 export function SearchedContactComponent() {
   const [number, setNumber] = useState("");
   const isOwn = number === currentUserNumber() && !isConcealing();
+  const leave = useLeave();
   return (
     <Screen>
-      <SettingHeaderComponent title={translateText("FIND_BY_QUON")} onBack={useLeave()} />
+      <SettingHeaderComponent title={translateText("FIND_BY_QUON")} onBack={leave} />
       <ScrollArea>
         <div className={form.form}>
           <h2 className={form.heading}>{translateText("ENTER_THEIR_QUON")}</h2>
-          <NumberBoxes value={number} onChange={setNumber} autoFocus />
+          <NumberBoxes
+            value={number}
+            onChange={setNumber}
+            autoFocus
+            onPaste={(event) => followPasted(event, leave)}
+          />
         </div>
         <div className={styles.result} aria-live="polite">
           {number.length === NUMBER_LENGTH &&

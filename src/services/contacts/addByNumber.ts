@@ -33,14 +33,30 @@ function mayBeAsked({ allowMessages, imHisFriend, isBlockedByFriend, userNumber 
   );
 }
 
+async function ask(friend: FriendProfile): Promise<void> {
+  if (mayBeAsked(friend))
+    await sendMessage(friend, translateText("PLEASE_ADD_ME_TO_YOUR_CONTACTS"));
+}
+
 /** Only into a chat in which nothing was said yet. */
-export async function askToBeAdded(friend: FriendProfile, account: string): Promise<void> {
+async function askInNewChat(friend: FriendProfile, account: string): Promise<void> {
   const chatId = createChatID(account, friend.userNumber);
   if ((await dbService.getConversationsFirstChunk(chatId)).data.length > 0) return;
   assertSignedIn(account);
   prefs.isShowBottomGuideShowed.of(account).set(true);
-  if (mayBeAsked(friend))
-    await sendMessage(friend, translateText("PLEASE_ADD_ME_TO_YOUR_CONTACTS"));
+  await ask(friend);
+}
+
+/**
+ * For a caller who wants it. Whoever has answered without adding him is asked in the midst of their chat;
+ * to anybody else, what was written already is request enough.
+ */
+export async function askToBeAdded(friend: FriendProfile, account: string): Promise<void> {
+  const chatId = createChatID(account, friend.userNumber);
+  const { otherMessagesCount } = await dbService.getMessagesDataForUnknownQuon(chatId);
+  if (otherMessagesCount === 0) return askInNewChat(friend, account);
+  assertSignedIn(account);
+  await ask(friend);
 }
 
 async function add({ userNumber, name, sendRequest }: NewContact): Promise<SaveOutcome> {
@@ -64,7 +80,7 @@ async function add({ userNumber, name, sendRequest }: NewContact): Promise<SaveO
   const saved = await saveContact(userNumber, name);
   if (saved.status !== "OK") return saved;
   prefs.ONBOARDING_V1_NEW_USER.of(account).remove();
-  if (sendRequest) await tolerate("Asking back", askToBeAdded(saved.data, account));
+  if (sendRequest) await tolerate("Asking back", askInNewChat(saved.data, account));
   return saved;
 }
 

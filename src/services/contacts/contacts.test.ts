@@ -114,6 +114,22 @@ test("a request waits among the requests, and adding its sender frees both sides
   await eventually(() => textsOf(ben, ada)).toEqual([PLEASE_ADD_ME, "one", "two", "three"]);
 });
 
+test("a caller asks again to be added once somebody has answered without doing so", async () => {
+  const { ada, ben } = await strangers();
+  async function askAsCaller(): Promise<void> {
+    const friend = await knows(ada, ben);
+    if (friend) await ada.askToBeAdded(friend, ada.userNumber);
+  }
+  await add(ada, ben.userNumber);
+  await askAsCaller();
+  await eventually(() => textsOf(ben, ada)).toEqual([PLEASE_ADD_ME]);
+
+  await say(ben, ada, "Who is it?");
+  await eventually(() => textsOf(ada, ben)).toEqual([PLEASE_ADD_ME, "Who is it?"]);
+  await askAsCaller();
+  await eventually(() => textsOf(ben, ada)).toEqual([PLEASE_ADD_ME, "Who is it?", PLEASE_ADD_ME]);
+});
+
 test.for([
   ["the box is unticked", ECALLSTATES.ALLOW_EVERYONE, false],
   ["the person takes messages from friends only", ECALLSTATES.FRIENDS, true],

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { globalState } from "@/core/globalState";
-import { isOwnInvitation } from "./ownLinks";
+import { invitationIn, isOwnInvitation } from "./ownLinks";
 
 test.each([
   ["https://yarvo.example/invite/1f", true],
@@ -23,4 +23,12 @@ test("the phones of one machine accept each other's codes", () => {
   globalState.linksUrl = "http://phone-a.localhost:4600";
   expect(isOwnInvitation("http://localhost:4601/invite/1f")).toBe(true);
   expect(isOwnInvitation("http://localhost.example/invite/1f")).toBe(false);
+});
+
+test("an invitation is found in the message that was copied with it, and no other link is", () => {
+  globalState.linksUrl = "https://yarvo.example";
+  const message =
+    "Write to me, or see https://other.example/invite/2e\n\nhttps://yarvo.example/invite/1f\n";
+  expect(invitationIn(message)).toBe("https://yarvo.example/invite/1f");
+  expect(invitationIn("My Quon is 123 456 789: https://other.example/invite/2e")).toBeUndefined();
 });

@@ -11,3 +11,7 @@ export function isOwnInvitation(text: string): boolean {
   if (hostOf(text) !== hostOf(globalState.linksUrl)) return false;
   return ["group", "personal"].includes(kindOfLink(text)) && keyOfLink(text) !== "";
 }
+
+/** People copy the whole message in which it came. */
+export const invitationIn = (text: string): string | undefined =>
+  text.match(/https?:\/\/\S+/gi)?.find(isOwnInvitation);

@@ -40,6 +40,9 @@ test("a phone registers whenever it may show the chats, and neither the decoy PI
   ada.device.answers.notificationPermission = 0;
   await ada.device.notifications.silencePushes();
   expect(await ada.registerForPushes()).toBe("refused");
+  // An iPhone's tab, which no permission would help.
+  vi.spyOn(ada.device.lastingStorage, "placeToInstall").mockReturnValueOnce("homeScreen");
+  expect(await ada.registerForPushes()).toBe("uninstalled");
   ada.device.answers.notificationPermission = 1;
   expect(await ada.registerForPushes()).toBe("on");
   expect(await token()).toBeDefined();

@@ -17,10 +17,11 @@ import { pushWords } from "./words";
 const PUSH_SERVICE_WAIT_MS = 30_000;
 
 /**
- * `off`: the person wants no push service, or the app is locked. `unreachable`: the browser has none, or
- * it can't be reached. `unwanted`: this server doesn't send to it.
+ * `off`: the person wants no push service, or the app is locked. `uninstalled`: only an installed app
+ * may show notifications here. `unreachable`: the browser has no push service, or it can't be reached.
+ * `unwanted`: this server doesn't send to it.
  */
-export type PushState = "on" | "off" | "refused" | "unreachable" | "unwanted";
+export type PushState = "on" | "off" | "refused" | "uninstalled" | "unreachable" | "unwanted";
 
 /** Stores and reports a token. */
 export async function reportToken(deviceToken: string, altPushToken = ""): Promise<void> {
@@ -94,7 +95,8 @@ export async function registerForPushes(): Promise<PushState> {
   if (device.notifications.checkPermission() <= 0) {
     // The browser has dropped its subscription with the permission.
     registered = undefined;
-    return "refused";
+    const isPhonesTab = device.lastingStorage.placeToInstall() === "homeScreen";
+    return isPhonesTab ? "uninstalled" : "refused";
   }
   if (!account || !mayShowChats()) return "off";
   if (wantsNoService()) {

@@ -37,6 +37,7 @@ type Delivery = (typeof DELIVERIES)[number]["type"];
 /** Why a closed app would stay silent, where it would. */
 const TROUBLE: Partial<Record<PushState, TextKey>> = {
   refused: "PUSHES_REFUSED",
+  uninstalled: "PUSHES_NEED_HOME_SCREEN",
   unreachable: "PUSHES_UNREACHABLE",
   unwanted: "PUSHES_UNWANTED",
 };

@@ -11,4 +11,6 @@ export const core = {
   GO_TO_SETTINGS: "Go to settings",
   HOW_TO_CHANGE_PERMISSIONS:
     "Permissions are set in your browser. Tap the icon beside the address, or open the browser’s site settings, and allow what Yarvo needs.",
+  HOW_TO_CHANGE_APP_PERMISSIONS:
+    "Permissions are set outside Yarvo. Look for it in the settings of your phone or your browser, and allow what it needs.",
 } as const;

@@ -18,6 +18,8 @@ export const notifications = {
   PUSHES_DONT_ARRIVE: "Notifications are off",
   PUSHES_REFUSED:
     "Your browser may not show any for Yarvo, so you hear of nothing while it’s closed.",
+  PUSHES_NEED_HOME_SCREEN:
+    "An iPhone or iPad shows them only for apps on the Home Screen. If you add Yarvo there and log in, earlier messages come back only from a backup.",
   PUSHES_UNREACHABLE:
     "Your browser’s push service doesn’t answer, so you hear of nothing while Yarvo is closed.",
   PUSHES_UNWANTED:

@@ -9,7 +9,8 @@ export const security = {
   DONT_ASK_PIN_FOR_3_HOURS: "Don’t ask again for {0}",
   CHANGE_TURNOFF: "Change or turn off in Settings",
   FORGOT_PIN: "Forgot PIN?",
-  TO_RESET_PIN: "A PIN can only be reset with a recovery option, and this account has none.",
+  TO_RESET_PIN:
+    "A PIN can only be reset with a recovery option, and this account has none. If you can’t remember yours, you’ll need a new account.",
   ALERT19: "Wrong PIN. Try again.",
   CHATS_NOT_ERASED:
     "You’re logged out, but this account’s chats couldn’t be erased from this phone.",

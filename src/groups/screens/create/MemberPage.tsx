@@ -2,7 +2,10 @@ import { type ReactNode, useState } from "react";
 import { useContacts } from "@/contacts/list/useContacts";
 import { ChosenPeople, type useChosenPeople } from "@/contacts/picker/ChosenPeople";
 import { CreateGroupComponent } from "@/contacts/picker/CreateGroupComponent";
+import { EAllModals, emitModalData } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
+import { showAddFriendOptions } from "@/ui/home/actions/entries";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { type FilterTab, MessageListFilters } from "@/ui/kit/fields/MessageListFilters";
 import { SearchBarComponent } from "@/ui/kit/fields/SearchBarComponent";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
@@ -45,6 +48,21 @@ const SECTIONS: readonly [List, TextKey][] = [
   ["contacts", "OTHER_CONTACTS"],
 ];
 
+/** Nobody can be asked yet, so the way leads to a first contact. */
+function NoContacts() {
+  function addContact(): void {
+    emitModalData(EAllModals.CreateGroupModal, false);
+    showAddFriendOptions();
+  }
+  return (
+    <EmptyState icon="Contacts" text={translateText("NO_FRIENDS")}>
+      <AppButton compact iconName="Plus-01" onClick={addContact}>
+        {translateText("ADD_CONTACTS")}
+      </AppButton>
+    </EmptyState>
+  );
+}
+
 interface MemberPageProps {
   chosen: ReturnType<typeof useChosenPeople>;
   /** Those who are in it can't be chosen. */
@@ -82,7 +100,7 @@ export function MemberPage({ chosen, group }: MemberPageProps) {
 
   function offered(): ReactNode {
     if (search.trim()) return list(found, "NOTHING_FOUND");
-    if (everybody.length === 0) return !isLoading && list([], "NO_FRIENDS");
+    if (everybody.length === 0) return !isLoading && <NoContacts />;
     if (contacts.length >= FEW_CONTACTS) {
       return (
         <>

@@ -15,6 +15,12 @@ async function meetsNewRefusal(): Promise<boolean> {
   return !(await device.lastingStorage.request()) && !wasTold.get();
 }
 
+/** What Safari installs starts with empty storage, and would leave these chats behind. */
+function wouldInstallingHelp(): boolean {
+  const { lastingStorage } = device;
+  return !lastingStorage.isInstalled() && !lastingStorage.placeToInstall();
+}
+
 function Refusal({ onHide }: { onHide(): void }) {
   // A new account starts on another tab, and only what was seen has been told.
   useFocusEffect(() => wasTold.set(true));
@@ -22,7 +28,7 @@ function Refusal({ onHide }: { onHide(): void }) {
     <div role="note" className={styles.storage} data-testid="storageNote">
       <p className="grow">
         {translateText("STORAGE_MAY_BE_CLEARED")}{" "}
-        {!device.lastingStorage.isInstalled() && translateText("INSTALLING_KEEPS_STORAGE")}
+        {wouldInstallingHelp() && translateText("INSTALLING_KEEPS_STORAGE")}
       </p>
       <IconButton name="close" size={12} label={translateText("HIDE_THIS_NOTE")} onClick={onHide} />
     </div>

@@ -32,6 +32,17 @@ const hasErased = (chat = "1") => `EXISTS (SELECT 1 FROM main.messages
     AND ${WRITTEN_AT} <= min(erasures.upTo, max(erasures.keptOutUpTo, erasures.seenUpTo)))`;
 
 /**
+ * What only the phones know of a chat. A restore that was cut short finds the chats listed by the server,
+ * with none of it.
+ */
+const OWN_CHOICES = [
+  ...["background", "chatColors", "chatPinTime", "voiceFilter"].map(
+    (name) => `${name} = coalesce(nullif(${name}, ''), excluded.${name})`,
+  ),
+  "isFavorite = max(isFavorite, excluded.isFavorite)",
+].join(", ");
+
+/**
  * In the order in which they are copied and restored: a reaction needs its message, and what was
  * erased must not keep the restored messages out.
  *
@@ -77,6 +88,7 @@ export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
         WHERE e.erasedFor = conversations.isChatFor AND e.chatId IN (conversations.chatId, ''))
       AND NOT EXISTS (SELECT 1 FROM main.messages m
         WHERE m.isMessageFor = conversations.isChatFor AND m.conversationId = conversations.chatId)`,
+    onConflict: OWN_CHOICES,
   },
   {
     table: "reactions",

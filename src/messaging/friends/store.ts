@@ -3,8 +3,11 @@ import { corvelService, ownRecord } from "@/core/corvel";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { cryptoService } from "@/transport";
+import { createChatID } from "@/wire/chatId";
 import { ExpectedError } from "@/wire/expected";
 import { textFrom } from "@/wire/fields";
+import { isOn } from "@/wire/json";
+import { padNumber } from "@/wire/numbers";
 import type { FriendInput, FriendRecord } from "@/wire/records/friend";
 
 const HAS_ZONE = /(?:Z|[+-]\d\d:?\d\d)$/i;
@@ -41,6 +44,15 @@ export async function generateKey<Friend extends { publicKey?: unknown }>(
   return { ...friend, secretKey: secretKey || undefined };
 }
 
+/**
+ * Favourites are chosen on the phones; the server's record only carries the default. A chat and the person
+ * in it are favourites together, and a backup brings the chat alone.
+ */
+function isWithFavouriteChat({ userNumber, isInMyContacts }: FriendInput, account: string) {
+  const chatId = createChatID(account, padNumber(userNumber));
+  return isOn(isInMyContacts) && dbService.getChatDetailsInPrefrences(chatId, account)?.isFavorite;
+}
+
 export interface StoreFriendOptions {
   /** The server isn't told of a new friend; for a caller that announces a whole batch. */
   quiet?: boolean;
@@ -59,8 +71,7 @@ export async function storeFriend(
     ...keyed,
     secretKey: keyed.secretKey ?? (stored ? undefined : ""),
     dateModified: millisecondsOf(record.dateModified),
-    // Favourites are chosen on the phone; the server's record only carries the default.
-    isFavorite: stored ? undefined : record.isFavorite,
+    isFavorite: stored ? undefined : record.isFavorite || isWithFavouriteChat(record, account),
   };
   return dbService.addFriend(friend, quiet, account);
 }

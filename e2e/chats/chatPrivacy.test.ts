@@ -73,7 +73,13 @@ test("a chat is searched, locked while offline, and locked by a screenshot", asy
   await ben.sees("Ada has enabled offline lock.");
   expect(await ben.page.getByRole("switch").count()).toBe(0);
   await ben.page.getByTestId("modal_OfflineLock").getByRole("button", { name: "Back" }).click();
+  await (await openProfile(ben)).getByRole("button", { name: "Media" }).click();
+  const media = frontScreen(ben, "chatMedia");
+  await media.waitFor();
   await ben.cutNetwork();
+  await media.getByText("This chat can’t be read while you’re offline.").waitFor();
+  await media.getByRole("button", { name: "Back" }).click();
+  await leaveProfile(ben);
   await ben.sees("Offline lock is on");
   expect(await isInView(ben, "Which key")).toBe(false);
   await ben.restoreNetwork();

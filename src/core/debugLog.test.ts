@@ -4,7 +4,13 @@ import { device, installDevice } from "@/device";
 import { SqlError, SqlErrorCode } from "@/device/errors";
 import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
 import { DeadlineError } from "./async/deadline";
-import { checkAndTrimLogFile, flushLog, logFailure, writeLogToFile } from "./debugLog";
+import {
+  checkAndTrimLogFile,
+  deleteOldLogs,
+  flushLog,
+  logFailure,
+  writeLogToFile,
+} from "./debugLog";
 import { globalState } from "./globalState";
 
 const { documents } = device.files.folders;
@@ -40,6 +46,19 @@ test("lines go in order into the file of the account and the UTC day they were l
     "DEBUG_LOGS_111111111_20301231.txt": `${eve} ==> Log file created\n${eve} ==> "one"\n${eve} ==> "two"\n`,
     "DEBUG_LOGS_222222222_20310101.txt": `${newYear} ==> Log file created\n${newYear} ==> "three"\n`,
   });
+});
+
+test("logs go after twelve hours, whoever's they are, and nothing else does", async () => {
+  await device.files.write(`${documents}/other.txt`, "kept");
+  writeLogToFile("old");
+  globalState.currentUser = "222222222";
+  writeLogToFile("old");
+  await flushLog();
+  vi.setSystemTime(Date.now() + 13 * 60 * 60 * 1000);
+  writeLogToFile("new");
+  await flushLog();
+  await deleteOldLogs();
+  expect(Object.keys(await logFiles())).toEqual(["DEBUG_LOGS_222222222_20310101.txt", "other.txt"]);
 });
 
 test("a full disk loses the line quietly, and nothing is written while logs are off", async () => {

@@ -15,8 +15,11 @@ let lastWrite: Promise<void> = Promise.resolve();
 /** Where the phone's side keeps its own logs, whoever is signed in. */
 export const DEVICE_LOGS = "/library/logs";
 
+const LOG_PREFIX = "DEBUG_LOGS_";
+const KEPT_FOR_MS = 12 * 60 * 60 * 1000;
+
 /** How the names of an account's logs begin. */
-export const logPrefix = (account: string) => `DEBUG_LOGS_${account}_`;
+export const logPrefix = (account: string) => `${LOG_PREFIX}${account}_`;
 
 function changeLogFile(name: string, change: (path: string) => Promise<void>): Promise<void> {
   // A log that can't be written has nowhere to say so, and must never fail the work it describes.
@@ -73,6 +76,18 @@ export function tolerate(what: string, work: Promise<unknown>, fallback?: unknow
 /** Resolves once every line logged so far is in its file. */
 export function flushLog(): Promise<void> {
   return lastWrite;
+}
+
+/** Every account's, as the page of the logs promises. Whoever has turned them on may never open the list. */
+export function deleteOldLogs(): Promise<void> {
+  return inTurn("log", async () => {
+    const oldest = Date.now() - KEPT_FOR_MS;
+    for (const { name, path, modified } of await device.files.list(
+      device.files.folders.documents,
+    )) {
+      if (name.startsWith(LOG_PREFIX) && modified < oldest) await device.files.remove(path);
+    }
+  });
 }
 
 export function deleteLogsOf(account: string): Promise<void> {

@@ -266,6 +266,8 @@ export interface Network {
   /** As the phone judges it. A browser that doesn't say finds every line good. */
   quality(): "ok" | "moderate" | "weak";
   state(): NetworkState;
+  /** Whether the browser knows Wi-Fi from mobile data. */
+  knowsLine(): boolean;
   onChange(listener: (isConnected: boolean) => void): Unsubscribe;
   /** Also hears of a change from one kind of line to another. */
   onStateChange(listener: () => void): Unsubscribe;

@@ -7,7 +7,7 @@ import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { callState } from "@/core/state/calls";
+import { callState, isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { checkFaceIDPermission } from "@/services/device/biometricPrompts";
@@ -21,6 +21,7 @@ import { demandPin } from "@/services/security/lock";
 let isPromptOwed = false;
 /** The PIN is being asked for in place of a passkey that may be gone from the phone. */
 let isPasskeyInDoubt = false;
+let wasInCall = false;
 
 function isWanted(): boolean {
   const { isTakingPermissions, isBrowsingGallery } = globalState;
@@ -35,6 +36,13 @@ function isWanted(): boolean {
 function coverIfWanted(): void {
   isPromptOwed = isWanted();
   setCoverShown("showedFaceID", isPromptOwed);
+}
+
+/** A call isn't covered. What it leaves open while nobody looks is. */
+function coverAfterCall(): void {
+  const hasEnded = wasInCall && !isInCall();
+  wasInCall = isInCall();
+  if (hasEnded && device.appState.current() === "background") coverIfWanted();
 }
 
 /** A refused prompt leaves the gate up. A phone that can no longer prompt is left to the PIN. */
@@ -96,6 +104,7 @@ export function listenForBiometricGate(): void {
     promptIfOwed();
   });
   subscribeToLock(renewPasskeyIfProven);
+  callState.subscribe(coverAfterCall);
   subscribeTo(EListners.appStateListner, (state) =>
     state === "active" ? promptIfOwed() : coverIfWanted(),
   );

@@ -22,6 +22,7 @@ async function guarded() {
     ...(await import("@/core/appLock")),
     ...(await import("@/core/channels")),
     ...(await import("@/core/prefs")),
+    ...(await import("@/core/state/calls")),
     ...(await import("./biometricGate")),
     ...(await import("./passwordLock")),
     ...(await import("./stealthCheck")),
@@ -85,6 +86,22 @@ test("the biometric gate covers at once, asks once for each return, and stays wh
   expect([ada.isAppLocked(), prompt.mock.calls.length]).toEqual([false, 3]);
 });
 
+test("a call keeps the gate away, and one that ends while nobody looks leaves the app behind it", async () => {
+  const { ada } = await guarded();
+  ada.prefService.setSetting("isBiometricEnabledForUnlock", true);
+  const inCall = (isOn: boolean) => ada.callState.set({ answerdCall: isOn, isCallUIShown: isOn });
+  inCall(true);
+  inCall(false);
+  expect(ada.isAppLocked()).toBe(false);
+
+  inCall(true);
+  ada.device.setAppState("background");
+  ada.emitLocalEvent(ada.EListners.appStateListner, "background");
+  expect(ada.isAppLocked()).toBe(false);
+  inCall(false);
+  expect(ada.isAppLocked()).toBe(true);
+});
+
 test("in place of the gate the PIN is asked for, skip window or not, and only the real one proves the owner", async () => {
   const { ada, start } = await guarded();
   vi.spyOn(ada.device.biometrics, "isSupported").mockResolvedValue({ available: true });
@@ -146,6 +163,15 @@ test("a notification that was tapped on the no-network page opens its chat once 
   expect(ada.isAppLocked()).toBe(true);
   await ada.validateStealthWipeout();
   await eventually(() => openQuickGroupChat.mock.calls).toEqual([[chatId]]);
+});
+
+test("an app that is open when its line is cut shows nothing until the line is back", async () => {
+  const { ada } = await guarded();
+  await ada.corvelService.set({ stealthWipeout: true });
+  await ada.goOffline();
+  await eventually(ada.isAppLocked).toBe(true);
+  await ada.goOnline();
+  await eventually(ada.isAppLocked).toBe(false);
 });
 
 test("the no-network page lifts to no chat while a sign-in still owes its mailed code", async () => {

@@ -7,10 +7,13 @@ import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { isSocketConnected, socketState } from "@/core/state/socket";
+import { device } from "@/device";
 import { resumeAfterUnlock } from "@/services/security/afterUnlock";
 import { initAppMetaData } from "@/services/server/settings";
 
 let lastCheck = 0;
+let wasConnected = false;
 
 function isServerReached(): Promise<boolean> {
   const reached = apiService.checkHeartBeat().then(() => true);
@@ -36,7 +39,16 @@ export async function onTryAgain(): Promise<void> {
   if (await validateStealthWipeout()) inBackground("Loading the settings", initAppMetaData());
 }
 
+/** Whoever takes the line from an open app would read on. Once it is back, the cover goes by itself. */
+function followConnection(): void {
+  if (isSocketConnected() === wasConnected) return;
+  wasConnected = isSocketConnected();
+  // The app lets go of its connection whenever it is left, and asks when it comes back.
+  if (device.appState.current() === "active") void validateStealthWipeout();
+}
+
 /** Once, before the first connection. */
 export function listenForStealthChecks(): void {
   subscribeTo(EListners.stealthWipeout, () => void validateStealthWipeout());
+  socketState.subscribe(followConnection);
 }

@@ -4,7 +4,7 @@ import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { countMissedCalls } from "@/core/chats/missedCalls";
 import type { Corvel } from "@/core/corvel";
-import { inBackground, tolerate } from "@/core/debugLog";
+import { deleteOldLogs, inBackground, tolerate } from "@/core/debugLog";
 import { keepDeviceLogs } from "@/core/deviceLogs";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
@@ -78,6 +78,7 @@ const EVERY_START: Errands = {
   "Finishing a deletion": finishAskedDeletions,
   "Making the media folder": checkDirectory,
   "Keeping the phone's logs": async () => keepDeviceLogs(),
+  "Removing old logs": deleteOldLogs,
   "Copying the remembered accounts": copyRememberedAccountsOnce,
   "Dropping friends' pictures from the settings": dbService.dropPicturesFromCopies,
 };

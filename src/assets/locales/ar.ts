@@ -95,6 +95,7 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "تُرفع واحدًا تلو الآخر أثناء فتح Yarvo.",
   BACKUP_USE_CELLULAR: "استخدام بيانات الهاتف",
   BACKUP_MEDIA_NETWORK_DESC: "وإلا فإن الصور والفيديو والملفات تنتظر شبكة Wi‑Fi.",
+  BACKUP_LINE_UNKNOWN: "لا يميّز هذا المتصفح بين Wi‑Fi وبيانات الهاتف، لذا تُرفع عبر أيٍّ منهما.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "تطبيق Vemmo غير موجود، أو أن حسابًا آخر مسجّل فيه. لا يمكن تسليم نسختك الاحتياطية إليه.",
   BACKUP_AUTOMATIC: "نسخ احتياطي تلقائي",

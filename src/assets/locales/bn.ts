@@ -93,6 +93,7 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "Yarvo খোলা থাকলে এগুলো একটি একটি করে আপলোড হয়।",
   BACKUP_USE_CELLULAR: "মোবাইল ডেটা ব্যবহার করুন",
   BACKUP_MEDIA_NETWORK_DESC: "নয়তো ছবি, ভিডিও ও ফাইল Wi‑Fi-এর জন্য অপেক্ষা করে।",
+  BACKUP_LINE_UNKNOWN: "এই ব্রাউজার Wi‑Fi আর মোবাইল ডেটা আলাদা করতে পারে না, তাই দুটোতেই আপলোড হয়।",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo নেই, অথবা সেখানে অন্য অ্যাকাউন্ট লগ ইন করা আছে। আপনার ব্যাকআপ সেখানে দেওয়া যাচ্ছে না।",
   BACKUP_AUTOMATIC: "নিজে থেকে ব্যাকআপ নিন",

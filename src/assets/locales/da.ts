@@ -97,6 +97,8 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "De uploades én ad gangen, mens Yarvo er åben.",
   BACKUP_USE_CELLULAR: "Brug mobildata",
   BACKUP_MEDIA_NETWORK_DESC: "Ellers venter billeder, videoer og filer på wi-fi.",
+  BACKUP_LINE_UNKNOWN:
+    "Denne browser kan ikke skelne wi-fi fra mobildata, så de uploades over begge.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo mangler, eller en anden konto er logget ind der. Din backup kan ikke overdrages.",
   BACKUP_AUTOMATIC: "Lav backup automatisk",

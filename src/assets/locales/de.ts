@@ -102,6 +102,8 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "Sie werden nacheinander hochgeladen, solange Yarvo offen ist.",
   BACKUP_USE_CELLULAR: "Mobile Daten nutzen",
   BACKUP_MEDIA_NETWORK_DESC: "Sonst warten Fotos, Videos und Dateien auf WLAN.",
+  BACKUP_LINE_UNKNOWN:
+    "Dieser Browser kann WLAN und mobile Daten nicht unterscheiden, deshalb werden sie über beides hochgeladen.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo fehlt, oder dort ist ein anderes Konto angemeldet. Dein Backup kann nicht übergeben werden.",
   BACKUP_AUTOMATIC: "Automatisch sichern",

@@ -98,6 +98,8 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "Se suben uno por uno mientras Yarvo está abierto.",
   BACKUP_USE_CELLULAR: "Usar datos móviles",
   BACKUP_MEDIA_NETWORK_DESC: "Si no, las fotos, los videos y los archivos esperan a la red wifi.",
+  BACKUP_LINE_UNKNOWN:
+    "Este navegador no distingue el wifi de los datos móviles, así que se suben por cualquiera de los dos.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Falta Vemmo, o tiene abierta la sesión de otra cuenta. No se le puede entregar tu copia de seguridad.",
   BACKUP_AUTOMATIC: "Copia automática",

@@ -95,6 +95,8 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "تا وقتی Yarvo باز است، یکی‌یکی بارگذاری می‌شوند.",
   BACKUP_USE_CELLULAR: "استفاده از دادهٔ همراه",
   BACKUP_MEDIA_NETWORK_DESC: "وگرنه عکس‌ها، ویدیوها و فایل‌ها منتظر Wi‑Fi می‌مانند.",
+  BACKUP_LINE_UNKNOWN:
+    "این مرورگر Wi‑Fi را از دادهٔ همراه تشخیص نمی‌دهد، پس با هر دو بارگذاری می‌شوند.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "برنامهٔ Vemmo نیست، یا حساب دیگری در آن وارد شده است. نسخهٔ پشتیبان شما را نمی‌شود به آن سپرد.",
   BACKUP_AUTOMATIC: "پشتیبان‌گیری خودکار",

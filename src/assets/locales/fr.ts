@@ -100,6 +100,8 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "Ils sont envoyés un par un tant que Yarvo est ouvert.",
   BACKUP_USE_CELLULAR: "Utiliser les données mobiles",
   BACKUP_MEDIA_NETWORK_DESC: "Sinon, les photos, vidéos et fichiers attendent le Wi‑Fi.",
+  BACKUP_LINE_UNKNOWN:
+    "Ce navigateur ne distingue pas le Wi‑Fi des données mobiles, donc l’envoi se fait par l’un ou l’autre.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo n’est pas installé, ou un autre compte y est connecté. Votre sauvegarde ne peut pas y être transmise.",
   BACKUP_AUTOMATIC: "Sauvegarde automatique",

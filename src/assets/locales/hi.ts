@@ -95,6 +95,8 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "Yarvo खुला रहने पर ये एक-एक करके अपलोड होती हैं।",
   BACKUP_USE_CELLULAR: "मोबाइल डेटा इस्तेमाल करें",
   BACKUP_MEDIA_NETWORK_DESC: "वरना फ़ोटो, वीडियो और फ़ाइलें Wi‑Fi का इंतज़ार करती हैं।",
+  BACKUP_LINE_UNKNOWN:
+    "यह ब्राउज़र Wi‑Fi और मोबाइल डेटा में फ़र्क नहीं कर सकता, इसलिए वे दोनों पर अपलोड होते हैं।",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo मौजूद नहीं है या उसमें कोई दूसरा अकाउंट लॉग इन है। आपका बैकअप वहाँ नहीं सौंपा जा सकता।",
   BACKUP_AUTOMATIC: "अपने-आप बैकअप लें",

@@ -99,6 +99,8 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "Vengono caricati uno alla volta mentre Yarvo è aperto.",
   BACKUP_USE_CELLULAR: "Usa i dati mobili",
   BACKUP_MEDIA_NETWORK_DESC: "Altrimenti foto, video e file aspettano il Wi‑Fi.",
+  BACKUP_LINE_UNKNOWN:
+    "Questo browser non distingue il Wi‑Fi dai dati mobili, quindi vengono caricati con entrambi.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo manca, oppure lì è aperto un altro account. Non è possibile consegnargli il tuo backup.",
   BACKUP_AUTOMATIC: "Backup automatico",

@@ -102,6 +102,8 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "Yarvoを開いている間に、1つずつ送られます。",
   BACKUP_USE_CELLULAR: "モバイルデータ通信を使う",
   BACKUP_MEDIA_NETWORK_DESC: "オフにすると、写真、動画、ファイルはWi‑Fiにつながるまで待ちます。",
+  BACKUP_LINE_UNKNOWN:
+    "このブラウザーはWi‑Fiとモバイルデータ通信を区別できないため、どちらでもアップロードします。",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmoがないか、別のアカウントでログインされています。バックアップを渡せません。",
   BACKUP_AUTOMATIC: "自動でバックアップ",

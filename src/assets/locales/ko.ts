@@ -98,6 +98,8 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "Yarvo가 열려 있는 동안 하나씩 올라가요.",
   BACKUP_USE_CELLULAR: "모바일 데이터 사용",
   BACKUP_MEDIA_NETWORK_DESC: "끄면 사진, 동영상, 파일은 Wi‑Fi에 연결될 때까지 기다려요.",
+  BACKUP_LINE_UNKNOWN:
+    "이 브라우저는 Wi‑Fi와 모바일 데이터를 구분하지 못해서 어느 쪽으로든 올려요.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo가 없거나 다른 계정으로 로그인되어 있어요. 백업을 넘길 수 없어요.",
   BACKUP_AUTOMATIC: "자동 백업",

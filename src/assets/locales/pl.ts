@@ -98,6 +98,8 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "Są przesyłane po kolei, gdy Yarvo jest otwarte.",
   BACKUP_USE_CELLULAR: "Używaj danych komórkowych",
   BACKUP_MEDIA_NETWORK_DESC: "Bez tego zdjęcia, filmy i pliki czekają na Wi‑Fi.",
+  BACKUP_LINE_UNKNOWN:
+    "Ta przeglądarka nie odróżnia Wi‑Fi od danych komórkowych, więc są wysyłane przez jedno i drugie.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Nie ma Vemmo albo jest tam zalogowane inne konto. Nie można przekazać kopii zapasowej.",
   BACKUP_AUTOMATIC: "Twórz automatycznie",

@@ -98,6 +98,8 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "São enviados um a um enquanto o Yarvo está aberto.",
   BACKUP_USE_CELLULAR: "Usar dados móveis",
   BACKUP_MEDIA_NETWORK_DESC: "Caso contrário, fotos, vídeos e arquivos esperam pelo Wi‑Fi.",
+  BACKUP_LINE_UNKNOWN:
+    "Este navegador não distingue o Wi‑Fi dos dados móveis, por isso eles são enviados por qualquer um dos dois.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Falta o Vemmo, ou há outra conta aberta nele. Não é possível entregar o seu backup a ele.",
   BACKUP_AUTOMATIC: "Backup automático",

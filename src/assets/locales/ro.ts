@@ -98,6 +98,8 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "Se încarcă unul câte unul cât timp Yarvo este deschis.",
   BACKUP_USE_CELLULAR: "Folosește datele mobile",
   BACKUP_MEDIA_NETWORK_DESC: "Altfel, pozele, videoclipurile și fișierele așteaptă o rețea Wi‑Fi.",
+  BACKUP_LINE_UNKNOWN:
+    "Acest browser nu deosebește Wi‑Fi de datele mobile, așa că se încarcă prin oricare.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo lipsește sau are deschis alt cont. Backupul tău nu îi poate fi predat.",
   BACKUP_AUTOMATIC: "Backup automat",

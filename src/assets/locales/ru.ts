@@ -97,6 +97,8 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "Они загружаются по одному, пока открыт Yarvo.",
   BACKUP_USE_CELLULAR: "Использовать мобильную сеть",
   BACKUP_MEDIA_NETWORK_DESC: "Иначе фото, видео и файлы ждут Wi‑Fi.",
+  BACKUP_LINE_UNKNOWN:
+    "Этот браузер не отличает Wi‑Fi от мобильной сети, поэтому загрузка идёт через любую из них.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo не установлен, или в нём открыт другой аккаунт. Передать резервную копию нельзя.",
   BACKUP_AUTOMATIC: "Создавать автоматически",

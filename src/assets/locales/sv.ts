@@ -99,6 +99,8 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "De laddas upp en i taget medan Yarvo är öppen.",
   BACKUP_USE_CELLULAR: "Använd mobildata",
   BACKUP_MEDIA_NETWORK_DESC: "Annars väntar foton, videor och filer på wifi.",
+  BACKUP_LINE_UNKNOWN:
+    "Den här webbläsaren kan inte skilja wifi från mobildata, så de laddas upp över båda.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo saknas, eller så är ett annat konto inloggat där. Säkerhetskopian kan inte lämnas över.",
   BACKUP_AUTOMATIC: "Säkerhetskopiera automatiskt",

@@ -98,6 +98,8 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "Yarvo açıkken tek tek yüklenirler.",
   BACKUP_USE_CELLULAR: "Mobil veri kullan",
   BACKUP_MEDIA_NETWORK_DESC: "Kapalıysa fotoğraflar, videolar ve dosyalar Wi‑Fi bekler.",
+  BACKUP_LINE_UNKNOWN:
+    "Bu tarayıcı Wi‑Fi ile mobil veriyi ayırt edemiyor, bu yüzden ikisinden de yüklenirler.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo yüklü değil veya orada başka bir hesap açık. Yedeğiniz aktarılamıyor.",
   BACKUP_AUTOMATIC: "Otomatik yedekle",

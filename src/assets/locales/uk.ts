@@ -98,6 +98,8 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "Вони завантажуються по одному, поки відкрито Yarvo.",
   BACKUP_USE_CELLULAR: "Через мобільну мережу",
   BACKUP_MEDIA_NETWORK_DESC: "Інакше фото, відео й файли чекають на Wi‑Fi.",
+  BACKUP_LINE_UNKNOWN:
+    "Цей браузер не відрізняє Wi‑Fi від мобільної мережі, тож завантаження йде через будь-яку з них.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo не встановлено, або в ньому відкрито інший акаунт. Передати резервну копію неможливо.",
   BACKUP_AUTOMATIC: "Створювати автоматично",

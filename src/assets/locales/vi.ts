@@ -97,6 +97,8 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "Được tải lên lần lượt khi Yarvo đang mở.",
   BACKUP_USE_CELLULAR: "Dùng dữ liệu di động",
   BACKUP_MEDIA_NETWORK_DESC: "Nếu không, ảnh, video và tệp sẽ chờ Wi‑Fi.",
+  BACKUP_LINE_UNKNOWN:
+    "Trình duyệt này không phân biệt được Wi‑Fi với dữ liệu di động, nên chúng được tải lên qua cả hai.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Chưa có Vemmo, hoặc Vemmo đang đăng nhập tài khoản khác. Không chuyển được bản sao lưu của bạn.",
   BACKUP_AUTOMATIC: "Tự động sao lưu",

@@ -97,6 +97,7 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "Yarvo 打开时会逐个上传。",
   BACKUP_USE_CELLULAR: "使用移动数据",
   BACKUP_MEDIA_NETWORK_DESC: "关闭后，照片、视频和文件会等到连上 Wi‑Fi 再上传。",
+  BACKUP_LINE_UNKNOWN: "这个浏览器分不清 Wi‑Fi 和移动数据，所以两种网络下都会上传。",
   BACKUP_VEMMO_ACCOUNT_WARNING: "没有找到 Vemmo，或那里登录的是另一个账号。无法交出你的备份。",
   BACKUP_AUTOMATIC: "自动备份",
   BACKUP_FREQUENCY_TEST: "测试用",

@@ -98,6 +98,7 @@ const texts: TextTable = {
   BACKUP_INCLUDE_MEDIA_DESC: "Yarvo 開啟時會逐一上載。",
   BACKUP_USE_CELLULAR: "使用流動數據",
   BACKUP_MEDIA_NETWORK_DESC: "關閉後，相片、影片和檔案會等到連接 Wi‑Fi 才上載。",
+  BACKUP_LINE_UNKNOWN: "這個瀏覽器分不清 Wi‑Fi 和流動數據，所以兩種網絡下都會上載。",
   BACKUP_VEMMO_ACCOUNT_WARNING: "找不到 Vemmo，或那裏登入了另一個帳戶。無法交出你的備份。",
   BACKUP_AUTOMATIC: "自動備份",
   BACKUP_FREQUENCY_TEST: "測試用",

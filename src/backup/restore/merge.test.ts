@@ -92,6 +92,28 @@ test("a history comes back once, however often it is restored, without what was 
   expect(dbService.getLastMessageForChatInPreferences(CHAT)?.created).toBe(at(2));
 });
 
+test("a chat that the server has listed first gets back what was chosen for it, and keeps what is chosen now", async () => {
+  const chosen = { chatPinTime: "5", chatColors: "ocean", background: "red", isFavorite: true };
+  await addChat(CHAT);
+  await store(received(1));
+  await dbService.updateConversationsbyId(CHAT, chosen);
+  await dbService.saveVoiceFilter("Hacker Filter", CHAT);
+  const snapshot = await snapshotOf(ME);
+  await emptyDatabase();
+
+  await addChat(CHAT);
+  await dbService.addFriend({ userNumber: FRIEND, secretKey: "k", isInMyContacts: true });
+  await dbService.updateConversationsbyId(CHAT, { chatColors: "lilac", bubbleMessageTimer: 60 });
+  expect(await restore(snapshot)).toBe(true);
+  expect(await dbService.getConversationsbyId(CHAT)).toMatchObject({
+    ...chosen,
+    chatColors: "lilac",
+    bubbleMessageTimer: 60,
+    voiceFilter: "Hacker Filter",
+  });
+  expect(await dbService.getFriendByNumber(FRIEND)).toMatchObject({ isFavorite: true });
+});
+
 test("a backup by an earlier release, which lacked a column and a table, comes back", async () => {
   await store(received(1));
   await dbService.eraseChatUpTo(OTHER_CHAT, { upTo: Number(at(0)) }, ME);

@@ -36,7 +36,7 @@ const unlessChosen = (column: string, condition = "1") =>
 
 /** What only the account's own devices know, so that the server's list brings a chat without it. */
 const OWN_CHOICES = [
-  ...["chatPinTime", "isFavorite", "background", "chatColors"].map((column) =>
+  ...["chatPinTime", "isFavorite", "background", "chatColors", "voiceFilter"].map((column) =>
     unlessChosen(column),
   ),
   unlessChosen("bubbleMessageTimer", "isGroup = 1"),

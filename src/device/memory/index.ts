@@ -113,6 +113,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
       onChange: network.onChange,
       onStateChange: lineStates.add,
       quality: () => (network.current() ? "ok" : "weak"),
+      knowsLine: () => true,
       state() {
         const connected = network.current();
         return { connected, type: connected ? "wifi" : "none", expensive: false, ...line };

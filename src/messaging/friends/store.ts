@@ -6,6 +6,8 @@ import { cryptoService } from "@/transport";
 import { createChatID } from "@/wire/chatId";
 import { ExpectedError } from "@/wire/expected";
 import { textFrom } from "@/wire/fields";
+import { isOn } from "@/wire/json";
+import { padNumber } from "@/wire/numbers";
 import type { FriendInput, FriendRecord } from "@/wire/records/friend";
 
 const HAS_ZONE = /(?:Z|[+-]\d\d:?\d\d)$/i;
@@ -42,15 +44,19 @@ export async function generateKey<Friend extends { publicKey?: unknown }>(
   return { ...friend, secretKey: secretKey || undefined };
 }
 
+/**
+ * Favourites are chosen on the phones; the server's record only carries the default. A chat and the person
+ * in it are favourites together, and a backup brings the chat alone.
+ */
+function isWithFavouriteChat({ userNumber, isInMyContacts }: FriendInput, account: string) {
+  const chatId = createChatID(account, padNumber(userNumber));
+  return isOn(isInMyContacts) && dbService.getChatDetailsInPrefrences(chatId, account)?.isFavorite;
+}
+
 export interface StoreFriendOptions {
   /** The server isn't told of a new friend; for a caller that announces a whole batch. */
   quiet?: boolean;
   account?: string;
-}
-
-function isInFavouriteChat({ userNumber }: FriendInput, account: string): boolean {
-  const chatId = createChatID(textFrom(userNumber), account);
-  return Boolean(dbService.getChatDetailsInPrefrences(chatId, account)?.isFavorite);
 }
 
 /** Stores a person as the server describes them, with the key agreed anew. */
@@ -65,9 +71,7 @@ export async function storeFriend(
     ...keyed,
     secretKey: keyed.secretKey ?? (stored ? undefined : ""),
     dateModified: millisecondsOf(record.dateModified),
-    // Favourites are chosen on the phone; the server's record only carries the default. On a new phone the
-    // chat may have come first, out of a backup.
-    isFavorite: stored ? undefined : record.isFavorite || isInFavouriteChat(record, account),
+    isFavorite: stored ? undefined : record.isFavorite || isWithFavouriteChat(record, account),
   };
   return dbService.addFriend(friend, quiet, account);
 }

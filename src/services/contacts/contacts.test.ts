@@ -215,6 +215,15 @@ test("deleting asks first, keeps the chat, and shows the person by number", asyn
   expect(await textsOf(restarted, ben)).toEqual(["Hello"]);
 });
 
+test("a contact whose chat a backup has brought back as a favourite is one again", async () => {
+  const { ada, ben } = await friendsWithChat();
+  const laptop = await ada.openSecondDevice();
+  await laptop.dbService.deleteAllMyFriends(ada.userNumber);
+  await laptop.dbService.updateConversationsbyId(chatOf(ada, ben), { isFavorite: true });
+  await laptop.messagesService.getFriendFromServer(ben.userNumber);
+  expect(await knows(laptop, ben)).toMatchObject({ isInMyContacts: true, isFavorite: true });
+});
+
 test.for(["there", "away"])("terminating cuts all ties with somebody who is %s", async (where) => {
   const { server, ada, ben } = await friendsWithChat();
   if (where === "away") await ben.goOffline();

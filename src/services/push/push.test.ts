@@ -13,6 +13,7 @@ async function openNotified(pushHosts?: string[]) {
       ...(await import("./ownLook")),
       ...(await import("@/core/appLock")),
       ...(await import("../security/shownContent")),
+      ...(await import("../session/serverCopy")),
       ...(await import("../session/signOut")),
     }),
   });
@@ -89,6 +90,21 @@ test("the server has a new address by the next unlock, should the browser change
   ada.setPinLockShown(true);
   ada.setPinLockShown(false);
   await expect.poll(address).not.toBe(first);
+});
+
+test("a phone that stays unlocked follows what another device chooses", async () => {
+  const { ada } = await openNotified();
+  const token = () => ada.device.notifications.getPushToken();
+  const chosenElsewhere = async (nDeliveryType: string) => {
+    await ada.apiService.updateUser({ nDeliveryType });
+    await ada.followServer();
+  };
+  ada.watchPushRegistration();
+  expect(await ada.registerForPushes()).toBe("on");
+  await chosenElsewhere("slow");
+  await expect.poll(token).toBeUndefined();
+  await chosenElsewhere("instant");
+  await expect.poll(token).toBeDefined();
 });
 
 test("it says why nothing would arrive, and tries again", async () => {

@@ -6,7 +6,7 @@ import { currentUserNumber } from "@/core/account";
 import { isConcealing, mayShowChats, subscribeToLock } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import { watchAccount } from "@/core/async/lateReplies";
-import { corvelService } from "@/core/corvel";
+import { corvelService, ownRecord } from "@/core/corvel";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { device } from "@/device";
@@ -113,9 +113,18 @@ export function silencePushes(): Promise<void> {
   return device.notifications.silencePushes();
 }
 
-/** The real PIN gives back what the decoy PIN has silenced. */
+/**
+ * The real PIN gives back what the decoy PIN has silenced. And how messages are announced may be chosen
+ * on another device, while this one stays open without a lock for days.
+ */
 export function watchPushRegistration(): void {
-  subscribeToLock(() => {
-    if (mayShowChats()) inBackground("Registering for pushes", registerForPushes());
+  const follow = () => inBackground("Registering for pushes", registerForPushes());
+  subscribeToLock(() => mayShowChats() && follow());
+  let last = ownRecord.get();
+  ownRecord.subscribe(() => {
+    const { userNumber, nDeliveryType } = last;
+    last = ownRecord.get();
+    // Whoever signs in is registered by the home screen.
+    if (userNumber === last.userNumber && nDeliveryType !== last.nDeliveryType) follow();
   });
 }

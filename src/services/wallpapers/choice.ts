@@ -45,12 +45,16 @@ export async function saveForAllChats({ wallpaper, colors }: ChatLooks): Promise
   if (account === currentUserNumber()) putInForce(colors, wallpaper ?? "default");
 }
 
-/** Rejects when it can't be stored. An open chat hears of it as of any change to its row. */
+/**
+ * A chat that is given the wallpaper of all chats, by a reset or with other colours alone, goes on
+ * following that. Rejects when it can't be stored. An open chat hears of it as of any change to its row.
+ */
 export async function saveForChat(chatId: string, { wallpaper, colors }: ChatLooks): Promise<void> {
   const account = requireCurrentUser();
   if (!(await dbService.getConversationsbyId(chatId, account))) {
     throw new ExpectedError("The chat isn't stored");
   }
-  const background = wallpaper ? JSON.stringify(wallpaper) : "";
+  const chosen = wallpaper ? JSON.stringify(wallpaper) : "";
+  const background = chosen === JSON.stringify((await looksOf("")).wallpaper) ? "" : chosen;
   await dbService.updateConversationsbyId(chatId, { chatColors: colors, background }, account);
 }

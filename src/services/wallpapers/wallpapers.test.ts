@@ -30,6 +30,16 @@ test("a chat has its own looks or those of all chats, and another account has ne
   expect(await looksOf("")).toEqual(PLAIN);
 });
 
+test("a chat in other colours, or reset, follows the next wallpaper of all chats", async () => {
+  await saveForAllChats(RED);
+  await saveForChat("one", { ...(await looksOf("one")), colors: "lilac" });
+  await saveForChat("two", BLUE);
+  await saveForChat("two", await looksOf(""));
+  await saveForAllChats(BLUE);
+  expect(await looksOf("one")).toEqual(BLUE);
+  expect((await looksOf("two")).wallpaper).toEqual(BLUE.wallpaper);
+});
+
 test("without a wallpaper for all chats there is none", async () => {
   await saveForAllChats(RED);
   await saveForAllChats(PLAIN);
@@ -55,8 +65,8 @@ test("a full disk says so, and leaves all as it was", async () => {
 test("a removed photo is nobody's wallpaper any more, and its file is gone", async () => {
   const photo = await keepPhoto(new Blob(["photo"]), "one");
   const looks = { ...PLAIN, wallpaper: photoWallpaper(photo) };
-  await saveForAllChats(looks);
   await saveForChat("two", looks);
+  await saveForAllChats(looks);
   await saveForChat("one", BLUE);
   const uses = await usesOf(photo);
   expect(uses).toEqual({ forAll: true, chatIds: ["two"] });

@@ -1,8 +1,6 @@
 import { currentUserNumber } from "@/core/account";
-import { logPrefix, tolerate } from "@/core/debugLog";
+import { deleteOldLogs, logPrefix, tolerate } from "@/core/debugLog";
 import { device } from "@/device";
-
-const KEPT_FOR_MS = 12 * 60 * 60 * 1000;
 
 export interface LogFile {
   name: string;
@@ -10,16 +8,13 @@ export interface LogFile {
   size: number;
 }
 
-/** The account's own, newest first, after what is older than half a day has gone. */
+/** The account's own, newest first, after the old ones have gone. */
 export async function fetchLogFiles(): Promise<LogFile[]> {
+  await tolerate("Removing old logs", deleteOldLogs());
   const entries = await device.files.list(device.files.folders.documents);
   const own = entries.filter(({ name }) => name.startsWith(logPrefix(currentUserNumber())));
-  const oldest = Date.now() - KEPT_FOR_MS;
-  const stale = own.filter(({ modified }) => modified < oldest);
-  await tolerate("Removing old logs", device.files.deleteLocalFiles(stale.map(({ path }) => path)));
   // Each name ends in its day.
-  const kept = own.filter((file) => !stale.includes(file));
-  return kept.toSorted((one, other) => other.name.localeCompare(one.name));
+  return own.toSorted((one, other) => other.name.localeCompare(one.name));
 }
 
 const KILO = 1000;

@@ -12,7 +12,7 @@ import {
   NotificationPermissions,
   PushNotificationService,
 } from "@/services/push/pushNotificationService";
-import { type PushState, registerForPushes, silencePushes } from "@/services/push/registration";
+import { type PushState, registerForPushes } from "@/services/push/registration";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
@@ -77,11 +77,7 @@ export function NotificationSetting() {
     setSaving(true);
     const isSaved = await changeSetting({
       send: () => apiService.updateUser({ nDeliveryType: chosen }),
-      async apply() {
-        await corvelService.set({ nDeliveryType: chosen });
-        const work = chosen === "slow" ? silencePushes() : registerForPushes();
-        inBackground("Changing how messages are announced", work);
-      },
+      apply: () => corvelService.set({ nDeliveryType: chosen }),
     });
     setSaving(false);
     if (isSaved) leave?.();

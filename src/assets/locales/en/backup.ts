@@ -15,6 +15,7 @@ export const backup = {
   BACKUP_INCLUDE_MEDIA_DESC: "They go up one by one while Yarvo is open.",
   BACKUP_USE_CELLULAR: "Use mobile data",
   BACKUP_MEDIA_NETWORK_DESC: "Otherwise photos, videos and files wait for Wi‑Fi.",
+  BACKUP_LINE_UNKNOWN: "This browser can’t tell Wi‑Fi from mobile data, so they go up over either.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo is missing, or another account is logged in there. Your backup can’t be handed over.",
   BACKUP_AUTOMATIC: "Back up automatically",

@@ -15,6 +15,7 @@ import { useStore } from "@/core/createStore";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
+import { device } from "@/device";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Icon } from "@/ui/kit/icons/Icon";
@@ -174,7 +175,9 @@ export function BackupSettings() {
             />
             <SettingSwitch
               text={translateText("BACKUP_USE_CELLULAR")}
-              detail={translateText("BACKUP_MEDIA_NETWORK_DESC")}
+              detail={translateText(
+                device.network.knowsLine() ? "BACKUP_MEDIA_NETWORK_DESC" : "BACKUP_LINE_UNKNOWN",
+              )}
               controlled
               defaultValue={isCellularAllowed}
               disabled={!isEnabled || !includeMedia}

@@ -48,5 +48,6 @@ export function watchNetwork(): Network {
     onStateChange: states.add,
     quality: () => (current() ? lineQuality() : "weak"),
     state: () => networkState(current()),
+    knowsLine: () => (line().type ?? "unknown") !== "unknown",
   };
 }

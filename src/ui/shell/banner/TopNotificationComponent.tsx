@@ -47,7 +47,10 @@ function SenderPicture({ friend }: { friend: BannerSender }) {
 /** Names the sender and the kind of message. What a text says shows only once it is expanded. */
 export function TopNotificationComponent({ friend, ...props }: TopNotificationProps) {
   const message = messageFrom(props.message);
-  const { userName, userNumber, userAlias, groupName } = friend;
+  const { userName, userNumber, userAlias, groupName, hideQuon: showsNumber } = friend;
+  // A stranger is saved under his number, which he may hide.
+  const isUnsaved = userName === formatNumber(userNumber);
+  const isNamed = !isSpecialNumber(userNumber) && (!isUnsaved || showsNumber || !userAlias);
   const isPlainText =
     message.type === EMsgTypes.text && message.messageType === EMsgSendTypes.normal;
   const [isHidden, setHidden] = useState(false);
@@ -81,9 +84,9 @@ export function TopNotificationComponent({ friend, ...props }: TopNotificationPr
         <button type="button" className={styles.summary} onClick={props.onPress}>
           <SenderPicture friend={friend} />
           <span className={styles.lines}>
-            {userName === formatNumber(userNumber) && <b className="one-line">{userAlias}</b>}
+            {isUnsaved && <b className="one-line">{userAlias}</b>}
             {groupName && <b className="one-line">{groupName}</b>}
-            {!isSpecialNumber(userNumber) && <b className="one-line">{userName}</b>}
+            {isNamed && <b className="one-line">{userName}</b>}
             <span className={styles.text}>
               <Words text={text()} />
             </span>

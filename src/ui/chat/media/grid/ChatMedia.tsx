@@ -19,6 +19,7 @@ import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 import { ChatVideoThumbnail, PhotoThumbnail } from "../pictures/StoredPicture";
+import { useIsClosedOffline } from "../useIsClosedOffline";
 import { openMediaViewer } from "../viewer/openMediaViewer";
 import { eraseMedia } from "./eraseMedia";
 import styles from "./grid.module.css";
@@ -104,6 +105,7 @@ function MediaTile({ tile, isSelecting, isSelected, onToggle }: TileProps) {
 /** The pictures and videos of a chat, of two people or a group. */
 export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
   const media = useMedia(chatId);
+  const isClosed = useIsClosedOffline(chatId);
   const [selection, setSelection] = useState<readonly number[] | null>(null);
   const messages = media ?? [];
   const selected = messages.filter(({ id }) => selection?.includes(id));
@@ -137,7 +139,10 @@ export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
         areAllSelected={areAllSelected}
         {...(messages.length > 0 && { onSelectPress: () => setSelection([]) })}
       />
-      {media && (
+      {isClosed && (
+        <EmptyState icon="offlineLockG" text={translateText("THIS_CONVO_CANNOT_BE_ACCESSED")} />
+      )}
+      {media && !isClosed && (
         <VirtualList
           items={rowsOf(tilesOf(messages))}
           keyOf={(row) => row[0]?.key ?? ""}

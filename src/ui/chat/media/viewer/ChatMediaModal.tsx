@@ -15,6 +15,7 @@ import { TimerComponent } from "../../bubbles/disappearing/TimerComponent";
 import { nameOf } from "../../bubbles/people/names";
 import { usePerson } from "../../bubbles/people/usePerson";
 import { mayPassOn, saveMedia } from "../passOn/saveMedia";
+import { useIsClosedOffline } from "../useIsClosedOffline";
 import { ChatMediaPage } from "./ChatMediaPage";
 import { PageStrip } from "./PageStrip";
 import { Stage } from "./Stage";
@@ -74,11 +75,14 @@ function Viewer(props: PropsOfModal<"ChatMediaModal">) {
   const [openingKey, setOpeningKey] = useState(current?.key);
   const [isBare, setBare] = useState(false);
   const close = () => props.onPress();
-  const onEmptied = useEffectEvent(close);
+  const isClosed = useIsClosedOffline(current?.message.conversationId ?? "");
+  // What can be viewed only once would be lost with the line.
+  const isOver = !current || (isClosed && !current.message.metaData.viewOnce);
+  const onOver = useEffectEvent(close);
 
   useEffect(() => {
-    if (!current) onEmptied();
-  }, [current]);
+    if (isOver) onOver();
+  }, [isOver]);
   if (openingKey && openingKey !== current?.key) setOpeningKey(undefined);
 
   return (

@@ -45,7 +45,7 @@ function Bar({ voiceNote }: { voiceNote: VoiceNote }) {
   const { phase, seconds, note } = useStore(voiceNote);
   const isRecording = phase === "recording";
   const stopOrSend = () =>
-    isRecording ? voiceNote.pauseRecording({ applyFilter: true }) : voiceNote.sendVoiceMessage();
+    isRecording ? voiceNote.pauseRecording() : voiceNote.sendVoiceMessage();
 
   return (
     <div className={classNames(composer.row, styles.bar)} data-testid="voiceBar">

@@ -130,14 +130,14 @@ test("a voice chosen before the first message alters the notes that follow it", 
   const { ada, ben, chat, record } = await inChat();
   expect(chat.get().chat.id).toBe(0);
   const first = await record(2000);
-  await first.pauseRecording({ applyFilter: true });
+  await first.pauseRecording();
   expect(first.get().note?.isAlteredVoice).toBe(false);
   await first.chooseVoice("Hacker Filter");
   await first.discard();
 
   for (const isSent of [false, true]) {
     const note = await record(2000);
-    await note.pauseRecording({ applyFilter: true });
+    await note.pauseRecording();
     expect(note.get().note?.isAlteredVoice).toBe(true);
     if (isSent) await note.sendVoiceMessage();
     else await note.discard();
@@ -147,9 +147,25 @@ test("a voice chosen before the first message alters the notes that follow it", 
   expect(reopened.get().chat.id).toBeGreaterThan(0);
   const next = ada.openVoiceNote(reopened, "microphone");
   await eventually(() => next.get().phase).toBe("recording");
-  await next.pauseRecording({ applyFilter: true });
+  await next.pauseRecording();
   expect(next.get().note?.isAlteredVoice).toBe(true);
   await next.discard();
+});
+
+test("a note that nobody stopped has the chat's voice as well, before it can be sent", async () => {
+  const { ada, chat, record, sounds } = await inChat();
+  chat.set({ chat: { ...chat.get().chat, voiceFilter: "Hacker Filter" } });
+  const full = await record(300_000);
+  await eventually(() => full.get().phase).toBe("ready");
+  expect(full.get().note?.isAlteredVoice).toBe(true);
+  await full.discard();
+
+  const left = await record(3000);
+  await left.saveVoiceDraft();
+  expect(await sounds()).toEqual(["voice"]);
+  const again = ada.openVoiceNote(chat, "draft");
+  await eventually(() => again.get().note?.isAlteredVoice).toBe(true);
+  await again.discard();
 });
 
 test("a decoy session leaves the real draft alone, and a draft without its file goes", async () => {

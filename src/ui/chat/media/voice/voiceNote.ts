@@ -70,8 +70,8 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
     return files.keep(undefined);
   }
 
-  /** Less than a second is no note. */
-  async function pauseRecording({ applyFilter = false } = {}): Promise<void> {
+  /** Less than a second is no note. It gets the chat's voice, whatever has stopped it. */
+  async function pauseRecording(): Promise<void> {
     if (!stopRecording) return;
     const taken = take();
     if (!taken?.seconds) return close();
@@ -83,7 +83,7 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
       alertFailure("Storing a recording", error, translateText("VOICE_NOTE_NOT_STORED"));
       return close();
     }
-    const name = applyFilter ? await chosenVoice() : NO_VOICE_FILTER;
+    const name = await chosenVoice();
     state.set({ note });
     await setFilter(name);
   }
@@ -152,8 +152,11 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
 
   async function restoreVoiceDraft(): Promise<void> {
     const note = await files.read();
-    if (note) state.set({ note, phase: "ready" });
-    else close();
+    if (!note) return close();
+    const name = await chosenVoice();
+    state.set({ note, phase: "ready" });
+    // It was left, or the app was closed, before it could get the chat's voice.
+    if (!note.isAlteredVoice && name !== NO_VOICE_FILTER) await setFilter(name);
   }
 
   /** The bar goes, and what was recorded stays as the chat's draft. */

@@ -1,0 +1,17 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { watchNetwork } from "./states";
+
+afterEach(() => vi.unstubAllGlobals());
+
+test.each([
+  ["nothing of its line", undefined, false],
+  ["only its speed", { effectiveType: "4g" }, false],
+  ["that it is mobile", { type: "cellular" }, true],
+])("is the line known of a browser that tells %s?", (_, connection, isKnown) => {
+  vi.stubGlobal("addEventListener", () => {});
+  vi.stubGlobal("navigator", { onLine: true, connection });
+  const network = watchNetwork();
+  expect(network.knowsLine()).toBe(isKnown);
+  // Else no file would ever go up there.
+  expect(network.state()).toMatchObject({ type: isKnown ? "cellular" : "wifi" });
+});

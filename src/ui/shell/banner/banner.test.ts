@@ -1,0 +1,31 @@
+import { createElement } from "react";
+import { renderToStaticMarkup } from "react-dom/server";
+import { expect, test } from "vitest";
+import { EMsgTypes } from "@/wire/enums";
+import { friendProfileFrom } from "@/wire/records/friend";
+import { messageFrom } from "@/wire/records/message";
+import { TopNotificationComponent } from "./TopNotificationComponent";
+
+const STRANGER = { userNumber: "222333444", userName: "222 333 444", userAlias: "Ben" };
+const message = messageFrom({ type: EMsgTypes.text, created: "1" });
+
+// Despite its name, `hideQuon` is true while the number may be shown.
+test.each([
+  ["a stranger", { ...STRANGER, hideQuon: true }, ["Ben", "Rowers", "222 333 444"]],
+  ["a stranger who hides his Quon", { ...STRANGER, hideQuon: false }, ["Ben", "Rowers"]],
+  [
+    "one without a name",
+    { ...STRANGER, userAlias: "", hideQuon: false },
+    ["", "Rowers", "222 333 444"],
+  ],
+  [
+    "a contact who hides it",
+    { ...STRANGER, userName: "Benny", hideQuon: false },
+    ["Rowers", "Benny"],
+  ],
+])("a banner from a group names %s", (_, sender, lines) => {
+  const friend = { ...friendProfileFrom(sender), groupName: "Rowers" };
+  const markup = renderToStaticMarkup(createElement(TopNotificationComponent, { friend, message }));
+  const named = [...markup.matchAll(/<b class="one-line">(.*?)<\/b>/g)].map(([, line]) => line);
+  expect(named).toEqual(lines);
+});

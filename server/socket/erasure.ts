@@ -93,17 +93,17 @@ function relistForCaller(hub: Hub, caller: Sender, chatIds: readonly string[]): 
   });
 }
 
-/** The erasing device lets in what was written after `keptOutUpTo`, and needs the chat for it. */
+/** The erasing device had seen what was written up to `seen`. It lets in the rest, and needs the chat for it. */
 export function eraseForSelf(
   hub: Hub,
   caller: Sender,
   chatId: string,
   stamp?: number,
-  keptOutUpTo?: number,
+  seen = Number.POSITIVE_INFINITY,
 ): void {
   const { account } = caller;
   const upTo = stampOf(stamp);
-  const seenUpTo = Math.min(keptOutUpTo ?? upTo, upTo);
+  const seenUpTo = Math.min(seen, upTo);
   const others = otherDevicesOf(caller);
   // What waits for the erasing device itself it hasn't seen, so it wasn't meant.
   const callsSeenUpTo = Math.min(seenUpTo + CALL_TIMES_DIFFER_BY_MS, upTo);

@@ -8,20 +8,18 @@ export function createChatID(one: string, other: string): string {
   return EChatIdInitial.singleChatPrefix + pair;
 }
 
-/** Between two people, or the note to self. It says nothing of who may be in it. */
+/** Between two people, or the note to self; anything else is a group. It says nothing of who may be in it. */
 export function isOneToOne(chatId: string): boolean {
   return chatId.startsWith(EChatIdInitial.singleChatPrefix);
 }
 
-/** `undefined` for a group, and for anything that `createChatID` would not have made. */
-export function membersOfChat(chatId: string): readonly [string, string] | undefined {
-  const [, first, second] = ONE_TO_ONE.exec(chatId) ?? [];
-  return first && second && first <= second ? [first, second] : undefined;
-}
-
-/** Whom `member` talks to in a chat (himself in the note to self); `undefined` if he isn't in it. */
+/**
+ * Whom `member` talks to in a chat, himself in the note to self. `undefined` if he isn't in it, and for an id
+ * that `createChatID` would not have made.
+ */
 export function partnerInChat(chatId: string, member: string): string | undefined {
-  const [first, second] = membersOfChat(chatId) ?? [];
+  const [, first, second] = ONE_TO_ONE.exec(chatId) ?? [];
+  if (!first || !second || first > second) return undefined;
   if (member === first) return second;
   return member === second ? first : undefined;
 }

@@ -3,7 +3,7 @@ import { afterAll, beforeAll } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 import { startTestServer, type TestServer } from "../network/server";
 import { chatOf, eventually, say, waitingOn } from "./chatting";
-import { befriend, type Messenger, openMessenger } from "./messenger";
+import { befriend, type Messenger, noteDevices, openMessenger } from "./messenger";
 
 export let server: TestServer;
 
@@ -59,9 +59,7 @@ export async function chattingPair() {
 /** A linked device that has its chats and friends, and of which `first` knows. */
 export async function linkDevice(first: Phone): Promise<Phone> {
   const second = await first.openSecondDevice();
-  for (const { device } of [first, second]) {
-    await first.dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
-  }
+  await noteDevices(first, second);
   await second.transport.conversationsMerged();
   await second.messagesService.friendsOnSocketSync();
   return second;

@@ -1,3 +1,4 @@
+import { expect } from "vitest";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import type { TestServer } from "../network/server";
@@ -50,6 +51,11 @@ export async function groupOn(
   // A copy: the store changes the record itself in place.
   const group = await phone.dbService.getConversationsbyId(groupId);
   return group && { ...group };
+}
+
+/** The same for one that must be there. */
+export async function rowOn(phone: Member, groupId: string): Promise<ConversationRecord> {
+  return (await groupOn(phone, groupId)) ?? expect.fail("The group is gone");
 }
 
 /** Ada's group, which all the others have joined. */

@@ -195,6 +195,13 @@ export async function storeFriend(phone: Messenger, friend: Account): Promise<vo
   await phone.dbService.addFriend({ ...record, secretKey });
 }
 
+/** Puts the account's devices on record, as a sign-in does. Without it, the others are told nothing. */
+export async function noteDevices(phone: Messenger, ...others: Messenger[]): Promise<void> {
+  for (const { device } of [phone, ...others]) {
+    await phone.dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
+  }
+}
+
 /** Each has the other as a contact, on the server and on the phone. They have no chat yet. */
 export async function befriend(a: Messenger, b: Messenger): Promise<void> {
   const add = (owner: Messenger, { userNumber, userName }: Account) =>

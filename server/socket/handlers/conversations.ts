@@ -47,8 +47,13 @@ const creation = z.object({
   }),
 });
 
+const revival = z.object({
+  type: z.literal(EConvoType.FETCH_ALL_CHATS),
+  to,
+  conversation: begun,
+});
+
 const change = z.discriminatedUnion("type", [
-  z.object({ type: z.literal(EConvoType.FETCH_ALL_CHATS), to, conversation: begun }),
   z.object({
     type: z.literal([EConvoType.OFFLINELOCK, EConvoType.OFFLINEUNLOCK]),
     to,
@@ -76,7 +81,7 @@ const erasure = z.object({
   keptOutUpTo: optional(z.number().int().nonnegative()),
 });
 
-const convoConfig = z.discriminatedUnion("type", [creation, change, muting, erasure]);
+const convoConfig = z.discriminatedUnion("type", [creation, revival, change, muting, erasure]);
 
 type LockMaps = z.infer<typeof lockMaps>;
 
@@ -121,11 +126,16 @@ function laterTimer(stored: Record<string, unknown>, given: z.infer<typeof timer
     : { bubbleMessageTimer, timerChosenAt: chosenAt };
 }
 
+/**
+ * Only the one who set an offline lock can lift it or take it over. A phone that was away has to hear that, or it
+ * would believe in its own.
+ */
 function lockedBy(
   offlineLockedBy: string,
-  { from: { account }, chat }: Pair,
+  { from: { account }, to: partner, chat }: Pair,
   { lockChosenAt }: z.infer<typeof lockChoice>,
 ) {
+  if (chat?.details.offlineLockedBy === partner) refuse("not_allowed");
   const times = lockTimes.parse(chat?.details.lockTimes);
   const chosenAt = chosenLast(lockChosenAt, times[account]);
   return { offlineLockedBy, lockTimes: { ...times, [account]: chosenAt } };
@@ -141,29 +151,18 @@ function detailsAfter(input: z.infer<typeof change>, pair: Pair): Record<string,
       return lockedBy("", pair, input.conversation);
     case EConvoType.UPDATE_CHAT_LOCK:
       return mergeLocks(lockMaps.parse(pair.chat?.details), input, pair);
-    case EConvoType.FETCH_ALL_CHATS:
-      return {};
   }
 }
 
 /** Whoever is away learns of it from the next `INIT`. */
 function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): void {
-  const { type } = input;
+  const { type, to } = input;
   const claimed = "chatId" in input ? input.chatId : input.conversation.chatId;
-  const id = chatIdOf(caller.account, input.to, claimed);
-  if (input.to === caller.account) return;
-  const pair = pairOf(hub, caller, input.to);
-  const revives = type === EConvoType.FETCH_ALL_CHATS;
-  const partner = admit(pair, revives ? "opening" : "upkeep");
+  const id = chatIdOf(caller.account, to, claimed);
+  if (to === caller.account) return;
+  const pair = pairOf(hub, caller, to);
+  const partner = admit(pair, "upkeep");
   if (!pair.chat || !partner) return;
-  const touchesLock = type === EConvoType.OFFLINELOCK || type === EConvoType.OFFLINEUNLOCK;
-  // Only the one who set an offline lock can lift it or take it over. A phone that was away has to hear
-  // that, or it would believe in its own.
-  if (touchesLock && pair.chat.details.offlineLockedBy === input.to) refuse("not_allowed");
-  if (input.type === EConvoType.FETCH_ALL_CHATS) {
-    openChat(hub, pair, { begunAt: input.conversation.created });
-    if (hub.store.conversations.member(id, input.to)?.isDeleted) return;
-  }
 
   const changes = detailsAfter(input, pair);
   hub.store.conversations.setDetails(id, { ...pair.chat.details, ...changes });
@@ -172,17 +171,30 @@ function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): voi
     type === EConvoType.UPDATE_CHAT_LOCK
       ? { chatId: id, ...Object.fromEntries(asTexts) }
       : { conversation: { chatId: id, ...changes } };
-  const event = { type, from: caller.account, to: input.to, ...news };
-  hub.post.tell(partner, EScoketEvents.convoConfig, event);
-  if (revives) {
-    // One of them may have erased it since it was begun anew.
-    const revived = hub.store.conversations.find(caller.account, id);
-    if (revived) showChat(hub, otherDevicesOf(caller), revived, input.to);
-    return;
-  }
+  const event = { type, from: caller.account, to, ...news };
   // Whoever chose at the same moment as the other, or earlier, hears which choice holds.
   const own = type === EConvoType.UPDATE_BUBBLE_TIMER ? ownDevicesOf : otherDevicesOf;
-  hub.post.tell(own(caller), EScoketEvents.convoConfig, event);
+  for (const audience of [partner, own(caller)]) {
+    hub.post.tell(audience, EScoketEvents.convoConfig, event);
+  }
+}
+
+/** Brings a deleted chat back for the two, but for who has erased it since it was begun anew. */
+function revive(hub: Hub, input: z.infer<typeof revival>, caller: Connection): void {
+  const { type, to, conversation } = input;
+  const { conversations } = hub.store;
+  const id = chatIdOf(caller.account, to, conversation.chatId);
+  if (to === caller.account) return;
+  const pair = pairOf(hub, caller, to);
+  const partner = admit(pair, "opening");
+  if (!pair.chat || !partner) return;
+
+  openChat(hub, pair, { begunAt: conversation.created });
+  if (conversations.member(id, to)?.isDeleted) return;
+  const event = { type, from: caller.account, to, conversation: { chatId: id } };
+  hub.post.tell(partner, EScoketEvents.convoConfig, event);
+  const revived = conversations.find(caller.account, id);
+  if (revived) showChat(hub, otherDevicesOf(caller), revived, to);
 }
 
 function setMute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): void {
@@ -204,12 +216,12 @@ function setMute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): v
 
 function erase(
   hub: Hub,
-  { type, conversation, upTo, keptOutUpTo }: z.infer<typeof erasure>,
+  { type, conversation, upTo, keptOutUpTo: seenUpTo }: z.infer<typeof erasure>,
   caller: Connection,
 ): void {
   const partner = partnerIn(conversation.chatId, caller.account);
   if (type === EConvoType.DELETEFOREVEYONE) eraseForBoth(hub, caller, partner, upTo);
-  else eraseForSelf(hub, caller, conversation.chatId, upTo, keptOutUpTo);
+  else eraseForSelf(hub, caller, conversation.chatId, upTo, seenUpTo);
 }
 
 export function conversationHandlers(router: Router, hub: Hub): void {
@@ -220,6 +232,8 @@ export function conversationHandlers(router: Router, hub: Hub): void {
       switch (input.type) {
         case EConvoType.CREATE:
           return create(hub, input, caller);
+        case EConvoType.FETCH_ALL_CHATS:
+          return revive(hub, input, caller);
         case EConvoType.MUTE:
         case EConvoType.UNMUTE:
           return setMute(hub, input, caller);

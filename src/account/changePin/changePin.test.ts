@@ -1,5 +1,5 @@
 import { eventually, say, textsOf, waitingOn } from "@testing/phones/chatting";
-import { befriend, openServer } from "@testing/phones/messenger";
+import { befriend, noteDevices, openServer } from "@testing/phones/messenger";
 import {
   DECOY_PIN,
   enter,
@@ -110,9 +110,7 @@ test("a PIN that the server refuses isn't taken over", async () => {
 test("a new decoy PIN is told to the other devices, sealed", async () => {
   const { server, ada } = await signedIn();
   const tablet = await ada.openSecondDevice();
-  for (const { device } of [ada, tablet]) {
-    await ada.dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
-  }
+  await noteDevices(ada, tablet);
   await tablet.goOffline();
 
   const { decoyPin } = await ada.saveDecoyPin(DECOY_PIN);

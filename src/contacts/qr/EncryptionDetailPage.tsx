@@ -1,5 +1,5 @@
-import { useEffect, useRef, useState } from "react";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { useEffect, useState } from "react";
+import { logFailure } from "@/core/debugLog";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { getAndFormatSharedKeyByNumber } from "@/messaging/keys/verification";
@@ -11,8 +11,8 @@ import { Icon } from "@/ui/kit/icons/Icon";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { formatNumber } from "@/wire/numbers";
+import { CodeCanvas } from "./card/CodeCanvas";
 import { CodePage } from "./card/CodePage";
-import { drawCode } from "./card/drawCode";
 import styles from "./encryption.module.css";
 import type { Verdict } from "./QRCamera";
 
@@ -23,24 +23,11 @@ declare module "@/core/navigation" {
 }
 
 const VERDICT_MS = 2500;
-const PIXELS = 600;
 
 const VERDICTS = {
   ok: { icon: "checkmark-circle", text: "ENCRYPTION_MATCHES" },
   error: { icon: "warning", text: "ENCRYPTION_DIFFERS" },
 } as const;
-
-function KeyCode({ text }: { text: string }) {
-  const canvas = useRef<HTMLCanvasElement>(null);
-  useEffect(() => {
-    const context = canvas.current?.getContext("2d");
-    if (!context) return;
-    context.clearRect(0, 0, PIXELS, PIXELS);
-    inBackground("Drawing a code", drawCode(context, text, { x: 0, y: 0, side: PIXELS }));
-  }, [text]);
-  const label = translateText("ENCRYPTION_CODE");
-  return <canvas ref={canvas} width={PIXELS} height={PIXELS} role="img" aria-label={label} />;
-}
 
 /** Two people see here that they share one key: by reading numbers out, or by scanning. */
 export function EncryptionDetailPage({
@@ -86,7 +73,9 @@ export function EncryptionDetailPage({
               <b>{translateText(shown.text)}</b>
             </>
           )}
-          {!shown && key && <KeyCode text={key.code} />}
+          {!shown && key && (
+            <CodeCanvas text={key.code} aria-label={translateText("ENCRYPTION_CODE")} />
+          )}
         </div>
         {key === null && <p>{translateText("NO_KEY_YET")}</p>}
         {key && (

@@ -7,7 +7,7 @@ import {
   isMessageKnown,
   isMessageMarked,
   markMessageKnown,
-  noteIfLatestAmendment,
+  noteIfLatest,
 } from "./delete/markers";
 import * as selected from "./delete/selected";
 import * as upTo from "./delete/upTo";
@@ -42,7 +42,7 @@ export const messageOperations = {
   isMessageKnown,
   isMessageMarked,
   markMessageKnown,
-  noteIfLatestAmendment,
+  noteIfLatest,
   dropOldMarkers,
   ...chats,
   deleteNotedFiles,

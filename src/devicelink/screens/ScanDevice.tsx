@@ -1,8 +1,7 @@
-import { useEffect, useRef, useState } from "react";
-import { drawCode } from "@/contacts/qr/card/drawCode";
+import { useEffect, useState } from "react";
+import { CodeCanvas } from "@/contacts/qr/card/CodeCanvas";
 import { alertService } from "@/core/alerts";
 import { EListners } from "@/core/channels";
-import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { awaitLink } from "@/devicelink/newDevice";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
@@ -13,30 +12,6 @@ import { useLeave } from "@/ui/shell/navigation/place";
 import { LinkProgress } from "./LinkProgress";
 import { linkFailureText } from "./linkFailureText";
 import styles from "./linking.module.css";
-
-const PIXELS = 600;
-
-function LinkingCode({ code }: { code: string }) {
-  const canvas = useRef<HTMLCanvasElement>(null);
-  useEffect(() => {
-    const context = canvas.current?.getContext("2d");
-    if (!context) return;
-    context.clearRect(0, 0, PIXELS, PIXELS);
-    inBackground("Drawing a code", drawCode(context, code, { x: 0, y: 0, side: PIXELS }));
-  }, [code]);
-  const label = translateText("CODE_TO_LINK");
-  return (
-    <canvas
-      ref={canvas}
-      width={PIXELS}
-      height={PIXELS}
-      role="img"
-      aria-label={label}
-      data-testid="linkingCode"
-      data-code={code}
-    />
-  );
-}
 
 /** A new device shows its code, and opens with the account of the phone that reads it. */
 export function ScanDevice() {
@@ -70,7 +45,12 @@ export function ScanDevice() {
                 ))}
             </div>
             <div className={styles.code}>
-              <LinkingCode code={code} />
+              <CodeCanvas
+                text={code}
+                aria-label={translateText("CODE_TO_LINK")}
+                data-testid="linkingCode"
+                data-code={code}
+              />
             </div>
           </>
         ) : (

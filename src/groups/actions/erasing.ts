@@ -8,7 +8,12 @@ import { commitAndTellChat } from "@/messaging/outbox/queue";
 import { clearUpAfter } from "@/messaging/receive/effects/changes";
 import { EGroupTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
-import type { MessageKey, MessageRecord } from "@/wire/records/message";
+import {
+  type AuthorsIds,
+  idsByAuthor,
+  type MessageKey,
+  type MessageRecord,
+} from "@/wire/records/message";
 import { type Erased, OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
 import { systemMessage } from "../send/system";
 import { emitRequests, type OwnGroup, requireGroup } from "./telling";
@@ -29,20 +34,7 @@ function erasure(
   return { type, groupId, messageId, message: { ...message, keptOutUpTo: seenUpTo } };
 }
 
-/** Messages of one author: two people's may have one id. */
-interface Listed {
-  author: string | undefined;
-  createds: string[];
-}
-
-function byAuthor(messages: readonly MessageKey[]): Listed[] {
-  return [...new Set(messages.map(({ user }) => user))].map((author) => {
-    const his = messages.filter(({ user }) => user === author);
-    return { author, createds: [...new Set(his.map(({ created }) => created))] };
-  });
-}
-
-function erasuresOf(groupId: string, type: Reach, lists: readonly Listed[]) {
+function erasuresOf(groupId: string, type: Reach, lists: readonly AuthorsIds[]) {
   return lists.map(({ author, createds }) => {
     const { message, ...told } = erasure(groupId, type, createds);
     return { ...told, message: { ...message, author } };
@@ -78,13 +70,12 @@ async function clearUp(
 export async function eraseForMe(groupId: string, messages: readonly MessageKey[]): Promise<void> {
   const own = await requireGroup(groupId);
   const { account } = own;
-  const lists = byAuthor(messages);
+  const lists = idsByAuthor(messages);
   const change = () =>
     Promise.all(
-      lists.map(({ author, createds }) => {
-        const reach = { account, ...(author && { author }) };
-        return dbService.getAnddeleteMessagesByArrayIdsForMe(groupId, createds, reach);
-      }),
+      lists.map(({ author, createds }) =>
+        dbService.getAnddeleteMessagesByArrayIdsForMe(groupId, createds, { account, author }),
+      ),
     );
   const told = erasuresOf(groupId, EGroupTypes.GROUP_DELETE_FOR_ME, lists);
   await clearUp((await eraseAndTell(own, change, told)).flat(), own);
@@ -100,11 +91,11 @@ export async function eraseForEveryone(
   if (!isAdmin(group, deleter) && messages.some(({ user }) => user !== deleter)) {
     throw new ExpectedError("Only an admin may erase what others wrote");
   }
-  const lists = byAuthor(messages);
+  const lists = idsByAuthor(messages);
   const change = () =>
     Promise.all(
       lists.map(({ author, createds }) => {
-        const reach = { deleter, account: deleter, ...(author && { author }) };
+        const reach = { deleter, account: deleter, author };
         return dbService.getAnddeleteMessagesByArrayIdsForEveryOne(groupId, createds, reach);
       }),
     );

@@ -17,7 +17,7 @@ import { forgetErasedMessages, takeInChat } from "@/messaging/receive/chatIntake
 import type { Arrival } from "@/messaging/receive/incoming";
 import { inChatOrder } from "@/messaging/receive/turns";
 import { conversationsMerged } from "@/transport";
-import { membersOfChat } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { textFrom } from "@/wire/fields";
 import { listFrom, recordFrom } from "@/wire/json";
 import type { ConversationRecord } from "@/wire/records/conversation";
@@ -56,7 +56,7 @@ function arrivalFrom(item: unknown, account: string): Arrival | null {
   const given = recordFrom(item);
   const groupId = textFrom(given.groupId || given.chatId || given.conversationId);
   const message = checked(groupBatchItemShape, { ...given, groupId });
-  if (!message || membersOfChat(groupId)) return null;
+  if (!message || isOneToOne(groupId)) return null;
   return arrivalOf(message, { author: message.user, chatId: groupId, account });
 }
 

@@ -129,8 +129,7 @@ export const eraseForMe: MessageHandler = async (incoming) => {
   const ids = checked(idsShape, erased);
   const extent = { upTo: stampOf(incoming), account };
   if (ids) {
-    const author = authorOf(message);
-    const reach = { account, ...(author && { author }) };
+    const reach = { account, author: authorOf(message) };
     const deleted = await dbService.getAnddeleteMessagesByArrayIdsForMe(chatId, ids, reach);
     await clearUpAfter(deleted, incoming);
   } else if (erased === WHOLE_GROUP) {

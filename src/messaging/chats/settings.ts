@@ -9,7 +9,7 @@ import { ExpectedError } from "@/wire/expected";
 import { numberFrom } from "@/wire/fields";
 import type { ChatDetails, ConversationInput } from "@/wire/records/conversation";
 import { isAccepted } from "@/wire/socket/replies";
-import { isLatestChoice } from "../control/ownDevices/emit";
+import { noteIfLatestChoice } from "../control/ownDevices/emit";
 import { inChatOrder } from "../receive/turns";
 
 const MINUTE_MS = 60_000;
@@ -43,7 +43,7 @@ export async function settleMute(
 ): Promise<void> {
   // Just after connecting, the server's list of chats would undo it.
   await inChatOrder(chatId, async () => {
-    if (!(await isLatestChoice({ type: "mute", chatId }, { chosenAt }, account))) return;
+    if (!(await noteIfLatestChoice({ type: "mute", chatId }, { chosenAt }, account))) return;
     await dbService.updateConversationMuteStatus(chatId, status, account);
   });
 }

@@ -20,7 +20,7 @@ import {
   TransferError,
 } from "@/device/transfer/types";
 import { commitAndTell, socketService } from "@/transport";
-import { membersOfChat } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { type MessageKey, type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 import { assertSignedIn, onSignedOut } from "../friends/store";
@@ -173,7 +173,7 @@ async function fetchSealedFile(step: Step, originalMediaPath: string): Promise<M
   ]);
   await download({ url, to }, { signal, onProgress });
   return handOver(step, [to], { ...STATES.fetched, originalMediaPath }, () => {
-    if (!membersOfChat(row.conversationId)) emitRemoveUserFromPendingDownloads(row);
+    if (!isOneToOne(row.conversationId)) emitRemoveUserFromPendingDownloads(row);
   });
 }
 

@@ -1,10 +1,10 @@
 import { secrets } from "@/core/prefs";
 import { dbService } from "@/db";
-import { membersOfChat } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 
 async function otherKeys({ conversationId, user }: MessageRecord, account: string) {
-  if (membersOfChat(conversationId)) {
+  if (isOneToOne(conversationId)) {
     return user === account ? [] : [(await dbService.getFriendByNumber(user, account))?.secretKey];
   }
   const [group, earlier] = await Promise.all([

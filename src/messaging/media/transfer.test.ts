@@ -14,6 +14,7 @@ import {
 import {
   befriend,
   type Messenger,
+  noteDevices,
   openFriends,
   openMessenger,
   openServer,
@@ -190,8 +191,7 @@ test("a note goes up only for the account's other devices", async () => {
 
   const tablet = await ada.openSecondDevice();
   await storeFriend(tablet, ada);
-  const devices = [ada, tablet].map(({ device }) => device.info.uniqueId);
-  for (const deviceUdid of devices) await ada.dbService.addOrUpdateUserDevice({ deviceUdid });
+  await noteDevices(ada, tablet);
   await ada.goOffline();
   const shared = await send(EMsgTypes.image, [KB], { chatId });
   expect(await shared.sent).toBe(false);

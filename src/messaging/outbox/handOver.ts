@@ -3,7 +3,7 @@
 import { withDeadline } from "@/core/async/deadline";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
-import { membersOfChat } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import type { MessageKey } from "@/wire/records/message";
@@ -71,7 +71,7 @@ export async function markSent(key: MessageKey, account: string): Promise<void> 
   ]);
   assertSignedIn(account);
   confirmAcknowledgement(key);
-  if (!membersOfChat(conversationId)) return;
+  if (!isOneToOne(conversationId)) return;
   socketService.emitSocketEvent(EScoketEvents.UPDATE_SENT_STATUS, {
     messageId: created,
     chatId: conversationId,

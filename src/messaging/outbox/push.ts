@@ -4,7 +4,7 @@ import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { membersOfChat } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes, EPushSecret, EPushTypes } from "@/wire/enums";
 import { pushTypeInPair } from "@/wire/push";
 import type { FriendProfile } from "@/wire/records/friend";
@@ -62,7 +62,7 @@ export function getPushObject(
 }
 
 export function newPushToken(chatId: string): string {
-  return `${membersOfChat(chatId) ? EPushSecret.CHAT : EPushSecret.GROUP}_${uuidv4()}`;
+  return `${isOneToOne(chatId) ? EPushSecret.CHAT : EPushSecret.GROUP}_${uuidv4()}`;
 }
 
 export interface ConversationToken {

@@ -10,7 +10,7 @@ import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import type { Hold } from "@/db/pendingEvents";
 import { commitAndTell, sendReleased } from "@/transport";
-import { membersOfChat } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { groupEngine } from "../engines";
@@ -39,7 +39,7 @@ const groupSealer: Sealer = {
 };
 
 export function sealerOf({ chatId }: Route): Sealer {
-  return membersOfChat(chatId) ? pairSealer : groupSealer;
+  return isOneToOne(chatId) ? pairSealer : groupSealer;
 }
 
 /** Null when it has gone meanwhile, a resent one included. */

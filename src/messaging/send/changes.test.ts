@@ -158,10 +158,10 @@ describe("a change to a message", () => {
     async ({ make, leaves }) => {
       const { server, ada, ben, tablet, text } = await textOnTwoDevices();
 
-      const { noteIfLatestAmendment } = ada.dbService;
+      const { noteIfLatest } = ada.dbService;
       let making: Promise<unknown> | undefined;
-      vi.spyOn(ada.dbService, "noteIfLatestAmendment").mockImplementationOnce(async (...note) => {
-        const isLatest = await noteIfLatestAmendment(...note);
+      vi.spyOn(ada.dbService, "noteIfLatest").mockImplementationOnce(async (...note) => {
+        const isLatest = await noteIfLatest(...note);
         making = make(ada, ben, text);
         await Promise.race([making, delay(200)]);
         return isLatest;

@@ -52,7 +52,7 @@ async function store(
         dbService.editRepliedMessagesByCreated(row),
         // An earlier one from the account's other device may still be on its way.
         outgoing &&
-          dbService.noteIfLatestAmendment(
+          dbService.noteIfLatest(
             { ...note, created: outgoing.created, time: outgoing.created },
             created,
             account,

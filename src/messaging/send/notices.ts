@@ -1,6 +1,6 @@
 /** What one phone tells the other about messages. The caller commits it with its own change. */
 import { socketService } from "@/transport";
-import { membersOfChat } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import {
   EGroupEvents,
   EGroupTypes,
@@ -56,7 +56,7 @@ export function emitViewOnceOpened(chatId: string, owner: string, created: strin
     ...controlEnvelope(padNumber(owner), { ...message, groupId: chatId }),
     groupId: chatId,
   };
-  if (membersOfChat(chatId)) {
+  if (isOneToOne(chatId)) {
     socketService.emitSocketEvent(EScoketEvents.chatConfig, envelope);
   } else {
     const type = EGroupTypes.CREATE_MESSAGE;

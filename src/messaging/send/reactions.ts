@@ -1,6 +1,6 @@
 import { requireCurrentUser } from "@/core/account";
 import { dbService } from "@/db";
-import { membersOfChat } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { type FriendProfile, isBlocked } from "@/wire/records/friend";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
@@ -74,7 +74,7 @@ async function react(
     const { conversationId } = target;
     const message = reactionMessage(target, emoji);
     const isSilent = !emoji || target.isMine;
-    const sealed = await (membersOfChat(conversationId)
+    const sealed = await (isOneToOne(conversationId)
       ? sealForFriend(message, friend, isSilent)
       : sealForGroup(message, target, isSilent));
     const list = () =>
@@ -98,7 +98,7 @@ async function react(
           write(),
           list(),
           // An earlier one from the account's other device may still be on its way.
-          dbService.noteIfLatestAmendment(message, target.created, me),
+          dbService.noteIfLatest(message, target.created, me),
         ]),
       tell: () => sealed && emitSealed(sealed, me),
       about: target.created,

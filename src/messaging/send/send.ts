@@ -1,5 +1,4 @@
 import { requireCurrentUser } from "@/core/account";
-import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
@@ -35,14 +34,10 @@ function waitsAsRow({ type, content, isMsgSent }: OutgoingMessage): boolean {
 export async function resendMessage(message: OutgoingMessage): Promise<void> {
   const account = requireCurrentUser();
   const chatId = message.conversationId;
-  try {
-    // Mostly it failed because the friend has a new key.
-    const friend = partnerInChat(chatId, account);
-    if (friend) await getFriendFromServer(friend, account);
-    await sendInOrder({ account, chatId }, message, { isResend: true });
-  } finally {
-    delete globalState.activeResendMessages[message.created];
-  }
+  // Mostly it failed because the friend has a new key.
+  const friend = partnerInChat(chatId, account);
+  if (friend) await getFriendFromServer(friend, account);
+  await sendInOrder({ account, chatId }, message, { isResend: true });
 }
 
 /**

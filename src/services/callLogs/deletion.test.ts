@@ -1,7 +1,7 @@
 import type { TestServer } from "@testing/network/server";
 import { adaAndBen, type CallPhone, connect, dial, phaseOf } from "@testing/phones/calls";
 import { caughtUp, chatOf, eventually, waitingOn } from "@testing/phones/chatting";
-import { befriend, openServer } from "@testing/phones/messenger";
+import { befriend, noteDevices, openServer } from "@testing/phones/messenger";
 import { adaOnServer, openServices } from "@testing/phones/services";
 import { expect, test, vi } from "vitest";
 import { EScoketEvents } from "@/wire/enums";
@@ -59,9 +59,7 @@ test.each(["before", "after"])(
     const server = await openServer();
     const { ada, ben } = await adaAndBen(server);
     const tablet = await ada.openSecondDevice();
-    for (const { device } of [ada, tablet]) {
-      await ada.dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
-    }
+    await noteDevices(ada, tablet);
     await tablet.goOffline();
     await dial(ben, ada);
     await phaseOf(ada).toBe("incoming");
@@ -103,9 +101,7 @@ test.each([
   const shownOn = async (phone: CallPhone) =>
     (await phone.dbService.getAllCallMessages()).filter(({ showLogInChat }) => !showLogInChat);
   const tablet = await ada.openSecondDevice();
-  for (const { device } of [ada, tablet]) {
-    await ada.dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
-  }
+  await noteDevices(ada, tablet);
   await dial(ben, ada);
   await phaseOf(ada).toBe("incoming");
   ben.controls.hangUp();
@@ -223,9 +219,7 @@ test("a chat that is erased for oneself during a call doesn't come back as the c
   const { server, phones, chatId, expectNothingAtBens } = await acquaintances();
   const { ada, ben } = phones;
   const tablet = await ben.openSecondDevice();
-  for (const { device } of [ben, tablet]) {
-    await ben.dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
-  }
+  await noteDevices(ben, tablet);
   // The two have last been in touch long ago.
   await ben.deleteEveryCall({ isMissedOnly: false });
   vi.spyOn(ben.dbService, "getLastExchange").mockResolvedValue(1000);

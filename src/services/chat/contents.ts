@@ -1,7 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { dbService } from "@/db";
-import { createChatID, membersOfChat } from "@/wire/chatId";
+import { createChatID, isOneToOne } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 
 export async function clearCallHistoryInChat(chatId: string): Promise<void> {
@@ -19,7 +19,7 @@ export async function clearClutterMessagesFromDB(chatId: string): Promise<void> 
 /** The keys of a group must not outlive it. */
 export async function deleteGroupIfDeletedLocally({ chatId }: { chatId: string }): Promise<void> {
   const account = currentUserNumber();
-  if (membersOfChat(chatId) || (await dbService.getConversationsbyId(chatId))) return;
+  if (isOneToOne(chatId) || (await dbService.getConversationsbyId(chatId))) return;
   await dbService.removeGroupKeys(chatId, account);
 }
 

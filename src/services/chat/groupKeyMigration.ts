@@ -4,7 +4,7 @@ import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { storedSecrets } from "@/core/prefs/owners";
 import { dbService } from "@/db";
-import { EChatIdInitial } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 
@@ -18,7 +18,7 @@ function isGroupEntry({ key, value }: CredentialEntry, account: string): boolean
   const claim = storedSecrets.claimOn(key);
   if (claim?.name !== "groupKeys" || claim.account !== account) return false;
   const groupId = textFrom(recordFrom(value).chatId);
-  return groupId === claim.chat && !groupId.includes(EChatIdInitial.singleChatPrefix);
+  return groupId === claim.chat && !isOneToOne(groupId);
 }
 
 async function copyKeys({ value }: CredentialEntry): Promise<void> {

@@ -15,7 +15,7 @@ import {
 } from "@/db/screenshots/policy";
 import { emitChatLockDataToServer, protectionNotice } from "@/messaging/control/locks/chatLocks";
 import type { ScreenshotSetting } from "@/messaging/control/locks/unsentSettings";
-import { isLatestChoice, tellerOf } from "@/messaging/control/ownDevices/emit";
+import { noteIfLatestChoice, tellerOf } from "@/messaging/control/ownDevices/emit";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { emitControlMessage } from "@/messaging/outbox/control";
 import { commitAndTell, conversationsMerged } from "@/transport";
@@ -83,7 +83,7 @@ async function carryOut({ name, settings, news, save }: Change, account: string)
     () =>
       Promise.all([
         save(),
-        isLatestChoice({ type: name }, { chosenAt }, account),
+        noteIfLatestChoice({ type: name }, { chosenAt }, account),
         dbService.protectFriends(protections, account),
         ...news.flatMap((item) => store(item, account)),
       ]),

@@ -17,7 +17,7 @@ import { forgetOutdatedProtections, unsentProtections } from "../security/protec
 import { setCurrentAppVersion } from "../server/versions";
 import { connectLoginSocket } from "./connect";
 import { addUpdateAccountsInSharedPreferences } from "./rememberedList";
-import { pinChangeOf, pinLengthOf } from "./serverCopy";
+import { pinChangeOf, pinLengthOf, settingsIn } from "./serverCopy";
 
 export interface AcceptedSignIn {
   /** The server's record of the account. */
@@ -55,6 +55,7 @@ async function buildUser(signIn: AcceptedSignIn): Promise<Corvel> {
   const refreshDate = tokenRefreshDate();
   return {
     ...structuredClone(record),
+    ...settingsIn(record),
     ...(signIn.digitPin ? await pinFields(signIn.digitPin) : withoutPin(record)),
     // Else the next start would take an old change for news from another device.
     changedPinDT: pinChangeOf(record),
@@ -68,13 +69,8 @@ async function buildUser(signIn: AcceptedSignIn): Promise<Corvel> {
     isLoggedIn: true,
     wrongCount: 0,
     onScreenCount: 0,
-    isEnabledTwoFactor: record.isTwoFactor,
     ...(record.isTwoFactor && { is2FAVerified: false }),
     email: record.recoveryEmail,
-    isPassCodeEnabled: record.askPassKey,
-    isDecoyPinEnabled: record.isEnticeKey,
-    decoyPin: record.enticeKey,
-    userLoginID: record.userloginId,
     thumbLocalUrl: hasNewPicture(signIn) ? null : localUser.thumbLocalUrl,
     ...unsentProtections(record.userNumber),
   };

@@ -48,7 +48,8 @@ export function pinChangeOf({ changedPinDT }: AccountRecord): string {
   return Number.isNaN(time) ? "" : String(Math.floor(time / 1000));
 }
 
-function settingsIn(server: AccountRecord): Corvel {
+/** The settings in the server's record, under the names of the own one. */
+export function settingsIn(server: AccountRecord): Corvel {
   return {
     ...Object.fromEntries(SAME_NAME.map((name) => [name, server[name]])),
     enableCallNotifications: server.enableCallNotification,

@@ -14,7 +14,7 @@ import {
 import { describe, expect, test } from "vitest";
 
 /** As the sign-in screen does it. */
-async function signIn(phone: Guarded, keys = { ...phone }) {
+async function signIn(phone: Guarded, keys = { ...phone }, deferSocket = false) {
   await phone.apiService.setAPIInstance();
   const outcome = await ok(phone.apiService.loginUser(await signInRequest(phone, phone)));
   if (outcome.loginStatus !== "success") throw new Error("The account is on another device");
@@ -27,6 +27,7 @@ async function signIn(phone: Guarded, keys = { ...phone }) {
     password,
     token,
     localUser,
+    deferSocket,
   });
 }
 
@@ -100,6 +101,17 @@ describe("signing out", () => {
 
     await eventually(() => ada.dbService.getAllChatIdsForUser(ada.userNumber)).toEqual([]);
   });
+});
+
+test("a sign-in brings the account's settings along, before the phone has connected", async () => {
+  const server = await openServer();
+  const ada = await openGuarded(server);
+  const settings = { askPassKey: true, enableCallNotification: false };
+  server.store.accounts.update(ada.userNumber, settings);
+  await ada.signoutProcess({ isSilent: true });
+  await signIn(ada, ada, true);
+  const own = { isPassCodeEnabled: true, enableCallNotifications: false };
+  expect(ada.corvelService.get()).toMatchObject(own);
 });
 
 test("a sign-in with new keys keeps the old pair, and the account once in the list", async () => {

@@ -135,6 +135,19 @@ export interface MessageKey {
   user?: string | undefined;
 }
 
+export interface AuthorsIds {
+  author: string | undefined;
+  createds: string[];
+}
+
+/** For whatever lists messages by their ids: in a group, two people's may have one. */
+export function idsByAuthor(messages: readonly MessageKey[]): AuthorsIds[] {
+  return [...new Set(messages.map(({ user }) => user))].map((author) => {
+    const his = messages.filter(({ user }) => user === author);
+    return { author, createds: [...new Set(his.map(({ created }) => created))] };
+  });
+}
+
 /** What the store needs to keep a message; every `MessageRecord` is one. */
 export interface MessageDraft extends Partial<Omit<MessageRecord, "content">> {
   conversationId: string;

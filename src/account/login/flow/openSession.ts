@@ -101,8 +101,6 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
   if (keys.isNew) await spreadNewKey(userNumber, keys.publicKey);
   await corvelService.set({
     ...(!pin && keptByQuickLogin(row, keys)),
-    isRecoveryEmailAdded: record.isRecoveryEmail,
-    isRecoveryPPAdded: record.isRecoveryPhrase,
     pinDisabled: false,
     syncFriends: true,
   });

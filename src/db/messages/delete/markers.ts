@@ -113,18 +113,19 @@ export async function markMessageKnown(message: Named, account: string): Promise
 }
 
 /**
- * Notes when this edit or reaction of the message `amended` was written. False when its author has
- * made a later one of that kind: one that was put off, by the server or by this disk, comes last. What a
- * clock has dated ahead isn't later, or it would hold for hours against whatever follows.
+ * Notes when this edit or reaction was written, or this setting of the chat chosen. `about` is the id of the
+ * message that it changes, or "setting". False when its author has made a later one of that kind: one that
+ * was put off, by the server or by this disk, comes last. What a clock has dated ahead isn't later, or it
+ * would hold for hours against whatever follows.
  */
-export async function noteIfLatestAmendment(
-  amendment: Dated & { type: string },
-  amended: string,
+export async function noteIfLatest(
+  change: Dated & { type: string },
+  about: string,
   account: string,
 ): Promise<boolean> {
-  const { conversationId, type, user } = amendment;
-  // The id comes first, so that the note goes with its chat as a marker does.
-  const note = [account, conversationId, `${amended} ${type}`, user, writtenAt(amendment)];
+  const { conversationId, type, user } = change;
+  // A message's id comes first, so that the note goes with its chat as a marker does.
+  const note = [account, conversationId, `${about} ${type}`, user, writtenAt(change)];
   const { rowsAffected } = await write(
     `${MARK} VALUES (?, ?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET erasedAt = excluded.erasedAt

@@ -27,7 +27,7 @@ import { createdsOf, eraseRows, removal, shred } from "./remove";
 /** Limits for a delete that somebody else asked for. */
 interface Reach {
   /** Only this person's messages. */
-  author?: string;
+  author?: string | undefined;
   account?: string;
 }
 

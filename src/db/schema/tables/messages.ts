@@ -90,7 +90,15 @@ export const messageTables = {
     indexes: messageIndexes,
   }),
 
-  /** Messages that were removed one by one, so that a second delivery doesn't bring them back. */
+  /**
+   * What must not act here again, or not after something later. By its `messageId` a row stands for
+   * - a message that was removed, or that had its effect as it came;
+   * - "call <id>": a deleted call;
+   * - "<message> <type>": the latest edit or reaction that it had from `author`;
+   * - "setting <type>": his latest choice of a setting;
+   * - "pinned": the chat's pin.
+   * `erasedAt` is when it was removed, written or chosen.
+   */
   erasedMessages: defineTable({
     owner: "erasedFor",
     columns: {

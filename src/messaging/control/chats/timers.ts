@@ -5,7 +5,12 @@ import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { EMsgSendTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
-import { type MessageKey, type MessageRecord, metaDataFrom } from "@/wire/records/message";
+import {
+  idsByAuthor,
+  type MessageKey,
+  type MessageRecord,
+  metaDataFrom,
+} from "@/wire/records/message";
 import { sideOf } from "../../receive/content/draft";
 import { clearUpAfter } from "../../receive/effects/changes";
 import type { MessageHandler } from "../../receive/incoming";
@@ -57,10 +62,8 @@ export async function clearExpiredBubbleMessagesForChat(
   if (!chatId || messages.length === 0) return;
   try {
     const deleted: MessageRecord[] = [];
-    // In a group, two people's messages may have one id.
-    for (const author of new Set(messages.map(({ user }) => user))) {
-      const createds = messages.flatMap(({ user, created }) => (user === author ? created : []));
-      const expired = [chatId, [...new Set(createds)], account, author] as const;
+    for (const { author, createds } of idsByAuthor(messages)) {
+      const expired = [chatId, createds, account, author] as const;
       deleted.push(...(await dbService.getAnddeleteMessagesByArrayIds(...expired)));
     }
     await clearUpAfter(deleted, { chatId, account });

@@ -63,7 +63,7 @@ const applyOfflineLock: LockChange = async ({ message, chatId, friend, account }
   const isLocked = isOn(content.isLocked);
   const choice = { ...message, conversationId: chatId, user: friend.userNumber };
   // One that was made without a line comes after what another of his devices has told since.
-  if (await dbService.noteIfLatestAmendment(choice, "setting", account)) {
+  if (await dbService.noteIfLatest(choice, "setting", account)) {
     await dbService.updateConversationOfflineLock(chatId, isLocked, friend.userNumber);
   }
   return JSON.stringify({ isLocked, user: friend.userNumber });

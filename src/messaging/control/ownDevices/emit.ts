@@ -40,14 +40,14 @@ export async function emitSyncUserSettings(change: SettingsSyncContent): Promise
  * Notes when a setting of a chat was chosen. False when one chosen later is known: two devices that
  * were apart would otherwise swap their choices.
  */
-export function isLatestChoice(
+export function noteIfLatestChoice(
   { type, chatId }: SettingsSyncContent,
   { chosenAt, toldAt = chosenAt }: { chosenAt: string; toldAt?: string },
   account: string,
 ): Promise<boolean> {
   const times = { created: toldAt, time: chosenAt };
   const choice = { conversationId: textFrom(chatId), type, user: account, ...times };
-  return dbService.noteIfLatestAmendment(choice, "setting", account);
+  return dbService.noteIfLatest(choice, "setting", account);
 }
 
 /** For a change to the database: `commitAndTell`, to the other devices. It rejects as `store` does. */
@@ -58,7 +58,8 @@ export async function commitAndSync<Result>(
   const account = currentUserNumber();
   const chosenAt = String(getUniqueMessageTime());
   const tell = await tellerOf({ ...change, chosenAt });
-  const storeAndNote = () => Promise.all([store(), isLatestChoice(change, { chosenAt }, account)]);
+  const storeAndNote = () =>
+    Promise.all([store(), noteIfLatestChoice(change, { chosenAt }, account)]);
   const [result] = await commitAndTell(storeAndNote, tell);
   return result;
 }

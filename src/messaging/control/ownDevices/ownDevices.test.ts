@@ -11,6 +11,7 @@ import {
   waitingFor,
   withServer,
 } from "@testing/phones/controlling";
+import { noteDevices } from "@testing/phones/messenger";
 import { describe, expect, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
@@ -205,9 +206,7 @@ describe("a second device", () => {
   test("agrees with the first on a choice that both made while they were apart", async () => {
     const { ada, chatId } = await chattingPair();
     const tablet = await linkDevice(ada);
-    for (const { device } of [ada, tablet]) {
-      await tablet.dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
-    }
+    await noteDevices(tablet, ada);
     const choose = (phone: Phone, chatPinTime: string) => {
       const pin = { type: "pinConversation", chatId, isPinned: String(chatPinTime !== "") };
       return phone.commitAndSync(
@@ -230,7 +229,7 @@ describe("a second device", () => {
     }
 
     // What finds no room on the disk comes again.
-    const noting = vi.spyOn(tablet.dbService, "noteIfLatestAmendment");
+    const noting = vi.spyOn(tablet.dbService, "noteIfLatest");
     tablet.device.setDiskFull(true);
     await choose(ada, "3");
     await eventually(() => noting.mock.settledResults).toMatchObject([{ type: "rejected" }]);

@@ -21,7 +21,7 @@ import { permissionsIn } from "../friends/changes";
 import { hasToldSince, isScreenshotSetting } from "../locks/unsentSettings";
 import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
-import { isLatestChoice } from "./emit";
+import { noteIfLatestChoice } from "./emit";
 import { followPrivacy, inOrderOfChanges, type OwnChange } from "./ownChange";
 
 function isTrue(value: unknown): boolean {
@@ -47,7 +47,7 @@ function timesOf({ chosenAt, toldAt }: Record<string, unknown>) {
 function unlessOverruled(apply: OwnChange): OwnChange {
   return async (change, account) => {
     const choice = { type: textFrom(change.type), chatId: change.chatId };
-    if (await isLatestChoice(choice, timesOf(change), account)) await apply(change, account);
+    if (await noteIfLatestChoice(choice, timesOf(change), account)) await apply(change, account);
   };
 }
 
@@ -104,7 +104,7 @@ const takeOverScreenshotSettings: OwnChange = async (change, account) => {
   const { name, settings } = change;
   if (!isScreenshotSetting(name)) return;
   const times = timesOf(change);
-  const isLatest = await isLatestChoice({ type: name }, times, account);
+  const isLatest = await noteIfLatestChoice({ type: name }, times, account);
   if (isLatest) {
     const stored = await dbService.getScreenshotSettings(account);
     const given = dbService.screenshotSettingsFrom({ ...stored, ...recordFrom(settings) });

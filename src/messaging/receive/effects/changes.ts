@@ -35,7 +35,7 @@ export async function leaveTombstones(
   ids: string[],
   author?: string,
 ): Promise<void> {
-  const reach = { deleter, account: chat.account, ...(author && { author }) };
+  const reach = { deleter, account: chat.account, author };
   const deleted = await dbService.getAnddeleteMessagesByArrayIdsForEveryOne(
     chat.chatId,
     ids,
@@ -73,7 +73,7 @@ async function applyEdit(
   const key = { conversationId: chatId, created: edit.created, user: message.user };
   const stored = await dbService.getMessagebyCreated(key, account);
   if (!stored || !hasWords(stored)) return;
-  if (!(await dbService.noteIfLatestAmendment(message, edit.created, account))) return;
+  if (!(await dbService.noteIfLatest(message, edit.created, account))) return;
 
   const { isMentioned, mentionedUsers } = metaDataFrom(message.metaData);
   const metaData = isMentioned ? { ...stored.metaData, isMentioned, mentionedUsers } : undefined;

@@ -9,7 +9,7 @@ import { type Reaction, reactionFrom, updateMessageReaction } from "./apply";
 
 async function apply(incoming: Incoming, reaction: Reaction): Promise<void> {
   const { message, chatId, account, isOwnCopy, road } = incoming;
-  if (!(await dbService.noteIfLatestAmendment(message, reaction.created, account))) return;
+  if (!(await dbService.noteIfLatest(message, reaction.created, account))) return;
 
   await dbService.addOrUpdateReaction({
     conversationId: chatId,

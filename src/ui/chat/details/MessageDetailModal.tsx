@@ -6,7 +6,7 @@ import { dbService } from "@/db";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useChatChange } from "@/ui/kit/useChatChange";
-import { membersOfChat } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 import { SentDeliverDots } from "../bubbles/marks/BubbleMeta";
 import { GroupUserComponent } from "../bubbles/people/GroupUserComponent";
@@ -74,11 +74,7 @@ export function MessageDetailModal(props: PropsOfModal<"messageDetailModal">) {
         <div className={styles.preview}>
           <MessagePreview message={message} innerView={innerView} maxNoOfLines={2} />
         </div>
-        {membersOfChat(conversationId) ? (
-          <Steps message={message} />
-        ) : (
-          <Members message={message} />
-        )}
+        {isOneToOne(conversationId) ? <Steps message={message} /> : <Members message={message} />}
       </ScrollArea>
     </Screen>
   );

@@ -1,7 +1,7 @@
 import { globalState } from "@/core/globalState";
 import { lettersOf } from "@/core/helpers/text";
 import { type TextKey, translateText } from "@/core/texts";
-import { membersOfChat } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import type { MessageRecord } from "@/wire/records/message";
@@ -15,7 +15,7 @@ export interface Viewer {
 
 const LONGEST_NAME = 8;
 
-const isInGroup = ({ conversationId }: MessageRecord) => !membersOfChat(conversationId);
+const isInGroup = ({ conversationId }: MessageRecord) => !isOneToOne(conversationId);
 
 function shortened(name: string): string {
   const letters = lettersOf(name);

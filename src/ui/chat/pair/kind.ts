@@ -1,5 +1,6 @@
 /** The chat of two people, and the note to self. */
 import { addEditMessage } from "@/messaging/send/edit";
+import { resendMessage } from "@/messaging/send/send";
 import type { ChatScreenParams } from "@/services/chat/routes";
 import { createChatSession } from "../session/createSession";
 import type { ChatKind, FooterFace } from "../session/types";
@@ -7,12 +8,7 @@ import { readPairDetails } from "./details";
 import { deleteMessageForMe, deleteMessagesForEveryone, mayEraseForEveryone } from "./erasing";
 import { followOpenPair, followPairInFront } from "./following";
 import { reactForPartner } from "./reacting";
-import {
-  mayWriteToPartner,
-  sendAgainToPartner,
-  sendMediaToPartner,
-  sendToPartner,
-} from "./sending";
+import { mayWriteToPartner, sendMediaToPartner, sendToPartner } from "./sending";
 import type { PairSession, PairState } from "./state";
 import { initialPairState, isBlocked } from "./state";
 import { changePairTimer } from "./timer";
@@ -37,7 +33,7 @@ const PAIR: ChatKind<PairState> = {
   blocksCapture,
   send: sendToPartner,
   sendMedia: sendMediaToPartner,
-  sendAgain: sendAgainToPartner,
+  sendAgain: (_state, message) => resendMessage(message),
   edit: (_state, stored, text) => addEditMessage(stored, text),
   eraseForMe: deleteMessageForMe,
   eraseForEveryone: deleteMessagesForEveryone,

@@ -4,7 +4,6 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { sendAllMedia } from "@/messaging/media/send";
 import { ensureLocalConversation } from "@/messaging/outbox/establish";
-import { addMessage } from "@/messaging/send/send";
 import { type StoredText, sendText } from "@/messaging/send/text";
 import { formatNumber } from "@/wire/numbers";
 import type { MessageRecord } from "@/wire/records/message";
@@ -85,11 +84,4 @@ export async function sendMediaToPartner(
     media.slice(0, fitting).map((attached) => ({ ...attached, chatId })),
   );
   return stored.map((one) => follow(session, one));
-}
-
-export async function sendAgainToPartner(
-  { peer }: PairState,
-  message: MessageRecord,
-): Promise<void> {
-  await addMessage(message, { to: peer.person.userNumber, isResend: true });
 }

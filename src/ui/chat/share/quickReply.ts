@@ -8,7 +8,7 @@ import { dbService } from "@/db";
 import type { BannerRequest } from "@/messaging/control/ports";
 import { markRead } from "@/messaging/receive/readSync";
 import { sendTextToGroup } from "@/messaging/send/text";
-import { EChatIdInitial } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { toChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import { messageFrom } from "@/wire/records/message";
@@ -48,7 +48,7 @@ export async function sendQuickReply(
   const { conversationId } = messageFrom(message);
   const isSameAccount = watchAccount();
   const text = trim(written);
-  const refusal = conversationId.startsWith(EChatIdInitial.singleChatPrefix)
+  const refusal = isOneToOne(conversationId)
     ? await answerPerson(sender, text)
     : await answerGroup(conversationId, text);
   if (!refusal) return markRead(conversationId);

@@ -5,7 +5,7 @@ import { isEmojiAnimated } from "@/services/texts/emoji";
 import { mentionedNumbers } from "@/services/texts/mentions";
 import { classNames } from "@/ui/kit/classNames";
 import { Words } from "@/ui/kit/Words";
-import { membersOfChat } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 import { openProfile } from "../bubbles/people/openProfile";
 import { CustomTextMessageForMentionUsers } from "./EmojiSpans";
@@ -47,7 +47,7 @@ function openMentioned({ content }: MessageRecord, index: number): void {
 export function TextInnerComponent(props: TextProps) {
   const { message, content, searchText, maxNoOfLines, isRepliedMsg } = props;
   const mentions = useMentions(message);
-  if (message.isDecryptionFailed && !membersOfChat(message.conversationId)) return null;
+  if (message.isDecryptionFailed && !isOneToOne(message.conversationId)) return null;
 
   const size = isRepliedMsg ? undefined : emojiSizeOf(content);
   const isAnimated =

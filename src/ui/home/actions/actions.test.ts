@@ -2,7 +2,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import { watchOutputs } from "@testing/outputs";
 import { chatOf, eventually, goOnlineUnmerged, load, say, textsOf } from "@testing/phones/chatting";
 import { groupOn, loadGroups } from "@testing/phones/grouping";
-import { openFriends, openMessenger, openServer } from "@testing/phones/messenger";
+import { noteDevices, openFriends, openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
@@ -32,11 +32,8 @@ async function adaWritesToBen() {
 /** Another device of hers, of which both know. */
 async function withTablet({ ada }: Awaited<ReturnType<typeof adaWritesToBen>>) {
   const tablet = await ada.openSecondDevice();
-  for (const { dbService } of [ada, tablet]) {
-    for (const { device } of [ada, tablet]) {
-      await dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
-    }
-  }
+  await noteDevices(ada, tablet);
+  await noteDevices(tablet, ada);
   return tablet;
 }
 

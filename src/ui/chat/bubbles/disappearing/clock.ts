@@ -4,7 +4,7 @@ import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { emitMessageBubbleMessageSeenTime } from "@/messaging/send/notices";
 import { commitAndTell } from "@/transport";
-import { membersOfChat } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 import { isClockWaiting } from "./clockRules";
 import { isDisappearing } from "./expiry";
@@ -21,7 +21,7 @@ export function startClock(message: MessageRecord): Promise<void> {
   return once(`${account}_${message.id}`, async () => {
     const stored = await dbService.getMessagebyCreated(message, account);
     if (!stored || !isClockWaiting(stored) || currentUserNumber() !== account) return;
-    const isFromPartner = !stored.isMine && membersOfChat(stored.conversationId);
+    const isFromPartner = !stored.isMine && isOneToOne(stored.conversationId);
     await commitAndTell(
       () => dbService.setBubbleMessageStartTime(stored, String(Math.floor(getAccurateTime()))),
       () => isFromPartner && emitMessageBubbleMessageSeenTime(stored.user, stored.created),

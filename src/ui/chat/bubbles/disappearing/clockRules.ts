@@ -1,6 +1,6 @@
 /** When the clock of a received disappearing message starts. */
 import { mediaStateOf } from "@/messaging/media";
-import { membersOfChat } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait, type TypeWith } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
@@ -40,5 +40,5 @@ export function isClockWaiting(message: MessageRecord): boolean {
   const { isMine, isBubbleMsgSeen, conversationId } = message;
   if (waitsToBeSeen(message)) return true;
   if (!isDisappearing(message) || isMine || isBubbleMsgSeen) return false;
-  return !membersOfChat(conversationId) && ruleOf(message).inGroup === "restarts";
+  return !isOneToOne(conversationId) && ruleOf(message).inGroup === "restarts";
 }

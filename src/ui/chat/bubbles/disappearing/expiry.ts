@@ -1,4 +1,4 @@
-import { membersOfChat } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { isNoteToSelf } from "../states";
@@ -33,7 +33,7 @@ export function waitsToBeSeen(message: MessageRecord): boolean {
 
 function showsTimer(message: MessageRecord): boolean {
   const hasStarted = message.bubbleMessageAddedTime !== "";
-  if (!membersOfChat(message.conversationId) || isNoteToSelf(message)) return hasStarted;
+  if (!isOneToOne(message.conversationId) || isNoteToSelf(message)) return hasStarted;
   if (message.isMine) return message.isBubbleMsgSeen;
   const needsNoFile = message.type === EMsgTypes.text || message.type === EMsgTypes.sticker;
   return needsNoFile || message.isMediaDownloaded || (message.isBubbleMsgSeen && hasStarted);

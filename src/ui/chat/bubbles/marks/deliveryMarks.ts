@@ -1,5 +1,5 @@
 import type { TextKey } from "@/core/texts";
-import { membersOfChat } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { isNoteToSelf } from "../states";
@@ -35,7 +35,7 @@ export function waitsForConnection(message: MessageRecord, isConnected: boolean)
 export function marksOf(message: MessageRecord, isConnected = true): Marks {
   const isWell = !hasFailed(message) || waitsForConnection(message, isConnected);
   if (isNoteToSelf(message)) return [isWell, true, true];
-  const isPair = membersOfChat(message.conversationId);
+  const isPair = isOneToOne(message.conversationId);
   const deliveredAt = isPair ? message.lastDelivered : message.deliveredTime;
   return [isWell, isWell && message.isMsgSent, isWell && deliveredAt !== null];
 }

@@ -5,7 +5,7 @@ import { dbService } from "@/db";
 import { groupActions } from "@/groups/actions";
 import { groupStanding } from "@/groups/standing";
 import { deleteChatOptionsActionSheet, ECHATDELETEOPTS } from "@/services/menus/erasing";
-import { membersOfChat } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 import { deleteMessageForMe, deleteMessagesForEveryone } from "../../pair/erasing";
 
@@ -20,7 +20,7 @@ interface Erasing {
 
 async function erasingIn(chatId: string, messages: Messages): Promise<Erasing> {
   const me = currentUserNumber();
-  if (membersOfChat(chatId)) {
+  if (isOneToOne(chatId)) {
     return {
       forEveryone: messages,
       eraseForMe: (all) => deleteMessageForMe({ chatId, me }, all),

@@ -2,7 +2,7 @@ import { isSpecialNumber } from "@/core/helpers/people";
 import { type TextKey, translateText } from "@/core/texts";
 import { mediaStateOf } from "@/messaging/media";
 import { Icon, type IconName } from "@/ui/kit/icons/Icon";
-import { membersOfChat } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { ProgressRing } from "./ProgressRing";
@@ -27,7 +27,7 @@ export function DownloadCard({
   // An official account's comes by itself. Only one that has failed leaves something to do.
   const isBusy = download.isBusy || (isOfficial && mediaStateOf(message) !== "failed");
   // The server holds a group's key too.
-  const isForTwo = !isOfficial && membersOfChat(message.conversationId) !== undefined;
+  const isForTwo = !isOfficial && isOneToOne(message.conversationId);
   const status = translateText(isBusy ? "DOWNLOADING" : download.status);
   return (
     <button

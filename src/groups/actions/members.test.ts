@@ -1,0 +1,366 @@
+import { setTimeout as delay } from "node:timers/promises";
+import { caughtUp, eventually } from "@testing/phones/chatting";
+import {
+  groupOn,
+  historyOn,
+  joinedGroup,
+  joinWhenInvited,
+  type Member,
+  openMember,
+  rowOn,
+  sayIn,
+  wordsOn,
+} from "@testing/phones/grouping";
+import { befriend } from "@testing/phones/messenger";
+import { expect, test, vi } from "vitest";
+import { EGroupEvents, EMsgTypes, EGroupTypes as Type } from "@/wire/enums";
+import { groupStanding } from "../standing";
+
+/** What the chat says of its members' doings. */
+async function eventsOn(phone: Member, groupId: string) {
+  return (await historyOn(phone, groupId))
+    .filter(({ type }) => type !== EMsgTypes.text)
+    .map(({ type, user, metaData }) => [type, user, metaData.receiver]);
+}
+
+test("who comes by the link asks, and an admin lets him in or not", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const dan = await openMember(server, "Dan");
+  const link = await ada.groupActions.resetLink(groupId);
+  await dan.checkGroupLinkValidOrNot(link);
+  expect(await groupOn(dan, groupId)).toMatchObject({ groupName: "Walkers" });
+
+  const asking = { pendingRequests: [dan.userNumber], rejectedRequests: [] };
+  const refused = { pendingRequests: [], rejectedRequests: [dan.userNumber] };
+  await dan.groupActions.askToJoin(groupId);
+  await eventually(() => groupOn(ada, groupId)).toMatchObject(asking);
+  await expect(ben.groupActions.grant(groupId, [dan.userNumber])).rejects.toThrow();
+  await ada.groupActions.refuse(groupId, [dan.userNumber]);
+  await eventually(() => groupOn(ada, groupId)).toMatchObject(refused);
+  await eventually(() => groupOn(dan, groupId)).toBeNull();
+  await dan.checkGroupLinkValidOrNot(link);
+  expect(await groupOn(dan, groupId)).toBeNull();
+
+  await ada.groupActions.forgive(groupId, dan.userNumber);
+  await dan.checkGroupLinkValidOrNot(link);
+  await dan.groupActions.askToJoin(groupId);
+  await eventually(() => groupOn(ada, groupId)).toMatchObject(asking);
+  await ada.groupActions.grant(groupId, [dan.userNumber]);
+  for (const phone of [ada, ben, dan]) {
+    await eventually(async () => (await groupOn(phone, groupId))?.chatContainIDs).toHaveLength(3);
+  }
+  await sayIn(groupId, ben, "welcome");
+  await eventually(() => wordsOn(dan, groupId)).toEqual(["welcome"]);
+
+  // Whoever has left comes back the same way.
+  await dan.groupActions.leave(groupId);
+  await dan.checkGroupLinkValidOrNot(link);
+  await dan.groupActions.askToJoin(groupId);
+  await dan.groupActions.withdrawRequest(groupId);
+  expect(await wordsOn(dan, groupId)).toEqual(["welcome"]);
+  await dan.groupActions.askToJoin(groupId);
+  await eventually(() => groupOn(ada, groupId)).toMatchObject(asking);
+  await ada.groupActions.grant(groupId, [dan.userNumber]);
+  await eventually(async () => (await eventsOn(dan, groupId)).at(-1)).toEqual([
+    Type.ADD_USER,
+    ada.userNumber,
+    dan.userNumber,
+  ]);
+  expect((await rowOn(dan, groupId)).chatContainIDs).toContain(dan.userNumber);
+});
+
+test("an admin who grants a request too late isn't left with a line that somebody came", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada");
+  const [ada] = members;
+  const dan = await openMember(server, "Dan");
+  await dan.checkGroupLinkValidOrNot(await ada.groupActions.resetLink(groupId));
+  await dan.groupActions.askToJoin(groupId);
+  const asking = { pendingRequests: [dan.userNumber] };
+  await eventually(() => groupOn(ada, groupId)).toMatchObject(asking);
+  await ada.goOffline();
+  await dan.groupActions.withdrawRequest(groupId);
+  await ada.groupActions.grant(groupId, [dan.userNumber]);
+  expect(await eventsOn(ada, groupId)).toHaveLength(1);
+  await ada.goOnline();
+  await eventually(() => eventsOn(ada, groupId)).toEqual([]);
+  expect((await rowOn(ada, groupId)).chatContainIDs).toEqual([ada.userNumber]);
+});
+
+test("an invitation can be declined and withdrawn, and given again", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const cleo = await openMember(server, "Cleo");
+  await befriend(ada, cleo);
+  const standing = (phone: Member) => async () => {
+    const { users = [], rejectedUsers, removedRequests } = (await groupOn(phone, groupId)) ?? {};
+    return { isListed: [users].flat().includes(cleo.userNumber), rejectedUsers, removedRequests };
+  };
+
+  expect(await ada.groupActions.invite(groupId, [cleo.userNumber])).toEqual([cleo.userNumber]);
+  await eventually(() => eventsOn(cleo, groupId)).toEqual([
+    [Type.REQUEST_TO_JOIN_GROUP, ada.userNumber, cleo.userNumber],
+  ]);
+  await cleo.groupActions.decline(groupId);
+  const declined = { isListed: false, rejectedUsers: [cleo.userNumber] };
+  for (const phone of [ada, ben]) await eventually(standing(phone)).toMatchObject(declined);
+  await ada.groupActions.removeMember(groupId, cleo.userNumber);
+  await ada.groupActions.refresh(groupId);
+  expect(await standing(ada)()).toMatchObject({ isListed: false, rejectedUsers: [] });
+
+  await ada.groupActions.invite(groupId, [cleo.userNumber]);
+  await ada.groupActions.cancelInvitation(groupId, cleo.userNumber);
+  const withdrawn = { removedRequests: [cleo.userNumber] };
+  for (const phone of [ada, ben]) await eventually(standing(phone)).toMatchObject(withdrawn);
+  await expect(cleo.groupActions.accept(groupId)).rejects.toThrow();
+  // Nothing is left of what she did here before the server said no.
+  expect((await rowOn(cleo, groupId)).chatContainIDs).not.toContain(cleo.userNumber);
+  expect(await eventsOn(cleo, groupId)).not.toContainEqual(expect.arrayContaining([Type.ADD_USER]));
+
+  await ada.groupActions.invite(groupId, [cleo.userNumber]);
+  await joinWhenInvited(cleo, groupId);
+  await sayIn(groupId, cleo, "after all");
+  for (const phone of [ada, ben]) {
+    await eventually(() => wordsOn(phone, groupId)).toEqual(["after all"]);
+  }
+});
+
+test("whoever was away learns that he is out, also by what he did on his other phone", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada");
+  const [ada] = members;
+  const dan = await openMember(server, "Dan");
+  await befriend(ada, dan);
+  const tablet = await dan.openSecondDevice();
+  const standingOn = (phone: Member) => async () => {
+    const group = await groupOn(phone, groupId);
+    return group && groupStanding(group, dan.userNumber);
+  };
+  async function inviteDan(): Promise<void> {
+    await ada.groupActions.invite(groupId, [dan.userNumber]);
+    for (const phone of [dan, tablet]) await eventually(standingOn(phone)).toBe("invited");
+  }
+
+  await inviteDan();
+  await dan.goOffline();
+  await ada.groupActions.cancelInvitation(groupId, dan.userNumber);
+  await dan.goOnline();
+  await eventually(standingOn(dan)).toBe("left");
+
+  await inviteDan();
+  await tablet.goOffline();
+  await dan.groupActions.decline(groupId);
+  await tablet.goOnline();
+  for (const phone of [dan, tablet]) await eventually(standingOn(phone)).toBe("left");
+
+  await dan.checkGroupLinkValidOrNot(await ada.groupActions.resetLink(groupId));
+  await dan.groupActions.askToJoin(groupId);
+  await eventually(standingOn(dan)).toBe("asking");
+  await dan.goOffline();
+  await ada.groupActions.refuse(groupId, [dan.userNumber]);
+  await dan.goOnline();
+  await eventually(standingOn(dan)).toBe("left");
+
+  await inviteDan();
+  await dan.groupActions.accept(groupId);
+  await eventually(standingOn(tablet)).toBe("member");
+  await tablet.goOffline();
+  await dan.groupActions.deleteForMe(groupId);
+  await tablet.goOnline();
+  await eventually(standingOn(tablet)).toBeNull();
+
+  // He is back before his tablet hears that he had deleted it.
+  await inviteDan();
+  await dan.groupActions.accept(groupId);
+  await sayIn(groupId, ada, "hello again");
+  await eventually(() => wordsOn(tablet, groupId)).toEqual(["hello again"]);
+  await tablet.goOffline();
+  await dan.groupActions.deleteForMe(groupId);
+  await dan.checkGroupLinkValidOrNot(await ada.groupActions.getLink(groupId));
+  await dan.groupActions.askToJoin(groupId);
+  await tablet.goOnline();
+  await eventually(() => wordsOn(tablet, groupId)).toEqual([]);
+  expect(await standingOn(tablet)()).toBe("asking");
+});
+
+test("whoever went, or was put out, while a phone was away learns it there though the group has ended since", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const [cleo, dan] = [await openMember(server, "Cleo"), await openMember(server, "Dan")];
+  for (const friend of [cleo, dan]) await befriend(ada, friend);
+  const tablet = await dan.openSecondDevice();
+  await ada.groupActions.invite(groupId, [cleo.userNumber, dan.userNumber]);
+  for (const phone of [cleo, dan, tablet]) {
+    await eventually(() => groupOn(phone, groupId)).toBeTruthy();
+  }
+  const away = [ben, cleo, tablet];
+  for (const phone of away) {
+    await caughtUp(server, phone);
+    await phone.goOffline();
+  }
+
+  await ada.groupActions.removeMember(groupId, ben.userNumber);
+  await ada.groupActions.cancelInvitation(groupId, cleo.userNumber);
+  await dan.groupActions.decline(groupId);
+  await ada.groupActions.deleteForEveryone(groupId);
+  for (const phone of away) {
+    await phone.goOnline();
+    const standing = async () => groupStanding(await rowOn(phone, groupId), phone.userNumber);
+    await eventually(standing).toBe("left");
+    await eventually(() => groupOn(phone, groupId)).toMatchObject({ sharedKey: "" });
+  }
+});
+
+test("who accepts on his phone sees on his tablet too what the group has become since he was invited", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const dan = await openMember(server, "Dan");
+  await befriend(ada, dan);
+  const tablet = await dan.openSecondDevice();
+  await ada.groupActions.invite(groupId, [dan.userNumber]);
+  for (const phone of [dan, tablet]) await eventually(() => groupOn(phone, groupId)).toBeTruthy();
+  await ben.groupActions.leave(groupId);
+  await ada.groupActions.setProfile(groupId, { name: "Runners" });
+
+  await dan.groupActions.accept(groupId);
+  const now = { groupName: "Runners", chatContainIDs: [ada.userNumber, dan.userNumber] };
+  for (const phone of [dan, tablet])
+    await eventually(() => groupOn(phone, groupId)).toMatchObject(now);
+});
+
+test("who joins is listed also where the chat was erased before that was heard", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const cleo = await openMember(server, "Cleo");
+  await befriend(ada, cleo);
+  await ada.groupActions.invite(groupId, [cleo.userNumber]);
+  await eventually(() => eventsOn(cleo, groupId)).toHaveLength(1);
+  await cleo.goOffline();
+  await cleo.groupActions.accept(groupId);
+
+  await sayIn(groupId, ben, "Is she coming?");
+  await ben.groupActions.eraseAllForMe(groupId);
+  await cleo.goOnline();
+  const membersOn = async (phone: Member) => (await rowOn(phone, groupId)).chatContainIDs;
+  for (const phone of [ada, ben]) {
+    await eventually(() => membersOn(phone)).toContain(cleo.userNumber);
+  }
+  expect(await eventsOn(ben, groupId)).toEqual([]);
+});
+
+test("an app that is killed as it leaves a group keeps none of its keys", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [, ben] = members;
+  await ben.goOffline();
+  vi.spyOn(ben.dbService, "removeGroupKeys").mockReturnValue(new Promise(() => {}));
+  void ben.groupActions.leave(groupId);
+  // An acknowledgement that the cut has lost may wait beside it.
+  await eventually(() => ben.dbService.getPendingSocketEvents(ben.userNumber)).toContainEqual(
+    expect.objectContaining({ eventName: EGroupEvents.GROUP_CONFIG }),
+  );
+  const restarted = await ben.restart();
+  expect(await groupOn(restarted, groupId)).toMatchObject({
+    sharedKey: expect.stringMatching(/./),
+  });
+  await restarted.goOnline();
+  await eventually(() => groupOn(restarted, groupId)).toMatchObject({ sharedKey: "" });
+});
+
+test("a group that an admin has ended isn't left on the phone that was killed as it asked for that", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  vi.spyOn(ada.corvelService, "deleteSingleChat").mockReturnValue(new Promise(() => {}));
+  void ada.groupActions.deleteForEveryone(groupId);
+  await eventually(() => groupOn(ben, groupId)).toBeNull();
+
+  const restarted = await ada.restart();
+  await eventually(() => groupOn(restarted, groupId)).toBeNull();
+});
+
+test("a phone that was away as its account left a group keeps no key, though the chat was emptied since", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const tablet = await ben.openSecondDevice();
+  const withKey = { sharedKey: expect.stringMatching(/./) };
+  await eventually(() => groupOn(tablet, groupId)).toMatchObject(withKey);
+  await ben.goOffline();
+  await ben.groupActions.leave(groupId);
+  await delay(5);
+  await ada.groupActions.eraseAllForEveryone(groupId);
+  await caughtUp(server, tablet);
+  await tablet.goOffline();
+  await ben.goOnline();
+  await eventually(async () => (await groupOn(ada, groupId))?.chatContainIDs).toHaveLength(1);
+  await tablet.goOnline();
+  await eventually(() => groupOn(tablet, groupId)).toMatchObject({
+    chatContainIDs: [ada.userNumber],
+    sharedKey: "",
+  });
+});
+
+test("an invitation isn't shown on a phone that was away while it was accepted, and he left again", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada");
+  const [ada] = members;
+  const dan = await openMember(server, "Dan");
+  await befriend(ada, dan);
+  const tablet = await dan.openSecondDevice();
+  await tablet.goOffline();
+  await ada.groupActions.invite(groupId, [dan.userNumber]);
+  await joinWhenInvited(dan, groupId);
+  await dan.groupActions.leave(groupId);
+  await tablet.goOnline();
+  const { account, udid } = { account: dan.userNumber, udid: tablet.device.info.uniqueId };
+  await eventually(() => server.store.groupPosts.page({ account, udid }, 0, 1e9).posts).toEqual([]);
+  expect(await groupOn(tablet, groupId)).toMatchObject({ leftUsers: [dan.userNumber] });
+  expect(await tablet.dbService.getGroupInviteMessage(groupId)).toBeNull();
+});
+
+test("a removed member hears that, and nothing more", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  await ada.groupActions.removeMember(groupId, cleo.userNumber);
+  const line = [Type.REMOVE_USER, ada.userNumber, cleo.userNumber];
+  for (const phone of members) {
+    await eventually(() => eventsOn(phone, groupId)).toContainEqual(line);
+  }
+  await sayIn(groupId, ben, "is she gone?");
+  await eventually(() => wordsOn(ada, groupId)).toEqual(["is she gone?"]);
+  expect(await (await cleo.groupActions.write({ groupId, text: "let me in" })).sent).toBe(false);
+  const picture = {
+    chatId: groupId,
+    type: EMsgTypes.image,
+    paths: [new Blob(["a hill"])],
+  } as const;
+  expect(await (await cleo.sendMedia(picture)).sent).toBe(false);
+  const history = await historyOn(cleo, groupId);
+  const refused = history.filter(({ isMessageDelivered }) => !isMessageDelivered);
+  expect(refused.map(({ type }) => type)).toEqual([EMsgTypes.text, EMsgTypes.image]);
+  expect(cleo.secrets.groupKeys.of(groupId, cleo.userNumber).isStored()).toBe(false);
+
+  server.store.accounts.update(cleo.userNumber, { allowGroupsInvitation: "DISABLED" });
+  expect(await ada.groupActions.invite(groupId, [cleo.userNumber])).toEqual([]);
+});
+
+test("anybody joins a public group by its link, and reads what is written from then on", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const group = server.store.groups.find(groupId);
+  if (!group) throw new Error("The server has lost the group");
+  server.store.groups.setDetails(group, { isPublicGroup: true });
+  for (const phone of members) await phone.groupActions.refresh(groupId);
+
+  const dan = await openMember(server, "Dan");
+  await dan.checkGroupLinkValidOrNot(await ada.groupActions.resetLink(groupId));
+  await dan.groupActions.accept(groupId);
+  for (const phone of [ada, ben, dan]) {
+    await eventually(async () => (await groupOn(phone, groupId))?.chatContainIDs).toHaveLength(3);
+  }
+  const view = { chatId: groupId, type: EMsgTypes.image, paths: [new Blob(["a hill"])] } as const;
+  const { message, sent } = await dan.sendMedia(view);
+  expect(await sent).toBe(true);
+  const written = await sayIn(groupId, ben, "hello, all");
+  await ben.groupActions.edit(written, "hello, everybody");
+  for (const phone of [ada, dan]) {
+    await eventually(() => wordsOn(phone, groupId)).toEqual(["hello, everybody"]);
+  }
+  await ada.downloadMedia(message);
+});

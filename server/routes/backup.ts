@@ -42,14 +42,14 @@ export function backupRoutes({ shared, store: { backups, backupObjects } }: Work
   }
 
   shared.user("POST generate/aws", field.nothing, (_, caller) => {
-    const { accessKey, secretKey, sessionToken, expiresAt } = backupObjects.openSession(caller);
+    const { accessKey, secretKey, sessionToken, renewAt } = backupObjects.openSession(caller);
     return {
       accessKeyId: accessKey,
       secretAccessKey: secretKey,
       sessionToken,
       bucketName: BUCKET,
       region: "",
-      expiration: new Date(expiresAt).toISOString(),
+      expiration: new Date(renewAt).toISOString(),
       directoryName: caller.account,
     };
   });

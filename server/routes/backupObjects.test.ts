@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { takeFaults } from "@testing/faults";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { formWith, type RawPerson, signUpRaw } from "@testing/raw/rawApi";
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { z } from "zod";
 import {
   BACKUP_DB_OBJECT,
@@ -13,6 +13,7 @@ import {
   objectHeaders,
   objectListAddress,
 } from "@/wire/objects";
+import { HOUR } from "../time";
 
 const session = z.pipe(
   z.object({
@@ -87,6 +88,18 @@ test("objects are replaced, listed, fetched and removed", async () => {
   expect([await bucket.remove("a"), await bucket.remove("a"), await bucket.get("a")]).toEqual([
     200, 200, 404,
   ]);
+});
+
+test("a download that takes all day goes on with the session that it began with", async () => {
+  const { addressOf, headers, put, get } = await bucketOf(ada);
+  await put("a", "half more");
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  vi.setSystemTime(Date.now() + 23 * HOUR);
+  const rest = await fetch(addressOf("a"), { headers: { ...headers, Range: "bytes=5-" } });
+  expect([rest.status, await rest.text()]).toEqual([206, "more"]);
+  vi.setSystemTime(Date.now() + 2 * HOUR);
+  expect(await get("a")).toBe(401);
 });
 
 test("a list of thousands comes whole, and no other folder's with it", async () => {

@@ -1,13 +1,16 @@
 import { createHash, randomBytes } from "node:crypto";
 import { z } from "zod";
 import type { ObjectCredentials } from "@/wire/objects";
-import { HOUR } from "../time";
+import { DAY, HOUR } from "../time";
 import { openBlobFolder } from "./blobs";
 import type { Database } from "./database";
 import type { DeviceRef } from "./devices";
 import { storageUse } from "./storageUse";
 
-const SESSION_LIFE = HOUR;
+/** Then the phone asks for a new one. */
+const RENEWED_AFTER = HOUR;
+/** A download that a bad line breaks goes on with the one that it began with. */
+const SESSION_LIFE = DAY;
 const SESSIONS_KEPT = 10;
 
 const objectRow = z.object({ key: z.string(), id: z.string(), size: z.number() });
@@ -77,18 +80,18 @@ export function backupObjectStore(db: Database, folder: string) {
       if (previous) await blobs.remove([previous]);
     },
 
-    /** Good for the account's own folder, for an hour, while the device holds the account. */
-    openSession({ account, udid }: DeviceRef): Secrets & { expiresAt: number } {
+    /** Good for the account's own folder, while the device holds the account. */
+    openSession({ account, udid }: DeviceRef): Secrets & { renewAt: number } {
       const secrets = {
         accessKey: randomText(12),
         secretKey: randomText(24),
         sessionToken: randomText(32),
       };
-      const expiresAt = Date.now() + SESSION_LIFE;
+      const now = Date.now();
       db.transaction(() => {
         db.run(
           "INSERT INTO objectSessions VALUES (?, ?, ?, ?)",
-          ...[digestOf(secrets), account, udid, expiresAt],
+          ...[digestOf(secrets), account, udid, now + SESSION_LIFE],
         );
         db.run(
           `DELETE FROM objectSessions WHERE digest IN (SELECT digest FROM objectSessions
@@ -96,7 +99,7 @@ export function backupObjectStore(db: Database, folder: string) {
           ...[account, udid, SESSIONS_KEPT],
         );
       });
-      return { ...secrets, expiresAt };
+      return { ...secrets, renewAt: now + RENEWED_AFTER };
     },
 
     forgetOld(): void {

@@ -102,7 +102,7 @@ export async function switchBackupDestination(
   await stopBackupMediaQueue(account);
   if (to !== "none") cancelPendingPurge(account, `arming ${to}`);
   store(account, to);
-  resetBackupDataKeepingSettings(account);
+  await resetBackupDataKeepingSettings(account);
   return { ok: true, from, to, purging: removeOldCopy(account, from, to) };
 }
 

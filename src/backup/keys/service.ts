@@ -25,8 +25,7 @@ const KEY_MODE_LOCAL = "local";
 
 /** What was backed up under another key can't be opened any more, so it counts as not backed up. */
 async function forgetBackedUp(account: string): Promise<void> {
-  resetBackupDataKeepingSettings(account);
-  await tolerate("Clearing the media ledger", clearMediaLedger(account));
+  await resetBackupDataKeepingSettings(account);
   await discardVemmoExport(account);
 }
 

@@ -5,7 +5,8 @@ import { isDiskFull } from "@/device/errors";
 import { inBucket, listBucket } from "../bucket/transfer";
 import { qlog } from "../log";
 import { getBackupDir } from "../names";
-import { BACKUP_MEDIA_FOLDER, decryptBackupMediaFile, mediaObjectPath, NEVER } from "./containers";
+import { canTransferMediaNow } from "../settings";
+import { BACKUP_MEDIA_FOLDER, decryptBackupMediaFile, mediaObjectPath } from "./containers";
 import type { MediaFileRef } from "./paths";
 
 /** Where the containers lie. */
@@ -37,18 +38,30 @@ const FETCHED: Partial<Record<ObjectFailure, Fetched>> = {
   "disk full": "disk full",
 };
 
+/** A transfer outlives its line, and would go on over one that media may not use. */
+function watchLine(account: string) {
+  const end = new AbortController();
+  const look = async () => {
+    const { connected } = device.network.state();
+    if (connected && !(await canTransferMediaNow(account))) end.abort();
+  };
+  const stop = device.network.onStateChange(() => void look());
+  return { signal: end.signal, stop };
+}
+
 async function download(
   remoteName: string,
   path: string,
   account: string,
   folder: string,
 ): Promise<Fetched | "here"> {
+  const line = watchLine(account);
   const reply = await inBucket(
     "restore media",
     account,
     `${folder}/${mediaObjectPath(remoteName)}`,
-    (place) => device.backupFiles.downloadBackupFile(place, path, NEVER),
-  );
+    (place) => device.backupFiles.downloadBackupFile(place, path, line.signal),
+  ).finally(line.stop);
   if (!reply) return "refused";
   if (reply.status === "ok") return "here";
   if (reply.status === "missing") return "missing";

@@ -203,6 +203,29 @@ test("whoever erases the chats while their files wait for Wi-Fi is offered them 
   expect(phone.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
 });
 
+test("a file that is on its way over Wi-Fi doesn't go on over mobile data", async () => {
+  const { server, ada } = await adaWhoKeeps({ 1001: { type: "voice", content: "Yarvo/a.m4a" } });
+  await ada.device.files.write("/documents/Yarvo/a.m4a", new Uint8Array(4_000_000));
+  await switchOn(ada);
+  await backUp(ada);
+  const { device, line, ...phone } = await signInOnNewPhone(server, ada, ada.pin);
+  device.setNetwork({ type: "cellular" });
+  expect(await phone.restoreFromActiveSource()).toBe(true);
+  await eventually(phone.isMediaRestoreRunning).toBe(false);
+
+  const before = line.bytesReceived();
+  line.slowTo(2_000_000);
+  device.setNetwork({});
+  await eventually(() => line.bytesReceived() - before).toBeGreaterThan(1_000_000);
+  line.cut();
+  line.restore();
+  device.setNetwork({ type: "cellular" });
+  await eventually(phone.isMediaRestoreRunning).toBe(false);
+  expect(phone.isMediaRestorePending()).toBe(true);
+  device.setNetwork({});
+  await eventually(phone.isMediaRestorePending).toBe(false);
+});
+
 test.each<[string, (phone: BackupPhone) => Promise<unknown>]>([
   ["the person", (phone) => phone.runBackupNow()],
   ["the phone's timer", (phone) => phone.runScheduledBackup("scheduler")],

@@ -14,7 +14,7 @@ import { disarmBackupScheduler } from "../settings";
 import { forgetChangesAndMedia } from "./reset";
 
 /** For a backup that is gone for good. */
-export function clearBackupState(account: string): void {
+export async function clearBackupState(account: string): Promise<void> {
   clearStoredKeyBlobs(account);
   for (const stored of Object.values(backupPrefs)) {
     if ("of" in stored) stored.of(account).remove();
@@ -24,7 +24,7 @@ export function clearBackupState(account: string): void {
   }
   RestoreOfferStore.forget(account);
   disarmBackupScheduler(account);
-  forgetChangesAndMedia(account);
+  await forgetChangesAndMedia(account);
 }
 
 /** Without a key it stays off, and switching it on leads to one. */
@@ -61,6 +61,6 @@ export async function deleteLocalBackupFiles(
 /** As if the account had never been backed up. */
 export async function resetBackupForTesting(account = backupAccount()): Promise<void> {
   if (!account) return;
-  clearBackupState(account);
+  await clearBackupState(account);
   await deleteLocalBackupFiles(account);
 }

@@ -144,9 +144,9 @@ async function emptyFolder(purge: Purge): Promise<boolean> {
 async function forget({ quon, keepSettings, reEnable }: Purge, isOver: boolean): Promise<void> {
   if (keepSettings) {
     RestoreOfferStore.forget(quon);
-    resetBackupDataKeepingSettings(quon);
+    await resetBackupDataKeepingSettings(quon);
     if (reEnable) reEnableIfKeyed(quon);
-  } else clearBackupState(quon);
+  } else await clearBackupState(quon);
   const deleteFiles = () =>
     deleteLocalBackupFiles(quon, { selfTest: !keepSettings, deleteManifest: isOver });
   // Another deletion may be going by the manifest.

@@ -1,4 +1,4 @@
-import { inBackground } from "@/core/debugLog";
+import { tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { clearPendingChanges } from "../journal/file";
@@ -22,13 +22,16 @@ const OF_THE_DATA = [
 ] as const;
 
 /** Forgets what was backed up and when, so that all of it is due again. Settings and keys stay. */
-export function resetBackupDataKeepingSettings(account: string): void {
+export async function resetBackupDataKeepingSettings(account: string): Promise<void> {
   for (const name of OF_THE_DATA) backupPrefs[name].of(account).remove();
   backupPrefs.enabledAt.of(account).set(getAccurateTime());
-  forgetChangesAndMedia(account);
+  await forgetChangesAndMedia(account);
 }
 
-export function forgetChangesAndMedia(account: string): void {
-  inBackground("Clearing the change journal", clearPendingChanges(account));
-  inBackground("Clearing the media ledger", clearMediaLedger(account));
+/** Never rejects. */
+export async function forgetChangesAndMedia(account: string): Promise<void> {
+  await Promise.all([
+    tolerate("Clearing the change journal", clearPendingChanges(account)),
+    tolerate("Clearing the media ledger", clearMediaLedger(account)),
+  ]);
 }

@@ -92,28 +92,6 @@ test("a history comes back once, however often it is restored, without what was 
   expect(dbService.getLastMessageForChatInPreferences(CHAT)?.created).toBe(at(2));
 });
 
-test("a chat that the server has listed first gets back what was chosen for it, and keeps what is chosen now", async () => {
-  const chosen = { chatPinTime: "5", chatColors: "ocean", background: "red", isFavorite: true };
-  await addChat(CHAT);
-  await store(received(1));
-  await dbService.updateConversationsbyId(CHAT, chosen);
-  await dbService.saveVoiceFilter("Hacker Filter", CHAT);
-  const snapshot = await snapshotOf(ME);
-  await emptyDatabase();
-
-  await addChat(CHAT);
-  await dbService.addFriend({ userNumber: FRIEND, secretKey: "k", isInMyContacts: true });
-  await dbService.updateConversationsbyId(CHAT, { chatColors: "lilac", bubbleMessageTimer: 60 });
-  expect(await restore(snapshot)).toBe(true);
-  expect(await dbService.getConversationsbyId(CHAT)).toMatchObject({
-    ...chosen,
-    chatColors: "lilac",
-    bubbleMessageTimer: 60,
-    voiceFilter: "Hacker Filter",
-  });
-  expect(await dbService.getFriendByNumber(FRIEND)).toMatchObject({ isFavorite: true });
-});
-
 test("a backup by an earlier release, which lacked a column and a table, comes back", async () => {
   await store(received(1));
   await dbService.eraseChatUpTo(OTHER_CHAT, { upTo: Number(at(0)) }, ME);
@@ -255,31 +233,33 @@ test("changes that could not be had are made later, and spare what has come sinc
 
 test("a chat that the server has listed before the restore gets back what was chosen for it", async () => {
   const choices = { isFavorite: true, background: "sea", chatColors: "green" };
-  const chosenFor = async (chatId: string) => {
-    const chat = await dbService.getConversationsbyId(chatId);
-    return [chat?.isFavorite, chat?.background, chat?.chatColors, chat?.chatPinTime];
-  };
-  const timerOf = async (chatId: string) =>
-    (await dbService.getConversationsbyId(chatId))?.bubbleMessageTimer;
+  const rowOf = (chatId: string) => dbService.getConversationsbyId(chatId);
   const addGroup = () => dbService.addConversation({ chatId: GROUP, isGroup: true });
   for (const chatId of [CHAT, OTHER_CHAT]) {
     await addChat(chatId);
+    await store(received(5, { conversationId: chatId }));
     await dbService.updateConversationsbyId(chatId, { ...choices, bubbleMessageTimer: 60 });
     await dbService.setPin(chatId, at(5), ME);
+    await dbService.saveVoiceFilter("Hacker Filter", chatId);
   }
   await addGroup();
   await dbService.updateConversationsbyId(GROUP, { bubbleMessageTimer: 60 });
   const snapshot = await snapshotOf(ME);
   await emptyDatabase();
 
+  // The server tells each new phone of what was once cleared.
+  await dbService.eraseChatUpTo(CHAT, { upTo: Number(at(1)) }, ME);
   for (const chatId of [CHAT, OTHER_CHAT]) await addChat(chatId);
   await addGroup();
+  await dbService.addFriend({ userNumber: FRIEND, secretKey: "k", isInMyContacts: true });
   await dbService.updateConversationsbyId(OTHER_CHAT, { background: "hills" });
   expect(await restore(snapshot)).toBe(true);
-  expect(await chosenFor(CHAT)).toEqual([true, "sea", "green", at(5)]);
-  expect(await chosenFor(OTHER_CHAT)).toEqual([true, "hills", "green", at(5)]);
+  const restored = { ...choices, chatPinTime: at(5), voiceFilter: "Hacker Filter" };
   // Of two people's timer the server knows how it stands.
-  expect([await timerOf(GROUP), await timerOf(CHAT)]).toEqual([60, 0]);
+  expect(await rowOf(CHAT)).toMatchObject({ ...restored, bubbleMessageTimer: 0 });
+  expect(await rowOf(OTHER_CHAT)).toMatchObject({ ...restored, background: "hills" });
+  expect(await rowOf(GROUP)).toMatchObject({ bubbleMessageTimer: 60 });
+  expect(await dbService.getFriendByNumber(FRIEND)).toMatchObject({ isFavorite: true });
 });
 
 test("a restored group's picture isn't looked for among the files of the other phone", async () => {

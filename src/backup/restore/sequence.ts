@@ -1,5 +1,5 @@
 /** Brings an account's history back, from the server or from the companion app. */
-import { inBackground } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
@@ -86,7 +86,8 @@ export async function shouldOfferRestore(): Promise<boolean> {
  */
 async function hasKey(account: string): Promise<boolean> {
   if (getBackupSecretKey(account)) return true;
-  const path = await resolveEnablePath(account);
+  const opening = resolveEnablePath(account);
+  const path = await tolerate("Opening the backup's key", opening, "error" as const);
   if (path === "error") noteRestoreFailure("download-failed", getLastBackupKeyError());
   else if (path !== "ready") noteRestoreFailure("no-key");
   return path === "ready";

@@ -42,9 +42,6 @@ const OWN_CHOICES = [
   unlessChosen("bubbleMessageTimer", "isGroup = 1"),
 ].join(", ");
 
-const HAS_ERASURE = `EXISTS (SELECT 1 FROM main.erasures e
-  WHERE e.erasedFor = conversations.isChatFor AND e.chatId IN (conversations.chatId, ''))`;
-
 /**
  * In the order in which they are copied and restored: a reaction needs its message, and what was
  * erased must not keep the restored messages out.
@@ -88,10 +85,11 @@ export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
     table: "conversations",
     scopeColumn: "isChatFor",
     // Where the offer came late, the list has been here first.
-    onConflict: `${OWN_CHOICES} WHERE NOT ${HAS_ERASURE}`,
+    onConflict: OWN_CHOICES,
     // The group's picture is a file of the other phone. Without one it is fetched at the next connection.
     restored: { thumbLocalUrl: "''" },
-    isErased: `${HAS_ERASURE}
+    isErased: `EXISTS (SELECT 1 FROM main.erasures e
+        WHERE e.erasedFor = conversations.isChatFor AND e.chatId IN (conversations.chatId, ''))
       AND NOT EXISTS (SELECT 1 FROM main.messages m
         WHERE m.isMessageFor = conversations.isChatFor AND m.conversationId = conversations.chatId)`,
   },

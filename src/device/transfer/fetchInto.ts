@@ -13,7 +13,7 @@ import {
 
 /** The socket gives up its line after as long, and here another try goes on from the last byte. */
 const STALL_MS = DEAD_AFTER_SECONDS * 1000;
-/** Where there is no other try, as for a backup. On a line that is back, bytes take a while to flow. */
+/** Where there is no other try, as with an older server. On a line that is back, bytes take a while to flow. */
 const LAST_STALL_MS = 30_000;
 const PROGRESS_EVERY_MS = 100;
 const FIRST_PAUSE_MS = 1000;

@@ -124,7 +124,9 @@ async function settleKey({ chatId }: ConversationRecord, account: string): Promi
 
 /** A group about which the server can't say anything now keeps no other from its own. */
 async function settleGroups(account: string): Promise<void> {
-  for (const group of await dbService.getAllGroups()) {
+  // From the cache: this runs at each connection, and hardly ever finds anything to settle.
+  for (const group of await dbService.getConversations(account)) {
+    if (!group.isGroup) continue;
     // The next connection looks again.
     if (currentUserNumber() !== account || !isSocketConnected()) return;
     await tolerate("Looking for an ended group", leaveIfEnded(group, account));

@@ -28,7 +28,7 @@ test("the phones of one machine accept each other's codes", () => {
 test("an invitation is found in the message that was copied with it, and no other link is", () => {
   globalState.linksUrl = "https://yarvo.example";
   const message =
-    "Write to me, or see https://other.example/invite/2e\n\nhttps://yarvo.example/invite/1f\n";
+    "Write to me, or see https://other.example/invite/2e\n\nhttps://yarvo.example/invite/1f.\n";
   expect(invitationIn(message)).toBe("https://yarvo.example/invite/1f");
   expect(invitationIn("My Quon is 123 456 789: https://other.example/invite/2e")).toBeUndefined();
 });

@@ -14,4 +14,4 @@ export function isOwnInvitation(text: string): boolean {
 
 /** People copy the whole message in which it came. */
 export const invitationIn = (text: string): string | undefined =>
-  text.match(/https?:\/\/\S+/gi)?.find(isOwnInvitation);
+  text.match(globalState.linkRegex)?.find(isOwnInvitation);

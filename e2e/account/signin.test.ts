@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "../harness";
+import { SIZES } from "../harness/browser";
 import { enterPin, frontScreen, register, unlock } from "../steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "../steps/chats";
 import { makeFriends } from "../steps/friends";
+import { isInSight } from "../steps/reading";
 import { confirmSignOut, deviceQuestion, enterQuon, signIn, signOut } from "../steps/signIn";
 
 const probe = new URL("../probes/signin.probe.ts", import.meta.url);
@@ -32,9 +34,20 @@ test("Ada signs out and comes back on the same phone, by every road", async () =
   const number = await register(phone, "Ada", pin);
 
   await settings(phone).openSignOutModal();
-  await phone.sees(number.replace(/(...)(...)/, "$1 $2 "));
+  const quon = phone.page
+    .getByTestId("modal_SignoutModal")
+    .getByRole("button", { name: /^[\d ]+$/ });
+  expect(await quon.textContent()).toBe(number.replace(/(...)(...)/, "$1 $2 "));
+  await phone.page.setViewportSize(SIZES.onItsSide);
+  await expect.poll(() => isInSight(quon)).toBe(true);
   await phone.tap("Log out");
   await confirmSignOut(phone);
+  await settings(phone).showAccounts();
+  const accounts = frontScreen(phone, "AccountSelection");
+  const bar = accounts.getByRole("button", { name: /Ada/ }).first();
+  await expect.poll(() => isInSight(bar)).toBe(true);
+  await accounts.getByRole("button", { name: "Back" }).click();
+  await phone.page.setViewportSize(SIZES.usual);
   await phone.tap(/^Log in as Ada/);
   await phone.sees(/^The 6-digit PIN/);
   await enterPin(phone, "111111");

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Phone } from "../harness/phone";
-import { messageRow, messageRows, openChat, write } from "../steps/chats";
+import { chatScreen, messageField, messageRow, messageRows, openChat, write } from "../steps/chats";
 import { openFriends } from "../steps/friends";
 import { distanceToStart, restingBox } from "../steps/gestures";
 
@@ -98,4 +98,22 @@ test("every line of an Arabic message begins at the right, on an Arabic phone to
     }, language);
     expect(gap).toBeCloseTo(0, 0);
   }
+});
+
+test("a Quon in an Arabic message is read as it was written", async () => {
+  const { ada } = await openFriends();
+  await openChat(ada, "Ben");
+  await messageField(ada).fill("رقمي 482 905 317");
+  await chatScreen(ada).getByRole("button", { name: "Send", exact: true }).click();
+  const words = messageRow(ada, "رقمي").getByText("رقمي");
+  const places = await words.evaluate(({ firstChild }) =>
+    ["482", "905", "317"].map((digits) => {
+      const group = new Range();
+      const at = firstChild?.textContent?.indexOf(digits) ?? -1;
+      group.setStart(firstChild as Text, at);
+      group.setEnd(firstChild as Text, at + digits.length);
+      return group.getBoundingClientRect().left;
+    }),
+  );
+  expect(places).toEqual(places.toSorted((a, b) => a - b));
 });

@@ -1,10 +1,12 @@
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
+import { SIZES } from "../harness/browser";
 import type { Phone } from "../harness/phone";
 import { unlock } from "../steps/accounts";
 import { messageField, messageRow, messageRows, openChat, write } from "../steps/chats";
 import { openFriends } from "../steps/friends";
 import { bubble, chooseAction, react } from "../steps/messageActions";
+import { isInSight } from "../steps/reading";
 
 const picker = (phone: Phone) => phone.page.getByTestId("modal_StickersModal");
 const named = (name: string) => `Sticker: ${name}`;
@@ -31,7 +33,11 @@ test("a sticker reaches a friend who was away, is answered, and is there offline
 
   await openPicker(ada);
   await picker(ada).getByRole("button", { name: "Cats" }).click();
-  await picker(ada).getByRole("button", { name: "love", exact: true }).click();
+  const love = picker(ada).getByRole("button", { name: "love", exact: true });
+  await ada.page.setViewportSize(SIZES.onItsSide);
+  await expect.poll(() => isInSight(love)).toBe(true);
+  await ada.page.setViewportSize(SIZES.usual);
+  await love.click();
   await drawing(bubble(ada, named("love"))).waitFor();
   await openPicker(ada);
   await picker(ada).getByRole("button", { name: "Cats", pressed: true }).waitFor();

@@ -34,7 +34,7 @@ export function SignOutModal({ callBack }: PropsOfModal<"SignoutModal">) {
     <Screen>
       <SettingHeaderComponent hideBorder showText onBack={isSigningOut ? undefined : callBack} />
       <ScrollArea className={styles.body}>
-        <Logo size={70} />
+        <Logo size={70} className={styles.logo} />
         <QuonPlate label={translateText("SIGNING_OUT_OF_QUON")} quon={quon} />
       </ScrollArea>
       <div className={styles.footer}>

@@ -57,7 +57,7 @@ export function AccountSelection() {
         <Logo size={54} />
         <h1 data-testid="accounts_Text_1">{translateText("YOUR_ACCOUNTS")}</h1>
       </div>
-      <ScrollArea data-testid="accounts_ScrollView_1">
+      <ScrollArea className={styles.list} data-testid="accounts_ScrollView_1">
         {accounts.map((account) => (
           <SwipeRow
             key={account.userNumber}

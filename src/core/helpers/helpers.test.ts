@@ -12,7 +12,7 @@ import { asyncLoop } from "./lists";
 import { isSpecialNumber, isYarvoSupportTeam } from "./people";
 import { generateRandomString } from "./random";
 import { loadBip39Words } from "./recoveryWords";
-import { convertStringToMax, format, trim, trimName } from "./text";
+import { convertStringToMax, format, keepNumbers, trim, trimName } from "./text";
 
 test.each([
   [" \u200D\u200B\uFFFC \u200C\n", ""],
@@ -30,6 +30,15 @@ test("a name can't turn round the sentence in which it stands, nor break its lin
 
 test("values fill their placeholders literally and once; a missing one stays visible", () => {
   expect(format("{1} of {0}, {1} {2}", "$& {1}", 0)).toBe("0 of $& {1}, 0 {2}");
+});
+
+test.each([
+  ["رقمي 482 905 317.", "رقمي \u2066482 905 317\u2069."],
+  ["اتصل بي: +966 50 123 4567", "اتصل بي: \u2066+966 50 123 4567\u2069"],
+  ["من 5 - 7 أو 10 12 15", "من 5 - 7 أو 10 12 15"],
+  ["My number: 482 905 317", "My number: 482 905 317"],
+])("in %j only the groups of one number are held together", (text, shown) => {
+  expect(keepNumbers(text)).toBe(shown);
 });
 
 test("a shortened text doesn't end in half a character", () => {

@@ -1,4 +1,5 @@
 import { Fragment, type ReactNode } from "react";
+import { keepNumbers } from "@/core/helpers/text";
 
 /** Looked for from where a word begins alone, or a text of many long ones would hold its reader up too. */
 const ENDLESS_WORD = /(?<![\S\u00a0])[\S\u00a0]{1000}/;
@@ -28,8 +29,9 @@ function piecesOf(text: string): ReactNode {
  * the time for a block whose letters change their direction, so an endless text goes on in another one.
  */
 export function Words({ text }: { text: string }) {
-  if (text.length <= LONGEST_TEXT) return piecesOf(text);
-  return text.match(BLOCK)?.map((block, index) => (
+  const shown = keepNumbers(text);
+  if (shown.length <= LONGEST_TEXT) return piecesOf(shown);
+  return shown.match(BLOCK)?.map((block, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: as above
     <span key={index} style={{ display: "block" }}>
       {piecesOf(block)}

@@ -13,7 +13,7 @@ const CLOSING_SHARE = 0.3;
 interface SheetProps extends PresenceProps, LayerPlace {
   /** The least share of the window it takes; it grows with its content, then scrolls. */
   minHeight?: number;
-  /** A fixed share of the window, for content that fills it, such as a long list. */
+  /** A fixed share of the window, for content that fills it, such as a long list. A low one gives more. */
   height?: number;
   doneText?: string;
   hideCloseButton?: boolean;
@@ -22,6 +22,9 @@ interface SheetProps extends PresenceProps, LayerPlace {
   className?: string;
   children: ReactNode;
 }
+
+/** Under its bars, a list needs that much to show more than a strip. */
+const LEAST_FILLED = "340px";
 
 const percent = (share: number | undefined) => share && `${share * 100}%`;
 
@@ -54,7 +57,10 @@ export function Sheet(props: SheetProps) {
       <div
         ref={sheet}
         className={classNames(styles.sheet, props.frosted && styles.frosted, props.className)}
-        style={{ height: percent(props.height), minHeight: percent(props.minHeight) }}
+        style={{
+          height: props.height && `max(${percent(props.height)}, ${LEAST_FILLED})`,
+          minHeight: percent(props.minHeight),
+        }}
       >
         <div {...drag} className={styles.sheetHeader} data-testid="sheetHeader">
           {!props.hideHandle && <span className={styles.handle} />}

@@ -140,7 +140,9 @@ test("whoever logs out on the phone is told that the linked devices go with it, 
 
   await link(ada, await openBlank(server));
   ask();
-  await eventually(ada.alerts).toEqual([expect.stringMatching(/logs out your linked devices/)]);
+  await eventually(ada.alerts).toEqual([
+    expect.stringMatching(/linked devices too, and erases your chats/),
+  ]);
   ada.alertService.dismissAll();
 
   ada.setPinLockShown(true);

@@ -63,6 +63,17 @@ test("the right PIN buys no further tries: after three wrong passwords the next 
   await eventually(() => ada.alerts().join()).toContain("Too many wrong tries");
 });
 
+test("a linked device says when the next wrong password, or any, would erase its chats", async () => {
+  const ada = await askingForPassword();
+  ada.prefs.IS_LINKED_DEVICE.of(ada.userNumber).set(true);
+  for (const guess of ["one", "two", "three"]) await ada.verifyPassCode(guess);
+  await eventually(ada.alerts).toEqual([
+    "Wrong password. Try again.",
+    expect.stringMatching(/^Wrong password.*\n\nTries left: 1\..* erased\.$/),
+    expect.stringMatching(/^Too many wrong tries.*\n\nTries left: 0\..* erased\.$/),
+  ]);
+});
+
 test("the biometric gate covers at once, asks once for each return, and stays when refused", async () => {
   const { ada, start } = await guarded();
   const { biometrics } = ada.device;

@@ -8,8 +8,10 @@ import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { LOCKOUT_AT_ATTEMPT } from "@/db/accounts/wrongPinTimes";
 import { resumeAfterUnlock } from "@/services/security/afterUnlock";
 import { countGuess } from "@/services/security/guesses";
 import { lockoutNotice } from "@/services/security/lockouts";
@@ -25,14 +27,23 @@ async function signOutLockedOut(notice: string): Promise<void> {
   alertService.show(await signOutForLockout(notice));
 }
 
+/** During a lockout any entry signs out, and a linked device then keeps nothing: it says so before. */
+async function refusalText(account: string, wrongCount: number): Promise<string> {
+  const wrong = translateText("INVALID_PASSWORD");
+  if (!prefs.IS_LINKED_DEVICE.of(account).get()) return wrong;
+  const notice = lockoutNotice(await dbService.getLockedAccount(account));
+  if (!notice && !LOCKOUT_AT_ATTEMPT[wrongCount + 1]) return wrong;
+  return `${notice || wrong}\n\n${translateText("LAST_TRY_BEFORE_UNLINKING", notice ? 0 : 1)}`;
+}
+
 async function takeGuess(account: string, password: string): Promise<void> {
   const notice = lockoutNotice(await dbService.getLockedAccount(account));
   if (notice) return signOutLockedOut(notice);
 
-  await countGuess(account, FIRST_COUNT);
+  const { wrongCount } = await countGuess(account, FIRST_COUNT);
   const isRight = await checkPassword(password);
   if (currentUserNumber() !== account) return;
-  if (!isRight) return alertService.show(translateText("INVALID_PASSWORD"));
+  if (!isRight) return alertService.show(await refusalText(account, wrongCount));
 
   await tolerate("Forgiving the wrong attempts", dbService.deleteLockedAccount(account));
   setCoverShown("isPassCodeSecurityVisible", false);

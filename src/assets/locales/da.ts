@@ -134,6 +134,8 @@ const texts: TextTable = {
   BACKUP_DISABLE_TITLE: "Slå backup fra?",
   BACKUP_DISABLE_WARNING:
     "Din backup slettes fra serveren. Hvis du mister denne telefon, mister du også dine chats.",
+  BACKUP_DISABLE_FILES_OWED:
+    "Billeder, videoer og filer, der endnu ikke er gendannet på denne telefon, går tabt.",
   BACKUP_NOTIFICATION_TITLE: "Laver backup",
   BACKUP_NOTIFICATION_TEXT: "Der laves backup af dine chats.",
   BACKUP_RECOVERY_PHRASE: "Gendannelsesfrase",
@@ -712,6 +714,8 @@ const texts: TextTable = {
   LEAVE_GROUP_TEXT: "Forlad denne gruppe? Du kan ikke længere se, hvad der bliver skrevet.",
   DELETE_GROUP_ALERT: "Slet denne gruppe for alle? Det kan ikke fortrydes.",
   DELETE_GROUP_FOR_ME: "Slet denne gruppe fra dine enheder? Det kan ikke fortrydes.",
+  LEAVE_AND_DELETE_GROUP:
+    "Forlad denne gruppe, og slet den fra dine enheder? Det kan ikke fortrydes.",
   NAME_ADMIN_FIRST: "Du er den eneste admin. Gør en anden til admin, før du forlader gruppen.",
   NAMED_ADMIN_WAITS: "Du kan forlade gruppen, når {0} har sagt ja til at være admin.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Inviteret som admin",
@@ -1075,7 +1079,7 @@ const texts: TextTable = {
     "Dine kontakter, dine chats og deres nyeste beskeder kopieres fra denne telefon, når du tilknytter enheden. Ældre billeder og filer bliver her.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "Den åbner med din pinkode. Tilknyt kun enheder, der er dine.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Når du logger ud eller skifter konto på denne telefon, logges dine tilknyttede enheder også ud.",
+    "Når du logger ud eller skifter konto på denne telefon, logges dine tilknyttede enheder også ud, og dine chats slettes fra dem.",
   CANNOT_SCAN_DEVICE: "Yarvo er stadig ved at forbinde. Prøv igen om lidt.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Scan koden på den enhed, du vil tilknytte",
   SYNC_COMPLETED_TITLE: "Din enhed er tilknyttet.",
@@ -1534,6 +1538,8 @@ const texts: TextTable = {
   ERASE_FOR_EVERYONE: "Slet for alle",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:
     "Slet alle beskeder i denne gruppe for alle? Det kan ikke fortrydes.",
+  ALERT_DELETE_ALL_MESSAGES_LOCAL:
+    "Slet alle beskeder i denne gruppe fra dine enheder? Det kan ikke fortrydes.",
   CAMERA_OPTION: "Kamera",
   IMAGES_OPTION: "Billeder",
   VIDEOS_OPTION: "Videoer",
@@ -1618,13 +1624,13 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Slå ”{0}” fra?",
   TURN_OFF_METHOD_FOR: "{0} bruges ikke længere til: {1}",
   PURGE_MESSAGE_DESC:
-    "Sletter gamle beskeder fra denne telefon, hver gang Yarvo starter. Noter til dig selv bliver. Hver tilknyttet enhed gør det samme.",
+    "Sletter gamle beskeder fra denne telefon, hver gang Yarvo starter. De kommer heller ikke med i din næste backup. Noter til dig selv bliver. Hver tilknyttet enhed gør det samme.",
   OLDER_THAN_N_DAYS: "Ældre end {0} dage",
   SELF_DESTRUCT_DESCRIPTION:
-    "Sletter kontoens chats, kontakter og opkald fra denne telefon, når du ikke har åbnet kontoen i så lang tid, som du vælger. Backuppen slettes også. Hver tilknyttet enhed gør det samme.",
+    "Sletter kontoens chats, kontakter og opkald fra denne telefon, når du ikke har åbnet kontoen i så lang tid, som du vælger. Backuppen slettes også. Hver tilknyttet enhed gør det samme. Når din telefon gør det, slettes det hele også fra dine tilknyttede enheder, selv om du bruger dem hver dag.",
   SELF_DESTRUCT_WARNING: "Det sletter alt",
   SELF_DESTRUCT_WARNING_ONE:
-    "Hvis du ikke åbner kontoen i tide, forsvinder dine chats, kontakter og opkald.",
+    "Hvis du ikke åbner kontoen på din telefon i tide, forsvinder dine chats, kontakter og opkald, også fra dine tilknyttede enheder.",
   SELF_DESTRUCT_WARNING_TWO: "Det sker, næste gang Yarvo starter, og uden at spørge.",
   SELF_DESTRUCT_WARNING_THREE: "Din backup slettes også, så intet kan hentes tilbage.",
   SELF_DESTRUCT_WARNING_FOUR: "Du bliver logget ud og kan logge ind igen med din Quon og pinkode.",
@@ -1860,7 +1866,7 @@ const texts: TextTable = {
     "Fjern {0} fra denne liste? Du skal bruge den Quon for at logge ind igen.",
   ALREADY_LOGGED_IN: "Du er logget ind på en anden enhed",
   ONCE_LOGIN_HERE:
-    "Når du logger ind her, bliver du logget ud der. Tidligere beskeder kommer kun tilbage fra en backup.",
+    "Når du logger ind her, bliver du logget ud der. Dine tilknyttede enheder logges også ud, og dine chats slettes fra dem. Tidligere beskeder kommer kun tilbage fra en backup.",
   DEVICE: "Enhed",
   DELETE_ALL_MY_MESSAGES: "Slet mine beskeder på den enhed",
   SIGNING_OUT_OF_QUON: "Logger ud af Quon",
@@ -1870,7 +1876,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Afslut opkaldet, før du logger ud.",
   QUONS_DELETION_WARNING: "Fjern {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "Det fjerner kontoen fra denne telefon. Dens chats, kontakter og nøgler her slettes.",
+    "Det fjerner kontoen fra denne telefon. Dens chats, kontakter og nøgler her slettes, og det samme gør backuppen fra denne telefon.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "De kan ikke hentes tilbage.",
   QUONS_REMOVED_SUCCESSFULLY: "Kontoen er fjernet fra denne telefon.",
 

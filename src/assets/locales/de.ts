@@ -145,6 +145,8 @@ const texts: TextTable = {
   BACKUP_DISABLE_TITLE: "Backup ausschalten?",
   BACKUP_DISABLE_WARNING:
     "Dein Backup wird vom Server gelöscht. Geht dieses Telefon verloren, sind auch deine Chats verloren.",
+  BACKUP_DISABLE_FILES_OWED:
+    "Fotos, Videos und Dateien, die auf diesem Telefon noch nicht wiederhergestellt sind, gehen verloren.",
   BACKUP_NOTIFICATION_TITLE: "Backup läuft",
   BACKUP_NOTIFICATION_TEXT: "Deine Chats werden gesichert.",
   BACKUP_RECOVERY_PHRASE: "Wiederherstellungsphrase",
@@ -750,6 +752,8 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "Diese Gruppe für alle löschen? Das lässt sich nicht rückgängig machen.",
   DELETE_GROUP_FOR_ME:
     "Diese Gruppe von deinen Geräten löschen? Das lässt sich nicht rückgängig machen.",
+  LEAVE_AND_DELETE_GROUP:
+    "Diese Gruppe verlassen und von deinen Geräten löschen? Das lässt sich nicht rückgängig machen.",
   NAME_ADMIN_FIRST: "Du bist der einzige Admin. Mach jemand anderen zum Admin, bevor du gehst.",
   NAMED_ADMIN_WAITS: "Du kannst gehen, sobald {0} zugesagt hat, Admin zu sein.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Als Admin eingeladen",
@@ -1124,7 +1128,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_03:
     "Es öffnet sich mit deiner PIN. Verknüpfe nur Geräte, die dir gehören.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Wenn du dich auf diesem Telefon abmeldest oder das Konto wechselst, werden auch deine verknüpften Geräte abgemeldet.",
+    "Wenn du dich auf diesem Telefon abmeldest oder das Konto wechselst, werden auch deine verknüpften Geräte abgemeldet und deine Chats dort gelöscht.",
   CANNOT_SCAN_DEVICE: "Yarvo verbindet sich noch. Versuche es gleich noch einmal.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Scanne den Code auf dem Gerät, das du verknüpfen möchtest",
   SYNC_COMPLETED_TITLE: "Dein Gerät ist verknüpft.",
@@ -1602,6 +1606,8 @@ const texts: TextTable = {
   ERASE_FOR_EVERYONE: "Für alle löschen",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:
     "Alle Nachrichten in dieser Gruppe für alle löschen? Das lässt sich nicht rückgängig machen.",
+  ALERT_DELETE_ALL_MESSAGES_LOCAL:
+    "Alle Nachrichten in dieser Gruppe von deinen Geräten löschen? Das lässt sich nicht rückgängig machen.",
   CAMERA_OPTION: "Kamera",
   IMAGES_OPTION: "Fotos",
   VIDEOS_OPTION: "Videos",
@@ -1688,13 +1694,13 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "{0} ausschalten?",
   TURN_OFF_METHOD_FOR: "{0} wird nicht mehr verwendet für: {1}",
   PURGE_MESSAGE_DESC:
-    "Löscht bei jedem Start von Yarvo alte Nachrichten von diesem Telefon. Notizen an dich bleiben. Jedes verknüpfte Gerät macht es ebenso.",
+    "Löscht bei jedem Start von Yarvo alte Nachrichten von diesem Telefon. Auch dein nächstes Backup enthält sie nicht mehr. Notizen an dich bleiben. Jedes verknüpfte Gerät macht es ebenso.",
   OLDER_THAN_N_DAYS: "Älter als {0} Tage",
   SELF_DESTRUCT_DESCRIPTION:
-    "Löscht die Chats, Kontakte und Anrufe dieses Kontos von diesem Telefon, wenn du es so lange nicht geöffnet hast, wie du festlegst. Auch das Backup wird gelöscht. Jedes verknüpfte Gerät macht es ebenso.",
+    "Löscht die Chats, Kontakte und Anrufe dieses Kontos von diesem Telefon, wenn du es so lange nicht geöffnet hast, wie du festlegst. Auch das Backup wird gelöscht. Jedes verknüpfte Gerät macht es ebenso. Macht es dein Telefon, wird alles auch von deinen verknüpften Geräten gelöscht, selbst wenn du sie täglich benutzt.",
   SELF_DESTRUCT_WARNING: "Damit wird alles gelöscht",
   SELF_DESTRUCT_WARNING_ONE:
-    "Öffnest du dieses Konto nicht rechtzeitig, verschwinden deine Chats, Kontakte und Anrufe.",
+    "Öffnest du dieses Konto auf deinem Telefon nicht rechtzeitig, verschwinden deine Chats, Kontakte und Anrufe, auch von deinen verknüpften Geräten.",
   SELF_DESTRUCT_WARNING_TWO: "Das passiert beim nächsten Start von Yarvo, ohne Nachfrage.",
   SELF_DESTRUCT_WARNING_THREE: "Auch dein Backup wird gelöscht. Nichts lässt sich zurückholen.",
   SELF_DESTRUCT_WARNING_FOUR:
@@ -1943,7 +1949,7 @@ const texts: TextTable = {
     "{0} aus dieser Liste entfernen? Um dich wieder anzumelden, brauchst du die Quon.",
   ALREADY_LOGGED_IN: "Du bist auf einem anderen Gerät angemeldet",
   ONCE_LOGIN_HERE:
-    "Wenn du dich hier anmeldest, wirst du dort abgemeldet. Frühere Nachrichten kommen nur aus einem Backup zurück.",
+    "Wenn du dich hier anmeldest, wirst du dort abgemeldet. Auch deine verknüpften Geräte werden abgemeldet und deine Chats von ihnen gelöscht. Frühere Nachrichten kommen nur aus einem Backup zurück.",
   DEVICE: "Gerät",
   DELETE_ALL_MY_MESSAGES: "Meine Nachrichten auf jenem Gerät löschen",
   SIGNING_OUT_OF_QUON: "Abmelden von Quon",
@@ -1953,7 +1959,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Beende den Anruf, bevor du dich abmeldest.",
   QUONS_DELETION_WARNING: "{0} entfernen?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "Das Konto wird von diesem Telefon entfernt. Seine Chats, Kontakte und Schlüssel hier werden gelöscht.",
+    "Das Konto wird von diesem Telefon entfernt. Seine Chats, Kontakte und Schlüssel hier werden gelöscht, ebenso das Backup, das dieses Telefon gemacht hat.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "Sie lassen sich nicht zurückholen.",
   QUONS_REMOVED_SUCCESSFULLY: "Das Konto wurde von diesem Telefon entfernt.",
 

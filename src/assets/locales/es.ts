@@ -139,6 +139,8 @@ const texts: TextTable = {
   BACKUP_DISABLE_TITLE: "¿Desactivar la copia de seguridad?",
   BACKUP_DISABLE_WARNING:
     "Tu copia se elimina del servidor. Si pierdes este teléfono, pierdes también tus chats.",
+  BACKUP_DISABLE_FILES_OWED:
+    "Las fotos, los videos y los archivos que aún no se han restaurado en este teléfono se pierden.",
   BACKUP_NOTIFICATION_TITLE: "Copia en curso",
   BACKUP_NOTIFICATION_TEXT: "Se está haciendo una copia de tus chats.",
   BACKUP_RECOVERY_PHRASE: "Frase de recuperación",
@@ -717,6 +719,8 @@ const texts: TextTable = {
   LEAVE_GROUP_TEXT: "¿Salir de este grupo? Ya no verás lo que se escriba en él.",
   DELETE_GROUP_ALERT: "¿Eliminar este grupo para todos? No se puede recuperar.",
   DELETE_GROUP_FOR_ME: "¿Eliminar este grupo de tus dispositivos? No se puede recuperar.",
+  LEAVE_AND_DELETE_GROUP:
+    "¿Salir de este grupo y eliminarlo de tus dispositivos? No se puede recuperar.",
   NAME_ADMIN_FIRST: "El grupo no tiene más admins que tú. Nombra a otra persona antes de salir.",
   NAMED_ADMIN_WAITS: "Podrás salir cuando {0} acepte ser admin.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Con invitación para ser admin",
@@ -1079,7 +1083,7 @@ const texts: TextTable = {
     "Tus contactos, tus chats y sus últimos mensajes se copian desde este teléfono al vincularlo. Las fotos y los archivos anteriores se quedan aquí.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "Se abre con tu PIN. Vincula solo dispositivos tuyos.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Si cierras sesión o cambias de cuenta en este teléfono, también se cierra la sesión en tus dispositivos vinculados.",
+    "Si cierras sesión o cambias de cuenta en este teléfono, también se cierra la sesión en tus dispositivos vinculados y tus chats se borran de ellos.",
   CANNOT_SCAN_DEVICE: "Yarvo todavía se está conectando. Inténtalo de nuevo en un momento.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Escanea el código del dispositivo que quieres vincular",
   SYNC_COMPLETED_TITLE: "Tu dispositivo está vinculado.",
@@ -1547,6 +1551,8 @@ const texts: TextTable = {
   ERASE_FOR_EVERYONE: "Borrar para todos",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:
     "¿Borrar todos los mensajes de este grupo para todos? No se pueden recuperar.",
+  ALERT_DELETE_ALL_MESSAGES_LOCAL:
+    "¿Borrar todos los mensajes de este grupo de tus dispositivos? No se pueden recuperar.",
   CAMERA_OPTION: "Cámara",
   IMAGES_OPTION: "Fotos",
   VIDEOS_OPTION: "Videos",
@@ -1629,13 +1635,13 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "¿Desactivar “{0}”?",
   TURN_OFF_METHOD_FOR: "“{0}” dejará de usarse para: {1}",
   PURGE_MESSAGE_DESC:
-    "Borra los mensajes antiguos de este teléfono cada vez que Yarvo arranca. Tus notas para ti se conservan. Cada dispositivo vinculado hace lo mismo.",
+    "Borra los mensajes antiguos de este teléfono cada vez que Yarvo arranca. Tu próxima copia de seguridad tampoco los tendrá. Tus notas para ti se conservan. Cada dispositivo vinculado hace lo mismo.",
   OLDER_THAN_N_DAYS: "De más de {0} días",
   SELF_DESTRUCT_DESCRIPTION:
-    "Borra de este teléfono los chats, contactos y llamadas de esta cuenta si no la abres durante el tiempo que elijas. Su copia de seguridad también se borra. Cada dispositivo vinculado hace lo mismo.",
+    "Borra de este teléfono los chats, contactos y llamadas de esta cuenta si no la abres durante el tiempo que elijas. Su copia de seguridad también se borra. Cada dispositivo vinculado hace lo mismo. Cuando lo hace tu teléfono, todo se borra también de tus dispositivos vinculados, aunque los uses a diario.",
   SELF_DESTRUCT_WARNING: "Esto lo borra todo",
   SELF_DESTRUCT_WARNING_ONE:
-    "Si no abres esta cuenta a tiempo, tus chats, contactos y llamadas desaparecen.",
+    "Si no abres esta cuenta en tu teléfono a tiempo, tus chats, contactos y llamadas desaparecen, también de tus dispositivos vinculados.",
   SELF_DESTRUCT_WARNING_TWO: "Ocurre la próxima vez que Yarvo arranca, sin preguntar.",
   SELF_DESTRUCT_WARNING_THREE:
     "Tu copia de seguridad también se borra, así que no se puede recuperar nada.",
@@ -1878,7 +1884,7 @@ const texts: TextTable = {
     "¿Quitar {0} de esta lista? Necesitarás el Quon para iniciar sesión de nuevo.",
   ALREADY_LOGGED_IN: "Tu sesión está abierta en otro dispositivo",
   ONCE_LOGIN_HERE:
-    "Si inicias sesión aquí, se cierra allí. Los mensajes anteriores solo vuelven desde una copia de seguridad.",
+    "Si inicias sesión aquí, se cierra allí. También se cierra en tus dispositivos vinculados, y tus chats se borran de ellos. Los mensajes anteriores solo vuelven desde una copia de seguridad.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES: "Borrar mis mensajes en ese dispositivo",
   SIGNING_OUT_OF_QUON: "Cerrar la sesión del Quon",
@@ -1888,7 +1894,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Cuelga antes de cerrar sesión.",
   QUONS_DELETION_WARNING: "¿Quitar {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "La cuenta se quita de este teléfono. Sus chats, contactos y claves se borran aquí.",
+    "La cuenta se quita de este teléfono. Sus chats, contactos y claves se borran aquí, y también la copia de seguridad hecha en este teléfono.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "No se pueden recuperar.",
   QUONS_REMOVED_SUCCESSFULLY: "La cuenta se quitó de este teléfono.",
 

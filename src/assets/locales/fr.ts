@@ -141,6 +141,8 @@ const texts: TextTable = {
   BACKUP_DISABLE_TITLE: "Désactiver la sauvegarde ?",
   BACKUP_DISABLE_WARNING:
     "Votre sauvegarde est supprimée du serveur. Si vous perdez ce téléphone, vous perdez aussi vos discussions.",
+  BACKUP_DISABLE_FILES_OWED:
+    "Les photos, vidéos et fichiers qui ne sont pas encore restaurés sur ce téléphone sont perdus.",
   BACKUP_NOTIFICATION_TITLE: "Sauvegarde en cours",
   BACKUP_NOTIFICATION_TEXT: "Vos discussions sont en cours de sauvegarde.",
   BACKUP_RECOVERY_PHRASE: "Phrase de récupération",
@@ -735,6 +737,7 @@ const texts: TextTable = {
   LEAVE_GROUP_TEXT: "Quitter ce groupe ? Vous ne verrez plus ce qui s’y écrit.",
   DELETE_GROUP_ALERT: "Supprimer ce groupe pour tout le monde ? C’est définitif.",
   DELETE_GROUP_FOR_ME: "Supprimer ce groupe de vos appareils ? C’est définitif.",
+  LEAVE_AND_DELETE_GROUP: "Quitter ce groupe et le supprimer de vos appareils ? C’est définitif.",
   NAME_ADMIN_FIRST: "Le groupe n’a pas d’autre admin que vous. Nommez quelqu’un avant de partir.",
   NAMED_ADMIN_WAITS: "Vous pourrez partir dès que {0} aura accepté d’être admin.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Invitation à devenir admin",
@@ -1108,7 +1111,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_03:
     "Il s’ouvre avec votre code PIN. N’associez que des appareils à vous.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Vous déconnecter ou changer de compte sur ce téléphone déconnecte aussi vos appareils associés.",
+    "Vous déconnecter ou changer de compte sur ce téléphone déconnecte aussi vos appareils associés et en efface vos discussions.",
   CANNOT_SCAN_DEVICE: "Yarvo est encore en train de se connecter. Réessayez dans un instant.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Scannez le code de l’appareil à associer",
   SYNC_COMPLETED_TITLE: "Votre appareil est associé.",
@@ -1587,6 +1590,8 @@ const texts: TextTable = {
   ERASE_FOR_EVERYONE: "Effacer pour tout le monde",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:
     "Effacer tous les messages de ce groupe pour tout le monde ? C’est définitif.",
+  ALERT_DELETE_ALL_MESSAGES_LOCAL:
+    "Effacer tous les messages de ce groupe de vos appareils ? C’est définitif.",
   CAMERA_OPTION: "Caméra",
   IMAGES_OPTION: "Photos",
   VIDEOS_OPTION: "Vidéos",
@@ -1673,13 +1678,13 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Désactiver « {0} » ?",
   TURN_OFF_METHOD_FOR: "« {0} » ne servira plus pour : {1}",
   PURGE_MESSAGE_DESC:
-    "Efface les anciens messages de ce téléphone à chaque démarrage de Yarvo. Vos notes à vous-même restent. Chaque appareil associé fait de même.",
+    "Efface les anciens messages de ce téléphone à chaque démarrage de Yarvo. Ils ne seront pas non plus dans votre prochaine sauvegarde. Vos notes à vous-même restent. Chaque appareil associé fait de même.",
   OLDER_THAN_N_DAYS: "De plus de {0} jours",
   SELF_DESTRUCT_DESCRIPTION:
-    "Efface de ce téléphone les discussions, contacts et appels de ce compte quand vous ne l’avez pas ouvert pendant la durée choisie. Sa sauvegarde est effacée aussi. Chaque appareil associé fait de même.",
+    "Efface de ce téléphone les discussions, contacts et appels de ce compte quand vous ne l’avez pas ouvert pendant la durée choisie. Sa sauvegarde est effacée aussi. Chaque appareil associé fait de même. Quand votre téléphone le fait, tout est aussi effacé de vos appareils associés, même si vous les utilisez tous les jours.",
   SELF_DESTRUCT_WARNING: "Cela efface tout",
   SELF_DESTRUCT_WARNING_ONE:
-    "Si vous n’ouvrez pas ce compte à temps, vos discussions, contacts et appels disparaissent.",
+    "Si vous n’ouvrez pas ce compte à temps sur votre téléphone, vos discussions, contacts et appels disparaissent, de vos appareils associés aussi.",
   SELF_DESTRUCT_WARNING_TWO: "Cela se produit au prochain démarrage de Yarvo, sans rien demander.",
   SELF_DESTRUCT_WARNING_THREE: "Votre sauvegarde est effacée aussi, et rien ne peut être récupéré.",
   SELF_DESTRUCT_WARNING_FOUR:
@@ -1929,7 +1934,7 @@ const texts: TextTable = {
     "Retirer {0} de cette liste ? Il vous faudra le Quon pour vous reconnecter.",
   ALREADY_LOGGED_IN: "Votre compte est ouvert sur un autre appareil",
   ONCE_LOGIN_HERE:
-    "Vous connecter ici vous déconnecte là-bas. Les anciens messages ne reviennent que d’une sauvegarde.",
+    "Vous connecter ici vous déconnecte là-bas. Vos appareils associés sont déconnectés aussi, et vos discussions en sont effacées. Les anciens messages ne reviennent que d’une sauvegarde.",
   DEVICE: "Appareil",
   DELETE_ALL_MY_MESSAGES: "Effacer mes messages sur cet appareil",
   SIGNING_OUT_OF_QUON: "Déconnexion du Quon",
@@ -1939,7 +1944,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Raccrochez avant de vous déconnecter.",
   QUONS_DELETION_WARNING: "Retirer {0} ?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "Le compte est retiré de ce téléphone. Ses discussions, ses contacts et ses clés sont effacés ici.",
+    "Le compte est retiré de ce téléphone. Ses discussions, ses contacts et ses clés sont effacés ici, ainsi que la sauvegarde faite sur ce téléphone.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "Ils ne peuvent pas être récupérés.",
   QUONS_REMOVED_SUCCESSFULLY: "Le compte a été retiré de ce téléphone.",
 

@@ -138,6 +138,8 @@ const texts: TextTable = {
   BACKUP_DISABLE_TITLE: "Disattivare il backup?",
   BACKUP_DISABLE_WARNING:
     "Il tuo backup viene eliminato dal server. Se perdi questo telefono, perdi anche le chat.",
+  BACKUP_DISABLE_FILES_OWED:
+    "Le foto, i video e i file non ancora ripristinati su questo telefono vanno persi.",
   BACKUP_NOTIFICATION_TITLE: "Backup in corso",
   BACKUP_NOTIFICATION_TEXT: "È in corso il backup delle tue chat.",
   BACKUP_RECOVERY_PHRASE: "Frase di recupero",
@@ -722,6 +724,8 @@ const texts: TextTable = {
   LEAVE_GROUP_TEXT: "Lasciare questo gruppo? Non vedrai più ciò che vi si scrive.",
   DELETE_GROUP_ALERT: "Eliminare questo gruppo per tutti? Non si potrà recuperare.",
   DELETE_GROUP_FOR_ME: "Eliminare questo gruppo dai tuoi dispositivi? Non si potrà recuperare.",
+  LEAVE_AND_DELETE_GROUP:
+    "Lasciare questo gruppo ed eliminarlo dai tuoi dispositivi? Non si potrà recuperare.",
   NAME_ADMIN_FIRST:
     "Oltre a te non c’è nessun altro admin. Nominane uno prima di lasciare il gruppo.",
   NAMED_ADMIN_WAITS: "Potrai lasciare il gruppo quando {0} accetterà di essere admin.",
@@ -1091,7 +1095,7 @@ const texts: TextTable = {
     "Quando lo colleghi, i contatti, le chat e i loro ultimi messaggi vengono copiati da questo telefono. Foto e file più vecchi restano qui.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "Si apre con il tuo PIN. Collega solo dispositivi tuoi.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Se esci dall’account o cambi account su questo telefono, esci anche sui dispositivi collegati.",
+    "Se esci dall’account o cambi account su questo telefono, esci anche sui dispositivi collegati e le tue chat vengono cancellate da lì.",
   CANNOT_SCAN_DEVICE: "Yarvo si sta ancora connettendo. Riprova tra poco.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Scansiona il codice sul dispositivo che vuoi collegare",
   SYNC_COMPLETED_TITLE: "Il tuo dispositivo è collegato.",
@@ -1561,6 +1565,8 @@ const texts: TextTable = {
   ERASE_FOR_EVERYONE: "Cancella per tutti",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:
     "Cancellare per tutti tutti i messaggi di questo gruppo? Non si potranno recuperare.",
+  ALERT_DELETE_ALL_MESSAGES_LOCAL:
+    "Cancellare dai tuoi dispositivi tutti i messaggi di questo gruppo? Non si potranno recuperare.",
   CAMERA_OPTION: "Fotocamera",
   IMAGES_OPTION: "Foto",
   VIDEOS_OPTION: "Video",
@@ -1643,13 +1649,13 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Disattivare “{0}”?",
   TURN_OFF_METHOD_FOR: "“{0}” non si userà più per: {1}",
   PURGE_MESSAGE_DESC:
-    "Cancella i vecchi messaggi da questo telefono a ogni avvio di Yarvo. Le note personali restano. Ogni dispositivo collegato fa lo stesso.",
+    "Cancella i vecchi messaggi da questo telefono a ogni avvio di Yarvo. Non saranno nemmeno nel tuo prossimo backup. Le note personali restano. Ogni dispositivo collegato fa lo stesso.",
   OLDER_THAN_N_DAYS: "Più vecchi di {0} giorni",
   SELF_DESTRUCT_DESCRIPTION:
-    "Cancella da questo telefono le chat, i contatti e le chiamate di questo account se non lo apri per il tempo che scegli. Si cancella anche il suo backup. Ogni dispositivo collegato fa lo stesso.",
+    "Cancella da questo telefono le chat, i contatti e le chiamate di questo account se non lo apri per il tempo che scegli. Si cancella anche il suo backup. Ogni dispositivo collegato fa lo stesso. Quando lo fa il tuo telefono, si cancella tutto anche dai dispositivi collegati, persino se li usi ogni giorno.",
   SELF_DESTRUCT_WARNING: "Così si cancella tutto",
   SELF_DESTRUCT_WARNING_ONE:
-    "Se non apri questo account in tempo, chat, contatti e chiamate spariscono.",
+    "Se non apri questo account in tempo sul tuo telefono, chat, contatti e chiamate spariscono, anche dai dispositivi collegati.",
   SELF_DESTRUCT_WARNING_TWO: "Succede al prossimo avvio di Yarvo, senza chiedere nulla.",
   SELF_DESTRUCT_WARNING_THREE:
     "Si cancella anche il tuo backup, quindi non si può recuperare nulla.",
@@ -1889,7 +1895,7 @@ const texts: TextTable = {
     "Rimuovere {0} da questa lista? Per accedere di nuovo ti servirà il Quon.",
   ALREADY_LOGGED_IN: "Il tuo account è aperto su un altro dispositivo",
   ONCE_LOGIN_HERE:
-    "Se accedi qui, lì la sessione si chiude. I messaggi precedenti tornano solo da un backup.",
+    "Se accedi qui, lì la sessione si chiude. Si chiude anche sui dispositivi collegati, da cui vengono cancellate le tue chat. I messaggi precedenti tornano solo da un backup.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES: "Cancella i miei messaggi su quel dispositivo",
   SIGNING_OUT_OF_QUON: "Stai uscendo dal Quon",
@@ -1899,7 +1905,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Termina la chiamata prima di uscire dall’account.",
   QUONS_DELETION_WARNING: "Rimuovere {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "L’account viene tolto da questo telefono. Le sue chat, i suoi contatti e le sue chiavi qui vengono cancellati.",
+    "L’account viene tolto da questo telefono. Le sue chat, i suoi contatti e le sue chiavi qui vengono cancellati, e così il backup fatto su questo telefono.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "Non si possono recuperare.",
   QUONS_REMOVED_SUCCESSFULLY: "L’account è stato rimosso da questo telefono.",
 

@@ -143,6 +143,7 @@ const texts: TextTable = {
   BACKUP_DISABLE_TITLE: "バックアップをオフにしますか？",
   BACKUP_DISABLE_WARNING:
     "バックアップはサーバーから削除されます。このスマホをなくすと、チャットも失われます。",
+  BACKUP_DISABLE_FILES_OWED: "このスマホにまだ復元されていない写真、動画、ファイルは失われます。",
   BACKUP_NOTIFICATION_TITLE: "バックアップ中",
   BACKUP_NOTIFICATION_TEXT: "チャットをバックアップしています。",
   BACKUP_RECOVERY_PHRASE: "復元フレーズ",
@@ -726,6 +727,7 @@ const texts: TextTable = {
   LEAVE_GROUP_TEXT: "このグループを退会しますか？以後のメッセージは見られなくなります。",
   DELETE_GROUP_ALERT: "このグループを全員から削除しますか？元には戻せません。",
   DELETE_GROUP_FOR_ME: "このグループを自分の端末から削除しますか？元には戻せません。",
+  LEAVE_AND_DELETE_GROUP: "このグループを退会し、自分の端末から削除しますか？元には戻せません。",
   NAME_ADMIN_FIRST: "管理者は自分だけです。退会する前に、ほかの人を管理者にしてください。",
   NAMED_ADMIN_WAITS: "{0}が管理者への招待を承諾すると、退会できます。",
   INVITED_ADMIN_TO_BECOME_ADMIN: "管理者に招待中",
@@ -1089,7 +1091,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_03:
     "リンクした端末も同じPINで開きます。自分の端末だけをリンクしてください。",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "このスマホでログアウトするか、アカウントを切り替えると、リンク済みの端末もログアウトします。",
+    "このスマホでログアウトするか、アカウントを切り替えると、リンク済みの端末もログアウトし、その端末からチャットが消去されます。",
   CANNOT_SCAN_DEVICE: "Yarvoはまだ接続中です。少し待って、もう一度お試しください。",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "リンクする端末のコードをスキャン",
   SYNC_COMPLETED_TITLE: "端末をリンクしました。",
@@ -1550,6 +1552,8 @@ const texts: TextTable = {
   ERASE_FOR_EVERYONE: "全員から消去",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:
     "このグループのすべてのメッセージを全員から消去しますか？元には戻せません。",
+  ALERT_DELETE_ALL_MESSAGES_LOCAL:
+    "このグループのすべてのメッセージを自分の端末から消去しますか？元には戻せません。",
   CAMERA_OPTION: "カメラ",
   IMAGES_OPTION: "写真",
   VIDEOS_OPTION: "動画",
@@ -1632,13 +1636,13 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "{0}をオフにしますか？",
   TURN_OFF_METHOD_FOR: "次の場面で{0}を使わなくなります：{1}",
   PURGE_MESSAGE_DESC:
-    "Yarvoが起動するたびに、古いメッセージをこのスマホから消去します。自分用メモは残ります。リンク済みの各端末も同じです。",
+    "Yarvoが起動するたびに、古いメッセージをこのスマホから消去します。次回のバックアップにも残りません。自分用メモは残ります。リンク済みの各端末も同じです。",
   OLDER_THAN_N_DAYS: "{0}日より前のもの",
   SELF_DESTRUCT_DESCRIPTION:
-    "決めた期間このアカウントを開かないと、そのチャット、連絡先、通話をこのスマホから消去します。バックアップも消去します。リンク済みの各端末も同じです。",
+    "決めた期間このアカウントを開かないと、そのチャット、連絡先、通話をこのスマホから消去します。バックアップも消去します。リンク済みの各端末も同じです。スマホで消去されるときは、毎日使っていても、リンク済みの端末からもすべて消去されます。",
   SELF_DESTRUCT_WARNING: "すべて消去されます",
   SELF_DESTRUCT_WARNING_ONE:
-    "期間内にこのアカウントを開かないと、チャット、連絡先、通話がなくなります。",
+    "期間内にスマホでこのアカウントを開かないと、チャット、連絡先、通話が、リンク済みの端末からもなくなります。",
   SELF_DESTRUCT_WARNING_TWO: "次にYarvoが起動したときに、確認なしで消去されます。",
   SELF_DESTRUCT_WARNING_THREE: "バックアップも消去されるため、何も元に戻せません。",
   SELF_DESTRUCT_WARNING_FOUR: "ログアウトしますが、QuonとPINでまたログインできます。",
@@ -1879,7 +1883,7 @@ const texts: TextTable = {
     "{0}をこの一覧から外しますか？もう一度ログインするにはQuonが必要です。",
   ALREADY_LOGGED_IN: "別の端末でログインしています",
   ONCE_LOGIN_HERE:
-    "ここでログインすると、別の端末ではログアウトします。以前のメッセージはバックアップからのみ戻せます。",
+    "ここでログインすると、別の端末ではログアウトします。リンク済みの端末もログアウトし、そこからチャットが消去されます。以前のメッセージはバックアップからのみ戻せます。",
   DEVICE: "端末",
   DELETE_ALL_MY_MESSAGES: "その端末のメッセージを消去",
   SIGNING_OUT_OF_QUON: "ログアウトするQuon",
@@ -1889,7 +1893,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "ログアウトする前に、通話を終了してください。",
   QUONS_DELETION_WARNING: "{0}を外しますか？",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "アカウントをこのスマホから外します。ここにあるチャット、連絡先、鍵は消去されます。",
+    "アカウントをこのスマホから外します。ここにあるチャット、連絡先、鍵と、このスマホで作ったバックアップは消去されます。",
   "REVERSE_PIN_ALERT_2_TEXT-2": "元には戻せません。",
   QUONS_REMOVED_SUCCESSFULLY: "アカウントをこのスマホから外しました。",
 

@@ -134,6 +134,7 @@ const texts: TextTable = {
   BACKUP_SWITCH_NEEDS_VEMMO: "Vemmo가 사본을 삭제하지 않았어요. Vemmo를 연 뒤 다시 시도해 주세요.",
   BACKUP_DISABLE_TITLE: "백업을 끌까요?",
   BACKUP_DISABLE_WARNING: "서버에서 백업이 삭제돼요. 이 휴대폰을 잃어버리면 채팅도 함께 잃게 돼요.",
+  BACKUP_DISABLE_FILES_OWED: "이 휴대폰에 아직 복원되지 않은 사진, 동영상, 파일은 잃게 돼요.",
   BACKUP_NOTIFICATION_TITLE: "백업 중",
   BACKUP_NOTIFICATION_TEXT: "채팅을 백업하고 있어요.",
   BACKUP_RECOVERY_PHRASE: "복구 문구",
@@ -707,6 +708,7 @@ const texts: TextTable = {
   LEAVE_GROUP_TEXT: "이 그룹에서 나갈까요? 앞으로 올라오는 메시지는 볼 수 없어요.",
   DELETE_GROUP_ALERT: "모두에게서 이 그룹을 삭제할까요? 되돌릴 수 없어요.",
   DELETE_GROUP_FOR_ME: "내 기기에서 이 그룹을 삭제할까요? 되돌릴 수 없어요.",
+  LEAVE_AND_DELETE_GROUP: "이 그룹에서 나가고 내 기기에서 삭제할까요? 되돌릴 수 없어요.",
   NAME_ADMIN_FIRST: "관리자가 나뿐이에요. 나가기 전에 다른 사람을 관리자로 정해 주세요.",
   NAMED_ADMIN_WAITS: "{0}님이 관리자 초대를 수락하면 나갈 수 있어요.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "관리자로 초대함",
@@ -1065,7 +1067,7 @@ const texts: TextTable = {
     "기기를 연결하면 연락처와 채팅, 최근 메시지가 이 휴대폰에서 복사돼요. 오래된 사진과 파일은 여기에 남아요.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "연결된 기기도 내 PIN으로 열려요. 내 기기만 연결하세요.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "이 휴대폰에서 로그아웃하거나 계정을 전환하면 연결된 기기에서도 로그아웃돼요.",
+    "이 휴대폰에서 로그아웃하거나 계정을 전환하면 연결된 기기에서도 로그아웃되고 그 기기의 채팅이 지워져요.",
   CANNOT_SCAN_DEVICE: "Yarvo가 아직 연결 중이에요. 잠시 후 다시 시도해 주세요.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "연결할 기기의 코드를 스캔하세요",
   SYNC_COMPLETED_TITLE: "기기를 연결했어요.",
@@ -1517,6 +1519,8 @@ const texts: TextTable = {
   ERASE_FOR_EVERYONE: "모두에게서 지우기",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:
     "이 그룹의 모든 메시지를 모두에게서 지울까요? 되돌릴 수 없어요.",
+  ALERT_DELETE_ALL_MESSAGES_LOCAL:
+    "내 기기에서 이 그룹의 모든 메시지를 지울까요? 되돌릴 수 없어요.",
   CAMERA_OPTION: "카메라",
   IMAGES_OPTION: "사진",
   VIDEOS_OPTION: "동영상",
@@ -1599,12 +1603,13 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "{0} 기능을 끌까요?",
   TURN_OFF_METHOD_FOR: "앞으로 {0} 기능을 쓰지 않는 때: {1}",
   PURGE_MESSAGE_DESC:
-    "Yarvo가 시작될 때마다 이 휴대폰에서 오래된 메시지를 지워요. 나에게 쓰는 메모는 남아요. 연결된 기기도 각각 똑같이 해요.",
+    "Yarvo가 시작될 때마다 이 휴대폰에서 오래된 메시지를 지워요. 다음 백업에도 남지 않아요. 나에게 쓰는 메모는 남아요. 연결된 기기도 각각 똑같이 해요.",
   OLDER_THAN_N_DAYS: "{0}일 지난 메시지",
   SELF_DESTRUCT_DESCRIPTION:
-    "정해 둔 기간 동안 이 계정을 열지 않으면 계정의 채팅, 연락처, 통화 기록을 이 휴대폰에서 지워요. 백업도 지워요. 연결된 기기도 각각 똑같이 해요.",
+    "정해 둔 기간 동안 이 계정을 열지 않으면 계정의 채팅, 연락처, 통화 기록을 이 휴대폰에서 지워요. 백업도 지워요. 연결된 기기도 각각 똑같이 해요. 휴대폰에서 지워질 때는 연결된 기기를 매일 쓰고 있어도 거기서도 모두 지워져요.",
   SELF_DESTRUCT_WARNING: "모든 것이 지워져요",
-  SELF_DESTRUCT_WARNING_ONE: "기간 안에 이 계정을 열지 않으면 채팅, 연락처, 통화 기록이 없어져요.",
+  SELF_DESTRUCT_WARNING_ONE:
+    "기간 안에 휴대폰에서 이 계정을 열지 않으면 채팅, 연락처, 통화 기록이 연결된 기기에서도 없어져요.",
   SELF_DESTRUCT_WARNING_TWO: "다음에 Yarvo가 시작될 때 묻지 않고 지워요.",
   SELF_DESTRUCT_WARNING_THREE: "백업도 지워져서 아무것도 되돌릴 수 없어요.",
   SELF_DESTRUCT_WARNING_FOUR: "로그아웃되며, Quon과 PIN으로 다시 로그인할 수 있어요.",
@@ -1836,7 +1841,7 @@ const texts: TextTable = {
     "{0} 계정을 이 목록에서 제거할까요? 다시 로그인하려면 Quon이 필요해요.",
   ALREADY_LOGGED_IN: "다른 기기에 로그인되어 있어요",
   ONCE_LOGIN_HERE:
-    "여기서 로그인하면 그 기기에서는 로그아웃돼요. 예전 메시지는 백업에서만 되돌릴 수 있어요.",
+    "여기서 로그인하면 그 기기에서는 로그아웃돼요. 연결된 기기에서도 로그아웃되고 거기에 있는 채팅이 지워져요. 예전 메시지는 백업에서만 되돌릴 수 있어요.",
   DEVICE: "기기",
   DELETE_ALL_MY_MESSAGES: "그 기기에서 내 메시지 지우기",
   SIGNING_OUT_OF_QUON: "로그아웃할 Quon",
@@ -1845,7 +1850,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "로그아웃하기 전에 통화를 끝내 주세요.",
   QUONS_DELETION_WARNING: "{0} 계정을 제거할까요?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "이 휴대폰에서 계정을 제거해요. 여기에 있는 채팅, 연락처, 키가 지워져요.",
+    "이 휴대폰에서 계정을 제거해요. 여기에 있는 채팅, 연락처, 키와 이 휴대폰에서 만든 백업이 지워져요.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "되돌릴 수 없어요.",
   QUONS_REMOVED_SUCCESSFULLY: "이 휴대폰에서 계정을 제거했어요.",
 

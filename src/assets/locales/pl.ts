@@ -138,6 +138,8 @@ const texts: TextTable = {
   BACKUP_DISABLE_TITLE: "Wyłączyć kopię zapasową?",
   BACKUP_DISABLE_WARNING:
     "Kopia zostanie usunięta z serwera. Jeśli ten telefon zginie, przepadną z nim czaty.",
+  BACKUP_DISABLE_FILES_OWED:
+    "Zdjęcia, filmy i pliki, których jeszcze nie przywrócono na tym telefonie, przepadną.",
   BACKUP_NOTIFICATION_TITLE: "Kopia zapasowa",
   BACKUP_NOTIFICATION_TEXT: "Trwa zapisywanie twoich czatów.",
   BACKUP_RECOVERY_PHRASE: "Fraza odzyskiwania",
@@ -722,6 +724,7 @@ const texts: TextTable = {
   LEAVE_GROUP_TEXT: "Opuścić tę grupę? Nie zobaczysz już, co się w niej pisze.",
   DELETE_GROUP_ALERT: "Usunąć tę grupę u wszystkich? Nie da się tego cofnąć.",
   DELETE_GROUP_FOR_ME: "Usunąć tę grupę z twoich urządzeń? Nie da się tego cofnąć.",
+  LEAVE_AND_DELETE_GROUP: "Opuścić tę grupę i usunąć ją z twoich urządzeń? Nie da się tego cofnąć.",
   NAME_ADMIN_FIRST:
     "Nie ma tu innego administratora. Zanim opuścisz grupę, wyznacz kogoś na administratora.",
   NAMED_ADMIN_WAITS: "Możesz opuścić grupę, gdy {0} przyjmie zaproszenie na administratora.",
@@ -1086,7 +1089,7 @@ const texts: TextTable = {
     "Kontakty, czaty i ich najnowsze wiadomości kopiują się z tego telefonu podczas łączenia. Starsze zdjęcia i pliki zostają tutaj.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "Otwiera się twoim PIN-em. Łącz tylko własne urządzenia.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Wylogowanie się lub zmiana konta na tym telefonie wyloguje też połączone urządzenia.",
+    "Wylogowanie się lub zmiana konta na tym telefonie wyloguje też połączone urządzenia i skasuje z nich twoje czaty.",
   CANNOT_SCAN_DEVICE: "Yarvo jeszcze się łączy. Spróbuj ponownie za chwilę.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Zeskanuj kod na urządzeniu, które chcesz połączyć",
   SYNC_COMPLETED_TITLE: "Urządzenie jest połączone.",
@@ -1546,6 +1549,8 @@ const texts: TextTable = {
   ERASE_FOR_EVERYONE: "Skasuj u wszystkich",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:
     "Skasować u wszystkich wszystkie wiadomości tej grupy? Nie da się tego cofnąć.",
+  ALERT_DELETE_ALL_MESSAGES_LOCAL:
+    "Skasować z twoich urządzeń wszystkie wiadomości tej grupy? Nie da się tego cofnąć.",
   CAMERA_OPTION: "Aparat",
   IMAGES_OPTION: "Zdjęcia",
   VIDEOS_OPTION: "Filmy",
@@ -1630,13 +1635,13 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "{0}: wyłączyć?",
   TURN_OFF_METHOD_FOR: "{0} nie będzie już używane do: {1}",
   PURGE_MESSAGE_DESC:
-    "Kasuje stare wiadomości z tego telefonu przy każdym uruchomieniu Yarvo. Notatki dla siebie zostają. Każde połączone urządzenie robi to samo.",
+    "Kasuje stare wiadomości z tego telefonu przy każdym uruchomieniu Yarvo. Nie będzie ich też w następnej kopii zapasowej. Notatki dla siebie zostają. Każde połączone urządzenie robi to samo.",
   OLDER_THAN_N_DAYS: "Starsze niż {0} dni",
   SELF_DESTRUCT_DESCRIPTION:
-    "Kasuje czaty, kontakty i połączenia tego konta z tego telefonu, gdy nie otwierasz konta przez wybrany czas. Kasuje też jego kopię zapasową. Każde połączone urządzenie robi to samo.",
+    "Kasuje czaty, kontakty i połączenia tego konta z tego telefonu, gdy nie otwierasz konta przez wybrany czas. Kasuje też jego kopię zapasową. Każde połączone urządzenie robi to samo. Gdy zrobi to telefon, wszystko zniknie też z połączonych urządzeń, nawet jeśli używasz ich codziennie.",
   SELF_DESTRUCT_WARNING: "To kasuje wszystko",
   SELF_DESTRUCT_WARNING_ONE:
-    "Jeśli nie otworzysz tego konta na czas, czaty, kontakty i połączenia znikną.",
+    "Jeśli nie otworzysz tego konta na czas na telefonie, czaty, kontakty i połączenia znikną, także z połączonych urządzeń.",
   SELF_DESTRUCT_WARNING_TWO: "Stanie się to przy następnym uruchomieniu Yarvo, bez pytania.",
   SELF_DESTRUCT_WARNING_THREE:
     "Kopia zapasowa też zostanie skasowana, więc niczego nie da się odzyskać.",
@@ -1876,7 +1881,7 @@ const texts: TextTable = {
     "Usunąć {0} z tej listy? Do ponownego zalogowania potrzebny będzie Quon.",
   ALREADY_LOGGED_IN: "Konto jest zalogowane na innym urządzeniu",
   ONCE_LOGIN_HERE:
-    "Logując się tutaj, wylogujesz się tam. Wcześniejsze wiadomości wrócą tylko z kopii zapasowej.",
+    "Logując się tutaj, wylogujesz się tam. Połączone urządzenia też zostaną wylogowane, a twoje czaty z nich skasowane. Wcześniejsze wiadomości wrócą tylko z kopii zapasowej.",
   DEVICE: "Urządzenie",
   DELETE_ALL_MY_MESSAGES: "Skasuj moje wiadomości na tamtym urządzeniu",
   SIGNING_OUT_OF_QUON: "Wylogowywanie z konta",
@@ -1886,7 +1891,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Zanim się wylogujesz, zakończ połączenie.",
   QUONS_DELETION_WARNING: "Usunąć {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "Konto zniknie z tego telefonu. Jego czaty, kontakty i klucze zostaną tu skasowane.",
+    "Konto zniknie z tego telefonu. Jego czaty, kontakty i klucze zostaną tu skasowane, podobnie jak kopia zapasowa zrobiona na tym telefonie.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "Nie da się ich odzyskać.",
   QUONS_REMOVED_SUCCESSFULLY: "Konto zostało usunięte z tego telefonu.",
 

@@ -137,6 +137,8 @@ const texts: TextTable = {
   BACKUP_DISABLE_TITLE: "Desativar o backup?",
   BACKUP_DISABLE_WARNING:
     "O seu backup é excluído do servidor. Se você perder este telefone, perde também as conversas.",
+  BACKUP_DISABLE_FILES_OWED:
+    "As fotos, os vídeos e os arquivos que ainda não foram restaurados neste telefone se perdem.",
   BACKUP_NOTIFICATION_TITLE: "Backup em andamento",
   BACKUP_NOTIFICATION_TEXT: "O backup das suas conversas está sendo feito.",
   BACKUP_RECOVERY_PHRASE: "Frase de recuperação",
@@ -722,6 +724,8 @@ const texts: TextTable = {
   LEAVE_GROUP_TEXT: "Sair deste grupo? Você não vai mais ver o que for escrito nele.",
   DELETE_GROUP_ALERT: "Excluir este grupo para todos? Não será possível recuperar.",
   DELETE_GROUP_FOR_ME: "Excluir este grupo dos seus dispositivos? Não será possível recuperar.",
+  LEAVE_AND_DELETE_GROUP:
+    "Sair deste grupo e excluir o grupo dos seus dispositivos? Não será possível recuperar.",
   NAME_ADMIN_FIRST:
     "Além de você, não há outro admin. Escolha outra pessoa como admin antes de sair.",
   NAMED_ADMIN_WAITS: "Você poderá sair quando {0} aceitar ser admin.",
@@ -1094,7 +1098,7 @@ const texts: TextTable = {
     "Ao conectar, os seus contatos, as suas conversas e as últimas mensagens delas são copiados deste telefone. Fotos e arquivos mais antigos ficam aqui.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "Ele abre com o seu PIN. Conecte só dispositivos que são seus.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Se você sair da conta ou trocar de conta neste telefone, sai também nos dispositivos conectados.",
+    "Se você sair da conta ou trocar de conta neste telefone, sai também nos dispositivos conectados, e as suas conversas são apagadas deles.",
   CANNOT_SCAN_DEVICE: "O Yarvo ainda está se conectando. Tente de novo daqui a pouco.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Leia o código no dispositivo que você quer conectar",
   SYNC_COMPLETED_TITLE: "O seu dispositivo está conectado.",
@@ -1569,6 +1573,8 @@ const texts: TextTable = {
   ERASE_FOR_EVERYONE: "Apagar para todos",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:
     "Apagar para todos todas as mensagens deste grupo? Não será possível recuperar.",
+  ALERT_DELETE_ALL_MESSAGES_LOCAL:
+    "Apagar dos seus dispositivos todas as mensagens deste grupo? Não será possível recuperar.",
   CAMERA_OPTION: "Câmera",
   IMAGES_OPTION: "Fotos",
   VIDEOS_OPTION: "Vídeos",
@@ -1652,13 +1658,13 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Desativar “{0}”?",
   TURN_OFF_METHOD_FOR: "“{0}” não será mais usado para: {1}",
   PURGE_MESSAGE_DESC:
-    "Apaga mensagens antigas deste telefone cada vez que o Yarvo inicia. As notas para você ficam. Cada dispositivo conectado faz o mesmo.",
+    "Apaga mensagens antigas deste telefone cada vez que o Yarvo inicia. Elas também não vão estar no seu próximo backup. As notas para você ficam. Cada dispositivo conectado faz o mesmo.",
   OLDER_THAN_N_DAYS: "Com mais de {0} dias",
   SELF_DESTRUCT_DESCRIPTION:
-    "Apaga deste telefone as conversas, os contatos e as chamadas desta conta se você não abrir a conta pelo tempo que escolher. O backup dela também é apagado. Cada dispositivo conectado faz o mesmo.",
+    "Apaga deste telefone as conversas, os contatos e as chamadas desta conta se você não abrir a conta pelo tempo que escolher. O backup dela também é apagado. Cada dispositivo conectado faz o mesmo. Quando é o seu telefone, tudo é apagado também dos dispositivos conectados, mesmo que você os use todos os dias.",
   SELF_DESTRUCT_WARNING: "Isto apaga tudo",
   SELF_DESTRUCT_WARNING_ONE:
-    "Se você não abrir esta conta a tempo, as suas conversas, contatos e chamadas somem.",
+    "Se você não abrir esta conta a tempo no seu telefone, as suas conversas, contatos e chamadas somem, também dos dispositivos conectados.",
   SELF_DESTRUCT_WARNING_TWO: "Acontece na próxima vez que o Yarvo iniciar, sem nenhuma pergunta.",
   SELF_DESTRUCT_WARNING_THREE: "O seu backup também é apagado, por isso nada pode ser recuperado.",
   SELF_DESTRUCT_WARNING_FOUR:
@@ -1898,7 +1904,7 @@ const texts: TextTable = {
     "Remover {0} desta lista? Você vai precisar do Quon para entrar de novo.",
   ALREADY_LOGGED_IN: "A sua conta está aberta em outro dispositivo",
   ONCE_LOGIN_HERE:
-    "Se você entrar aqui, sai de lá. As mensagens anteriores só voltam de um backup.",
+    "Se você entrar aqui, sai de lá. Sai também nos dispositivos conectados, e as suas conversas são apagadas deles. As mensagens anteriores só voltam de um backup.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES: "Apagar as minhas mensagens naquele dispositivo",
   SIGNING_OUT_OF_QUON: "Saindo do Quon",
@@ -1908,7 +1914,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Encerre a chamada antes de sair da conta.",
   QUONS_DELETION_WARNING: "Remover {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "A conta sai deste telefone. As conversas, os contatos e as chaves dela são apagados aqui.",
+    "A conta sai deste telefone. As conversas, os contatos e as chaves dela são apagados aqui, e também o backup feito neste telefone.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "Não será possível recuperar.",
   QUONS_REMOVED_SUCCESSFULLY: "A conta foi removida deste telefone.",
 

@@ -137,6 +137,8 @@ const texts: TextTable = {
   BACKUP_DISABLE_TITLE: "Dezactivezi backupul?",
   BACKUP_DISABLE_WARNING:
     "Backupul tău se șterge de pe server. Dacă pierzi acest telefon, pierzi și conversațiile.",
+  BACKUP_DISABLE_FILES_OWED:
+    "Pozele, videoclipurile și fișierele care nu sunt încă restaurate pe acest telefon se pierd.",
   BACKUP_NOTIFICATION_TITLE: "Backup în curs",
   BACKUP_NOTIFICATION_TEXT: "Se face backupul conversațiilor tale.",
   BACKUP_RECOVERY_PHRASE: "Frază de recuperare",
@@ -726,6 +728,8 @@ const texts: TextTable = {
   LEAVE_GROUP_TEXT: "Ieși din acest grup? Nu vei mai vedea ce se scrie în el.",
   DELETE_GROUP_ALERT: "Ștergi acest grup pentru toți? Nu se mai poate recupera.",
   DELETE_GROUP_FOR_ME: "Ștergi acest grup de pe dispozitivele tale? Nu se mai poate recupera.",
+  LEAVE_AND_DELETE_GROUP:
+    "Ieși din acest grup și îl ștergi de pe dispozitivele tale? Nu se mai poate recupera.",
   NAME_ADMIN_FIRST:
     "În afară de tine nu mai există alt administrator. Numește pe cineva înainte să ieși.",
   NAMED_ADMIN_WAITS: "Vei putea ieși după ce {0} acceptă să fie administrator.",
@@ -1094,7 +1098,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_03:
     "Se deschide cu PIN-ul tău. Asociază doar dispozitive care sunt ale tale.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Dacă ieși din cont sau schimbi contul pe acest telefon, ieși și pe dispozitivele asociate.",
+    "Dacă ieși din cont sau schimbi contul pe acest telefon, ieși și pe dispozitivele asociate, iar conversațiile tale se șterg de pe ele.",
   CANNOT_SCAN_DEVICE: "Yarvo încă se conectează. Încearcă din nou peste câteva clipe.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE:
     "Scanează codul de pe dispozitivul pe care vrei să-l asociezi",
@@ -1564,6 +1568,8 @@ const texts: TextTable = {
   ERASE_FOR_EVERYONE: "Șterge pentru toți",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:
     "Ștergi pentru toți toate mesajele din acest grup? Nu se mai pot recupera.",
+  ALERT_DELETE_ALL_MESSAGES_LOCAL:
+    "Ștergi de pe dispozitivele tale toate mesajele din acest grup? Nu se mai pot recupera.",
   CAMERA_OPTION: "Cameră",
   IMAGES_OPTION: "Poze",
   VIDEOS_OPTION: "Videoclipuri",
@@ -1648,13 +1654,13 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Dezactivezi „{0}”?",
   TURN_OFF_METHOD_FOR: "„{0}” nu se va mai folosi pentru: {1}",
   PURGE_MESSAGE_DESC:
-    "Șterge mesajele vechi de pe acest telefon de fiecare dată când pornește Yarvo. Notele pentru tine rămân. Fiecare dispozitiv asociat face la fel.",
+    "Șterge mesajele vechi de pe acest telefon de fiecare dată când pornește Yarvo. Nu vor mai fi nici în următorul tău backup. Notele pentru tine rămân. Fiecare dispozitiv asociat face la fel.",
   OLDER_THAN_N_DAYS: "Mai vechi de {0} de zile",
   SELF_DESTRUCT_DESCRIPTION:
-    "Șterge de pe acest telefon conversațiile, contactele și apelurile acestui cont dacă nu deschizi contul atât timp cât alegi. Se șterge și backupul lui. Fiecare dispozitiv asociat face la fel.",
+    "Șterge de pe acest telefon conversațiile, contactele și apelurile acestui cont dacă nu deschizi contul atât timp cât alegi. Se șterge și backupul lui. Fiecare dispozitiv asociat face la fel. Când o face telefonul tău, totul se șterge și de pe dispozitivele asociate, chiar dacă le folosești zilnic.",
   SELF_DESTRUCT_WARNING: "Astfel se șterge totul",
   SELF_DESTRUCT_WARNING_ONE:
-    "Dacă nu deschizi acest cont la timp, conversațiile, contactele și apelurile tale dispar.",
+    "Dacă nu deschizi la timp acest cont pe telefonul tău, conversațiile, contactele și apelurile tale dispar, și de pe dispozitivele asociate.",
   SELF_DESTRUCT_WARNING_TWO:
     "Se întâmplă data viitoare când pornește Yarvo, fără să întrebe nimic.",
   SELF_DESTRUCT_WARNING_THREE: "Se șterge și backupul tău, așa că nimic nu se mai poate recupera.",
@@ -1900,7 +1906,7 @@ const texts: TextTable = {
     "Elimini {0} din această listă? Ca să intri din nou în cont, vei avea nevoie de Quon.",
   ALREADY_LOGGED_IN: "Contul tău este deschis pe alt dispozitiv",
   ONCE_LOGIN_HERE:
-    "Dacă intri aici, ieși de acolo. Mesajele de până acum revin doar dintr-un backup.",
+    "Dacă intri aici, ieși de acolo. Ieși și pe dispozitivele asociate, iar conversațiile tale se șterg de pe ele. Mesajele de până acum revin doar dintr-un backup.",
   DEVICE: "Dispozitiv",
   DELETE_ALL_MY_MESSAGES: "Șterge mesajele mele de pe acel dispozitiv",
   SIGNING_OUT_OF_QUON: "Ieși din contul cu Quonul",
@@ -1910,7 +1916,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Încheie apelul înainte să ieși din cont.",
   QUONS_DELETION_WARNING: "Elimini {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "Contul se elimină de pe acest telefon. Conversațiile, contactele și cheile lui se șterg aici.",
+    "Contul se elimină de pe acest telefon. Conversațiile, contactele și cheile lui se șterg aici, la fel și backupul făcut pe acest telefon.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "Nu se mai pot recupera.",
   QUONS_REMOVED_SUCCESSFULLY: "Contul a fost eliminat de pe acest telefon.",
 

@@ -141,6 +141,8 @@ const texts: TextTable = {
   BACKUP_DISABLE_TITLE: "Stänga av säkerhetskopiering?",
   BACKUP_DISABLE_WARNING:
     "Säkerhetskopian tas bort från servern. Om du blir av med telefonen försvinner också dina chattar.",
+  BACKUP_DISABLE_FILES_OWED:
+    "Foton, videor och filer som ännu inte har återställts på den här telefonen går förlorade.",
   BACKUP_NOTIFICATION_TITLE: "Säkerhetskopierar",
   BACKUP_NOTIFICATION_TEXT: "Dina chattar säkerhetskopieras.",
   BACKUP_RECOVERY_PHRASE: "Återställningsfras",
@@ -724,6 +726,8 @@ const texts: TextTable = {
   LEAVE_GROUP_TEXT: "Lämna den här gruppen? Du ser inte längre vad som skrivs i den.",
   DELETE_GROUP_ALERT: "Ta bort den här gruppen för alla? Det går inte att ångra.",
   DELETE_GROUP_FOR_ME: "Ta bort den här gruppen från dina enheter? Det går inte att ångra.",
+  LEAVE_AND_DELETE_GROUP:
+    "Lämna den här gruppen och ta bort den från dina enheter? Det går inte att ångra.",
   NAME_ADMIN_FIRST: "Du är den enda admin. Gör någon annan till admin innan du lämnar gruppen.",
   NAMED_ADMIN_WAITS: "Du kan lämna gruppen när {0} har tackat ja till att vara admin.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Inbjuden som admin",
@@ -1087,7 +1091,7 @@ const texts: TextTable = {
     "Dina kontakter, dina chattar och deras senaste meddelanden kopieras från den här telefonen när du länkar enheten. Äldre foton och filer stannar här.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "Den öppnas med din PIN-kod. Länka bara enheter som är dina.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "När du loggar ut eller byter konto på den här telefonen loggas dina länkade enheter också ut.",
+    "När du loggar ut eller byter konto på den här telefonen loggas dina länkade enheter också ut, och dina chattar raderas från dem.",
   CANNOT_SCAN_DEVICE: "Yarvo ansluter fortfarande. Försök igen om en stund.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Skanna koden på enheten som du vill länka",
   SYNC_COMPLETED_TITLE: "Din enhet är länkad.",
@@ -1552,6 +1556,8 @@ const texts: TextTable = {
   ERASE_FOR_EVERYONE: "Radera för alla",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:
     "Radera alla meddelanden i den här gruppen för alla? Det går inte att ångra.",
+  ALERT_DELETE_ALL_MESSAGES_LOCAL:
+    "Radera alla meddelanden i den här gruppen från dina enheter? Det går inte att ångra.",
   CAMERA_OPTION: "Kamera",
   IMAGES_OPTION: "Foton",
   VIDEOS_OPTION: "Videor",
@@ -1634,13 +1640,13 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Stänga av ”{0}”?",
   TURN_OFF_METHOD_FOR: "{0} används inte längre för: {1}",
   PURGE_MESSAGE_DESC:
-    "Raderar gamla meddelanden från den här telefonen varje gång Yarvo startar. Det du noterat till dig själv finns kvar. Varje länkad enhet gör likadant.",
+    "Raderar gamla meddelanden från den här telefonen varje gång Yarvo startar. De kommer inte heller med i nästa säkerhetskopia. Det du noterat till dig själv finns kvar. Varje länkad enhet gör likadant.",
   OLDER_THAN_N_DAYS: "Äldre än {0} dagar",
   SELF_DESTRUCT_DESCRIPTION:
-    "Raderar kontots chattar, kontakter och samtal från den här telefonen när du inte har öppnat kontot på så länge som du väljer. Säkerhetskopian raderas också. Varje länkad enhet gör likadant.",
+    "Raderar kontots chattar, kontakter och samtal från den här telefonen när du inte har öppnat kontot på så länge som du väljer. Säkerhetskopian raderas också. Varje länkad enhet gör likadant. När din telefon gör det raderas allt även från dina länkade enheter, också om du använder dem varje dag.",
   SELF_DESTRUCT_WARNING: "Det här raderar allt",
   SELF_DESTRUCT_WARNING_ONE:
-    "Om du inte öppnar kontot i tid försvinner dina chattar, kontakter och samtal.",
+    "Om du inte öppnar kontot på din telefon i tid försvinner dina chattar, kontakter och samtal, även från dina länkade enheter.",
   SELF_DESTRUCT_WARNING_TWO: "Det sker nästa gång Yarvo startar, utan att fråga.",
   SELF_DESTRUCT_WARNING_THREE: "Din säkerhetskopia raderas också, så inget går att få tillbaka.",
   SELF_DESTRUCT_WARNING_FOUR: "Du loggas ut och kan logga in igen med din Quon och PIN-kod.",
@@ -1878,7 +1884,7 @@ const texts: TextTable = {
     "Ta bort {0} från den här listan? Du behöver det Quon-numret för att logga in igen.",
   ALREADY_LOGGED_IN: "Du är inloggad på en annan enhet",
   ONCE_LOGIN_HERE:
-    "När du loggar in här loggas du ut där. Tidigare meddelanden kommer bara tillbaka från en säkerhetskopia.",
+    "När du loggar in här loggas du ut där. Dina länkade enheter loggas också ut, och dina chattar raderas från dem. Tidigare meddelanden kommer bara tillbaka från en säkerhetskopia.",
   DEVICE: "Enhet",
   DELETE_ALL_MY_MESSAGES: "Radera mina meddelanden på den enheten",
   SIGNING_OUT_OF_QUON: "Loggar ut från Quon",
@@ -1888,7 +1894,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Avsluta samtalet innan du loggar ut.",
   QUONS_DELETION_WARNING: "Ta bort {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "Kontot tas bort från den här telefonen. Dess chattar, kontakter och nycklar här raderas.",
+    "Kontot tas bort från den här telefonen. Dess chattar, kontakter och nycklar här raderas, liksom säkerhetskopian som gjorts på telefonen.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "De går inte att få tillbaka.",
   QUONS_REMOVED_SUCCESSFULLY: "Kontot har tagits bort från den här telefonen.",
 

@@ -137,6 +137,8 @@ const texts: TextTable = {
   BACKUP_DISABLE_TITLE: "Yedekleme kapatılsın mı?",
   BACKUP_DISABLE_WARNING:
     "Yedeğiniz sunucudan silinir. Bu telefon kaybolursa sohbetleriniz de kaybolur.",
+  BACKUP_DISABLE_FILES_OWED:
+    "Bu telefona henüz geri yüklenmemiş fotoğraf, video ve dosyalar kaybolur.",
   BACKUP_NOTIFICATION_TITLE: "Yedekleniyor",
   BACKUP_NOTIFICATION_TEXT: "Sohbetleriniz yedekleniyor.",
   BACKUP_RECOVERY_PHRASE: "Kurtarma kelimeleri",
@@ -720,6 +722,8 @@ const texts: TextTable = {
   LEAVE_GROUP_TEXT: "Bu gruptan ayrılmak istiyor musunuz? Artık burada yazılanları görmezsiniz.",
   DELETE_GROUP_ALERT: "Bu grup herkes için silinsin mi? Bu işlem geri alınamaz.",
   DELETE_GROUP_FOR_ME: "Bu grup cihazlarınızdan silinsin mi? Bu işlem geri alınamaz.",
+  LEAVE_AND_DELETE_GROUP:
+    "Bu gruptan ayrılıp grubu cihazlarınızdan silmek istiyor musunuz? Bu işlem geri alınamaz.",
   NAME_ADMIN_FIRST: "Tek yönetici sizsiniz. Ayrılmadan önce başka birini yönetici yapın.",
   NAMED_ADMIN_WAITS: "{0} yönetici olmayı kabul edince ayrılabilirsiniz.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Yöneticiliğe davet edildi",
@@ -1088,7 +1092,7 @@ const texts: TextTable = {
     "Cihazı bağladığınızda kişileriniz, sohbetleriniz ve en yeni mesajları bu telefondan kopyalanır. Eski fotoğraflar ve dosyalar burada kalır.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "PIN kodunuzla açılır. Yalnızca size ait cihazları bağlayın.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Bu telefonda çıkış yaparsanız veya hesap değiştirirseniz bağlı cihazlarınızda da çıkış yapılır.",
+    "Bu telefonda çıkış yaparsanız veya hesap değiştirirseniz bağlı cihazlarınızda da çıkış yapılır ve sohbetleriniz o cihazlardan silinir.",
   CANNOT_SCAN_DEVICE: "Yarvo hâlâ bağlanıyor. Biraz sonra yeniden deneyin.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Bağlamak istediğiniz cihazdaki kodu tarayın",
   SYNC_COMPLETED_TITLE: "Cihazınız bağlandı.",
@@ -1549,6 +1553,8 @@ const texts: TextTable = {
   ERASE_FOR_EVERYONE: "Herkesten sil",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:
     "Bu gruptaki tüm mesajlar herkesten silinsin mi? Bu işlem geri alınamaz.",
+  ALERT_DELETE_ALL_MESSAGES_LOCAL:
+    "Bu gruptaki tüm mesajlar cihazlarınızdan silinsin mi? Bu işlem geri alınamaz.",
   CAMERA_OPTION: "Kamera",
   IMAGES_OPTION: "Fotoğraflar",
   VIDEOS_OPTION: "Videolar",
@@ -1630,13 +1636,13 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "{0} kapatılsın mı?",
   TURN_OFF_METHOD_FOR: "{0} artık şunun için kullanılmayacak: {1}",
   PURGE_MESSAGE_DESC:
-    "Yarvo her başladığında eski mesajları bu telefondan siler. Kendinize yazdığınız notlar kalır. Bağlı her cihaz da aynısını yapar.",
+    "Yarvo her başladığında eski mesajları bu telefondan siler. Bu mesajlar bir sonraki yedeğinizde de olmaz. Kendinize yazdığınız notlar kalır. Bağlı her cihaz da aynısını yapar.",
   OLDER_THAN_N_DAYS: "{0} günden eski",
   SELF_DESTRUCT_DESCRIPTION:
-    "Seçtiğiniz süre boyunca bu hesap hiç açılmazsa sohbetlerini, kişilerini ve aramalarını bu telefondan siler. Yedeği de silinir. Bağlı her cihaz da aynısını yapar.",
+    "Seçtiğiniz süre boyunca bu hesap hiç açılmazsa sohbetlerini, kişilerini ve aramalarını bu telefondan siler. Yedeği de silinir. Bağlı her cihaz da aynısını yapar. Bunu telefonunuz yaptığında, her gün kullansanız bile bağlı cihazlarınızdan da her şey silinir.",
   SELF_DESTRUCT_WARNING: "Bu her şeyi siler",
   SELF_DESTRUCT_WARNING_ONE:
-    "Bu hesap zamanında açılmazsa sohbetleriniz, kişileriniz ve aramalarınız silinir.",
+    "Bu hesap telefonunuzda zamanında açılmazsa sohbetleriniz, kişileriniz ve aramalarınız bağlı cihazlarınızdan da silinir.",
   SELF_DESTRUCT_WARNING_TWO: "Bu, Yarvo bir sonraki kez başladığında olur ve hiçbir şey sorulmaz.",
   SELF_DESTRUCT_WARNING_THREE: "Yedeğiniz de silinir; hiçbir şey geri getirilemez.",
   SELF_DESTRUCT_WARNING_FOUR:
@@ -1878,7 +1884,7 @@ const texts: TextTable = {
     "{0} bu listeden kaldırılsın mı? Yeniden giriş yapmak için bu Quon numarası gerekir.",
   ALREADY_LOGGED_IN: "Başka bir cihazda giriş yaptınız",
   ONCE_LOGIN_HERE:
-    "Burada giriş yaparsanız orada çıkış yapılır. Önceki mesajlar yalnızca bir yedekten geri gelir.",
+    "Burada giriş yaparsanız orada çıkış yapılır. Bağlı cihazlarınızda da çıkış yapılır ve sohbetleriniz o cihazlardan silinir. Önceki mesajlar yalnızca bir yedekten geri gelir.",
   DEVICE: "Cihaz",
   DELETE_ALL_MY_MESSAGES: "O cihazdaki mesajlarımı sil",
   SIGNING_OUT_OF_QUON: "Çıkış yapılan Quon",
@@ -1888,7 +1894,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Çıkış yapmadan önce aramayı bitirin.",
   QUONS_DELETION_WARNING: "{0} kaldırılsın mı?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "Hesap bu telefondan kaldırılır. Buradaki sohbetleri, kişileri ve anahtarları silinir.",
+    "Hesap bu telefondan kaldırılır. Buradaki sohbetleri, kişileri ve anahtarları ile bu telefonda alınan yedeği silinir.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "Geri getirilemezler.",
   QUONS_REMOVED_SUCCESSFULLY: "Hesap bu telefondan kaldırıldı.",
 

@@ -136,6 +136,7 @@ const texts: TextTable = {
   BACKUP_DISABLE_TITLE: "Tắt sao lưu?",
   BACKUP_DISABLE_WARNING:
     "Bản sao lưu của bạn sẽ bị xóa khỏi máy chủ. Nếu mất điện thoại này, bạn mất luôn các cuộc trò chuyện.",
+  BACKUP_DISABLE_FILES_OWED: "Ảnh, video và tệp chưa được khôi phục về điện thoại này sẽ mất.",
   BACKUP_NOTIFICATION_TITLE: "Đang sao lưu",
   BACKUP_NOTIFICATION_TEXT: "Đang sao lưu các cuộc trò chuyện của bạn.",
   BACKUP_RECOVERY_PHRASE: "Cụm từ khôi phục",
@@ -715,6 +716,8 @@ const texts: TextTable = {
   LEAVE_GROUP_TEXT: "Rời nhóm này? Bạn sẽ không còn thấy những gì được viết trong nhóm.",
   DELETE_GROUP_ALERT: "Xóa nhóm này với mọi người? Không thể khôi phục lại.",
   DELETE_GROUP_FOR_ME: "Xóa nhóm này khỏi các thiết bị của bạn? Không thể khôi phục lại.",
+  LEAVE_AND_DELETE_GROUP:
+    "Rời nhóm này và xóa nhóm khỏi các thiết bị của bạn? Không thể khôi phục lại.",
   NAME_ADMIN_FIRST:
     "Bạn là quản trị viên duy nhất. Hãy chỉ định người khác làm quản trị viên trước khi rời nhóm.",
   NAMED_ADMIN_WAITS: "Bạn có thể rời nhóm khi {0} đồng ý làm quản trị viên.",
@@ -1083,7 +1086,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_03:
     "Thiết bị đó mở bằng mã PIN của bạn. Chỉ liên kết những thiết bị của chính bạn.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Khi đăng xuất hoặc đổi tài khoản trên điện thoại này, các thiết bị đã liên kết cũng bị đăng xuất.",
+    "Khi đăng xuất hoặc đổi tài khoản trên điện thoại này, các thiết bị đã liên kết cũng bị đăng xuất và trò chuyện của bạn bị xóa khỏi các thiết bị đó.",
   CANNOT_SCAN_DEVICE: "Yarvo vẫn đang kết nối. Hãy thử lại sau giây lát.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Quét mã trên thiết bị bạn muốn liên kết",
   SYNC_COMPLETED_TITLE: "Đã liên kết thiết bị của bạn.",
@@ -1544,6 +1547,8 @@ const texts: TextTable = {
   ERASE_FOR_EVERYONE: "Xóa với mọi người",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:
     "Xóa mọi tin nhắn trong nhóm này với mọi người? Không thể khôi phục lại.",
+  ALERT_DELETE_ALL_MESSAGES_LOCAL:
+    "Xóa mọi tin nhắn trong nhóm này khỏi các thiết bị của bạn? Không thể khôi phục lại.",
   CAMERA_OPTION: "Camera",
   IMAGES_OPTION: "Ảnh",
   VIDEOS_OPTION: "Video",
@@ -1628,13 +1633,13 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Tắt “{0}”?",
   TURN_OFF_METHOD_FOR: "“{0}” sẽ không còn dùng để: {1}",
   PURGE_MESSAGE_DESC:
-    "Xóa tin nhắn cũ khỏi điện thoại này mỗi khi Yarvo khởi động. Ghi chú cho chính bạn vẫn còn. Mỗi thiết bị đã liên kết cũng làm như vậy.",
+    "Xóa tin nhắn cũ khỏi điện thoại này mỗi khi Yarvo khởi động. Bản sao lưu tiếp theo cũng không còn các tin đó. Ghi chú cho chính bạn vẫn còn. Mỗi thiết bị đã liên kết cũng làm như vậy.",
   OLDER_THAN_N_DAYS: "Cũ hơn {0} ngày",
   SELF_DESTRUCT_DESCRIPTION:
-    "Xóa trò chuyện, danh bạ và cuộc gọi của tài khoản này khỏi điện thoại này khi bạn không mở tài khoản trong thời gian bạn chọn. Bản sao lưu cũng bị xóa. Mỗi thiết bị đã liên kết cũng làm như vậy.",
+    "Xóa trò chuyện, danh bạ và cuộc gọi của tài khoản này khỏi điện thoại này khi bạn không mở tài khoản trong thời gian bạn chọn. Bản sao lưu cũng bị xóa. Mỗi thiết bị đã liên kết cũng làm như vậy. Khi điện thoại của bạn làm vậy, mọi thứ cũng bị xóa khỏi các thiết bị đã liên kết, dù bạn dùng chúng hằng ngày.",
   SELF_DESTRUCT_WARNING: "Việc này xóa tất cả",
   SELF_DESTRUCT_WARNING_ONE:
-    "Nếu bạn không mở tài khoản này kịp thời, trò chuyện, danh bạ và cuộc gọi sẽ mất.",
+    "Nếu bạn không mở tài khoản này kịp thời trên điện thoại, trò chuyện, danh bạ và cuộc gọi sẽ mất, kể cả trên các thiết bị đã liên kết.",
   SELF_DESTRUCT_WARNING_TWO: "Việc xóa diễn ra vào lần tới Yarvo khởi động và không hỏi gì.",
   SELF_DESTRUCT_WARNING_THREE: "Bản sao lưu của bạn cũng bị xóa, nên không thể khôi phục gì.",
   SELF_DESTRUCT_WARNING_FOUR:
@@ -1873,7 +1878,7 @@ const texts: TextTable = {
     "Gỡ {0} khỏi danh sách này? Bạn sẽ cần số Quon để đăng nhập lại.",
   ALREADY_LOGGED_IN: "Bạn đang đăng nhập trên thiết bị khác",
   ONCE_LOGIN_HERE:
-    "Đăng nhập ở đây sẽ đăng xuất bạn ở đó. Tin nhắn trước đây chỉ trở lại từ bản sao lưu.",
+    "Đăng nhập ở đây sẽ đăng xuất bạn ở đó. Các thiết bị đã liên kết cũng bị đăng xuất và trò chuyện của bạn bị xóa khỏi các thiết bị ấy. Tin nhắn trước đây chỉ trở lại từ bản sao lưu.",
   DEVICE: "Thiết bị",
   DELETE_ALL_MY_MESSAGES: "Xóa tin nhắn của tôi trên thiết bị đó",
   SIGNING_OUT_OF_QUON: "Đăng xuất khỏi Quon",
@@ -1882,7 +1887,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Hãy kết thúc cuộc gọi trước khi đăng xuất.",
   QUONS_DELETION_WARNING: "Gỡ {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "Tài khoản sẽ được gỡ khỏi điện thoại này. Trò chuyện, danh bạ và khóa của tài khoản ở đây bị xóa.",
+    "Tài khoản sẽ được gỡ khỏi điện thoại này. Trò chuyện, danh bạ và khóa của tài khoản ở đây bị xóa, cả bản sao lưu tạo trên điện thoại này.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "Không thể khôi phục lại.",
   QUONS_REMOVED_SUCCESSFULLY: "Đã gỡ tài khoản khỏi điện thoại này.",
 

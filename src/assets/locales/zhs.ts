@@ -130,6 +130,7 @@ const texts: TextTable = {
   BACKUP_SWITCH_NEEDS_VEMMO: "Vemmo 没有删除它的副本。请打开 Vemmo 后重试。",
   BACKUP_DISABLE_TITLE: "要关闭备份吗？",
   BACKUP_DISABLE_WARNING: "备份会从服务器上删除。万一手机丢了，聊天也会一起丢失。",
+  BACKUP_DISABLE_FILES_OWED: "尚未恢复到这部手机的照片、视频和文件会丢失。",
   BACKUP_NOTIFICATION_TITLE: "正在备份",
   BACKUP_NOTIFICATION_TEXT: "正在备份你的聊天。",
   BACKUP_RECOVERY_PHRASE: "恢复短语",
@@ -687,6 +688,7 @@ const texts: TextTable = {
   LEAVE_GROUP_TEXT: "要退出此群聊吗？之后你将看不到群里的消息。",
   DELETE_GROUP_ALERT: "要为所有人删除此群聊吗？删除后无法恢复。",
   DELETE_GROUP_FOR_ME: "要从你的设备上删除此群聊吗？删除后无法恢复。",
+  LEAVE_AND_DELETE_GROUP: "要退出此群聊，并从你的设备上删除它吗？删除后无法恢复。",
   NAME_ADMIN_FIRST: "你是唯一的管理员。退出前，请先把其他人设为管理员。",
   NAMED_ADMIN_WAITS: "{0} 同意成为管理员后，你就可以退出了。",
   INVITED_ADMIN_TO_BECOME_ADMIN: "已邀请成为管理员",
@@ -1033,7 +1035,8 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "关联时，联系人、聊天和最近的消息会从这部手机复制过去。较早的照片和文件留在这里。",
   LINK_DEVICE_LEARN_MORE_DESC_03: "关联的设备也用你的 PIN 码打开。请只关联你自己的设备。",
-  LINK_DEVICE_LEARN_MORE_DESC_04: "在这部手机上退出登录或切换账号，已关联的设备也会退出登录。",
+  LINK_DEVICE_LEARN_MORE_DESC_04:
+    "在这部手机上退出登录或切换账号，已关联的设备也会退出登录，上面的聊天会被删除。",
   CANNOT_SCAN_DEVICE: "Yarvo 还在连接。请稍后重试。",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "扫描要关联的设备上的二维码",
   SYNC_COMPLETED_TITLE: "设备已关联。",
@@ -1470,6 +1473,7 @@ const texts: TextTable = {
   ERASE_FOR_ME: "仅为我删除",
   ERASE_FOR_EVERYONE: "为所有人删除",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE: "要为所有人删除此群聊的全部消息吗？删除后无法恢复。",
+  ALERT_DELETE_ALL_MESSAGES_LOCAL: "要从你的设备删除此群聊的全部消息吗？删除后无法恢复。",
   CAMERA_OPTION: "拍摄",
   IMAGES_OPTION: "照片",
   VIDEOS_OPTION: "视频",
@@ -1546,12 +1550,13 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "要关闭{0}吗？",
   TURN_OFF_METHOD_FOR: "{0}将不再用于：{1}",
   PURGE_MESSAGE_DESC:
-    "每次启动 Yarvo 时，从这部手机上删除旧消息。写给自己的内容会保留。每台已关联的设备也一样。",
+    "每次启动 Yarvo 时，从这部手机上删除旧消息。下次备份中也不会再有这些消息。写给自己的内容会保留。每台已关联的设备也一样。",
   OLDER_THAN_N_DAYS: "{0}天以前的",
   SELF_DESTRUCT_DESCRIPTION:
-    "如果你在设定的时间内没有打开此账号，就从这部手机上删除它的聊天、联系人和通话记录。备份也会删除。每台已关联的设备也一样。",
+    "如果你在设定的时间内没有打开此账号，就从这部手机上删除它的聊天、联系人和通话记录。备份也会删除。每台已关联的设备也一样。手机上一旦删除，已关联的设备上也会全部删除，即使你每天都在用。",
   SELF_DESTRUCT_WARNING: "这会删除一切",
-  SELF_DESTRUCT_WARNING_ONE: "如果你没有及时打开此账号，聊天、联系人和通话记录都会消失。",
+  SELF_DESTRUCT_WARNING_ONE:
+    "如果你没有及时在手机上打开此账号，聊天、联系人和通话记录都会消失，已关联的设备上也一样。",
   SELF_DESTRUCT_WARNING_TWO: "这会在 Yarvo 下次启动时执行，不再询问。",
   SELF_DESTRUCT_WARNING_THREE: "备份也会删除，因此什么都无法恢复。",
   SELF_DESTRUCT_WARNING_FOUR: "你会退出登录，之后可以用 Quon 和 PIN 码重新登录。",
@@ -1775,7 +1780,8 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY:
     "要从这个列表中移除 {0} 吗？再次登录时需要它的 Quon。",
   ALREADY_LOGGED_IN: "你已在另一台设备上登录",
-  ONCE_LOGIN_HERE: "在这里登录后，那边会退出登录。以前的消息只能从备份中恢复。",
+  ONCE_LOGIN_HERE:
+    "在这里登录后，那边会退出登录。已关联的设备也会退出登录，上面的聊天会被删除。以前的消息只能从备份中恢复。",
   DEVICE: "设备",
   DELETE_ALL_MY_MESSAGES: "删除那台设备上我的消息",
   SIGNING_OUT_OF_QUON: "将退出的 Quon",
@@ -1784,7 +1790,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "请先结束通话，再退出登录。",
   QUONS_DELETION_WARNING: "要移除 {0} 吗？",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "这会把账号从这部手机上移除。它在这里的聊天、联系人和密钥都会删除。",
+    "这会把账号从这部手机上移除。它在这里的聊天、联系人和密钥，以及在这部手机上做的备份，都会删除。",
   "REVERSE_PIN_ALERT_2_TEXT-2": "它们无法恢复。",
   QUONS_REMOVED_SUCCESSFULLY: "账号已从这部手机上移除。",
 

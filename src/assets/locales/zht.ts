@@ -130,6 +130,7 @@ const texts: TextTable = {
   BACKUP_SWITCH_NEEDS_VEMMO: "Vemmo 沒有刪除它的副本。請開啟 Vemmo，然後再試。",
   BACKUP_DISABLE_TITLE: "要關閉備份嗎？",
   BACKUP_DISABLE_WARNING: "備份會從伺服器刪除。萬一遺失這部手機，對話亦會一併失去。",
+  BACKUP_DISABLE_FILES_OWED: "尚未還原到這部手機的相片、影片和檔案會失去。",
   BACKUP_NOTIFICATION_TITLE: "正在備份",
   BACKUP_NOTIFICATION_TEXT: "正在備份你的對話。",
   BACKUP_RECOVERY_PHRASE: "復原短語",
@@ -689,6 +690,7 @@ const texts: TextTable = {
   LEAVE_GROUP_TEXT: "要離開此群組嗎？之後你將看不到群組內的訊息。",
   DELETE_GROUP_ALERT: "要為所有人刪除此群組嗎？刪除後無法復原。",
   DELETE_GROUP_FOR_ME: "要從你的裝置刪除此群組嗎？刪除後無法復原。",
+  LEAVE_AND_DELETE_GROUP: "要離開此群組，並從你的裝置刪除它嗎？刪除後無法復原。",
   NAME_ADMIN_FIRST: "你是唯一的管理員。離開前，請先把其他人設為管理員。",
   NAMED_ADMIN_WAITS: "{0} 同意成為管理員後，你就可以離開了。",
   INVITED_ADMIN_TO_BECOME_ADMIN: "已邀請成為管理員",
@@ -1035,7 +1037,8 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "連結時，聯絡人、對話和最近的訊息會從這部手機複製過去。較舊的相片和檔案會留在這裏。",
   LINK_DEVICE_LEARN_MORE_DESC_03: "已連結的裝置同樣以你的 PIN 碼開啟。請只連結你自己的裝置。",
-  LINK_DEVICE_LEARN_MORE_DESC_04: "在這部手機上登出或轉換帳戶，已連結的裝置亦會登出。",
+  LINK_DEVICE_LEARN_MORE_DESC_04:
+    "在這部手機上登出或轉換帳戶，已連結的裝置亦會登出，上面的對話會被刪除。",
   CANNOT_SCAN_DEVICE: "Yarvo 仍在連接。請稍後再試。",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "掃描要連結的裝置上的 QR 碼",
   SYNC_COMPLETED_TITLE: "裝置已連結。",
@@ -1472,6 +1475,7 @@ const texts: TextTable = {
   ERASE_FOR_ME: "只為我刪除",
   ERASE_FOR_EVERYONE: "為所有人刪除",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE: "要為所有人刪除此群組的全部訊息嗎？刪除後無法復原。",
+  ALERT_DELETE_ALL_MESSAGES_LOCAL: "要從你的裝置刪除此群組的全部訊息嗎？刪除後無法復原。",
   CAMERA_OPTION: "相機",
   IMAGES_OPTION: "相片",
   VIDEOS_OPTION: "影片",
@@ -1547,12 +1551,13 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "要關閉{0}嗎？",
   TURN_OFF_METHOD_FOR: "{0}將不再用於：{1}",
   PURGE_MESSAGE_DESC:
-    "每次 Yarvo 啟動時，從這部手機刪除舊訊息。寫給自己的內容會保留。每部已連結的裝置也一樣。",
+    "每次 Yarvo 啟動時，從這部手機刪除舊訊息。下次備份亦不會再有這些訊息。寫給自己的內容會保留。每部已連結的裝置也一樣。",
   OLDER_THAN_N_DAYS: "{0} 天以前的",
   SELF_DESTRUCT_DESCRIPTION:
-    "如果你在選定的時間內沒有開啟此帳戶，便會從這部手機刪除它的對話、聯絡人和通話記錄。備份也會刪除。每部已連結的裝置也一樣。",
+    "如果你在選定的時間內沒有開啟此帳戶，便會從這部手機刪除它的對話、聯絡人和通話記錄。備份也會刪除。每部已連結的裝置也一樣。手機上一旦刪除，已連結的裝置上亦會全部刪除，即使你每天都在使用。",
   SELF_DESTRUCT_WARNING: "這會刪除一切",
-  SELF_DESTRUCT_WARNING_ONE: "如果你沒有及時開啟此帳戶，對話、聯絡人和通話記錄便會消失。",
+  SELF_DESTRUCT_WARNING_ONE:
+    "如果你沒有及時在手機上開啟此帳戶，對話、聯絡人和通話記錄便會消失，已連結的裝置上亦一樣。",
   SELF_DESTRUCT_WARNING_TWO: "這會在 Yarvo 下次啟動時執行，不會詢問。",
   SELF_DESTRUCT_WARNING_THREE: "備份也會刪除，因此什麼都無法復原。",
   SELF_DESTRUCT_WARNING_FOUR: "你會被登出，之後可以用 Quon 和 PIN 碼再次登入。",
@@ -1776,7 +1781,8 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY:
     "要從這個清單移除 {0} 嗎？再次登入時需要它的 Quon。",
   ALREADY_LOGGED_IN: "你已在另一部裝置登入",
-  ONCE_LOGIN_HERE: "在這裏登入後，那邊便會登出。以前的訊息只能從備份還原。",
+  ONCE_LOGIN_HERE:
+    "在這裏登入後，那邊便會登出。已連結的裝置亦會登出，上面的對話會被刪除。以前的訊息只能從備份還原。",
   DEVICE: "裝置",
   DELETE_ALL_MY_MESSAGES: "刪除那部裝置上我的訊息",
   SIGNING_OUT_OF_QUON: "將會登出的 Quon",
@@ -1784,7 +1790,8 @@ const texts: TextTable = {
   PLEASE_REMEMBER_TO_SAVE_QUON: "請把你的 Quon 記在安全的地方。再次登入時需要它。",
   CANT_SIGNOUT_DURING_CALL: "登出前，請先結束通話。",
   QUONS_DELETION_WARNING: "要移除 {0} 嗎？",
-  SURE_YOU_WANT_TO_REMOVE_QUONS: "這會把帳戶從這部手機移除。它在這裏的對話、聯絡人和密鑰都會刪除。",
+  SURE_YOU_WANT_TO_REMOVE_QUONS:
+    "這會把帳戶從這部手機移除。它在這裏的對話、聯絡人和密鑰，以及在這部手機製作的備份，都會刪除。",
   "REVERSE_PIN_ALERT_2_TEXT-2": "它們無法復原。",
   QUONS_REMOVED_SUCCESSFULLY: "帳戶已從這部手機移除。",
 

@@ -62,6 +62,31 @@ test("what a killed app left on its way out, and still holds, keeps no file out 
   expect(objectsOf(server, ada)).toHaveLength(1);
 });
 
+test("whoever turns backup off before all files are back is told that the others are lost", async () => {
+  const { server, ada } = await adaWhoKeeps({
+    1001: { type: "voice", content: "Yarvo/voice.m4a" },
+  });
+  await switchOn(ada);
+  await backUp(ada);
+  const phone = await signInOnNewPhone(server, ada, ada.pin);
+  const { disableBackup } = await import("@/backup/screens/settings/changes");
+  async function turnOff(): Promise<string> {
+    const disabling = disableBackup(phone.userNumber);
+    const [warning = ""] = phone.alerts();
+    phone.press("Cancel");
+    await disabling;
+    return warning;
+  }
+  phone.device.setNetwork({ type: "cellular" });
+  expect(await phone.restoreFromActiveSource()).toBe(true);
+  await eventually(phone.isMediaRestoreRunning).toBe(false);
+  expect(await turnOff()).toMatch(/files .* are lost/);
+
+  phone.device.setNetwork({});
+  await eventually(phone.isMediaRestorePending).toBe(false);
+  expect(await turnOff()).not.toMatch(/files/);
+});
+
 async function givenUpOn(phone: BackupPhone): Promise<string[]> {
   const rows = await phone.dbService.getMessagebyChatId(ownChatOf(phone));
   return rows.filter(isMediaMissingFromBackup).map(({ created }) => created);

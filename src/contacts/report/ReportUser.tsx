@@ -2,7 +2,7 @@ import { useState } from "react";
 import { apiService } from "@/api";
 import { trim } from "@/core/helpers/text";
 import type { PropsOfModal } from "@/core/modals";
-import { translateText } from "@/core/texts";
+import { type TextKey, translateText } from "@/core/texts";
 import { explainFailure } from "@/services/contacts/failures";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { FieldError, TextField } from "@/ui/kit/fields/TextField";
@@ -22,6 +22,8 @@ declare module "@/core/modals" {
       /** The user number, or the id of the chat. */
       reportIdentifier: string;
       groupName?: string;
+      /** Says what the opener does once the report is made, where that can't be undone. */
+      warning?: TextKey;
       /** Closes the dialog. Blocking whoever was reported is up to the opener. */
       callback(answer: "CLOSE_NOW" | "REPORTED"): void;
     };
@@ -55,7 +57,7 @@ function ReasonList(props: {
 
 /** Stays open, with all that was chosen and typed, until the server has the report. */
 export function ReportUser(props: PropsOfModal<"ReportUser">) {
-  const { userNumber, reportModule, reportIdentifier, groupName, callback } = props;
+  const { userNumber, reportModule, reportIdentifier, groupName, warning, callback } = props;
   const [chosen, setChosen] = useState<Reason>();
   const [comments, setComments] = useState("");
   const [isSending, setSending] = useState(false);
@@ -119,6 +121,7 @@ export function ReportUser(props: PropsOfModal<"ReportUser">) {
         )}
         <div className={styles.sending}>
           {error && <FieldError>{error}</FieldError>}
+          {warning && <p>{translateText(warning)}</p>}
           <AppButton disabled={!isComplete} showLoader={isSending} onClick={send}>
             {translateText("REPORT_NOW")}
           </AppButton>

@@ -1,5 +1,7 @@
 import { FRIEND, withFreshDatabase } from "@testing/database";
 import { watchOutputs } from "@testing/outputs";
+import { createElement } from "react";
+import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test, vi } from "vitest";
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
@@ -7,7 +9,8 @@ import { subscribeTo } from "@/core/events";
 import { modalUpdates, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { reportAndBlock } from "./reportActions";
+import { ReportUser } from "./ReportUser";
+import { reportAndBlock, reportAndTerminate } from "./reportActions";
 
 withFreshDatabase();
 
@@ -25,4 +28,19 @@ test("whoever is reported but can't be blocked is said to be reported, and his c
   press(translateText("OK"));
   press(translateText("OK"));
   expect(moves).toEqual([]);
+});
+
+test.each([
+  ["says so before it erases the chat with the sender", reportAndTerminate, true],
+  ["that leaves the chat alone speaks of no erasure", reportAndBlock, false],
+])("a report %s", (_, report, isErasure) => {
+  let form = "";
+  const stop = subscribeTo(modalUpdates, ({ showHide, props }) => {
+    if (!showHide) return;
+    form = renderToStaticMarkup(createElement(ReportUser, props as PropsOfModal<"ReportUser">));
+  });
+  report(FRIEND);
+  stop();
+  expect(form).toContain(translateText("REPORT_NOW"));
+  expect(form.includes("erased for you both")).toBe(isErasure);
 });

@@ -32,7 +32,7 @@ async function terminate(userNumber: string): Promise<boolean> {
 
 type Reported = Pick<
   PropsOfModal<"ReportUser">,
-  "userNumber" | "reportModule" | "reportIdentifier" | "groupName"
+  "userNumber" | "reportModule" | "reportIdentifier" | "groupName" | "warning"
 >;
 
 function report(
@@ -68,7 +68,7 @@ export function reportAndBlock(userNumber: string): void {
 
 export function reportAndTerminate(userNumber: string): void {
   closeSheet();
-  report(senderOfMessage(userNumber), terminate);
+  report({ ...senderOfMessage(userNumber), warning: "TERMINATE_CONTACT_ALERT" }, terminate);
 }
 
 /** From a person's profile. */

@@ -54,6 +54,8 @@ export const backup = {
   BACKUP_DISABLE_TITLE: "Turn backup off?",
   BACKUP_DISABLE_WARNING:
     "Your backup is deleted from the server. If this phone is lost, your chats are lost with it.",
+  BACKUP_DISABLE_FILES_OWED:
+    "Photos, videos and files that haven’t come back to this phone yet are lost.",
   BACKUP_NOTIFICATION_TITLE: "Backing up",
   BACKUP_NOTIFICATION_TEXT: "Your chats are being backed up.",
 

@@ -18,6 +18,8 @@ export const groupDetails = {
   LEAVE_GROUP_TEXT: "Leave this group? You’ll no longer see what is written in it.",
   DELETE_GROUP_ALERT: "Delete this group for everyone? It can’t be brought back.",
   DELETE_GROUP_FOR_ME: "Delete this group from your devices? It can’t be brought back.",
+  LEAVE_AND_DELETE_GROUP:
+    "Leave this group and delete it from your devices? It can’t be brought back.",
   NAME_ADMIN_FIRST: "You’re the only admin. Make someone else an admin before you leave.",
   NAMED_ADMIN_WAITS: "You can leave once {0} has agreed to be an admin.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Invited to be an admin",

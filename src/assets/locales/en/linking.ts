@@ -25,7 +25,7 @@ export const linking = {
     "Your contacts, your chats and their latest messages are copied from this phone when you link it. Older photos and files stay here.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "It opens with your PIN. Link only devices that are yours.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
-    "Logging out on this phone, or switching to another account, logs out your linked devices too.",
+    "Logging out on this phone, or switching to another account, logs out your linked devices too, and erases your chats from them.",
 
   CANNOT_SCAN_DEVICE: "Yarvo is still connecting. Try again in a moment.",
   SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Scan the code on the device you want to link",

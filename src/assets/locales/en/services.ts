@@ -59,6 +59,8 @@ export const services = {
   ERASE_FOR_EVERYONE: "Erase for everyone",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:
     "Erase all messages in this group for everyone? They can’t be brought back.",
+  ALERT_DELETE_ALL_MESSAGES_LOCAL:
+    "Erase all messages in this group from your devices? They can’t be brought back.",
 
   CAMERA_OPTION: "Camera",
   IMAGES_OPTION: "Photos",

@@ -73,13 +73,13 @@ export const settingPages = {
 
   // What is erased by time
   PURGE_MESSAGE_DESC:
-    "Erases old messages from this phone each time Yarvo starts. Notes to yourself stay. Each linked device does the same.",
+    "Erases old messages from this phone each time Yarvo starts. Your next backup won’t have them either. Notes to yourself stay. Each linked device does the same.",
   OLDER_THAN_N_DAYS: "Older than {0} days",
   SELF_DESTRUCT_DESCRIPTION:
-    "Erases this account’s chats, contacts and calls from this phone when you haven’t opened the account for as long as you choose. Its backup goes too. Each linked device does the same.",
+    "Erases this account’s chats, contacts and calls from this phone when you haven’t opened the account for as long as you choose. Its backup goes too. Each linked device does the same. When your phone does, it all goes from your linked devices too, even if you use them every day.",
   SELF_DESTRUCT_WARNING: "This erases everything",
   SELF_DESTRUCT_WARNING_ONE:
-    "If you don’t open this account in time, your chats, contacts and calls go.",
+    "If you don’t open this account on your phone in time, your chats, contacts and calls go, from your linked devices too.",
   SELF_DESTRUCT_WARNING_TWO: "It happens the next time Yarvo starts, and asks nothing.",
   SELF_DESTRUCT_WARNING_THREE: "Your backup goes too, so nothing can be brought back.",
   SELF_DESTRUCT_WARNING_FOUR: "You’ll be logged out, and can log in again with your Quon and PIN.",

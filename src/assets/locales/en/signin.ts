@@ -43,7 +43,7 @@ export const signin = {
 
   ALREADY_LOGGED_IN: "You’re logged in on another device",
   ONCE_LOGIN_HERE:
-    "Logging in here logs you out there. Earlier messages come back only from a backup.",
+    "Logging in here logs you out there. Your linked devices are logged out too, and your chats are erased from them. Earlier messages come back only from a backup.",
   DEVICE: "Device",
   DELETE_ALL_MY_MESSAGES: "Erase my messages on that device",
 
@@ -54,7 +54,7 @@ export const signin = {
 
   QUONS_DELETION_WARNING: "Remove {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "This takes the account off this phone. Its chats, contacts and keys here are erased.",
+    "This takes the account off this phone. Its chats, contacts and keys here are erased, and so is the backup that this phone made.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "They can’t be brought back.",
   QUONS_REMOVED_SUCCESSFULLY: "The account was removed from this phone.",
 } as const;

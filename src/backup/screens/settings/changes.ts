@@ -6,6 +6,7 @@ import { type BackupSettingsChange, saveBackupSettings } from "@/backup/keys/ser
 import { prepareBackupKeys } from "@/backup/keys/service";
 import { qlog } from "@/backup/log";
 import { purgeBackupForAccount } from "@/backup/purge/purge";
+import { isRestoreInFlight } from "@/backup/restore/state";
 import {
   clearBackupDestination,
   EBackupFrequency,
@@ -90,9 +91,13 @@ export async function enableCloud(account: string): Promise<void> {
 }
 
 export async function disableBackup(account: string): Promise<void> {
+  // Until a restore has ended, some files are nowhere else.
+  const owed = isRestoreInFlight(account)
+    ? `\n\n${translateText("BACKUP_DISABLE_FILES_OWED")}`
+    : "";
   const question = {
     title: translateText("BACKUP_DISABLE_TITLE"),
-    message: translateText("BACKUP_DISABLE_WARNING"),
+    message: translateText("BACKUP_DISABLE_WARNING") + owed,
     confirmText: translateText("TURN_OFF"),
     style: "destructive",
   } as const;

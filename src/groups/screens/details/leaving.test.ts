@@ -1,4 +1,4 @@
-import { withFreshDatabase } from "@testing/database";
+import { ME, withFreshDatabase } from "@testing/database";
 import { watchOutputs } from "@testing/outputs";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { EListners } from "@/core/channels";
@@ -35,3 +35,23 @@ test.each([
     expect(spinner).toEqual([true, false]);
   },
 );
+
+test.each([
+  [
+    "ends it for all, as an admin",
+    { chatContainIDs: [ME], admin: [ME] },
+    /^Delete this .* everyone/,
+  ],
+  [
+    "leaves it, as a member",
+    { chatContainIDs: [ME], admin: [] },
+    /^Leave this group and delete it/,
+  ],
+  ["has left it before", { leftUsers: [ME] }, /^Delete this .* your devices/],
+])("whoever deletes a group and %s is told so", async (_, standing, question) => {
+  const { alerts, press } = await watchOutputs();
+  const asked = askToDelete(toChatDetails({ chatId: "group-1", ...standing }));
+  expect(alerts()).toEqual([expect.stringMatching(question)]);
+  press(translateText("CANCEL"));
+  expect(await asked).toBe(false);
+});

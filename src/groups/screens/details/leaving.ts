@@ -54,10 +54,10 @@ export async function askToLeaveFromList(group: ChatDetails): Promise<boolean> {
 
 /** An admin ends the group for all; anybody else takes it off his own devices. */
 export async function askToDelete(group: ChatDetails): Promise<boolean> {
-  const isForAll = groupStanding(group) === "admin";
-  if (!(await isSure(isForAll ? "DELETE_GROUP_ALERT" : "DELETE_GROUP_FOR_ME", "DELETE_GROUP"))) {
-    return false;
-  }
+  const standing = groupStanding(group);
+  const isForAll = standing === "admin";
+  const ownQuestion = standing === "member" ? "LEAVE_AND_DELETE_GROUP" : "DELETE_GROUP_FOR_ME";
+  if (!(await isSure(isForAll ? "DELETE_GROUP_ALERT" : ownQuestion, "DELETE_GROUP"))) return false;
   const { deleteForEveryone, deleteForMe } = groupActions;
   const remove = isForAll ? deleteForEveryone : deleteForMe;
   await withMainSpinner(() => remove(group.chatId));

@@ -253,7 +253,7 @@ test("a chat and its friend become favourites together, whatever the friend was 
   }
 });
 
-test("what is erased in a group offline is said to be gone only where it is", async () => {
+test("what is erased in a group is asked about, and offline said to be gone only where it is", async () => {
   const ada = await openMessenger(await openServer(), "Ada", {
     load: async () => ({
       ...(await loadGroups()),
@@ -267,16 +267,19 @@ test("what is erased in a group offline is said to be gone only where it is", as
   ada.subscribeTo(ada.EListners.actionSheetShowHide, ({ options, buttonIndex }) =>
     buttonIndex?.(options.findIndex(({ text }) => text === choice)),
   );
+  async function choose(option: string, answer: string): Promise<boolean> {
+    choice = option;
+    const erasing = ada.askToEraseInGroup(group);
+    await eventually(() => ada.press(answer)).toBeUndefined();
+    return erasing;
+  }
   await ada.goOffline();
 
-  choice = "Erase all messages from my devices";
-  await ada.askToEraseInGroup(group);
+  expect(await choose("Erase all messages from my devices", "Cancel")).toBe(false);
+  await choose("Erase all messages from my devices", "OK");
   await eventually(ada.alerts).toEqual([expect.stringMatching(/were erased/)]);
   ada.alertService.dismissAll();
 
-  choice = "Erase all messages for everyone";
-  const erasing = ada.askToEraseInGroup(group);
-  await eventually(() => ada.press("OK")).toBeUndefined();
-  await erasing;
+  await choose("Erase all messages for everyone", "OK");
   await eventually(ada.alerts).toEqual(["Waiting for a connection"]);
 });

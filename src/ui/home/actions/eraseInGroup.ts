@@ -7,8 +7,7 @@ import type { ChatDetails } from "@/wire/records/conversation";
 import { choose } from "./choose";
 
 interface Erasure {
-  /** What is asked first. What only one's own devices forget is chosen once already. */
-  question?: TextKey;
+  question: TextKey;
   erase(groupId: string): Promise<unknown>;
 }
 
@@ -17,7 +16,10 @@ const ERASURES = {
     question: "ALERT_DELETE_ALL_MESSAGES_EVERYWHERE",
     erase: groupActions.eraseAllForEveryone,
   },
-  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: { erase: groupActions.eraseAllForMe },
+  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: {
+    question: "ALERT_DELETE_ALL_MESSAGES_LOCAL",
+    erase: groupActions.eraseAllForMe,
+  },
   ERASE_MY_MESSAGES_EVERYWHERE: {
     question: "ALERT_DELETE_MY_MESSAGES_EVERYWHERE",
     erase: groupActions.eraseOwnForEveryone,
@@ -43,11 +45,9 @@ function offeredIn(group: ChatDetails): readonly (keyof typeof ERASURES)[] {
 export async function askToEraseInGroup(group: ChatDetails): Promise<boolean> {
   const choice = await choose(offeredIn(group));
   if (!choice) return false;
-  const { question, erase }: Erasure = ERASURES[choice];
-  const message = question && translateText(question);
-  const isSure =
-    !message || (await alertService.ask({ title: "Yarvo", message, style: "destructive" }));
-  if (!isSure) return false;
+  const { question, erase } = ERASURES[choice];
+  const message = translateText(question);
+  if (!(await alertService.ask({ title: "Yarvo", message, style: "destructive" }))) return false;
   await erase(group.chatId);
   // The members still have them.
   const isWaiting = !isSocketConnected() && !FOR_ME.some((key) => key === choice);

@@ -10,7 +10,7 @@ import { emitModalData } from "@/core/modals";
 import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
-import { notifyQuietly } from "@/messaging/control/notices/hidden";
+import { notifyOutside } from "@/messaging/control/notices/hidden";
 import { createChatID } from "@/messaging/friends/lookup";
 import { ECallConfigEventAction } from "@/wire/enums";
 import { callKeepService } from "./callKeep";
@@ -72,7 +72,7 @@ function tellOfMissedCall({ isAudio, participants: [{ person }] }: Call): void {
   if (device.appState.current() !== "background" || !isWanted) return;
   const [account, chatId] = [currentUserNumber(), createChatID(person.userNumber)];
   const words = isAudio ? "MISSED_AUDIO_CALL" : "MISSED_VIDEO_CALL";
-  inBackground("Telling of a missed call", notifyQuietly({ account, chatId, words }));
+  inBackground("Telling of a missed call", notifyOutside({ account, chatId, words }));
 }
 
 function react(before: Call | null, now: Call | null): void {

@@ -73,6 +73,18 @@ describe("the connection", () => {
     expect(await allHeardFrom(ada)).toEqual(["back"]);
   });
 
+  it("is tried once a minute by an app that nobody sees, and at once when it is opened", async () => {
+    const ada = await openMessenger(server, "Ada");
+    const timers = vi.spyOn(globalThis, "setTimeout");
+    const pauses = () => timers.mock.calls.map(([, ms]) => ms);
+    ada.device.setAppState("background");
+    await server.pause();
+    await expect.poll(pauses).toContain(60_000);
+    expect(pauses()).not.toContain(2500);
+    await server.resume();
+    await expect(ada.transport.initSocket(true)).resolves.toBe(false);
+  });
+
   it("replaces a refused token, and loses nothing that was sent meanwhile", async () => {
     const { ada, note, allHeardFrom } = await twoFriends();
     ada.transport.disconnectSocket();

@@ -100,6 +100,26 @@ test("the lock that a call put off comes when the call ends, and then the phone 
   await expect.poll(() => phone.globalState.isSocketNotConnected).toBe(true);
 });
 
+test("an app that connects unseen, to say something, is soon back to waiting for pushes", async () => {
+  const phone = await runningPhone();
+  const timers = vi.spyOn(globalThis, "setTimeout");
+  const isDown = () => phone.globalState.isSocketNotConnected;
+  async function connectUnseen() {
+    phone.device.setAppState("background");
+    await expect.poll(isDown).toBe(true);
+    phone.socketService.emitSocketEvent("UPDATE_USER_REAL_TIMEINFO", {});
+    await expect.poll(isDown).toBe(false);
+    return timers.mock.calls.findLast(([, ms]) => ms === 20_000)?.[0];
+  }
+  (await connectUnseen())?.();
+  await expect.poll(isDown).toBe(true);
+
+  const hangUp = await connectUnseen();
+  phone.device.setAppState("active");
+  hangUp?.();
+  expect(isDown()).toBe(false);
+});
+
 test("a call that waits behind the lock doesn't ring on in an app that has been left", async () => {
   const phone = await runningPhone();
   const otherUser = { userNumber: "123456789", userName: "Ben", imageUrl: "" };

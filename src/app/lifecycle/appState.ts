@@ -8,8 +8,10 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { endAway } from "@/core/state/away";
 import { callState, isInCall } from "@/core/state/calls";
+import { isSocketConnected, socketState } from "@/core/state/socket";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
+import { isHidden } from "@/messaging/control/notices/hidden";
 import { startProcessingMessagesFromBackground } from "@/messaging/receive/batch/background";
 import { clearImageCacheAndroid } from "@/services/files/cleanUp";
 import { postponeSelfDestruct } from "@/services/retention/selfDestruct";
@@ -25,11 +27,14 @@ import { planBackground } from "./backgroundRules";
 const BIOMETRIC_SETTLE_MS = 500;
 /** A call's last words, and its notice, go out first. */
 const CALL_CLOSES_WITHIN_MS = 2000;
+/** What an upload has finished, or an outage has held up, goes out first. */
+const SAYS_WITHIN_MS = 20_000;
 
 let delayedActivation: ReturnType<typeof setTimeout> | undefined;
 /** The app was left without locking, for a call or within the skip window. */
 let owedLock: "afterCall" | "onReturn" | undefined;
 let wasInCall = false;
+let closing: ReturnType<typeof setTimeout> | undefined;
 
 const hasUser = () => Boolean(corvelService.get().userNumber);
 
@@ -54,15 +59,19 @@ function lockAsOwed(): void {
   checkSixDigit();
 }
 
-function disconnect(): void {
+function hangUp(): void {
   writeLogToFile("Client disconnecting due to background");
+  // What rings behind the lock would never hear of its end. A push rings for it from now on.
+  callState.set({ isIncomingCallData: null });
+  socketEmitter({ type: "disconnectSocket" });
+}
+
+function disconnect(): void {
   if (!prefs.isIncomingCall.get()) {
     prefs.isPinVerified.set(false);
   }
   inBackground("Emptying the caches", clearImageCacheAndroid());
-  // What rings behind the lock would never hear of its end. A push rings for it from now on.
-  callState.set({ isIncomingCallData: null });
-  socketEmitter({ type: "disconnectSocket" });
+  hangUp();
 }
 
 /** A call keeps the connection, and to a connected app the server sends no pushes. */
@@ -73,6 +82,13 @@ function disconnectAfterCall(): void {
   setTimeout(() => {
     if (device.appState.current() === "background" && !isInCall()) disconnect();
   }, CALL_CLOSES_WITHIN_MS);
+}
+
+/** Whoever has something to say connects a hidden app too, and it would stay connected until it is opened. */
+function disconnectOnceSaid(): void {
+  clearTimeout(closing);
+  if (!isSocketConnected() || !isHidden()) return;
+  closing = setTimeout(() => isHidden() && !isInCall() && hangUp(), SAYS_WITHIN_MS);
 }
 
 /** All within the browser's own event: a hidden page's timers may never run. */
@@ -136,6 +152,7 @@ export function watchAppState(): void {
     }),
     callState.subscribe(() => owedLock === "afterCall" && !isInCall() && lockAsOwed()),
     callState.subscribe(disconnectAfterCall),
+    socketState.subscribe(disconnectOnceSaid),
   ];
   device.screen.onKillApp(() => {
     for (const stop of stops) stop();

@@ -4,9 +4,9 @@ import { device, type ObjectPlace, type ObjectReply } from "@/device";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
 import { eitherSignal } from "@/wire/signals";
 import { backupAccount } from "../account";
-import { backupState } from "../backupState";
 import { qlog } from "../log";
 import { untilPurged } from "../purge/until";
+import { noteServerFull } from "./room";
 import { freshBucketCredentials, getBackupBucketFolder, refreshBucketSession } from "./session";
 
 const MINUTE_MS = 60_000;
@@ -100,8 +100,9 @@ export async function putToBackupBucket(
   );
   if (reply === undefined || reply === "timed-out") return undefined;
   if (reply.status === "ok") return objectKey;
-  if (reply.status === "failed" && reply.data === "quota")
-    backupState.set({ serverFullFor: account });
+  if (reply.status === "failed" && reply.data === "quota") {
+    noteServerFull(account, objectKey.endsWith(`/${BACKUP_DB_OBJECT}`) ? "snapshot" : undefined);
+  }
   qlog(`${name}: FAILED —`, reply.status === "failed" ? reply.data : reply.status);
   return undefined;
 }

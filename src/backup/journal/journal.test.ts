@@ -125,6 +125,7 @@ test("a clock that is set back by a month puts the next changes off no longer", 
   await uploadPendingChangesNow("555555555", "test");
   expect(upload).toHaveBeenCalledOnce();
 
+  await phone.files.append(getPendingChangesFilePath("555555555"), "another\n");
   const waits = vi.spyOn(globalThis, "setTimeout");
   const now = vi.spyOn(Date, "now").mockReturnValue(Date.now() - 31 * 86_400_000);
   await uploadPendingChangesNow("555555555", "test");
@@ -132,6 +133,21 @@ test("a clock that is set back by a month puts the next changes off no longer", 
   for (const spy of [waits, now]) spy.mockRestore();
   expect(longest).toBeGreaterThan(20_000);
   expect(longest).toBeLessThanOrEqual(30_000);
+});
+
+test("the app may be opened again and again, and only a journal that has changed goes up", async () => {
+  const upload = vi.fn(async () => true);
+  setPendingChangesUploader(upload);
+  const clock = vi.spyOn(performance, "now");
+  async function openLater(change = ""): Promise<number> {
+    clock.mockReturnValue(performance.now() + 3_600_000);
+    if (change) await phone.files.append(getPendingChangesFilePath("666666666"), change);
+    await uploadPendingChangesNow("666666666", "test");
+    return upload.mock.calls.length;
+  }
+  expect([await openLater("a change\n"), await openLater()]).toEqual([1, 1]);
+  expect(await openLater("another\n")).toBe(2);
+  clock.mockRestore();
 });
 
 test("an account's changes go up though another's have just gone, or are on their way", async () => {

@@ -3,7 +3,6 @@ import { createSharedRuns } from "@/core/async/serial";
 import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
-import { sizeAt } from "../files";
 import { qlog } from "../log";
 import { isBackupOfAnotherPhone } from "../othersBackup";
 import { isPurgeOwed, untilPurged } from "../purge/until";
@@ -38,6 +37,8 @@ interface Progress {
   lastAttemptAt: number;
   lastFullRequestAt: number;
   isPutOff: boolean;
+  /** What the journal was, and where it went, when it was last stored. */
+  stored?: string;
 }
 
 const progresses = new Map<string, Progress>();
@@ -68,7 +69,10 @@ async function upload(account: string, store: PendingChangesUploader): Promise<v
   const purged = untilPurged(account);
   const progress = progressOf(account);
   const path = getPendingChangesFilePath(account);
-  const size = await sizeAt(path);
+  const { size = 0, modified } = (await device.files.stat(path)) ?? {};
+  const state = `${size} ${modified} ${isVemmoDestination(account)}`;
+  // The app asks whenever it is opened, and a month's changes are megabytes.
+  if (state === progress.stored) return;
   const gap = size > LARGE_BYTES ? LARGE_QUIET_GAP_MS : QUIET_GAP_MS;
   const wait = progress.lastAttemptAt + gap - performance.now();
   if (wait > 0) return inBackground("Uploading the backup journal", putOff(account, wait));
@@ -85,7 +89,10 @@ async function upload(account: string, store: PendingChangesUploader): Promise<v
   if (!(await copyJournal(account, copy))) return;
   try {
     if (purged.aborted) return;
-    if (await store(account, copy)) progress.unsentChanges -= count;
+    if (await store(account, copy)) {
+      progress.unsentChanges -= count;
+      progress.stored = state;
+    }
     progress.lastAttemptAt = performance.now();
   } finally {
     await device.files.remove(copy);

@@ -3,7 +3,7 @@ import { tolerate } from "@/core/debugLog";
 import { uuidv4 } from "@/core/helpers/random";
 import { device, type ObjectFailure } from "@/device";
 import { isTransferError } from "@/device/transfer/types";
-import { backupState } from "../backupState";
+import { noteServerFull } from "../bucket/room";
 import { getBackupBucketFolder } from "../bucket/session";
 import { inBucket } from "../bucket/transfer";
 import { getBackupSecretKey } from "../keys/secretKey";
@@ -64,7 +64,7 @@ async function upload(
   if (!reply) return { outcome: "failed", reason: "no session" };
   if (reply.status === "ok") return { outcome: "uploaded", objectKey };
   if (reply.status === "missing") return { outcome: "failed", reason: "status 404" };
-  if (reply.data === "quota") backupState.set({ serverFullFor: account });
+  if (reply.data === "quota") noteServerFull(account, "media");
   if (reply.data === "too large") return { outcome: "unprocessable" };
   return { outcome: "failed", reason: reply.data };
 }

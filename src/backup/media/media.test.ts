@@ -327,4 +327,31 @@ test("a full server keeps the messages, and says that there is no room for files
   expect(objectsOf(server, ada)).toEqual([]);
   expect(ada.backupState.get().serverFullFor).toBe(ada.userNumber);
   expect(await ada.countPendingMediaUpload()).toMatchObject({ remaining: 1 });
+
+  // The server reads to its end what it refuses, so one try a day has to do.
+  const phone = await ada.restart();
+  const sending = vi.spyOn(phone.device.backupFiles, "uploadBackupFile");
+  const sent = () => sending.mock.calls.filter(([path]) => path.endsWith(".ybkm")).length;
+  await phone.backup.catchUp("app-active");
+  await phone.resumeMediaUploadWatch();
+  expect([sent(), phone.backupState.get().serverFullFor]).toEqual([0, phone.userNumber]);
+  phone.backupPrefs.mediaRefusedAt.of(phone.userNumber).set(Date.now() - 25 * 3_600_000);
+  await phone.resumeMediaUploadWatch();
+  await eventually(sent).toBe(1);
+});
+
+test("a snapshot without room on the server is made anew at the person's wish, or a day later", async () => {
+  const drafts = { 1001: { type: "voice", content: "Yarvo/voice.m4a" } };
+  const { ada } = await adaWhoKeeps(drafts, { limits: { backupBytes: 3 } });
+  await switchOn(ada);
+  expect(await ada.runBackupNow()).toEqual({ ok: false, outcome: "server-full" });
+  const sending = vi.spyOn(ada.device.backupFiles, "uploadBackupFile");
+  const sent = () => sending.mock.calls.filter(([, { key }]) => key.endsWith("/atlas.db")).length;
+  await ada.backup.catchUp("app-active");
+  expect([(await ada.runScheduledBackup("scheduler")).outcome, sent()]).toEqual(["not-due", 0]);
+  await ada.runBackupNow();
+  expect(sent()).toBe(1);
+  ada.backupPrefs.snapshotRefusedAt.of(ada.userNumber).set(Date.now() - 25 * 3_600_000);
+  await ada.backup.catchUp("app-active");
+  expect(sent()).toBe(2);
 });

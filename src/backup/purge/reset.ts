@@ -9,6 +9,8 @@ const OF_THE_DATA = [
   "successReported",
   "lastRowCount",
   "shrankSeenAt",
+  "snapshotRefusedAt",
+  "mediaRefusedAt",
   "runState",
   "runFailures",
   "pendingGeneration",

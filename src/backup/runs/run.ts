@@ -7,6 +7,7 @@ import { whenIdle } from "@/core/time/idle";
 import { isErasureDue } from "@/services/retention/selfDestruct";
 import { accountSwitchedAway } from "../account";
 import { type BackupRunStep, backupState } from "../backupState";
+import { forgetServerFull } from "../bucket/room";
 import { ensureBackupBucketFolder, waitForBucketSession } from "../bucket/session";
 import { uploadBackupFile } from "../bucket/transfer";
 import { runLocalMirrorPass } from "../companion/mirror";
@@ -197,7 +198,7 @@ export async function performBackupRun(
     if (refusal) return { ok: false, outcome: refusal };
     reconcileInterruptedRun(account);
     if (!beginRun(account)) return { ok: false, outcome: "busy" };
-    backupState.set({ serverFullFor: "" });
+    forgetServerFull(account);
     try {
       return await backUp(run);
     } finally {

@@ -3,6 +3,7 @@ import { withDeadline } from "@/core/async/deadline";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { backupAccount } from "../account";
 import { type BackupRunStep, backupState } from "../backupState";
+import { waitsForRoom } from "../bucket/room";
 import { ensureBucketSession } from "../bucket/session";
 import { sweepVemmoExports } from "../companion/exports";
 import { uploadPendingChangesNow } from "../journal/upload";
@@ -76,7 +77,8 @@ export async function runBackupIfDue(source: string): Promise<boolean> {
   bringUpToDate(account, `app trigger (${source})`);
   inBackground("Taking up the upload of media", startBackgroundMediaQueue(account, "resume"));
   inBackground("Repeating missed changes", applyMissedPendingChanges(account));
-  if (!isBackupDue(account) && !takeForcedRun()) {
+  const isWanted = isBackupDue(account) || takeForcedRun();
+  if (!isWanted || waitsForRoom("snapshot", account)) {
     inBackground("Sorting out media of the backup", runRetentionIfDue(account));
     return false;
   }
@@ -92,7 +94,8 @@ async function runScheduled(source: string): Promise<BackupRunResult> {
   if (RestoreOfferStore.getPending(account)) return refused("restore-pending");
   reconcileInterruptedRun(account);
   if (isRunInProgress()) return refused("busy");
-  if (source !== TEST_SOURCE && !isBackupDue(account, SCHEDULED_DUE_SLACK_MS)) {
+  const isTimely = isBackupDue(account, SCHEDULED_DUE_SLACK_MS);
+  if (source !== TEST_SOURCE && (!isTimely || waitsForRoom("snapshot", account))) {
     await runRetentionIfDue(account);
     return refused("not-due");
   }

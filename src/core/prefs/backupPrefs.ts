@@ -30,6 +30,9 @@ export const backupPrefs = {
   lastRowCount: ofAccount("backup_last_row_count_{account}", plain(decimal())),
   /** When a snapshot was first held back for having lost nearly all its rows. */
   shrankSeenAt: ofAccount("backup_shrank_seen_at_{account}", plain(decimal())),
+  /** When the server last had no room for a snapshot, or for a file. */
+  snapshotRefusedAt: ofAccount("backup_snapshot_refused_at_{account}", plain(decimal())),
+  mediaRefusedAt: ofAccount("backup_media_refused_at_{account}", plain(decimal())),
   runState: ofAccount("backup_run_state_{account}", plain(recordOrNull)),
   runFailures: ofAccount("backup_run_failures_{account}", plain(decimal())),
   /** The `enabledAt` that the change journal belongs to. */

@@ -1,5 +1,5 @@
 import { chatOf, envelopeFor, type HandMade, say, twoFriends } from "@testing/phones/chatting";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { EMsgTypes as Type } from "@/wire/enums";
 
 test("a live message is announced as its chat and the state of the app call for", async () => {
@@ -17,8 +17,8 @@ test("a live message is announced as its chat and the state of the app call for"
 
   ben.device.answers.notificationPermission = 1;
   ben.device.notifications.show = async (_, words, more) => {
-    expect(more).toMatchObject({ isQuiet: true, push: { chatId, to: ben.userNumber } });
-    signs.push(words);
+    expect(more).toMatchObject({ push: { chatId, to: ben.userNumber } });
+    signs.push(more?.isQuiet ? words : `${words}, aloud`);
   };
 
   const text = { type: Type.text, sealed: "hello" };
@@ -35,7 +35,9 @@ test("a live message is announced as its chat and the state of the app call for"
     currentStoreVersion: 0,
   };
   const open = { currentChat: chatId };
-  const away = { ...open, answerdCall: true, isHidden: true } as const;
+  const hidden = { ...open, isHidden: true } as const;
+  const picking = { ...hidden, isPicking: true } as const;
+  const away = { ...hidden, answerdCall: true } as const;
   const underCall = { ...open, answerdCall: true, isCovered: true } as const;
   ben.subscribeTo(ben.EListners.inCallMessageNotification, () => signs.push("banner in the call"));
   const cases: [
@@ -46,6 +48,7 @@ test("a live message is announced as its chat and the state of the app call for"
       answerdCall?: true;
       isCovered?: true;
       isHidden?: true;
+      isPicking?: true;
       wantsSoundOnly?: true;
     },
     string[],
@@ -54,7 +57,8 @@ test("a live message is announced as its chat and the state of the app call for"
     ["the same message again", { ...text, created: "1700000000000" }, {}, []],
     ["the open chat", text, open, ["sound"]],
     ["a profile over the open chat", text, { ...open, activeProfile: true }, ["banner", "sound"]],
-    ["the open chat, while a picture is picked", text, { ...open, isHidden: true }, ["sound"]],
+    ["the open chat, while a picture is picked", text, picking, ["sound"]],
+    ["a hidden app that has something to send", text, hidden, ["New message, aloud"]],
     ["the open chat during a call", text, { ...open, answerdCall: true }, []],
     ["the chat under the call's window", text, underCall, ["banner in the call"]],
     ["a reaction in the chat under the call's window", heart, underCall, ["banner in the call"]],
@@ -80,11 +84,13 @@ test("a live message is announced as its chat and the state of the app call for"
   ];
 
   for (const [name, message, given, expected] of cases) {
-    const { isMuted, isHidden, answerdCall = false, isCovered, wantsSoundOnly, ...state } = given;
+    const { isMuted, isHidden, isPicking = false, wantsSoundOnly, ...more } = given;
+    const { answerdCall = false, isCovered, ...state } = more;
     signs = [];
     Object.assign(ben.globalState, idle, state);
     ben.callState.set({ answerdCall, isCallLayerVisible: isCovered ?? false });
     ben.device.setAppState(isHidden ? "background" : "active");
+    vi.spyOn(ben.globalState, "isBrowsingGallery", "get").mockReturnValue(isPicking);
     await ben.corvelService.set({
       messageNotificationAlertType: wantsSoundOnly ? "sound_only" : "banner",
     });

@@ -13,7 +13,7 @@ import type { MessageDraft } from "@/wire/records/message";
 import { isMuteOn } from "../chats/settings";
 import { checkIf2FAEnabledAndVerified } from "../chats/updates";
 import { playSoundFor } from "../control/notices/banner";
-import { isHiddenInCall, notifyQuietly } from "../control/notices/hidden";
+import { isHidden, notifyOutside } from "../control/notices/hidden";
 import { SHAKING_HEAD, vibrateOnShakeHeadEmoji } from "../control/notices/vibration";
 import type { Incoming } from "./incoming";
 
@@ -32,7 +32,7 @@ function announceOutside(incoming: Incoming, { type }: MessageDraft): void {
   if (!wantsBanner(incoming) || isConcealing() || !checkIf2FAEnabledAndVerified()) return;
   const { chatId, account } = incoming;
   const words = type === EMsgTypes.reaction ? "PUSH_REACTION" : "NEW_MESSAGE_RECEIVED";
-  inBackground("Telling of a message", notifyQuietly({ account, chatId, words }));
+  inBackground("Telling of a message", notifyOutside({ account, chatId, words }));
 }
 
 /** The one under a call isn't. That from which a picture is being picked is, though the picker hides it. */
@@ -44,7 +44,7 @@ function isChatOpen(chatId: string): boolean {
 export function announceMessage(incoming: Incoming, message: MessageDraft): void {
   const { chatId, source, isOwnCopy } = incoming;
   if (isOwnCopy) return;
-  if (isHiddenInCall()) {
+  if (isHidden()) {
     announceOutside(incoming, message);
     return;
   }
@@ -58,7 +58,7 @@ export function announceMessage(incoming: Incoming, message: MessageDraft): void
 
 /** Muting doesn't silence a reaction to one's own message. */
 export function announceReaction(incoming: Incoming, message: MessageDraft): void {
-  if (isHiddenInCall()) announceOutside(incoming, message);
+  if (isHidden()) announceOutside(incoming, message);
   else if (mustKeepQuiet()) return;
   else if (isChatOpen(incoming.chatId)) playSoundFor(message.type);
   else incoming.source.showBanner(message);

@@ -1,12 +1,13 @@
 import { eventually } from "@testing/phones/chatting";
 import { openServer } from "@testing/phones/messenger";
 import { load, openGuardedWith } from "@testing/phones/security";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { createHash } from "@/wire/digest";
 
 const loadMore = async () => ({
   ...(await load()),
   ...(await import("./serverCopy")),
+  ...(await import("@/core/corvel")),
   ...(await import("../security/protections")),
 });
 
@@ -33,6 +34,12 @@ test("a connection brings what changed elsewhere, but nothing over what is chang
   await ada.followServer();
   expect(corvelService.get()).toMatchObject({ ...elsewhere, hideDS: false });
   expect(age()).toBe("");
+
+  // Every line that breaks off asks again.
+  const onChange = vi.fn();
+  onTestFinished(ada.ownRecord.subscribe(onChange));
+  await ada.followServer();
+  expect(onChange).not.toHaveBeenCalled();
 });
 
 test("another device hears at once of a changed setting, and of nothing else", async () => {

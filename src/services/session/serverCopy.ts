@@ -103,12 +103,14 @@ export function holdAgainstReply() {
       selfDestruct !== rulesBefore.selfDestruct;
     // The copy on this phone is of the old picture.
     const isNewPicture = (settings.imageUrl ?? now.imageUrl ?? "") !== (now.imageUrl ?? "");
-    const saved = corvelService.set({
+    const change: Corvel = {
       ...settings,
       ...(isNewPicture && { thumbLocalUrl: "" }),
       ...unsentProtections(account),
       ...own,
-    });
+    };
+    // Every connection asks, and mostly there is nothing to store and to draw again.
+    const saved = Object.keys(change).length > 0 && corvelService.set(change);
     // Begun at once. After a wait, the self-destruct of this account might be another's; and a rule
     // that was given up elsewhere mustn't erase anything because the record couldn't be saved.
     await Promise.all([

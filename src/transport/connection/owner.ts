@@ -3,6 +3,8 @@ import { EListners } from "@/core/channels";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { isInCall } from "@/core/state/calls";
+import { device } from "@/device";
 import { stopHeartbeat } from "../incoming/heartbeat";
 import { type Attempt, type AttemptOptions, type Failure, startAttempt } from "./attempt";
 import { SocketDownError } from "./link";
@@ -10,6 +12,8 @@ import { stopWatchdog } from "./status";
 import { refreshToken } from "./token";
 
 const RECONNECT_MS = 2500;
+/** In a pocket without a line, each try wakes the radio. Whoever opens the app connects at once. */
+const RECONNECT_HIDDEN_MS = 60_000;
 const TOKEN_RETRY_MS = 10_000;
 
 let attempt: Attempt | null = null;
@@ -49,11 +53,13 @@ async function replaceRefusedToken(): Promise<void> {
   retryIn(wait);
 }
 
+const isUnseen = () => device.appState.current() === "background" && !isInCall();
+
 function recoverFrom(failure: Failure): void {
   attempt = null;
   if (failure === "tokenRefused") void replaceRefusedToken();
   else if (failure === "refreshFailed") retryIn(TOKEN_RETRY_MS);
-  else if (!globalState.isInvalidToken) retryIn(RECONNECT_MS);
+  else if (!globalState.isInvalidToken) retryIn(isUnseen() ? RECONNECT_HIDDEN_MS : RECONNECT_MS);
 }
 
 /**

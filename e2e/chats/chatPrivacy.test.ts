@@ -75,7 +75,7 @@ test("a chat is searched, locked while offline, and locked by a screenshot", asy
   await ben.page.getByTestId("modal_OfflineLock").getByRole("button", { name: "Back" }).click();
   await (await openProfile(ben)).getByRole("button", { name: "Media" }).click();
   const media = frontScreen(ben, "chatMedia");
-  await media.waitFor();
+  await media.getByRole("heading", { name: "Media" }).waitFor();
   await ben.cutNetwork();
   await media.getByText("This chat can’t be read while you’re offline.").waitFor();
   await media.getByRole("button", { name: "Back" }).click();

@@ -141,8 +141,9 @@ test("a message is answered from its banner, and nothing that follows takes the 
   await messageRow(ben, "Five is fine").waitFor();
   await banner.waitFor({ state: "detached" });
 
-  // What is erased doesn't stay readable here.
+  // What is erased doesn't stay readable here. What was begun in answer to it waits in the chat.
   await startReplyTo("The code is 4071");
+  await banner.getByRole("textbox").fill("Which code?");
   await chooseAction(ben, "The code is 4071", "Erase");
   await ben.tap("Erase for everyone");
   await banner.waitFor({ state: "detached" });
@@ -168,13 +169,13 @@ test("a message is answered from its banner, and nothing that follows takes the 
   await banner.getByRole("textbox").fill("Yes, and");
   await banner.getByText("Bring milk?").click();
   await enterChat(ada);
-  await expect.poll(() => messageField(ada).inputValue()).toBe("Yes, and");
+  await expect.poll(() => messageField(ada).inputValue()).toBe("Which code?\nYes, and");
   await leaveChat(ada);
   await startReplyTo("Sugar?");
   await banner.getByRole("textbox").fill("no sugar");
   await returnWith(ada, PIN);
   await openChat(ada, "Ben");
-  await expect.poll(() => messageField(ada).inputValue()).toBe("Yes, and\nno sugar");
+  await expect.poll(() => messageField(ada).inputValue()).toBe("Which code?\nYes, and\nno sugar");
 });
 
 test("a message that the server refuses shows it, and goes once when it is sent again", async () => {

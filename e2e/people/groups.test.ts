@@ -327,6 +327,7 @@ test("whoever makes a group before having a contact is led to a first one", asyn
   const world = await openWorld();
   const ada = await world.phone("phone-a");
   await register(ada, "Ada");
+  await ada.page.getByTestId("tab_messages").click();
   await ada.page.getByRole("button", { name: "New group" }).first().click();
   await ada.page.getByRole("textbox", { name: "Group name" }).fill(GROUP);
   const modal = ada.page.getByTestId("modal_CreateGroupModal");

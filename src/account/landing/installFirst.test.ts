@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { globalState } from "@/core/globalState";
 import { installDevice } from "@/device";
 import { createMemoryDevice } from "@/device/memory";
+import { provideShellPorts } from "@/ui/shell/ports";
 import { mayUseThisWindow } from "./installFirst";
 
 const INVITATION = "https://yarvo.example/invite/1f";
@@ -16,10 +17,15 @@ test.each([
   const device = createMemoryDevice();
   installDevice(device);
   vi.spyOn(device.lastingStorage, "placeToInstall").mockReturnValue("homeScreen");
-  Object.assign(globalState, { linksUrl: "https://yarvo.example", clickedLink: link });
+  Object.assign(globalState, { linksUrl: "https://yarvo.example", clickedLink: null });
+  provideShellPorts({
+    hideSplash() {},
+    loadEngines: async () => void Object.assign(globalState, { clickedLink: link }),
+  });
   const { alerts, press } = await watchOutputs();
 
   const mayUse = mayUseThisWindow();
+  await expect.poll(alerts).toHaveLength(1);
   expect(alerts().join().includes("copies the invitation")).toBe(link === INVITATION);
   press(answer);
   expect(await mayUse).toBe(answer === "Use the tab");

@@ -1,9 +1,10 @@
 import { alertService } from "@/core/alerts";
-import { inBackground } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { isOwnInvitation } from "@/services/links/ownLinks";
+import { shellPorts } from "@/ui/shell/ports";
 
 const ADVICE = {
   homeScreen: { title: "ADD_TO_HOME_SCREEN_FIRST", how: "ADD_TO_HOME_SCREEN_HOW" },
@@ -17,6 +18,8 @@ const ADVICE = {
 export async function mayUseThisWindow(): Promise<boolean> {
   const place = device.lastingStorage.placeToInstall();
   if (!place) return true;
+  // The start page may be there before them, and they read the link that led to it.
+  await tolerate("Loading the engines", shellPorts.loadEngines());
   const { title, how } = ADVICE[place];
   const ok = translateText("OK");
   const advice = [translateText("SAFARI_TAB_IS_ERASED"), translateText(how)];

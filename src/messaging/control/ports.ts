@@ -18,7 +18,7 @@ export interface BannerRequest {
   animationMs: number;
   /** Sends an answer to the message's chat, and tells the person if it can't. */
   reply?(text: string): Promise<void>;
-  /** For an answer that the lock or an opened chat has cut off. */
+  /** For an answer that was cut off, as by the lock or an opened chat. */
   keepUnsent?(text: string): void;
 }
 

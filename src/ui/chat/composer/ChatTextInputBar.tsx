@@ -8,11 +8,11 @@ import { MAX_TEXT_LENGTH } from "./composition";
 /** A keyboard on the screen leaves the page less than this share of its height. */
 const SHARE_ABOVE_KEYBOARD = 0.7;
 
-/** An iPad on its side still gives the height that it has upright. */
+/** An iPad on its side still gives the height that it has upright. An old one doesn't say how it is held. */
 function screenHeight(): number {
   const { width, height, orientation } = screen;
-  const isUpright = orientation.type.startsWith("portrait");
-  return isUpright ? Math.max(width, height) : Math.min(width, height);
+  const isOnItsSide = orientation?.type.startsWith("landscape");
+  return isOnItsSide ? Math.min(width, height) : height;
 }
 
 export function isFromScreenKeyboard({ code }: Pick<KeyboardEvent, "code">): boolean {

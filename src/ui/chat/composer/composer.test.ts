@@ -1,6 +1,6 @@
 import { FRIEND, ME, withFreshDatabase } from "@testing/database";
 import { CHAT, GROUP, OTHER_CHAT, own } from "@testing/messages";
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { clearDraftInPreference, getChatDraftValue } from "@/core/chats/drafts";
 import { dbService } from "@/db";
 import { type MessageDraft, messageFrom } from "@/wire/records/message";
@@ -89,11 +89,16 @@ describe("editing", () => {
     expect(chat.shown()).toBe("Half a thou");
   });
 
-  test("is saved by a double tap that doesn't send the draft as well", async () => {
+  test("is saved by a double tap, or a key held down, that doesn't send the draft as well", async () => {
     const chat = open();
     chat.type("Half a thou");
     chat.startEdit({ content: "Tea" });
-    for (let tap = 1; tap <= 2; tap++) await chat.submit();
+    const now = vi.spyOn(performance, "now");
+    onTestFinished(() => now.mockRestore());
+    for (const ms of [0, 500, 1000]) {
+      now.mockReturnValue(ms);
+      await chat.submit();
+    }
     expect([chat.shown(), chat.owner.send.mock.calls]).toEqual(["Half a thou", []]);
     chat.type("Half a thought");
     await chat.submit();

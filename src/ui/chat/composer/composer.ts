@@ -26,7 +26,7 @@ interface Edit {
   isSubmitting?: boolean;
 }
 
-/** The second tap of a hasty double one, or a key held down, comes within this time. */
+/** The second tap of a hasty double one, or the next repeat of a key held down, comes within this time. */
 const HASTY_MS = 700;
 
 export type Composer = ReturnType<typeof createComposer>;
@@ -36,8 +36,8 @@ export function createComposer(owner: ComposerOwner) {
   const drafts = createDraftKeeper(owner.chatId, owner.me);
   let draft = drafts.read();
   let edit: Edit | null = null;
-  /** What lay under the last edit as it was saved. */
-  let aside: { draft: Composition; savedAt: number } | undefined;
+  /** What lay under the last edit as somebody pressed to save it. */
+  let aside: { draft: Composition; pressedAt: number } | undefined;
   const field = createStore(draft);
 
   function notify(): void {
@@ -106,13 +106,12 @@ export function createComposer(owner: ComposerOwner) {
       if (edit) inBackground("Naming the mentions of an edit", nameMentions(edit));
     },
     async submit(): Promise<void> {
-      if (edit) {
-        aside = { draft, savedAt: performance.now() };
-        return submitEdit(edit);
-      }
-      // Half written, it has just come back under the same button.
-      const isHasty = aside?.draft === draft && performance.now() - aside.savedAt < HASTY_MS;
-      if (!isHasty) await sendDraft();
+      const pressedAt = performance.now();
+      // Half written, the draft has just come back under the same button.
+      const isHasty = aside?.draft === draft && pressedAt - aside.pressedAt < HASTY_MS;
+      if (edit || isHasty) aside = { draft, pressedAt };
+      if (edit) await submitEdit(edit);
+      else if (!isHasty) await sendDraft();
     },
     saveDraft: drafts.publish,
     /** Another screen may have erased the chat, and its draft with it. */

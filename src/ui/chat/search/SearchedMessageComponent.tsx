@@ -1,7 +1,7 @@
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { useChat, useChatSession } from "../session/context";
-import { positionIn, showNewerMatch, showOlderMatch } from "./search";
+import { showNewerMatch, showOlderMatch } from "./search";
 import styles from "./search.module.css";
 
 /** Steps through the matches of a search, whether it was made here or on the chat list. */
@@ -10,7 +10,7 @@ export function SearchedMessageComponent() {
   const search = useChat((state) => state.search);
   const isCovered = useChat(({ covers }) => covers > 0);
   const count = search.hits.length;
-  const position = positionIn(search);
+  const position = Math.max(0, search.position);
   const isShown = !isCovered && count > 0;
 
   // Not `disabled`: an arrow that reaches its end would drop the keyboard's focus.

@@ -49,20 +49,21 @@ test("two letters are too few for a search, but a word of two signs or an emoji 
 });
 
 test.each([
-  ["a newer match", 3],
-  ["the shown match", 2],
-])("after %s was erased, the next step back skips none", async (_, erased) => {
+  ["a newer match", 2, 3],
+  ["the shown match", 2, 2],
+  ["the newest match, as it was shown,", 3, 3],
+])("after %s was erased, the next step back skips none", async (_, shown, erased) => {
   const { ada, ben, conversationId, add } = await openPhones();
   const createdOf = (n: number) => `170000000000${n}`;
   for (const n of [0, 1, 2, 3]) await add(createdOf(n), EMsgTypes.text, `harbour ${n}`);
   const chat = await ada.openSession(conversationId, ben);
   chat.openSearch();
   await ada.searchChat(chat, "harbour");
-  await ada.showOlderMatch(chat);
-  expect(chat.get().scrollRequest).toEqual({ created: createdOf(2) });
+  if (shown < 3) await ada.showOlderMatch(chat);
+  expect(chat.get().scrollRequest).toEqual({ created: createdOf(shown) });
 
   await ada.dbService.getAnddeleteMessagesByArrayIds(conversationId, [createdOf(erased)]);
   await chat.reload();
   await ada.showOlderMatch(chat);
-  expect(chat.get().scrollRequest).toEqual({ created: createdOf(1) });
+  expect(chat.get().scrollRequest).toEqual({ created: createdOf(shown - 1) });
 });

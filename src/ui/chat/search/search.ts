@@ -1,6 +1,6 @@
 import { dbService } from "@/db";
 import { mentionNames } from "@/services/texts/mentions";
-import { type ChatSearchState, NO_SEARCH } from "../session/state";
+import { NO_SEARCH } from "../session/state";
 import type { ChatSession } from "../session/types";
 
 const SHORTEST_TEXT = 3;
@@ -9,11 +9,6 @@ const SAYS_ENOUGH = /[\p{Lo}\p{Extended_Pictographic}]/u;
 
 const isTooShort = (typed: string) =>
   !typed.trim() || (typed.length < SHORTEST_TEXT && !SAYS_ENOUGH.test(typed));
-
-/** Matches can go, by erasure or expiry, while the person steps through them. */
-export function positionIn({ hits, position }: ChatSearchState): number {
-  return Math.max(0, Math.min(position, hits.length - 1));
-}
 
 async function showMatch(session: ChatSession, position: number): Promise<void> {
   const { search } = session.get();
@@ -26,11 +21,11 @@ async function showMatch(session: ChatSession, position: number): Promise<void> 
 /** On the oldest match it shows that one again: the person may have scrolled away from it. */
 export function showOlderMatch(session: ChatSession): Promise<void> {
   const { search } = session.get();
-  return showMatch(session, Math.min(positionIn(search) + 1, search.hits.length - 1));
+  return showMatch(session, Math.min(search.position + 1, search.hits.length - 1));
 }
 
 export function showNewerMatch(session: ChatSession): Promise<void> {
-  return showMatch(session, positionIn(session.get().search) - 1);
+  return showMatch(session, session.get().search.position - 1);
 }
 
 /** Searches the whole chat, and shows the newest match. */

@@ -52,9 +52,7 @@ async function readSingledOut(store: ChatStore): Promise<void> {
     const hits = search.hits.filter(isLeft);
     // The next step leads to the one behind it, whichever have gone.
     const position = search.hits.slice(0, search.position + 1).filter(isLeft).length - 1;
-    if (hits.length < search.hits.length) {
-      store.set({ search: { ...search, hits, position: Math.max(0, position) } });
-    }
+    if (hits.length < search.hits.length) store.set({ search: { ...search, hits, position } });
   }
 }
 

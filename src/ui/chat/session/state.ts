@@ -14,7 +14,7 @@ export interface ChatSearchState {
   text: string;
   /** Newest first. */
   hits: readonly TextMatch[];
-  /** Which of them was shown last. */
+  /** Which of them was shown last; -1 when it was the newest, and has gone since. */
   position: number;
   /** The last search that was made here is over, and has found nothing. */
   isInVain?: boolean;

@@ -10,7 +10,13 @@ import { ColumnContext } from "@/ui/kit/layers/AppWindow";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { messageFrom } from "@/wire/records/message";
 import styles from "./banner.module.css";
-import { expandBannerChannel, hideBanner, type ShownBanner, shownBanner } from "./banners";
+import {
+  cutBannerOff,
+  expandBannerChannel,
+  hideBanner,
+  type ShownBanner,
+  shownBanner,
+} from "./banners";
 import { TopNotificationComponent } from "./TopNotificationComponent";
 
 const SWIPE_PIXELS = 16;
@@ -39,8 +45,8 @@ export function BannerHost() {
   const column = use(ColumnContext);
   const banner = useStore(shownBanner);
   const hasJustGone = useHasJustGone(banner);
-  useLocalEvent(EListners.closeAllModals, hideBanner);
-  useLocalEvent(EListners.lockChanged, () => mayShowChats() || hideBanner());
+  useLocalEvent(EListners.closeAllModals, cutBannerOff);
+  useLocalEvent(EListners.lockChanged, () => mayShowChats() || cutBannerOff());
   const swipe = useDrag({
     axis: "y",
     onMove(distance) {
@@ -68,7 +74,7 @@ export function BannerHost() {
             if (sent) inBackground("Answering from a banner", sent);
           }}
           onLeave={(text) => {
-            if (banner.isCutOff || !mayShowChats()) banner.keepUnsent?.(text);
+            if (banner.isCutOff) banner.keepUnsent?.(text);
           }}
         />
       )}

@@ -15,7 +15,7 @@ import { formatNumber } from "@/wire/numbers";
 import { type MessageDraft, messageFrom } from "@/wire/records/message";
 import { dismissKeyboard } from "../keyboard";
 import styles from "./banner.module.css";
-import { expandBannerChannel, hideBanner, hideBannerChannel } from "./banners";
+import { cutBannerOff, expandBannerChannel, hideBanner, hideBannerChannel } from "./banners";
 import { TopNotificationInputBar } from "./TopNotificationInputBar";
 
 interface TopNotificationProps {
@@ -62,7 +62,7 @@ export function TopNotificationComponent({ friend, ...props }: TopNotificationPr
     setExpanded(expand);
     if (expand && !isPlainText) props.callback?.();
   });
-  const watchWords = useEffectEvent(() => onErased(message, currentUserNumber(), hideBanner));
+  const watchWords = useEffectEvent(() => onErased(message, currentUserNumber(), cutBannerOff));
   useEffect(() => (isPlainText ? watchWords() : undefined), [isPlainText]);
   if (isHidden) return null;
 

@@ -6,7 +6,7 @@ export interface ShownBanner extends BannerRequest {
   id: number;
   /** Somebody is answering: it stays until they are done. */
   isHeld: boolean;
-  /** A chat has taken its place. Only who closes it has given up the answer that was begun in it. */
+  /** Something else has taken it away: the answer that was begun in it isn't given up. */
   isCutOff: boolean;
   hold(): void;
   /** Takes it off the screen, and tells whoever raised it whether it was tapped. */
@@ -23,11 +23,12 @@ export const shownBanner = createStore<ShownBanner | undefined>(undefined);
 
 let lastId = 0;
 
+/** For whoever closes it, or has answered. */
 export function hideBanner(): void {
   shownBanner.get()?.end(false);
 }
 
-/** For a chat that opens. */
+/** For a chat that opens, the lock, and an erased message. */
 export function cutBannerOff(): void {
   const banner = shownBanner.get();
   if (banner) banner.isCutOff = true;

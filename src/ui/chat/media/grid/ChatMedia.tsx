@@ -107,7 +107,7 @@ export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
   const media = useMedia(chatId);
   const isClosed = useIsClosedOffline(chatId);
   const [selection, setSelection] = useState<readonly number[] | null>(null);
-  const messages = media ?? [];
+  const messages = isClosed ? [] : (media ?? []);
   const selected = messages.filter(({ id }) => selection?.includes(id));
   useBackHandler(() => {
     setSelection(null);
@@ -139,10 +139,7 @@ export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
         areAllSelected={areAllSelected}
         {...(messages.length > 0 && { onSelectPress: () => setSelection([]) })}
       />
-      {isClosed && (
-        <EmptyState icon="offlineLockG" text={translateText("THIS_CONVO_CANNOT_BE_ACCESSED")} />
-      )}
-      {media && !isClosed && (
+      {media && (
         <VirtualList
           items={rowsOf(tilesOf(messages))}
           keyOf={(row) => row[0]?.key ?? ""}
@@ -159,7 +156,16 @@ export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
               ))}
             </div>
           )}
-          empty={<EmptyState icon="Media" text={translateText("NO_MEDIA_FOUND")} />}
+          empty={
+            isClosed ? (
+              <EmptyState
+                icon="offlineLockG"
+                text={translateText("THIS_CONVO_CANNOT_BE_ACCESSED")}
+              />
+            ) : (
+              <EmptyState icon="Media" text={translateText("NO_MEDIA_FOUND")} />
+            )
+          }
         />
       )}
       {selection && (

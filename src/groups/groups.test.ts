@@ -5,12 +5,13 @@ import {
   historyOn,
   joinedGroup,
   joinWhenInvited,
+  loadGroups,
   type Member,
   openMember,
   sayIn,
   wordsOn,
 } from "@testing/phones/grouping";
-import { befriend, openServer } from "@testing/phones/messenger";
+import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { mediaStateOf } from "@/messaging/media";
 import { memberStatus } from "@/ui/chat/details/delivery";
@@ -68,6 +69,29 @@ test("a message counts as delivered without the word of a member who hides what 
   const reports = await ada.dbService.getMessageDeliveryStatus(message);
   const statuses = Object.fromEntries(reports.map((it) => [it.userNumber, it.status]));
   expect(statuses).toEqual({ [ben.userNumber]: "pendingDownloads", [cleo.userNumber]: "sent" });
+});
+
+test("whom a new phone looks for doesn't stand behind all members of its groups", async () => {
+  const server = await openServer();
+  const load = async () => ({
+    ...(await loadGroups()),
+    ...(await import("@/messaging/friends/lookup")),
+  });
+  const [ada, ben] = [
+    await openMessenger(server, "Ada", { load }),
+    await openMember(server, "Ben"),
+  ];
+  const strangers = Array.from({ length: 50 }, (_, index) => String(300_000_000 + index));
+  for (const number of strangers) server.store.accounts.create(number, ben.publicKey, {});
+  const { groupId } = await ada.groupActions.create({ name: "Crowd", members: [] });
+  for (const number of strangers) {
+    server.store.groups.setMember(groupId, number, { standing: "joined", joinedAt: 1 });
+  }
+  const phone = await ada.openSecondDevice();
+  const countKnown = async () => (await phone.dbService.getAllFriendsNumbers()).length;
+  await eventually(countKnown).toBeGreaterThan(0);
+  await phone.getFriendFromServer(ben.userNumber);
+  expect(await countKnown()).toBeLessThan(strangers.length / 2);
 });
 
 test("a group whose creation wasn't answered doesn't become a second one", async () => {

@@ -12,7 +12,7 @@ import {
   shownTexts,
   write,
 } from "../steps/chats";
-import { addFriend, contactRow, openContacts, openFriends } from "../steps/friends";
+import { addFriend, openFriends } from "../steps/friends";
 import {
   aboutMember,
   answerGroup,
@@ -239,21 +239,22 @@ test("the reverse PIN erases its owner's chats, takes him out of his groups, and
   await ben.sees("Burn the letters");
   await openChat(ben, GROUP);
   await answerGroup(ben, "Accept");
-  await write(ada, "Burn this");
+  await messageField(ada).fill("Burn this ");
+  await mention(ada, "Ben");
+  await write(ada, await messageField(ada).inputValue());
   await write(ben, "Keep this");
   await messageRow(ben, "Burn this").waitFor();
-  await messageRow(ada, "Keep this").waitFor();
-  await leaveChat(ada);
+  await messageRow(ada, "Keep this").getByText("Ben", { exact: true }).waitFor();
 
-  // The group's row follows a name that is changed elsewhere.
-  await openContacts(ada);
-  await contactRow(ada, { name: "Ben", number: bens }).click();
+  // The open chat below, and the group's row, follow a name that is changed elsewhere.
+  await bubble(ada, "Burn this").getByRole("button", { name: /^@/ }).click();
   await ada.tap("Edit");
   await ada.page.getByRole("textbox", { name: "Contact name" }).fill("Benny");
   await ada.tap("Save");
   await frontScreen(ada, "chatViewDetails").getByRole("heading", { name: "Benny" }).waitFor();
   await leaveProfile(ada);
-  await ada.page.getByTestId("tab_messages").click();
+  await messageRow(ada, "Keep this").getByText("Benny", { exact: true }).waitFor();
+  await leaveChat(ada);
   await ada.sees("Benny: Keep this");
 
   // Switched on without a connection, it holds here at once and reaches the server later.

@@ -5,18 +5,20 @@ import {
   historyOn,
   joinedGroup,
   joinWhenInvited,
+  loadGroups,
   type Member,
   openMember,
   rowOn,
   sayIn,
   wordsOn,
 } from "@testing/phones/grouping";
-import { befriend } from "@testing/phones/messenger";
+import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { mediaStateOf } from "@/messaging/media";
 import { memberStatus } from "@/ui/chat/details/delivery";
 import { EGroupEvents, EMsgTypes, EGroupTypes as Type } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
+import { toConversation } from "@/wire/records/conversation";
 import { type MessageKey, messageFrom } from "@/wire/records/message";
 
 test("a member away catches up with all that was said, and its author learns who has it", async () => {
@@ -57,6 +59,23 @@ test("a message counts as delivered without the word of a member who hides what 
   const reports = await ada.dbService.getMessageDeliveryStatus(message);
   const statuses = Object.fromEntries(reports.map((it) => [it.userNumber, it.status]));
   expect(statuses).toEqual({ [ben.userNumber]: "pendingDownloads", [cleo.userNumber]: "sent" });
+});
+
+test("somebody who is looked up doesn't stand behind all members of a large group", async () => {
+  const load = async () => ({
+    ...(await loadGroups()),
+    ...(await import("@/messaging/friends/lookup")),
+    ...(await import("./record/groups")),
+  });
+  const ada = await openMessenger(await openServer(), "Ada", { load });
+  const lookUp = vi.spyOn(ada.apiService, "getUserReferral");
+  lookUp.mockReturnValue(new Promise(() => {}));
+  const asked = () => lookUp.mock.calls.map(([number]) => number);
+  const chatContainIDs = ["300000001", "300000002", "300000003"];
+  void ada.getGroupMembersDetail(toConversation({ chatId: "crowd", chatContainIDs }));
+  await eventually(asked).toEqual(["300000001"]);
+  void ada.getFriendFromServer("400000000");
+  expect(asked()).toEqual(["300000001", "400000000"]);
 });
 
 test("each own phone says who was sent a message, and who of them has it by now", async () => {

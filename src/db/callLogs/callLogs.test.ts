@@ -1,8 +1,9 @@
 import { FRIEND, ME, OTHER, signInAs, withFreshDatabase } from "@testing/database";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { dbService as db } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { insertRow, readRows, write } from "../engine/execute";
+import { hasCallNotice } from "./callMessages";
 
 withFreshDatabase();
 
@@ -46,6 +47,15 @@ test("the list is built from the call messages, under the names saved for friend
     { id: "9", callerName: "Fran" },
   ]);
   expect(ids(await db.getAllMissedCalls())).toEqual(["12", "9"]);
+});
+
+test("as a call ends, its notice is looked for without decoding those of years", async () => {
+  for (let id = 1000; id < 1050; id++) await addCall(String(id), FRIEND, ME, "missed");
+  const decoding = vi.spyOn(JSON, "parse");
+  onTestFinished(() => decoding.mockRestore());
+  expect(await hasCallNotice("1007", ME)).toBe(true);
+  expect(await hasCallNotice("2000", ME)).toBe(false);
+  expect(decoding.mock.calls.length).toBeLessThan(10);
 });
 
 test("the badge counts a missed call until it is seen or its message is gone", async () => {

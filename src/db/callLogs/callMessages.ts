@@ -86,17 +86,24 @@ function callOf(row: CallRow, account: string): CallLogRecord | undefined {
   };
 }
 
-/** The calls among the newest `limit` call messages of one-to-one chats, hidden ones included. */
-export async function readCalls(account: string, limit = NO_LIMIT): Promise<CallInChat[]> {
+/**
+ * The calls among the newest `limit` call messages of one-to-one chats, hidden ones included. Of those that
+ * don't hold `part` none is decoded: there may be thousands.
+ */
+export async function readCalls(
+  account: string,
+  limit = NO_LIMIT,
+  part = "",
+): Promise<CallInChat[]> {
   // The index alone tells which are the newest; the rows of years lie all over the file.
   const newest = `SELECT id FROM ${messagesBy("events")}
     WHERE isMessageFor = ? AND ${NO_TEXT} AND ${CALL} AND conversationId LIKE 'chat_room_%'
       AND CAST(created AS INTEGER) > 0
     ORDER BY CAST(created AS INTEGER) DESC LIMIT ?`;
   const rows = await readRows<CallRow>(
-    `SELECT conversationId, created, type, content FROM messages WHERE id IN (${newest})
-     ORDER BY CAST(created AS INTEGER) DESC`,
-    [account, limit],
+    `SELECT conversationId, created, type, content FROM messages
+     WHERE id IN (${newest}) AND instr(content, ?) ORDER BY CAST(created AS INTEGER) DESC`,
+    [account, limit, part],
   );
   return rows.flatMap((row) => {
     const call = callOf(row, account);
@@ -106,7 +113,7 @@ export async function readCalls(account: string, limit = NO_LIMIT): Promise<Call
 
 /** A call is reported by both phones and by the call service, and gets one notice in its chat. */
 export async function hasCallNotice(id: string, account: string): Promise<boolean> {
-  return id !== "" && (await readCalls(account)).some(({ call }) => call.id === id);
+  return id !== "" && (await readCalls(account, NO_LIMIT, id)).some(({ call }) => call.id === id);
 }
 
 /**

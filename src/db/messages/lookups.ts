@@ -106,9 +106,9 @@ export async function getDeletedMessagebyCreated(
   return (await listMessages(unfinished, { index: "byKey" })).map(({ created }) => created);
 }
 
-/** The chat's gallery: pictures and videos that are on this phone and here to stay. */
-export function getMediaMsgs(chatId: string): Promise<MessageRecord[]> {
-  const gallery = and(
+/** Pictures and videos that are on this phone and here to stay. */
+const inGallery = (chatId: string) =>
+  and(
     chat(chatId),
     typeHas("inGallery"),
     HAS_CONTENT,
@@ -116,7 +116,31 @@ export function getMediaMsgs(chatId: string): Promise<MessageRecord[]> {
     "isMediaAvailable = 1",
     "messageType IS NOT 'bubble' AND isViewOnce IS NOT 1",
   );
-  return listMessages(gallery, { index: "byType", rest: "ORDER BY id" });
+
+export function getMediaMsgs(chatId: string): Promise<MessageRecord[]> {
+  return listMessages(inGallery(chatId), { index: "byType", rest: "ORDER BY id" });
+}
+
+/** Nobody turns more pages, and a chat of years holds tens of thousands. */
+const MOST_AROUND = 500;
+
+/** What stands on either side of a message in its chat's gallery, and itself. Oldest first. */
+export async function getMediaAround(
+  { conversationId, time }: Pick<MessageRecord, "conversationId" | "time">,
+  most = MOST_AROUND,
+): Promise<MessageRecord[]> {
+  const read = (side: "<=" | ">", order: "ASC" | "DESC") =>
+    listMessages(and(inGallery(conversationId), where(`time ${side} ?`, time)), {
+      index: "byTime",
+      rest: `ORDER BY time ${order} LIMIT ${most}`,
+    });
+  const [older, newer] = await Promise.all([read("<=", "DESC"), read(">", "ASC")]);
+  return [...older.reverse(), ...newer];
+}
+
+/** Those of the listed messages that are still in the gallery. */
+export function getMediaLeft(chatId: string, ids: readonly number[]): Promise<MessageRecord[]> {
+  return listMessages(and(inGallery(chatId), oneOf("id", ids)));
 }
 
 /** Own messages that the server hasn't taken, oldest first. */

@@ -119,7 +119,16 @@ test("the gallery holds what is on the phone and here to stay", async () => {
     own(7, { ...image, isMediaUploaded: true, myOwnSyncMessage: true }),
     own(8, { ...here, isMediaUploaded: true, myOwnSyncMessage: true }),
   );
-  expect(moments(await dbService.getMediaMsgs(CHAT))).toEqual([1, 2, 8]);
+  const gallery = await dbService.getMediaMsgs(CHAT);
+  expect(moments(gallery)).toEqual([1, 2, 8]);
+
+  // The viewer opens on a few of thousands, and follows what becomes of them.
+  const [, middle] = gallery;
+  if (!middle) throw new Error("The gallery is empty");
+  expect(moments(await dbService.getMediaAround(middle, 1))).toEqual([2, 8]);
+  const ids = gallery.map(({ id }) => id);
+  await dbService.deleteMessagebyCreated(middle);
+  expect(moments(await dbService.getMediaLeft(CHAT, ids.slice(0, 2)))).toEqual([1]);
 });
 
 test("messages to a stranger are counted up to the limit", async () => {

@@ -269,7 +269,8 @@ test("a group that an admin has ended isn't left on the phone that was killed as
   const { members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;
   vi.spyOn(ada.corvelService, "deleteSingleChat").mockReturnValue(new Promise(() => {}));
-  void ada.groupActions.deleteForEveryone(groupId);
+  // It rejects once she is switched off.
+  ada.groupActions.deleteForEveryone(groupId).catch(() => {});
   await eventually(() => groupOn(ben, groupId)).toBeNull();
 
   const restarted = await ada.restart();

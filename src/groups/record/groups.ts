@@ -4,7 +4,7 @@ import { isConcealing } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
-import { inBackground } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
@@ -182,13 +182,19 @@ export async function deleteGroup(
   }
 }
 
-/** Fetches the members whom this phone can't name yet. One who can't be had keeps his number. */
+/**
+ * Fetches the members whom this phone can't name yet. One who can't be had keeps his number. All lookups
+ * share one queue, and a new phone meets thousands: somebody who is waited for mustn't stand behind them.
+ */
 export async function getGroupMembersDetail(group: ConversationRecord): Promise<void> {
   const account = requireCurrentUser();
-  const friends = await dbService.getAllFriendsNumbers(account);
-  const known = new Set([account, ...friends.map(({ userNumber }) => userNumber)]);
-  const members = new Set([...usersOf(group), ...group.admin, ...group.rejectedUsers]);
-  for (const member of members) {
-    if (!known.has(member)) inBackground("Fetching a member", checkFriendAndSave(member));
-  }
+  await inTurn(`members for ${account}`, async () => {
+    const friends = await dbService.getAllFriendsNumbers(account);
+    const known = new Set([account, ...friends.map(({ userNumber }) => userNumber)]);
+    const members = new Set([...usersOf(group), ...group.admin, ...group.rejectedUsers]);
+    for (const member of members) {
+      if (currentUserNumber() !== account) return;
+      if (!known.has(member)) await tolerate("Fetching a member", checkFriendAndSave(member));
+    }
+  });
 }

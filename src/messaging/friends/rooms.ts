@@ -1,7 +1,8 @@
+import { currentUserNumber } from "@/core/account";
 import { socketService } from "@/transport";
 import { EMsgTypes, EScoketEvents, EUserActionEventType } from "@/wire/enums";
 import { controlMessage } from "../outbox/control";
-import { allFriendNumbers } from "./sync";
+import { friendNumbersInLots } from "./sync";
 
 export type UserAction =
   { isAccountDeleted: true } | { userName: string; imageUrl: string; thumbBase64: string };
@@ -15,12 +16,15 @@ export async function emitUserActionChanged(action: UserAction): Promise<void> {
   const content =
     "isAccountDeleted" in action ? { eventType: EUserActionEventType.ACCOUNT_DELETED } : action;
   const message = controlMessage({ type: EMsgTypes.userAction, content: JSON.stringify(content) });
-  const friends = await allFriendNumbers();
-  await socketService.emitAndWait(EScoketEvents.USER_ACTION_CHANGED, { friends, message });
+  const told = (await friendNumbersInLots(currentUserNumber())).map((friends) =>
+    socketService.emitAndWait(EScoketEvents.USER_ACTION_CHANGED, { friends, message }),
+  );
+  await Promise.all(told);
 }
 
 export async function emitReversePinTriggered(): Promise<void> {
   const message = controlMessage({ type: EMsgTypes.reversePinTriggered });
-  const friends = await allFriendNumbers();
-  socketService.emitSocketEvent(EScoketEvents.REVERSE_PIN_TRIGGERED, { friends, message });
+  for (const friends of await friendNumbersInLots(currentUserNumber())) {
+    socketService.emitSocketEvent(EScoketEvents.REVERSE_PIN_TRIGGERED, { friends, message });
+  }
 }

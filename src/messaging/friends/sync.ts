@@ -23,6 +23,18 @@ export async function allFriendNumbers(): Promise<string[]> {
   return (await dbService.getAllFriendsNumbers()).map(({ userNumber }) => userNumber);
 }
 
+/** The server refuses a longer list, and large groups bring thousands of strangers. */
+const MOST_NAMED = 5000;
+
+/** For an event that names everybody, one for each lot; an empty one for whoever knows nobody. */
+export async function friendNumbersInLots(account: string): Promise<string[][]> {
+  const numbers = (await dbService.getAllFriendsNumbers(account)).map((row) => row.userNumber);
+  const count = Math.max(1, Math.ceil(numbers.length / MOST_NAMED));
+  return Array.from({ length: count }, (_, lot) =>
+    numbers.slice(lot * MOST_NAMED, (lot + 1) * MOST_NAMED),
+  );
+}
+
 /** In list order. One record that can't be stored must not cost the others. A full disk takes none of them. */
 async function storeFriends(
   records: readonly unknown[],

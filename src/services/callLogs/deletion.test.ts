@@ -41,6 +41,15 @@ test("deleted calls leave the list, their chat and the badge", async () => {
   expect(await left()).toEqual([[], 0, 0]);
 });
 
+test("nobody waits while the server is asked to forget one deleted call after the other", async () => {
+  const { ada, left, deleteCalls } = await adaWithCalls();
+  const asked = vi.spyOn(ada.apiService, "deleteSingleCallLog");
+  asked.mockReturnValue(new Promise(() => {}));
+  await deleteCalls(await ada.dbService.getAllCallLogs());
+  expect(await left()).toEqual([[], 0, 0]);
+  await eventually(() => asked.mock.calls.length).toBe(1);
+});
+
 /** As a slow line does. */
 function holdNotice({ socketService }: CallPhone, until: Promise<unknown>): void {
   const { askServer } = socketService;

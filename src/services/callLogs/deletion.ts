@@ -1,7 +1,7 @@
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { logFailure } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { appStore, removeMissedCallLogs, setCallLogs } from "@/core/store";
 import { dbService, dbStorage } from "@/db";
 import { deleteTerminatedCallLogsFromServer, refreshCallLogs } from "@/messaging/chats/callHistory";
@@ -35,13 +35,14 @@ async function deleteAndTell(calls: readonly CallLogRecord[]): Promise<void> {
   }
 }
 
-/** From the list, the chats, the account's other devices and the server. */
+/** From the list, the chats and the account's other devices. The server is asked call by call, behind that. */
 export async function deleteCalls(calls: readonly CallLogRecord[]): Promise<void> {
   for (let at = 0; at < calls.length; at += MOST_CALLS) {
     await deleteAndTell(calls.slice(at, at + MOST_CALLS));
   }
   await refreshCallLogs();
-  await deleteTerminatedCallLogsFromServer(calls.flatMap(({ id }) => id || []));
+  const ids = calls.flatMap(({ id }) => id || []);
+  inBackground("Deleting calls on the server", deleteTerminatedCallLogsFromServer(ids));
 }
 
 export interface DeleteLogsOptions {

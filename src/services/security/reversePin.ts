@@ -9,6 +9,7 @@ import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { friendNumbersInLots } from "@/messaging/friends/sync";
 import { REVERSE_PIN_EVENTS, reconnect, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { Refusal } from "@/wire/records/account";
@@ -62,7 +63,7 @@ export function emitGroupReversePinTrigger(): void {
 /** Has every friend's app erase the chat up to then. Unanswered it rejects, and stays queued. */
 export async function emitMessageReversePinTriggered(upTo?: number): Promise<void> {
   const me = requireCurrentUser();
-  const friends = (await dbService.getAllFriendsNumbers(me)).map(({ userNumber }) => userNumber);
+  const lots = await friendNumbersInLots(me);
   if (currentUserNumber() !== me) return;
   const fields = noticeFields(me, upTo);
   const message = {
@@ -72,11 +73,11 @@ export async function emitMessageReversePinTriggered(upTo?: number): Promise<voi
     content: "",
     type: EMsgTypes.reversePinTriggered,
   };
-  await socketService.emitAndWait(
-    EScoketEvents.REVERSE_PIN_TRIGGERED,
-    { friends, message },
-    { deadlineMs: SERVER_WAIT_MS },
+  const event = EScoketEvents.REVERSE_PIN_TRIGGERED;
+  const told = lots.map((friends) =>
+    socketService.emitAndWait(event, { friends, message }, { deadlineMs: SERVER_WAIT_MS }),
   );
+  await Promise.all(told);
 }
 
 /** Switched on without a connection, it may still be news to the server, which would refuse the report. */

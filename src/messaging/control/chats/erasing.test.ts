@@ -117,6 +117,16 @@ describe.each(Object.entries(ERASURES))("an erasure %s", (_, erase) => {
   });
 });
 
+test("the reverse PIN reaches a friend behind the thousands of strangers in large groups", async () => {
+  const { ada, ben } = await setScene();
+  const strangers = `WITH RECURSIVE stranger(number) AS
+      (SELECT 300000000 UNION ALL SELECT number + 1 FROM stranger LIMIT 10000)
+    INSERT INTO friends (friendOf, userNumber, secretKey) SELECT ?, number, '' FROM stranger`;
+  await (await ada.getDB()).execute({ sql: strangers, params: [ada.userNumber] });
+  await ada.applyRversePin({ isReported: true });
+  await eventually(() => textsOf(ben, ada)).toEqual([]);
+});
+
 /** Ada's account has moved to a later phone, and the chat has gone since. Her first one is back online. */
 async function erasedSinceTheMove(
   eraserOf: (phones: Record<"later" | "ben", Scene["ada"]>) => Scene["ada"],

@@ -10,20 +10,23 @@ import { isOn, isRecord, unwrapJson } from "@/wire/json";
 import type { FriendRecord } from "@/wire/records/friend";
 import { APP_VERSION } from "@/wire/version";
 import { generateKey } from "../../friends/store";
+import { friendNumbersInLots } from "../../friends/sync";
 import { controlMessage } from "../../outbox/control";
 import type { PairHandler } from "../../receive/pair/fromFriend";
 import { emitChatPrivacyUpdateSync } from "../ownDevices/emit";
 import { filledIn, type PermissionSource, permissionsIn } from "./changes";
 
-/** One event carries the permissions, the public key and the app's version to all friends. */
+/** Carries the permissions, the public key and the app's version to all friends. */
 export async function emitUserPrivacyChanged(flags: PermissionSource): Promise<void> {
   const account = requireCurrentUser();
   const { publicKey } = corvelService.get();
-  const friends = (await dbService.getAllFriendsNumbers(account)).map((row) => row.userNumber);
+  const lots = await friendNumbersInLots(account);
   if (account !== currentUserNumber()) return;
   const content = JSON.stringify({ ...permissionsIn(flags), publicKey, appVersion: APP_VERSION });
   const message = controlMessage({ type: EMsgTypes.userPrivacy, chatId: "", content });
-  socketService.emitSocketEvent(EScoketEvents.USER_ACTION_CHANGED, { friends, message });
+  for (const friends of lots) {
+    socketService.emitSocketEvent(EScoketEvents.USER_ACTION_CHANGED, { friends, message });
+  }
 }
 
 export interface DetailChange {

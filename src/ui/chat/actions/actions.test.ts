@@ -26,6 +26,7 @@ async function load() {
     ...(await loadChats()),
     ...(await import("@/services/menus/messageActions")),
     ...(await import("../pair/erasing")),
+    ...(await import("../media/grid/eraseMedia")),
     ...(await import("../reactions/react")),
   };
 }
@@ -86,6 +87,14 @@ describe("erasing", () => {
     const marker = { content: "", isMsgDeleted: true, metaData: { deletedBy: ada.userNumber } };
     expect(await rowsOf(ada, ben)).toMatchObject([marker, marker]);
     await eventually(() => rowsOf(ben, ada)).toMatchObject([marker, marker]);
+  });
+
+  test("for everyone reaches the friend however many are chosen at once", async () => {
+    const { ada, ben, adasChat } = await twoPhones();
+    ada.subscribeTo(ada.EListners.actionSheetShowHide, ({ buttonIndex }) => buttonIndex?.(1));
+    const old = Array.from({ length: 10_000 }, (_, at) => messageFrom({ created: String(at + 1) }));
+    await ada.eraseMedia(adasChat.chatId, [...old, ...(await rowsOf(ada, ben))]);
+    await eventually(() => textsOf(ben, ada)).toEqual(["", ""]);
   });
 
   test("for me leaves the friend his copies, and a call in the call list", async () => {

@@ -63,8 +63,8 @@ export function ChatList({ children }: { children?: ReactNode }) {
   const isEmpty = rows.length === 0;
   // The same elements in every frame of a scroll, so that rows which stay are skipped.
   const drawn = useMemo(
-    () => rows.map((row) => <MessageRow key={row.message.id} {...row} />),
-    [rows],
+    () => rows.map((row) => <MessageRow key={row.message.id} {...row} day={day} />),
+    [rows, day],
   );
   const isOpen = useHasOpened();
   const { isAway, mounted, scroller, content, space, room } = useListScroll(rows, isOpen);

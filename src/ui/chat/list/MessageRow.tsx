@@ -4,7 +4,6 @@ import { translateText } from "@/core/texts";
 import { clearConversationClutterMessages } from "@/messaging/chats/callHistory";
 import { classNames } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
-import { dateAndZone, useByClock } from "@/ui/kit/useByClock";
 import { EMsgTypes } from "@/wire/enums";
 import { useChat, useChatSession } from "../session/context";
 import { bubbleKindOf } from "./bubbleTable";
@@ -60,10 +59,14 @@ function ClearNoticesButton({ created }: { created: string }) {
   );
 }
 
-export const MessageRow = memo(function MessageRow(row: Row) {
-  const { gap, opensDay, showsSender, ...forBubble } = row;
+interface MessageRowProps extends Row {
+  /** The list's. With another one, all that the row says of days and times is drawn anew. */
+  day: string;
+}
+
+export const MessageRow = memo(function MessageRow(row: MessageRowProps) {
+  const { gap, opensDay, showsSender, day: _, ...forBubble } = row;
   const { message } = row;
-  useByClock(dateAndZone);
   const kind = bubbleKindOf(message);
   const element = useFlash(message.created);
   const bubble = kind && <kind.Bubble {...forBubble} />;

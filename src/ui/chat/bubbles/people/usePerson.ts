@@ -22,11 +22,13 @@ function useFound(userNumber: string, find: Finder): FriendProfile | undefined {
     let isWanted = true;
     function lookUp(): void {
       const lookup = find(userNumber).then((person) => {
-        if (isWanted) setFound(person);
+        // A contact's record changes in place, and the same one again would draw nothing.
+        if (isWanted) setFound(person && { ...person });
       });
       inBackground("Looking up a person", lookup);
     }
-    lookUp();
+    // A lookup draws again, and in a large group's chat each message has its author.
+    if (!knownAtOnce(userNumber)) lookUp();
     const unsubscribe = onChatChange(createChatID(userNumber), lookUp, { parts: ["partner"] });
     return () => {
       isWanted = false;

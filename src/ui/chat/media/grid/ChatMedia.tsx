@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from "react";
+import { useCallback, useEffect, useMemo, useState } from "react";
 import { logFailure } from "@/core/debugLog";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
@@ -106,21 +106,24 @@ function MediaTile({ tile, isSelecting, isSelected, onToggle }: TileProps) {
 export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
   const media = useMedia(chatId);
   const isClosed = useIsClosedOffline(chatId);
-  const [selection, setSelection] = useState<readonly number[] | null>(null);
-  const messages = isClosed ? [] : (media ?? []);
-  const selected = messages.filter(({ id }) => selection?.includes(id));
+  // There may be tens of thousands.
+  const [selection, setSelection] = useState<ReadonlySet<number> | null>(null);
+  const messages = useMemo(() => (isClosed ? [] : (media ?? [])), [isClosed, media]);
+  const rows = useMemo(() => rowsOf(tilesOf(messages)), [messages]);
+  const selected = messages.filter(({ id }) => selection?.has(id));
   useBackHandler(() => {
     setSelection(null);
     return selection !== null;
   });
 
   function toggle({ id }: MessageRecord): void {
-    const others = (selection ?? []).filter((other) => other !== id);
-    setSelection(others.length < (selection?.length ?? 0) ? others : [...others, id]);
+    const next = new Set(selection);
+    if (!next.delete(id)) next.add(id);
+    setSelection(next);
   }
 
   const areAllSelected = selected.length === messages.length;
-  const toggleAll = () => setSelection(areAllSelected ? [] : messages.map(({ id }) => id));
+  const toggleAll = () => setSelection(new Set(areAllSelected ? [] : messages.map(({ id }) => id)));
 
   async function erase(): Promise<void> {
     await attempt("Erasing media", async () => {
@@ -137,11 +140,11 @@ export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
         onCancelSelection={() => setSelection(null)}
         onSelectAll={toggleAll}
         areAllSelected={areAllSelected}
-        {...(messages.length > 0 && { onSelectPress: () => setSelection([]) })}
+        {...(messages.length > 0 && { onSelectPress: () => setSelection(new Set()) })}
       />
       {media && (
         <VirtualList
-          items={rowsOf(tilesOf(messages))}
+          items={rows}
           keyOf={(row) => row[0]?.key ?? ""}
           renderItem={(row) => (
             <div className={styles.row}>
@@ -150,7 +153,7 @@ export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
                   key={tile.key}
                   tile={tile}
                   isSelecting={selection !== null}
-                  isSelected={selection?.includes(tile.message.id) ?? false}
+                  isSelected={selection?.has(tile.message.id) ?? false}
                   onToggle={toggle}
                 />
               ))}

@@ -11,6 +11,15 @@ import { deleteMessageForMe, deleteMessagesForEveryone } from "../../pair/erasin
 
 type Messages = readonly MessageRecord[];
 
+/** A longer list the server refuses, when all have gone here. */
+const MOST_AT_ONCE = 1000;
+
+async function inLots(messages: Messages, erase: (lot: Messages) => Promise<unknown>) {
+  for (let at = 0; at < messages.length; at += MOST_AT_ONCE) {
+    await erase(messages.slice(at, at + MOST_AT_ONCE));
+  }
+}
+
 interface Erasing {
   /** Those that may be erased for everyone; the others go from one's own devices alone. */
   forEveryone: Messages;
@@ -48,15 +57,16 @@ export async function eraseMedia(chatId: string, messages: Messages): Promise<bo
   const choice = await deleteChatOptionsActionSheet(question, forEveryone.length === 0);
   if (choice === ECHATDELETEOPTS.CANCEL) return false;
   if (choice === ECHATDELETEOPTS.ERASE_FOR_ME) {
-    await eraseForMe(messages);
+    await inLots(messages, eraseForMe);
     return true;
   }
-  const others = messages.filter((message) => !forEveryone.includes(message));
+  const erasable = new Set(forEveryone);
+  const others = messages.filter((message) => !erasable.has(message));
   if (others.length > 0) {
     const message = translateText("GROUP_ERASE_MIXED_MEDIA_WARNING");
     if (!(await alertService.ask({ title: "Yarvo", message, style: "destructive" }))) return false;
-    await eraseForMe(others);
+    await inLots(others, eraseForMe);
   }
-  await eraseForEveryone(forEveryone);
+  await inLots(forEveryone, eraseForEveryone);
   return true;
 }

@@ -1,11 +1,12 @@
 import { alertService } from "@/core/alerts";
 import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
+import { isImageOrVideo } from "@/core/helpers/content";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { askModal, emitModalData } from "@/core/modals";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
-import { loadAllImages } from "@/services/chat/contents";
+import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { startClock } from "../../bubbles/disappearing/clock";
@@ -29,7 +30,8 @@ declare module "@/core/modals" {
 
 /** What isn't in the chat's gallery opens alone: an album, and all that disappears or is seen once. */
 async function galleryAround(message: MessageRecord) {
-  const allMessasges = await loadAllImages("", message.conversationId);
+  const media = await dbService.getMediaAround(message);
+  const allMessasges = media.filter(({ type }) => isImageOrVideo(type));
   const selectedMsg = allMessasges.findIndex(({ id }) => id === message.id);
   return selectedMsg < 0
     ? { allMessasges: [message], selectedMsg: 0 }

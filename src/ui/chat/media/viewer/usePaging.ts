@@ -7,8 +7,11 @@ import type { MessageRecord } from "@/wire/records/message";
 import { isErased } from "../../bubbles/states";
 import { keepOnly, pagingOf } from "./pages";
 
-async function readAgain(first: MessageRecord, isAlone: boolean): Promise<MessageRecord[]> {
-  if (!isAlone) return dbService.getMediaMsgs(first.conversationId);
+async function readAgain(first: MessageRecord, all: readonly MessageRecord[]) {
+  if (all.length > 1) {
+    const ids = all.map(({ id }) => id);
+    return dbService.getMediaLeft(first.conversationId, ids);
+  }
   const row = await dbService.getMessagebyCreated(first, first.isMessageFor);
   return row && !isErased(row) && !row.isBubbleTimerFinished ? [row] : [];
 }
@@ -23,7 +26,7 @@ export function usePaging(props: PropsOfModal<"ChatMediaModal">) {
     const [first, second] = allMessasges;
     if (!first) return;
     const follow = async () => {
-      const rows = await readAgain(first, !second);
+      const rows = await readAgain(first, allMessasges);
       setPaging((held) => keepOnly(held, new Set(rows.map(({ id }) => id))));
       if (!second) setLatest(rows[0]);
     };

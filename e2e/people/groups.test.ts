@@ -197,6 +197,7 @@ test("four people meet in a group, some of them away, and an admin has the say",
   const bensView = await openGroupDetails(ben);
   // She hasn't added him, and he knows her by the name that he has given her.
   await bensView.getByTestId(`groupUser_${c}`).getByText("Evita").waitFor();
+  await bensView.getByTestId(`groupUser_${b}`).getByText("B", { exact: true }).waitFor();
   await bensView.getByTestId(`groupUser_${a}`).getByText("Online").waitFor();
   await bensView.getByTestId(`groupUser_${a}`).click();
   const sheet = ben.page.getByTestId("modal_GroupMemberInfoModal");

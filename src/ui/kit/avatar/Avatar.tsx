@@ -101,7 +101,9 @@ export function FirstCharComponent({ bgColor, ...person }: FirstCharProps) {
   const official = isOfficial(user);
   const isHidden = !official && (hidesPicture(user) || isOn(user.isBlockedByMe));
   const { picture, meanwhile } = useFace(isHidden ? {} : user, size);
-  if (isFromGroup && isMe(user)) return <UserImageComponent {...person} />;
+  if (isFromGroup && isMe(user)) {
+    return <AccountAvatar user={user} size={size} className={className} />;
+  }
 
   return (
     <Circle

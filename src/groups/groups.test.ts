@@ -71,8 +71,8 @@ test("somebody who is looked up doesn't stand behind all members of a large grou
   const lookUp = vi.spyOn(ada.apiService, "getUserReferral");
   lookUp.mockReturnValue(new Promise(() => {}));
   const asked = () => lookUp.mock.calls.map(([number]) => number);
-  const chatContainIDs = ["300000001", "300000002", "300000003"];
-  void ada.getGroupMembersDetail(toConversation({ chatId: "crowd", chatContainIDs }));
+  const users = ["300000001", "300000002", "300000003"];
+  void ada.getGroupMembersDetail(toConversation({ chatId: "crowd", users }));
   await eventually(asked).toEqual(["300000001"]);
   void ada.getFriendFromServer("400000000");
   expect(asked()).toEqual(["300000001", "400000000"]);

@@ -83,6 +83,12 @@ describe("the connection", () => {
     expect(pauses()).not.toContain(2500);
     await server.resume();
     await expect(ada.transport.initSocket(true)).resolves.toBe(false);
+
+    const otherUser = { userNumber: "123456789", userName: "Ben", imageUrl: "" };
+    const call = { otherUser, friendId: otherUser.userNumber, id: "1", isAudioCall: true };
+    ada.callState.set({ isIncomingCallData: { ...call, isReceivingCall: true } });
+    await server.pause();
+    await expect.poll(pauses).toContain(2500);
   });
 
   it("replaces a refused token, and loses nothing that was sent meanwhile", async () => {

@@ -109,7 +109,7 @@ test("an app that connects unseen, to say something, is soon back to waiting for
     await expect.poll(isDown).toBe(true);
     phone.socketService.emitSocketEvent("UPDATE_USER_REAL_TIMEINFO", {});
     await expect.poll(isDown).toBe(false);
-    return timers.mock.calls.findLast(([, ms]) => ms === 20_000)?.[0];
+    return timers.mock.calls.findLast(([, ms]) => ms === 100_000)?.[0];
   }
   (await connectUnseen())?.();
   await expect.poll(isDown).toBe(true);

@@ -27,8 +27,11 @@ import { planBackground } from "./backgroundRules";
 const BIOMETRIC_SETTLE_MS = 500;
 /** A call's last words, and its notice, go out first. */
 const CALL_CLOSES_WITHIN_MS = 2000;
-/** What an upload has finished, or an outage has held up, goes out first. */
-const SAYS_WITHIN_MS = 20_000;
+/**
+ * What an upload has finished, or an outage has held up, goes out first. On a slow line the list of chats that
+ * comes before it takes up to a minute, and a busy server has some of it sent again half a minute later.
+ */
+const SAYS_WITHIN_MS = 100_000;
 
 let delayedActivation: ReturnType<typeof setTimeout> | undefined;
 /** The app was left without locking, for a call or within the skip window. */

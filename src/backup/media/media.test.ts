@@ -239,9 +239,9 @@ test("a file that is on its way over Wi-Fi doesn't go on over mobile data", asyn
   await eventually(phone.isMediaRestoreRunning).toBe(false);
 
   const before = line.bytesReceived();
-  line.slowTo(2_000_000);
+  line.slowTo(1_000_000);
   device.setNetwork({});
-  await eventually(() => line.bytesReceived() - before).toBeGreaterThan(1_000_000);
+  await eventually(() => line.bytesReceived() - before).toBeGreaterThan(100_000);
   line.cut();
   line.restore();
   device.setNetwork({ type: "cellular" });

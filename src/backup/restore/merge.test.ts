@@ -242,6 +242,7 @@ test("a chat that the server has listed before the restore gets back what was ch
     await dbService.setPin(chatId, at(5), ME);
     await dbService.saveVoiceFilter("Hacker Filter", chatId);
   }
+  await dbService.setPin(OTHER_CHAT, at(3), ME);
   await addGroup();
   await dbService.updateConversationsbyId(GROUP, { bubbleMessageTimer: 60 });
   const snapshot = await snapshotOf(ME);
@@ -249,6 +250,7 @@ test("a chat that the server has listed before the restore gets back what was ch
 
   // The server tells each new phone of what was once cleared.
   await dbService.eraseChatUpTo(CHAT, { upTo: Number(at(1)) }, ME);
+  await dbService.eraseChatUpTo(OTHER_CHAT, { upTo: Number(at(4)) }, ME);
   for (const chatId of [CHAT, OTHER_CHAT]) await addChat(chatId);
   await addGroup();
   await dbService.addFriend({ userNumber: FRIEND, secretKey: "k", isInMyContacts: true });
@@ -257,7 +259,8 @@ test("a chat that the server has listed before the restore gets back what was ch
   const restored = { ...choices, chatPinTime: at(5), voiceFilter: "Hacker Filter" };
   // Of two people's timer the server knows how it stands.
   expect(await rowOf(CHAT)).toMatchObject({ ...restored, bubbleMessageTimer: 0 });
-  expect(await rowOf(OTHER_CHAT)).toMatchObject({ ...restored, background: "hills" });
+  const since = { background: "hills", chatPinTime: "" };
+  expect(await rowOf(OTHER_CHAT)).toMatchObject({ ...restored, ...since });
   expect(await rowOf(GROUP)).toMatchObject({ bubbleMessageTimer: 60 });
   expect(await dbService.getFriendByNumber(FRIEND)).toMatchObject({ isFavorite: true });
 });

@@ -34,9 +34,15 @@ const hasErased = (chat = "1") => `EXISTS (SELECT 1 FROM main.messages
 const unlessChosen = (column: string, condition = "1") =>
   `${column} = iif(${condition} AND ifnull(${column}, '') IN ('', 0), excluded.${column}, ${column})`;
 
+/** Of two people's chat, an erasure has taken the pin that was there before it. */
+const PIN_HOLDS = `(conversations.isGroup = 1 OR CAST(excluded.chatPinTime AS INTEGER) > ifnull((
+  SELECT max(upTo) FROM main.erasures e
+  WHERE e.erasedFor = conversations.isChatFor AND e.chatId IN (conversations.chatId, '')), 0))`;
+
 /** What only the account's own devices know, so that the server's list brings a chat without it. */
 const OWN_CHOICES = [
-  ...["chatPinTime", "isFavorite", "background", "chatColors", "voiceFilter"].map((column) =>
+  unlessChosen("chatPinTime", PIN_HOLDS),
+  ...["isFavorite", "background", "chatColors", "voiceFilter"].map((column) =>
     unlessChosen(column),
   ),
   unlessChosen("bubbleMessageTimer", "isGroup = 1"),

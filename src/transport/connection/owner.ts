@@ -3,7 +3,7 @@ import { EListners } from "@/core/channels";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { isInCall } from "@/core/state/calls";
+import { isLineTaken } from "@/core/state/calls";
 import { device } from "@/device";
 import { stopHeartbeat } from "../incoming/heartbeat";
 import { type Attempt, type AttemptOptions, type Failure, startAttempt } from "./attempt";
@@ -53,7 +53,8 @@ async function replaceRefusedToken(): Promise<void> {
   retryIn(wait);
 }
 
-const isUnseen = () => device.appState.current() === "background" && !isInCall();
+/** While it rings behind the lock, only the server can say that the caller has given up. */
+const isUnseen = () => device.appState.current() === "background" && !isLineTaken();
 
 function recoverFrom(failure: Failure): void {
   attempt = null;

@@ -79,4 +79,7 @@ test("what keeps it from starting is said, with the setting that helps", async (
   await expect(start({ YARVO_RELAY_ADDRESS: "203.0.113.9" })).rejects.toThrow(/RELAY_ADDRESS/);
   await writeFile(join(usual.YARVO_DATA, "group-keys.secret"), "");
   await expect(start({})).rejects.toThrow(/group-keys.*damaged/);
+  // Another folder would have no accounts in it.
+  await writeFile(join(usual.YARVO_DATA, "yarvo.db"), "damaged");
+  await expect(start({})).rejects.toThrow(/not a database.*restore a copy/);
 });

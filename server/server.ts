@@ -1,7 +1,8 @@
 import { EventEmitter } from "node:events";
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { createServer, type RequestListener, type Server } from "node:http";
 import { createServer as createSecureServer, type Server as SecureServer } from "node:https";
+import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import cors from "@fastify/cors";
 import Fastify, { type FastifyInstance } from "fastify";
@@ -22,7 +23,7 @@ import { addOfficialAccounts } from "./seed/officialAccounts";
 import { type Settings, StartError } from "./settings";
 import { serveSite } from "./site";
 import { serveSockets } from "./socket";
-import { openStore, type Store } from "./store";
+import { DATABASE_FILE, openStore, type Store } from "./store";
 import { HOUR, MINUTE, SECOND } from "./time";
 
 const SWEEP_EVERY = 5 * MINUTE;
@@ -181,9 +182,10 @@ function openData(folder: string): Store {
     addOfficialAccounts(store);
     return store;
   } catch (cause) {
-    throw new StartError(
-      `Yarvo can't keep its data in ${folder} (${reasonOf(cause)}). Name a folder it may write to with YARVO_DATA.`,
-    );
+    const advice = existsSync(join(folder, DATABASE_FILE))
+      ? "Put that right, or restore a copy: with an empty folder, it would sign all phones out."
+      : "Name a folder it may write to with YARVO_DATA.";
+    throw new StartError(`Yarvo can't keep its data in ${folder} (${reasonOf(cause)}). ${advice}`);
   }
 }
 

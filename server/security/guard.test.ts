@@ -7,7 +7,8 @@ import {
   refused,
   signUpRaw,
 } from "@testing/raw/rawApi";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { DAY, MINUTE } from "../time";
 
 const WRONG = "0".repeat(64);
 const GUESSES_BY_ADDRESS = 10;
@@ -55,6 +56,21 @@ test("the owner's renewals buy a stranger no guesses, and his guesses don't lock
   }
   expect(await signIn(await openRawDevice(at(5)), ada)).toMatchObject(refused("account_locked"));
   expect((await ada.ask("POST users/verifypin", { pin: ada.pin })).status).toBe("ok");
+});
+
+test("guesses made while the clock was a year ahead lock nobody out for a year", async () => {
+  const [ada, phone] = [await signUpRaw(at(9)), await openRawDevice(at(10))];
+  const now = Date.now();
+  vi.useFakeTimers({ toFake: ["Date"], now: now + 365 * DAY });
+  onTestFinished(() => void vi.useRealTimers());
+  for (let guess = 0; guess < 5; guess++) {
+    server.store.secrets.addWrongAttempt({ account: ada.number, udid: "stranger" }, "pin");
+  }
+  vi.setSystemTime(now);
+  server.store.sweep();
+  expect(await signIn(phone, ada)).toMatchObject(refused("account_locked"));
+  vi.setSystemTime(now + 2 * MINUTE);
+  expect((await signIn(phone, ada)).status).toBe("ok");
 });
 
 test("what is made from the PIN is no password with which to reset it", async () => {

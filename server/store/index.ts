@@ -23,9 +23,11 @@ import { reportStore } from "./reports";
 import { secretStore } from "./secrets";
 import { tokenStore } from "./tokens";
 
+export const DATABASE_FILE = "yarvo.db";
+
 export function openStore(folder: string) {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const db = openDatabase(join(folder, "yarvo.db"), MIGRATIONS);
+  const db = openDatabase(join(folder, DATABASE_FILE), MIGRATIONS);
   const backupObjects = backupObjectStore(db, join(folder, "backups"));
   const conversations = conversationStore(db);
   const devices = deviceStore(db);

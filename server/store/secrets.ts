@@ -89,6 +89,8 @@ export function secretStore(db: Database) {
     forgetOld(): void {
       db.run("DELETE FROM mailedCodes WHERE expiresAt < ?", Date.now());
       db.run("DELETE FROM wrongAttempts WHERE at < ?", Date.now() - ATTEMPT_MEMORY);
+      // From before the clock was put back: its lock would last until the clock is there again.
+      db.run("UPDATE wrongAttempts SET at = ?1 WHERE at > ?1", Date.now());
     },
   };
 }

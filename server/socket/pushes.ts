@@ -173,7 +173,8 @@ export function createPushes(context: Context, connections: Connections, turns: 
       };
       for (const phone of phones) {
         if (connections.servedOn(phone).length > 0) continue;
-        const letter = { topic: id, life: isMissed ? DAY : MINUTE, data };
+        // Even if another phone has answered: one without a line goes on saying that somebody calls.
+        const letter = { topic: id, life: DAY, data };
         turns.afterCommit(() => pushService.send(phone, letter));
       }
     },

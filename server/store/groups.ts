@@ -127,7 +127,7 @@ export function groupStore(db: Database) {
       return db.get(
         groupRow,
         `SELECT chatGroups.* FROM chatGroups JOIN groupMembers ON groupId = id
-         WHERE account = ? AND standing = 'joined' AND details ->> 'pushId' = ?`,
+         WHERE account = ? AND standing IN ('joined', 'invited') AND details ->> 'pushId' = ?`,
         ...[account, pushId],
       );
     },

@@ -47,6 +47,27 @@ test("a member away catches up with all that was said, and its author learns who
   ]);
 });
 
+test("a tapped invitation opens its group, however slow the line that brings it", async () => {
+  const server = await openServer();
+  const [ada, ben] = [await openMember(server, "Ada"), await openMember(server, "Ben")];
+  await befriend(ada, ben);
+  const openQuickGroupChat = vi.fn();
+  Object.assign(ben.controlPorts, { openQuickGroupChat });
+  ben.transport.disconnectSocket();
+  const members = [ben.userNumber];
+  const { groupId } = await ada.groupActions.create({ name: "Walkers", members });
+  ben.globalState.setPushId = (await rowOn(ada, groupId)).pushId;
+  await ben.messagesService.checkPushClicked();
+  expect(openQuickGroupChat.mock.calls).toEqual([[groupId]]);
+
+  await ben.goOnline();
+  const typesOn = async () => (await historyOn(ben, groupId)).map(({ type }) => type);
+  await eventually(typesOn).toEqual([Type.REQUEST_TO_JOIN_GROUP]);
+  await ben.groupActions.accept(groupId);
+  await sayIn(groupId, ada, "Welcome");
+  await eventually(() => wordsOn(ben, groupId)).toEqual(["Welcome"]);
+});
+
 test("a message counts as delivered without the word of a member who hides what reaches him", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
   const [ada, ben, cleo] = members;

@@ -92,6 +92,18 @@ test("the server has a new address by the next unlock, should the browser change
   await expect.poll(address).not.toBe(first);
 });
 
+test("a phone that stays unlocked tells of its new address once it has a line", async () => {
+  const { ada, service, address } = await openNotified();
+  ada.watchPushRegistration();
+  expect(await ada.registerForPushes()).toBe("on");
+  const first = address();
+  await ada.goOffline();
+  ada.device.answers.pushToken = service.subscribe("ada anew");
+  expect(await ada.registerForPushes()).toBe("unreachable");
+  await ada.goOnline();
+  await expect.poll(address).not.toBe(first);
+});
+
 test("a phone that stays unlocked follows what another device chooses", async () => {
   const { ada } = await openNotified();
   const token = () => ada.device.notifications.getPushToken();

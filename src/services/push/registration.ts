@@ -9,6 +9,7 @@ import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService, ownRecord } from "@/core/corvel";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
+import { isSocketConnected, socketState } from "@/core/state/socket";
 import { device } from "@/device";
 import { APP_VERSION } from "@/wire/version";
 import { pushWords } from "./words";
@@ -114,12 +115,14 @@ export function silencePushes(): Promise<void> {
 }
 
 /**
- * The real PIN gives back what the decoy PIN has silenced. And how messages are announced may be chosen
- * on another device, while this one stays open without a lock for days.
+ * The real PIN gives back what the decoy PIN has silenced. A phone without a lock may stay open for days,
+ * in which it gets a line at last, or another address from its browser, or another device chooses how
+ * messages are announced.
  */
 export function watchPushRegistration(): void {
   const follow = () => inBackground("Registering for pushes", registerForPushes());
   subscribeToLock(() => mayShowChats() && follow());
+  socketState.subscribe(() => isSocketConnected() && follow());
   let last = ownRecord.get();
   ownRecord.subscribe(() => {
     const { userNumber, nDeliveryType } = last;

@@ -21,7 +21,9 @@ export function createNotifications(): Notifications {
       isOffered() ? STATES[await Notification.requestPermission()] : 0,
 
     getPushToken: async () => pushes.currentToken(await registration()),
-    subscribeToPushes: async (key) => pushes.subscribe(await registration(), key),
+    // On a first visit the worker is still fetching the release, and takes no subscription before.
+    subscribeToPushes: async (key) =>
+      pushes.subscribe((await registration()) && (await navigator.serviceWorker.ready), key),
     allowPushes: pushes.allow,
     silencePushes: async () => pushes.silence(await registration()),
     takeTapped: pushes.takeTapped,

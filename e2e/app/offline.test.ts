@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { Script } from "node:vm";
 import { expect, test } from "vitest";
 import { formatNumber } from "@/wire/numbers";
 import { BLANK_PATH, openWorld, type Phone, type World } from "../harness";
@@ -177,4 +178,22 @@ test("a second window and a browser that lacks something are each told so", asyn
   await phone.page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, "locks"));
   await phone.open();
   await phone.sees(/Yarvo can’t run here. It needs .*lock/i);
+});
+
+test("a browser that takes no modules for service workers can read ours", async () => {
+  const { siteFolder } = await openWorld();
+  const source = await readFile(join(siteFolder, "service-worker.js"), "utf8");
+  expect(() => new Script(source)).not.toThrow();
+});
+
+test("an iPhone that is too old for some of the scripts is told so by the first", async () => {
+  const world = await openWorld();
+  const assets = join(world.siteFolder, "assets");
+  const first = (await readdir(assets)).find((name) => /^index-.*\.js$/.test(name)) ?? "";
+  // Before iOS 16.4 every pattern that looks behind is a broken one.
+  await replaceIn(join(assets, first), /\(\?<[=!]/g, "(?<>");
+  const phone = await world.phone("phone-a", { path: BLANK_PATH });
+  await phone.page.addInitScript(() => Reflect.deleteProperty(globalThis, "CompressionStream"));
+  await phone.open();
+  await phone.sees(/^Yarvo can’t run here. It needs a browser from 2024/);
 });

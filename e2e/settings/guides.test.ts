@@ -91,7 +91,14 @@ test("the quick guide leads a newcomer to his chats, and anybody else back", asy
     await frontScreen(phone, "quickGuide").waitFor();
   };
 
+  // Before version 120, Chrome on an old phone knows masks only by their prefix, and drew squares.
+  await phone.page.evaluate(() =>
+    Object.defineProperty(CSSStyleDeclaration.prototype, "maskImage", { set() {} }),
+  );
   await openGuide();
+  const drawing = frontScreen(phone, "quickGuide").locator("figure i").first();
+  const maskOf = (element: Element) => getComputedStyle(element).getPropertyValue("mask-image");
+  expect(await drawing.evaluate(maskOf)).toContain("url(");
   await phone.tap("Skip");
   await frontScreen(phone, "messages").waitFor();
   await expect.poll(guides.isFirstRun).toBe(false);

@@ -13,6 +13,9 @@ function filesIn(folder: string): string[] {
     .sort();
 }
 
+/** Firefox before 147 takes no modules for service workers, and reads this one as an ordinary script. */
+const NO_EXPORTS = /^export\s*\{\s*\};?$/gm;
+
 const digestOf = (content: string | Buffer) =>
   createHash("sha256").update(content).digest("base64").slice(0, 16);
 
@@ -37,7 +40,8 @@ export async function writeServiceWorker(
   const parts = await Promise.all(
     WORKER_SOURCES.map((source) => transformWithOxc(readFileSync(source, "utf8"), source)),
   );
-  const code = [`const RELEASE = ${JSON.stringify(release)};`, ...parts.map((part) => part.code)];
-  writeFileSync(join(dir, WORKER_FILE), code.join("\n"));
+  const code = parts.map((part) => part.code.replace(NO_EXPORTS, ""));
+  const worker = [`const RELEASE = ${JSON.stringify(release)};`, ...code];
+  writeFileSync(join(dir, WORKER_FILE), worker.join("\n"));
   return [...files, WORKER_FILE];
 }

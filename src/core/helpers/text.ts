@@ -30,11 +30,11 @@ export const RUNS_LEFT = /[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p
 
 /** A Quon, or a phone number with its country. Other numbers side by side may be a list, which runs left too. */
 const GROUPED_NUMBER =
-  /(?<!\p{Nd})\p{Nd}{3} \p{Nd}{3} \p{Nd}{3}(?!\p{Nd})|\+\p{Nd}[\p{Nd} ()-]{6,}\p{Nd}/gu;
+  /(^|\P{Nd})(\p{Nd}{3} \p{Nd}{3} \p{Nd}{3}(?!\p{Nd})|\+\p{Nd}[\p{Nd} ()-]{6,}\p{Nd})/gu;
 
 /** Beside such letters the groups of a number would change places, and name somebody else. */
 export const keepNumbers = (text: string): string =>
-  RUNS_LEFT.test(text) ? text.replace(GROUPED_NUMBER, "\u2066$&\u2069") : text;
+  RUNS_LEFT.test(text) ? text.replace(GROUPED_NUMBER, "$1\u2066$2\u2069") : text;
 
 let segmenter: Intl.Segmenter | undefined;
 

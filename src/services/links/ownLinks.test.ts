@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { globalState } from "@/core/globalState";
 import { invitationIn, isOwnInvitation } from "./ownLinks";
 
@@ -17,6 +17,14 @@ test.each([
 ])("a scanned %s counts as an invitation: %s", (text, isInvitation) => {
   globalState.linksUrl = "https://yarvo.example";
   expect(isOwnInvitation(text)).toBe(isInvitation);
+});
+
+test("an iPhone before iOS 17 knows an invitation too", () => {
+  const { canParse } = URL;
+  onTestFinished(() => void Object.assign(URL, { canParse }));
+  Reflect.deleteProperty(URL, "canParse");
+  globalState.linksUrl = "https://yarvo.example";
+  expect(isOwnInvitation("https://yarvo.example/invite/1f")).toBe(true);
 });
 
 test("the phones of one machine accept each other's codes", () => {

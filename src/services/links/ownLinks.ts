@@ -1,4 +1,5 @@
 import { globalState } from "@/core/globalState";
+import { parseUrl } from "@/core/helpers/urls";
 import { keyOfLink, kindOfLink } from "./kinds";
 
 /** On one machine every phone has a name of its own before ".localhost". */
@@ -7,7 +8,7 @@ const hostOf = (address: string) =>
 
 /** Whether a scanned text is an invitation of this system, from a person or to a group. */
 export function isOwnInvitation(text: string): boolean {
-  if (!/^https?:\/\//i.test(text) || !URL.canParse(text)) return false;
+  if (!/^https?:\/\//i.test(text) || !parseUrl(text)) return false;
   if (hostOf(text) !== hostOf(globalState.linksUrl)) return false;
   return ["group", "personal"].includes(kindOfLink(text)) && keyOfLink(text) !== "";
 }

@@ -20,7 +20,7 @@ export function Engraving({ picture, icon, scene, size, className }: EngravingPr
       style={{ "--engraving": px(size) }}
     >
       {icon && <Icon name={icon} duotone />}
-      {scene && <i className={styles.scene} style={{ maskImage: `url("${scene}")` }} />}
+      {scene && <i className={styles.scene} style={{ "--scene": `url("${scene}")` }} />}
     </span>
   );
 }

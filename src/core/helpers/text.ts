@@ -28,13 +28,19 @@ export function replaceAll(text: string, search: string, replacement: string): s
 /** Letters that run from right to left, and pull the number or sign behind them along. */
 export const RUNS_LEFT = /[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}]/u;
 
-/** A Quon, or a phone number with its country. Other numbers side by side may be a list, which runs left too. */
+/**
+ * A Quon, or a phone number with its country, that isn't held together yet. Other numbers side by side may be
+ * a list, which runs left too.
+ */
 const GROUPED_NUMBER =
-  /(^|\P{Nd})(\p{Nd}{3} \p{Nd}{3} \p{Nd}{3}(?!\p{Nd})|\+\p{Nd}[\p{Nd} ()-]{6,}\p{Nd})/gu;
+  /(^|[^\p{Nd}\u2066])(\p{Nd}{3} \p{Nd}{3} \p{Nd}{3}(?!\p{Nd})|\+\p{Nd}[\p{Nd} ()-]{6,}\p{Nd})/gu;
 
-/** Beside such letters the groups of a number would change places, and name somebody else. */
-export const keepNumbers = (text: string): string =>
-  RUNS_LEFT.test(text) ? text.replace(GROUPED_NUMBER, "$1\u2066$2\u2069") : text;
+/**
+ * Beside such letters the groups of a number would change places, and name somebody else. Where `text` is a
+ * piece of a line, they may stand in another one.
+ */
+export const keepNumbers = (text: string, isPulled = RUNS_LEFT.test(text)): string =>
+  isPulled ? text.replace(GROUPED_NUMBER, "$1\u2066$2\u2069") : text;
 
 let segmenter: Intl.Segmenter | undefined;
 

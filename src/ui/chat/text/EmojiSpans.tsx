@@ -1,4 +1,5 @@
 import { Fragment } from "react";
+import { keepNumbers, RUNS_LEFT } from "@/core/helpers/text";
 import type { Mentions } from "@/services/texts/mentions";
 import { Words } from "@/ui/kit/Words";
 import { Highlights } from "./Highlights";
@@ -37,7 +38,9 @@ export function CustomTextMessageForMentionUsers(props: MentionProps) {
   const words = contentWithoutNames.join("");
   // Every piece may have as many matches as a whole text.
   const isPlain = areFull(searchText ? searchSpans(words, searchText) : emojiSpans(words));
-  const draw = (piece: string) => {
+  const isPulled = [...contentWithoutNames, ...userNames].some((piece) => RUNS_LEFT.test(piece));
+  const draw = (written: string) => {
+    const piece = keepNumbers(written, isPulled);
     if (isPlain) return <Words text={piece} />;
     return searchText ? (
       <Highlights text={piece} searchText={searchText} />

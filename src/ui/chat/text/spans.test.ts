@@ -55,6 +55,18 @@ test.each([
   expect(renderToStaticMarkup(found).split("</").length).toBeLessThan(2000);
 });
 
+test.each([
+  ["a mark beside it", ["رقمي 482 905 317"], "رقمي"],
+  ["a mark that ends in it", ["رقمي 482 905 317"], "رقمي 482"],
+  ["a mention before it", ["رقم ", ": 482 905 317"], undefined],
+  ["a mark in it, and a mention before it", ["رقم ", ": 482 905 317"], "905"],
+])("a number in an Arabic text stays whole with %s", (_, contentWithoutNames, searchText) => {
+  const text = { contentWithoutNames, userNames: ["@Ben"], searchText };
+  const drawn = renderToStaticMarkup(createElement(CustomTextMessageForMentionUsers, text));
+  expect(drawn.includes("<mark")).toBe(searchText !== undefined);
+  expect(drawn.replace(/<.*?>/g, "")).toContain("\u2066482 905 317\u2069");
+});
+
 test("an emoji of several characters is one span", () => {
   expect(marked(emojiSpans("hi 👨‍👩‍👧👍🏽 1"))).toBe("hi <👨‍👩‍👧><👍🏽> 1");
 });

@@ -53,11 +53,14 @@ export const linkSpans = (text: string) =>
 
 export const emojiSpans = (text: string) => cutAt(new RegExp(globalState.emojiRegex), text);
 
+/** The marks that `keepNumbers` sets. */
+const HOLDS = "\u2066\u2069";
+
 /** Literally, but for case, accents and blanks. */
 export function searchSpans(text: string, searchText: string): Span[] {
   const letters = searchedForms(searchText).map((forms) => {
     const set = `[${forms.join("").replace(PATTERN_SIGN, "\\$&")}]`;
-    return `${set}[${ACCENTS}]*`;
+    return `${set}[${ACCENTS}${HOLDS}]*`;
   });
   return cutAt(new RegExp(letters.join(""), "gu"), text);
 }

@@ -1,3 +1,5 @@
+import type { AlertRequest } from "@/core/alerts";
+
 /** Starts noting what the rooms ask the screens to show. In a phone's `load`, it is that phone's. */
 export async function watchOutputs() {
   const { alertRequests, answerAlert, toastRequest } = await import("@/core/alerts");
@@ -16,12 +18,13 @@ export async function watchOutputs() {
     modals: heardOn(EListners.modalUpdates),
     alerts: () => alertRequests.get().map(({ message }) => message),
     toast: () => toastRequest.get()?.title,
-    /** Presses that button of the topmost alert. */
+    /** Of the topmost alert that has it: word of an earlier failure comes late, and may lie over a question. */
     press(text: string): void {
-      const alert = alertRequests.get().at(-1);
-      const button = alert?.buttons.find((candidate) => candidate.text === text);
-      if (!alert || !button) throw new Error(`No alert offers "${text}"`);
-      answerAlert(alert, button);
+      const buttonOf = ({ buttons }: AlertRequest) =>
+        buttons.find((button) => button.text === text);
+      const alert = alertRequests.get().findLast(buttonOf);
+      if (!alert) throw new Error(`No alert offers "${text}"`);
+      answerAlert(alert, buttonOf(alert));
     },
   };
 }

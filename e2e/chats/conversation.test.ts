@@ -4,6 +4,7 @@ import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
 import { PIN, register, unlock } from "../steps/accounts";
 import {
+  chatScreen,
   enterChat,
   leaveChat,
   messageField,
@@ -93,9 +94,10 @@ test("a message takes the place of the dots in one frame, so that the chat doesn
   ben.socketService.emitSocketEvent("typing", { to: userNumber });
   const dots = '[data-testid="typingIndicator"]';
   await ada.page.locator(dots).waitFor();
-  const stoodBeside = ada.page.evaluate(async (selector) => {
-    while (!document.body.textContent.includes("At last")) await new Promise(requestAnimationFrame);
-    return document.querySelector(selector) !== null;
+  // The chat list below shows it as well, and maybe sooner.
+  const stoodBeside = chatScreen(ada).evaluate(async (chat, selector) => {
+    while (!chat.textContent?.includes("At last")) await new Promise(requestAnimationFrame);
+    return chat.querySelector(selector) !== null;
   }, dots);
   await say(ben, { ...ben, userNumber }, "At last");
   expect(await stoodBeside).toBe(false);

@@ -54,8 +54,15 @@ export interface Vfs {
   jDelete(name: string, syncFolder: number): number;
 }
 
+interface Compiled {
+  instantiateWasm(
+    imports: WebAssembly.Imports,
+    done: (instance: WebAssembly.Instance, module: WebAssembly.Module) => void,
+  ): void;
+}
+
 export function loadSqlite(
-  source: { wasmBinary: Uint8Array } | { locateFile(): string },
+  source: { wasmBinary: Uint8Array } | { locateFile(): string } | Compiled,
 ): Promise<SqliteModule> {
   return createModule(source);
 }

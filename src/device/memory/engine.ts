@@ -9,6 +9,7 @@ import type { SendToEngine } from "../database/protocol";
 import { type Disk, databaseBytesOn, requireRoom } from "./disk";
 
 const WASM = "@journeyapps/wa-sqlite/dist/mc-wa-sqlite.wasm";
+const compiled = WebAssembly.compile(readFileSync(createRequire(import.meta.url).resolve(WASM)));
 
 function plainFilesOn(disk: Disk): PlainFiles {
   const contentOf = (path: string) => disk.files.get(path)?.content ?? new Blob();
@@ -29,8 +30,11 @@ function plainFilesOn(disk: Disk): PlainFiles {
 
 /** The browser's engine on files in memory. */
 export async function startMemoryEngine(disk: Disk): Promise<SendToEngine> {
-  const wasmBinary = readFileSync(createRequire(import.meta.url).resolve(WASM));
-  const sqlite = await loadSqlite({ wasmBinary });
+  const wasm = await compiled;
+  const sqlite = await loadSqlite({
+    instantiateWasm: (imports, done) =>
+      void WebAssembly.instantiate(wasm, imports).then((instance) => done(instance, wasm)),
+  });
   const vfs = await MemoryVFS.create("memory", sqlite);
   vfs.mapNameToFile = disk.databaseFiles;
   const write = vfs.jWrite.bind(vfs);

@@ -49,6 +49,9 @@ export interface MemoryDevice extends Device, PhoneControls, CallControls, LinkC
   restart(): MemoryDevice;
 }
 
+/** One for all phones of a test file, so that the engine is compiled once. */
+let engineRoom: Promise<typeof import("./engine")> | undefined;
+
 export function createMemoryDevice(options: MemoryDeviceOptions = {}): MemoryDevice {
   return startOn(createDisk(), options);
 }
@@ -85,7 +88,8 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
     companion,
     ...createMemoryPhone(files, options.launchUrl),
     database: connectToEngine(async (request) => {
-      engine ??= import("./engine").then(({ startMemoryEngine }) => startMemoryEngine(disk));
+      engineRoom ??= import("./engine");
+      engine ??= engineRoom.then(({ startMemoryEngine }) => startMemoryEngine(disk));
       const send = await engine;
       if (killed) throw new ExpectedError("the device was restarted");
       return send(request);

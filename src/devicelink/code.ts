@@ -16,8 +16,9 @@ const printOf = (fingerprint: string) =>
 export const codeFrom = (socketId: string, fingerprint: string) =>
   `${socketId}.${printOf(fingerprint)}`;
 
+/** The print stands last. The id before it is the server's choice, and could hold another. */
 export function readCode(text: string): LinkCode {
-  const [socketId = "", print = ""] = text.split(".");
+  const [, socketId = text, print = ""] = /^(.*)\.(.*)$/s.exec(text) ?? [];
   return { socketId, print };
 }
 

@@ -85,12 +85,21 @@ export const storedSecrets = {
   },
 };
 
+async function removeOwn(
+  { claims, remove }: typeof storedPrefs | typeof storedSecrets,
+  account: string,
+): Promise<void> {
+  const own = claims().filter((claim) => claim.account === account);
+  await remove(own.map(({ key }) => key));
+}
+
+/** Its PIN and password, and all its keys. */
+export const removeSecretsOfAccount = (account: string) => removeOwn(storedSecrets, account);
+
 /** Its own preferences and secrets, and those of its friends and chats. */
 export async function removeAllOfAccount(account: string): Promise<void> {
-  for (const { claims, remove } of [storedPrefs, storedSecrets]) {
-    const own = claims().filter((claim) => claim.account === account);
-    await remove(own.map(({ key }) => key));
-  }
+  await removeOwn(storedPrefs, account);
+  await removeSecretsOfAccount(account);
 }
 
 /** A group's keys stay: an emptied group is still read and written. */

@@ -58,3 +58,12 @@ test("a failed migration step leaves no trace and is taken up again", async () =
   await checkUpgradedVersion(await getDB(), steps("DELETE FROM settings"));
   expect(await marks()).toEqual(["two", "three"]);
 });
+
+test("an upgrade takes the chats' keys off the files that have been opened", async () => {
+  const insert = "INSERT INTO messages (created, mediaHash, isMediaDownloaded) VALUES";
+  await write(`${insert} ('1', 'key', 1), ('2', 'key', 0)`);
+  await write("DELETE FROM version WHERE version > 2");
+  await checkUpgradedVersion(await getDB());
+  const keys = await readRows("SELECT mediaHash FROM messages ORDER BY created");
+  expect(keys).toEqual([{ mediaHash: null }, { mediaHash: "key" }]);
+});

@@ -8,7 +8,7 @@ export interface Migrations {
 }
 
 export const migrations: Migrations = {
-  version: 2,
+  version: 3,
   upgrades: {
     to_v1: [],
     to_v2: [
@@ -18,6 +18,12 @@ export const migrations: Migrations = {
           WHERE sentCount > 0`,
       },
       { sql: "UPDATE stickers SET sentCount = 0, lastSent = NULL WHERE sentCount > 0" },
+    ],
+    // Each held the key of its whole chat, also in the backup.
+    to_v3: [
+      {
+        sql: "UPDATE messages SET mediaHash = NULL WHERE isMediaDownloaded = 1 AND mediaHash <> ''",
+      },
     ],
   },
 };

@@ -1,14 +1,14 @@
 /**
- * An encrypted file is a row of AES-256-GCM chunks and nothing else. Its key is derived from the
- * chat's key and the file's salt; each nonce holds the chunk's number and whether it is the last.
+ * An encrypted file is a row of AES-256-GCM chunks and nothing else. Its key is its own; each nonce
+ * holds the chunk's number and whether it is the last.
  */
+import { importFileKey } from "./fileKey";
 import { readerOf } from "./reader";
 import { type CipherJob, TransferError } from "./types";
 
 const CHUNK_BYTES = 256 * 1024;
 const TAG_BYTES = 16;
 const NONCE_BYTES = 12;
-const PURPOSE = "Yarvo file, format 1";
 
 export type Direction = "encrypt" | "decrypt";
 
@@ -36,15 +36,6 @@ export function chunksIn(size: number, direction: Direction, chunkBytes?: number
 
 export function encryptedSize(size: number): number {
   return size + chunksIn(size, "encrypt") * TAG_BYTES;
-}
-
-async function fileKeyOf({ key, salt, direction }: Stretch): Promise<CryptoKey> {
-  if (!key || !salt) throw new Error("A file needs a key and a salt");
-  const bytes = (text: string) => new TextEncoder().encode(text);
-  const material = await crypto.subtle.importKey("raw", bytes(key), "HKDF", false, ["deriveKey"]);
-  const derivation = { name: "HKDF", hash: "SHA-256", salt: bytes(salt), info: bytes(PURPOSE) };
-  const cipher = { name: "AES-GCM", length: 256 };
-  return crypto.subtle.deriveKey(derivation, material, cipher, false, [direction]);
 }
 
 function cipherOf(chunk: number, isLast: boolean): AesGcmParams {
@@ -80,7 +71,7 @@ export async function convertStretch(stretch: Stretch, write: Sink): Promise<voi
   if (head && first === 0) write(head, 0);
   const { read, written } = sizesOf(direction, chunkBytes);
   const chunks = chunksIn(content.size, direction, chunkBytes);
-  const key = await fileKeyOf(stretch);
+  const key = await importFileKey(stretch.key, stretch.salt, direction);
   const part = content.slice(first * read, Math.min(content.size, (first + count) * read));
   let chunk = first;
   for await (const given of chunksOf(part, read)) {

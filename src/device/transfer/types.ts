@@ -47,7 +47,7 @@ export interface Following {
 
 export interface CipherJob {
   content: Blob;
-  /** The chat's key. */
+  /** The chat's key, or the file's own as `deriveFileKey` gives it. */
   key: string;
   /** Random for each file. The file opens with no other, so it can't be passed off as another. */
   salt: string;

@@ -129,6 +129,19 @@ test("a picture, an album and a document reach a friend who was away, and then l
   await eventually(() => filesOn(ben)).toEqual([]);
 });
 
+test("a picture waits with a key that opens it alone, also once its chat has another", async () => {
+  const { ada, ben, send } = await setUp();
+  const { message, digests, sent } = await send(EMsgTypes.image, [KB]);
+  await sent;
+  const friend = await ben.dbService.getFriendByNumber(ada.userNumber);
+  expect(friend?.secretKey).toMatch(/^[0-9a-f]{64}$/);
+  expect(JSON.stringify(await arrivalOn(ben, message))).not.toContain(friend?.secretKey);
+
+  const change = { userNumber: ada.userNumber, secretKey: "ab".repeat(32) };
+  await ben.dbService.updateFriend(change, null, { account: ben.userNumber });
+  expect(await digestsOn(ben, message)).toEqual(digests);
+});
+
 test("a chat goes on while the files of what was erased are still going", async () => {
   const { ada, ben, send } = await setUp();
   const { message } = await send(EMsgTypes.image, [KB]);

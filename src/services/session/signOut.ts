@@ -10,6 +10,7 @@ import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
+import { removeSecretsOfAccount } from "@/core/prefs/owners";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { ECallConfigEventAction } from "@/wire/enums";
@@ -98,6 +99,10 @@ async function signOut(account: string, given: SignOutOptions): Promise<void> {
     await tolerate("Forgetting the linked devices", dbService.deleteAllUserDevices(account));
     await leaveAccount({ tellServer: !options.isDeviceChange && !options.skipServerLogout });
     apiService.clearAPIInstance();
+  }
+  // Whoever has found a lost phone could open the account with them, wherever it is by now.
+  if (options.isDeviceChange && options.isDeleteData) {
+    await tolerate("Forgetting the account's secrets", removeSecretsOfAccount(account));
   }
   const hasFailed = options.isDeleteData && !(await erase(account));
   if (isUnlinked) await tolerate("Removing the account", removeAccount(account));

@@ -298,6 +298,25 @@ describe("a device change", () => {
     await left;
   });
 
+  test("leaves no PIN and no key on a device that it erases, and the account may come back", async () => {
+    const { server, ada } = await adaSignedIn();
+    const { userNumber, pin } = ada;
+    await ada.corvelService.set({ digitPin: [...pin] });
+    const secretsOfAda = () =>
+      Object.entries(ada.device.credentials.getMultipleInternetCredentials()).filter(([name]) =>
+        name.includes(userNumber),
+      );
+    expect(JSON.stringify(secretsOfAda())).toContain(ada.privateKey);
+
+    await signInOn(await openOtherPhone(server), ada, true);
+    const pushed = { to: userNumber, udid: "another", isDeleteData: true };
+    await ada.messagesService.processDeviceChanged(pushed);
+    expect(secretsOfAda()).toEqual([]);
+
+    expect(await signInOn(ada, { userNumber, pin })).toEqual(SIGNED_IN);
+    expect(ada.corvelService.get().publicKey).toBe(keyOnServer(server, ada));
+  });
+
   test("erases the old device though its app is killed meanwhile, and stays offline", async () => {
     const { server, ada } = await adaSignedIn();
     const ben = await openAccountPhone(server, "Ben");

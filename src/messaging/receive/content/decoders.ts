@@ -2,9 +2,12 @@
 import { isChatInSight } from "@/core/chats/chatInSight";
 import { dbService } from "@/db";
 import { device } from "@/device";
+import { deriveFileKey } from "@/device/transfer/fileKey";
 import { hasTrait } from "@/wire/messageTypes";
+import { mediaPathsOf } from "@/wire/records/message";
 import { writtenAt } from "@/wire/time";
-import type { Decoder, Incoming } from "../incoming";
+import { locate } from "../../media/address";
+import type { Decoder, Decrypted, Incoming } from "../incoming";
 import { draftOf } from "./draft";
 import { isSafeSticker, namesOnlyRemoteFiles } from "./safety";
 
@@ -21,6 +24,13 @@ export const decodeText: Decoder = async (incoming) => {
   return opened ? draftOf(incoming, opened.text) : "unreadable";
 };
 
+/** Empty for a companion app's file, whose key follows by itself. */
+async function fileKeyIn(type: string, { text, key }: Decrypted): Promise<string> {
+  const [address = ""] = mediaPathsOf({ type, content: text });
+  const { salt } = locate(address) ?? {};
+  return key && salt ? deriveFileKey(key, salt) : "";
+}
+
 export const decodeMedia: Decoder = async (incoming) => {
   const { type } = incoming.message;
   // A single medium that is sent again may bring a new address, so it always goes on.
@@ -35,7 +45,8 @@ export const decodeMedia: Decoder = async (incoming) => {
   if (!opened || !namesOnlyRemoteFiles(type, opened.text)) return "unreadable";
   const draft = draftOf(incoming, opened.text);
   const allowDownload = !incoming.isOwnCopy && draft.metaData?.allowDownload === true;
-  return { ...draft, isMediaDownloaded: false, mediaHash: opened.key, allowDownload };
+  const mediaHash = await fileKeyIn(type, opened);
+  return { ...draft, isMediaDownloaded: false, mediaHash, allowDownload };
 };
 
 function cardDecoder(accepts: (content: string) => boolean | Promise<boolean>): Decoder {

@@ -4,7 +4,14 @@ import { openWorld, type Phone, type World } from "../harness";
 import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
 import { messageRow, openChat, write } from "../steps/chats";
 import { addFriend, contactRow, openContacts, openFriends } from "../steps/friends";
-import { dismiss, openSetting, returnWith, setDecoyPin, settingsList } from "../steps/settings";
+import {
+  dismiss,
+  openSetting,
+  openSettings,
+  returnWith,
+  setDecoyPin,
+  settingsList,
+} from "../steps/settings";
 import { deviceQuestion } from "../steps/signIn";
 
 const probe = new URL("../probes/account.probe.ts", import.meta.url);
@@ -188,8 +195,24 @@ test("under the decoy PIN the account's pages fail as without a network, and cha
   const world = await openWorld();
   const phone = await world.phone("phone-a", { theme: "light" });
   const number = await register(phone, "Ada");
+  await openSettings(phone);
+  await phone.page.getByRole("switch", { name: "Do not disturb" }).click();
+  await phone.tap("Confirm");
+  await phone.page.getByRole("switch", { name: "Do not disturb", checked: true }).waitFor();
   await setDecoyPin(phone, DECOY);
   await returnWith(phone, DECOY);
+
+  // The settings show nothing that is set, so the home screen mustn't either.
+  await phone.page.getByTestId("tab_messages").click();
+  await phone.noLongerSees("Do not disturb");
+  // A button that does nothing would give the decoy away.
+  await phone.page.getByRole("button", { name: "New group" }).first().click();
+  await field(phone, "Group name").fill("Walkers");
+  await phone.tap("Next");
+  const newGroup = phone.page.getByTestId("modal_CreateGroupModal");
+  await newGroup.getByRole("button", { name: "Add contact" }).click();
+  await phone.tap("Invite by link");
+  await dismiss(phone, "Couldn’t reach the server");
 
   const leave = () => phone.page.locator('[data-position="front"]').getByTestId("back").click();
   await openSetting(phone, "Add password");

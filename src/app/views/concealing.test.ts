@@ -4,6 +4,7 @@ import { askModal, type SlotName } from "@/core/modals";
 import { type NavigationRequest, navigationEmit } from "@/core/navigation";
 import { appStore, updateSpamCount } from "@/core/store";
 import { rowsFor } from "@/settings/tab/rows";
+import { showAddFriendOptions, showCreateGroup } from "@/ui/home/actions/entries";
 import { modalSlots, startModalHost } from "@/ui/shell/modals/modalHost";
 import { rootStack, startNavigator } from "@/ui/shell/navigation/navigator";
 import { wireViews } from ".";
@@ -18,6 +19,7 @@ function move(type: string, routeName: string): void {
   navigationEmit({ type, routeName, params: SECRET } as NavigationRequest);
 }
 
+const opened = () => modalSlots.get().map(({ name }) => name);
 const ask = (name: string) => askModal(name as "limitModal", "callBack", SECRET);
 const drawn = () => rootStack.get().filter(({ isBlank }) => !isBlank);
 
@@ -65,17 +67,19 @@ test("the home screen comes back where screens were taken away, with every tab",
   expect(drawn()).toMatchObject([{ name: "messages", tabs: { selected: "callLogs" } }]);
 });
 
-test("a refused modal goes at once when concealing begins, stays away, and ends its waits", async () => {
+test("when concealing begins only the shown modals stay, and the refused ones open no more", async () => {
   const names = Object.keys(modals) as SlotName[];
-  const shown = names.filter((name) => modals[name].concealing === "shown");
-  const refused = names.filter((name) => !shown.includes(name));
-  const waits = refused.map(ask);
+  const doing = (what: string) => names.filter((name) => modals[name].concealing === what);
+  const [shown, emptied, refused] = [doing("shown"), doing("emptied"), doing("refused")];
+  const waits = [...emptied, ...refused].map(ask);
   shown.forEach(ask);
 
   setConcealing(true);
-  expect(modalSlots.get().map(({ name }) => name)).toEqual(shown);
+  expect(opened()).toEqual(shown);
   await Promise.all([...waits, ...refused.map(ask)]);
-  expect(modalSlots.get().map(({ name }) => name)).toEqual(shown);
+  expect(opened()).toEqual(shown);
+  emptied.forEach(ask);
+  expect(opened()).toEqual([...shown, ...emptied]);
 });
 
 test("what can't but show a chat or a person is refused, and the way in and out is not", () => {
@@ -103,6 +107,13 @@ test("no row of the settings leads nowhere while concealing, or tells what is se
       expect(routes[press.routeName]?.concealing, text).not.toBe("refused");
     }
   }
+});
+
+test("the buttons of the empty home screen lead somewhere while concealing", () => {
+  setConcealing(true);
+  showAddFriendOptions();
+  showCreateGroup();
+  expect(opened()).toEqual(["AddFriendOptions", "CreateGroupModal"]);
 });
 
 test("the store's counts are emptied when concealing begins", () => {

@@ -92,6 +92,15 @@ test("a shared link reaches the invited person, opens the chat of a friend, and 
   await eventually(ada.alerts).toEqual(["This link is no longer valid."]);
 });
 
+test("whoever has only the decoy PIN can't invite himself to the real account's contacts", async () => {
+  const { ada } = await adaOnServer();
+  const share = vi.spyOn(ada.device.links, "share");
+  ada.setConcealing(true);
+  await ada.commonService.createShareUrl();
+  await eventually(ada.alerts).toEqual([expect.stringMatching(/connection/)]);
+  expect(share).not.toHaveBeenCalled();
+});
+
 test("shared files are offered once, and for the right account only", async () => {
   const { ada } = await adaOnServer();
   const follow = (share: unknown) => {

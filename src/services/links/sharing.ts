@@ -1,4 +1,5 @@
 import { apiService } from "@/api";
+import { failWhileConcealing } from "@/api/requests/userForms";
 import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { alertService, showMessage } from "@/core/alerts";
@@ -49,9 +50,13 @@ export async function sharePicture(picture: File, text: string): Promise<void> {
   }
 }
 
-/** Offers a new personal invitation through the share sheet. Never rejects. */
+/**
+ * Offers a new personal invitation through the share sheet. Never rejects. Whoever follows it becomes a
+ * contact of the real account, so there is none after the decoy PIN.
+ */
 export async function createShareUrl(): Promise<void> {
   try {
+    failWhileConcealing();
     await withMainSpinner(async () =>
       share(shareText("SHARE_URL_TEXT"), (await apiService.createShareURL()).data),
     );

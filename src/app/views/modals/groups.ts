@@ -3,7 +3,7 @@ import { lazyView } from "@/ui/shell/views/lazyView";
 
 export const groupsModals = {
   CreateGroupModal: {
-    concealing: "refused",
+    concealing: "emptied",
     view: lazyView(() => import("@/groups/screens/create/CreateGroupModal"), "CreateGroupModal"),
     yieldToActiveCall: true,
   },

@@ -77,7 +77,9 @@ export function HomeHeader({ onErased }: { onErased: () => void }) {
   const user = useOwnRecord();
   const wait = useWait();
   const isSelecting = useAppSelector((state) => state.conversationSelection.isSelection);
-  const isSilenced = !isOn(user.enableMessageNotification ?? true);
+  const isConcealing = useIsConcealing();
+  // After the decoy PIN the settings show no such choice.
+  const isSilenced = !isConcealing && !isOn(user.enableMessageNotification ?? true);
 
   return (
     <header className={styles.header}>

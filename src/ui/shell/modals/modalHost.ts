@@ -12,16 +12,7 @@ import {
 } from "@/core/modals";
 import { dismissKeyboard } from "../keyboard";
 import { tables } from "../tables";
-import {
-  actionFor,
-  forget,
-  hide,
-  isRefused,
-  propsOf,
-  type Slot,
-  type Slots,
-  show,
-} from "./modalState";
+import { actionFor, forget, hide, propsOf, type Slot, type Slots, show } from "./modalState";
 
 export const modalSlots = createStore<Slots>([]);
 
@@ -63,10 +54,11 @@ export function forgetModal(name: SlotName): void {
 }
 
 /** At once, without sliding out. */
-function dropRefusedModals(): void {
-  const refused = modalSlots.get().filter(({ name }) => isRefused(name));
-  update((slots) => slots.filter((slot) => !refused.includes(slot)));
-  for (const slot of refused) if (slot.isOpen) tellOwner(slot, tables.modals[slot.name].cleanUp);
+function dropConcealedModals(): void {
+  const isKept = ({ name }: Slot) => tables.modals[name].concealing === "shown";
+  const concealed = modalSlots.get().filter((slot) => !isKept(slot));
+  update((slots) => slots.filter(isKept));
+  for (const slot of concealed) if (slot.isOpen) tellOwner(slot, tables.modals[slot.name].cleanUp);
 }
 
 export function handleModalEvent(event: ModalUpdateEvent): void {
@@ -84,7 +76,7 @@ export function startModalHost(): () => void {
   const stops = [
     subscribeTo(modalUpdates, handleModalEvent),
     subscribeTo(EListners.closeAllModals, closeAllModals),
-    onConcealingBegun(dropRefusedModals),
+    onConcealingBegun(dropConcealedModals),
   ];
   return () => {
     for (const stop of stops) stop();

@@ -57,8 +57,7 @@ type Closing<Name extends SlotName> =
     }[CallbackOf<Name>];
 
 export interface ModalRow<Name extends SlotName> extends Container {
-  /** A modal can't do without its properties. */
-  concealing: Exclude<WhileConcealing, "emptied">;
+  concealing: WhileConcealing;
   view: LazyView<PropsOfModal<Name>>;
   /** For a modal that is held according to its properties. */
   adapt?(props: PropsOfModal<Name>): Container;

@@ -25,8 +25,8 @@ export type Slots = readonly Slot[];
 
 export type ModalAction = "show" | "hide" | "closeAll" | "dismissKeyboard" | "ignore";
 
-export function isRefused(name: SlotName): boolean {
-  return isConcealing() && tables.modals[name].concealing !== "shown";
+function isRefused(name: SlotName): boolean {
+  return isConcealing() && tables.modals[name].concealing === "refused";
 }
 
 export function actionFor(slots: Slots, { modalName, showHide }: ModalUpdateEvent): ModalAction {

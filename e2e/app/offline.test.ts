@@ -115,6 +115,12 @@ test("other files are kept from their first use on, into the next release, and n
     assetNamed(world, "AVATAR-23"),
   ]);
   expect(await loads(phone, used)).toBe(true);
+  const [page, part] = await Promise.all([
+    assetNamed(world, "ScanDevice"),
+    assetNamed(world, "CodeCanvas"),
+  ]);
+  // As if the part had only now become a file of its own.
+  expect(await loads(phone, page)).toBe(true);
 
   // The server moves on: it has lost two files, and has another under an old name.
   await Promise.all([used, unused].map((path) => rm(join(world.siteFolder, path))));
@@ -132,6 +138,8 @@ test("other files are kept from their first use on, into the next release, and n
   await frontScreen(phone, "initSelectionPage").waitFor();
   await expect.poll(() => phone.page.evaluate(() => caches.keys())).toEqual(["release-2"]);
   expect(await loads(phone, used)).toBe(true);
+  await phone.cutNetwork();
+  expect(await loads(phone, part)).toBe(true);
 });
 
 test("a file that was asked for on a dead line comes once the line is back", async () => {

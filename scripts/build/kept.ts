@@ -45,3 +45,17 @@ export function keptFiles(
   }
   return new Set([...kept].map(({ fileName }) => fileName));
 }
+
+/** What the other scripts can't load without, beside the kept files. */
+export function needsOfTheRest(
+  bundle: Rolldown.OutputBundle,
+  kept: ReadonlySet<string>,
+): Record<string, string[]> {
+  const needs = Object.values(bundle).flatMap((file) => {
+    if (file.type !== "chunk" || kept.has(file.fileName)) return [];
+    const needed = [...file.imports, ...(file.viteMetadata?.importedCss ?? [])];
+    const rest = needed.filter((name) => !kept.has(name)).map((name) => `/${name}`);
+    return rest.length > 0 ? [[`/${file.fileName}`, rest] as const] : [];
+  });
+  return Object.fromEntries(needs);
+}

@@ -20,12 +20,12 @@ const digestOf = (content: string | Buffer) =>
   createHash("sha256").update(content).digest("base64").slice(0, 16);
 
 /**
- * Writes the service worker, with the digest of each of this release's files and which of them it
- * stores at once. Resolves with the names of all files, without those of earlier releases.
+ * Writes the service worker, with the digest of each of this release's files, which of them it stores
+ * at once, and what the others need. Resolves with the names of all files, without those of earlier releases.
  */
 export async function writeServiceWorker(
   dir: string,
-  kept: ReadonlySet<string>,
+  { kept, needs }: { kept: ReadonlySet<string>; needs: Record<string, string[]> },
   earlier: ReadonlySet<string>,
 ): Promise<string[]> {
   const files = filesIn(dir).filter((file) => !earlier.has(file));
@@ -36,6 +36,7 @@ export async function writeServiceWorker(
     version: createHash("sha256").update(JSON.stringify(digests)).digest("hex").slice(0, 16),
     digests,
     kept: [...kept].map((file) => `/${file}`),
+    needs,
   };
   const parts = await Promise.all(
     WORKER_SOURCES.map((source) => transformWithOxc(readFileSync(source, "utf8"), source)),

@@ -2,7 +2,7 @@ import { join, relative, resolve } from "node:path";
 import { type HtmlTagDescriptor, normalizePath, type Plugin, type Rolldown } from "vite";
 import { precompress } from "./compress.ts";
 import { clearForRelease, keepEarlierAssets } from "./earlier.ts";
-import { keptFiles } from "./kept.ts";
+import { keptFiles, needsOfTheRest } from "./kept.ts";
 import { writeServiceWorker } from "./offline.ts";
 import { type ModuleImports, planStages } from "./stages.ts";
 
@@ -63,7 +63,11 @@ export function release({ compress }: { compress: boolean }): Plugin {
       if (!dir) throw new Error("The build has no output folder");
       const kept = keptFiles(bundle, (id) => stageOf(id) !== undefined);
       const earlier = keepEarlierAssets(dir, new Set(Object.keys(bundle)));
-      const files = await writeServiceWorker(dir, new Set([...kept, ...OF_THE_PAGE]), earlier);
+      const stored = {
+        kept: new Set([...kept, ...OF_THE_PAGE]),
+        needs: needsOfTheRest(bundle, kept),
+      };
+      const files = await writeServiceWorker(dir, stored, earlier);
       if (!compress) return;
       await Promise.all(
         files.map((file) => precompress(join(dir, file), { isUrgent: kept.has(file) })),

@@ -3,7 +3,12 @@
 // It imports nothing: the build puts `RELEASE` in front of this file and `pushes.ts` behind it, and
 // serves them as they are.
 
-declare const RELEASE: { version: string; digests: Record<string, string>; kept: string[] };
+declare const RELEASE: {
+  version: string;
+  digests: Record<string, string>;
+  kept: string[];
+  needs: Record<string, string[]>;
+};
 
 interface WorkerEvent {
   waitUntil(work: Promise<unknown>): void;
@@ -111,7 +116,10 @@ async function usedBefore(): Promise<string[]> {
     const requests = await (await caches.open(name)).keys();
     for (const { url } of requests) used.add(withoutHash(new URL(url).pathname));
   }
-  return Object.keys(RELEASE.digests).filter((path) => used.has(withoutHash(path)));
+  const files = new Set(Object.keys(RELEASE.digests).filter((path) => used.has(withoutHash(path))));
+  // What one needs may have been part of another file until now. The set grows as it is read.
+  for (const path of files) for (const needed of RELEASE.needs[path] ?? []) files.add(needed);
+  return [...files];
 }
 
 /** One file at a time, which leaves the line to the person. */

@@ -82,13 +82,16 @@ async function relayOnWire(secret: string) {
   const front = createSocket("udp4").bind(0, HERE);
   await once(front, "listening");
   const behind = new Map<number, Socket>();
+  const left = new Set<number>();
   let limit = Number.POSITIVE_INFINITY;
   front.on("message", (packet: Buffer, { port }: RemoteInfo) => {
-    if (packet.length > limit) return;
+    if (packet.length > limit || left.has(port)) return;
     const wire = behind.get(port) ?? createSocket("udp4");
     if (!behind.has(port)) {
       behind.set(port, wire);
-      wire.on("message", (answer) => answer.length > limit || front.send(answer, port, HERE));
+      wire.on("message", (answer) => {
+        if (answer.length <= limit && !left.has(port)) front.send(answer, port, HERE);
+      });
     }
     wire.send(packet, relay.port, HERE);
   });
@@ -100,6 +103,10 @@ async function relayOnWire(secret: string) {
     urls: [`turn:${HERE}:${front.address().port}?transport=udp`],
     letThrough: (bytes = Number.POSITIVE_INFINITY) => {
       limit = bytes;
+    },
+    /** As a change of networks does: nothing arrives any more where the phones have been until now. */
+    changeNetworks() {
+      for (const port of behind.keys()) left.add(port);
     },
   };
 }
@@ -134,3 +141,21 @@ test("a line that is too slow is named, and a call outlives a lost socket and li
   await expect.poll(phase, { timeout: 90_000 }).toBeOneOf(["ended", undefined]);
   expect(await callsOn(pair.ben).liveTracks()).toBe(0);
 });
+
+test.each(["device", "script"])(
+  "a call of the %s goes on when the phones change networks, and the callee's socket is gone for a while",
+  async (path) => {
+    const secret = "a secret";
+    const { urls, changeNetworks } = await relayOnWire(secret);
+    const isServiceOn = path === "device";
+    const outsideRelay = { urls, secret };
+    const pair = await openCallers({ calls: { isServiceOn, isRelayOnly: true, outsideRelay } });
+    await call(pair);
+    pair.ben.expectNetworkErrors();
+    pair.ben.line.cut();
+    changeNetworks();
+    for (const phone of [pair.ada, pair.ben]) await phaseOf(phone).toBe("reconnecting");
+    pair.ben.line.restore();
+    await expectTalk(pair);
+  },
+);

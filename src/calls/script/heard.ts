@@ -36,7 +36,7 @@ export function hearControl({ action, from, id, data }: IncomingControl): void {
       if (!isPair) updateParticipant(key, from, { state: "ringing" });
       else if (call.phase === "calling") updateCall(key, { phase: "ringing" });
       // One of the two phones is back on the line.
-      else if (!call.isOutgoing && call.since === null) offerAgain(call);
+      else if (!call.isOutgoing && call.phase !== "connected") offerAgain(call);
       break;
     case userBusy:
       if (isPair) clearCall(key, "busy", true);

@@ -22,8 +22,11 @@ import { createPeers, type Peers } from "./peers";
 
 /** From the ring to the first sound, on both sides. */
 const UNANSWERED_MS = 50_000;
-/** How long a call waits for a connection that may still find its way. */
-const LOST_MS = { disconnected: 30_000, failed: 2000 };
+/** How long the phones look for a new way to each other, as after a change from WLAN to mobile data. */
+const SEEKS_FOR_MS = 30_000;
+const SEEKS_EVERY_MS = 3000;
+/** For the other phone to say something, once the browser has given up. */
+const FAILED_MS = 2000;
 
 const { callUiShowed, micToggle, userBusy, videoToggle } = ECallConfigEventAction;
 
@@ -31,6 +34,9 @@ interface Engine {
   key: number;
   peers: Peers;
   unanswered: ReturnType<typeof setTimeout>;
+  /** These run while the connection is lost. */
+  seeking?: ReturnType<typeof setInterval> | undefined;
+  lost?: ReturnType<typeof setTimeout>;
   failing?: ReturnType<typeof setTimeout>;
   /** The camera waits for the PIN, and not for its owner. */
   isCovered?: boolean;
@@ -62,19 +68,40 @@ function tellOthers(call: Call, action: ECallConfigEventAction, isEnabled: boole
   }
 }
 
+function stopSeeking(running: Engine): void {
+  clearInterval(running.seeking);
+  clearTimeout(running.lost);
+  clearTimeout(running.failing);
+  running.seeking = undefined;
+}
+
+/** Only the side that was called offers, so that two offers never meet. */
+function seek(): void {
+  const call = runningCall();
+  if (call && !call.isOutgoing && callLine.isUp()) offerAgain(call);
+}
+
 function followState(key: number, state: PeerState): void {
   const call = runningCall();
   if (engine?.key !== key || call?.key !== key) return;
   clearTimeout(engine.failing);
   if (state === "connected") {
+    stopSeeking(engine);
     clearTimeout(engine.unanswered);
     updateCall(key, { phase: "connected", since: call.since ?? callLine.now() });
     // What was switched before the other side could hear of it.
     if (call.isMuted) tellOthers(call, micToggle, false);
     if (call.isCameraOff && !call.isAudio) tellOthers(call, videoToggle, true);
   } else {
+    const giveUp = () => clearCall(key, "failed");
     updateCall(key, { phase: "reconnecting" });
-    engine.failing = setTimeout(() => clearCall(key, "failed"), LOST_MS[state]);
+    if (state === "failed") engine.failing = setTimeout(giveUp, FAILED_MS);
+    if (call.since === null) return;
+    if (!engine.seeking) {
+      engine.lost = setTimeout(giveUp, SEEKS_FOR_MS);
+      engine.seeking = setInterval(seek, SEEKS_EVERY_MS);
+    }
+    seek();
   }
 }
 
@@ -98,7 +125,7 @@ export function clearCall(key: number, end: CallEnd, isHeard = false, isForgotte
   if (!call) return;
   if (engine?.key === key) {
     clearTimeout(engine.unanswered);
-    clearTimeout(engine.failing);
+    stopSeeking(engine);
     engine.peers.close();
     engine = undefined;
   }
@@ -215,6 +242,8 @@ export function hearSignal(signal: IncomingSignal): void {
   const call = runningCall();
   const peers = call && peersOf(call.key);
   if (!peers || signal.id !== call.id) return;
+  // The phones agree on a new way, which takes its own time.
+  if (signal.sdp) clearTimeout(engine?.failing);
   // The other side offers once it has answered.
   if (signal.sdp && call.since === null) updateCall(call.key, { phase: "connecting" });
   // A description that fits nothing is left, and the call goes on or runs out of time.

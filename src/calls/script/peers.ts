@@ -29,7 +29,9 @@ export function createPeers(isAudio: boolean, { onStream, onState }: PeersEvents
   let isClosed = false;
 
   async function offerTo(userNumber: string, isRestart = false): Promise<void> {
-    const sdp = await peers.get(userNumber)?.createOffer({ isRestart });
+    const peer = peers.get(userNumber);
+    if (isRestart) peer?.configure(await callLine.configuration());
+    const sdp = await peer?.createOffer({ isRestart });
     if (sdp && !isClosed) callLine.tell(EScoketEvents.CALL, { to: userNumber, sdp });
   }
 
@@ -64,6 +66,7 @@ export function createPeers(isAudio: boolean, { onStream, onState }: PeersEvents
       const peer = peers.get(from);
       if (candidate) peer?.addCandidate(candidate);
       if (!sdp || sdp.type === ECallConfigEventAction.userOnOtherCall) return;
+      if (sdp.type === "offer") peer?.configure(await callLine.configuration());
       const answer = await peer?.receive(sdp);
       if (answer && !isClosed) callLine.tell(EScoketEvents.CALL, { to: from, sdp: answer });
     },

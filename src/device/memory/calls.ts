@@ -43,10 +43,12 @@ function meet(peer: MemoryPeer): void {
   }
 }
 
+/** For good, as after a change of networks: the two have to agree on a new way. */
 function lose(peer: MemoryPeer): void {
   for (const one of [peer, peer.other]) {
     if (!one?.isConnected) continue;
     one.isConnected = false;
+    delete one.other;
     one.events.onState("disconnected");
   }
 }

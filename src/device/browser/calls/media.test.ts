@@ -7,7 +7,7 @@ function microphone() {
   return { track, stream: { getTracks: () => [track], getAudioTracks: () => [track] } };
 }
 
-test("a microphone that is forbidden in a call is said once, and back as soon as it is allowed", async () => {
+test("a microphone that is forbidden or taken in a call is said once, and back as soon as it can be had", async () => {
   const [first, second] = [microphone(), microphone()];
   const tracks = new Set<unknown>([first.track]);
   const own = {
@@ -19,7 +19,9 @@ test("a microphone that is forbidden in a call is said once, and back as soon as
   const permission = new EventTarget();
   const getUserMedia = vi.fn().mockResolvedValueOnce(own).mockRejectedValue(new Error("Refused"));
   const mediaDevices = Object.assign(new EventTarget(), { getUserMedia });
+  const page = new EventTarget();
   vi.stubGlobal("navigator", { mediaDevices, permissions: { query: async () => permission } });
+  vi.stubGlobal("document", page);
   const lost = vi.fn();
   onMediaLost(lost);
 
@@ -28,6 +30,9 @@ test("a microphone that is forbidden in a call is said once, and back as soon as
   await expect.poll(() => lost).toHaveBeenCalledOnce();
   mediaDevices.dispatchEvent(new Event("devicechange"));
   await expect.poll(() => getUserMedia).toHaveBeenCalledTimes(3);
+  await nextRound();
+  page.dispatchEvent(new Event("visibilitychange"));
+  await expect.poll(() => getUserMedia).toHaveBeenCalledTimes(4);
 
   getUserMedia.mockResolvedValue(second.stream);
   await expect

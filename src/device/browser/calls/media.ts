@@ -40,7 +40,10 @@ const { add: onMediaLost, tell: tellLost } = createListeners();
 
 export { onMediaLost };
 
-/** Resolves when another device has been plugged in, or the person has thought better of a refusal. */
+/**
+ * Resolves when another device has been plugged in, the person has thought better of a refusal, or comes
+ * back, perhaps from the app that had taken this one.
+ */
 async function nextChance(kind: string): Promise<void> {
   const name = kind === "audio" ? "microphone" : "camera";
   const permission = await navigator.permissions.query({ name }).catch(() => undefined);
@@ -48,6 +51,7 @@ async function nextChance(kind: string): Promise<void> {
   await new Promise((resolve) => {
     navigator.mediaDevices.addEventListener("devicechange", resolve, waiting);
     permission?.addEventListener("change", resolve, waiting);
+    document.addEventListener("visibilitychange", resolve, waiting);
   });
   waiting.abort();
 }

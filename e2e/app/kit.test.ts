@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld, type Phone } from "../harness";
+import { SIZES } from "../harness/browser";
 import { boxOf, putFingerOn, restOf } from "../steps/gestures";
 import type * as probe from "./kit/probe";
 
@@ -26,6 +27,10 @@ test("by finger: rows swipe, a held row answers, and sheets follow", async () =>
     const finger = await putFingerOn(row(index), { dx });
     await finger.lift();
   }
+
+  // However many controls stand on one side.
+  const title = await boxOf(page.getByRole("heading", { name: "Kit" }));
+  expect(title.x + title.width / 2).toBeCloseTo(SIZES.small.width / 2, 0);
 
   // Faces come out of the device's cache, and of 5,000 rows only those near the screen exist.
   await row(0).locator("img[src^='blob:']").waitFor();
@@ -109,10 +114,12 @@ test("by keyboard and mouse: menus, trapped focus, and a lock over everything", 
 
   await page.getByTestId("row0").focus();
   await answers(phone, "Delete: Inês Duarte", () => press("Tab", "Enter", "ArrowUp", "Enter"));
+  // The second of two quick clicks isn't for what lies below, here or further down.
   await page.getByTestId("row1").click({ button: "right" });
   await answers(phone, "Pin: Theo Brandt", () =>
-    page.getByRole("menuitem", { name: "Pin" }).click(),
+    page.getByRole("menuitem", { name: "Pin" }).dblclick(),
   );
+  expect(await page.getByText(/^Open: /).count()).toBe(0);
 
   await page.getByRole("tab", { name: "Rows" }).focus();
   await press("End", "ArrowLeft", "Enter", "Tab", "Enter");
@@ -139,10 +146,23 @@ test("by keyboard and mouse: menus, trapped focus, and a lock over everything", 
   await answers(phone, "Answer: true", () => phone.tap("Erase"));
   await phone.tap("Unlock");
 
-  // The second of two quick clicks isn't for the row below.
+  const cancel = page.getByRole("button", { name: "Cancel" });
   await phone.tap("Mute");
-  await answers(phone, "Answer: -1", () => page.getByRole("button", { name: "Cancel" }).dblclick());
+  await answers(phone, "Answer: -1", () => cancel.dblclick());
   expect(await page.getByRole("alertdialog").count()).toBe(0);
   await press("Escape");
   await expect.poll(() => focusedText(page)).toBe("Sheet");
+
+  const question = page.getByRole("button", { name: "Question" });
+  const from = await restOf(question);
+  await question.click();
+  const to = await restOf(cancel);
+  await page.getByText("Question", { exact: true }).evaluate(
+    (element, [x, y]) => {
+      element.closest("button")?.style.setProperty("translate", `${x}px ${y}px`);
+    },
+    [to.x - from.x, to.y - from.y] as const,
+  );
+  await answers(phone, "Answer: false", () => cancel.dblclick());
+  expect(await page.getByRole("alertdialog").count()).toBe(0);
 });

@@ -10,6 +10,7 @@ import {
   openProfile,
 } from "../steps/chats";
 import { addFriend, openContacts } from "../steps/friends";
+import { boxOf } from "../steps/gestures";
 import { findFlaws } from "../steps/reading";
 
 /** Zoom leaves a page fewer points. The usual size comes last, for the steps in between. */
@@ -62,8 +63,13 @@ test("the main screens can be read with doubled type, zoomed, and on a small pho
   await openChat(ada, name);
   const words = messageRow(ada, "Please add me").getByText("Please add me");
   await readInEverySize(ada, "a chat", async ({ name, type }) => {
-    const field = await messageField(ada).boundingBox();
-    expect(field?.width, `the field at ${name}`).toBeGreaterThan(5.5 * type);
+    const [field, button] = await Promise.all([
+      boxOf(messageField(ada)),
+      boxOf(frontScreen(ada, "chat").getByRole("button", { name: "Attach" })),
+    ]);
+    expect(field.width, `the field at ${name}`).toBeGreaterThan(5.5 * type);
+    const [middle, beside] = [field, button].map(({ y, height }) => y + height / 2);
+    expect(beside, `the button beside it at ${name}`).toBeCloseTo(middle ?? 0, 0);
     const drawn = await words.evaluate((element) => getComputedStyle(element).fontSize);
     expect(drawn, `a message at ${name}`).toBe(`${(15 / 16) * type}px`);
   });

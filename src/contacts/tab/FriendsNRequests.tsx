@@ -18,7 +18,6 @@ import { openNumberPad } from "../add/ways";
 import { useContacts } from "../list/useContacts";
 import { BlockedList, ContactsList, FavoritesList, GroupsList, type ListProps } from "./lists";
 import { readRequests, SpamRequests } from "./SpamRequests";
-import styles from "./tab.module.css";
 import { useStoredList } from "./useStoredList";
 
 /** Fewer contacts than this are found faster by eye. */
@@ -123,7 +122,6 @@ export function FriendsNRequests() {
           {hasSearch && (
             <SearchBarComponent
               ref={searchBar}
-              className={styles.search}
               placeholder={translateText("YARVO_NUMBER_NAME")}
               onChangeText={setTyped}
             />

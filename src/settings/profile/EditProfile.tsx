@@ -101,7 +101,7 @@ export function EditProfile({ params }: ScreenProps<"editProfile">) {
           </TextButton>
         )}
       </SettingHeaderComponent>
-      <ScrollArea>
+      <ScrollArea className={styles.page}>
         <div className={styles.top}>
           <OwnPicture />
           <TextButton onClick={() => choosePicture(leave)}>

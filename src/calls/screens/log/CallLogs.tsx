@@ -143,7 +143,6 @@ export function CalllLogs() {
       {hasCalls && (
         <SearchBarComponent
           ref={searchBar}
-          className={styles.search}
           placeholder={translateText("YARVO_NUMBER_NAME")}
           onChangeText={setTyped}
         />

@@ -90,7 +90,7 @@ export function StickersModal({ callBack }: PropsOfModal<"StickersModal">) {
           setStickerCategory={openCategory}
         />
         <IconButton
-          name="close"
+          name="Cross-01"
           label={translateText("CLOSE")}
           className={styles.close}
           onClick={() => callBack()}

@@ -105,7 +105,12 @@ export function ConversationList({ list, reload }: { list: ChatList; reload: () 
       {isSelecting && <SelectionBar chats={shown} />}
       {/* Hidden, not removed: a search under way keeps its text. */}
       <div hidden={isSelecting}>
-        <SearchBarComponent ref={field} data-testid="homeSearch" onChangeText={search} />
+        <SearchBarComponent
+          ref={field}
+          className={styles.search}
+          data-testid="homeSearch"
+          onChangeText={search}
+        />
         {!text && <ChatFilters selected={tab} onChange={reload} />}
         {!text && <ServerSlot slot="conversation_list" />}
       </div>

@@ -53,12 +53,7 @@ function rightOf(props: HeaderProps) {
 export function SettingHeaderComponent(props: HeaderProps) {
   return (
     <header
-      className={classNames(
-        styles.header,
-        props.selectionMode && styles.selecting,
-        !props.hideBorder && styles.ruled,
-        props.className,
-      )}
+      className={classNames(styles.header, !props.hideBorder && styles.ruled, props.className)}
     >
       <div className={styles.left}>{leftOf(props)}</div>
       {props.title && (

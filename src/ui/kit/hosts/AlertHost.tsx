@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useState, useSyncExternalStore } from "react";
 import {
   type AlertButton,
   type AlertRequest,
@@ -6,6 +6,7 @@ import {
   answerAlert,
   cancelButtonOf,
 } from "@/core/alerts";
+import { isAppLocked, subscribeToLock } from "@/core/appLock";
 import { useStore } from "@/core/createStore";
 import { AppButton } from "../buttons/AppButton";
 import { TextField } from "../fields/TextField";
@@ -17,7 +18,13 @@ function variantOf(button: AlertButton, buttons: readonly AlertButton[]) {
   return button.style !== "cancel" && button === buttons.at(-1) ? "main" : "soft";
 }
 
-function Alert({ request }: { request: AlertRequest }) {
+interface AlertProps {
+  request: AlertRequest;
+  isOpen: boolean;
+  onClosed(): void;
+}
+
+function Alert({ request, isOpen, onClosed }: AlertProps) {
   const [entered, setEntered] = useState("");
   const { title, message, buttons, field } = request;
   const cancel = cancelButtonOf(request);
@@ -25,7 +32,8 @@ function Alert({ request }: { request: AlertRequest }) {
 
   return (
     <Dialog
-      open
+      open={isOpen}
+      onClosed={onClosed}
       rank="front"
       role="alertdialog"
       data-testid="alert"
@@ -65,6 +73,19 @@ function Alert({ request }: { request: AlertRequest }) {
 
 /** Each alert is a layer of its own, so one that the lock has covered can't hold up the lock's. */
 export function AlertHost() {
-  const requests = useStore(alertRequests);
-  return requests.map((request) => <Alert key={request.id} request={request} />);
+  const waiting = useStore(alertRequests);
+  const isLocked = useSyncExternalStore(subscribeToLock, isAppLocked);
+  // Those that have been answered too, until they have left. Over a lock they go at once.
+  const [shown, setShown] = useState(waiting);
+  const added = waiting.filter((request) => !shown.includes(request));
+  if (isLocked && shown !== waiting) setShown(waiting);
+  else if (added.length > 0) setShown([...shown, ...added]);
+  return shown.map((request) => (
+    <Alert
+      key={request.id}
+      request={request}
+      isOpen={waiting.includes(request)}
+      onClosed={() => setShown((others) => others.filter((other) => other !== request))}
+    />
+  ));
 }

@@ -6,14 +6,16 @@ import { useStore } from "@/core/createStore";
 import { classNames } from "../classNames";
 import { Icon } from "../icons/Icon";
 import { ColumnContext } from "../layers/AppWindow";
+import { useLingering } from "../layers/usePresence";
 import styles from "./hosts.module.css";
 
 const ICONS = { success: "checkmark-circle", error: "alert", neutral: "info" } as const;
 
 export function ToastHost() {
   const request = useStore(toastRequest);
+  const lingering = useLingering(request);
   // Toasts lie over every layer, the lock too, and may name a friend.
-  const toast = useSyncExternalStore(subscribeToLock, isAppLocked) ? undefined : request;
+  const toast = useSyncExternalStore(subscribeToLock, isAppLocked) ? undefined : lingering;
   const column = use(ColumnContext);
   if (!column) return null;
   // The region is always there: screen readers only announce changes to one they already know.
@@ -23,6 +25,7 @@ export function ToastHost() {
         <p
           key={toast.id}
           className={classNames(styles.toast, styles[toast.kind])}
+          data-closing={!request || undefined}
           data-testid="toast"
         >
           <Icon name={ICONS[toast.kind]} />

@@ -4,6 +4,7 @@ import { moveFocusByArrows } from "../gestures/arrowKeys";
 import { Icon, type IconName } from "../icons/Icon";
 import { Layer, Scrim } from "./Layer";
 import styles from "./Menu.module.css";
+import { useLingering } from "./usePresence";
 
 const EDGE = 10;
 const GAP = 4;
@@ -76,11 +77,14 @@ export function MenuCard(props: MenuProps & { className?: string }) {
 }
 
 export function Menu(props: MenuProps) {
-  if (!props.anchor) return null;
+  const isOpen = props.anchor !== null;
+  // Its words stay as they were chosen from: "Mute" may be "Unmute" by now.
+  const shown = useLingering(isOpen && props);
+  if (!shown) return null;
   return (
-    <Layer rank="front" label={props.label} onDismiss={props.onClose}>
-      <Scrim clear onPress={props.onClose} />
-      <MenuCard {...props} />
+    <Layer rank="front" label={shown.label} closing={!isOpen} onDismiss={shown.onClose}>
+      <Scrim clear onPress={shown.onClose} />
+      <MenuCard {...shown} />
     </Layer>
   );
 }

@@ -19,6 +19,13 @@ export function usePresence(open: boolean, onClosed?: () => void): boolean {
   return open || present;
 }
 
+/** What `shown` holds, and for as long as it takes to leave, what it held last. */
+export function useLingering<Shown>(shown: Shown | null | undefined): Shown | null | undefined {
+  const [last, setLast] = useState(shown);
+  if (shown && shown !== last) setLast(shown);
+  return usePresence(Boolean(shown)) ? last : undefined;
+}
+
 export interface PresenceProps {
   open: boolean;
   /** Asks the owner to close it; a layer never closes by itself. */

@@ -93,7 +93,7 @@ export function TopNotificationComponent({ friend, ...props }: TopNotificationPr
           </span>
         </button>
         {isExpanded ? (
-          <IconButton name="close" label={translateText("CLOSE")} onClick={hideBanner} />
+          <IconButton name="Cross-01" label={translateText("CLOSE")} onClick={hideBanner} />
         ) : (
           props.onReply && (
             <IconButton name="reply" label={translateText("REPLY")} onClick={props.onReply} />

@@ -104,7 +104,7 @@ export function GroupNotesModal() {
           onClick={() => showLimitModal("group_notes_info")}
         />
         <IconButton
-          name="close"
+          name="Cross-01"
           label={translateText("CLOSE")}
           onClick={() => session.set({ isShowingNotes: false })}
         />

@@ -12,10 +12,13 @@ import styles from "./hosts.module.css";
 const ICONS = { success: "checkmark-circle", error: "alert", neutral: "info" } as const;
 
 export function ToastHost() {
-  const request = useStore(toastRequest);
+  const waiting = useStore(toastRequest);
+  // Toasts lie over every layer, the lock too, and may name a friend. One that was taken back behind
+  // the lock mustn't linger after it either.
+  const isLocked = useSyncExternalStore(subscribeToLock, isAppLocked);
+  const request = isLocked ? undefined : waiting;
   const lingering = useLingering(request);
-  // Toasts lie over every layer, the lock too, and may name a friend.
-  const toast = useSyncExternalStore(subscribeToLock, isAppLocked) ? undefined : lingering;
+  const toast = isLocked ? undefined : lingering;
   const column = use(ColumnContext);
   if (!column) return null;
   // The region is always there: screen readers only announce changes to one they already know.

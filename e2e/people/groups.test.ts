@@ -335,6 +335,6 @@ test("whoever makes a group before having a contact is led to a first one", asyn
   const modal = ada.page.getByTestId("modal_CreateGroupModal");
   await modal.getByRole("button", { name: "Next" }).click();
   await modal.getByRole("button", { name: "Add contact" }).click();
-  await ada.sees("How would you like to connect?");
+  await ada.sees("An invite link works for one person");
   await modal.waitFor({ state: "detached" });
 });

@@ -1,6 +1,6 @@
 import { test } from "vitest";
 import { openWorld, type Phone } from "../harness";
-import { frontScreen, register, unlock } from "../steps/accounts";
+import { chooseName, frontScreen, register, unlock } from "../steps/accounts";
 import { enterChat, leaveChat, messageRow, openChat, write } from "../steps/chats";
 import { openAddByNumber, openContacts } from "../steps/friends";
 
@@ -24,6 +24,9 @@ test("a link brings a newcomer into a chat, where nothing counts as read behind 
   const invitation = await makeInvitation(ada);
 
   const ben = await world.phone("phone-b", { path: invitation });
+  await chooseName(ben, "Ben");
+  await ben.sees("Choose a 4-digit PIN");
+  await ben.restart();
   await register(ben, "Ben");
   await ben.tap("Open chat");
   await enterChat(ben);

@@ -547,7 +547,7 @@ const texts: TextTable = {
   ENTER_THEIR_QUON: "Quon der anderen Person eingeben",
   FIND_BY_QUON: "Mit Quon suchen",
   FRIEND_ADDED: "Kontakt hinzugefügt",
-  HOW_WOULD_YOU_LIKE_TO_CONNECT: "Wie möchtest du dich verbinden?",
+  HOW_WOULD_YOU_LIKE_TO_CONNECT: "Ein Link gilt für eine Person, dein QR-Code für alle.",
   IF_DONT_HAVE_QUON: "Quon nicht zur Hand?",
   INVITE_FRIENDS: "Freunde einladen",
   IS_NOT_ACCEPTIN_CALLS_RIGHT_NOW: "{0} nimmt gerade keine Anrufe an.",
@@ -1024,8 +1024,7 @@ const texts: TextTable = {
   INVITE_BY_LINK: "Per Link einladen",
   SCAN_QR: "QR-Code",
   ENTER_YARVO_NUMBER: "Quon eingeben",
-  WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN:
-    "Sie funktioniert wie eine Telefonnummer und verrät nichts über dich.",
+  WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "Ein Link gilt für eine Person, dein QR-Code für alle.",
   YOUR_QUON_IS_ACTIVE: "Deine Quon ist aktiv",
   START_CHATTING_SECURELY: "Du bist bereit für deinen ersten Chat.",
   ENCRYPTED_MESSAGING: "Verschlüsselte Nachrichten",

@@ -523,7 +523,8 @@ const texts: TextTable = {
   ENTER_THEIR_QUON: "Escribe su Quon",
   FIND_BY_QUON: "Buscar por Quon",
   FRIEND_ADDED: "Contacto agregado",
-  HOW_WOULD_YOU_LIKE_TO_CONNECT: "¿Cómo quieres agregar a alguien?",
+  HOW_WOULD_YOU_LIKE_TO_CONNECT:
+    "Un enlace sirve para una persona; tu código QR, para todo el mundo.",
   IF_DONT_HAVE_QUON: "¿No tienes su Quon?",
   INVITE_FRIENDS: "Invitar amigos",
   IS_NOT_ACCEPTIN_CALLS_RIGHT_NOW: "{0} no acepta llamadas ahora.",
@@ -986,7 +987,8 @@ const texts: TextTable = {
   INVITE_BY_LINK: "Invitar con un enlace",
   SCAN_QR: "Código QR",
   ENTER_YARVO_NUMBER: "Escribir un Quon",
-  WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "Funciona como un número de teléfono y no dice nada de ti.",
+  WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN:
+    "Un enlace sirve para una persona; tu código QR, para todo el mundo.",
   YOUR_QUON_IS_ACTIVE: "Tu Quon está activo",
   START_CHATTING_SECURELY: "Todo listo para tu primer chat.",
   ENCRYPTED_MESSAGING: "Mensajes cifrados",

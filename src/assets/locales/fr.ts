@@ -534,7 +534,8 @@ const texts: TextTable = {
   ENTER_THEIR_QUON: "Saisissez son Quon",
   FIND_BY_QUON: "Chercher par Quon",
   FRIEND_ADDED: "Contact ajouté",
-  HOW_WOULD_YOU_LIKE_TO_CONNECT: "Comment voulez-vous entrer en contact ?",
+  HOW_WOULD_YOU_LIKE_TO_CONNECT:
+    "Un lien vaut pour une personne, votre QR code pour tout le monde.",
   IF_DONT_HAVE_QUON: "Vous n’avez pas son Quon ?",
   INVITE_FRIENDS: "Inviter des amis",
   IS_NOT_ACCEPTIN_CALLS_RIGHT_NOW: "{0} n’accepte pas d’appels pour le moment.",
@@ -1007,7 +1008,7 @@ const texts: TextTable = {
   SCAN_QR: "QR code",
   ENTER_YARVO_NUMBER: "Saisir un Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN:
-    "Il fonctionne comme un numéro de téléphone, et ne dit rien de vous.",
+    "Un lien vaut pour une personne, votre QR code pour tout le monde.",
   YOUR_QUON_IS_ACTIVE: "Votre Quon est actif",
   START_CHATTING_SECURELY: "Tout est prêt pour votre première discussion.",
   ENCRYPTED_MESSAGING: "Messages chiffrés",

@@ -527,7 +527,7 @@ const texts: TextTable = {
   ENTER_THEIR_QUON: "Inserisci il suo Quon",
   FIND_BY_QUON: "Cerca con il Quon",
   FRIEND_ADDED: "Contatto aggiunto",
-  HOW_WOULD_YOU_LIKE_TO_CONNECT: "Come vuoi aggiungere qualcuno?",
+  HOW_WOULD_YOU_LIKE_TO_CONNECT: "Un link vale per una persona, il tuo codice QR per tutti.",
   IF_DONT_HAVE_QUON: "Non hai il suo Quon?",
   INVITE_FRIENDS: "Invita amici",
   IS_NOT_ACCEPTIN_CALLS_RIGHT_NOW: "{0} al momento non accetta chiamate.",
@@ -996,8 +996,7 @@ const texts: TextTable = {
   INVITE_BY_LINK: "Invita con un link",
   SCAN_QR: "Codice QR",
   ENTER_YARVO_NUMBER: "Inserisci un Quon",
-  WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN:
-    "Funziona come un numero di telefono, e di te non dice nulla.",
+  WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "Un link vale per una persona, il tuo codice QR per tutti.",
   YOUR_QUON_IS_ACTIVE: "Il tuo Quon è attivo",
   START_CHATTING_SECURELY: "È tutto pronto per la tua prima chat.",
   ENCRYPTED_MESSAGING: "Messaggi crittografati",

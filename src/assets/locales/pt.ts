@@ -527,7 +527,7 @@ const texts: TextTable = {
   ENTER_THEIR_QUON: "Digite o Quon da pessoa",
   FIND_BY_QUON: "Procurar pelo Quon",
   FRIEND_ADDED: "Contato adicionado",
-  HOW_WOULD_YOU_LIKE_TO_CONNECT: "Como você quer adicionar alguém?",
+  HOW_WOULD_YOU_LIKE_TO_CONNECT: "Um link vale para uma pessoa; seu código QR, para todo mundo.",
   IF_DONT_HAVE_QUON: "Não sabe o Quon da pessoa?",
   INVITE_FRIENDS: "Convidar amigos",
   IS_NOT_ACCEPTIN_CALLS_RIGHT_NOW: "{0} não aceita chamadas no momento.",
@@ -998,7 +998,7 @@ const texts: TextTable = {
   SCAN_QR: "Código QR",
   ENTER_YARVO_NUMBER: "Digitar um Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN:
-    "Funciona como um número de telefone e não diz nada sobre você.",
+    "Um link vale para uma pessoa; seu código QR, para todo mundo.",
   YOUR_QUON_IS_ACTIVE: "O seu Quon está ativo",
   START_CHATTING_SECURELY: "Tudo pronto para a sua primeira conversa.",
   ENCRYPTED_MESSAGING: "Mensagens criptografadas",

@@ -527,7 +527,8 @@ const texts: TextTable = {
   ENTER_THEIR_QUON: "Introdu Quonul persoanei",
   FIND_BY_QUON: "Caută după Quon",
   FRIEND_ADDED: "Contact adăugat",
-  HOW_WOULD_YOU_LIKE_TO_CONNECT: "Cum vrei să adaugi pe cineva?",
+  HOW_WOULD_YOU_LIKE_TO_CONNECT:
+    "Un link e valabil pentru o persoană, codul tău QR pentru toată lumea.",
   IF_DONT_HAVE_QUON: "Nu știi Quonul persoanei?",
   INVITE_FRIENDS: "Invită prieteni",
   IS_NOT_ACCEPTIN_CALLS_RIGHT_NOW: "{0} nu primește apeluri acum.",
@@ -997,7 +998,8 @@ const texts: TextTable = {
   INVITE_BY_LINK: "Invită printr-un link",
   SCAN_QR: "Cod QR",
   ENTER_YARVO_NUMBER: "Introdu un Quon",
-  WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "Merge ca un număr de telefon și nu spune nimic despre tine.",
+  WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN:
+    "Un link e valabil pentru o persoană, codul tău QR pentru toată lumea.",
   YOUR_QUON_IS_ACTIVE: "Quonul tău este activ",
   START_CHATTING_SECURELY: "Totul e pregătit pentru prima ta conversație.",
   ENCRYPTED_MESSAGING: "Mesaje criptate",

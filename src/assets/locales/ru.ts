@@ -528,7 +528,7 @@ const texts: TextTable = {
   ENTER_THEIR_QUON: "Введите Quon",
   FIND_BY_QUON: "Найти по Quon",
   FRIEND_ADDED: "Контакт добавлен",
-  HOW_WOULD_YOU_LIKE_TO_CONNECT: "Как вы хотите связаться?",
+  HOW_WOULD_YOU_LIKE_TO_CONNECT: "Ссылка действует для одного человека, а ваш QR-код – для всех.",
   IF_DONT_HAVE_QUON: "Не знаете Quon?",
   INVITE_FRIENDS: "Пригласить друзей",
   IS_NOT_ACCEPTIN_CALLS_RIGHT_NOW: "{0} сейчас не принимает звонки.",
@@ -994,7 +994,8 @@ const texts: TextTable = {
   INVITE_BY_LINK: "Пригласить по ссылке",
   SCAN_QR: "QR-код",
   ENTER_YARVO_NUMBER: "Ввести Quon",
-  WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "Он работает как номер телефона, но ничего о вас не говорит.",
+  WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN:
+    "Ссылка действует для одного человека, а ваш QR-код – для всех.",
   YOUR_QUON_IS_ACTIVE: "Ваш Quon работает",
   START_CHATTING_SECURELY: "Можно начинать первый чат.",
   ENCRYPTED_MESSAGING: "Зашифрованные сообщения",

@@ -523,7 +523,8 @@ const texts: TextTable = {
   ENTER_THEIR_QUON: "Kişinin Quon numarasını girin",
   FIND_BY_QUON: "Quon numarasıyla bul",
   FRIEND_ADDED: "Kişi eklendi",
-  HOW_WOULD_YOU_LIKE_TO_CONNECT: "Nasıl bağlanmak istersiniz?",
+  HOW_WOULD_YOU_LIKE_TO_CONNECT:
+    "Davet bağlantısı tek kişi için, QR kodunuz herkes için geçerlidir.",
   IF_DONT_HAVE_QUON: "Quon numarasını bilmiyor musunuz?",
   INVITE_FRIENDS: "Arkadaş davet et",
   IS_NOT_ACCEPTIN_CALLS_RIGHT_NOW: "{0} şu anda arama almıyor.",
@@ -995,7 +996,7 @@ const texts: TextTable = {
   SCAN_QR: "QR kod",
   ENTER_YARVO_NUMBER: "Quon numarası gir",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN:
-    "Telefon numarası gibi çalışır ve hakkınızda hiçbir şey söylemez.",
+    "Davet bağlantısı tek kişi için, QR kodunuz herkes için geçerlidir.",
   YOUR_QUON_IS_ACTIVE: "Quon numaranız etkin",
   START_CHATTING_SECURELY: "İlk sohbetiniz için hazırsınız.",
   ENCRYPTED_MESSAGING: "Şifreli mesajlar",

@@ -520,7 +520,8 @@ const texts: TextTable = {
   ENTER_THEIR_QUON: "Nhập số Quon của người kia",
   FIND_BY_QUON: "Tìm bằng số Quon",
   FRIEND_ADDED: "Đã thêm liên hệ",
-  HOW_WOULD_YOU_LIKE_TO_CONNECT: "Bạn muốn kết nối bằng cách nào?",
+  HOW_WOULD_YOU_LIKE_TO_CONNECT:
+    "Liên kết mời dùng cho một người, mã QR của bạn dùng cho mọi người.",
   IF_DONT_HAVE_QUON: "Không có số Quon của họ?",
   INVITE_FRIENDS: "Mời bạn bè",
   IS_NOT_ACCEPTIN_CALLS_RIGHT_NOW: "{0} hiện không nhận cuộc gọi.",
@@ -988,7 +989,8 @@ const texts: TextTable = {
   INVITE_BY_LINK: "Mời bằng liên kết",
   SCAN_QR: "Mã QR",
   ENTER_YARVO_NUMBER: "Nhập số Quon",
-  WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "Hoạt động như số điện thoại mà không nói gì về bạn.",
+  WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN:
+    "Liên kết mời dùng cho một người, mã QR của bạn dùng cho mọi người.",
   YOUR_QUON_IS_ACTIVE: "Số Quon của bạn đã hoạt động",
   START_CHATTING_SECURELY: "Bạn đã sẵn sàng cho cuộc trò chuyện đầu tiên.",
   ENCRYPTED_MESSAGING: "Tin nhắn được mã hóa",

@@ -5,6 +5,7 @@ import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
 import { shareSignature } from "@/core/helpers/json";
 import { askModal } from "@/core/modals";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { device, type HandedIn, type SharedFile } from "@/device";
 import { checkIf2FAEnabledAndVerified } from "@/messaging/chats/updates";
@@ -61,6 +62,7 @@ function followLink(link: string): Promise<void> {
   // A business link stays, and leads to its sign-in after every unlock.
   if (kind === "business") return handleBizLink(link);
   globalState.clickedLink = null;
+  prefs.unfollowedInvitation.remove();
   if (kind === "restore") return offerRestore(link);
   return kind === "companionShare" ? followCompanionShare(link) : getURLData(link);
 }

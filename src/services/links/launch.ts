@@ -35,6 +35,9 @@ export async function handleOpenedLink(address: string): Promise<void> {
   if (way === "nowhere") return;
   if (way === "businessSignIn") return handleBizLink(link);
   globalState[kind === "companionSignIn" ? "vemmoAuthClickedLink" : "clickedLink"] = link;
+  // A sign-up may be broken off, or go on in the installed app.
+  const isInvitation = kind === "personal" || kind === "group";
+  if (isInvitation && !globalState.currentUser) await prefs.unfollowedInvitation.save(link);
   if (way === "signInFirst") signInFor({ userNumber: share?.userNumber });
   else await takeUpIfOpen();
 }
@@ -46,7 +49,7 @@ function businessLinkIn(address: string | undefined): string | undefined {
 
 /** Once for the run. A start that the app made itself follows no link. */
 export function readLaunchLink(): void {
-  const address = device.links.getInitialURL();
+  const address = device.links.getInitialURL() ?? prefs.unfollowedInvitation.get();
   const isRestart = prefs.BUNDLE_RESTARTED.get();
   // Cleared even without a link, or the mark would swallow the next real one.
   if (isRestart) prefs.BUNDLE_RESTARTED.remove();

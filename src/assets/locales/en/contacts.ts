@@ -21,7 +21,7 @@ export const contacts = {
   ENTER_THEIR_QUON: "Enter their Quon",
   FIND_BY_QUON: "Find by Quon",
   FRIEND_ADDED: "Contact added",
-  HOW_WOULD_YOU_LIKE_TO_CONNECT: "How would you like to connect?",
+  HOW_WOULD_YOU_LIKE_TO_CONNECT: "An invite link works for one person, your QR code for everyone.",
   IF_DONT_HAVE_QUON: "Don’t have their Quon?",
   INVITE_FRIENDS: "Invite friends",
   IS_NOT_ACCEPTIN_CALLS_RIGHT_NOW: "{0} isn’t taking calls right now.",

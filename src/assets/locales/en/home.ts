@@ -93,7 +93,8 @@ export const home = {
   INVITE_BY_LINK: "Invite by link",
   SCAN_QR: "QR code",
   ENTER_YARVO_NUMBER: "Enter a Quon",
-  WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "It works like a phone number, and says nothing about you.",
+  WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN:
+    "An invite link works for one person, your QR code for everyone.",
   YOUR_QUON_IS_ACTIVE: "Your Quon is active",
   START_CHATTING_SECURELY: "You’re ready for your first chat.",
   ENCRYPTED_MESSAGING: "Encrypted messages",

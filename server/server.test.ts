@@ -62,6 +62,20 @@ test("what a killed server has left half written goes, even if nothing else can 
   expect(takeFaults()).toHaveLength(1);
 });
 
+test("what waits for phones outlasts a clock that is a month ahead for a moment", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  await server.restart();
+  const sweep = vi.spyOn(server.store, "sweep");
+  const now = Date.now();
+  vi.setSystemTime(now + 30 * 24 * 3_600_000);
+  vi.advanceTimersByTime(5 * 60_000);
+  vi.setSystemTime(now + 6 * 60_000);
+  expect(sweep).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(5 * 60_000);
+  await vi.waitUntil(() => sweep.mock.calls.length === 1);
+});
+
 test("what keeps it from starting is said, with the setting that helps", async () => {
   const { dataFolder, port } = server;
   const file = join(dataFolder, "a-file");

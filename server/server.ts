@@ -95,8 +95,12 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     }
   }
   let clearedOut = Promise.resolve();
+  let lastRound = Date.now();
   const sweeper = setInterval(() => {
-    clearedOut = clearedOut.then(clearOut);
+    const hasLeapt = Date.now() - lastRound > 2 * SWEEP_EVERY;
+    lastRound = Date.now();
+    // A clock that is wrong for a moment would make everything look expired.
+    if (!hasLeapt) clearedOut = clearedOut.then(clearOut);
   }, SWEEP_EVERY);
 
   async function shutDown(): Promise<void> {

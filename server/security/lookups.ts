@@ -1,5 +1,5 @@
 import { createChatID, partnerInChat } from "@/wire/chatId";
-import { refuse } from "../refusal";
+import { type Reason, refuse } from "../refusal";
 import type { Store } from "../store";
 import type { Account } from "../store/accounts";
 import type { Limiter } from "./limiter";
@@ -63,13 +63,17 @@ export function createLookups(store: Store, limiter: Limiter) {
       among(numbers, [...contacts.metBy(asker), ...partnersOf(asker)]),
 
     /** Before signing in. A device finds its own accounts whatever its neighbours have asked for. */
-    byNumber({ address, udid }: { address: string; udid: string }, number: string): Account {
+    byNumber(
+      { address, udid }: { address: string; udid: string },
+      number: string,
+      ifNeverOpened: Reason = "user_not_found",
+    ): Account {
       if (!devices.find({ account: number, udid }))
         limiter.check("missedLookupsByAddress", address);
       const account = accounts.findOpen(number);
       if (account) return account;
       limiter.count("missedLookupsByAddress", address);
-      return refuse("user_not_found");
+      return refuse(accounts.find(number) ? "user_not_found" : ifNeverOpened);
     },
 
     /** Names can be guessed without missing much, so here every question counts. */

@@ -19,8 +19,8 @@ afterAll(() => server.stop());
 
 const byPin = () => ({ userNumber: ada.number, pin: ada.pin });
 const mailedDigest = async () => createHash(await server.lastMailedCode());
-const renew = (deviceUdid: string, password = ada.password) =>
-  ada.ask("POST transporter/ntksync", { userNumber: ada.number, password, deviceUdid });
+const renew = (deviceUdid: string, password = ada.password, userNumber = ada.number) =>
+  ada.ask("POST transporter/ntksync", { userNumber, password, deviceUdid });
 
 test("an account moves with its waiting messages, and the old device may only learn of it", async () => {
   const item = { created: "1", conversationId: "c", sender: "s", kind: "message", body: {} };
@@ -212,6 +212,12 @@ test("a closed account is gone at once, and its rows after the farewell", async 
   server.store.sweep();
   expect(server.store.devices.all(ada.number)).toEqual([]);
   expect(server.store.contacts.friendsOf(ada.number)).toEqual([]);
+});
+
+test("a renewal says that an account is gone only if it was closed, not if all data is missing", async () => {
+  await ada.read("GET users/deactive");
+  expect((await renew(ada.udid)).data).toMatch(/^No account/);
+  expect((await renew(ada.udid, ada.password, "999999999")).data).toMatch(/password is wrong/);
 });
 
 test("a device that was away all night still hears that the account was closed", async () => {

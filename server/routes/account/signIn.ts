@@ -2,7 +2,7 @@ import { z } from "zod";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { DeviceCaller } from "../../http/router";
-import { refuse } from "../../refusal";
+import { type Reason, refuse } from "../../refusal";
 import { handleOf } from "../../security/deviceHandle";
 import type { Guesser } from "../../security/guard";
 import { admitCandidate, startSession, unlinkDevice } from "../../security/sessions";
@@ -16,8 +16,13 @@ const byPin = fromDevice.extend({ userNumber: field.userNumber, pin: field.diges
 export function signInRoutes(workplace: Workplace): void {
   const { main, store, guard, lookups } = workplace;
 
-  function claimOf(number: string, { address, udid }: Omit<DeviceCaller, "request">): Guesser {
-    if (lookups.byNumber({ address, udid }, number).state === "blocked") refuse("user_blocked");
+  function claimOf(
+    number: string,
+    { address, udid }: Omit<DeviceCaller, "request">,
+    ifNeverOpened?: Reason,
+  ): Guesser {
+    const { state } = lookups.byNumber({ address, udid }, number, ifNeverOpened);
+    if (state === "blocked") refuse("user_blocked");
     return { account: number, udid, address };
   }
 
@@ -109,7 +114,8 @@ export function signInRoutes(workplace: Workplace): void {
     z.object({ userNumber: field.userNumber, password: field.digest, deviceUdid: field.deviceId }),
     async ({ userNumber, password, deviceUdid: udid }, { address }) => {
       if (store.devices.isBlocked(udid)) refuse("device_blocked");
-      const claim = claimOf(userNumber, { address, udid });
+      // We may have started without our data. Told that the account is gone, linked devices erase theirs.
+      const claim = claimOf(userNumber, { address, udid }, "invalid-creds");
       if (!store.devices.find(claim)) refuse("device_unknown");
       await guard.passwordForRenewal(claim, password);
       return startSession(workplace, claim);

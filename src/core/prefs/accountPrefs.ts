@@ -33,6 +33,8 @@ export const accountPrefs = {
   /** It has signed in, and the server has yet to tell it what it doesn't know. */
   isFirstTimeLogin: ofAccount("isFirstTimeLogin_{account}", plain(mark())),
   ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", plain(mark())),
+  /** The account's secrets are to go with its chats. */
+  SECRETS_OWED: ofAccount("SECRETS_OWED_{account}", plain(mark())),
   /** When the reverse PIN was entered of which the others may not have heard yet. */
   REVERSE_PIN_AT: ofAccount("REVERSE_PIN_AT_{account}", plain(decimal())),
   /** The server was asked to close the account, and may have done so. */

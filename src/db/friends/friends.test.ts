@@ -7,6 +7,7 @@ import { createChatID } from "@/wire/chatId";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { FriendFields } from "@/wire/records/friend";
 import { clearVariables } from "../engine/account";
+import { write } from "../engine/execute";
 import { provideDbPorts } from "../ports";
 import { onPicturesChanged, pictureAtHand } from "./pictures";
 
@@ -139,4 +140,18 @@ test("a new friend is announced with the whole list, official accounts left out"
   await expect
     .poll(() => emitSocketEvent.mock.lastCall)
     .toEqual(["UPDATE_FRIENDS", { friends: `${FRIEND},${OTHER}` }, expect.any(Function)]);
+});
+
+test("of more people than the server takes, the contacts are announced", async () => {
+  const emitSocketEvent = vi.fn();
+  provideDbPorts({ emitSocketEvent });
+  await dbService.addFriend(friend(FRIEND), true);
+  await write(
+    `WITH RECURSIVE stranger(number) AS
+       (SELECT 500000000 UNION ALL SELECT number + 1 FROM stranger LIMIT 10000)
+     INSERT INTO friends (friendOf, userNumber, secretKey) SELECT ?, number, 'agreed' FROM stranger`,
+    [ME],
+  );
+  await dbService.updateFriendsOnSocket();
+  expect(emitSocketEvent.mock.lastCall?.[1]).toEqual({ friends: FRIEND });
 });

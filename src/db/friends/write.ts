@@ -19,7 +19,7 @@ import { dbPorts } from "../ports";
 import type { Row } from "../schema/catalogue";
 import { getAndDispatchContacts } from "./contacts";
 import { forgetFriends, friendsInMemory, holdFriend } from "./friendsMap";
-import { findFriend, getAllFriendsNumbers } from "./lookups";
+import { findFriend, getAllFriendsNumbers, getMyFriends } from "./lookups";
 import {
   getFriendInPreferences,
   removeFriendFromPreferences,
@@ -94,10 +94,16 @@ async function writeFriend({ sql, params }: SqlStatement): Promise<FriendRecord 
   return row && friendFrom(row);
 }
 
+/** The server refuses a longer list, and large groups bring thousands of strangers. */
+const MOST_ANNOUNCED = 10_000;
+
 /** Tells the server whom the signed-in account knows. */
 export async function updateFriendsOnSocket(): Promise<void> {
   const account = currentAccount();
-  const numbers = (await getAllFriendsNumbers(account)).map((row) => row.userNumber);
+  const known = await getAllFriendsNumbers(account);
+  // It looks for contacts alone, of whom nobody has so many.
+  const named = known.length > MOST_ANNOUNCED ? await getMyFriends() : known;
+  const numbers = named.map((row) => row.userNumber);
   if (account !== currentAccount()) return;
   const friends = filterSpecialNumbersFromFriends(numbers).join(",");
   dbPorts.emitSocketEvent(EScoketEvents.UPDATE_FRIENDS, { friends }, () => {});

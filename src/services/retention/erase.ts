@@ -2,7 +2,7 @@ import { currentUserNumber } from "@/core/account";
 import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
-import { storedPrefs } from "@/core/prefs/owners";
+import { removeSecretsOfAccount, storedPrefs } from "@/core/prefs/owners";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { removeOwnStoredCalls } from "../callLogs/storedCalls";
@@ -51,7 +51,12 @@ export function noteErasureOwed(account: string): Promise<void> {
 /** Never rejects. */
 export async function finishOwedErasures(): Promise<void> {
   for (const { account } of storedPrefs.claimsOf("ERASURE_OWED")) {
-    if (account) await tolerate("Finishing an erasure", eraseChatsOf(account));
+    if (!account) continue;
+    // Without them, an account that is still signed in could neither be used nor left.
+    if (prefs.SECRETS_OWED.of(account).get() && account !== currentUserNumber()) {
+      await tolerate("Forgetting an account's secrets", removeSecretsOfAccount(account));
+    }
+    await tolerate("Finishing an erasure", eraseChatsOf(account));
   }
 }
 
@@ -89,6 +94,7 @@ export async function eraseChatsOf(account: string): Promise<void> {
     await keepOutAfterReversePin(account);
     // Also after a failure: by a later start the account may have new chats that nobody gave up.
     prefs.ERASURE_OWED.of(account).remove();
+    prefs.SECRETS_OWED.of(account).remove();
     await tolerate("Noting the erasure's end", device.settings.flush());
   }
 }

@@ -4,6 +4,7 @@ import { befriend, type Messenger, openServer } from "@testing/phones/messenger"
 import { load, openGuardedWith } from "@testing/phones/security";
 import { dropRequests } from "@testing/phones/signIn";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { formatNumber } from "@/wire/numbers";
 
 async function loadMore() {
@@ -21,6 +22,7 @@ async function loadMore() {
     ...(await import("@/services/contacts/addByNumber")),
     ...(await import("@/services/contacts/blocking")),
     ...(await import("@/services/contacts/saveContact")),
+    ...(await import("@/messaging/friends/lookup")),
     ...(await import("@/settings/profile/saveName")),
   };
 }
@@ -169,4 +171,27 @@ test("both phones soon know how the server keeps a contact, though it never said
     await eventually(known(ada, ben)).toMatchObject(here);
     await eventually(known(ben, ada)).toMatchObject(there);
   }
+});
+
+test("a contact isn't taken to be kept as before by a question from before the change", async () => {
+  const server = await openServer();
+  const ada = await openGuardedWith(server, loadMore);
+  const ben = await openGuardedWith(server, load, "Ben");
+  await befriend(ada, ben);
+  const { userNumber } = ben;
+  const before = await ada.apiService.getUserReferral(userNumber);
+  let answer = () => {};
+  const answered = new Promise<typeof before>((resolve) => {
+    answer = () => resolve(before);
+  });
+  vi.spyOn(ada.apiService, "getUserReferral").mockReturnValueOnce(answered);
+  const earlier = ada.getFriendFromServer(userNumber);
+  await losingAnswer("PUT UserFriend", () => ada.renameContact(userNumber, "Benjamin"));
+  // Time to ask, and to be given the same answer.
+  await delay(100);
+  answer();
+  await earlier;
+  await eventually(() => ada.dbService.getFriendByNumber(userNumber)).toMatchObject({
+    userName: "Benjamin",
+  });
 });

@@ -84,6 +84,11 @@ async function signOut(account: string, given: SignOutOptions): Promise<void> {
     await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(account).save(true));
   }
   if (options.isDeleteData) await noteErasureOwed(account);
+  // Whoever has found a lost phone could open the account with them, wherever it is by now.
+  const losesSecrets = options.isDeviceChange && options.isDeleteData;
+  if (losesSecrets) {
+    await tolerate("Noting the secrets", prefs.SECRETS_OWED.of(account).save(true));
+  }
   if (isSignedIn) {
     emitLocalEvent(EListners.callListners, { action: ECallConfigEventAction.signOutDuringACall });
     emitLocalEvent(EListners.callListners, { type: "endCallV2" });
@@ -100,8 +105,7 @@ async function signOut(account: string, given: SignOutOptions): Promise<void> {
     await leaveAccount({ tellServer: !options.isDeviceChange && !options.skipServerLogout });
     apiService.clearAPIInstance();
   }
-  // Whoever has found a lost phone could open the account with them, wherever it is by now.
-  if (options.isDeviceChange && options.isDeleteData) {
+  if (losesSecrets) {
     await tolerate("Forgetting the account's secrets", removeSecretsOfAccount(account));
   }
   const hasFailed = options.isDeleteData && !(await erase(account));

@@ -334,6 +334,27 @@ describe("a device change", () => {
     expect(await textsOf(later, ben)).toEqual([]);
   });
 
+  test("leaves no key either if the app is killed once it has signed out", async () => {
+    const { ada } = await adaSignedIn();
+    const { userNumber, privateKey } = ada;
+    const { credentials } = ada.device;
+    const remove = credentials.deleteInternetCredentialsForServer;
+    const removing = vi.spyOn(credentials, "deleteInternetCredentialsForServer");
+    const last = `account_${userNumber}_secrets`;
+    removing.mockImplementation((name) => (name === last ? new Promise(() => {}) : remove(name)));
+    const pushed = { to: userNumber, udid: "another", isDeleteData: true };
+    void ada.messagesService.processDeviceChanged(pushed);
+    await eventually(() => removing.mock.calls.flat()).toContain(last);
+    removing.mockRestore();
+    await ada.goOffline();
+
+    const later = await ada.restart();
+    const left = () => JSON.stringify(later.device.credentials.getMultipleInternetCredentials());
+    expect(left()).toContain(privateKey);
+    await later.executeSelfDestructProcedure();
+    expect(left()).not.toContain(privateKey);
+  });
+
   test.each([
     ["holds across the password page", false, true],
     ["erases nothing when it is resumed after the app was closed there", true, false],

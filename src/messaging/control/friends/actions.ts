@@ -115,6 +115,8 @@ export function friendUpdatedSocketEmit(chatId: string, userNumber: string): voi
 }
 
 async function lookAgain(userNumber: string, account: string): Promise<void> {
+  // The first answer may be to a question from before the change.
+  await getFriendFromServer(userNumber, account);
   const { isBlockedByMe } = await getFriendFromServer(userNumber, account);
   assertSignedIn(account);
   // Of all that is told, only this passes a block.

@@ -151,7 +151,7 @@ test("leaving the app takes sheet and banner away, and back doesn't get past the
   const banner = phone.page.getByTestId("messageBanner");
   await probe(phone).openScreen("plain");
   await restOf(frontScreen(phone, "Ping"));
-  expect(await probe(phone).isReachedAroundBanner()).toEqual([true, false]);
+  expect(await probe(phone).isReachedAroundBanner()).toEqual([true, false, true]);
   await probe(phone).openSheet();
   const wasTapped = probe(phone).showBanner();
   expect(await banner.innerText()).toMatch(/Theo Brandt(?![\s\S]*secret)/);

@@ -100,8 +100,8 @@ test("every line of an Arabic message begins at the right, on an Arabic phone to
   }
 });
 
-test("a Quon in an Arabic message is read as it was written", async () => {
-  const { ada } = await openFriends();
+test("a Quon in an Arabic message is read and copied as it was written", async () => {
+  const { ada } = await openFriends({ ada: { size: "desktop" } });
   await openChat(ada, "Ben");
   await messageField(ada).fill("رقمي 482 905 317");
   await chatScreen(ada).getByRole("button", { name: "Send", exact: true }).click();
@@ -116,4 +116,9 @@ test("a Quon in an Arabic message is read as it was written", async () => {
     }),
   );
   expect(places).toEqual(places.toSorted((a, b) => a - b));
+
+  await words.selectText();
+  await ada.page.keyboard.press("ControlOrMeta+c");
+  const copied = () => ada.page.evaluate(() => navigator.clipboard.readText());
+  await expect.poll(copied).toBe("رقمي 482 905 317");
 });

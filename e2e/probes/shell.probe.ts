@@ -64,7 +64,10 @@ export async function showBanner(): Promise<boolean> {
   });
 }
 
-/** Whether a press at the screen's top reaches it: before a banner comes, and once it has gone. */
+/**
+ * Whether a press at the screen's top reaches it: before a banner comes, and once it has gone. At last,
+ * whether that one was still drawn as it went.
+ */
 export async function isReachedAroundBanner(): Promise<boolean[]> {
   const { hideBanner } = await import("@/ui/shell/banner/banners");
   const screen = document.querySelector('[data-position="front"]');
@@ -73,20 +76,21 @@ export async function isReachedAroundBanner(): Promise<boolean[]> {
     screen?.contains(document.elementFromPoint(x + width / 2, y + 30)) ?? false;
   const nextFrame = () => new Promise(requestAnimationFrame);
   const before = isReached();
+  const banner = () => document.querySelector('[data-testid="messageBanner"]');
   const gone = showBanner();
-  await nextFrame();
-  await nextFrame();
+  while (!banner()) await nextFrame();
   // A slow machine may draw its next frame only when the cover is over.
   let wasCovered = false;
+  let slidOut = false;
   const observer = new MutationObserver(() => {
-    const isShown = document.querySelector('[data-testid="messageBanner"]') !== null;
-    wasCovered ||= !isShown && !isReached();
+    const isLeaving = banner()?.matches("[inert]") ?? false;
+    slidOut ||= isLeaving;
+    wasCovered ||= (isLeaving || !banner()) && !isReached();
   });
   observer.observe(document.body, { childList: true, subtree: true });
   hideBanner();
   await gone;
-  await nextFrame();
-  await nextFrame();
+  while (banner()) await nextFrame();
   observer.disconnect();
-  return [before, !wasCovered];
+  return [before, !wasCovered, slidOut];
 }

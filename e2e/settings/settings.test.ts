@@ -62,6 +62,18 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
     await expect.poll(() => phone.page.content()).not.toMatch(new RegExp(`Benedict|${benedict}`));
   };
 
+  const styles = () => phone.page.getByTestId("actionSheet").getByRole("button");
+  async function openNotificationStyles(): Promise<void> {
+    await openSetting(phone, "Notifications");
+    await phone.tap("Message notifications");
+    await phone.page.getByRole("button", { name: /^While Yarvo is open/ }).click();
+  }
+  await openNotificationStyles();
+  await styles().filter({ hasText: "Sound only" }).click();
+  await phone.page.getByRole("button", { name: /^While Yarvo is open.*Sound only/ }).waitFor();
+  await phone.restart();
+  await unlock(phone);
+
   await openSetting(phone, "Decoy PIN");
   await phone.page.getByRole("switch", { name: "Decoy PIN" }).click();
   await answer(phone, "Choose a decoy PIN", PIN);
@@ -78,6 +90,9 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
   await phone.tap("Confirm");
   await dismiss(phone, "Couldn’t save");
   expect(world.server.store.accounts.get(ada).profile.enableMessageNotification).toBe(true);
+  await openNotificationStyles();
+  const ticked = styles().filter({ has: phone.page.locator("svg") });
+  expect(await ticked.innerText()).toBe("Banner and sound");
   await returnWith(phone, PIN);
   await phone.sees("Benedict");
 

@@ -21,10 +21,10 @@ type Style = keyof typeof STYLES;
 const styleOf = ({ messageNotificationAlertType }: Corvel): Style =>
   messageNotificationAlertType === STYLES.SOUND_ONLY ? "SOUND_ONLY" : "BANNER";
 
-async function pickStyle(): Promise<void> {
+async function pickStyle(current: Style): Promise<void> {
   const style = await choose(["BANNER", "SOUND_ONLY"], {
     title: translateText("IN_APP_NOTIFICATIONS"),
-    current: styleOf(corvelService.get()),
+    current,
   });
   if (!style) return;
   const change = { messageNotificationAlertType: STYLES[style] };
@@ -86,7 +86,7 @@ export function Notifications() {
         <SettingListItem
           text={translateText("IN_APP_NOTIFICATIONS")}
           detail={translateText(styleOf(user))}
-          onClick={pickStyle}
+          onClick={() => pickStyle(styleOf(user))}
         />
       </Block>
       <Block note={translateText("RESET_NOTIFICATION_SETTINGS_MESSAGE")}>

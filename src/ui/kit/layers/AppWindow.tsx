@@ -30,12 +30,28 @@ function handleKey(event: KeyboardEvent): void {
   if (event.key === "Escape" && !event.repeat && dismissTopLayer()) event.preventDefault();
 }
 
+/** Other apps' forms refuse a number with the marks that `keepNumbers` sets. */
+function copyWithoutMarks(event: ClipboardEvent): void {
+  const { target, clipboardData } = event;
+  // A field's text is copied as it is; some browsers keep a selection beside it.
+  if (target instanceof Element && target.matches("input, textarea")) return;
+  const selected = String(getSelection());
+  const plain = selected.replace(/[\u2066\u2069]/g, "");
+  if (plain === selected) return;
+  clipboardData?.setData("text/plain", plain);
+  event.preventDefault();
+}
+
 /** The root of the page: one phone-wide column that holds the screens and every layer over them. */
 export function AppWindow({ children }: { children: ReactNode }) {
   const [column, setColumn] = useState<HTMLElement | null>(null);
   useEffect(() => {
     document.addEventListener("keydown", handleKey);
-    return () => document.removeEventListener("keydown", handleKey);
+    document.addEventListener("copy", copyWithoutMarks);
+    return () => {
+      document.removeEventListener("keydown", handleKey);
+      document.removeEventListener("copy", copyWithoutMarks);
+    };
   }, []);
   useEffect(watchFocusRings, []);
 

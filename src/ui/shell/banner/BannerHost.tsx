@@ -1,12 +1,13 @@
-import { use, useEffect, useState } from "react";
+import { use, useEffect, useState, useSyncExternalStore } from "react";
 import { createPortal } from "react-dom";
-import { mayShowChats } from "@/core/appLock";
+import { mayShowChats, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { useStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { useDrag } from "@/ui/kit/gestures/useDrag";
 import { ColumnContext } from "@/ui/kit/layers/AppWindow";
+import { useLingering } from "@/ui/kit/layers/usePresence";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { messageFrom } from "@/wire/records/message";
 import styles from "./banner.module.css";
@@ -45,6 +46,8 @@ export function BannerHost() {
   const column = use(ColumnContext);
   const banner = useStore(shownBanner);
   const hasJustGone = useHasJustGone(banner);
+  const lingering = useLingering(banner);
+  const shown = useSyncExternalStore(subscribeToLock, mayShowChats) ? lingering : banner;
   useLocalEvent(EListners.closeAllModals, cutBannerOff);
   useLocalEvent(EListners.lockChanged, () => mayShowChats() || cutBannerOff());
   const swipe = useDrag({
@@ -60,21 +63,22 @@ export function BannerHost() {
   return createPortal(
     <div aria-live="polite" className={styles.host}>
       {hasJustGone && <div aria-hidden className={styles.shield} />}
-      {banner && (
+      {shown && (
         <TopNotificationComponent
-          key={banner.id}
+          key={shown.id}
+          isLeaving={!banner}
           swipe={swipe}
-          friend={banner.sender}
-          message={banner.message}
-          isMentioned={banner.sender.isMentioned}
-          onPress={() => banner.end(true)}
-          onReply={banner.reply && (() => answer(banner))}
+          friend={shown.sender}
+          message={shown.message}
+          isMentioned={shown.sender.isMentioned}
+          onPress={() => shown.end(true)}
+          onReply={shown.reply && (() => answer(shown))}
           messageCallback={(text) => {
-            const sent = banner.reply?.(text);
+            const sent = shown.reply?.(text);
             if (sent) inBackground("Answering from a banner", sent);
           }}
           onLeave={(text) => {
-            if (banner.isCutOff) banner.keepUnsent?.(text);
+            if (shown.isCutOff) shown.keepUnsent?.(text);
           }}
         />
       )}

@@ -7,6 +7,7 @@ import type { BannerSender } from "@/messaging/control/ports";
 import { onErased } from "@/messaging/media/erasure";
 import { FirstCharComponent, GroupAvatar } from "@/ui/kit/avatar/Avatar";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { classNames } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { Words } from "@/ui/kit/Words";
@@ -22,6 +23,8 @@ interface TopNotificationProps {
   friend: BannerSender;
   message: MessageDraft;
   isMentioned?: boolean;
+  /** Still drawn while it slides out, but no longer there for anybody. */
+  isLeaving?: boolean;
   /** What follows a drag. The field for an answer is left to the selection of its text. */
   swipe?: ComponentProps<"div">;
   onPress?(): void;
@@ -79,7 +82,11 @@ export function TopNotificationComponent({ friend, ...props }: TopNotificationPr
   }
 
   return (
-    <div className={styles.card} data-testid="messageBanner">
+    <div
+      inert={props.isLeaving}
+      className={classNames(styles.card, props.isLeaving && styles.leaving)}
+      data-testid="messageBanner"
+    >
       <div {...props.swipe} className={styles.head}>
         <button type="button" className={styles.summary} onClick={props.onPress}>
           <SenderPicture friend={friend} />
@@ -100,7 +107,7 @@ export function TopNotificationComponent({ friend, ...props }: TopNotificationPr
           )
         )}
       </div>
-      {isExpanded && (
+      {isExpanded && !props.isLeaving && (
         <TopNotificationInputBar
           otherUser={friend}
           myMessageCallback={reply}

@@ -66,6 +66,13 @@ test("a laptop shows a code, the phone reads it, and both have the account", asy
   await ada.tap("Save");
   await expect.poll(() => slow(laptop).getAttribute("aria-pressed")).toBe("true");
   await laptop.tap("Save");
+
+  // Whoever came back to it with the Quon would log the phone out.
+  await openSetting(laptop, "Log out");
+  await laptop.sees("Logging out of Quon");
+  await laptop.noLongerSees(/^Keep your Quon/);
+  await laptop.page.keyboard.press("Escape");
+
   await openSetting(laptop, "Lock after a screenshot");
   await frontScreen(laptop, "blockUponScreenShot").getByRole("button", { name: "Add" }).waitFor();
   await openSetting(ada, "Lock after a screenshot");
@@ -77,7 +84,7 @@ test("a laptop shows a code, the phone reads it, and both have the account", asy
 
   await openLinkedDevices(ada);
   await ada.tap(/^Remove /);
-  await ada.tap("Delete");
+  await ada.tap("Yes");
   await laptop.sees(/no longer linked/);
   await ada.sees("Yarvo on your other devices");
 });

@@ -48,7 +48,9 @@ export function SignOutModal({ callBack }: PropsOfModal<"SignoutModal">) {
         <AppButton showLoader={isSigningOut} onClick={() => void confirm()}>
           {translateText("SIGN_OUT")}
         </AppButton>
-        <p className={styles.note}>{translateText("PLEASE_REMEMBER_TO_SAVE_QUON")}</p>
+        {!isLinked && (
+          <p className={styles.note}>{translateText("PLEASE_REMEMBER_TO_SAVE_QUON")}</p>
+        )}
       </div>
     </Screen>
   );

@@ -262,7 +262,7 @@ const texts: TextTable = {
   MEDIA_NOT_RESTORED: "Ikke gendannet fra din backup",
   REMOVE_NOTICE: "Fjern denne meddelelse",
   LEARN_MORE: "Læs mere",
-  KEY_CHANGED_NOTICE: "Ny telefon: Krypteringen med {0} er fornyet.",
+  KEY_CHANGED_NOTICE: "Krypteringsnøglen med {0} er ændret.",
   YOU_TOOK_A_SCREENSHOT: "Du tog et skærmbillede",
   SCREENSHOT_TAKEN_OF_CHAT: "Der blev taget et skærmbillede af denne chat",
   SCREENSHOT_TAKEN_OF_PROFILE: "Der blev taget et skærmbillede af din profil",
@@ -783,13 +783,13 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo låser, når du forlader den. En camouflagekode, hvis du vælger en, åbner den tom.",
   COMPLETELY_OPTIONAL:
-    "En e-mail, tre spørgsmål eller en hemmelig sætning hjælper dig ind igen, hvis du glemmer din pinkode. Det er op til dig.",
+    "Tre spørgsmål eller en hemmelig sætning hjælper dig ind igen, hvis du glemmer din pinkode. Det er op til dig.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mere end én Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Hold arbejde og familie adskilt. Hver konto har sin egen pinkode og sine egne kontakter og chats.",
   "MANAGE_PRIVACY_&_ACCESS": "Privatliv og adgang",
   FROM_THE_SETTINGS:
-    "I indstillingerne vælger du, hvem der må skrive eller ringe til dig, og hvem der kan se, hvornår du er online.",
+    "I indstillingerne vælger du, hvem der må skrive eller ringe til dig, og om andre kan se, hvornår du er online.",
   DATA_NOT_COLLECTED: "Vi spørger ikke, hvem du er",
   DATA_NOT_STORED_INFO:
     "Intet telefonnummer og ingen adressebog. Det, du skriver til en ven, krypteres på din telefon og åbnes på din vens.",
@@ -863,7 +863,7 @@ const texts: TextTable = {
   NO_TUTORIALS: "Der er ingen videoer her endnu",
   TUTORIAL_NOT_LOADED: "Videoen kunne ikke indlæses. Tjek din forbindelse, og åbn den igen.",
   NEW_THEME_TEXT: "Mørkt eller lyst, med et billede eller en farve til hver chat.",
-  MESSAGE_STATUS_TEXT: "Små mærker viser, hvornår en besked er sendt, leveret og læst.",
+  MESSAGE_STATUS_TEXT: "Små mærker viser, hvornår en besked er sendt og leveret.",
   CALLING_INTERFACE_TEXT: "Bliv ved med at skrive, mens du taler: Opkaldet bliver øverst.",
   CHAT_PRIVACY_WHATS_NEW: "Bestem, hvad venner kan se: din Quon, hvornår du er online, og mere.",
   THEME: "Tema",

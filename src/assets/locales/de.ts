@@ -283,7 +283,7 @@ const texts: TextTable = {
   MEDIA_NOT_RESTORED: "Nicht aus deinem Backup wiederhergestellt",
   REMOVE_NOTICE: "Diesen Hinweis entfernen",
   LEARN_MORE: "Mehr erfahren",
-  KEY_CHANGED_NOTICE: "Neues Telefon: Die Verschlüsselung mit {0} wurde erneuert.",
+  KEY_CHANGED_NOTICE: "Der Schlüssel für die Verschlüsselung mit {0} hat sich geändert.",
   YOU_TOOK_A_SCREENSHOT: "Du hast einen Screenshot gemacht",
   SCREENSHOT_TAKEN_OF_CHAT: "Von diesem Chat wurde ein Screenshot gemacht",
   SCREENSHOT_TAKEN_OF_PROFILE: "Von deinem Profil wurde ein Screenshot gemacht",
@@ -821,13 +821,13 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo sperrt sich, wenn du es verlässt. Eine Tarn-PIN, falls du eine festlegst, öffnet es leer.",
   COMPLETELY_OPTIONAL:
-    "Eine E-Mail-Adresse, drei Fragen oder ein Geheimsatz bringen dich zurück, wenn du deine PIN vergisst. Du entscheidest.",
+    "Drei Fragen oder ein Geheimsatz bringen dich zurück, wenn du deine PIN vergisst. Du entscheidest.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mehr als eine Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Halte Arbeit und Familie getrennt. Jedes Konto hat eine eigene PIN und eigene Kontakte und Chats.",
   "MANAGE_PRIVACY_&_ACCESS": "Privatsphäre und Zugang",
   FROM_THE_SETTINGS:
-    "In den Einstellungen bestimmst du, wer dir schreiben oder dich anrufen darf und wer sieht, wann du online bist.",
+    "In den Einstellungen bestimmst du, wer dir schreiben oder dich anrufen darf und ob andere sehen, wann du online bist.",
   DATA_NOT_COLLECTED: "Wir fragen nicht, wer du bist",
   DATA_NOT_STORED_INFO:
     "Keine Telefonnummer und kein Adressbuch. Was du Freunden schreibst, wird auf deinem Telefon verschlüsselt und erst auf ihrem geöffnet.",
@@ -902,8 +902,7 @@ const texts: TextTable = {
   TUTORIAL_NOT_LOADED:
     "Dieses Video konnte nicht geladen werden. Prüfe deine Verbindung und öffne es erneut.",
   NEW_THEME_TEXT: "Dunkel oder hell, mit einem Bild oder einer Farbe für jeden Chat.",
-  MESSAGE_STATUS_TEXT:
-    "Kleine Zeichen zeigen, ob eine Nachricht gesendet, zugestellt und gelesen wurde.",
+  MESSAGE_STATUS_TEXT: "Kleine Zeichen zeigen, ob eine Nachricht gesendet und zugestellt wurde.",
   CALLING_INTERFACE_TEXT: "Schreib weiter, während du telefonierst: Der Anruf bleibt oben.",
   CHAT_PRIVACY_WHATS_NEW: "Bestimme, was Freunde sehen: deine Quon, wann du online bist und mehr.",
   THEME: "Design",

@@ -789,13 +789,13 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo se bloquea cuando sales. Un PIN señuelo, si pones uno, lo abre vacío.",
   COMPLETELY_OPTIONAL:
-    "Un correo, tres preguntas o una frase secreta te devuelven el acceso si olvidas tu PIN. Tú decides.",
+    "Tres preguntas o una frase secreta te devuelven el acceso si olvidas tu PIN. Tú decides.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Más de un Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Separa el trabajo de la familia. Cada cuenta tiene su PIN, sus contactos y sus chats.",
   "MANAGE_PRIVACY_&_ACCESS": "Privacidad y acceso",
   FROM_THE_SETTINGS:
-    "En los ajustes, elige quién puede escribirte o llamarte, y quién ve cuándo estás en línea.",
+    "En los ajustes, elige quién puede escribirte o llamarte, y si los demás ven cuándo estás en línea.",
   DATA_NOT_COLLECTED: "No preguntamos quién eres",
   DATA_NOT_STORED_INFO:
     "Sin número de teléfono ni agenda. Lo que le escribes a alguien se cifra en tu teléfono y se abre en el suyo.",
@@ -868,7 +868,7 @@ const texts: TextTable = {
   NO_TUTORIALS: "Aquí todavía no hay videos",
   TUTORIAL_NOT_LOADED: "No se pudo cargar este video. Revisa tu conexión y ábrelo de nuevo.",
   NEW_THEME_TEXT: "Oscuro o claro, con una imagen o un color para cada chat.",
-  MESSAGE_STATUS_TEXT: "Unas pequeñas marcas muestran cuándo un mensaje se envió, llegó y se leyó.",
+  MESSAGE_STATUS_TEXT: "Unas pequeñas marcas muestran cuándo un mensaje se envió y cuándo llegó.",
   CALLING_INTERFACE_TEXT: "Sigue escribiendo mientras hablas: la llamada queda arriba.",
   CHAT_PRIVACY_WHATS_NEW: "Decide qué ven tus amigos: tu Quon, cuándo estás en línea y más.",
   THEME: "Tema",

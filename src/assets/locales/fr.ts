@@ -807,13 +807,13 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo se verrouille quand vous le quittez. Un code PIN leurre, si vous en créez un, l’ouvre vide.",
   COMPLETELY_OPTIONAL:
-    "Un e-mail, trois questions ou une phrase secrète vous rendent l’accès si vous oubliez votre code PIN. À vous de voir.",
+    "Trois questions ou une phrase secrète vous rendent l’accès si vous oubliez votre code PIN. À vous de voir.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Plusieurs Quons",
   YOU_CAN_GET_ADDITIONAL:
     "Séparez travail et famille. Chaque compte a son code PIN, ses contacts et ses discussions.",
   "MANAGE_PRIVACY_&_ACCESS": "Confidentialité et accès",
   FROM_THE_SETTINGS:
-    "Dans les réglages, choisissez qui peut vous écrire ou vous appeler, et qui voit quand vous êtes en ligne.",
+    "Dans les réglages, choisissez qui peut vous écrire ou vous appeler, et si les autres voient quand vous êtes en ligne.",
   DATA_NOT_COLLECTED: "Nous ne demandons pas qui vous êtes",
   DATA_NOT_STORED_INFO:
     "Ni numéro de téléphone, ni carnet d’adresses. Ce que vous écrivez à quelqu’un est chiffré sur votre téléphone et déchiffré sur le sien.",
@@ -887,7 +887,7 @@ const texts: TextTable = {
   TUTORIAL_NOT_LOADED:
     "Cette vidéo n’a pas pu être chargée. Vérifiez votre connexion et ouvrez-la à nouveau.",
   NEW_THEME_TEXT: "Sombre ou clair, avec une image ou une couleur pour chaque discussion.",
-  MESSAGE_STATUS_TEXT: "De petits signes montrent qu’un message est envoyé, arrivé, puis lu.",
+  MESSAGE_STATUS_TEXT: "De petits signes montrent qu’un message est envoyé, puis arrivé.",
   CALLING_INTERFACE_TEXT: "Continuez à écrire en parlant : l’appel reste en haut.",
   CHAT_PRIVACY_WHATS_NEW:
     "Décidez de ce que voient vos amis : votre Quon, votre présence en ligne et plus.",
@@ -1937,7 +1937,7 @@ const texts: TextTable = {
   ONCE_LOGIN_HERE:
     "Vous connecter ici vous déconnecte là-bas. Vos appareils associés sont déconnectés aussi, et vos discussions en sont effacées. Les anciens messages ne reviennent que d’une sauvegarde.",
   DEVICE: "Appareil",
-  DELETE_ALL_MY_MESSAGES: "Effacer mes messages sur cet appareil",
+  DELETE_ALL_MY_MESSAGES: "Effacer mes messages sur l’autre appareil",
   SIGNING_OUT_OF_QUON: "Déconnexion du Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "Retenir mon compte sur ce téléphone",
   PLEASE_REMEMBER_TO_SAVE_QUON:

@@ -794,13 +794,13 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo si blocca quando lo lasci. Un PIN esca, se lo imposti, lo apre vuoto.",
   COMPLETELY_OPTIONAL:
-    "Un’email, tre domande o una frase segreta ti fanno rientrare se dimentichi il PIN. Decidi tu.",
+    "Tre domande o una frase segreta ti fanno rientrare se dimentichi il PIN. Decidi tu.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Più di un Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Tieni separati lavoro e famiglia. Ogni account ha il suo PIN, i suoi contatti e le sue chat.",
   "MANAGE_PRIVACY_&_ACCESS": "Privacy e accesso",
   FROM_THE_SETTINGS:
-    "Nelle impostazioni scegli chi può scriverti o chiamarti, e chi vede quando sei online.",
+    "Nelle impostazioni scegli chi può scriverti o chiamarti, e se gli altri vedono quando sei online.",
   DATA_NOT_COLLECTED: "Non chiediamo chi sei",
   DATA_NOT_STORED_INFO:
     "Niente numero di telefono e niente rubrica. Quello che scrivi a qualcuno si crittografa sul tuo telefono e si apre sul suo.",
@@ -875,7 +875,7 @@ const texts: TextTable = {
     "Non è stato possibile caricare questo video. Controlla la connessione e aprilo di nuovo.",
   NEW_THEME_TEXT: "Scuro o chiaro, con un’immagine o un colore per ogni chat.",
   MESSAGE_STATUS_TEXT:
-    "Piccoli segni mostrano quando un messaggio è stato inviato, è arrivato ed è stato letto.",
+    "Piccoli segni mostrano quando un messaggio è stato inviato e quando è arrivato.",
   CALLING_INTERFACE_TEXT: "Continua a scrivere mentre parli: la chiamata resta in alto.",
   CHAT_PRIVACY_WHATS_NEW:
     "Decidi che cosa vedono gli amici: il tuo Quon, quando sei online e altro.",

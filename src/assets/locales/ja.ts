@@ -792,8 +792,7 @@ const texts: TextTable = {
   "4_DIGIT_PIN_SECURITY": "PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvoを離れるとロックされます。おとりPINを設定しておくと、空の状態で開けます。",
-  COMPLETELY_OPTIONAL:
-    "PINを忘れても、メール、3つの質問、合言葉のどれかで戻れます。設定するかどうかは自由です。",
+  COMPLETELY_OPTIONAL: "PINを忘れても、3つの質問か合言葉で戻れます。設定するかどうかは自由です。",
   ADD_MULTIPLE_YARVO_NUMBERS: "複数のQuon",
   YOU_CAN_GET_ADDITIONAL:
     "仕事と家族を分けておけます。PIN、連絡先、チャットは、アカウントごとに別々です。",
@@ -872,7 +871,7 @@ const texts: TextTable = {
   NO_TUTORIALS: "まだ動画はありません",
   TUTORIAL_NOT_LOADED: "この動画を読み込めませんでした。接続を確認して、もう一度開いてください。",
   NEW_THEME_TEXT: "ダークでもライトでも。チャットごとに写真や色を選べます。",
-  MESSAGE_STATUS_TEXT: "送信済み、配信済み、既読が小さなマークで分かります。",
+  MESSAGE_STATUS_TEXT: "送信済みか配信済みかが、小さなマークで分かります。",
   CALLING_INTERFACE_TEXT: "話しながらメッセージも書けます。通話は画面の上に残ります。",
   CHAT_PRIVACY_WHATS_NEW: "Quonやオンライン状態など、友だちに見せるものを選べます。",
   THEME: "テーマ",

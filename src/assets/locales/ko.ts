@@ -774,12 +774,12 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo를 나가면 잠겨요. 위장 PIN을 설정해 두면 텅 빈 Yarvo를 열 수 있어요.",
   COMPLETELY_OPTIONAL:
-    "PIN을 잊어도 이메일, 질문 세 개, 비밀 문구로 다시 들어올 수 있어요. 설정은 선택이에요.",
+    "PIN을 잊어도 질문 세 개나 비밀 문구로 다시 들어올 수 있어요. 설정은 선택이에요.",
   ADD_MULTIPLE_YARVO_NUMBERS: "여러 개의 Quon",
   YOU_CAN_GET_ADDITIONAL: "일과 가족을 나눠 두세요. 계정마다 PIN, 연락처, 채팅이 따로 있어요.",
   "MANAGE_PRIVACY_&_ACCESS": "개인정보와 연락 허용",
   FROM_THE_SETTINGS:
-    "누가 메시지를 보내고 전화할 수 있는지, 누가 내 접속 상태를 볼 수 있는지 설정에서 정하세요.",
+    "누가 메시지를 보내고 전화할 수 있는지, 내 접속 상태를 보여 줄지 설정에서 정하세요.",
   DATA_NOT_COLLECTED: "누구인지 묻지 않아요",
   DATA_NOT_STORED_INFO:
     "전화번호도 주소록도 쓰지 않아요. 친구에게 쓴 메시지는 내 휴대폰에서 암호화되고 친구 휴대폰에서 열려요.",
@@ -851,7 +851,7 @@ const texts: TextTable = {
   NO_TUTORIALS: "아직 동영상이 없어요",
   TUTORIAL_NOT_LOADED: "동영상을 불러오지 못했어요. 연결을 확인하고 다시 열어 주세요.",
   NEW_THEME_TEXT: "어둡게 또는 밝게, 채팅마다 사진이나 색을 골라요.",
-  MESSAGE_STATUS_TEXT: "메시지를 보냈는지, 도착했는지, 읽었는지 작은 표시로 알 수 있어요.",
+  MESSAGE_STATUS_TEXT: "메시지를 보냈는지, 도착했는지 작은 표시로 알 수 있어요.",
   CALLING_INTERFACE_TEXT: "통화하면서 계속 채팅하세요. 통화는 화면 위쪽에 남아 있어요.",
   CHAT_PRIVACY_WHATS_NEW: "Quon이나 접속 상태 등 친구에게 보일 것을 정하세요.",
   THEME: "테마",

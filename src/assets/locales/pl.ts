@@ -269,7 +269,7 @@ const texts: TextTable = {
   MEDIA_NOT_RESTORED: "Nie przywrócono z kopii zapasowej",
   REMOVE_NOTICE: "Usuń tę adnotację",
   LEARN_MORE: "Dowiedz się więcej",
-  KEY_CHANGED_NOTICE: "{0} używa nowego telefonu, więc szyfrowanie czatu zostało odnowione.",
+  KEY_CHANGED_NOTICE: "{0}: klucz szyfrowania się zmienił.",
   YOU_TOOK_A_SCREENSHOT: "Robisz zrzut ekranu",
   SCREENSHOT_TAKEN_OF_CHAT: "Ktoś zrobił zrzut ekranu tego czatu",
   SCREENSHOT_TAKEN_OF_PROFILE: "Ktoś zrobił zrzut ekranu twojego profilu",
@@ -792,12 +792,12 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo blokuje się, gdy z niego wychodzisz. PIN maskujący, jeśli go ustawisz, otwiera je puste.",
   COMPLETELY_OPTIONAL:
-    "Gdy zapomnisz PIN-u, wrócisz dzięki adresowi e-mail, trzem pytaniom lub tajnej frazie. Decyzja należy do ciebie.",
+    "Gdy zapomnisz PIN-u, wrócisz dzięki trzem pytaniom lub tajnej frazie. Decyzja należy do ciebie.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Więcej niż jeden Quon",
   YOU_CAN_GET_ADDITIONAL: "Oddziel pracę od rodziny. Każde konto ma własny PIN, kontakty i czaty.",
   "MANAGE_PRIVACY_&_ACCESS": "Prywatność i dostęp",
   FROM_THE_SETTINGS:
-    "W ustawieniach wybierz, kto może do ciebie pisać i dzwonić oraz kto widzi, kiedy jesteś online.",
+    "W ustawieniach wybierz, kto może do ciebie pisać i dzwonić oraz czy inni widzą, kiedy jesteś online.",
   DATA_NOT_COLLECTED: "Nie pytamy, kim jesteś",
   DATA_NOT_STORED_INFO:
     "Bez numeru telefonu i książki adresowej. To, co piszesz do drugiej osoby, jest szyfrowane na twoim telefonie i otwierane na jej telefonie.",
@@ -870,8 +870,7 @@ const texts: TextTable = {
   NO_TUTORIALS: "Nie ma tu jeszcze filmów",
   TUTORIAL_NOT_LOADED: "Nie udało się wczytać filmu. Sprawdź połączenie i otwórz go ponownie.",
   NEW_THEME_TEXT: "Ciemny lub jasny, z obrazem albo kolorem dla każdego czatu.",
-  MESSAGE_STATUS_TEXT:
-    "Małe znaczki pokazują, kiedy wiadomość została wysłana, doręczona i przeczytana.",
+  MESSAGE_STATUS_TEXT: "Małe znaczki pokazują, kiedy wiadomość została wysłana i doręczona.",
   CALLING_INTERFACE_TEXT: "Pisz dalej podczas rozmowy: połączenie zostaje u góry.",
   CHAT_PRIVACY_WHATS_NEW: "Zdecyduj, co widzą znajomi: twój Quon, kiedy jesteś online i nie tylko.",
   THEME: "Motyw",

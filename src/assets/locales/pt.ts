@@ -795,13 +795,13 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "O Yarvo se bloqueia quando você o deixa. Um PIN isca, se você definir um, abre o Yarvo vazio.",
   COMPLETELY_OPTIONAL:
-    "Um e-mail, três perguntas ou uma frase secreta devolvem o acesso se você esquecer o PIN. A escolha é sua.",
+    "Três perguntas ou uma frase secreta devolvem o acesso se você esquecer o PIN. A escolha é sua.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mais de um Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Separe o trabalho da família. Cada conta tem o próprio PIN, os próprios contatos e conversas.",
   "MANAGE_PRIVACY_&_ACCESS": "Privacidade e acesso",
   FROM_THE_SETTINGS:
-    "Nos ajustes, escolha quem pode escrever ou ligar para você e quem vê quando você está online.",
+    "Nos ajustes, escolha quem pode escrever ou ligar para você e se os outros veem quando você está online.",
   DATA_NOT_COLLECTED: "Não perguntamos quem você é",
   DATA_NOT_STORED_INFO:
     "Sem número de telefone e sem agenda. O que você escreve a alguém é criptografado no seu telefone e aberto no da outra pessoa.",
@@ -875,8 +875,7 @@ const texts: TextTable = {
   TUTORIAL_NOT_LOADED:
     "Não foi possível carregar este vídeo. Verifique a conexão e abra-o de novo.",
   NEW_THEME_TEXT: "Escuro ou claro, com uma imagem ou uma cor para cada conversa.",
-  MESSAGE_STATUS_TEXT:
-    "Pequenas marcas mostram quando uma mensagem foi enviada, chegou e foi lida.",
+  MESSAGE_STATUS_TEXT: "Pequenas marcas mostram quando uma mensagem foi enviada e quando chegou.",
   CALLING_INTERFACE_TEXT: "Continue escrevendo enquanto fala: a chamada fica no alto da tela.",
   CHAT_PRIVACY_WHATS_NEW:
     "Decida o que os amigos veem: o seu Quon, quando você está online e mais.",

@@ -799,13 +799,13 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo se blochează când îl părăsești. Un PIN momeală, dacă îl setezi, îl deschide gol.",
   COMPLETELY_OPTIONAL:
-    "Un e-mail, trei întrebări sau o frază secretă te aduc înapoi dacă uiți PIN-ul. Tu alegi.",
+    "Trei întrebări sau o frază secretă te aduc înapoi dacă uiți PIN-ul. Tu alegi.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mai mult de un Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Ține munca separat de familie. Fiecare cont are PIN-ul, contactele și conversațiile lui.",
   "MANAGE_PRIVACY_&_ACCESS": "Confidențialitate și acces",
   FROM_THE_SETTINGS:
-    "În setări alegi cine îți poate scrie sau te poate suna și cine vede când ești online.",
+    "În setări alegi cine îți poate scrie sau te poate suna și dacă ceilalți văd când ești online.",
   DATA_NOT_COLLECTED: "Nu te întrebăm cine ești",
   DATA_NOT_STORED_INFO:
     "Fără număr de telefon și fără agendă. Ce scrii cuiva se criptează pe telefonul tău și se deschide pe celălalt.",
@@ -879,7 +879,7 @@ const texts: TextTable = {
   TUTORIAL_NOT_LOADED:
     "Acest videoclip nu s-a putut încărca. Verifică conexiunea și deschide-l din nou.",
   NEW_THEME_TEXT: "Întunecat sau luminos, cu o imagine sau o culoare pentru fiecare conversație.",
-  MESSAGE_STATUS_TEXT: "Semne mici arată când un mesaj a fost trimis, a ajuns și a fost citit.",
+  MESSAGE_STATUS_TEXT: "Semne mici arată când un mesaj a fost trimis și când a ajuns.",
   CALLING_INTERFACE_TEXT: "Scrie mai departe în timp ce vorbești: apelul rămâne în partea de sus.",
   CHAT_PRIVACY_WHATS_NEW: "Tu hotărăști ce văd prietenii: Quonul tău, când ești online și altele.",
   THEME: "Temă",

@@ -270,7 +270,7 @@ const texts: TextTable = {
   MEDIA_NOT_RESTORED: "Inte återställt från säkerhetskopian",
   REMOVE_NOTICE: "Ta bort den här raden",
   LEARN_MORE: "Läs mer",
-  KEY_CHANGED_NOTICE: "Ny telefon: krypteringen med {0} har förnyats.",
+  KEY_CHANGED_NOTICE: "Krypteringsnyckeln med {0} har ändrats.",
   YOU_TOOK_A_SCREENSHOT: "Du tog en skärmbild",
   SCREENSHOT_TAKEN_OF_CHAT: "Någon tog en skärmbild av chatten",
   SCREENSHOT_TAKEN_OF_PROFILE: "Någon tog en skärmbild av din profil",
@@ -795,13 +795,13 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo låses när du lämnar den. En kamouflagekod, om du väljer en, öppnar den tom.",
   COMPLETELY_OPTIONAL:
-    "En e-postadress, tre frågor eller en hemlig fras släpper in dig igen om du glömmer din PIN-kod. Du bestämmer själv.",
+    "Tre frågor eller en hemlig fras släpper in dig igen om du glömmer din PIN-kod. Du bestämmer själv.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mer än en Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Håll isär jobb och familj. Varje konto har sin egen PIN-kod och egna kontakter och chattar.",
   "MANAGE_PRIVACY_&_ACCESS": "Integritet och åtkomst",
   FROM_THE_SETTINGS:
-    "I inställningarna väljer du vilka som får skriva till dig eller ringa dig, och vilka som ser när du är online.",
+    "I inställningarna väljer du vilka som får skriva till dig eller ringa dig, och om andra ser när du är online.",
   DATA_NOT_COLLECTED: "Vi frågar inte vem du är",
   DATA_NOT_STORED_INFO:
     "Inget telefonnummer och ingen adressbok. Det du skriver till en vän krypteras på din telefon och öppnas på vännens.",
@@ -874,7 +874,7 @@ const texts: TextTable = {
   NO_TUTORIALS: "Det finns inga videor här än",
   TUTORIAL_NOT_LOADED: "Videon kunde inte läsas in. Kontrollera din anslutning och öppna den igen.",
   NEW_THEME_TEXT: "Mörkt eller ljust, med en bild eller en färg för varje chatt.",
-  MESSAGE_STATUS_TEXT: "Små märken visar när ett meddelande har skickats, kommit fram och lästs.",
+  MESSAGE_STATUS_TEXT: "Små märken visar när ett meddelande har skickats och kommit fram.",
   CALLING_INTERFACE_TEXT: "Fortsätt skriva medan du pratar: samtalet ligger kvar högst upp.",
   CHAT_PRIVACY_WHATS_NEW: "Bestäm vad vänner ser: din Quon, när du är online och mer.",
   THEME: "Tema",

@@ -265,7 +265,7 @@ const texts: TextTable = {
   MEDIA_NOT_RESTORED: "Yedeğinizden geri yüklenmedi",
   REMOVE_NOTICE: "Bu notu kaldır",
   LEARN_MORE: "Daha fazla bilgi",
-  KEY_CHANGED_NOTICE: "Yeni telefon: {0} ile sohbetinizin şifrelemesi yenilendi.",
+  KEY_CHANGED_NOTICE: "{0} ile şifreleme anahtarı değişti.",
   YOU_TOOK_A_SCREENSHOT: "Ekran görüntüsü aldınız",
   SCREENSHOT_TAKEN_OF_CHAT: "Bu sohbetin ekran görüntüsü alındı",
   SCREENSHOT_TAKEN_OF_PROFILE: "Profilinizin ekran görüntüsü alındı",
@@ -792,13 +792,13 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo, siz çıkınca kilitlenir. Ayarlarsanız kamuflaj PIN kodu onu boş açar.",
   COMPLETELY_OPTIONAL:
-    "PIN kodunuzu unutursanız bir e-posta adresi, üç soru veya gizli bir cümle sizi geri alır. Karar sizin.",
+    "PIN kodunuzu unutursanız üç soru veya gizli bir cümle sizi geri alır. Karar sizin.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Birden fazla Quon numarası",
   YOU_CAN_GET_ADDITIONAL:
     "İşi ve aileyi ayrı tutun. Her hesabın kendi PIN kodu, kişileri ve sohbetleri olur.",
   "MANAGE_PRIVACY_&_ACCESS": "Gizlilik ve erişim",
   FROM_THE_SETTINGS:
-    "Size kimlerin yazabileceğini veya arayabileceğini, çevrimiçi olduğunuzu kimlerin göreceğini ayarlardan seçin.",
+    "Size kimlerin yazabileceğini veya arayabileceğini, çevrimiçi olduğunuzun görünüp görünmeyeceğini ayarlardan seçin.",
   DATA_NOT_COLLECTED: "Kim olduğunuzu sormayız",
   DATA_NOT_STORED_INFO:
     "Telefon numarası yok, adres defteri yok. Bir arkadaşınıza yazdıklarınız sizin telefonunuzda şifrelenir, onun telefonunda açılır.",
@@ -873,7 +873,7 @@ const texts: TextTable = {
   TUTORIAL_NOT_LOADED: "Bu video yüklenemedi. Bağlantınızı kontrol edip yeniden açın.",
   NEW_THEME_TEXT: "Koyu veya açık, her sohbet için bir resim veya renkle.",
   MESSAGE_STATUS_TEXT:
-    "Küçük işaretler bir mesajın ne zaman gönderildiğini, ulaştığını ve okunduğunu gösterir.",
+    "Küçük işaretler bir mesajın ne zaman gönderildiğini ve ulaştığını gösterir.",
   CALLING_INTERFACE_TEXT: "Konuşurken yazmaya devam edin: arama üstte kalır.",
   CHAT_PRIVACY_WHATS_NEW:
     "Arkadaşlarınızın neleri göreceğine karar verin: Quon numaranız, çevrimiçi durumunuz ve dahası.",

@@ -264,7 +264,7 @@ const texts: TextTable = {
   MEDIA_NOT_RESTORED: "Chưa được khôi phục từ bản sao lưu",
   REMOVE_NOTICE: "Gỡ dòng này",
   LEARN_MORE: "Tìm hiểu thêm",
-  KEY_CHANGED_NOTICE: "Điện thoại mới: mã hóa với {0} đã được làm mới.",
+  KEY_CHANGED_NOTICE: "Khóa mã hóa với {0} đã thay đổi.",
   YOU_TOOK_A_SCREENSHOT: "Bạn đã chụp màn hình",
   SCREENSHOT_TAKEN_OF_CHAT: "Cuộc trò chuyện này đã bị chụp màn hình",
   SCREENSHOT_TAKEN_OF_PROFILE: "Hồ sơ của bạn đã bị chụp màn hình",
@@ -787,13 +787,13 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo tự khóa khi bạn rời đi. Nếu bạn đặt mã PIN ngụy trang, mã đó mở ra một Yarvo trống.",
   COMPLETELY_OPTIONAL:
-    "Một email, ba câu hỏi hoặc một câu bí mật giúp bạn vào lại nếu quên mã PIN. Tùy bạn chọn.",
+    "Ba câu hỏi hoặc một câu bí mật giúp bạn vào lại nếu quên mã PIN. Tùy bạn chọn.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Nhiều hơn một số Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Tách riêng công việc và gia đình. Mỗi tài khoản có mã PIN, danh bạ và trò chuyện riêng.",
   "MANAGE_PRIVACY_&_ACCESS": "Quyền riêng tư và truy cập",
   FROM_THE_SETTINGS:
-    "Trong phần cài đặt, hãy chọn ai được viết hoặc gọi cho bạn, và ai thấy khi bạn trực tuyến.",
+    "Trong phần cài đặt, hãy chọn ai được viết hoặc gọi cho bạn, và người khác có thấy khi bạn trực tuyến hay không.",
   DATA_NOT_COLLECTED: "Chúng tôi không hỏi bạn là ai",
   DATA_NOT_STORED_INFO:
     "Không số điện thoại, không sổ địa chỉ. Những gì bạn viết cho bạn bè được mã hóa trên điện thoại của bạn và chỉ mở trên máy của họ.",
@@ -866,7 +866,7 @@ const texts: TextTable = {
   NO_TUTORIALS: "Ở đây chưa có video nào",
   TUTORIAL_NOT_LOADED: "Không tải được video này. Hãy kiểm tra kết nối rồi mở lại.",
   NEW_THEME_TEXT: "Tối hoặc sáng, với một ảnh hoặc một màu cho mỗi cuộc trò chuyện.",
-  MESSAGE_STATUS_TEXT: "Các dấu nhỏ cho biết khi nào tin nhắn đã gửi, đã đến và đã đọc.",
+  MESSAGE_STATUS_TEXT: "Các dấu nhỏ cho biết khi nào tin nhắn đã gửi và đã đến.",
   CALLING_INTERFACE_TEXT: "Vừa nói vừa nhắn tin: cuộc gọi vẫn ở trên cùng.",
   CHAT_PRIVACY_WHATS_NEW:
     "Quyết định bạn bè thấy gì: số Quon của bạn, khi nào bạn trực tuyến và nhiều hơn nữa.",

@@ -749,12 +749,11 @@ const texts: TextTable = {
   "4_DIGIT_PIN_SECURITY": "你的 PIN 码",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "离开 Yarvo 后，它会自动锁定。如果设置了伪装 PIN 码，用它打开的 Yarvo 是空的。",
-  COMPLETELY_OPTIONAL:
-    "忘记 PIN 码时，邮箱、三个密保问题或私密短语都能帮你重新进入。设不设置由你决定。",
+  COMPLETELY_OPTIONAL: "忘记 PIN 码时，三个密保问题或私密短语都能帮你重新进入。设不设置由你决定。",
   ADD_MULTIPLE_YARVO_NUMBERS: "不止一个 Quon",
   YOU_CAN_GET_ADDITIONAL: "把工作和家庭分开。每个账号都有自己的 PIN 码、联系人和聊天。",
   "MANAGE_PRIVACY_&_ACCESS": "隐私与联系权限",
-  FROM_THE_SETTINGS: "在设置中选择谁可以给你发消息或打电话，以及谁能看到你在线。",
+  FROM_THE_SETTINGS: "在设置中选择谁可以给你发消息或打电话，以及别人能否看到你在线。",
   DATA_NOT_COLLECTED: "我们不问你是谁",
   DATA_NOT_STORED_INFO:
     "不要手机号，也不要通讯录。你写给朋友的内容在你的手机上加密，在对方的手机上打开。",
@@ -826,7 +825,7 @@ const texts: TextTable = {
   NO_TUTORIALS: "这里还没有视频",
   TUTORIAL_NOT_LOADED: "无法加载这个视频。请检查网络后重新打开。",
   NEW_THEME_TEXT: "深色或浅色，每个聊天都可以配上自己的图片或颜色。",
-  MESSAGE_STATUS_TEXT: "小标记会告诉你，消息是已发送、已送达还是已读。",
+  MESSAGE_STATUS_TEXT: "小标记会告诉你，消息是已发送还是已送达。",
   CALLING_INTERFACE_TEXT: "边通话边打字：通话会留在屏幕顶部。",
   CHAT_PRIVACY_WHATS_NEW: "决定朋友能看到什么：你的 Quon、是否在线，等等。",
   THEME: "主题",

@@ -752,11 +752,11 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "離開 Yarvo 後，它會自動鎖定。如果你設定了偽裝 PIN 碼，用它開啟的 Yarvo 是空的。",
   COMPLETELY_OPTIONAL:
-    "忘記 PIN 碼時，電郵、三條保安問題或私密短語都可以讓你重新進入。是否設定，由你決定。",
+    "忘記 PIN 碼時，三條保安問題或私密短語都可以讓你重新進入。是否設定，由你決定。",
   ADD_MULTIPLE_YARVO_NUMBERS: "不只一個 Quon",
   YOU_CAN_GET_ADDITIONAL: "把工作和家庭分開。每個帳戶都有自己的 PIN 碼、聯絡人和對話。",
   "MANAGE_PRIVACY_&_ACCESS": "私隱與聯絡權限",
-  FROM_THE_SETTINGS: "在設定中選擇誰可以傳訊息或致電給你，以及誰可以看到你在線。",
+  FROM_THE_SETTINGS: "在設定中選擇誰可以傳訊息或致電給你，以及其他人能否看到你在線。",
   DATA_NOT_COLLECTED: "我們不會問你是誰",
   DATA_NOT_STORED_INFO:
     "不需要電話號碼，也不需要通訊錄。你寫給朋友的內容在你的手機上加密，在對方的手機上開啟。",
@@ -828,7 +828,7 @@ const texts: TextTable = {
   NO_TUTORIALS: "這裏尚未有影片",
   TUTORIAL_NOT_LOADED: "無法載入這段影片。請檢查網絡，然後再開啟。",
   NEW_THEME_TEXT: "深色或淺色，每個對話都可以配上自己的圖片或顏色。",
-  MESSAGE_STATUS_TEXT: "小標記會告訴你，訊息是已傳送、已送達還是已讀。",
+  MESSAGE_STATUS_TEXT: "小標記會告訴你，訊息是已傳送還是已送達。",
   CALLING_INTERFACE_TEXT: "一邊通話，一邊打字：通話會留在畫面頂部。",
   CHAT_PRIVACY_WHATS_NEW: "決定朋友可以看到甚麼：你的 Quon、是否在線等等。",
   THEME: "主題",

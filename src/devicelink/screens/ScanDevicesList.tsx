@@ -121,7 +121,8 @@ export function ScanDevicesList() {
     const isConfirmed = await alertService.ask({
       title: "Yarvo",
       message: translateText("UNLINK_DEVICE_QUESTION", deviceName ?? ""),
-      confirmText: translateText("DELETE"),
+      confirmText: translateText("YES"),
+      cancelText: translateText("NO"),
       style: "destructive",
     });
     if (!isConfirmed || !deviceUdid) return;

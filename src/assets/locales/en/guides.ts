@@ -16,13 +16,13 @@ export const guides = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo locks when you leave it. A decoy PIN, if you set one, opens it empty.",
   COMPLETELY_OPTIONAL:
-    "An email, three questions or a private phrase bring you back in if you forget your PIN. It’s up to you.",
+    "Three questions or a private phrase bring you back in if you forget your PIN. It’s up to you.",
   ADD_MULTIPLE_YARVO_NUMBERS: "More than one Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Keep work and family apart. Each account has its own PIN, contacts and chats.",
   "MANAGE_PRIVACY_&_ACCESS": "Privacy and access",
   FROM_THE_SETTINGS:
-    "In the settings, choose who may write to you or call you, and who sees when you’re online.",
+    "In the settings, choose who may write to you or call you, and whether others see when you’re online.",
   DATA_NOT_COLLECTED: "We don’t ask who you are",
   DATA_NOT_STORED_INFO:
     "No phone number and no address book. What you write to a friend is encrypted on your phone, and opened on theirs.",

@@ -14,7 +14,7 @@ export const help = {
 
   // What is new
   NEW_THEME_TEXT: "Dark or light, with a picture or a colour for each chat.",
-  MESSAGE_STATUS_TEXT: "Small marks show when a message was sent, has arrived and was read.",
+  MESSAGE_STATUS_TEXT: "Small marks show when a message was sent and when it arrived.",
   CALLING_INTERFACE_TEXT: "Go on writing while you talk: the call stays at the top.",
   CHAT_PRIVACY_WHATS_NEW: "Decide what friends see: your Quon, when you’re online, and more.",
 

@@ -92,6 +92,27 @@ test("a phone that has never seen the account replaces its PIN and its password"
   await home(fresh);
 });
 
+test("whoever has only an email gets a new password by it, and with that a new PIN", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  const number = await register(phone, "Ada");
+  await recovery.setUpEmail(phone, world);
+  await signOut(phone);
+
+  await enterQuon(phone, number);
+  await phone.tap("Forgot PIN?");
+  await phone.tap(/^Create a new password/);
+  await phone.tap("Continue");
+  await recovery.askForCode(phone);
+  await recovery.enterCode(phone, world);
+  await recovery.chooseNewPassword(phone, PASSWORD);
+  await recovery.chooseNewPin(phone, "2468");
+  await enterPin(phone, "2468");
+  await phone.page.getByRole("textbox", { name: "Enter your password" }).fill(PASSWORD);
+  await phone.tap("Continue");
+  await home(phone);
+});
+
 test("whoever is signed in meanwhile stays as they are, through a lock and a kill", async () => {
   const { world, number } = await prepared(recovery.setUpQuestions, recovery.setUpEmail);
   const phone = await world.phone("phone-b");

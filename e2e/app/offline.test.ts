@@ -3,8 +3,10 @@ import { readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { Script } from "node:vm";
-import { expect, test } from "vitest";
+import { APP_SETTINGS } from "@server/seed/appSettings";
+import { expect, onTestFinished, test } from "vitest";
 import { formatNumber } from "@/wire/numbers";
+import { APP_BUILD } from "@/wire/version";
 import { BLANK_PATH, openWorld, type Phone, type World } from "../harness";
 import { frontScreen, isRegistration, register, unlock } from "../steps/accounts";
 import { messageRow, messageRows, openChat, write } from "../steps/chats";
@@ -66,6 +68,22 @@ test("once loaded, the app opens without a network and takes a new release at it
   await expect.poll(() => releaseOf(phone)).toBe("The second release");
   await startPage(phone);
   await expect.poll(() => phone.page.evaluate(() => caches.keys())).toEqual(["release-2"]);
+});
+
+test("whoever taps the update has it at once, though the old release is stored", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  await startPage(phone);
+  await expect.poll(() => workerState(phone)).toBe("stored");
+
+  await replaceIn(join(world.siteFolder, "index.html"), DESCRIPTION, "The second release");
+  await replaceIn(join(world.siteFolder, "service-worker.js"), /"version":"\w+"/, '"version":"2"');
+  const { LINK_ANDROID_BUILD } = APP_SETTINGS;
+  onTestFinished(() => void Object.assign(APP_SETTINGS, { LINK_ANDROID_BUILD }));
+  APP_SETTINGS.LINK_ANDROID_BUILD = String(Number(APP_BUILD) + 1);
+  await phone.open();
+  await phone.tap("Update now");
+  await expect.poll(() => releaseOf(phone)).toBe("The second release");
 });
 
 test("the sign-up begins ahead of the database, and one visit is enough to write and send a photo offline", async () => {

@@ -83,6 +83,10 @@ export function createGuard({ store, limiter, hasher }: Context) {
     return (await hasher.matches(address, secret, hash)) && hash === secrets.hashOf(account, kind);
   }
 
+  /** Without what a keyboard adds, or just as it came: older ones were kept with that. */
+  const matchesEither = async (claim: Guesser, kind: SecretKind, plain: string, secret: string) =>
+    (await matches(claim, kind, plain)) || (plain !== secret && matches(claim, kind, secret));
+
   /** Until an account has a password of its own, its password is made from the PIN. */
   const hasOwnPassword = ({ account }: DeviceRef) =>
     store.accounts.get(account).profile.isPsdChange;
@@ -135,22 +139,19 @@ export function createGuard({ store, limiter, hasher }: Context) {
         refusal: "invalid-creds",
       }),
 
+    /** A phone's keyboard begins with a capital, and a computer's doesn't. */
     answers: (claim: Guesser, answers: string) =>
       attempt(claim, {
         kind: "answers",
-        test: () => matches(claim, "answers", answers),
+        test: () => matchesEither(claim, "answers", answers.toLowerCase(), answers),
         refusal: "not_matched",
       }),
 
-    /** A phone's keyboard puts a blank behind a word that it has completed. Older phrases were kept with it. */
+    /** A phone's keyboard puts a blank behind a word that it has completed. */
     phrase: (claim: Guesser, phrase: string) =>
       attempt(claim, {
         kind: "phrase",
-        async test() {
-          const trimmed = phrase.trim();
-          if (await matches(claim, "phrase", trimmed)) return true;
-          return trimmed !== phrase && matches(claim, "phrase", phrase);
-        },
+        test: () => matchesEither(claim, "phrase", phrase.trim(), phrase),
         refusal: "not_matched",
       }),
 

@@ -82,6 +82,8 @@ export interface Screen {
   onColorSchemeChange(listener: (scheme: "dark" | "light") => void): Unsubscribe;
   /** Stores what is unsaved, then loads the app anew. */
   restart(): Promise<void>;
+  /** Resolves once the newest release is here. The next restart starts it. */
+  fetchRelease(): Promise<void>;
   /** A page can't end itself: this stores what is unsaved and calls the `onKillApp` listeners. */
   killApp(): Promise<void>;
   onKillApp(listener: () => void): Unsubscribe;

@@ -78,7 +78,11 @@ export const routeData: RouteData = {
   changePinParentNavigator: none,
   changePassword: none,
   accountRecoveryMainParentNavigator: none,
-  forgotPin: (scene) => ({ ...recoveryMeans(scene), pinChangedCallback: ignore }),
+  forgotPin: (scene) => ({
+    ...recoveryMeans(scene),
+    isRecoveryEmail: true,
+    pinChangedCallback: ignore,
+  }),
   UpdateScreen: none,
   RecoverLoginIDScreen: none,
   InitialLoginIDScreen: none,

@@ -134,6 +134,26 @@ test("the answers reset a forgotten PIN, whatever blanks surround them", async (
   expect((await renew(ada.udid, password)).status).toBe("ok");
 });
 
+test("an answer counts whatever its capitals, and one from before that as it was", async () => {
+  const next = await openRawDevice(server);
+  const ids = [1, 2, 4];
+  async function prove(word: string) {
+    const { questions } = textsIn();
+    const given = ids.map((id) => ({ question: questions[id - 1], answer: `${word} ${id}` }));
+    const proof = { UserNumber: ada.number, Questions: JSON.stringify(given) };
+    return (await next.ask("POST Account/ssquestionvf", proof)).status;
+  }
+  const chosen = ids.map((QId) => ({ QId, answer: `Elm Row ${QId}` }));
+  await ada.read("POST questions/set", { Questions: JSON.stringify(chosen) });
+  expect([await prove("elm row"), await prove("elm rows")]).toEqual(["ok", "error"]);
+
+  const phrase = JSON.stringify(ids.map((id) => [id, `Elm Row ${id}`]));
+  await ada.read("POST questions/phrase", { phrase });
+  const { secrets } = server.store;
+  secrets.save(ada.number, { answers: secrets.hashOf(ada.number, "phrase") ?? "" });
+  expect(await prove("Elm Row")).toBe("ok");
+});
+
 test("no PIN takes the place of the decoy, and what ends it has it forgotten", async () => {
   const decoy = () => server.store.accounts.get(ada.number).profile;
   async function chooseDecoy() {

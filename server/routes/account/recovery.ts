@@ -94,7 +94,7 @@ export function recoveryRoutes(workplace: Workplace): void {
     z.object({ Questions: field.jsonText(chosenAnswers) }),
     async ({ Questions }, caller) => {
       const { account, address } = caller;
-      const answers = await hasher.hash(address, joinAnswers(Questions));
+      const answers = await hasher.hash(address, joinAnswers(Questions).toLowerCase());
       changeRecord(workplace, caller, () =>
         store.transaction(() => {
           store.secrets.save(account, { answers });

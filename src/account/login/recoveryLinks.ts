@@ -18,6 +18,7 @@ export function onForgotPinFromLogin(
   }
   const params = {
     ...means,
+    isRecoveryEmail: recovery.isRecoveryE,
     isReversePinEnabled: recovery.isReverseS,
     phraseHint: recovery.phraseHint,
     yarvoNumber: userNumber,
@@ -28,7 +29,7 @@ export function onForgotPinFromLogin(
 
 /** The number isn't asked for again: a password of another account would count as a wrong guess. */
 export function onForgotPassword(
-  { userNumber }: FoundAccount,
+  { userNumber }: Pick<FoundAccount, "userNumber">,
   onChanged: (newPassword: string) => void,
 ): void {
   const params = {

@@ -17,7 +17,7 @@ interface WorkerEvent {
 interface WorkerEvents {
   install: WorkerEvent;
   activate: WorkerEvent;
-  message: WorkerEvent & { data: { used?: string[]; takeOver?: true } };
+  message: WorkerEvent & { data: { used?: string[]; takeOver?: true; isOutdated?: true } };
   fetch: WorkerEvent & { request: Request; respondWith(response: Promise<Response>): void };
 }
 
@@ -39,7 +39,7 @@ declare const self: {
 const PREFIX = "release-";
 const cacheName = PREFIX + RELEASE.version;
 const PAGE = "/";
-/** In the cache once the server has stopped serving this release. */
+/** In the cache once the server has stopped serving this release, or the person wants the next. */
 const WITHDRAWN = "/withdrawn";
 /** What the share sheet sends here, until the page takes it: `device/browser/phone/shareTarget.ts`. */
 const SHARE = "/share";
@@ -164,7 +164,7 @@ async function mayHandOver(request: Request): Promise<boolean> {
   return (await self.clients.matchAll()).length <= 1;
 }
 
-/** A release that lacks files for good gives way at "Try again", not only once the app is closed. */
+/** At "Try again" for lack of a file, and at "Update now", a release gives way before the app is closed. */
 async function answerWithPage(request: Request): Promise<Response> {
   const { waiting } = self.registration;
   isHandingOver ||= waiting !== null && (await mayHandOver(request));
@@ -210,7 +210,8 @@ self.addEventListener("install", (event) => event.waitUntil(storeRelease()));
 self.addEventListener("activate", (event) => event.waitUntil(dropOtherReleases()));
 
 self.addEventListener("message", (event) => {
-  const { used = [], takeOver } = event.data;
+  const { used = [], takeOver, isOutdated } = event.data;
+  if (isOutdated) event.waitUntil(store(WITHDRAWN, new Response()));
   event.waitUntil(takeOver ? self.skipWaiting() : obtainAll(used.filter(isOfRelease)));
 });
 

@@ -164,6 +164,7 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
       setThemeColor: noted("setThemeColor"),
       onColorSchemeChange: () => () => {},
       restart: answered("restart", undefined),
+      fetchRelease: answered("fetchRelease", undefined),
       async killApp() {
         acts.push(["killApp"]);
         kills.tell();

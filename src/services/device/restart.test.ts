@@ -5,7 +5,8 @@ import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
-import { handleThemCallback, offerRestart } from "./restart";
+import { UnreachableError } from "@/wire/expected";
+import { handleThemCallback, offerRestart, redirectToStore } from "./restart";
 
 test("a restart that was offered before a call came doesn't end the call", async () => {
   const { alerts, press } = await watchOutputs();
@@ -17,6 +18,21 @@ test("a restart that was offered before a call came doesn't end the call", async
   await expect.poll(alerts).toContain(translateText("CANNOT_CHANGE_THEME"));
   expect(restart).not.toHaveBeenCalled();
   callState.set({ answerdCall: false });
+});
+
+test("an update neither ends a call that comes while it is fetched, nor restarts for nothing", async () => {
+  const { alerts } = await watchOutputs();
+  const restart = vi.spyOn(device.screen, "restart");
+  const fetching = vi.spyOn(device.screen, "fetchRelease");
+  fetching.mockImplementationOnce(async () => callState.set({ answerdCall: true }));
+  await redirectToStore();
+  callState.set({ answerdCall: false });
+  fetching.mockRejectedValueOnce(new UnreachableError("No line"));
+  await redirectToStore();
+  await expect
+    .poll(() => alerts().slice(-2))
+    .toEqual([translateText("CANNOT_UPDATE_DURING_CALL"), translateText("REQUEST_FAILED")]);
+  expect(restart).not.toHaveBeenCalled();
 });
 
 test("the last choice of a theme holds, also when it takes back one that waits for its restart", () => {

@@ -1,4 +1,6 @@
+import { alertFailure } from "@/api/tellFailure";
 import { alertService, showMessage } from "@/core/alerts";
+import { withDeadline } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { socketEmitter } from "@/core/commands";
 import { inBackground } from "@/core/debugLog";
@@ -10,6 +12,10 @@ import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { ECallConfigEventAction } from "@/wire/enums";
 import { servicePorts } from "../ports";
+import { withMainSpinner } from "./spinner";
+
+/** On a slower line the browser goes on fetching, and the next try finds more of it. */
+const RELEASE_LIMIT_MS = 60_000;
 
 export function quickRestart(): void {
   socketEmitter({ type: "disconnectSocket" });
@@ -24,8 +30,16 @@ export function restartApp(): void {
   quickRestart();
 }
 
-/** The app is in no store: loading it anew is what fetches the newest release. */
-export function redirectToStore(): void {
+/** The app is in no store: it fetches the newest release itself, and starts it. */
+export async function redirectToStore(): Promise<void> {
+  const fetching = () =>
+    withDeadline(device.screen.fetchRelease(), RELEASE_LIMIT_MS, "Fetching the newest release");
+  try {
+    if (!isInCall()) await withMainSpinner(fetching);
+  } catch (error) {
+    return alertFailure("Updating", error);
+  }
+  // One may have come meanwhile.
   if (isInCall()) alertService.show(translateText("CANNOT_UPDATE_DURING_CALL"));
   else restartApp();
 }

@@ -89,6 +89,8 @@ function concernsMe({ statusCode, accessKey }: MaintenanceNotice): boolean {
 
 export function followMaintenanceNotice(notice: MaintenanceNotice): void {
   const { statusCode } = notice;
+  // Whoever wasn't there at the end of the last one would hear nothing of the next.
+  if (statusCode === EMaintenanceCodes.MAINTENANCE_OFF) forgetAnnouncements();
   if (!isMemberOf(EMaintenanceCodes, statusCode) || statusCode === "MAINTENANCE_OFF") return;
   const start = Number.parseInt(String(notice.time), 10);
   const length = Number.parseFloat(String(notice.mentainanceFor));

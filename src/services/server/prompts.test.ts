@@ -60,6 +60,14 @@ test.each([
   },
 );
 
+test("a maintenance is announced, though nobody looked in when the last one ended", async () => {
+  const { modals } = await watchOutputs();
+  const check = (statusCode: string) =>
+    followMaintenanceNotice({ statusCode, time: Date.now() + 300_000, mentainanceFor: 30 });
+  for (const code of ["GLOBAL", "GLOBAL", "OFF", "GLOBAL"]) check(`MAINTENANCE_${code}`);
+  expect(modals).toHaveLength(2);
+});
+
 test.each([
   ["5", 5],
   ["4.27.3", 4.273],

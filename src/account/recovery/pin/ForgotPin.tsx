@@ -1,15 +1,18 @@
+import type { ReactNode } from "react";
 import { inBackground } from "@/core/debugLog";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
-import { Block } from "@/ui/kit/rows/SettingListItem";
+import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { passwordDigest } from "@/wire/digest";
 import { formatNumber } from "@/wire/numbers";
 import type { Recovery } from "../../changePin/savePin";
 import styles from "../../login/login.module.css";
+import { onForgotPassword } from "../../login/recoveryLinks";
 import { QuestionPicture } from "../../widgets/QuestionPicture";
 import { PasswordRow, PhraseRow, QuestionsRow } from "../OptionRows";
 import { inModals, onScreens, type ProofPages } from "../proofs/open";
@@ -27,6 +30,7 @@ interface Means {
 }
 
 interface ForgotPinParams extends Means {
+  isRecoveryEmail: boolean;
   pinChangedCallback: (newPin: string) => void;
 }
 
@@ -49,9 +53,11 @@ interface ChooserProps {
   means: Means;
   pages: ProofPages;
   onProven: (recoveryMeta: RecoveryMeta) => void;
+  /** Another way, where there is one. */
+  children?: ReactNode;
 }
 
-function PinRecoveryChooser({ means, pages, onProven }: ChooserProps) {
+function PinRecoveryChooser({ means, pages, onProven, children }: ChooserProps) {
   const { yarvoNumber: number, phraseHint } = means;
   const leave = useLeave();
   useBackHandler(() => {
@@ -92,6 +98,7 @@ function PinRecoveryChooser({ means, pages, onProven }: ChooserProps) {
             )}
           </Block>
         )}
+        {children}
       </ScrollArea>
     </Screen>
   );
@@ -119,7 +126,30 @@ export function ForgotPin({ params }: ScreenProps<"forgotPin">) {
     });
   }
 
-  return <PinRecoveryChooser means={params} pages={onScreens} onProven={chooseNewPin} />;
+  /** An email wins only a new password, and that proves the account as well as any other. */
+  async function proveByNewPassword(password: string): Promise<void> {
+    const meta = await passwordDigest(params.yarvoNumber, password);
+    chooseNewPin({ type: "password", meta, code: "" });
+  }
+  const replacePassword = () =>
+    onForgotPassword({ userNumber: params.yarvoNumber }, (password) =>
+      inBackground("Going on with a new password", proveByNewPassword(password)),
+    );
+
+  return (
+    <PinRecoveryChooser means={params} pages={onScreens} onProven={chooseNewPin}>
+      {params.isRecoveryEmail && (
+        <Block className={recoveryStyles.options}>
+          <SettingListItem
+            iconName="Email-01"
+            text={translateText("CREATE_NEW_PASSWORD")}
+            detail={translateText("RECOVERY_THROUGH_EMAIL")}
+            onClick={replacePassword}
+          />
+        </Block>
+      )}
+    </PinRecoveryChooser>
+  );
 }
 
 /** For the signed-in account, over the lock or the server's PIN check. */

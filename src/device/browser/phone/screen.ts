@@ -1,7 +1,25 @@
+import { UnreachableError } from "@/wire/expected";
 import { createListeners } from "../../shared/listeners";
 import type { AppStateSource, Screen, Settings } from "../../types";
 import { darkScheme } from "./info";
 import { keepAwake } from "./keepAwake";
+
+/** The service worker, which keeps this release, gives way to a newer one at the next reload. */
+async function fetchRelease(): Promise<void> {
+  const keeper = navigator.serviceWorker?.controller;
+  if (!keeper) return;
+  keeper.postMessage({ isOutdated: true });
+  const registration = await navigator.serviceWorker.ready;
+  try {
+    await registration.update();
+    const { installing } = registration;
+    if (!installing) return;
+    await new Promise((resolve) => installing.addEventListener("statechange", resolve));
+    if (installing.state === "redundant") throw new Error("It lacks a file");
+  } catch (cause) {
+    throw new UnreachableError("The newest release couldn't be fetched", { cause });
+  }
+}
 
 export function createScreen(appState: AppStateSource, settings: Settings): Screen {
   const root = document.documentElement;
@@ -39,6 +57,7 @@ export function createScreen(appState: AppStateSource, settings: Settings): Scre
       await saveWhatCanBe();
       location.reload();
     },
+    fetchRelease,
     async killApp() {
       await saveWhatCanBe();
       kills.tell();

@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { createChatID, partnerInChat } from "@/wire/chatId";
-import { EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
+import { EScoketEvents, ESocketChatConfigEvents, EUPDATEUSERINFO } from "@/wire/enums";
 import { LAYOUT_SLOTS, type Settings } from "../settings";
 import type { Conversation } from "../store/conversations";
 import { DAY } from "../time";
@@ -129,6 +129,18 @@ function sendPastErasures(hub: Hub, connection: Connection): void {
   }
 }
 
+/** It also has as friends those who have closed their accounts meanwhile. */
+function sendPastFarewells({ store, post }: Hub, connection: Connection): void {
+  const { account: to } = connection;
+  const type = EUPDATEUSERINFO.ACCOUNT_DELETED;
+  const people = store.contacts.keptBy(to).map(({ other }) => other);
+  const open = store.accounts.openAmong(people);
+  for (const from of people.filter((number) => !open.has(number))) {
+    const farewell = { type, from, to, data: { type } };
+    post.send(connection, EScoketEvents.UPDATE_USER_REAL_TIMEINFO, farewell);
+  }
+}
+
 function sendChats(hub: Hub, connection: Connection): void {
   const { store, post } = hub;
   const { account } = connection;
@@ -166,6 +178,7 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   const { account } = connection;
   if (connection.isFreshSignIn) {
     sendPastErasures(hub, connection);
+    sendPastFarewells(hub, connection);
     yield* repeatErasures(hub, connection);
   }
   const upTo = store.inbox.lastPosition();

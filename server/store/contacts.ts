@@ -69,10 +69,11 @@ export function contactStore(db: Database) {
     whoAdded: where("other = ? AND isFriend"),
     blockedBy: where("owner = ? AND isBlocked"),
 
-    /** Everybody of whom the owner keeps something: friends, the blocked, and those on a list. */
-    keptBy: where(
-      "owner = ? AND (isFriend OR isBlocked OR onScreenshotList OR blockUponScreenshot)",
-    ),
+    /**
+     * Everybody whom the owner has ever added, blocked or put on a list: an earlier phone that the account comes
+     * back to may still have him so.
+     */
+    keptBy: where("owner = ?"),
 
     /** Whether one of the two has ever added or blocked the other. */
     haveMet: (one: string, other: string) =>

@@ -29,7 +29,7 @@ export function newsStore(db: Database) {
   return {
     /**
      * The chats in which others have lately written something of these types that the device hasn't got,
-     * and that nobody has taken back or read on another device.
+     * and that nobody has taken back or read on another device. Whom the account has blocked doesn't count.
      */
     waitingFor: ({ account, udid }: DeviceRef, types: readonly string[]) =>
       db.all(
@@ -42,6 +42,8 @@ export function newsStore(db: Database) {
            OR CAST(mark.readUpTo AS INTEGER) < CAST(news.created AS INTEGER))
          AND NOT EXISTS (SELECT 1 FROM takenBack
            WHERE account = ?1 AND chatId = news.chatId AND created = news.created)
+         AND NOT EXISTS (SELECT 1 FROM contacts
+           WHERE owner = ?1 AND other = news.sender AND isBlocked)
          GROUP BY 1`,
         ...[account, udid, JSON.stringify(types.map((type) => MESSAGE_KIND + type))],
       ),

@@ -152,6 +152,10 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
 
   enterInChat(hub, pair, partner, { ...input, message });
   if (name !== null) countTowardsLimit(hub, pair, message.type, name);
+  // When both begin at once, the phone of the second knows of no request that it could accept.
+  if (isContent(message.type) && pair.sides?.sender.isSpam) {
+    accept(hub, { type: Kind.ALLOW_COMMUNICATION, to }, caller);
+  }
   // The app ignores a resend by that name, and takes nothing but content for a request.
   const isRequest = type === Kind.SPAM_MESSAGE && isShownInChat(message.type);
   const outcome = post.deliver(partner, isRequest ? { ...envelope, type } : envelope);

@@ -219,6 +219,21 @@ describe("who may write", () => {
     }
   });
 
+  test("whoever writes in a chat has accepted it, though his phone knows of no request", async () => {
+    setBob({ allowMessages: "ALLOW_CONTACT_REQ" })();
+    const [sender, holder] = [await connect(ada), await connect(bob)];
+    await sender.ask("chatConfig", toBob("1"));
+    // He had begun it himself, at the same time.
+    await holder.ask("chatConfig", toAda("2"));
+    expect(await heardBy(sender, "chatConfig")).toMatchObject([
+      { type: "ALLOW_COMMUNICATION", data: { [bob.number]: false } },
+      { message: { created: "2" } },
+    ]);
+    expect((await connect(link(bob))).payloadsOf("INIT")).toMatchObject([
+      { data: { conversations: [{ chatId }] } },
+    ]);
+  });
+
   test("somebody who is blocked can erase nothing on the other side", async () => {
     const sender = await connect(ada);
     await sender.ask("chatConfig", toBob("1"));

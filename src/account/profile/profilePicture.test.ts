@@ -1,5 +1,5 @@
 import { eventually } from "@testing/phones/chatting";
-import { openMessenger, openServer } from "@testing/phones/messenger";
+import { openFriends, openMessenger, openServer } from "@testing/phones/messenger";
 import { loadServices } from "@testing/phones/services";
 import { expect, test, vi } from "vitest";
 
@@ -12,6 +12,7 @@ const loadPictures = async () => ({
   ...(await import("@/messaging/media/localFiles")),
   ...(await loadServices()),
   ...(await import("@/core/media/mediaPaths")),
+  ...(await import("@/api/errors")),
   ...(await import("./profilePicture")),
 });
 
@@ -24,6 +25,20 @@ test("a picture that the server has taken is kept, though the phone has no room 
   const { imageUrl, thumbLocalUrl } = ada.corvelService.get();
   expect(imageUrl).toMatch(/^http/);
   expect(await ada.device.files.exists(ada.pathFinder(thumbLocalUrl ?? ""))).toBe(true);
+});
+
+test("friends see a new picture, small and whole, though the server never said that it has it", async () => {
+  const { ada, ben } = await openFriends(await openServer(), { load: loadPictures });
+  const { uploadProfilePicture } = ada.apiService;
+  vi.spyOn(ada.apiService, "uploadProfilePicture").mockImplementationOnce(async (...picture) => {
+    await uploadProfilePicture(...picture);
+    throw new ada.ApiError("network", "The answer was lost");
+  });
+  await expect(ada.saveProfilePicture(PICTURE)).rejects.toThrow("lost");
+  await eventually(() => ben.dbService.getFriendByName(ada.userNumber)).toMatchObject({
+    imageUrl: expect.stringMatching(/^http/),
+    thumbBase64: expect.stringMatching(/^data:image/),
+  });
 });
 
 test("a picture whose upload a kill has cut short is off the phone after the next start", async () => {

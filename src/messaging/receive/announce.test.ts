@@ -45,6 +45,7 @@ test("a live message is announced as its chat and the state of the app call for"
     HandMade,
     Partial<typeof idle> & {
       isMuted?: true | "until now";
+      isBlocked?: true;
       answerdCall?: true;
       isCovered?: true;
       isHidden?: true;
@@ -78,13 +79,15 @@ test("a live message is announced as its chat and the state of the app call for"
     ["another chat, with sounds only", text, { wantsSoundOnly: true }, ["sound"]],
     ["a reaction, with sounds only", heart, { wantsSoundOnly: true }, ["pop"]],
     ["a reaction in the open chat", heart, open, ["pop"]],
+    ["somebody blocked", text, { isBlocked: true }, []],
+    ["a reaction of somebody blocked", heart, { ...open, isBlocked: true }, []],
     ["a reaction behind the decoy", heart, { ...open, reversPinEnabled: true }, []],
     ["a reaction taken back", reacting({ type: "remove" }), {}, []],
     ["a reaction to her own text", reacting({ created: "1700000000000", emoji: "sad" }), {}, []],
   ];
 
   for (const [name, message, given, expected] of cases) {
-    const { isMuted, isHidden, isPicking = false, wantsSoundOnly, ...more } = given;
+    const { isMuted, isBlocked, isHidden, isPicking = false, wantsSoundOnly, ...more } = given;
     const { answerdCall = false, isCovered, ...state } = more;
     signs = [];
     Object.assign(ben.globalState, idle, state);
@@ -94,6 +97,8 @@ test("a live message is announced as its chat and the state of the app call for"
     await ben.corvelService.set({
       messageNotificationAlertType: wantsSoundOnly ? "sound_only" : "banner",
     });
+    const author = { userNumber: ada.userNumber, isBlockedByMe: isBlocked ?? false };
+    await ben.dbService.updateFriend(author);
     await ben.dbService.updateConversationsbyId(chatId, {
       mutedAt: isMuted ? Date.now() - 50 * 60_000 : "",
       mutedDuration: isMuted === "until now" ? 49 : 60,

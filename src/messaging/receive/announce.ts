@@ -27,6 +27,11 @@ function wantsBanner({ chatId, account }: Incoming): boolean {
   return !(chat && isMuteOn(chat)) && Boolean(corvelService.get().enableMessageNotification);
 }
 
+/** Whom one has blocked and meets in a group is read, not heard. The server sends no push of him either. */
+function isFromBlocked({ message, account }: Incoming): boolean {
+  return dbService.getFriendInPreferences(message.user, account)?.isBlockedByMe === true;
+}
+
 /** As a push would, also behind the lock. */
 function announceOutside(incoming: Incoming, { type }: MessageDraft): void {
   if (!wantsBanner(incoming) || isConcealing() || !checkIf2FAEnabledAndVerified()) return;
@@ -43,7 +48,7 @@ function isChatOpen(chatId: string): boolean {
 /** A sound for the open chat, a banner for any other. */
 export function announceMessage(incoming: Incoming, message: MessageDraft): void {
   const { chatId, source, isOwnCopy } = incoming;
-  if (isOwnCopy) return;
+  if (isOwnCopy || isFromBlocked(incoming)) return;
   if (isHidden()) {
     announceOutside(incoming, message);
     return;
@@ -58,6 +63,7 @@ export function announceMessage(incoming: Incoming, message: MessageDraft): void
 
 /** Muting doesn't silence a reaction to one's own message. */
 export function announceReaction(incoming: Incoming, message: MessageDraft): void {
+  if (isFromBlocked(incoming)) return;
   if (isHidden()) announceOutside(incoming, message);
   else if (mustKeepQuiet()) return;
   else if (isChatOpen(incoming.chatId)) playSoundFor(message.type);

@@ -146,8 +146,8 @@ test("without a push service the app looks by itself, and tells of the same mess
 
   const [phone] = server.store.devices.holding(ada.userNumber);
   const message = { created: "1", sender: "1", kind: "message text", body: {} };
-  const wait = (conversationId: string) =>
-    phone && server.store.inbox.put(phone, { ...message, conversationId });
+  const wait = (conversationId: string, sender = "1") =>
+    phone && server.store.inbox.put(phone, { ...message, conversationId, sender });
   wait("chat_room_1");
   await ada.look();
   await ada.look();
@@ -157,6 +157,13 @@ test("without a push service the app looks by itself, and tells of the same mess
   expect(told()).toHaveLength(2);
   // Once the newest has been erased, the one before it is no news.
   if (phone) server.store.inbox.removeOfChats(phone, ["chat_room_2"], [message.kind]);
+  await ada.look();
+  expect(told()).toHaveLength(2);
+
+  const eve = "300000001";
+  server.store.accounts.create(eve, ada.publicKey, {});
+  server.store.contacts.block(ada.userNumber, eve);
+  wait("chat_room_3", eve);
   await ada.look();
   expect(told()).toHaveLength(2);
 });

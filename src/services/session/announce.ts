@@ -1,6 +1,7 @@
 import { isUndecided } from "@/api/undecided";
 import { requireCurrentUser } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
+import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { type DetailChange, emitUserDetail } from "@/messaging/control/friends/privacy";
@@ -18,11 +19,15 @@ export async function changeAndTellFriends(
   const isTold = prefs.EMIT_APP_VERSION_V8.of(requireCurrentUser());
   isTold.remove();
   const isSameAccount = watchAccount();
+  const { imageUrl: before = "" } = corvelService.get();
   const tell = (news: DetailChange) => emitUserDetail(news).then(() => isTold.set(true));
   /** The server may have the change, though its answer was lost. */
   async function tellWhatHolds(): Promise<void> {
     await followServer();
-    if (isSameAccount()) await tell({ updatedBy });
+    if (!isSameAccount()) return;
+    // Without the small picture of a new one, friends would go on seeing the old.
+    const hasNewPicture = (corvelService.get().imageUrl ?? "") !== before;
+    await tell({ updatedBy, profile: hasNewPicture ? profile : undefined });
   }
   try {
     if ((await change()) === false) return;

@@ -1,16 +1,18 @@
 /** A block is stored and told only once the server has accepted it; otherwise these reject. */
 import { apiService } from "@/api";
-import { requireCurrentUser } from "@/core/account";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { EListners } from "@/core/channels";
+import { tolerate } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
 import { emitLocalEvent } from "@/core/events";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { createChatID } from "@/wire/chatId";
 import { ECallConfigEventAction, EFriendActionEventType, EUPDATEUSERINFO } from "@/wire/enums";
 import type { FriendRecord } from "@/wire/records/friend";
-import { checkIfFriends } from "../../friends/lookup";
-import { changeOnServer, updateFriends } from "./actions";
+import { checkIfFriends, getFriendFromServer } from "../../friends/lookup";
+import { changeOnServer, friendUpdatedSocketEmit, updateFriends } from "./actions";
 
 export interface BlockOutcome {
   /** "error" when the person thought better of it. */
@@ -36,10 +38,17 @@ export async function storeBlock(userNumber: string, isBlockedByMe: boolean, acc
 async function setBlocked(userNumber: string, blocked: boolean, account: string) {
   const tellServer = blocked ? apiService.blockFriend : apiService.unblockFriend;
   await changeOnServer(userNumber, account, () => tellServer({ friendNumber: userNumber }));
+  // During a block neither hears of the other's new name, picture or key.
+  if (!blocked) {
+    await tolerate("Catching up with somebody", getFriendFromServer(userNumber, account));
+  }
   const action = blocked ? EFriendActionEventType.block : EFriendActionEventType.unblock;
   const update = { action, type: EUPDATEUSERINFO.changeBlockStatus, data: { blocked } };
   const friend = await updateFriends({ userNumber, isBlockedByMe: blocked }, update, { account });
   if (blocked) signoutOnBlockUser(userNumber);
+  else if (account === currentUserNumber()) {
+    friendUpdatedSocketEmit(createChatID(account, userNumber), userNumber);
+  }
   return friend;
 }
 

@@ -46,6 +46,19 @@ test("a block counts once the server has accepted it, and reaches the other phon
   await eventually(() => waitingFor(bob)).toEqual([]);
 });
 
+test("what two people have changed during a block reaches both once it is lifted", async () => {
+  const { ada, bob } = await chattingPair();
+  await toggleBlock(ada, bob, "Block");
+  // Their phones would say so, but the server passes nothing on.
+  await ada.apiService.updateUser({ userName: "Countess" });
+  await bob.apiService.updateUser({ userName: "Robert" });
+  expect(await toggleBlock(ada, bob, "Yes")).toMatchObject({ user: { userAlias: "Robert" } });
+  await eventually(() => friendOn(bob, ada)).toMatchObject({
+    userAlias: "Countess",
+    isBlockedByFriend: false,
+  });
+});
+
 test("a new name and permissions arrive, and an unusable key leaves the working one", async () => {
   const { ada, bob, chatId } = await chattingPair();
   const content = JSON.stringify({ publicKey: "no key", appVersion: "9.9.9" });

@@ -1,5 +1,5 @@
-import { friendOn, load, server, startChat, withServer } from "@testing/phones/controlling";
-import { openMessenger } from "@testing/phones/messenger";
+import { friendOn, load, open, server, startChat, withServer } from "@testing/phones/controlling";
+import { befriend, openMessenger } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import { ExpectedError } from "@/wire/expected";
 import { recordFrom } from "@/wire/json";
@@ -43,6 +43,22 @@ test("a sign-in stores each friend once, though the server names them twice", as
   await vi.waitUntil(() => progress.get().syncCompletion && announce.mock.calls.length > 0, 60_000);
   expect(store.mock.calls.map(([{ userNumber }]) => userNumber).sort()).toEqual(friends);
   expect(await ada.dbService.getAllFriendsNumbers()).toHaveLength(friends.length);
+});
+
+test("a phone that the account comes back to learns who was removed or unblocked since", async () => {
+  const ada = await openMessenger(server, "Ada", {
+    load: async () => ({ ...(await load()), ...(await import("./resync")) }),
+  });
+  const [bob, cleo] = [await open("Bob"), await open("Cleo")];
+  for (const friend of [bob, cleo]) {
+    await befriend(ada, friend);
+    server.store.contacts.unfriend(ada.userNumber, friend.userNumber);
+  }
+  const { userNumber } = cleo;
+  await ada.dbService.updateFriend({ userNumber, isInMyContacts: false, isBlockedByMe: true });
+  await ada.rebuildFriends();
+  expect(await friendOn(ada, bob)).toMatchObject({ isInMyContacts: false });
+  expect(await friendOn(ada, cleo)).toMatchObject({ isBlockedByMe: false });
 });
 
 test("friends for whom the phone has no room are asked for again", async () => {

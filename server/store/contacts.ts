@@ -74,6 +74,9 @@ export function contactStore(db: Database) {
       "owner = ? AND (isFriend OR isBlocked OR onScreenshotList OR blockUponScreenshot)",
     ),
 
+    /** Also those of whom he keeps nothing any more. */
+    everKeptBy: where("owner = ?"),
+
     /** Whether one of the two has ever added or blocked the other. */
     haveMet: (one: string, other: string) =>
       db.has(

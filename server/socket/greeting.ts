@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { EScoketEvents, ESocketChatConfigEvents, EUPDATEUSERINFO } from "@/wire/enums";
 import { LAYOUT_SLOTS, type Settings } from "../settings";
+import type { Contact } from "../store/contacts";
 import type { Conversation } from "../store/conversations";
 import { DAY } from "../time";
 import { conversationRecord } from "../views/conversation";
@@ -201,10 +202,18 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   yield* sendWaiting(hub, connection, "notices", upTo);
 }
 
-/**
- * A phone that is still storing thousands lists what it has so far: they aren't sent again. Each comes with
- * a small picture, so they leave in pages.
- */
+/** Each comes with a small picture, so they leave in pages. */
+function* sendFriends(hub: Hub, connection: Connection, friends: Contact[]): Steps {
+  for (let at = 0; at < friends.length; at += FRIENDS_PER_PAGE) {
+    if (at > 0) yield;
+    const page = friends.slice(at, at + FRIENDS_PER_PAGE);
+    const data = friendRecords(hub, connection.account, page);
+    // The app answers an empty list with its own, for ever.
+    if (data.length > 0) hub.post.send(connection, EScoketEvents.UPDATE_FRIENDS, { data });
+  }
+}
+
+/** A phone that is still storing thousands lists what it has so far: they aren't sent again. */
 export function* sendMissingFriends(hub: Hub, connection: Connection, known: string[]): Steps {
   const { account, friendsSentAt } = connection;
   const isKnown = new Set(known);
@@ -212,10 +221,24 @@ export function* sendMissingFriends(hub: Hub, connection: Connection, known: str
     .friendsOf(account)
     .filter(({ other, friendSince }) => !isKnown.has(other) && friendSince >= friendsSentAt);
   connection.friendsSentAt = Date.now();
-  for (let at = 0; at < missing.length; at += FRIENDS_PER_PAGE) {
-    if (at > 0) yield;
-    const data = friendRecords(hub, account, missing.slice(at, at + FRIENDS_PER_PAGE));
-    // The app answers an empty list with its own, for ever.
-    if (data.length > 0) hub.post.send(connection, EScoketEvents.UPDATE_FRIENDS, { data });
+  yield* sendFriends(hub, connection, missing);
+}
+
+/**
+ * An earlier phone that the account comes back to still has as contacts, or as blocked, who are neither
+ * since, and who has closed his account.
+ */
+export function sendFormerFriends(hub: Hub, connection: Connection, known: string[]): Steps {
+  const { accounts, contacts } = hub.store;
+  const { account } = connection;
+  const isKnown = new Set(known);
+  const met = contacts.everKeptBy(account).filter(({ other }) => isKnown.has(other));
+  const open = accounts.openAmong(met.map(({ other }) => other));
+  const { ACCOUNT_DELETED: type } = EUPDATEUSERINFO;
+  for (const { other: from } of met.filter(({ other }) => !open.has(other))) {
+    const farewell = { type, from, to: account, data: { type, created: hub.nextCreated() } };
+    hub.post.send(connection, EScoketEvents.UPDATE_USER_REAL_TIMEINFO, farewell);
   }
+  const former = met.filter(({ isFriend, isBlocked }) => !isFriend && !isBlocked);
+  return sendFriends(hub, connection, former);
 }

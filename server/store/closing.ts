@@ -38,6 +38,8 @@ export function closeAccount(db: Database, number: string): void {
     for (const [table, column] of ERASED_AT_ONCE) {
       db.run(`DELETE FROM ${table} WHERE ${column} = ?`, number);
     }
+    // They name its chats. What it has reported as abuse stays.
+    db.run("DELETE FROM reports WHERE kind = 'clientLog' AND account = ?", number);
     db.run("DELETE FROM files WHERE owner = ? AND kind IN ('profilePicture', 'debugLog')", number);
     db.run(
       "DELETE FROM inbox WHERE inboxId IN (SELECT inboxId FROM devices WHERE account = ?)",

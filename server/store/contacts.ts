@@ -75,6 +75,9 @@ export function contactStore(db: Database) {
      */
     keptBy: where("owner = ?"),
 
+    /** Also those of whom he keeps nothing any more. */
+    everKeptBy: where("owner = ?"),
+
     /** Whether one of the two has ever added or blocked the other. */
     haveMet: (one: string, other: string) =>
       db.has(

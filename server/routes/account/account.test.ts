@@ -4,6 +4,7 @@ import { startTestServer, type TestServer } from "@testing/network/server";
 import { openRawDevice, pinPair, type RawPerson, refused, signUpRaw } from "@testing/raw/rawApi";
 import { addDevice, openRawSocket } from "@testing/raw/rawSocket";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { z } from "zod";
 import { createHash, passwordDigest } from "@/wire/digest";
 
 let server: TestServer;
@@ -219,7 +220,11 @@ test("linked devices are limited, and lose their tokens when they are removed", 
 test("a closed account is gone at once, and its rows after the farewell", async () => {
   const bob = await signUpRaw(server, "Bob");
   await ada.read("POST userFriend", { friendNumber: bob.number });
+  const { db, reports } = server.store;
+  for (const kind of ["abuse", "clientLog"] as const) reports.add(kind, ada.number, {});
   await ada.read("GET users/deactive");
+  const kept = "SELECT kind FROM reports WHERE account = ?";
+  expect(db.all(z.object({ kind: z.string() }), kept, ada.number)).toEqual([{ kind: "abuse" }]);
 
   expect(await bob.ask(`GET UserFriend/getuserreferral?friendNumber=${ada.number}`)).toMatchObject(
     refused("friend_deleted"),

@@ -20,7 +20,7 @@ import type { Connection } from "../connections";
 import { eraseEverything } from "../erasure";
 import { circleOf, FRIENDS_PER_PAGE, friendRecords } from "../friendLists";
 import { reach, type Sender } from "../gate";
-import { sendMissingFriends } from "../greeting";
+import { sendFormerFriends, sendMissingFriends } from "../greeting";
 import type { Hub } from "../hub";
 import { inStretches } from "../lanes";
 import {
@@ -213,9 +213,10 @@ function listHandlers(router: Router, hub: Hub): void {
   );
 
   // A device's list proves no friendship, and the pages below don't depend on it.
-  for (const event of ["fetchFriendsFromSql", "updateFriendsForce"]) {
-    router.on(event, z.unknown(), () => undefined);
-  }
+  router.on("fetchFriendsFromSql", z.unknown(), () => undefined);
+  router.on("updateFriendsForce", friendNumbers.catch([]), (known, caller) =>
+    sendFormerFriends(hub, caller, known),
+  );
 
   router.on(
     EScoketEvents.reSyncFriends,

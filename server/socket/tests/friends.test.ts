@@ -119,6 +119,33 @@ describe("friends", () => {
     await eventually(listed).toEqual([100, 1]);
   });
 
+  test("a phone that comes back hears who is no contact any more, or not blocked, or gone", async () => {
+    const { contacts } = server.store;
+    const cleo = await signUpRaw(server, "Cleo");
+    const dan = await signUpRaw(server, "Dan");
+    contacts.unfriend(ada.number, bob.number);
+    contacts.block(ada.number, cleo.number);
+    contacts.unblock(ada.number, cleo.number);
+    contacts.befriend(ada.number, dan.number, "Dan");
+    server.store.closeAccount(dan.number);
+
+    const socket = await connect(ada);
+    await socket.ask("updateFriendsForce", "");
+    expect(socket.payloadsOf("UPDATE_FRIENDS")).toEqual([]);
+    await socket.ask("updateFriendsForce", [bob.number, cleo.number, dan.number].join());
+    expect(socket.payloadsOf("UPDATE_USER_REAL_TIMEINFO")).toMatchObject([
+      { type: "ACCOUNT_DELETED", from: dan.number, to: ada.number },
+    ]);
+    expect(socket.payloadsOf("UPDATE_FRIENDS")).toMatchObject([
+      {
+        data: [
+          { userNumber: bob.number, isInMyContacts: false },
+          { userNumber: cleo.number, isBlockedByMe: false },
+        ],
+      },
+    ]);
+  });
+
   test("news for very many lets others pass, but not the sender's next event", async () => {
     const [sender, other] = [await connect(ada), await connect(bob)];
     for (const name of ["Cleo", "Dan", "Eve"]) {

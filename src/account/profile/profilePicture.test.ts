@@ -13,6 +13,7 @@ const loadPictures = async () => ({
   ...(await loadServices()),
   ...(await import("@/core/media/mediaPaths")),
   ...(await import("@/api/errors")),
+  ...(await import("@/services/files/pictures")),
   ...(await import("./profilePicture")),
 });
 
@@ -56,4 +57,20 @@ test("a picture whose upload a kill has cut short is off the phone after the nex
   expect(await pictures()).toHaveLength(1);
   await later.getPendingMediaUpdatesAndProcessThem();
   expect(await pictures()).toEqual([]);
+});
+
+test("a picture that is removed while its copy is being fetched doesn't come back with that", async () => {
+  const ada = await openMessenger(await openServer(), "Ada", { load: loadPictures });
+  await ada.saveProfilePicture(PICTURE);
+  const { files } = ada.device;
+  const before = await files.names(ada.globalState.directoryUrl);
+  const { write } = files;
+  vi.spyOn(files, "write").mockImplementationOnce(async (...given) => {
+    await ada.removeProfilePicture();
+    return write(...given);
+  });
+  await ada.downloadUserImage(ada.corvelService.get().imageUrl ?? "");
+  expect(ada.corvelService.get().thumbLocalUrl).toBe("");
+  expect(before).toHaveLength(1);
+  expect(await files.names(ada.globalState.directoryUrl)).toEqual([]);
 });

@@ -3,6 +3,7 @@ import { ApiError } from "@/api/errors";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
+import { forgetPicture } from "@/core/media/mediaFiles";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { fetchWhole } from "@/core/server/fetchWhole";
 import { dbService } from "@/db";
@@ -57,7 +58,7 @@ async function upload(path: string, mime: string): Promise<string> {
 }
 
 async function storePicture(picture: { imageUrl: string; thumbLocalUrl: string }): Promise<void> {
-  const { thumbLocalUrl: previous } = corvelService.get();
+  const { imageUrl, thumbLocalUrl } = corvelService.get();
   // The server has it: what this phone can't save now goes along with the record's next change.
   await tolerate("Storing the picture", corvelService.set(picture));
   const { userNumber, ...me } = corvelService.get();
@@ -67,7 +68,7 @@ async function storePicture(picture: { imageUrl: string; thumbLocalUrl: string }
       dbService.updateRememberdAccount({ ...me, userNumber }),
     );
   }
-  if (previous) await deleteFileFromUrl(pathFinder(previous));
+  await forgetPicture({ imageUrl, thumbLocalUrl });
 }
 
 /** Tells friends and the account's other devices how the profile stands. */

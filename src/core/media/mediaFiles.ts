@@ -5,7 +5,7 @@ import { mediaPathsOf } from "@/wire/records/message";
 import { corePorts } from "../corePorts";
 import { tolerate, writeLogToFile } from "../debugLog";
 import { globalState } from "../globalState";
-import { resolveInside, resolveMediaPath, stillPathOf } from "./mediaPaths";
+import { getLocalFilePath, resolveInside, resolveMediaPath, stillPathOf } from "./mediaPaths";
 import { revokeMediaUrl } from "./objectUrls";
 
 // Nothing here rejects: a file that won't go is logged, and the ones after it still go.
@@ -109,6 +109,14 @@ export async function deleteMessageFilesWithoutAddingGarbage(
 
 export async function deleteLocalFilesWithoutAddingGarbage(relativePath: string): Promise<void> {
   for (const path of confine(relativePath)) await deleteFile(path);
+}
+
+type Picture = { [Place in "imageUrl" | "thumbLocalUrl"]?: string | null | undefined };
+
+/** What is here of a person's or a group's picture that has been replaced or removed. */
+export async function forgetPicture({ imageUrl, thumbLocalUrl }: Picture): Promise<void> {
+  if (imageUrl) await deleteFile(getLocalFilePath(imageUrl));
+  if (thumbLocalUrl) await deleteLocalFilesWithoutAddingGarbage(thumbLocalUrl);
 }
 
 async function deleteFromFolder(folder: string, name: string): Promise<void> {

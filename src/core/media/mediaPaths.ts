@@ -34,6 +34,18 @@ export function resolveMediaPath(path: unknown): string | undefined {
 
 /** In the media folder: pictures of people and groups, as the server has them. */
 export const CACHED_PICTURES = "cached_images";
+const EXTENSIONS = [".jpg", ".jpeg", ".png", ".webp", ".gif"];
+
+/** Where the copy of a picture lies that avatars have fetched. */
+export function getLocalFilePath(url: string, cacheFolder = CACHED_PICTURES): string {
+  let hash = 0;
+  for (let index = 0; index < url.length; index++) hash = (hash * 31 + url.charCodeAt(index)) | 0;
+  const withoutQuery = (text: string) => text.replace(/\?.*/s, "");
+  const name = withoutQuery(url.slice(url.lastIndexOf("/") + 1));
+  const address = withoutQuery(url).toLowerCase();
+  const extension = EXTENSIONS.find((ending) => address.endsWith(ending)) ?? ".jpeg";
+  return `${globalState.directoryUrl}/${cacheFolder}/${Math.abs(hash)}_${name}${extension}`;
+}
 
 const stillsFolder = () => `${device.files.folders.documents}/YarvoThumbs`;
 

@@ -1,5 +1,14 @@
-import { FRIEND, ME, OTHER, restartDatabase, signInAs, withFreshDatabase } from "@testing/database";
+import {
+  FRIEND,
+  ME,
+  OTHER,
+  phone,
+  restartDatabase,
+  signInAs,
+  withFreshDatabase,
+} from "@testing/database";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { getLocalFilePath } from "@/core/media/mediaPaths";
 import { prefService } from "@/core/prefs";
 import { appStore } from "@/core/store";
 import { dbService } from "@/db";
@@ -35,6 +44,20 @@ test("every form of a number finds, updates and deletes the same friend", async 
   await dbService.deleteFriendByNumber("12345678");
   expect(await dbService.getFriendByNumber("012345678")).toBeNull();
   expect(dbService.getFriendInPreferences("012345678")).toBeNull();
+});
+
+test.each<[string, () => Promise<unknown>]>([
+  ["takes his picture away", () => dbService.updateFriend({ userNumber: FRIEND, imageUrl: "" })],
+  ["closes his account", () => dbService.deleteFriendByNumber(FRIEND)],
+])("a friend who %s leaves no copy of it here", async (_, leave) => {
+  const imageUrl = "https://example.org/face.jpg";
+  const copy = getLocalFilePath(imageUrl);
+  await add(FRIEND, { imageUrl });
+  await phone.files.write(copy, new Blob(["face"]));
+  await dbService.updateFriend({ userNumber: FRIEND, userName: "Grace" });
+  expect(await phone.files.exists(copy)).toBe(true);
+  await leave();
+  await expect.poll(() => phone.files.exists(copy)).toBe(false);
 });
 
 test("a write that stores nothing rejects", async () => {

@@ -2,6 +2,7 @@ import { paced } from "@/core/async/paced";
 import { globalState } from "@/core/globalState";
 import { getFriendColor } from "@/core/helpers/nextFriendColor";
 import { filterSpecialNumbersFromFriends } from "@/core/helpers/people";
+import { forgetPicture } from "@/core/media/mediaFiles";
 import type { SqlResult, SqlStatement } from "@/device";
 import { EScoketEvents } from "@/wire/enums";
 import { padNumber } from "@/wire/numbers";
@@ -136,7 +137,9 @@ export async function updateFriend(
     await writeFriend(updateStatement("friends", { color: friend.color }, where));
   }
 
-  const isRenamed = getFriendInPreferences(userNumber, account)?.userName !== friend.userName;
+  const before = getFriendInPreferences(userNumber, account);
+  const isRenamed = before?.userName !== friend.userName;
+  if (before && before.imageUrl !== friend.imageUrl) void forgetPicture(before);
   setFriendInPreferences(friend, account);
   if (existing && !Object.isFrozen(existing)) refreshRecord(existing, friend);
   holdFriend(friends, friend);
@@ -189,6 +192,7 @@ export async function deleteFriendByNumber(
   account = currentAccount(),
 ): Promise<void> {
   const userNumber = padNumber(number);
+  void forgetPicture(getFriendInPreferences(userNumber, account) ?? {});
   await deleteRows("friends", { friendOf: account, userNumber });
   friendsInMemory(account).delete(userNumber);
   removeFriendFromPreferences(userNumber, account);

@@ -1,7 +1,7 @@
 import { phone, withFreshDatabase } from "@testing/database";
 import { GROUP } from "@testing/messages";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { pathFinder } from "@/core/media/mediaPaths";
+import { getLocalFilePath, pathFinder } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { updateGroup } from "./groups";
 
@@ -15,7 +15,8 @@ test("a new picture that can't be fetched at first comes with the next connectio
   onTestFinished(() => fetching.mockRestore());
   const [imageUrl, next] = ["https://yarvo.example/1", "https://yarvo.example/2"];
   const old = { imageUrl, thumbLocalUrl: "old.jpg" };
-  await phone.files.write(pathFinder(old.thumbLocalUrl), new TextEncoder().encode("old"));
+  const copies = [pathFinder(old.thumbLocalUrl), getLocalFilePath(imageUrl)];
+  for (const copy of copies) await phone.files.write(copy, new TextEncoder().encode("old"));
   await dbService.addConversation({ chatId: GROUP, isGroup: true, ...old });
   const stored = async () =>
     (await dbService.getConversationsbyId(GROUP)) ?? expect.fail("The group is gone");
@@ -25,5 +26,5 @@ test("a new picture that can't be fetched at first comes with the next connectio
   await updateGroup(await stored(), {});
   const picture = async () => phone.files.readText(pathFinder((await stored()).thumbLocalUrl));
   await expect.poll(picture).toBe("new");
-  expect(await phone.files.exists(pathFinder(old.thumbLocalUrl))).toBe(false);
+  for (const copy of copies) expect(await phone.files.exists(copy)).toBe(false);
 });

@@ -7,7 +7,7 @@ import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
+import { forgetPicture } from "@/core/media/mediaFiles";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { sayNews } from "@/core/store";
 import { type TextKey, translateText } from "@/core/texts";
@@ -68,9 +68,9 @@ export async function storeGroupFields(
   fields: Fields,
   account: string,
 ): Promise<void> {
-  const { chatId, thumbLocalUrl, groupName } = group;
+  const { chatId, thumbLocalUrl, groupName, imageUrl: previous } = group;
   const { imageUrl } = fields;
-  const isNewPicture = imageUrl !== undefined && imageUrl !== group.imageUrl;
+  const isNewPicture = imageUrl !== undefined && imageUrl !== previous;
   // The store may change the record in place.
   const isHeir = isInheriting(group, fields, account);
   const { chatContainIDs: members } = fields;
@@ -89,7 +89,7 @@ export async function storeGroupFields(
   if (isHeir) greetHeir();
   emitLocalEvent(EListners.updateGroupinfoOnChatScreen);
   if (!isNewPicture) return;
-  if (thumbLocalUrl) await deleteLocalFilesWithoutAddingGarbage(thumbLocalUrl);
+  await forgetPicture({ imageUrl: previous, thumbLocalUrl });
   if (!imageUrl) return;
   const picture = { chatId, groupImage: imageUrl, imageUrl };
   inBackground("Fetching a group's picture", downloadGroupImageAndUpdateToDb(picture));

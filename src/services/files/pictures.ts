@@ -59,13 +59,17 @@ export function compressImage({ path }: { path: string }): Promise<Picture> {
   });
 }
 
-/** Keeps a copy of the account's own picture. Never rejects: its address serves without one. */
+/**
+ * Keeps a copy of the account's own picture, unless that has been replaced or removed meanwhile. Never
+ * rejects: its address serves without one.
+ */
 export async function downloadUserImage(imageUrl: string): Promise<void> {
   const isSameAccount = watchAccount();
   try {
     const path = pathFinder(await downloadDirectImage(imageUrl));
-    if (!isSameAccount()) return await device.files.remove(path);
     const me = corvelService.get();
+    const isCurrent = isSameAccount() && me.imageUrl === imageUrl;
+    if (!isCurrent) return await device.files.remove(path);
     await corvelService.set({ thumbLocalUrl: storedForm(path) });
     if (me.userNumber) await dbService.updateRememberdAccount({ ...me, userNumber: me.userNumber });
   } catch (error) {

@@ -5,6 +5,7 @@ import { type Corvel, corvelService } from "@/core/corvel";
 import { adoptRetentionRules } from "@/core/corvel/accountSettings";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { forgetPicture } from "@/core/media/mediaFiles";
 import { prefService } from "@/core/prefs";
 import { dbService, dbStorage } from "@/db";
 import type { KeyPair } from "@/device";
@@ -114,8 +115,11 @@ export async function proceedUser(signIn: AcceptedSignIn): Promise<CompletedSign
   await addUpdateAccountsInSharedPreferences(user);
   await corvelService.set(user);
   await apiService.setAPIInstance();
-  if (hasNewPicture(signIn) && record.imageUrl) {
-    inBackground("Fetching the own picture", downloadUserImage(record.imageUrl));
+  if (hasNewPicture(signIn)) {
+    await forgetPicture(localUser);
+    if (record.imageUrl) {
+      inBackground("Fetching the own picture", downloadUserImage(record.imageUrl));
+    }
   }
   await sendProfile(localUser);
 

@@ -8,6 +8,7 @@ const loadMore = async () => ({
   ...(await load()),
   ...(await import("./serverCopy")),
   ...(await import("@/core/corvel")),
+  ...(await import("@/core/media/mediaPaths")),
   ...(await import("../security/protections")),
 });
 
@@ -40,6 +41,17 @@ test("a connection brings what changed elsewhere, but nothing over what is chang
   onTestFinished(ada.ownRecord.subscribe(onChange));
   await ada.followServer();
   expect(onChange).not.toHaveBeenCalled();
+});
+
+test("a picture that another device has removed leaves no copy here", async () => {
+  const ada = await openGuardedWith(await openServer(), loadMore);
+  const imageUrl = "https://example.org/face.jpeg";
+  const copies = [ada.pathFinder("face.jpeg"), ada.getLocalFilePath(imageUrl)];
+  for (const copy of copies) await ada.device.files.write(copy, new Blob(["face"]));
+  await ada.corvelService.set({ imageUrl, thumbLocalUrl: "face.jpeg" });
+  await ada.followServer();
+  expect(ada.corvelService.get()).toMatchObject({ imageUrl: "", thumbLocalUrl: "" });
+  for (const copy of copies) expect(await ada.device.files.exists(copy)).toBe(false);
 });
 
 test("another device hears at once of a changed setting, and of nothing else", async () => {

@@ -6,6 +6,7 @@ import { type Corvel, corvelService, watchFields } from "@/core/corvel";
 import { adoptRetentionRules, retentionRules } from "@/core/corvel/accountSettings";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { forgetPicture } from "@/core/media/mediaFiles";
 import { setClock } from "@/core/time/serverClock";
 import { PINLENGTH } from "@/wire/enums";
 import type { AccountRecord } from "@/wire/records/account";
@@ -103,6 +104,7 @@ export function holdAgainstReply() {
       selfDestruct !== rulesBefore.selfDestruct;
     // The copy on this phone is of the old picture.
     const isNewPicture = (settings.imageUrl ?? now.imageUrl ?? "") !== (now.imageUrl ?? "");
+    const { imageUrl, thumbLocalUrl } = now;
     const change: Corvel = {
       ...settings,
       ...(isNewPicture && { thumbLocalUrl: "" }),
@@ -115,6 +117,7 @@ export function holdAgainstReply() {
     // that was given up elsewhere mustn't erase anything because the record couldn't be saved.
     await Promise.all([
       saved,
+      isNewPicture && forgetPicture({ imageUrl, thumbLocalUrl }),
       adoptRetentionRules(server, account, rulesBefore),
       addUpdateAccountsInSharedPreferences(corvelService.get()),
     ]);

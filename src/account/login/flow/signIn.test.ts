@@ -235,6 +235,26 @@ describe("the key check", () => {
     }
   });
 
+  test("the first device, on its return, drops the contact and the picture that were removed since", async () => {
+    const { server, ada } = await adaSignedIn();
+    const ben = await openAccountPhone(server, "Ben");
+    await befriend(ada, ben);
+    const copy = `${ada.globalState.directoryUrl}/face.jpeg`;
+    await ada.device.files.write(copy, new Blob(["face"]));
+    const imageUrl = "https://example.org/face.jpeg";
+    await ada.corvelService.set({ imageUrl, thumbLocalUrl: "face.jpeg" });
+    await ada.signOut(true);
+    const tablet = await openOtherPhone(server);
+    await signInOn(tablet, ada);
+    server.store.contacts.unfriend(ada.userNumber, ben.userNumber);
+    await tablet.signOut(true);
+
+    expect(await signInOn(ada, ada)).toEqual(SIGNED_IN);
+    expect(await ada.device.files.exists(copy)).toBe(false);
+    const friend = () => ada.dbService.getFriendByNumber(ben.userNumber);
+    await eventually(friend).toMatchObject({ isInMyContacts: false });
+  });
+
   test("a kill amid a sign-in with new keys leaves no friend with the old one", async () => {
     const { server, ada } = await adaSignedIn();
     const ben = await openAccountPhone(server, "Ben");

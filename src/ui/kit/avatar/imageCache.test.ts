@@ -1,8 +1,9 @@
 import { once } from "node:events";
 import { createServer } from "node:http";
 import { expect, onTestFinished, test } from "vitest";
+import { getLocalFilePath } from "@/core/media/mediaPaths";
 import { device } from "@/device";
-import { cachePicture, getLocalFilePath } from "./imageCache";
+import { cachePicture } from "./imageCache";
 
 const JPEG = Buffer.from("ffd8ff00112233ffd9", "hex");
 const PNG = Buffer.from("89504e470011ae426082", "hex");

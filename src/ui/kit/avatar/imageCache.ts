@@ -1,7 +1,6 @@
 import { createSharedRuns } from "@/core/async/serial";
-import { globalState } from "@/core/globalState";
 import { isTooLargeToDraw } from "@/core/media/drawable";
-import { CACHED_PICTURES } from "@/core/media/mediaPaths";
+import { getLocalFilePath } from "@/core/media/mediaPaths";
 import { fetchWhole } from "@/core/server/fetchWhole";
 import { device } from "@/device";
 import { UnreadableMediaError } from "@/device/errors";
@@ -9,7 +8,6 @@ import { writeWhole } from "@/device/wholeFile";
 import { ExpectedError } from "@/wire/expected";
 
 const DOWNLOAD_DEADLINE_MS = 30_000;
-const EXTENSIONS = [".jpg", ".jpeg", ".png", ".webp", ".gif"];
 
 /** The formats whose last bytes show whether all of the file is there. */
 const FORMATS = [
@@ -23,16 +21,6 @@ const shareLookup = createSharedRuns<string>();
 
 export function isRemote(url: string): boolean {
   return /^https?:\/\//i.test(url);
-}
-
-export function getLocalFilePath(url: string, cacheFolder = CACHED_PICTURES): string {
-  let hash = 0;
-  for (let index = 0; index < url.length; index++) hash = (hash * 31 + url.charCodeAt(index)) | 0;
-  const withoutQuery = (text: string) => text.replace(/\?.*/s, "");
-  const name = withoutQuery(url.slice(url.lastIndexOf("/") + 1));
-  const address = withoutQuery(url).toLowerCase();
-  const extension = EXTENSIONS.find((ending) => address.endsWith(ending)) ?? ".jpeg";
-  return `${globalState.directoryUrl}/${cacheFolder}/${Math.abs(hash)}_${name}${extension}`;
 }
 
 async function holds(part: Blob, expected: readonly number[]): Promise<boolean> {

@@ -84,7 +84,8 @@ test("a sticker whose file can't be had says so, and comes when it is asked for 
   const { ada, ben } = await twoFriends();
   ben.expectNetworkErrors();
   ben.expectErrors(/404/);
-  await ben.page.route("**/art/**", (route) => route.fulfill({ status: 404 }));
+  const loseFiles = () => ben.page.route("**/art/**", (route) => route.fulfill({ status: 404 }));
+  await loseFiles();
   await openChat(ben, "Ada");
   await openPicker(ada);
   await picker(ada).getByRole("button", { name: "yes", exact: true }).click();
@@ -94,4 +95,18 @@ test("a sticker whose file can't be had says so, and comes when it is asked for 
   await ben.page.unrouteAll();
   await received.getByRole("button", { name: /Try again/ }).click();
   await drawing(received).waitFor();
+
+  // Nobody has to ask once there is a connection again.
+  await loseFiles();
+  await openPicker(ada);
+  await picker(ada).getByRole("button", { name: "hug", exact: true }).click();
+  const later = () => bubble(ben, named("hug"));
+  await later().getByText("Couldn’t load this sticker.").waitFor();
+  await ben.cutNetwork();
+  await ben.restart();
+  await unlock(ben);
+  await openChat(ben, "Ada");
+  await later().getByText("Couldn’t load this sticker.").waitFor();
+  await ben.restoreNetwork();
+  await drawing(later()).waitFor();
 });

@@ -8,7 +8,7 @@ import { visualContentOf } from "@/wire/records/message";
 import { openWorld, type Phone } from "../harness";
 import { SIZES } from "../harness/browser";
 import { register, unlock } from "../steps/accounts";
-import { openChat } from "../steps/chats";
+import { messageRows, openChat } from "../steps/chats";
 import { addFriend } from "../steps/friends";
 import { attach, fixture, mediaIn, pick, sendFrom } from "../steps/picking";
 import { isInSight } from "../steps/reading";
@@ -41,6 +41,15 @@ function largePicture(): Buffer {
   const side = 2000;
   const row = () => Buffer.concat([Buffer.alloc(1), randomBytes(side)]);
   return greyPicture(side, 8, Buffer.concat(Array.from({ length: side }, row)));
+}
+
+/** Most of it is a box that players skip. */
+function largeVideo() {
+  const filling = Buffer.alloc(4_000_000);
+  filling.writeUInt32BE(filling.length);
+  filling.write("free", 4);
+  const buffer = Buffer.concat([readFileSync(fixture("located.mp4")), filling]);
+  return { name: "large.mp4", mimeType: "video/mp4", buffer };
 }
 
 function colourAtBottom(phone: Phone, picture: Buffer): Promise<string> {
@@ -78,6 +87,8 @@ test("photos and videos go from the picker to the friend, upright and without th
     await page.getByText("Photos", { exact: true }).click();
     await ada.hide();
     await ada.bringBack();
+    // Photos from a phone's cloud take a while, and nobody sits still.
+    await messageRows(ada).first().click();
   };
   await pick(ada, leaveForPicker, [PHOTO]);
   await ada.tap(/can be opened only once/);
@@ -165,18 +176,23 @@ test("photos and videos go from the picker to the friend, upright and without th
   const limitStorage = (quotaSize?: number) =>
     browser.send("Storage.overrideQuotaForOrigin", { origin: ada.origin, quotaSize });
   const large = { name: "large.png", mimeType: "image/png", buffer: largePicture() };
-  await attach(ada, "Photos", large);
-  await caption.fill("Snow");
-  const used = await page.evaluate(async () => (await navigator.storage.estimate()).usage ?? 0);
-  await limitStorage(used + 200_000);
-  await ada.tap("Send");
-  await ada.sees(/no room for this file on your phone/);
-  await ada.tap("OK");
-  await limitStorage();
-  // Not even a hasty hand sends it twice.
-  await page.getByTestId("modal_ChatImageModal").getByRole("button", { name: "Send" }).dblclick();
-  await eventually(() => arrived("image")).toHaveLength(4);
-  expect(visualContentOf((await arrived("image")).at(-1)?.content ?? "").text).toBe("Snow");
+  for (const [entry, file, modal, type, sent] of [
+    ["Photos", large, "ChatImageModal", "image", 4],
+    ["Videos", largeVideo(), "ChatVideoModal", "video", 3],
+  ] as const) {
+    await attach(ada, entry, file);
+    await caption.fill("Snow");
+    const used = await page.evaluate(async () => (await navigator.storage.estimate()).usage ?? 0);
+    await limitStorage(used + 200_000);
+    await ada.tap("Send");
+    await ada.sees(/no room for this file on your phone/);
+    await ada.tap("OK");
+    await limitStorage();
+    // Not even a hasty hand sends it twice.
+    await page.getByTestId(`modal_${modal}`).getByRole("button", { name: "Send" }).dblclick();
+    await eventually(() => arrived(type)).toHaveLength(sent);
+    expect(visualContentOf((await arrived(type)).at(-1)?.content ?? "").text).toBe("Snow");
+  }
 
   // Nor does one that a kill stopped on its way pretend to be going while there is no connection.
   ada.line.slowTo(2000);

@@ -31,6 +31,11 @@ async function probe(base: string): Promise<UploadServer | null> {
   }
 }
 
+/** An upload moves. On a slow line the answer to a probe would come too late behind it. */
+export function confirmUploadServer(): void {
+  if (lastAnswer) lastAnswer = { ...lastAnswer, at: Date.now() };
+}
+
 /** Null when it can't be reached. */
 export async function findUploadServer(): Promise<UploadServer | null> {
   if (!device.network.isConnected()) return null;

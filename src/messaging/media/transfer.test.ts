@@ -282,6 +282,35 @@ test("of many files few go up at once, and an erased one holds up none", async (
   expect(most).toBe(3);
 });
 
+/** No probe is answered in time, until the result is called. */
+function loseProbes(): () => void {
+  const ask = globalThis.fetch;
+  const asked = vi
+    .spyOn(globalThis, "fetch")
+    .mockImplementation((url, request) =>
+      String(url).includes("?probe=")
+        ? Promise.reject(new DOMException("Too late", "TimeoutError"))
+        : ask(url, request),
+    );
+  return () => asked.mockRestore();
+}
+
+test("a line that is slow with uploads isn't taken for a dead one", async () => {
+  const { ada, send } = await setUp();
+  const upload = ada.apiService.uploadMediaFile;
+  onTestFinished(() => void vi.useRealTimers());
+  let mend = () => {};
+  vi.spyOn(ada.apiService, "uploadMediaFile").mockImplementationOnce(async (...file) => {
+    mend = loseProbes();
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 11_000 });
+    file[2].onProgress?.(0.5);
+    expect(await (await send(EMsgTypes.file, [KB])).sent).toBe(true);
+    return upload(...file);
+  });
+  const { sent } = await send(EMsgTypes.file, [KB]);
+  expect(await sent.finally(() => mend())).toBe(true);
+});
+
 test("an upload that the server has lost goes up again, and the message goes once", async () => {
   const { ada, ben, send } = await setUp();
   const lost = { status: "ok", data: `${ada.globalState.apiUrls.fileUploader}/files/abc` } as const;
@@ -301,20 +330,7 @@ test("an upload that the server has lost goes up again, and the message goes onc
 });
 
 test.each([
-  [
-    "the server doesn't answer in time",
-    () => {
-      const ask = globalThis.fetch;
-      const asked = vi
-        .spyOn(globalThis, "fetch")
-        .mockImplementation((url, request) =>
-          String(url).includes("?probe=")
-            ? Promise.reject(new DOMException("Too late", "TimeoutError"))
-            : ask(url, request),
-        );
-      return () => asked.mockRestore();
-    },
-  ],
+  ["the server doesn't answer in time", loseProbes],
   [
     "the upload breaks off",
     ({ apiService, ApiError }: Phone) => {

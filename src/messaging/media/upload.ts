@@ -19,7 +19,7 @@ import { type Located, locate, newSalt } from "./address";
 import { packAlbum } from "./album";
 import { isOutOfRoom } from "./failures";
 import { readLocal, withLooseFiles } from "./localFiles";
-import { findUploadServer, isUploadNetworkUsable } from "./probe";
+import { confirmUploadServer, findUploadServer, isUploadNetworkUsable } from "./probe";
 import { withUploadStallTimeout } from "./stall";
 import { inTurn } from "./turns";
 
@@ -110,7 +110,12 @@ export async function upload(
   row: MessageRecord,
   { key, signal }: { key: string; signal: AbortSignal },
 ): Promise<Upload> {
-  const following = { signal, onProgress: beginStage(row, "uploading") };
+  const report = beginStage(row, "uploading");
+  function onProgress(share: number): void {
+    confirmUploadServer();
+    report(share);
+  }
+  const following = { signal, onProgress };
   const content = await contentOf(row);
   return inTurn(content.size, signal, () => sealAndUpload(row, content, key, following));
 }

@@ -1,6 +1,6 @@
 /** The outbox's step before sealing: a message's files go up, and their address becomes its content. */
 
-import { createSharedRuns } from "@/core/async/serial";
+import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
 import { writeLogToFile } from "@/core/debugLog";
 import { reportTransfer } from "@/core/media/progress";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
@@ -31,6 +31,7 @@ interface Finished extends Upload {
 }
 
 const running = createSharedRuns<void>();
+const photosInTurn = createKeyedQueue();
 /** Kept until the message has left, so that a connection lost in between costs no second upload. */
 const finished = new Map<string, Finished>();
 
@@ -75,6 +76,30 @@ function discardUpload(row: MessageRecord): void {
   mediaEngine.tell("Deleting an unsent file", (media) => media.discard(upload.address));
 }
 
+async function uploadFiles(row: MessageRecord, key: string, signal: AbortSignal): Promise<Upload> {
+  // A copy for a few members of a group changes nothing of a message that has long left.
+  const isWaiting = !row.isMsgSent || !row.isMessageDelivered;
+  if (isWaiting && (row.isMediaUploadingFailed || row.isMediaUploaded)) {
+    await markUpload(row, false);
+  }
+  const message = await withPreparedMedia(row, signal);
+  signal.throwIfAborted();
+  return (await mediaEngine.load()).upload(message, { key, signal });
+}
+
+/**
+ * Several photos are chosen together, and the friend would see them in the order of their sizes. So each
+ * is ready once those before it are, or have failed.
+ */
+async function inOrder(row: MessageRecord, uploading: Promise<Upload>): Promise<Upload> {
+  if (row.type === EMsgTypes.image) {
+    const chat = `${row.user}:${row.conversationId}`;
+    const othersToo = photosInTurn(chat, () => Promise.allSettled([uploading]));
+    await Promise.all([uploading, othersToo]);
+  }
+  return uploading;
+}
+
 async function upload(row: MessageRecord, key: string): Promise<void> {
   const ending = new AbortController();
   const { signal } = ending;
@@ -88,14 +113,7 @@ async function upload(row: MessageRecord, key: string): Promise<void> {
   );
   startBackgroundTask();
   try {
-    // A copy for a few members of a group changes nothing of a message that has long left.
-    const isWaiting = !row.isMsgSent || !row.isMessageDelivered;
-    if (isWaiting && (row.isMediaUploadingFailed || row.isMediaUploaded)) {
-      await markUpload(row, false);
-    }
-    const message = await withPreparedMedia(row, signal);
-    signal.throwIfAborted();
-    const stored = await (await mediaEngine.load()).upload(message, { key, signal });
+    const stored = await inOrder(row, uploadFiles(row, key, signal));
     finished.set(idOf(row), { ...stored, key, at: Date.now(), stopWatching });
   } catch (error) {
     // An erasure takes the file away before it is heard of here.

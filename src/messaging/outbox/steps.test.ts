@@ -167,6 +167,20 @@ describe("preparing", () => {
     expect(await rowsOf(ada, ben)).toHaveLength(3);
   });
 
+  it("lets no photo pass one before it, unless that can't go", async () => {
+    const { ada, ben, job, picture, stored, picturesSent } = await setUp();
+    const photos = [await picture(), await picture(), await picture()];
+    const [first, second, third] = [await job(0), await job(1), await job(2)];
+    third.finish(stored("f3"));
+    second.finish(stored("f2"));
+    await say(ada, ben, "behind them");
+    expect(await picturesSent()).toEqual([]);
+
+    first.fail(new ExpectedError("The upload stalled"));
+    expect(await Promise.all(photos.map(({ sent }) => sent))).toEqual([false, true, true]);
+    expect(await picturesSent()).toMatchObject([{ fileUrl: "f2" }, { fileUrl: "f3" }]);
+  });
+
   it("sends the key of a companion file after the file", async () => {
     const { ada, job, write, stored, toGroup } = await setUp();
     const emitted = vi.spyOn(ada.socketService, "emitSocketEvent");

@@ -1,5 +1,8 @@
 import type { Pickers } from "../../types";
 
+/** Once its picker has closed, a phone still fetches what lies in its cloud. */
+const MAY_STILL_COME_MS = 30_000;
+
 export const pickers: Pickers = {
   choose({ accept, multiple = false, fromCamera }) {
     const input = document.createElement("input");
@@ -12,7 +15,8 @@ export const pickers: Pickers = {
       const answer = () => resolve([...(input.files ?? [])]);
       input.onchange = input.oncancel = answer;
       // Not every browser tells of a cancel. Whoever touches the page again has left the picker.
-      addEventListener("pointerdown", answer, { capture: true, signal: over.signal });
+      const giveUp = () => setTimeout(answer, MAY_STILL_COME_MS);
+      addEventListener("pointerdown", giveUp, { capture: true, signal: over.signal });
       input.showPicker();
     }).finally(() => {
       over.abort();

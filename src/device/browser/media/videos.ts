@@ -31,7 +31,8 @@ export function createVideos(files: Files): Videos {
       return still && keepPicture(files, still);
     },
     cropToSquare: (file, square, job) =>
-      inTurn("compress", async () => {
+      // Somebody waits for it, and a long video before it would take minutes.
+      inTurn("crop", async () => {
         const request: VideoRequest = { job: "rewrite", file, square };
         // Read at once: in some browsers a blob ends with the worker that made it.
         const read = async (result: Blob) => new Blob([await result.arrayBuffer()], MP4);

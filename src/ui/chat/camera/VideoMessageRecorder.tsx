@@ -22,7 +22,7 @@ import { useFlash, useStudio } from "./useStudio";
 interface RecorderProps {
   otherUser: NoteRecipient | undefined;
   /** Once for each note that is sent, also when the recorder has gone meanwhile. */
-  callback(note: VideoNote): void;
+  callback(note: VideoNote): Promise<void>;
   onClose(): void;
 }
 
@@ -88,8 +88,7 @@ function Stage({ studio, clip, otherUser, callback, onClose, onDelete }: StagePr
   const flash = useFlash(studio, true);
 
   async function handleSend(recorded: Video): Promise<void> {
-    const note = await processing("video", () => noteFrom(recorded));
-    if (note) callback(note);
+    await processing("video", async () => callback(await noteFrom(recorded)));
   }
 
   return (

@@ -24,12 +24,13 @@ function holdsNote(data: unknown): data is { videoResp: VideoNote } {
   return typeof data === "object" && data !== null && "videoResp" in data;
 }
 
-function handOver({ otherUser, onVideoSend }: Request, note: VideoNote): void {
-  if (onVideoSend) onVideoSend(note);
-  else if (otherUser && "userNumber" in otherUser) {
+async function handOver({ otherUser, onVideoSend }: Request, note: VideoNote): Promise<boolean> {
+  if (onVideoSend) return onVideoSend(note);
+  if (otherUser && "userNumber" in otherUser) {
     const sent = initSendMessage(otherUser, "Video", { videoResp: note });
     inBackground("Leaving a video message", sent);
   }
+  return true;
 }
 
 /** The chat in front records the video notes that anybody asks for, and sends those left for it. */
@@ -55,9 +56,9 @@ export function VideoNoteCamera() {
     otherUser: request.otherUser,
     onClose: close,
     // Also when the recorder has gone meanwhile: "send" was pressed.
-    callback(note: VideoNote): void {
+    async callback(note: VideoNote): Promise<void> {
+      if (!(await handOver(request, note))) return;
       setRequest((current) => (current === request ? undefined : current));
-      handOver(request, note);
     },
   };
   return (

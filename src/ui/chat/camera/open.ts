@@ -36,8 +36,8 @@ declare module "@/core/modals" {
     };
     VideoMessageCameraModal: {
       otherUser?: NoteRecipient;
-      /** Without it the note goes to the recipient's own chat. */
-      onVideoSend?(note: VideoNote): void;
+      /** Without it the note goes to the recipient's own chat. After "false" it can be sent again. */
+      onVideoSend?(note: VideoNote): Promise<boolean>;
     };
   }
 }
@@ -64,8 +64,8 @@ function recipientOf(session: ChatSession): NoteRecipient {
   return partnerOf(state) ?? { userAlias: peerName(state), isGroup: true };
 }
 
-export async function sendVideoNote(session: ChatSession, note: VideoNote): Promise<void> {
-  await sendPreviewedVideo(session, {
+export function sendVideoNote(session: ChatSession, note: VideoNote): Promise<boolean> {
+  return sendPreviewedVideo(session, {
     ...note,
     image: { ...note.image, text: "" },
     videoLength: Math.round(note.image.duration / 1000),
@@ -79,6 +79,6 @@ export async function openVideoNoteFor(session: ChatSession): Promise<void> {
   if (isInCall()) return showMessage(translateText("CANT_USE_CAMERA_DURING_CALL"), "neutral");
   emitModalData(EAllModals.VideoMessageCameraModal, true, {
     otherUser: recipientOf(session),
-    onVideoSend: (note) => void sendVideoNote(session, note),
+    onVideoSend: (note) => sendVideoNote(session, note),
   });
 }

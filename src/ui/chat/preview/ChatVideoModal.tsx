@@ -3,6 +3,7 @@ import { trim } from "@/core/helpers/text";
 import type { PropsOfModal } from "@/core/modals";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
+import { processing } from "@/services/pickers/choose";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { useBlobAddress } from "@/ui/kit/useBlobAddress";
 import { usePauseOnInterruption } from "../media/voice/interruptions";
@@ -43,23 +44,29 @@ function Player({ file }: { file: Blob }) {
 
 export function ChatVideoModal({
   image,
+  send,
   callback,
   caption: words = "",
   ...opening
 }: PropsOfModal<"ChatVideoModal">) {
   const [caption, setCaption] = useState(words);
+  const isSending = useRef(false);
   const choosing = useSendChoices({
     ...opening,
     medium: "VIDEO",
     onViewOnce: () => setCaption(""),
   });
 
-  function onSend(): void {
-    callback({
+  async function onSend(): Promise<void> {
+    if (isSending.current) return;
+    isSending.current = true;
+    const result = {
       ...outcomeOf(choosing.choices),
       image: { ...image, text: trim(caption) },
       videoLength: Math.round(image.duration / 1000),
-    });
+    };
+    if (!send || (await processing("video", () => send(result)))) callback(result);
+    else isSending.current = false;
   }
 
   return (
@@ -67,7 +74,7 @@ export function ChatVideoModal({
       choosing={choosing}
       caption={caption}
       onCaptionChange={setCaption}
-      onSend={onSend}
+      onSend={() => void onSend()}
       onClose={() => callback()}
     >
       <Player file={image.file} />

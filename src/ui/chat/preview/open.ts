@@ -39,6 +39,8 @@ export interface ImagePreviewResult extends SendChoices {
 
 export interface VideoPreview extends Opening {
   image: Video;
+  /** As for photos. */
+  send?(result: VideoPreviewResult): Promise<boolean>;
 }
 
 export interface VideoPreviewResult extends SendChoices {

@@ -43,7 +43,7 @@ export function messagesOf(result: ImagePreviewResult): Attached[] {
   if (fitsAlbum && isPlain) {
     const paths = image.map(({ file }) => file);
     // Without a timer here, the chat's own would hold: the person may have turned it off.
-    return [{ type: EMsgTypes.multiImages, paths, disappearsAfter: bubbleDuration }];
+    return [{ type: EMsgTypes.multiImages, paths, allowDownload, disappearsAfter: bubbleDuration }];
   }
   return image.map(({ file, text, width, height }) => ({
     type: EMsgTypes.image,
@@ -75,8 +75,12 @@ export async function sendPhotos(
   await previewImages({ ...openingFor(session), image, addMore, send });
 }
 
-/** For a video that has had its preview. */
-export function sendPreviewedVideo(session: ChatSession, result: VideoPreviewResult) {
+/** The same for a video. */
+export async function sendPreviewedVideo(
+  session: ChatSession,
+  result: VideoPreviewResult,
+): Promise<boolean> {
+  if (!mayWrite(session)) return true;
   const { image, allowDownload, viewOnce, bubbleDuration, videoLength } = result;
   return sendFile(session, {
     type: EMsgTypes.video,
@@ -92,8 +96,8 @@ export function sendPreviewedVideo(session: ChatSession, result: VideoPreviewRes
 }
 
 export async function sendVideo(session: ChatSession, image: Video): Promise<void> {
-  const result = await previewVideo({ ...openingFor(session), image });
-  if (result) await sendPreviewedVideo(session, result);
+  const send = (result: VideoPreviewResult) => sendPreviewedVideo(session, result);
+  await previewVideo({ ...openingFor(session), image, send });
 }
 
 export async function pickPhotosFor(session: ChatSession): Promise<void> {

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { logFailure } from "@/core/debugLog";
+import { isSocketConnected, untilConnected } from "@/core/state/socket";
 import { openSticker, type StickerFile } from "@/messaging/stickers/files";
 
 interface Opened {
@@ -16,17 +17,20 @@ export function useSticker(file: StickerFile) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt opens the file again
   useEffect(() => {
-    let isCurrent = true;
+    const leaving = new AbortController();
+    const { signal } = leaving;
     open().then(
-      (content) => isCurrent && setOpened({ url, content }),
-      (error: unknown) => {
+      (content) => signal.aborted || setOpened({ url, content }),
+      async (error: unknown) => {
         logFailure("Opening a sticker", error);
-        if (isCurrent) setOpened({ url });
+        if (signal.aborted) return;
+        setOpened({ url });
+        if (isSocketConnected()) return;
+        await untilConnected(signal);
+        if (!signal.aborted) setAttempt((count) => count + 1);
       },
     );
-    return () => {
-      isCurrent = false;
-    };
+    return () => leaving.abort();
   }, [url, attempt]);
 
   const isSettled = opened?.url === url;

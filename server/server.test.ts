@@ -73,7 +73,7 @@ test("what waits for phones outlasts a clock that is a month ahead for a moment"
   vi.setSystemTime(now + 6 * 60_000);
   expect(sweep).not.toHaveBeenCalled();
   vi.advanceTimersByTime(5 * 60_000);
-  await vi.waitUntil(() => sweep.mock.calls.length === 1);
+  await expect.poll(() => sweep.mock.calls.length).toBe(1);
 });
 
 test("what keeps it from starting is said, with the setting that helps", async () => {

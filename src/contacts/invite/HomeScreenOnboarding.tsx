@@ -25,10 +25,10 @@ declare module "@/core/navigation" {
 
 const GAINS = ["NOW_YOU_CAN", "NO_NEED_FOR", "CALL_AND_TEXT", "SECURE_WITH_END"] as const;
 
-const PAGES: readonly { image: SceneName; content: ReactNode; isLong?: boolean }[] = [
+const PAGES: readonly { image: SceneName; content: () => ReactNode; isLong?: boolean }[] = [
   {
     image: "family",
-    content: (
+    content: () => (
       <>
         <h1>{translateText("COMMUNICATE_SECURELY_WITH_FAMILY")}</h1>
         <span role="img" aria-label={translateText("SWIPE_TO_GO_ON")} className={styles.swipe}>
@@ -41,7 +41,7 @@ const PAGES: readonly { image: SceneName; content: ReactNode; isLong?: boolean }
   },
   {
     image: "invitation",
-    content: (
+    content: () => (
       <>
         <h1 className={styles.step}>{translateText("STEP_ONE")}</h1>
         <AppButton compact variant="soft" iconName="plus" onClick={showAddFriendOptions}>
@@ -56,7 +56,7 @@ const PAGES: readonly { image: SceneName; content: ReactNode; isLong?: boolean }
   },
   {
     image: "accepted",
-    content: (
+    content: () => (
       <>
         <h1 className={styles.step}>{translateText("STEP_TWO")}</h1>
         <p>{translateText("AFTER_ACCEPT")}</p>
@@ -66,7 +66,7 @@ const PAGES: readonly { image: SceneName; content: ReactNode; isLong?: boolean }
   {
     image: "encrypted",
     isLong: true,
-    content: (
+    content: () => (
       <>
         <ul>
           {GAINS.map((text) => (
@@ -102,7 +102,7 @@ export function HomeScreenOnboarding({ params }: ScreenProps<"HomeScreenOnboardi
         {PAGES.map(({ image, content, isLong }) => (
           <section key={image} className={classNames(styles.guide, isLong && styles.long)}>
             <Scene name={image} />
-            {content}
+            {content()}
           </section>
         ))}
       </Pager>

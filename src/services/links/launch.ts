@@ -47,13 +47,14 @@ function businessLinkIn(address: string | undefined): string | undefined {
   return link && kindOfLink(link) === "business" ? link : undefined;
 }
 
-/** Once for the run. A start that the app made itself follows no link. */
+/** Once for the run. A start that the app made itself follows no link but an invitation that still waits. */
 export function readLaunchLink(): void {
-  const address = device.links.getInitialURL() ?? prefs.unfollowedInvitation.get();
+  const launchUrl = device.links.getInitialURL();
   const isRestart = prefs.BUNDLE_RESTARTED.get();
   // Cleared even without a link, or the mark would swallow the next real one.
   if (isRestart) prefs.BUNDLE_RESTARTED.remove();
-  else if (address && !businessLinkIn(address)) {
+  const address = (isRestart ? undefined : launchUrl) ?? prefs.unfollowedInvitation.get();
+  if (address && !businessLinkIn(address)) {
     inBackground("Following the link at the start", handleOpenedLink(address));
   }
 }

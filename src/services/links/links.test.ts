@@ -43,6 +43,17 @@ test("the mark of a restart lasts for one start, with or without a link", async 
   }
 });
 
+test("an invitation waits for its newcomer even if the app restarts itself meanwhile", async () => {
+  const link = "https://y.example/invite/k";
+  const phone = await launchedWith(opening(link));
+  phone.commonService.readLaunchLink();
+  phone.commonService.restartApp();
+  const device = phone.device.restart();
+  const later = await openPhone({ url: ORIGIN }, { device, load: loadServices });
+  later.commonService.readLaunchLink();
+  expect(later.globalState.clickedLink).toBe(link);
+});
+
 test("a shared link reaches the invited person, opens the chat of a friend, and can be refused", async () => {
   const { server, ada } = await adaOnServer();
   const ben = await openServices(server, "Ben");

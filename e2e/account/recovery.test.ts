@@ -101,7 +101,7 @@ test("whoever has only an email gets a new password by it, and with that a new P
 
   await enterQuon(phone, number);
   await phone.tap("Forgot PIN?");
-  await phone.tap(/^Create a new password/);
+  await phone.tap(/^Email/);
   await phone.tap("Continue");
   await recovery.askForCode(phone);
   await recovery.enterCode(phone, world);

@@ -84,7 +84,7 @@ test("a laptop shows a code, the phone reads it, and both have the account", asy
 
   await openLinkedDevices(ada);
   await ada.tap(/^Remove /);
-  await ada.tap("Yes");
+  await ada.tap("Delete");
   await laptop.sees(/no longer linked/);
   await ada.sees("Yarvo on your other devices");
 });

@@ -753,7 +753,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "يُقفل Yarvo حين تغادره. وإذا عيّنت رمز PIN تمويهيًا، فإنه يفتحه فارغًا.",
   COMPLETELY_OPTIONAL:
-    "ثلاثة أسئلة أو عبارة سرية تعيدك إلى حسابك إذا نسيت رمز PIN. الأمر متروك لك.",
+    "بريد إلكتروني أو ثلاثة أسئلة أو عبارة سرية تعيدك إلى حسابك إذا نسيت رمز PIN. الأمر متروك لك.",
   ADD_MULTIPLE_YARVO_NUMBERS: "أكثر من رقم Quon",
   YOU_CAN_GET_ADDITIONAL: "افصل بين العمل والعائلة. لكل حساب رمز PIN وجهات اتصال ومحادثات خاصة به.",
   "MANAGE_PRIVACY_&_ACCESS": "الخصوصية والوصول إليك",
@@ -1324,7 +1324,7 @@ const texts: TextTable = {
   RECOVERY_THROUGH_EMAIL: "الاسترداد بالبريد الإلكتروني",
   WE_WILL_SEND_YOU_A_CODE: "أدخل بريد الاسترداد لهذا الحساب. سنرسل رمزًا إليه.",
   RECOVERY_EMAIL: "بريد الاسترداد",
-  PLEASE_ENTER_EMAIL: "إذا نسيت كلمة المرور، فسنرسل رمزًا إلى هذا العنوان.",
+  PLEASE_ENTER_EMAIL: "إذا نسيت رمز PIN أو كلمة المرور، فسنرسل رمزًا إلى هذا العنوان.",
   EMAIL_VERIFICATION: "تحقق من بريدك",
   ENTER_VERIFICATION_CODE_TXT: "أدخل الرمز الذي أرسلناه إلى {0}.",
   CODE_EXPIRES: "صالح لمدة عشر دقائق.",
@@ -1349,7 +1349,8 @@ const texts: TextTable = {
   PROOF_EXPIRED: "استغرق ذلك وقتًا طويلًا. أثبت من جديد أن الحساب لك.",
   RECOVER_YOUR_YARVO_PIN: "استرداد رمز PIN",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "اختر كيف تثبت أن {0} لك.",
-  NO_WAY_TO_NEW_PIN: "يمكن لبريد الاسترداد استبدال كلمة المرور، لا رمز PIN.",
+  EMAIL_HELPS_AT_LOGIN:
+    "لاستخدام بريد الاسترداد، سجّل الخروج، ثم اختر «{0}» عند تسجيل الدخول من جديد.",
   SECURITY_QUESTIONS: "أسئلة الأمان",
   SECURITY_PHRASE: "العبارة السرية",
   ANSWER_FOR_QUESTION: "إجابتك",

@@ -743,7 +743,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "আপনি বেরিয়ে গেলেই Yarvo লক হয়ে যায়। ছদ্ম PIN সেট করা থাকলে তা দিয়ে Yarvo ফাঁকা খোলে।",
   COMPLETELY_OPTIONAL:
-    "PIN ভুলে গেলে তিনটি প্রশ্ন বা একটি গোপন বাক্য আপনাকে ফিরিয়ে আনে। বেছে নেওয়া আপনার ইচ্ছা।",
+    "PIN ভুলে গেলে একটি ইমেল, তিনটি প্রশ্ন বা একটি গোপন বাক্য আপনাকে ফিরিয়ে আনে। বেছে নেওয়া আপনার ইচ্ছা।",
   ADD_MULTIPLE_YARVO_NUMBERS: "একাধিক Quon",
   YOU_CAN_GET_ADDITIONAL: "কাজ আর পরিবার আলাদা রাখুন। প্রতিটি অ্যাকাউন্টের নিজের PIN, কন্ট্যাক্ট ও চ্যাট থাকে।",
   "MANAGE_PRIVACY_&_ACCESS": "প্রাইভেসি ও প্রবেশাধিকার",
@@ -1312,7 +1312,7 @@ const texts: TextTable = {
   RECOVERY_THROUGH_EMAIL: "ইমেল দিয়ে রিকভার করুন",
   WE_WILL_SEND_YOU_A_CODE: "এই অ্যাকাউন্টের রিকভারি ইমেল লিখুন। আমরা সেখানে একটি কোড পাঠাব।",
   RECOVERY_EMAIL: "রিকভারি ইমেল",
-  PLEASE_ENTER_EMAIL: "পাসওয়ার্ড ভুলে গেলে আমরা এই ঠিকানায় কোড পাঠাব।",
+  PLEASE_ENTER_EMAIL: "PIN বা পাসওয়ার্ড ভুলে গেলে আমরা এই ঠিকানায় কোড পাঠাব।",
   EMAIL_VERIFICATION: "আপনার ইমেল দেখুন",
   ENTER_VERIFICATION_CODE_TXT: "আমরা {0} ঠিকানায় যে কোড পাঠিয়েছি, সেটি লিখুন।",
   CODE_EXPIRES: "এটি 10 মিনিট কাজ করবে।",
@@ -1337,7 +1337,7 @@ const texts: TextTable = {
   PROOF_EXPIRED: "অনেক দেরি হয়ে গেছে। অ্যাকাউন্টটি যে আপনার, আবার প্রমাণ করুন।",
   RECOVER_YOUR_YARVO_PIN: "আপনার PIN রিকভার করুন",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "{0} যে আপনার, তা কীভাবে প্রমাণ করবেন বেছে নিন।",
-  NO_WAY_TO_NEW_PIN: "রিকভারি ইমেল দিয়ে পাসওয়ার্ড বদলানো যায়, PIN নয়।",
+  EMAIL_HELPS_AT_LOGIN: "রিকভারি ইমেল ব্যবহার করতে লগ আউট করুন। তারপর আবার লগ ইন করার সময় “{0}” বেছে নিন।",
   SECURITY_QUESTIONS: "নিরাপত্তা প্রশ্ন",
   SECURITY_PHRASE: "গোপন বাক্য",
   ANSWER_FOR_QUESTION: "আপনার উত্তর",

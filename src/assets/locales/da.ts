@@ -783,7 +783,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo låser, når du forlader den. En camouflagekode, hvis du vælger en, åbner den tom.",
   COMPLETELY_OPTIONAL:
-    "Tre spørgsmål eller en hemmelig sætning hjælper dig ind igen, hvis du glemmer din pinkode. Det er op til dig.",
+    "En e-mail, tre spørgsmål eller en hemmelig sætning hjælper dig ind igen, hvis du glemmer din pinkode. Det er op til dig.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mere end én Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Hold arbejde og familie adskilt. Hver konto har sin egen pinkode og sine egne kontakter og chats.",
@@ -1379,7 +1379,8 @@ const texts: TextTable = {
   RECOVERY_THROUGH_EMAIL: "Gendan via e-mail",
   WE_WILL_SEND_YOU_A_CODE: "Indtast kontoens gendannelsesmail. Vi sender en kode til den.",
   RECOVERY_EMAIL: "Gendannelsesmail",
-  PLEASE_ENTER_EMAIL: "Hvis du glemmer din adgangskode, sender vi en kode til denne adresse.",
+  PLEASE_ENTER_EMAIL:
+    "Hvis du glemmer din pinkode eller adgangskode, sender vi en kode til denne adresse.",
   EMAIL_VERIFICATION: "Tjek din e-mail",
   ENTER_VERIFICATION_CODE_TXT: "Indtast den kode, vi har sendt til {0}.",
   CODE_EXPIRES: "Den gælder i ti minutter.",
@@ -1404,7 +1405,8 @@ const texts: TextTable = {
   PROOF_EXPIRED: "Det tog for lang tid. Vis igen, at kontoen er din.",
   RECOVER_YOUR_YARVO_PIN: "Nulstil din pinkode",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "Vælg, hvordan du vil vise, at {0} er din.",
-  NO_WAY_TO_NEW_PIN: "En gendannelsesmail kan erstatte en adgangskode, men ikke en pinkode.",
+  EMAIL_HELPS_AT_LOGIN:
+    "Log ud for at bruge din gendannelsesmail. Vælg så ”{0}”, når du logger ind igen.",
   SECURITY_QUESTIONS: "Sikkerhedsspørgsmål",
   SECURITY_PHRASE: "Hemmelig sætning",
   ANSWER_FOR_QUESTION: "Dit svar",

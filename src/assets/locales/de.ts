@@ -821,7 +821,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo sperrt sich, wenn du es verlässt. Eine Tarn-PIN, falls du eine festlegst, öffnet es leer.",
   COMPLETELY_OPTIONAL:
-    "Drei Fragen oder ein Geheimsatz bringen dich zurück, wenn du deine PIN vergisst. Du entscheidest.",
+    "Eine E-Mail-Adresse, drei Fragen oder ein Geheimsatz bringen dich zurück, wenn du deine PIN vergisst. Du entscheidest.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mehr als eine Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Halte Arbeit und Familie getrennt. Jedes Konto hat eine eigene PIN und eigene Kontakte und Chats.",
@@ -1435,7 +1435,8 @@ const texts: TextTable = {
   WE_WILL_SEND_YOU_A_CODE:
     "Gib die Wiederherstellungs-E-Mail dieses Kontos ein. Wir schicken dorthin einen Code.",
   RECOVERY_EMAIL: "Wiederherstellungs-E-Mail",
-  PLEASE_ENTER_EMAIL: "Wenn du dein Passwort vergisst, schicken wir einen Code an diese Adresse.",
+  PLEASE_ENTER_EMAIL:
+    "Wenn du deine PIN oder dein Passwort vergisst, schicken wir einen Code an diese Adresse.",
   EMAIL_VERIFICATION: "Sieh in dein Postfach",
   ENTER_VERIFICATION_CODE_TXT: "Gib den Code ein, den wir an {0} geschickt haben.",
   CODE_EXPIRES: "Er gilt zehn Minuten.",
@@ -1462,8 +1463,8 @@ const texts: TextTable = {
   PROOF_EXPIRED: "Das hat zu lange gedauert. Zeig noch einmal, dass das Konto dir gehört.",
   RECOVER_YOUR_YARVO_PIN: "PIN zurücksetzen",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "Wähle, wie du zeigst, dass {0} dir gehört.",
-  NO_WAY_TO_NEW_PIN:
-    "Über eine Wiederherstellungs-E-Mail lässt sich ein Passwort ersetzen, aber keine PIN.",
+  EMAIL_HELPS_AT_LOGIN:
+    "Um deine Wiederherstellungs-E-Mail zu nutzen, melde dich ab. Wähle dann „{0}“, wenn du dich wieder anmeldest.",
   SECURITY_QUESTIONS: "Sicherheitsfragen",
   SECURITY_PHRASE: "Geheimsatz",
   ANSWER_FOR_QUESTION: "Deine Antwort",

@@ -789,7 +789,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo se bloquea cuando sales. Un PIN señuelo, si pones uno, lo abre vacío.",
   COMPLETELY_OPTIONAL:
-    "Tres preguntas o una frase secreta te devuelven el acceso si olvidas tu PIN. Tú decides.",
+    "Un correo, tres preguntas o una frase secreta te devuelven el acceso si olvidas tu PIN. Tú decides.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Más de un Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Separa el trabajo de la familia. Cada cuenta tiene su PIN, sus contactos y sus chats.",
@@ -1387,7 +1387,7 @@ const texts: TextTable = {
   WE_WILL_SEND_YOU_A_CODE:
     "Escribe el correo de recuperación de esta cuenta. Enviaremos allí un código.",
   RECOVERY_EMAIL: "Correo de recuperación",
-  PLEASE_ENTER_EMAIL: "Si olvidas tu contraseña, enviaremos un código a esta dirección.",
+  PLEASE_ENTER_EMAIL: "Si olvidas tu PIN o tu contraseña, enviaremos un código a esta dirección.",
   EMAIL_VERIFICATION: "Revisa tu correo",
   ENTER_VERIFICATION_CODE_TXT: "Escribe el código que enviamos a {0}.",
   CODE_EXPIRES: "Vale durante diez minutos.",
@@ -1413,7 +1413,8 @@ const texts: TextTable = {
   PROOF_EXPIRED: "Pasó demasiado tiempo. Demuestra otra vez que la cuenta es tuya.",
   RECOVER_YOUR_YARVO_PIN: "Recuperar tu PIN",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "Elige cómo demostrar que {0} es tuyo.",
-  NO_WAY_TO_NEW_PIN: "Un correo de recuperación sirve para cambiar una contraseña, pero no un PIN.",
+  EMAIL_HELPS_AT_LOGIN:
+    "Para usar tu correo de recuperación, cierra la sesión. Luego elige “{0}” al iniciarla de nuevo.",
   SECURITY_QUESTIONS: "Preguntas de seguridad",
   SECURITY_PHRASE: "Frase secreta",
   ANSWER_FOR_QUESTION: "Tu respuesta",

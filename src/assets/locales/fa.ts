@@ -765,7 +765,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "با بیرون رفتن شما، Yarvo قفل می‌شود. اگر پین پوششی بگذارید، آن را خالی باز می‌کند.",
   COMPLETELY_OPTIONAL:
-    "اگر پین را فراموش کنید، سه سؤال یا یک عبارت محرمانه شما را برمی‌گرداند. انتخاب با شماست.",
+    "اگر پین را فراموش کنید، یک ایمیل، سه سؤال یا یک عبارت محرمانه شما را برمی‌گرداند. انتخاب با شماست.",
   ADD_MULTIPLE_YARVO_NUMBERS: "بیش از یک شمارهٔ Quon",
   YOU_CAN_GET_ADDITIONAL:
     "کار و خانواده را جدا نگه دارید. هر حساب پین، مخاطبان و گفتگوهای خودش را دارد.",
@@ -1345,7 +1345,7 @@ const texts: TextTable = {
   RECOVERY_THROUGH_EMAIL: "بازیابی با ایمیل",
   WE_WILL_SEND_YOU_A_CODE: "ایمیل بازیابی این حساب را وارد کنید. کدی به آن می‌فرستیم.",
   RECOVERY_EMAIL: "ایمیل بازیابی",
-  PLEASE_ENTER_EMAIL: "اگر رمز عبور را فراموش کنید، کدی به این نشانی می‌فرستیم.",
+  PLEASE_ENTER_EMAIL: "اگر پین یا رمز عبور را فراموش کنید، کدی به این نشانی می‌فرستیم.",
   EMAIL_VERIFICATION: "ایمیلتان را ببینید",
   ENTER_VERIFICATION_CODE_TXT: "کدی را که به {0} فرستادیم وارد کنید.",
   CODE_EXPIRES: "تا 10 دقیقه اعتبار دارد.",
@@ -1370,7 +1370,8 @@ const texts: TextTable = {
   PROOF_EXPIRED: "خیلی طول کشید. دوباره ثابت کنید حساب مال شماست.",
   RECOVER_YOUR_YARVO_PIN: "بازیابی پین",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "انتخاب کنید چطور ثابت می‌کنید {0} مال شماست.",
-  NO_WAY_TO_NEW_PIN: "با ایمیل بازیابی می‌شود رمز عبور را عوض کرد، ولی پین را نه.",
+  EMAIL_HELPS_AT_LOGIN:
+    "برای استفاده از ایمیل بازیابی، از حساب خارج شوید. بعد هنگام ورود دوباره «{0}» را انتخاب کنید.",
   SECURITY_QUESTIONS: "سؤال‌های امنیتی",
   SECURITY_PHRASE: "عبارت محرمانه",
   ANSWER_FOR_QUESTION: "پاسخ شما",

@@ -807,7 +807,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo se verrouille quand vous le quittez. Un code PIN leurre, si vous en créez un, l’ouvre vide.",
   COMPLETELY_OPTIONAL:
-    "Trois questions ou une phrase secrète vous rendent l’accès si vous oubliez votre code PIN. À vous de voir.",
+    "Un e-mail, trois questions ou une phrase secrète vous rendent l’accès si vous oubliez votre code PIN. À vous de voir.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Plusieurs Quons",
   YOU_CAN_GET_ADDITIONAL:
     "Séparez travail et famille. Chaque compte a son code PIN, ses contacts et ses discussions.",
@@ -1420,7 +1420,8 @@ const texts: TextTable = {
   WE_WILL_SEND_YOU_A_CODE:
     "Saisissez l’e-mail de récupération de ce compte. Nous y enverrons un code.",
   RECOVERY_EMAIL: "E-mail de récupération",
-  PLEASE_ENTER_EMAIL: "Si vous oubliez votre mot de passe, nous enverrons un code à cette adresse.",
+  PLEASE_ENTER_EMAIL:
+    "Si vous oubliez votre code PIN ou votre mot de passe, nous enverrons un code à cette adresse.",
   EMAIL_VERIFICATION: "Consultez vos e-mails",
   ENTER_VERIFICATION_CODE_TXT: "Saisissez le code envoyé à {0}.",
   CODE_EXPIRES: "Il est valable dix minutes.",
@@ -1446,8 +1447,8 @@ const texts: TextTable = {
   PROOF_EXPIRED: "Cela a pris trop de temps. Prouvez à nouveau que le compte est à vous.",
   RECOVER_YOUR_YARVO_PIN: "Récupérer votre code PIN",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "Choisissez comment prouver que {0} est à vous.",
-  NO_WAY_TO_NEW_PIN:
-    "Un e-mail de récupération permet de remplacer un mot de passe, mais pas un code PIN.",
+  EMAIL_HELPS_AT_LOGIN:
+    "Pour utiliser votre e-mail de récupération, déconnectez-vous. Choisissez ensuite « {0} » en vous reconnectant.",
   SECURITY_QUESTIONS: "Questions de sécurité",
   SECURITY_PHRASE: "Phrase secrète",
   ANSWER_FOR_QUESTION: "Votre réponse",

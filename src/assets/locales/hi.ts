@@ -752,7 +752,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "आपके बाहर जाते ही Yarvo लॉक हो जाता है। चकमा PIN सेट किया हो, तो वह इसे खाली खोलता है।",
   COMPLETELY_OPTIONAL:
-    "PIN भूल जाएँ, तो तीन सवाल या एक गुप्त वाक्य आपको वापस अंदर लाता है। चुनना आपके हाथ में है।",
+    "PIN भूल जाएँ, तो ईमेल, तीन सवाल या एक गुप्त वाक्य आपको वापस अंदर लाता है। चुनना आपके हाथ में है।",
   ADD_MULTIPLE_YARVO_NUMBERS: "एक से ज़्यादा Quon",
   YOU_CAN_GET_ADDITIONAL:
     "काम और परिवार को अलग रखें। हर अकाउंट का अपना PIN, अपने कॉन्टैक्ट और अपनी चैट होती हैं।",
@@ -1326,7 +1326,7 @@ const texts: TextTable = {
   RECOVERY_THROUGH_EMAIL: "ईमेल से रिकवर करें",
   WE_WILL_SEND_YOU_A_CODE: "इस अकाउंट का रिकवरी ईमेल डालें। हम वहाँ एक कोड भेजेंगे।",
   RECOVERY_EMAIL: "रिकवरी ईमेल",
-  PLEASE_ENTER_EMAIL: "अगर आप पासवर्ड भूल जाएँ, तो हम इस पते पर कोड भेजेंगे।",
+  PLEASE_ENTER_EMAIL: "अगर आप PIN या पासवर्ड भूल जाएँ, तो हम इस पते पर कोड भेजेंगे।",
   EMAIL_VERIFICATION: "अपना ईमेल देखें",
   ENTER_VERIFICATION_CODE_TXT: "वह कोड डालें, जो हमने {0} पर भेजा है।",
   CODE_EXPIRES: "यह 10 मिनट तक काम करेगा।",
@@ -1351,7 +1351,8 @@ const texts: TextTable = {
   PROOF_EXPIRED: "बहुत देर हो गई। फिर से साबित करें कि अकाउंट आपका है।",
   RECOVER_YOUR_YARVO_PIN: "अपना PIN रिकवर करें",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "चुनें कि आप कैसे साबित करेंगे कि {0} आपका है।",
-  NO_WAY_TO_NEW_PIN: "रिकवरी ईमेल से पासवर्ड बदला जा सकता है, PIN नहीं।",
+  EMAIL_HELPS_AT_LOGIN:
+    "रिकवरी ईमेल इस्तेमाल करने के लिए लॉग आउट करें। फिर दोबारा लॉग इन करते समय “{0}” चुनें।",
   SECURITY_QUESTIONS: "सुरक्षा सवाल",
   SECURITY_PHRASE: "गुप्त वाक्य",
   ANSWER_FOR_QUESTION: "आपका जवाब",

@@ -794,7 +794,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo si blocca quando lo lasci. Un PIN esca, se lo imposti, lo apre vuoto.",
   COMPLETELY_OPTIONAL:
-    "Tre domande o una frase segreta ti fanno rientrare se dimentichi il PIN. Decidi tu.",
+    "Un’email, tre domande o una frase segreta ti fanno rientrare se dimentichi il PIN. Decidi tu.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Più di un Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Tieni separati lavoro e famiglia. Ogni account ha il suo PIN, i suoi contatti e le sue chat.",
@@ -1398,7 +1398,7 @@ const texts: TextTable = {
   WE_WILL_SEND_YOU_A_CODE:
     "Inserisci l’email di recupero di questo account. Invieremo lì un codice.",
   RECOVERY_EMAIL: "Email di recupero",
-  PLEASE_ENTER_EMAIL: "Se dimentichi la password, invieremo un codice a questo indirizzo.",
+  PLEASE_ENTER_EMAIL: "Se dimentichi il PIN o la password, invieremo un codice a questo indirizzo.",
   EMAIL_VERIFICATION: "Controlla la tua email",
   ENTER_VERIFICATION_CODE_TXT: "Inserisci il codice che abbiamo inviato a {0}.",
   CODE_EXPIRES: "Vale per dieci minuti.",
@@ -1424,7 +1424,8 @@ const texts: TextTable = {
   PROOF_EXPIRED: "È passato troppo tempo. Dimostra di nuovo che l’account è tuo.",
   RECOVER_YOUR_YARVO_PIN: "Recupera il PIN",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "Scegli come dimostrare che {0} è tuo.",
-  NO_WAY_TO_NEW_PIN: "Con un’email di recupero si può sostituire una password, ma non un PIN.",
+  EMAIL_HELPS_AT_LOGIN:
+    "Per usare l’email di recupero, esci dall’account. Poi scegli “{0}” quando accedi di nuovo.",
   SECURITY_QUESTIONS: "Domande di sicurezza",
   SECURITY_PHRASE: "Frase segreta",
   ANSWER_FOR_QUESTION: "La tua risposta",

@@ -792,7 +792,8 @@ const texts: TextTable = {
   "4_DIGIT_PIN_SECURITY": "PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvoを離れるとロックされます。おとりPINを設定しておくと、空の状態で開けます。",
-  COMPLETELY_OPTIONAL: "PINを忘れても、3つの質問か合言葉で戻れます。設定するかどうかは自由です。",
+  COMPLETELY_OPTIONAL:
+    "PINを忘れても、メール、3つの質問、合言葉のどれかで戻れます。設定するかどうかは自由です。",
   ADD_MULTIPLE_YARVO_NUMBERS: "複数のQuon",
   YOU_CAN_GET_ADDITIONAL:
     "仕事と家族を分けておけます。PIN、連絡先、チャットは、アカウントごとに別々です。",
@@ -1389,7 +1390,7 @@ const texts: TextTable = {
   WE_WILL_SEND_YOU_A_CODE:
     "このアカウントの復旧用メールアドレスを入力してください。そこにコードを送ります。",
   RECOVERY_EMAIL: "復旧用メールアドレス",
-  PLEASE_ENTER_EMAIL: "パスワードを忘れたとき、このアドレスにコードを送ります。",
+  PLEASE_ENTER_EMAIL: "PINやパスワードを忘れたとき、このアドレスにコードを送ります。",
   EMAIL_VERIFICATION: "メールを確認してください",
   ENTER_VERIFICATION_CODE_TXT: "{0}に送ったコードを入力してください。",
   CODE_EXPIRES: "コードは10分間有効です。",
@@ -1414,7 +1415,8 @@ const texts: TextTable = {
   PROOF_EXPIRED: "時間がかかりすぎました。もう一度、本人であることを確かめてください。",
   RECOVER_YOUR_YARVO_PIN: "PINの再設定",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "{0}が自分のものだと確かめる方法を選んでください。",
-  NO_WAY_TO_NEW_PIN: "復旧用メールアドレスでは、パスワードは再設定できますが、PINはできません。",
+  EMAIL_HELPS_AT_LOGIN:
+    "復旧用メールアドレスを使うには、いったんログアウトし、もう一度ログインするときに「{0}」を選んでください。",
   SECURITY_QUESTIONS: "秘密の質問",
   SECURITY_PHRASE: "合言葉",
   ANSWER_FOR_QUESTION: "答え",

@@ -774,7 +774,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo를 나가면 잠겨요. 위장 PIN을 설정해 두면 텅 빈 Yarvo를 열 수 있어요.",
   COMPLETELY_OPTIONAL:
-    "PIN을 잊어도 질문 세 개나 비밀 문구로 다시 들어올 수 있어요. 설정은 선택이에요.",
+    "PIN을 잊어도 이메일, 질문 세 개, 비밀 문구로 다시 들어올 수 있어요. 설정은 선택이에요.",
   ADD_MULTIPLE_YARVO_NUMBERS: "여러 개의 Quon",
   YOU_CAN_GET_ADDITIONAL: "일과 가족을 나눠 두세요. 계정마다 PIN, 연락처, 채팅이 따로 있어요.",
   "MANAGE_PRIVACY_&_ACCESS": "개인정보와 연락 허용",
@@ -1363,7 +1363,7 @@ const texts: TextTable = {
   RECOVERY_THROUGH_EMAIL: "이메일로 복구",
   WE_WILL_SEND_YOU_A_CODE: "이 계정의 복구 이메일을 입력해 주세요. 그곳으로 코드를 보낼게요.",
   RECOVERY_EMAIL: "복구 이메일",
-  PLEASE_ENTER_EMAIL: "비밀번호를 잊으면 이 주소로 코드를 보내 드려요.",
+  PLEASE_ENTER_EMAIL: "PIN이나 비밀번호를 잊으면 이 주소로 코드를 보내 드려요.",
   EMAIL_VERIFICATION: "이메일을 확인해 주세요",
   ENTER_VERIFICATION_CODE_TXT: "{0} 주소로 보낸 코드를 입력해 주세요.",
   CODE_EXPIRES: "10분 동안 쓸 수 있어요.",
@@ -1388,7 +1388,8 @@ const texts: TextTable = {
   PROOF_EXPIRED: "시간이 너무 오래 걸렸어요. 내 계정임을 다시 확인해 주세요.",
   RECOVER_YOUR_YARVO_PIN: "PIN 복구",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "{0} 계정이 내 것임을 확인할 방법을 선택하세요.",
-  NO_WAY_TO_NEW_PIN: "복구 이메일로는 비밀번호를 바꿀 수 있지만 PIN은 바꿀 수 없어요.",
+  EMAIL_HELPS_AT_LOGIN:
+    "복구 이메일을 쓰려면 로그아웃한 다음, 다시 로그인할 때 “{0}” 버튼을 눌러 주세요.",
   SECURITY_QUESTIONS: "보안 질문",
   SECURITY_PHRASE: "비밀 문구",
   ANSWER_FOR_QUESTION: "내 답",

@@ -792,7 +792,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo blokuje się, gdy z niego wychodzisz. PIN maskujący, jeśli go ustawisz, otwiera je puste.",
   COMPLETELY_OPTIONAL:
-    "Gdy zapomnisz PIN-u, wrócisz dzięki trzem pytaniom lub tajnej frazie. Decyzja należy do ciebie.",
+    "Gdy zapomnisz PIN-u, wrócisz dzięki adresowi e-mail, trzem pytaniom lub tajnej frazie. Decyzja należy do ciebie.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Więcej niż jeden Quon",
   YOU_CAN_GET_ADDITIONAL: "Oddziel pracę od rodziny. Każde konto ma własny PIN, kontakty i czaty.",
   "MANAGE_PRIVACY_&_ACCESS": "Prywatność i dostęp",
@@ -1387,7 +1387,7 @@ const texts: TextTable = {
   RECOVERY_THROUGH_EMAIL: "Odzyskiwanie e-mailem",
   WE_WILL_SEND_YOU_A_CODE: "Podaj e-mail do odzyskiwania tego konta. Wyślemy tam kod.",
   RECOVERY_EMAIL: "E-mail do odzyskiwania",
-  PLEASE_ENTER_EMAIL: "Jeśli zapomnisz hasła, wyślemy kod na ten adres.",
+  PLEASE_ENTER_EMAIL: "Jeśli zapomnisz PIN-u lub hasła, wyślemy kod na ten adres.",
   EMAIL_VERIFICATION: "Sprawdź e-mail",
   ENTER_VERIFICATION_CODE_TXT: "Wpisz kod, który wysłaliśmy na {0}.",
   CODE_EXPIRES: "Jest ważny przez dziesięć minut.",
@@ -1412,7 +1412,8 @@ const texts: TextTable = {
   PROOF_EXPIRED: "To trwało za długo. Udowodnij jeszcze raz, że konto jest twoje.",
   RECOVER_YOUR_YARVO_PIN: "Odzyskaj PIN",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "Wybierz, jak udowodnić, że {0} to twój Quon.",
-  NO_WAY_TO_NEW_PIN: "E-mail do odzyskiwania pozwala zmienić hasło, ale nie PIN.",
+  EMAIL_HELPS_AT_LOGIN:
+    "Aby użyć e-maila do odzyskiwania, wyloguj się. Potem przy ponownym logowaniu wybierz „{0}”.",
   SECURITY_QUESTIONS: "Pytania pomocnicze",
   SECURITY_PHRASE: "Tajna fraza",
   ANSWER_FOR_QUESTION: "Twoja odpowiedź",

@@ -795,7 +795,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "O Yarvo se bloqueia quando você o deixa. Um PIN isca, se você definir um, abre o Yarvo vazio.",
   COMPLETELY_OPTIONAL:
-    "Três perguntas ou uma frase secreta devolvem o acesso se você esquecer o PIN. A escolha é sua.",
+    "Um e-mail, três perguntas ou uma frase secreta devolvem o acesso se você esquecer o PIN. A escolha é sua.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mais de um Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Separe o trabalho da família. Cada conta tem o próprio PIN, os próprios contatos e conversas.",
@@ -1403,7 +1403,7 @@ const texts: TextTable = {
   WE_WILL_SEND_YOU_A_CODE:
     "Digite o e-mail de recuperação desta conta. Vamos enviar um código para lá.",
   RECOVERY_EMAIL: "E-mail de recuperação",
-  PLEASE_ENTER_EMAIL: "Se você esquecer a senha, enviaremos um código para este endereço.",
+  PLEASE_ENTER_EMAIL: "Se você esquecer o PIN ou a senha, enviaremos um código para este endereço.",
   EMAIL_VERIFICATION: "Veja o seu e-mail",
   ENTER_VERIFICATION_CODE_TXT: "Digite o código que enviamos para {0}.",
   CODE_EXPIRES: "Ele vale por dez minutos.",
@@ -1428,7 +1428,8 @@ const texts: TextTable = {
   PROOF_EXPIRED: "Demorou demais. Prove de novo que a conta é sua.",
   RECOVER_YOUR_YARVO_PIN: "Recuperar o PIN",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "Escolha como provar que {0} é seu.",
-  NO_WAY_TO_NEW_PIN: "Um e-mail de recuperação serve para trocar a senha, mas não o PIN.",
+  EMAIL_HELPS_AT_LOGIN:
+    "Para usar o e-mail de recuperação, saia da conta. Depois escolha “{0}” ao entrar de novo.",
   SECURITY_QUESTIONS: "Perguntas de segurança",
   SECURITY_PHRASE: "Frase secreta",
   ANSWER_FOR_QUESTION: "A sua resposta",

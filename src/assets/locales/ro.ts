@@ -799,7 +799,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo se blochează când îl părăsești. Un PIN momeală, dacă îl setezi, îl deschide gol.",
   COMPLETELY_OPTIONAL:
-    "Trei întrebări sau o frază secretă te aduc înapoi dacă uiți PIN-ul. Tu alegi.",
+    "Un e-mail, trei întrebări sau o frază secretă te aduc înapoi dacă uiți PIN-ul. Tu alegi.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mai mult de un Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Ține munca separat de familie. Fiecare cont are PIN-ul, contactele și conversațiile lui.",
@@ -1404,7 +1404,7 @@ const texts: TextTable = {
   RECOVERY_THROUGH_EMAIL: "Recuperează prin e-mail",
   WE_WILL_SEND_YOU_A_CODE: "Introdu e-mailul de recuperare al acestui cont. Trimitem acolo un cod.",
   RECOVERY_EMAIL: "E-mail de recuperare",
-  PLEASE_ENTER_EMAIL: "Dacă uiți parola, trimitem un cod la această adresă.",
+  PLEASE_ENTER_EMAIL: "Dacă uiți PIN-ul sau parola, trimitem un cod la această adresă.",
   EMAIL_VERIFICATION: "Verifică-ți e-mailul",
   ENTER_VERIFICATION_CODE_TXT: "Introdu codul pe care l-am trimis la {0}.",
   CODE_EXPIRES: "Este valabil zece minute.",
@@ -1429,7 +1429,8 @@ const texts: TextTable = {
   PROOF_EXPIRED: "A durat prea mult. Dovedește din nou că acel cont este al tău.",
   RECOVER_YOUR_YARVO_PIN: "Recuperează PIN-ul",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "Alege cum dovedești că {0} este al tău.",
-  NO_WAY_TO_NEW_PIN: "Cu un e-mail de recuperare poți înlocui o parolă, dar nu un PIN.",
+  EMAIL_HELPS_AT_LOGIN:
+    "Ca să folosești e-mailul de recuperare, ieși din cont. Apoi alege „{0}” când intri din nou.",
   SECURITY_QUESTIONS: "Întrebări de securitate",
   SECURITY_PHRASE: "Frază secretă",
   ANSWER_FOR_QUESTION: "Răspunsul tău",

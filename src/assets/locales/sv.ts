@@ -795,7 +795,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo låses när du lämnar den. En kamouflagekod, om du väljer en, öppnar den tom.",
   COMPLETELY_OPTIONAL:
-    "Tre frågor eller en hemlig fras släpper in dig igen om du glömmer din PIN-kod. Du bestämmer själv.",
+    "En e-postadress, tre frågor eller en hemlig fras släpper in dig igen om du glömmer din PIN-kod. Du bestämmer själv.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mer än en Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Håll isär jobb och familj. Varje konto har sin egen PIN-kod och egna kontakter och chattar.",
@@ -1394,7 +1394,8 @@ const texts: TextTable = {
   RECOVERY_THROUGH_EMAIL: "Återställ med e-post",
   WE_WILL_SEND_YOU_A_CODE: "Ange kontots återställningsadress. Vi skickar en kod dit.",
   RECOVERY_EMAIL: "Återställningsadress",
-  PLEASE_ENTER_EMAIL: "Om du glömmer ditt lösenord skickar vi en kod till den här e-postadressen.",
+  PLEASE_ENTER_EMAIL:
+    "Om du glömmer din PIN-kod eller ditt lösenord skickar vi en kod till den här e-postadressen.",
   EMAIL_VERIFICATION: "Titta i din e-post",
   ENTER_VERIFICATION_CODE_TXT: "Ange koden som vi skickade till {0}.",
   CODE_EXPIRES: "Den gäller i tio minuter.",
@@ -1419,8 +1420,8 @@ const texts: TextTable = {
   PROOF_EXPIRED: "Det tog för lång tid. Visa igen att kontot är ditt.",
   RECOVER_YOUR_YARVO_PIN: "Återställ din PIN-kod",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "Välj hur du vill visa att {0} är din.",
-  NO_WAY_TO_NEW_PIN:
-    "Med en återställningsadress kan du byta ut ett lösenord, men inte en PIN-kod.",
+  EMAIL_HELPS_AT_LOGIN:
+    "Logga ut för att använda din återställningsadress. Välj sedan ”{0}” när du loggar in igen.",
   SECURITY_QUESTIONS: "Säkerhetsfrågor",
   SECURITY_PHRASE: "Hemlig fras",
   ANSWER_FOR_QUESTION: "Ditt svar",

@@ -792,7 +792,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo, siz çıkınca kilitlenir. Ayarlarsanız kamuflaj PIN kodu onu boş açar.",
   COMPLETELY_OPTIONAL:
-    "PIN kodunuzu unutursanız üç soru veya gizli bir cümle sizi geri alır. Karar sizin.",
+    "PIN kodunuzu unutursanız bir e-posta adresi, üç soru veya gizli bir cümle sizi geri alır. Karar sizin.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Birden fazla Quon numarası",
   YOU_CAN_GET_ADDITIONAL:
     "İşi ve aileyi ayrı tutun. Her hesabın kendi PIN kodu, kişileri ve sohbetleri olur.",
@@ -1393,7 +1393,7 @@ const texts: TextTable = {
   RECOVERY_THROUGH_EMAIL: "E-postayla kurtar",
   WE_WILL_SEND_YOU_A_CODE: "Bu hesabın kurtarma e-postasını girin. Oraya bir kod göndereceğiz.",
   RECOVERY_EMAIL: "Kurtarma e-postası",
-  PLEASE_ENTER_EMAIL: "Şifrenizi unutursanız bu adrese bir kod göndeririz.",
+  PLEASE_ENTER_EMAIL: "PIN kodunuzu veya şifrenizi unutursanız bu adrese bir kod göndeririz.",
   EMAIL_VERIFICATION: "E-postanıza bakın",
   ENTER_VERIFICATION_CODE_TXT: "Şu adrese gönderdiğimiz kodu girin: {0}",
   CODE_EXPIRES: "On dakika geçerlidir.",
@@ -1420,7 +1420,8 @@ const texts: TextTable = {
   RECOVER_YOUR_YARVO_PIN: "PIN kodunuzu sıfırlayın",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER:
     "{0} numarasının sizin olduğunu nasıl göstereceğinizi seçin.",
-  NO_WAY_TO_NEW_PIN: "Kurtarma e-postasıyla şifre yenilenebilir, PIN kodu yenilenemez.",
+  EMAIL_HELPS_AT_LOGIN:
+    "Kurtarma e-postanızı kullanmak için çıkış yapın. Sonra yeniden giriş yaparken “{0}” düğmesine dokunun.",
   SECURITY_QUESTIONS: "Güvenlik soruları",
   SECURITY_PHRASE: "Gizli cümle",
   ANSWER_FOR_QUESTION: "Yanıtınız",

@@ -787,7 +787,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo tự khóa khi bạn rời đi. Nếu bạn đặt mã PIN ngụy trang, mã đó mở ra một Yarvo trống.",
   COMPLETELY_OPTIONAL:
-    "Ba câu hỏi hoặc một câu bí mật giúp bạn vào lại nếu quên mã PIN. Tùy bạn chọn.",
+    "Một email, ba câu hỏi hoặc một câu bí mật giúp bạn vào lại nếu quên mã PIN. Tùy bạn chọn.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Nhiều hơn một số Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Tách riêng công việc và gia đình. Mỗi tài khoản có mã PIN, danh bạ và trò chuyện riêng.",
@@ -1388,7 +1388,7 @@ const texts: TextTable = {
   WE_WILL_SEND_YOU_A_CODE:
     "Hãy nhập email khôi phục của tài khoản này. Chúng tôi sẽ gửi mã đến đó.",
   RECOVERY_EMAIL: "Email khôi phục",
-  PLEASE_ENTER_EMAIL: "Nếu bạn quên mật khẩu, chúng tôi sẽ gửi mã đến địa chỉ này.",
+  PLEASE_ENTER_EMAIL: "Nếu bạn quên mã PIN hoặc mật khẩu, chúng tôi sẽ gửi mã đến địa chỉ này.",
   EMAIL_VERIFICATION: "Hãy xem email của bạn",
   ENTER_VERIFICATION_CODE_TXT: "Hãy nhập mã chúng tôi đã gửi đến {0}.",
   CODE_EXPIRES: "Mã có hiệu lực trong mười phút.",
@@ -1413,7 +1413,8 @@ const texts: TextTable = {
   PROOF_EXPIRED: "Đã quá lâu. Hãy chứng minh lại tài khoản là của bạn.",
   RECOVER_YOUR_YARVO_PIN: "Đặt lại mã PIN",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "Hãy chọn cách chứng minh {0} là của bạn.",
-  NO_WAY_TO_NEW_PIN: "Email khôi phục thay được mật khẩu, nhưng không thay được mã PIN.",
+  EMAIL_HELPS_AT_LOGIN:
+    "Để dùng email khôi phục, hãy đăng xuất. Sau đó chọn “{0}” khi bạn đăng nhập lại.",
   SECURITY_QUESTIONS: "Câu hỏi bảo mật",
   SECURITY_PHRASE: "Câu bí mật",
   ANSWER_FOR_QUESTION: "Câu trả lời của bạn",

@@ -749,7 +749,8 @@ const texts: TextTable = {
   "4_DIGIT_PIN_SECURITY": "你的 PIN 码",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "离开 Yarvo 后，它会自动锁定。如果设置了伪装 PIN 码，用它打开的 Yarvo 是空的。",
-  COMPLETELY_OPTIONAL: "忘记 PIN 码时，三个密保问题或私密短语都能帮你重新进入。设不设置由你决定。",
+  COMPLETELY_OPTIONAL:
+    "忘记 PIN 码时，邮箱、三个密保问题或私密短语都能帮你重新进入。设不设置由你决定。",
   ADD_MULTIPLE_YARVO_NUMBERS: "不止一个 Quon",
   YOU_CAN_GET_ADDITIONAL: "把工作和家庭分开。每个账号都有自己的 PIN 码、联系人和聊天。",
   "MANAGE_PRIVACY_&_ACCESS": "隐私与联系权限",
@@ -1325,7 +1326,7 @@ const texts: TextTable = {
   RECOVERY_THROUGH_EMAIL: "通过邮箱找回",
   WE_WILL_SEND_YOU_A_CODE: "请输入此账号的备用邮箱。我们会把验证码发到那里。",
   RECOVERY_EMAIL: "备用邮箱",
-  PLEASE_ENTER_EMAIL: "如果忘记密码，我们会把验证码发到这个地址。",
+  PLEASE_ENTER_EMAIL: "如果忘记 PIN 码或密码，我们会把验证码发到这个地址。",
   EMAIL_VERIFICATION: "请查看邮箱",
   ENTER_VERIFICATION_CODE_TXT: "请输入发送到 {0} 的验证码。",
   CODE_EXPIRES: "验证码10分钟内有效。",
@@ -1350,7 +1351,7 @@ const texts: TextTable = {
   PROOF_EXPIRED: "用时太久了。请重新证明账号是你的。",
   RECOVER_YOUR_YARVO_PIN: "找回 PIN 码",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "选择一种方式，证明 {0} 是你的。",
-  NO_WAY_TO_NEW_PIN: "备用邮箱可以更换密码，但不能更换 PIN 码。",
+  EMAIL_HELPS_AT_LOGIN: "要使用备用邮箱，请先退出登录，再次登录时选择“{0}”。",
   SECURITY_QUESTIONS: "密保问题",
   SECURITY_PHRASE: "私密短语",
   ANSWER_FOR_QUESTION: "你的答案",

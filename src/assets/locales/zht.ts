@@ -752,7 +752,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "離開 Yarvo 後，它會自動鎖定。如果你設定了偽裝 PIN 碼，用它開啟的 Yarvo 是空的。",
   COMPLETELY_OPTIONAL:
-    "忘記 PIN 碼時，三條保安問題或私密短語都可以讓你重新進入。是否設定，由你決定。",
+    "忘記 PIN 碼時，電郵、三條保安問題或私密短語都可以讓你重新進入。是否設定，由你決定。",
   ADD_MULTIPLE_YARVO_NUMBERS: "不只一個 Quon",
   YOU_CAN_GET_ADDITIONAL: "把工作和家庭分開。每個帳戶都有自己的 PIN 碼、聯絡人和對話。",
   "MANAGE_PRIVACY_&_ACCESS": "私隱與聯絡權限",
@@ -1328,7 +1328,7 @@ const texts: TextTable = {
   RECOVERY_THROUGH_EMAIL: "以電郵復原",
   WE_WILL_SEND_YOU_A_CODE: "請輸入此帳戶的備用電郵。我們會把驗證碼傳送到那裏。",
   RECOVERY_EMAIL: "備用電郵",
-  PLEASE_ENTER_EMAIL: "如果忘記密碼，我們會把驗證碼傳送到這個地址。",
+  PLEASE_ENTER_EMAIL: "如果忘記 PIN 碼或密碼，我們會把驗證碼傳送到這個地址。",
   EMAIL_VERIFICATION: "請查看電郵",
   ENTER_VERIFICATION_CODE_TXT: "請輸入傳送到 {0} 的驗證碼。",
   CODE_EXPIRES: "驗證碼在 10 分鐘內有效。",
@@ -1353,7 +1353,7 @@ const texts: TextTable = {
   PROOF_EXPIRED: "時間太長了。請重新證明帳戶屬於你。",
   RECOVER_YOUR_YARVO_PIN: "重設 PIN 碼",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "選擇一種方式，證明 {0} 屬於你。",
-  NO_WAY_TO_NEW_PIN: "備用電郵可以更換密碼，但不能更換 PIN 碼。",
+  EMAIL_HELPS_AT_LOGIN: "要使用備用電郵，請先登出，再次登入時選擇「{0}」。",
   SECURITY_QUESTIONS: "保安問題",
   SECURITY_PHRASE: "私密短語",
   ANSWER_FOR_QUESTION: "你的答案",

@@ -121,8 +121,7 @@ export function ScanDevicesList() {
     const isConfirmed = await alertService.ask({
       title: "Yarvo",
       message: translateText("UNLINK_DEVICE_QUESTION", deviceName ?? ""),
-      confirmText: translateText("YES"),
-      cancelText: translateText("NO"),
+      confirmText: translateText("DELETE"),
       style: "destructive",
     });
     if (!isConfirmed || !deviceUdid) return;

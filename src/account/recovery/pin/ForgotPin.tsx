@@ -5,7 +5,7 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
-import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
+import { Block } from "@/ui/kit/rows/SettingListItem";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { passwordDigest } from "@/wire/digest";
@@ -14,7 +14,7 @@ import type { Recovery } from "../../changePin/savePin";
 import styles from "../../login/login.module.css";
 import { onForgotPassword } from "../../login/recoveryLinks";
 import { QuestionPicture } from "../../widgets/QuestionPicture";
-import { PasswordRow, PhraseRow, QuestionsRow } from "../OptionRows";
+import { EmailRow, PasswordRow, PhraseRow, QuestionsRow } from "../OptionRows";
 import { inModals, onScreens, type ProofPages } from "../proofs/open";
 import type { Proof } from "../proofs/prove";
 import recoveryStyles from "../recovery.module.css";
@@ -53,7 +53,7 @@ interface ChooserProps {
   means: Means;
   pages: ProofPages;
   onProven: (recoveryMeta: RecoveryMeta) => void;
-  /** Another way, where there is one. */
+  /** One more way, as a row. */
   children?: ReactNode;
 }
 
@@ -75,7 +75,8 @@ function PinRecoveryChooser({ means, pages, onProven, children }: ChooserProps) 
       },
     });
 
-  const hasWay = means.isRecoveryQuestion || means.isPassword || means.isRecoveryPhrase;
+  const { isRecoveryQuestion, isPassword, isRecoveryPhrase } = means;
+  const hasWay = isRecoveryQuestion || isPassword || isRecoveryPhrase || Boolean(children);
   return (
     <Screen>
       <SettingHeaderComponent hideBorder onBack={leave} />
@@ -85,20 +86,20 @@ function PinRecoveryChooser({ means, pages, onProven, children }: ChooserProps) 
         <p className={styles.explanation}>
           {hasWay
             ? translateText("RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER", formatNumber(number))
-            : translateText("NO_WAY_TO_NEW_PIN")}
+            : translateText("EMAIL_HELPS_AT_LOGIN", translateText("FORGOT_PIN"))}
         </p>
         {hasWay && (
           <Block className={recoveryStyles.options}>
-            {means.isRecoveryQuestion && (
+            {isRecoveryQuestion && (
               <QuestionsRow onClick={() => void pages.askQuestions(number, callback)} />
             )}
-            {means.isPassword && <PasswordRow onClick={proveByPassword} />}
-            {means.isRecoveryPhrase && (
+            {isPassword && <PasswordRow onClick={proveByPassword} />}
+            {isRecoveryPhrase && (
               <PhraseRow onClick={() => pages.askPhrase(number, phraseHint, callback)} />
             )}
+            {children}
           </Block>
         )}
-        {children}
       </ScrollArea>
     </Screen>
   );
@@ -139,14 +140,7 @@ export function ForgotPin({ params }: ScreenProps<"forgotPin">) {
   return (
     <PinRecoveryChooser means={params} pages={onScreens} onProven={chooseNewPin}>
       {params.isRecoveryEmail && (
-        <Block className={recoveryStyles.options}>
-          <SettingListItem
-            iconName="Email-01"
-            text={translateText("CREATE_NEW_PASSWORD")}
-            detail={translateText("RECOVERY_THROUGH_EMAIL")}
-            onClick={replacePassword}
-          />
-        </Block>
+        <EmailRow detail={translateText("CREATE_NEW_PASSWORD")} onClick={replacePassword} />
       )}
     </PinRecoveryChooser>
   );

@@ -79,7 +79,6 @@ export function AccountRecovery({ params }: ScreenProps<"accountRecovery">) {
             })}
           />
           <EmailRow
-            detail={translateText("NO_WAY_TO_NEW_PIN")}
             {...rowFor(user.isRecoveryEmailAdded, {
               // It takes only itself away, so the PIN page mustn't lie below.
               type: hasEmail ? "replace" : "navigate",

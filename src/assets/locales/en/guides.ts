@@ -16,7 +16,7 @@ export const guides = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo locks when you leave it. A decoy PIN, if you set one, opens it empty.",
   COMPLETELY_OPTIONAL:
-    "Three questions or a private phrase bring you back in if you forget your PIN. It’s up to you.",
+    "An email, three questions or a private phrase bring you back in if you forget your PIN. It’s up to you.",
   ADD_MULTIPLE_YARVO_NUMBERS: "More than one Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Keep work and family apart. Each account has its own PIN, contacts and chats.",

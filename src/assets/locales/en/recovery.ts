@@ -8,7 +8,7 @@ export const recovery = {
   RECOVERY_THROUGH_EMAIL: "Recover by email",
   WE_WILL_SEND_YOU_A_CODE: "Enter the recovery email of this account. We’ll send a code there.",
   RECOVERY_EMAIL: "Recovery email",
-  PLEASE_ENTER_EMAIL: "If you forget your password, we’ll send a code to this address.",
+  PLEASE_ENTER_EMAIL: "If you forget your PIN or password, we’ll send a code to this address.",
   EMAIL_VERIFICATION: "Check your email",
   ENTER_VERIFICATION_CODE_TXT: "Enter the code we sent to {0}.",
   CODE_EXPIRES: "It’s good for ten minutes.",
@@ -37,7 +37,8 @@ export const recovery = {
   // A forgotten PIN
   RECOVER_YOUR_YARVO_PIN: "Recover your PIN",
   RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "Choose how to prove that {0} is yours.",
-  NO_WAY_TO_NEW_PIN: "A recovery email can replace a password, but not a PIN.",
+  EMAIL_HELPS_AT_LOGIN:
+    "To use your recovery email, log out. Then choose “{0}” as you log in again.",
 
   // Proofs
   SECURITY_QUESTIONS: "Security questions",

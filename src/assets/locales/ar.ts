@@ -751,7 +751,7 @@ const texts: TextTable = {
   TAP_HERE_TO_SEND: "حدّد مدة في المحادثة، فيختفي ما تكتبه بعد مشاهدته بهذه المدة.",
   "4_DIGIT_PIN_SECURITY": "رمز PIN الخاص بك",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "يُقفل Yarvo حين تغادره. وإذا عيّنت رمز PIN تمويهيًا، فإنه يفتحه فارغًا.",
+    "يقفل رمز PIN تطبيق Yarvo. وإذا عيّنت رمز PIN تمويهيًا، فإنه يفتحه فارغًا.",
   COMPLETELY_OPTIONAL:
     "بريد إلكتروني أو ثلاثة أسئلة أو عبارة سرية تعيدك إلى حسابك إذا نسيت رمز PIN. الأمر متروك لك.",
   ADD_MULTIPLE_YARVO_NUMBERS: "أكثر من رقم Quon",

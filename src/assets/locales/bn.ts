@@ -741,7 +741,7 @@ const texts: TextTable = {
   TAP_HERE_TO_SEND: "চ্যাটে সময় ঠিক করে দিন। আপনার লেখা দেখার ততক্ষণ পরে অদৃশ্য হবে।",
   "4_DIGIT_PIN_SECURITY": "আপনার PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "আপনি বেরিয়ে গেলেই Yarvo লক হয়ে যায়। ছদ্ম PIN সেট করা থাকলে তা দিয়ে Yarvo ফাঁকা খোলে।",
+    "একটি PIN দিয়ে Yarvo লক থাকে। ছদ্ম PIN সেট করা থাকলে তা দিয়ে Yarvo ফাঁকা খোলে।",
   COMPLETELY_OPTIONAL:
     "PIN ভুলে গেলে একটি ইমেল, তিনটি প্রশ্ন বা একটি গোপন বাক্য আপনাকে ফিরিয়ে আনে। বেছে নেওয়া আপনার ইচ্ছা।",
   ADD_MULTIPLE_YARVO_NUMBERS: "একাধিক Quon",

@@ -781,7 +781,7 @@ const texts: TextTable = {
     "Vælg en tid i chatten, så forsvinder det, du skriver, så længe efter at det er set.",
   "4_DIGIT_PIN_SECURITY": "Din pinkode",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Yarvo låser, når du forlader den. En camouflagekode, hvis du vælger en, åbner den tom.",
+    "En PIN-kode låser Yarvo. En camouflagekode, hvis du vælger en, åbner den tom.",
   COMPLETELY_OPTIONAL:
     "En e-mail, tre spørgsmål eller en hemmelig sætning hjælper dig ind igen, hvis du glemmer din pinkode. Det er op til dig.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mere end én Quon",

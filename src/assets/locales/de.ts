@@ -819,7 +819,7 @@ const texts: TextTable = {
     "Stell im Chat eine Zeit ein. So lange nach dem Ansehen verschwindet, was du schreibst.",
   "4_DIGIT_PIN_SECURITY": "Deine PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Yarvo sperrt sich, wenn du es verlässt. Eine Tarn-PIN, falls du eine festlegst, öffnet es leer.",
+    "Eine PIN sperrt Yarvo. Eine Tarn-PIN, falls du eine festlegst, öffnet es leer.",
   COMPLETELY_OPTIONAL:
     "Eine E-Mail-Adresse, drei Fragen oder ein Geheimsatz bringen dich zurück, wenn du deine PIN vergisst. Du entscheidest.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mehr als eine Quon",

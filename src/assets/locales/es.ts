@@ -787,7 +787,7 @@ const texts: TextTable = {
     "Pon un plazo en el chat: lo que escribas desaparece cuando pase ese tiempo después de verse.",
   "4_DIGIT_PIN_SECURITY": "Tu PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Yarvo se bloquea cuando sales. Un PIN señuelo, si pones uno, lo abre vacío.",
+    "Un PIN bloquea Yarvo. Un PIN señuelo, si pones uno, lo abre vacío.",
   COMPLETELY_OPTIONAL:
     "Un correo, tres preguntas o una frase secreta te devuelven el acceso si olvidas tu PIN. Tú decides.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Más de un Quon",

@@ -805,7 +805,7 @@ const texts: TextTable = {
     "Fixez un délai dans la discussion : ce que vous écrivez disparaît une fois vu et ce délai écoulé.",
   "4_DIGIT_PIN_SECURITY": "Votre code PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Yarvo se verrouille quand vous le quittez. Un code PIN leurre, si vous en créez un, l’ouvre vide.",
+    "Un code PIN verrouille Yarvo. Un code PIN leurre, si vous en créez un, l’ouvre vide.",
   COMPLETELY_OPTIONAL:
     "Un e-mail, trois questions ou une phrase secrète vous rendent l’accès si vous oubliez votre code PIN. À vous de voir.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Plusieurs Quons",

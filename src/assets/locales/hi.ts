@@ -750,7 +750,7 @@ const texts: TextTable = {
   TAP_HERE_TO_SEND: "चैट में समय चुनें। आपका लिखा देखे जाने के इतनी देर बाद गायब हो जाता है।",
   "4_DIGIT_PIN_SECURITY": "आपका PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "आपके बाहर जाते ही Yarvo लॉक हो जाता है। चकमा PIN सेट किया हो, तो वह इसे खाली खोलता है।",
+    "एक PIN Yarvo को लॉक रखता है। चकमा PIN सेट किया हो, तो वह इसे खाली खोलता है।",
   COMPLETELY_OPTIONAL:
     "PIN भूल जाएँ, तो ईमेल, तीन सवाल या एक गुप्त वाक्य आपको वापस अंदर लाता है। चुनना आपके हाथ में है।",
   ADD_MULTIPLE_YARVO_NUMBERS: "एक से ज़्यादा Quon",

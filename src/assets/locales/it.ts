@@ -791,8 +791,7 @@ const texts: TextTable = {
   TAP_HERE_TO_SEND:
     "Imposta un tempo nella chat: una volta visto, quello che scrivi dura solo quel tempo.",
   "4_DIGIT_PIN_SECURITY": "Il tuo PIN",
-  AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Yarvo si blocca quando lo lasci. Un PIN esca, se lo imposti, lo apre vuoto.",
+  AS_AN_EXTRA_LAYER_OF_PRIVACY: "Un PIN blocca Yarvo. Un PIN esca, se lo imposti, lo apre vuoto.",
   COMPLETELY_OPTIONAL:
     "Un’email, tre domande o una frase segreta ti fanno rientrare se dimentichi il PIN. Decidi tu.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Più di un Quon",

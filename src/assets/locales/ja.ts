@@ -791,7 +791,7 @@ const texts: TextTable = {
   TAP_HERE_TO_SEND: "チャットで時間を決めると、書いたものは見られてからその時間で消えます。",
   "4_DIGIT_PIN_SECURITY": "PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Yarvoを離れるとロックされます。おとりPINを設定しておくと、空の状態で開けます。",
+    "YarvoはPINでロックされます。おとりPINを設定しておくと、空の状態で開けます。",
   COMPLETELY_OPTIONAL:
     "PINを忘れても、メール、3つの質問、合言葉のどれかで戻れます。設定するかどうかは自由です。",
   ADD_MULTIPLE_YARVO_NUMBERS: "複数のQuon",

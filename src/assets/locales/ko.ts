@@ -772,7 +772,7 @@ const texts: TextTable = {
   TAP_HERE_TO_SEND: "채팅에서 시간을 정하면, 상대방이 본 뒤 그만큼 지나서 메시지가 사라져요.",
   "4_DIGIT_PIN_SECURITY": "내 PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Yarvo를 나가면 잠겨요. 위장 PIN을 설정해 두면 텅 빈 Yarvo를 열 수 있어요.",
+    "Yarvo는 PIN으로 잠겨요. 위장 PIN을 설정해 두면 텅 빈 Yarvo를 열 수 있어요.",
   COMPLETELY_OPTIONAL:
     "PIN을 잊어도 이메일, 질문 세 개, 비밀 문구로 다시 들어올 수 있어요. 설정은 선택이에요.",
   ADD_MULTIPLE_YARVO_NUMBERS: "여러 개의 Quon",

@@ -790,7 +790,7 @@ const texts: TextTable = {
     "Ustaw w czacie czas, a to, co piszesz, zniknie po jego upływie od wyświetlenia.",
   "4_DIGIT_PIN_SECURITY": "Twój PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Yarvo blokuje się, gdy z niego wychodzisz. PIN maskujący, jeśli go ustawisz, otwiera je puste.",
+    "PIN blokuje Yarvo. PIN maskujący, jeśli go ustawisz, otwiera je puste.",
   COMPLETELY_OPTIONAL:
     "Gdy zapomnisz PIN-u, wrócisz dzięki adresowi e-mail, trzem pytaniom lub tajnej frazie. Decyzja należy do ciebie.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Więcej niż jeden Quon",

@@ -793,7 +793,7 @@ const texts: TextTable = {
     "Defina um tempo na conversa: depois de visto, o que você escreve dura só esse tempo.",
   "4_DIGIT_PIN_SECURITY": "O seu PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "O Yarvo se bloqueia quando você o deixa. Um PIN isca, se você definir um, abre o Yarvo vazio.",
+    "Um PIN bloqueia o Yarvo. Um PIN isca, se você definir um, abre o Yarvo vazio.",
   COMPLETELY_OPTIONAL:
     "Um e-mail, três perguntas ou uma frase secreta devolvem o acesso se você esquecer o PIN. A escolha é sua.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mais de um Quon",

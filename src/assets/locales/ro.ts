@@ -797,7 +797,7 @@ const texts: TextTable = {
     "Setează un timp în conversație: după ce e văzut, ce scrii mai rămâne doar atât.",
   "4_DIGIT_PIN_SECURITY": "PIN-ul tău",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Yarvo se blochează când îl părăsești. Un PIN momeală, dacă îl setezi, îl deschide gol.",
+    "Un PIN blochează Yarvo. Un PIN momeală, dacă îl setezi, îl deschide gol.",
   COMPLETELY_OPTIONAL:
     "Un e-mail, trei întrebări sau o frază secretă te aduc înapoi dacă uiți PIN-ul. Tu alegi.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mai mult de un Quon",

@@ -793,7 +793,7 @@ const texts: TextTable = {
     "Ställ in en tid i chatten, så försvinner det du skriver så lång tid efter att det har visats.",
   "4_DIGIT_PIN_SECURITY": "Din PIN-kod",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Yarvo låses när du lämnar den. En kamouflagekod, om du väljer en, öppnar den tom.",
+    "En PIN-kod låser Yarvo. En kamouflagekod, om du väljer en, öppnar den tom.",
   COMPLETELY_OPTIONAL:
     "En e-postadress, tre frågor eller en hemlig fras släpper in dig igen om du glömmer din PIN-kod. Du bestämmer själv.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mer än en Quon",

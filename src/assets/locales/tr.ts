@@ -790,7 +790,7 @@ const texts: TextTable = {
     "Sohbette bir süre ayarlayın; yazdıklarınız görüldükten o kadar sonra kaybolur.",
   "4_DIGIT_PIN_SECURITY": "PIN kodunuz",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Yarvo, siz çıkınca kilitlenir. Ayarlarsanız kamuflaj PIN kodu onu boş açar.",
+    "Yarvo bir PIN koduyla kilitlenir. Ayarlarsanız kamuflaj PIN kodu onu boş açar.",
   COMPLETELY_OPTIONAL:
     "PIN kodunuzu unutursanız bir e-posta adresi, üç soru veya gizli bir cümle sizi geri alır. Karar sizin.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Birden fazla Quon numarası",

@@ -785,7 +785,7 @@ const texts: TextTable = {
     "Đặt thời gian trong cuộc trò chuyện, những gì bạn viết sẽ tự xóa sau khi xem được chừng ấy lâu.",
   "4_DIGIT_PIN_SECURITY": "Mã PIN của bạn",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Yarvo tự khóa khi bạn rời đi. Nếu bạn đặt mã PIN ngụy trang, mã đó mở ra một Yarvo trống.",
+    "Mã PIN khóa Yarvo. Nếu bạn đặt mã PIN ngụy trang, mã đó mở ra một Yarvo trống.",
   COMPLETELY_OPTIONAL:
     "Một email, ba câu hỏi hoặc một câu bí mật giúp bạn vào lại nếu quên mã PIN. Tùy bạn chọn.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Nhiều hơn một số Quon",

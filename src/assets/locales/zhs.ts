@@ -748,7 +748,7 @@ const texts: TextTable = {
   TAP_HERE_TO_SEND: "在聊天中设好时间，你写的内容被看过后，到时间就会消失。",
   "4_DIGIT_PIN_SECURITY": "你的 PIN 码",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "离开 Yarvo 后，它会自动锁定。如果设置了伪装 PIN 码，用它打开的 Yarvo 是空的。",
+    "PIN 码会锁住 Yarvo。如果设置了伪装 PIN 码，用它打开的 Yarvo 是空的。",
   COMPLETELY_OPTIONAL:
     "忘记 PIN 码时，邮箱、三个密保问题或私密短语都能帮你重新进入。设不设置由你决定。",
   ADD_MULTIPLE_YARVO_NUMBERS: "不止一个 Quon",

@@ -750,7 +750,7 @@ const texts: TextTable = {
   TAP_HERE_TO_SEND: "在對話中設定時間，你寫的內容被看過後，時間一到便會消失。",
   "4_DIGIT_PIN_SECURITY": "你的 PIN 碼",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "離開 Yarvo 後，它會自動鎖定。如果你設定了偽裝 PIN 碼，用它開啟的 Yarvo 是空的。",
+    "PIN 碼會鎖住 Yarvo。如果你設定了偽裝 PIN 碼，用它開啟的 Yarvo 是空的。",
   COMPLETELY_OPTIONAL:
     "忘記 PIN 碼時，電郵、三條保安問題或私密短語都可以讓你重新進入。是否設定，由你決定。",
   ADD_MULTIPLE_YARVO_NUMBERS: "不只一個 Quon",

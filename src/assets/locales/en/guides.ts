@@ -13,8 +13,7 @@ export const guides = {
   DISAPPEARING_MESSAGES: "Disappearing messages",
   TAP_HERE_TO_SEND: "Set a time in the chat, and what you write goes that long after it was seen.",
   "4_DIGIT_PIN_SECURITY": "Your PIN",
-  AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Yarvo locks when you leave it. A decoy PIN, if you set one, opens it empty.",
+  AS_AN_EXTRA_LAYER_OF_PRIVACY: "A PIN locks Yarvo. A decoy PIN, if you set one, opens it empty.",
   COMPLETELY_OPTIONAL:
     "An email, three questions or a private phrase bring you back in if you forget your PIN. It’s up to you.",
   ADD_MULTIPLE_YARVO_NUMBERS: "More than one Quon",

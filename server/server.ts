@@ -24,9 +24,9 @@ import { type Settings, StartError } from "./settings";
 import { serveSite } from "./site";
 import { serveSockets } from "./socket";
 import { DATABASE_FILE, openStore, type Store } from "./store";
+import { startSweeper } from "./sweeper";
 import { HOUR, MINUTE, SECOND } from "./time";
 
-const SWEEP_EVERY = 5 * MINUTE;
 /** It runs out while we run, and is replaced in place some weeks before. */
 const RENEW_CERTIFICATE_EVERY = HOUR;
 /** How long requests under way may take to finish once we are told to stop. */
@@ -78,33 +78,10 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     publicUrl,
   };
   const sockets = serveSockets(app.server, context);
-  /** The last two make room even on a disk so full that nothing can be written down. */
-  const clearings = [
-    () => store.sweep(),
-    () => store.files.removeExpired(settings.mediaLifeMs),
-    store.files.removeForgotten,
-    store.backupObjects.removeForgotten,
-  ];
-  async function clearOut(): Promise<void> {
-    for (const clear of clearings) {
-      try {
-        await clear();
-      } catch (error) {
-        settings.reportFault("Clearing out what has expired", error);
-      }
-    }
-  }
-  let clearedOut = Promise.resolve();
-  let lastRound = Date.now();
-  const sweeper = setInterval(() => {
-    const hasLeapt = Date.now() - lastRound > 2 * SWEEP_EVERY;
-    lastRound = Date.now();
-    // A clock that is wrong for a moment would make everything look expired.
-    if (!hasLeapt) clearedOut = clearedOut.then(clearOut);
-  }, SWEEP_EVERY);
+  const sweeper = startSweeper(settings, store);
 
   async function shutDown(): Promise<void> {
-    clearInterval(sweeper);
+    const swept = sweeper.stop();
     sockets.close();
     pushService.stop();
     const impatience = setTimeout(() => app.server.closeAllConnections(), STOP_GRACE);
@@ -113,7 +90,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     const patience = delay(LONGEST_WORK, undefined, { ref: false });
     await Promise.race([context.underWay.settled(), patience]);
     await relay.stop();
-    await Promise.all([clearedOut, store.files.settled(), store.backupObjects.settled()]);
+    await Promise.all([swept, store.files.settled(), store.backupObjects.settled()]);
     store.close();
   }
 

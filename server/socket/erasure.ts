@@ -85,11 +85,8 @@ function relistIfGoingOn(hub: Hub, audience: Audience, chatId: string): void {
  * too: for want of the first answer it has left aside what it was told since.
  */
 function relistForCaller(hub: Hub, caller: Sender, chatIds: readonly string[]): void {
-  hub.turns.take({
-    work() {
-      for (const chatId of chatIds) relistIfGoingOn(hub, ownDevicesOf(caller), chatId);
-    },
-    onFailure: (error) => hub.settings.reportFault("Listing what goes on", error),
+  hub.turns.run("Listing what goes on", () => {
+    for (const chatId of chatIds) relistIfGoingOn(hub, ownDevicesOf(caller), chatId);
   });
 }
 

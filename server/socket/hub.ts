@@ -28,7 +28,7 @@ const MOST_AHEAD = 5 * SECOND;
 export function createHub(context: Context): Hub {
   const { store, settings } = context;
   const connections = createConnections();
-  const turns = createTurns(store, (error) => settings.reportFault("Sending to a socket", error));
+  const turns = createTurns(store, settings.reportFault);
   const keptFiles = createKeptFiles(context, turns);
   const post = createPost(context, connections, turns, keptFiles);
   const pushes = createPushes(context, connections, turns);

@@ -7,33 +7,26 @@ import { SOCKET_PATH } from "@/wire/socket/auth";
 import { LARGE_AHEAD, LARGEST_FRAME } from "@/wire/socket/line";
 import type { Context } from "../context";
 import * as field from "../http/fields";
-import type { DeviceRef } from "../store/devices";
 import { MINUTE, SECOND } from "../time";
-import type { Steps } from "./backlog";
 import { createCodec } from "./codec";
 import type { Connection } from "./connections";
 import { serveConnectionTest } from "./connectionTest";
 import { serveEvents } from "./events";
-import type { Sender } from "./gate";
+import { followDevices } from "./followDevices";
 import { leaveOnClosing } from "./groups/wiping";
 import { createHandlers } from "./handlers";
-import { sayRecordChanged } from "./handlers/devices";
-import { shareKey } from "./handlers/friends";
-import { createHub, type Hub, inTurn } from "./hub";
+import { createHub, inTurn } from "./hub";
 import { createLanes } from "./lanes";
-import { arrive, catchUp, checkSession, dismiss, seeOff, sendDeviceChange } from "./lifecycle";
+import { arrive, checkSession, seeOff } from "./lifecycle";
 import { createLines, type Line } from "./lines";
 import { serveLinking } from "./linking";
-import { announceHiding } from "./presence";
-import { dropHalfLinked, sayUnlinked } from "./unlinking";
+import { dropHalfLinked } from "./unlinking";
 
 /** Only a last resort, since a ping may be stuck behind a backlog: `lines.ts` finds the dead. */
 const PING_PATIENCE = MINUTE;
 const HANDSHAKE_WITHIN = 15 * SECOND;
 /** In which a phone that polls says in a request of its own that it hangs up. */
 const FAREWELL = 2 * SECOND;
-/** Most phones do, after a sign-in, and then speak for themselves. */
-const CONNECTS_WITHIN = 3 * SECOND;
 /** A socket that only listens has its token checked this often; one that speaks, at each event. */
 const CHECK_TOKENS_EVERY = MINUTE;
 
@@ -66,87 +59,6 @@ async function connectionOn(socket: Socket, line: Line): Promise<Connection> {
     held: null,
     unheard: new Map(),
   };
-}
-
-/**
- * A phone tells the friends of its key as it connects. While its person is asked about a backup, or that
- * comes back, it doesn't, and nothing that they write with the last key can be read there.
- */
-function tellOfKey(hub: Hub, device: Sender): void {
-  if (hub.connections.servedOn(device).length > 0) return;
-  let steps: Steps | undefined;
-  const goOn = () =>
-    hub.turns.take({
-      work() {
-        steps ??= shareKey(hub, device);
-        if (!steps.next().done) hub.turns.afterCommit(goOn);
-      },
-      onFailure: (error) => hub.settings.reportFault("Telling of a new key", error),
-    });
-  goOn();
-}
-
-/** Passes on what has happened to a device over HTTP. */
-function followDevices(hub: Hub): void {
-  const { events, connections, store } = hub;
-  const forEachSocket = (work: (connection: Connection) => void) => (device: DeviceRef) => {
-    for (const connection of connections.ofDevice(device)) {
-      inTurn(hub, connection, () => work(connection));
-    }
-  };
-
-  events.on("standingsChanged", ({ account }) => {
-    if (store.accounts.find(account)?.state === "closed") leaveOnClosing(hub, [account]);
-    for (const connection of connections.ofAccount(account)) inTurn(hub, connection, checkSession);
-  });
-  events.on("deviceMoved", hub.pushes.onDeviceMoved);
-  events.on(
-    "deviceMoved",
-    forEachSocket(
-      (connection) => checkSession(hub, connection) && sendDeviceChange(hub, connection),
-    ),
-  );
-  events.on(
-    "secondStepPassed",
-    forEachSocket((connection) => {
-      if (checkSession(hub, connection) && connection.standing === "full") catchUp(hub, connection);
-    }),
-  );
-  events.on("deviceUnlinked", (device) =>
-    hub.turns.take({
-      work: () => sayUnlinked(hub, device),
-      onFailure: (error) => hub.settings.reportFault("Unlinking a device", error),
-    }),
-  );
-  events.on("recordChanged", (device) =>
-    hub.turns.take({
-      work: () => sayRecordChanged(hub, device),
-      onFailure: (error) => hub.settings.reportFault("Telling of a changed setting", error),
-    }),
-  );
-  const changing = new Set<string>();
-  events.on("keyChanged", (device) => {
-    const { account } = device;
-    // Of several keys only the last one counts.
-    if (changing.has(account)) return;
-    changing.add(account);
-    setTimeout(() => {
-      changing.delete(account);
-      tellOfKey(hub, device);
-    }, CONNECTS_WITHIN).unref();
-  });
-  // The phone says so too, unless it never heard that the change was made.
-  events.on("hidingChanged", (caller) =>
-    hub.turns.take({
-      work: () => announceHiding(hub, caller),
-      onFailure: (error) => hub.settings.reportFault("Telling who hides", error),
-    }),
-  );
-  // No `INVALID_TOKEN` here: the app would answer it by signing in again.
-  events.on(
-    "sessionEnded",
-    forEachSocket((connection) => dismiss(hub, connection)),
-  );
 }
 
 /** Serves the app's real-time socket on `server`, and gives the way to stop. */
@@ -196,10 +108,7 @@ export function serveSockets(server: HttpServer, context: Context) {
       for (const { socket } of hub.connections.all()) socket.conn.close();
     }
     for (const connection of hub.connections.all()) inTurn(hub, connection, checkSession);
-    hub.turns.take({
-      work: () => dropHalfLinked(hub),
-      onFailure: (error) => hub.settings.reportFault("Looking for links that broke off", error),
-    });
+    hub.turns.run("Looking for links that broke off", () => dropHalfLinked(hub));
   }, CHECK_TOKENS_EVERY);
 
   function close(): void {

@@ -54,7 +54,7 @@ const endOf = (event: { id: string; from: string; to: string; data: object | nul
 });
 
 export function createLiveCalls(context: Parts) {
-  const { store, connections, turns, post, pushes, settings } = context;
+  const { store, connections, turns, post, pushes } = context;
   const calls = new Map<string, LiveCall>();
 
   const isOf = ({ audience, udid }: Party, device: Connection) =>
@@ -75,8 +75,7 @@ export function createLiveCalls(context: Parts) {
     post.tellAtOnce(party.audience, party.udid, event, { ...payload, id: call.id });
 
   function after(ms: number, work: () => void): void {
-    const onFailure = (error: unknown) => settings.reportFault("Ending a call", error);
-    setTimeout(() => turns.take({ work, onFailure }), ms).unref();
+    setTimeout(() => turns.run("Ending a call", work), ms).unref();
   }
 
   /** Tells a party that the other one has hung up, or that one of its own phones has seen to it. */

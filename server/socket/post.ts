@@ -121,10 +121,7 @@ export function createPost(
   /** Refuses for now. By the next try, no device of the audience that is long away takes up room. */
   function putOff(audience: Audience): never {
     if (!isFromStranger(audience)) {
-      turns.take({
-        work: () => unlinkLongAway(context, audience.account),
-        onFailure: (error) => context.settings.reportFault("Unlinking a device", error),
-      });
+      turns.run("Unlinking a device", () => unlinkLongAway(context, audience.account));
     }
     return refuse("inbox_full");
   }

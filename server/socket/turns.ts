@@ -1,3 +1,4 @@
+import type { Settings } from "../settings";
 import type { Store } from "../store";
 
 /** Keep a crowded moment from holding the first answers back for long. */
@@ -14,6 +15,8 @@ export interface Turn {
 
 export interface Turns {
   take(turn: Turn): void;
+  /** For what nobody waits for: a failure is only reported. */
+  run(what: string, work: () => void): void;
   /** Within a turn: holds `effect` back until what the turn wrote is on the disk. */
   afterCommit(effect: () => void): void;
   /** Drops what waits. Nothing of it was acknowledged, so the clients will repeat it. */
@@ -24,7 +27,7 @@ export interface Turns {
  * All work on sockets takes its turn here, in order of arrival. Turns that wait together share one
  * commit, which is what a write costs; each of them still succeeds or fails alone.
  */
-export function createTurns(store: Store, report: (error: unknown) => void): Turns {
+export function createTurns(store: Store, reportFault: Settings["reportFault"]): Turns {
   const waiting: Turn[] = [];
   let effects: (() => void)[] = [];
   let scheduled: NodeJS.Immediate | undefined;
@@ -70,18 +73,21 @@ export function createTurns(store: Store, report: (error: unknown) => void): Tur
       try {
         effect();
       } catch (error) {
-        report(error);
+        reportFault("Sending to a socket", error);
       }
     }
     for (const turn of turns) turn.onEnd?.();
   }
 
+  function take(turn: Turn): void {
+    if (isStopped) return;
+    waiting.push(turn);
+    scheduled ??= setImmediate(commit);
+  }
+
   return {
-    take(turn) {
-      if (isStopped) return;
-      waiting.push(turn);
-      scheduled ??= setImmediate(commit);
-    },
+    take,
+    run: (what, work) => take({ work, onFailure: (error) => reportFault(what, error) }),
     afterCommit(effect) {
       effects.push(effect);
     },

@@ -1,5 +1,5 @@
 import type { TestServer } from "@testing/network/server";
-import { caughtUp, chatOf, eventually, say, sendByHand } from "@testing/phones/chatting";
+import { allTold, caughtUp, chatOf, eventually, say, sendByHand } from "@testing/phones/chatting";
 import { historyOn, joinWhenInvited, sayIn } from "@testing/phones/grouping";
 import { type LinkingPhone, link, loadLinking, openBlank } from "@testing/phones/linking";
 import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
@@ -127,7 +127,7 @@ test("all notes to self that are erased on one device go from the other, and non
 
     await here.goOffline();
     await write(there, "also unseen");
-    await eventually(() => there.dbService.getPendingSocketEvents(there.userNumber)).toEqual([]);
+    await allTold(there);
     await write(here, "never there");
     await here.eraseChatForMe(notes);
     await write(here, "since");

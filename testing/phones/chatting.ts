@@ -64,6 +64,11 @@ export function caughtUp(server: TestServer, phone: Messenger): Promise<void> {
   return eventually(() => waitingOn(server, phone)).toEqual([]);
 }
 
+/** Once the server has taken all that the phone has to tell. */
+export function allTold({ dbService, userNumber }: Messenger): Promise<void> {
+  return eventually(() => dbService.getPendingSocketEvents(userNumber)).toEqual([]);
+}
+
 /** Connects with the server's list of chats still to be merged, as it is for a while when it is long. */
 export async function goOnlineUnmerged({ dbService, goOnline, transport }: Messenger) {
   let merge = () => {};

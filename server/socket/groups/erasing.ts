@@ -28,28 +28,29 @@ const typeFor = (erased: Erased) =>
   erased === OWN_MESSAGES ? OWN_MESSAGES : EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE;
 
 /** Everybody may take back what he wrote himself, and an admin what anybody wrote. */
+function mayErase({ store }: Hub, { group, own }: Seat, account: string, erased: Erased): boolean {
+  if (isAdmin(own) || erased === OWN_MESSAGES) return true;
+  return erased !== WHOLE_GROUP && !store.groupPosts.isByOthers(group.id, account, erased);
+}
+
 export function eraseForEveryone(
   hub: Hub,
   caller: Sender,
-  { group, own }: Seat,
+  seat: Seat,
   { messageId, message }: { messageId: Erased; message: GroupRecord },
 ): void {
   const { groups, groupPosts } = hub.store;
+  const { group, own } = seat;
   const { account } = caller;
-  const isList = Array.isArray(messageId);
-  const isByAdmin = isAdmin(own);
-  if (!isByAdmin) {
-    const isTheirs = isList && groupPosts.isByOthers(group.id, account, messageId);
-    if (isTheirs || messageId === WHOLE_GROUP) refuse("not_allowed");
-  }
-
+  if (!mayErase(hub, seat, account, messageId)) refuse("not_allowed");
   const upTo = erasedUpTo(writtenOf(message));
   if (messageId === WHOLE_GROUP) groups.noteErasure(group.id, upTo);
   if (messageId === OWN_MESSAGES) {
-    const erasedUpTo = Math.max(own?.erasedUpTo ?? 0, upTo);
-    groups.setMember(group.id, account, { erasedUpTo });
+    groups.setMember(group.id, account, { erasedUpTo: Math.max(own?.erasedUpTo ?? 0, upTo) });
   }
-  const isOnlyOwn = messageId === OWN_MESSAGES || !isByAdmin;
+
+  const isList = Array.isArray(messageId);
+  const isOnlyOwn = messageId === OWN_MESSAGES || !isAdmin(own);
   // Two people's messages may have one id.
   const author = isOnlyOwn ? account : userNumberFrom(isList && message.author);
   const files = groupPosts.withdraw(group.id, {

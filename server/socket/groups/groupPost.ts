@@ -107,14 +107,11 @@ export function hasRoomInGroups(hub: Hub, from: Sender, type: string): boolean {
 export function makeRoomInGroups(hub: Hub, from: Sender): void {
   // His address has stored enough for today, and nothing that gives way would change that.
   if (fillsLessThan(SHARE_FOR_CONTENT, hub, from)) return;
-  const { store, turns, settings } = hub;
+  const { store, turns } = hub;
   const { account } = from;
   const oldest = { sender: account, types: CONTENT, time: Date.now() - WAITS_FOR_ABSENT };
-  turns.take({
-    work() {
-      store.groups.idsOf(account).find((id) => store.groupPosts.giveUpOldest(id, oldest) > 0);
-    },
-    onFailure: (error) => settings.reportFault("Making room in groups", error),
+  turns.run("Making room in groups", () => {
+    store.groups.idsOf(account).find((id) => store.groupPosts.giveUpOldest(id, oldest) > 0);
   });
 }
 

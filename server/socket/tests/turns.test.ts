@@ -15,7 +15,7 @@ test("after a long turn the others wait for the next commit, in order, and none 
   onTestFinished(() => rm(folder, { recursive: true }));
   const store = openStore(folder);
   onTestFinished(store.close);
-  const turns = createTurns(store, (error) => {
+  const turns = createTurns(store, (_, error) => {
     throw error;
   });
   const heard: string[] = [];

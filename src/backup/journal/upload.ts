@@ -5,7 +5,8 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
 import { qlog } from "../log";
 import { isBackupOfAnotherPhone } from "../othersBackup";
-import { isPurgeOwed, untilPurged } from "../purge/until";
+import { isPurgeOwed } from "../purge/pending";
+import { untilPurged } from "../purge/until";
 import { isVemmoDestination } from "../settings";
 import { copyJournal, getPendingChangesFilePath } from "./file";
 

@@ -1,54 +1,34 @@
 /** Removes an account's backup from the server. What fails is tried again later. */
-import { DeadlineError, withDeadline } from "@/core/async/deadline";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
-import { device } from "@/device";
-import { numberFrom, textFrom } from "@/wire/fields";
-import { isOn, isRecord, listFrom, recordFrom } from "@/wire/json";
-import { BACKUP_DB_OBJECT } from "@/wire/objects";
 import { backupAccount } from "../account";
-import { deleteBackupObjects } from "../bucket/deletion";
 import {
   ensureBucketSession,
   getBackupBucketFolder,
   getBucketCredentials,
   isUsable,
 } from "../bucket/session";
-import { textAt } from "../files";
 import { fetchBackupSettings } from "../keys/serverSettings";
 import { qlog } from "../log";
 import { RestoreOfferStore } from "../login/offerStore";
-import { BACKUP_MEDIA_FOLDER, mediaObjectName } from "../media/containers";
-import { readMediaLedger } from "../media/ledger";
 import { stopBackupMediaQueue } from "../media/queue";
-import { deleteManifestPath, deletionInTurn } from "../media/retention";
-import { BACKUP_EXTRA_OBJECT, BACKUP_TRAIL_OBJECT } from "../names";
+import { deletionInTurn } from "../media/retention";
 import { lastDecisionOn } from "../othersBackup";
+import { deleteObjects, emptyFolder, folderOf } from "./folder";
 import { clearBackupState, deleteLocalBackupFiles, reEnableIfKeyed } from "./local";
+import {
+  cancelPendingPurge,
+  isPurgeOwed,
+  MOST_ATTEMPTS,
+  type PendingPurge,
+  type Purge,
+  pendingPurgeOf,
+  putOff,
+  readPending,
+} from "./pending";
 import { resetBackupDataKeepingSettings } from "./reset";
-import { endForPurge, isPurgeOwed } from "./until";
-
-const MOST_ATTEMPTS = 6;
-const FIRST_PAUSE_MS = 5 * 60_000;
-const LONGEST_PAUSE_MS = 6 * 60 * 60_000;
-/** Somebody looks at a switch or a spinner. */
-const WATCHED_MS = 10_000;
-
-interface Purge {
-  quon: string;
-  /** Empty while this phone doesn't know of any. */
-  folder: string;
-  keepSettings: boolean;
-  reEnable: boolean;
-  attempts: number;
-  /** What another phone has stored later stays. */
-  at: number;
-}
-
-interface PendingPurge extends Purge {
-  nextAt: number;
-}
+import { endForPurge } from "./until";
 
 export interface PurgeOptions {
   keepSettings?: boolean;
@@ -60,86 +40,7 @@ export interface PurgeOptions {
   sparesOthers?: boolean | undefined;
 }
 
-const readPending = (): PendingPurge[] =>
-  backupPrefs.pendingPurges
-    .get()
-    .filter(isRecord)
-    .map((entry) => ({
-      quon: textFrom(entry.quon),
-      folder: textFrom(entry.folder),
-      keepSettings: isOn(entry.keepSettings),
-      reEnable: entry.reEnable !== false,
-      attempts: numberFrom(entry.attempts),
-      at: numberFrom(entry.at),
-      nextAt: numberFrom(entry.nextAt),
-    }));
-
-const othersThan = (account: string) => readPending().filter(({ quon }) => quon !== account);
-
-async function putOff(purge: Purge): Promise<void> {
-  const pause = Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * 2 ** (purge.attempts - 1));
-  await backupPrefs.pendingPurges.save([
-    ...othersThan(purge.quon),
-    { ...purge, nextAt: getAccurateTime() + pause },
-  ]);
-}
-
-/** Whether there was one. */
-export function cancelPendingPurge(account: string, reason: string): boolean {
-  const others = othersThan(account);
-  if (others.length === readPending().length) return false;
-  qlog("purge: CANCELLED for", account, "—", reason);
-  backupPrefs.pendingPurges.set(others);
-  return true;
-}
-
-/** An account that stays has its folder's name from the session. */
-const folderOf = ({ quon, folder }: Purge): string => folder || getBackupBucketFolder(quon) || "";
-
-/** The folder is emptied anyway. The list tells of what its listing may not show. */
-async function writeManifest(quon: string, folder: string): Promise<string> {
-  const path = deleteManifestPath(quon);
-  const keys = new Map<string, string>();
-  for (const name of [BACKUP_DB_OBJECT, BACKUP_TRAIL_OBJECT, BACKUP_EXTRA_OBJECT]) {
-    keys.set(`${folder}/${name}`, name);
-  }
-  for (const name of (await readMediaLedger(quon)).status.keys()) {
-    keys.set(`${folder}/${BACKUP_MEDIA_FOLDER}/${mediaObjectName(name)}`, name);
-  }
-  const earlier = recordFrom(await textAt(path));
-  for (const { key, name } of listFrom(earlier.keys).map(recordFrom)) {
-    if (key) keys.set(textFrom(key), textFrom(name));
-  }
-  const named = [...keys].map(([key, name]) => ({ key, name }));
-  await device.files.write(path, JSON.stringify({ quon, keys: named, prefix: `${folder}/` }));
-  return path;
-}
-
-async function deleteObjects(purge: Purge): Promise<boolean> {
-  const { quon, attempts } = purge;
-  const folder = folderOf(purge);
-  if (!folder) return false;
-  const wasSignedIn = quon === backupAccount();
-  // By then another phone may have stored a backup. The sign-in looks first, and repeats the purge.
-  const hasSignedIn = () => !wasSignedIn && quon === backupAccount();
-  const { status, failed, listFailed } = await deletionInTurn(quon, async () =>
-    deleteBackupObjects(quon, await writeManifest(quon, folder), hasSignedIn),
-  );
-  return status === "ok" && failed === 0 && (!listFailed || attempts >= MOST_ATTEMPTS);
-}
-
 const deletionsEnded = (account: string) => deletionInTurn(account, async () => {});
-
-/** Whether nothing is left at the server, as far as that is known in time. */
-async function emptyFolder(purge: Purge): Promise<boolean> {
-  const work = tolerate("Deleting a backup", deleteObjects(purge), false);
-  try {
-    return await (purge.keepSettings ? withDeadline(work, WATCHED_MS, "Deleting a backup") : work);
-  } catch (error) {
-    if (!(error instanceof DeadlineError)) throw error;
-    return false;
-  }
-}
 
 async function forget({ quon, keepSettings, reEnable }: Purge, isOver: boolean): Promise<void> {
   if (keepSettings) {
@@ -238,7 +139,7 @@ export async function retryPendingPurges(): Promise<void> {
 
 /** For a sign-in: whether the stored backup was to go. Then it goes now, and isn't to be offered. */
 export async function finishPurgeOf(account: string): Promise<boolean> {
-  const pending = readPending().find(({ quon }) => quon === account);
+  const pending = pendingPurgeOf(account);
   if (!pending || (await isOvertaken(pending))) return false;
   inBackground("Repeating a purge", retry(pending));
   return true;
@@ -250,7 +151,7 @@ export async function finishPurgeOf(account: string): Promise<boolean> {
  */
 export async function endPurgesOf(account: string, purged: AbortSignal): Promise<void> {
   await deletionsEnded(account);
-  const pending = readPending().find(({ quon }) => quon === account);
+  const pending = pendingPurgeOf(account);
   if (!pending || purged.aborted) return;
   if (!isNewerOfAnother(pending)) await tolerate("Deleting a backup", deleteObjects(pending));
   if (purged.aborted) return;

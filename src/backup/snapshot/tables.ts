@@ -1,5 +1,6 @@
 /** What a backup holds, and how its rows are known again. */
-import { LATEST_LIMITS, WRITTEN_AT } from "@/db/messages/delete/markers";
+import { LATEST_LIMITS } from "@/db/messages/delete/erasures";
+import { WRITTEN_AT } from "@/db/messages/delete/markers";
 import type { TableName } from "@/db/schema/catalogue";
 
 export interface SnapshotTableSpec {

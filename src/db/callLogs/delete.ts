@@ -10,8 +10,8 @@ import { getConversationsCountbyId } from "../conversations/unread";
 import { currentAccount } from "../engine/account";
 import { readRows, writeAll } from "../engine/execute";
 import { markerOf, markersFor } from "../messages/delete/markers";
-import { removal } from "../messages/delete/remove";
 import { and, byKey, CALL, oneOf } from "../messages/filter";
+import { removal } from "../messages/rows";
 import { type CallInChat, deletedCall, readCalls } from "./callMessages";
 
 /** Some of an account's calls, said once for the table and once for the messages. */

@@ -131,12 +131,22 @@ function moveChatUpIfStored(message: MessageRecord): SqlStatement {
   return { sql: `${sql} AND changes() > 0`, params };
 }
 
+/** One commit and one trip to the engine. The chat moves up with `newest`, if that is stored. */
+async function insertAll(messages: readonly MessageRecord[], newest: MessageRecord | undefined) {
+  const moves = newest ? [moveChatUpIfStored(newest)] : [];
+  const behindNewest = newest ? messages.indexOf(newest) + 1 : 0;
+  const inserts = messages.map(insertUnlessStored);
+  const results = await writeAll(inserts.toSpliced(behindNewest, 0, ...moves));
+  const inserted = results.toSpliced(behindNewest, moves.length);
+  return messages.map((message, index) => ({ message, ...inserted[index] }));
+}
+
 type AddResult = "stored" | "alreadyStored";
 
 /**
- * Stores messages of one chat, oldest first, and the chat's new place in the list, in one commit and
- * one trip to the engine. A message that the same author already has under that id stays one message,
- * and one that was erased here stays gone: both count as already stored.
+ * Stores messages of one chat, oldest first, and the chat's new place in the list. A message that the
+ * same author already has under that id stays one message, and one that was erased here stays gone: both
+ * count as already stored.
  */
 export async function addMessages(
   drafts: readonly MessageDraft[],
@@ -146,27 +156,20 @@ export async function addMessages(
   const chatId = drafts[0]?.conversationId ?? "";
   const shown = getLastMessageForChatInPreferences(chatId, account);
   const isNews = standsBelow(shown);
+  const movesUp = (message: MessageRecord) => movesChatUp(message.type) && isNews(message);
   const messages = drafts.map((draft, index) =>
     prepare(draft, drafts[index - 1]?.time ?? shown?.time, { ...options, account }),
   );
   // The row of a large group is long, so it is written for the newest alone.
-  const top = messages.findLastIndex((message) => movesChatUp(message.type) && isNews(message));
-  const newest = messages[top];
-  const statements = messages.map(insertUnlessStored);
-  if (newest) statements.splice(top + 1, 0, moveChatUpIfStored(newest));
-
-  const results = await writeAll(statements);
-  const inserts = messages.map((message, index) => ({
-    message,
-    ...results[newest && index > top ? index + 1 : index],
-  }));
+  const newest = messages.findLast(movesUp);
+  const inserts = await insertAll(messages, newest);
   const stored = inserts.filter(({ rowsAffected }) => rowsAffected);
   const last = stored.findLast(
     ({ message }) => !hasTrait(message.type, "setting") && isNews(message),
   );
   if (last)
     setLastMessageForChatInPreferences(chatId, { ...last.message, id: last.insertId }, account);
-  const moved = stored.findLast(({ message }) => movesChatUp(message.type) && isNews(message));
+  const moved = stored.findLast(({ message }) => movesUp(message));
   if (moved) patchCachedConversation(chatId, { updated: moved.message.time }, account);
   // The newest was here already, and some before it weren't.
   if (moved && moved.message !== newest) await writeAll([moveChatUp(moved.message)]);

@@ -1,6 +1,7 @@
 import { readRows, writeAll } from "../engine/execute";
 import type { Row } from "../schema/catalogue";
 import { oneOf } from "./filter";
+import { removal } from "./rows";
 
 /** Messages that reached the phone while the app wasn't running, in the server's form. */
 export function getUnProcessedMessages(): Promise<Row<"s_messages">[]> {
@@ -24,9 +25,8 @@ export async function deleteServerMessages({
   messageIds = [],
   groupMessageIds = [],
 }: StoredIds): Promise<void> {
-  const release = (table: "s_messages" | "s_group_messages", ids: readonly number[]) => {
-    const { sql, params } = oneOf("id", ids);
-    return { sql: `DELETE FROM ${table} WHERE ${sql}`, params };
-  };
-  await writeAll([release("s_group_messages", groupMessageIds), release("s_messages", messageIds)]);
+  await writeAll([
+    removal(oneOf("id", groupMessageIds), "s_group_messages"),
+    removal(oneOf("id", messageIds), "s_messages"),
+  ]);
 }

@@ -1,6 +1,13 @@
 import * as add from "./add";
 import * as calls from "./delete/calls";
 import * as chats from "./delete/chats";
+import {
+  dropFutureErasures,
+  getErasuresOf,
+  isErasedUpTo,
+  recordErasureOfAll,
+  reopenAll,
+} from "./delete/erasures";
 import { deleteNotedFiles } from "./delete/files";
 import {
   dropOldMarkers,
@@ -9,6 +16,7 @@ import {
   markMessageKnown,
   noteIfLatest,
 } from "./delete/markers";
+import { getLastExchange, getQueuedNotes, stampErasure } from "./delete/reach";
 import * as selected from "./delete/selected";
 import * as upTo from "./delete/upTo";
 import * as delivery from "./delivery";
@@ -46,7 +54,15 @@ export const messageOperations = {
   dropOldMarkers,
   ...chats,
   deleteNotedFiles,
+  stampErasure,
+  getQueuedNotes,
+  getLastExchange,
   ...upTo,
+  isErasedUpTo,
+  recordErasureOfAll,
+  reopenAll,
+  getErasuresOf,
+  dropFutureErasures,
   ...calls,
   ...transfer,
   ...metaData,

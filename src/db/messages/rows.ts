@@ -3,6 +3,7 @@ import type { SqlStatement } from "@/device";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { readRows, write } from "../engine/execute";
 import { toSqlParam, type Values } from "../engine/statements";
+import type { TableName } from "../schema/catalogue";
 import type { messageIndexes } from "../schema/tables/messageIndexes";
 import type { Filter } from "./filter";
 
@@ -40,6 +41,11 @@ export async function findMessage(
   { index, rest = "" }: Selection = {},
 ): Promise<MessageRecord | null> {
   return (await listMessages(filter, { index, rest: `${rest} LIMIT 1` }))[0] ?? null;
+}
+
+/** A filter for another table names that one's columns. */
+export function removal({ sql, params }: Filter, table: TableName = "messages"): SqlStatement {
+  return { sql: `DELETE FROM ${table} WHERE ${sql}`, params };
 }
 
 /** Sets the columns whose values aren't `undefined`. */

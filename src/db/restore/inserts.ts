@@ -4,7 +4,8 @@ import { isDiskFull } from "@/device/errors";
 import { normaliseNumber, padNumber } from "@/wire/numbers";
 import { messageFrom } from "@/wire/records/message";
 import { insertRow } from "../engine/execute";
-import { ALL_CHATS, wasErasedForGood } from "../messages/delete/markers";
+import { ALL_CHATS } from "../messages/delete/erasures";
+import { wasErasedForGood } from "../messages/delete/markers";
 import { where } from "../messages/filter";
 
 // Rows of a backup are in stored form already and keep the account they name. Only their row

@@ -3,7 +3,7 @@
 import { inBackground } from "@/core/debugLog";
 import { isAdmin } from "@/core/helpers/people";
 import { dbService } from "@/db";
-import type { Erasure } from "@/db/messages/delete/upTo";
+import type { Erasure } from "@/db/messages/delete/erasures";
 import { commitAndTellChat } from "@/messaging/outbox/queue";
 import { clearUpAfter } from "@/messaging/receive/effects/changes";
 import { EGroupTypes } from "@/wire/enums";

@@ -1,5 +1,5 @@
 import { setTimeout as delay } from "node:timers/promises";
-import { eventually } from "@testing/phones/chatting";
+import { allTold, eventually } from "@testing/phones/chatting";
 import {
   groupOn,
   joinedGroup,
@@ -187,7 +187,7 @@ test("what an admin chose offline doesn't undo what another has chosen since", a
   await ben.groupActions.setProfile(groupId, { name: since.groupName });
   await ben.groupActions.setWhoCanPost(groupId, since.whoCanPost);
   await ada.goOnline();
-  await eventually(() => ada.dbService.getPendingSocketEvents()).toEqual([]);
+  await allTold(ada);
   await sayIn(groupId, ada, "Hikers it is");
   await eventually(() => wordsOn(ben, groupId)).toEqual(["Hikers it is"]);
   for (const phone of members) await eventually(() => groupOn(phone, groupId)).toMatchObject(since);

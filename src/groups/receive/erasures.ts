@@ -8,7 +8,7 @@ import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import type { Erasure } from "@/db/messages/delete/upTo";
+import type { Erasure } from "@/db/messages/delete/erasures";
 import { clearUpAfter, idsShape, leaveTombstones } from "@/messaging/receive/effects/changes";
 import type { Incoming, MessageHandler } from "@/messaging/receive/incoming";
 import { EGroupTypes } from "@/wire/enums";

@@ -1,7 +1,8 @@
 import * as calls from "./calls/routing";
-import * as conversationEvents from "./chats/conversationEvents";
+import { processConversationListner } from "./chats/conversationEvents";
 import { deleteChat, processConversationDeletedMessage } from "./chats/erased";
 import { addConversationDeleteMessage, deleteChatForEveryOne } from "./chats/erasing";
+import { getAndAddConversation } from "./chats/fetched";
 import { processChatInit, processGroupInit } from "./chats/initialMerge";
 import { processSpamRequests, setSpamMessages } from "./chats/requests";
 import * as timers from "./chats/timers";
@@ -28,7 +29,8 @@ import { processSyncUserSettings } from "./ownDevices/settingsSync";
 
 /** Everything that keeps chats, contacts and settings in step, as opposed to carrying messages. */
 export const controlOperations = {
-  ...conversationEvents,
+  processConversationListner,
+  getAndAddConversation,
   ...timers,
   processChatInit,
   processGroupInit,

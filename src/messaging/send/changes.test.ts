@@ -1,4 +1,5 @@
 import {
+  allTold,
   caughtUp,
   chatOf,
   eventually,
@@ -314,7 +315,7 @@ it("a lock and a timer follow a stranger's wishes, though the server refuses his
     (await ada.dbService.getMessagebyCreated(message))?.isMessageDelivered;
   await eventually(isDelivered).toBe(false);
   await eventually(held).toEqual([]);
-  await eventually(() => ada.dbService.getPendingSocketEvents()).toEqual([]);
+  await allTold(ada);
 
   const again = await ada.restart();
   await again.transport.conversationsMerged();

@@ -1,6 +1,6 @@
 import type { TestServer } from "@testing/network/server";
 import { adaAndBen, type CallPhone, connect, dial, phaseOf } from "@testing/phones/calls";
-import { caughtUp, chatOf, eventually, waitingOn } from "@testing/phones/chatting";
+import { allTold, caughtUp, chatOf, eventually, waitingOn } from "@testing/phones/chatting";
 import { befriend, noteDevices, openServer } from "@testing/phones/messenger";
 import { adaOnServer, openServices } from "@testing/phones/services";
 import { expect, test, vi } from "vitest";
@@ -86,7 +86,7 @@ test.each(["before", "after"])(
     }
     await caughtUp(server, ada);
     await ada.deleteCalls(await ada.dbService.getAllCallLogs());
-    await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+    await allTold(ada);
     await tablet.goOnline();
     await caughtUp(server, tablet);
     tell();

@@ -1,5 +1,5 @@
 import { makeCurrent, ok } from "@testing/phones/accounts";
-import { caughtUp, chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
+import { allTold, caughtUp, chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
 import { befriend, openServer } from "@testing/phones/messenger";
 import {
   DECOY_PIN,
@@ -296,7 +296,7 @@ describe("the reverse PIN", () => {
     const listing = vi.spyOn(ada.dbService, "addConversation");
     await ada.goOnline();
     await ada.transport.conversationsMerged();
-    await eventually(() => ada.dbService.getPendingSocketEvents()).toEqual([]);
+    await allTold(ada);
     await eventually(() => ada.dbService.getConversations()).toMatchObject([
       { groupName: "Runners" },
     ]);
@@ -394,7 +394,7 @@ describe("the reverse PIN", () => {
     erasing.mockImplementation((account) => finishing.then(() => erase(account)));
     await enter(restarted, REVERSE_PIN);
     await restarted.goOnline();
-    await eventually(() => restarted.dbService.getPendingSocketEvents()).toEqual([]);
+    await allTold(restarted);
     await restarted.transport.conversationsMerged();
     expect(await restarted.dbService.getConversations()).toEqual([]);
     expect(server.store.calls.latest(receiver, 9, 0)).toEqual([]);

@@ -73,45 +73,79 @@ function erase(account: string): Promise<boolean> {
   return tolerate("Erasing the chats", erased, false);
 }
 
-async function signOut(account: string, given: SignOutOptions): Promise<void> {
-  // An earlier sign-out may have been the one to end the session; the order to erase still holds.
+/** What a sign-out means for this device. */
+interface Parting extends SignOutOptions {
+  /** An earlier sign-out may have been the one to end the session; the order to erase still holds. */
+  isSignedIn: boolean;
+  /** A linked device that is one no more keeps nothing of the account. */
+  isUnlinked: boolean;
+  /** Whoever has found a lost phone could open the account with them, wherever it is by now. */
+  losesSecrets: boolean;
+  /** The account's linked devices are signed out as well. */
+  takesLinkedAlong: boolean;
+}
+
+function partingOf(account: string, given: SignOutOptions): Parting {
   const isSignedIn = currentUserNumber() === account;
   const isLinked = isSignedIn && prefs.IS_LINKED_DEVICE.of(account).get();
   // A silent sign-out only makes room for another account.
   const isUnlinked = isLinked && !given.staysLinked && !given.isSilent;
   const options = isUnlinked ? { ...given, isDeleteData: true, showLastUser: false } : given;
-  if (isUnlinked) {
+  const { isDeviceChange = false, isDeleteData = false } = options;
+  return {
+    ...options,
+    isSignedIn,
+    isUnlinked,
+    losesSecrets: isDeviceChange && isDeleteData,
+    // A device that has taken the account over has seen to them itself.
+    takesLinkedAlong: (!isLinked || isUnlinked) && !isDeviceChange,
+  };
+}
+
+/** Should the app be killed before it is done, the next start goes on with it. */
+async function noteWhatGoes(account: string, parting: Parting): Promise<void> {
+  if (parting.isUnlinked) {
     await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(account).save(true));
   }
-  if (options.isDeleteData) await noteErasureOwed(account);
-  // Whoever has found a lost phone could open the account with them, wherever it is by now.
-  const losesSecrets = options.isDeviceChange && options.isDeleteData;
-  if (losesSecrets) {
+  if (parting.isDeleteData) await noteErasureOwed(account);
+  if (parting.losesSecrets) {
     await tolerate("Noting the secrets", prefs.SECRETS_OWED.of(account).save(true));
   }
-  if (isSignedIn) {
-    emitLocalEvent(EListners.callListners, { action: ECallConfigEventAction.signOutDuringACall });
-    emitLocalEvent(EListners.callListners, { type: "endCallV2" });
-    if (!options.isSilent) alertService.dismissAll();
-    await tolerate("Closing the skip window", closeSkipWindow());
-    if (options.showLastUser) {
-      await tolerate("Remembering", dbService.updateRememberAccount(account, true));
-    }
-    // Also before a switch: should the account be erased or removed here while another is signed in,
-    // this phone could take it from them no more. A device that has taken the account over has done so.
-    const hasSay = (!isLinked || isUnlinked) && !options.isDeviceChange;
-    if (hasSay) await fetchAndEmitUDIDs(account);
-    await tolerate("Forgetting the linked devices", dbService.deleteAllUserDevices(account));
-    await leaveAccount({ tellServer: !options.isDeviceChange && !options.skipServerLogout });
-    apiService.clearAPIInstance();
+}
+
+async function endSession(account: string, parting: Parting): Promise<void> {
+  emitLocalEvent(EListners.callListners, { action: ECallConfigEventAction.signOutDuringACall });
+  emitLocalEvent(EListners.callListners, { type: "endCallV2" });
+  if (!parting.isSilent) alertService.dismissAll();
+  await tolerate("Closing the skip window", closeSkipWindow());
+  if (parting.showLastUser) {
+    await tolerate("Remembering", dbService.updateRememberAccount(account, true));
   }
-  if (losesSecrets) {
+  // Also before a switch: should the account be erased or removed here while another is signed in,
+  // this phone could take it from them no more.
+  if (parting.takesLinkedAlong) await fetchAndEmitUDIDs(account);
+  await tolerate("Forgetting the linked devices", dbService.deleteAllUserDevices(account));
+  await leaveAccount({ tellServer: !parting.isDeviceChange && !parting.skipServerLogout });
+  apiService.clearAPIInstance();
+}
+
+/** False when chats that were to go are still here. */
+async function eraseWhatGoes(account: string, parting: Parting): Promise<boolean> {
+  if (parting.losesSecrets) {
     await tolerate("Forgetting the account's secrets", removeSecretsOfAccount(account));
   }
-  const hasFailed = options.isDeleteData && !(await erase(account));
-  if (isUnlinked) await tolerate("Removing the account", removeAccount(account));
-  if (isSignedIn && !options.isSilent) await showSignedOutScreens(account, options);
-  if (hasFailed) alertService.show(translateText("CHATS_NOT_ERASED"));
+  const isErased = !parting.isDeleteData || (await erase(account));
+  if (parting.isUnlinked) await tolerate("Removing the account", removeAccount(account));
+  return isErased;
+}
+
+async function signOut(account: string, options: SignOutOptions): Promise<void> {
+  const parting = partingOf(account, options);
+  await noteWhatGoes(account, parting);
+  if (parting.isSignedIn) await endSession(account, parting);
+  const isErased = await eraseWhatGoes(account, parting);
+  if (parting.isSignedIn && !parting.isSilent) await showSignedOutScreens(account, parting);
+  if (!isErased) alertService.show(translateText("CHATS_NOT_ERASED"));
 }
 
 /**

@@ -1,15 +1,11 @@
 import { useEffect, useRef, useState } from "react";
-import { alertFailure } from "@/api/tellFailure";
 import { openNumberPad } from "@/contacts/add/ways";
-import { alertService } from "@/core/alerts";
 import { useIsConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { ECallLogsType } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { deleteCalls, deleteEveryCall } from "@/services/callLogs/deletion";
 import { showProfile } from "@/services/contacts/showProfile";
-import { withMainSpinner } from "@/services/device/spinner";
 import { OnBoardingComponent } from "@/ui/home/onboarding/OnBoardingComponent";
 import { useOnboarding } from "@/ui/home/onboarding/useOnboarding";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
@@ -28,7 +24,7 @@ import { useTabBar } from "@/ui/shell/tabs/useTabBar";
 import type { CallLogRecord } from "@/wire/records/callLog";
 import { CallLogItem } from "./CallLogItem";
 import { callLineOf, findCalls } from "./callLines";
-import styles from "./log.module.css";
+import { EditBar } from "./EditBar";
 import { useCallLogs } from "./useCallLogs";
 import { useSelection } from "./useSelection";
 
@@ -104,23 +100,6 @@ export function CalllLogs() {
     return isEditing || typed !== "";
   });
 
-  async function erase(): Promise<void> {
-    if (!selected?.size) return;
-    const isWanted = await alertService.ask({
-      message: translateText(areAllSelected ? "ALERT38" : "DELETE_SELECTED_LOGS"),
-      confirmText: translateText("DELETE"),
-      style: "destructive",
-    });
-    if (!isWanted) return;
-    const erasing = () =>
-      areAllSelected
-        ? deleteEveryCall({ isMissedOnly: isMissedTab })
-        : deleteCalls([...selected.values()]);
-    await withMainSpinner(erasing).then(end, (error: unknown) =>
-      alertFailure("Deleting calls", error),
-    );
-  }
-
   return (
     <Screen data-testid="callLogs">
       <SettingHeaderComponent
@@ -178,12 +157,12 @@ export function CalllLogs() {
           </>
         ))}
       {isEditing && (
-        <div className={styles.editBar}>
-          <span role="status">{translateText("COUNT_SELECTED", selected.size)}</span>
-          <TextButton className={styles.erase} disabled={selected.size === 0} onClick={erase}>
-            {translateText("DELETE")}
-          </TextButton>
-        </div>
+        <EditBar
+          selected={selected}
+          areAllSelected={areAllSelected}
+          isMissedTab={isMissedTab}
+          onErased={end}
+        />
       )}
     </Screen>
   );

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { CallLogRecord } from "@/wire/records/callLog";
 
-type Selected = ReadonlyMap<string, CallLogRecord>;
+export type Selected = ReadonlyMap<string, CallLogRecord>;
 
 /** Which calls are chosen, by the id of their row. Undefined outside the edit mode. */
 export function useSelection() {

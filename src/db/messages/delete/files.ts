@@ -7,6 +7,7 @@ import { EMsgTypes } from "@/wire/enums";
 import { readRows, write } from "../../engine/execute";
 import { and, type Filter, oneOf, typeHas } from "../filter";
 import { REMOVED } from "../media/wipes";
+import { removal } from "../rows";
 
 const DELETED_AT_ONCE = 100;
 
@@ -30,7 +31,8 @@ export function noteFiles(rows: Filter): SqlStatement {
 }
 
 /** Takes chats off the list, and notes the pictures of the groups among them. */
-export function chatRemoval({ sql, params }: Filter): SqlStatement[] {
+export function chatRemoval(chats: Filter): SqlStatement[] {
+  const { sql, params } = chats;
   return [
     {
       sql: `INSERT INTO mediaUpdates (created, type, content)
@@ -38,7 +40,7 @@ export function chatRemoval({ sql, params }: Filter): SqlStatement[] {
         WHERE ${sql} AND thumbLocalUrl <> ''`,
       params,
     },
-    { sql: `DELETE FROM conversations WHERE ${sql}`, params },
+    removal(chats, "conversations"),
   ];
 }
 

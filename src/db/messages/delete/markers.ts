@@ -9,9 +9,7 @@ import { currentAccount } from "../../engine/account";
 import { readCount, readRows, write, writeAll } from "../../engine/execute";
 import { insertStatements } from "../../engine/statements";
 import { and, byKey, type Filter, where } from "../filter";
-
-/** Stands in `erasures` for every chat of the account. */
-export const ALL_CHATS = "";
+import { ALL_CHATS, NEVER_BACK } from "./erasures";
 
 /** `writtenAt` of a row. */
 export const WRITTEN_AT =
@@ -22,11 +20,6 @@ const MARKER_LIFE_MS = 30 * 24 * 60 * 60 * 1000;
 
 type Named = Pick<MessageRecord, "conversationId" | "created" | "user">;
 type Dated = Named & Pick<MessageRecord, "time"> & { type?: string };
-
-/** No limit of an erasure ever moves back. */
-export const LATEST_LIMITS = `upTo = max(upTo, excluded.upTo),
-  keptOutUpTo = max(keptOutUpTo, excluded.keptOutUpTo), seenUpTo = max(seenUpTo, excluded.seenUpTo)`;
-export const NEVER_BACK = `ON CONFLICT DO UPDATE SET ${LATEST_LIMITS}`;
 
 const MARK = "INSERT INTO erasedMessages (erasedFor, chatId, messageId, author, erasedAt)";
 

@@ -6,17 +6,13 @@ import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { readRow, readRows, writeAll } from "../../engine/execute";
 import { wipeTraces } from "../../engine/traces";
 import { and, type Filter, oneOf } from "../filter";
-import { messagesBy, setStatement } from "../rows";
+import { messagesBy, removal, setStatement } from "../rows";
 import { deleteNotedFiles, noteFiles, WITH_FILES } from "./files";
 import { markersFor, markersForErased } from "./markers";
 
 const GARBAGE_LENGTH = 30;
 /** Rows that go together from a disk without room for all at once. */
 const [FIRST_LOT, LARGEST_LOT] = [20, 1000];
-
-export function removal({ sql, params }: Filter): SqlStatement {
-  return { sql: `DELETE FROM messages WHERE ${sql}`, params };
-}
 
 function earliestOf(messages: readonly MessageRecord[]): number {
   return messages.reduce((first, { created }) => Math.min(first, Number(created) || 0), Infinity);

@@ -18,9 +18,9 @@ import {
   where,
 } from "../filter";
 import { markRepliesToDeleted } from "../replies";
-import { BLANKED, listMessages, setStatement } from "../rows";
+import { BLANKED, listMessages, removal, setStatement } from "../rows";
 import { markersFor, WRITTEN_AT } from "./markers";
-import { createdsOf, eraseRows, removal, shred } from "./remove";
+import { createdsOf, eraseRows, shred } from "./remove";
 
 // These give the rows as they were; deleting the files that those name is the caller's step.
 

@@ -1,6 +1,4 @@
-import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { createSharedRuns } from "@/core/async/serial";
 import { bubbleTimerChannel, convoConfigChannel } from "@/core/channels";
 import { writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
@@ -13,17 +11,15 @@ import { locksSetBy } from "@/wire/socket/chatLocks";
 import { type ConvoConfigEvent, convoConfigEventShape } from "@/wire/socket/convoConfig";
 import { checked } from "@/wire/socket/shapes";
 import { refreshCallLogs } from "../../chats/callHistory";
-import { processMutedConversations } from "../../chats/settings";
-import { ensureLocalConversation, getEstablishedConversation } from "../../outbox/establish";
 import { inChatOrder } from "../../receive/turns";
 import { applyBlockUponSsToConversation, sendMyScreenshotLocksToFriend } from "../locks/chatLocks";
 import { mergeChatLocks } from "../locks/storedLocks";
 import { releaseServerCopy } from "../serverCopy";
 import { applyErasure, isGoneSince, stampOf } from "./erased";
+import { addFetched, fetchChat, storeChat } from "./fetched";
 import { addRequest } from "./requests";
-import { readServerChat, type ServerChat } from "./serverChat";
+import { readServerChat } from "./serverChat";
 import { timerFrom } from "./timers";
-import { differences, updateChat } from "./updateChat";
 
 /** An event about a chat of `account`, sent by one of that chat's members. */
 interface ChatEvent {
@@ -34,65 +30,10 @@ interface ChatEvent {
   moment: number;
 }
 
-async function storeChat(chat: ServerChat, account: string): Promise<void> {
-  const established = await getEstablishedConversation(chat.chatId, account);
-  if (established) {
-    // What was set here last may have crossed with this. If both began it, one push id holds.
-    const changes = differences(established, chat.fields, ["pushId"]);
-    return dbService.updateConversationsbyId(chat.chatId, changes, account);
-  }
-  const stored = await dbService.getConversationsbyId(chat.chatId, account);
-  // Begun again on this device, it knows nothing of the locks and the mute that hold in it.
-  if (stored && stored.created !== chat.fields.created) return updateChat(stored, chat, account);
-  await dbService.addConversation(processMutedConversations(chat.fields), false, account);
-}
-
-/** Null for a request, which is left to the list of requests. */
-async function fetchChat(chatId: string, account: string): Promise<ServerChat | null> {
-  const [entry] = (await apiService.getSignleConversations(chatId)).data;
-  const chat = readServerChat(entry, account);
-  return chat?.fields.isSpam ? null : chat;
-}
-
-async function addFetched(chat: ServerChat, account: string): Promise<void> {
-  await storeChat(chat, account);
-  if (account !== currentUserNumber()) return;
-  await applyBlockUponSsToConversation(chat.chatId, chat.partner);
-}
-
-/** For a chat that somebody wants to see. */
-export async function getAndAddConversation(chatId: string): Promise<void> {
-  const account = requireCurrentUser();
-  const chat = await fetchChat(chatId, account);
-  if (chat) await addFetched(chat, account);
-}
-
 async function addAnnounced({ chatId, account, moment }: ChatEvent): Promise<void> {
   const chat = await fetchChat(chatId, account);
   // It may have been erased here meanwhile.
   if (chat && !(await isGoneSince(moment, chatId, account))) await addFetched(chat, account);
-}
-
-const listing = createSharedRuns<void>();
-
-/**
- * For a chat in which something has just been stored. The server announces one that was erased here and
- * goes on, but thousands of messages may come ahead of that.
- */
-export function listWritten(chatId: string, account: string): Promise<void> {
-  return listing(`${account}:${chatId}`, async () => {
-    if (await dbService.getConversationsbyId(chatId, account)) return;
-    if (account !== currentUserNumber()) return;
-    // The server knows no note to self.
-    if (partnerInChat(chatId, account) === account) {
-      await ensureLocalConversation(account, account);
-      return;
-    }
-    const chat = await fetchChat(chatId, account);
-    // That goes with the chat, should it be erased again meanwhile.
-    const last = await dbService.getLastMessageOfConversation(chatId, account);
-    if (chat && last) await addFetched(chat, account);
-  });
 }
 
 /** The record is the server's own, with what this account has set, whoever opens the chat. */

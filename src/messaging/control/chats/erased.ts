@@ -10,7 +10,7 @@ import { sayNews } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import type { Erasure } from "@/db/messages/delete/upTo";
+import type { Erasure } from "@/db/messages/delete/erasures";
 import { wasErasedUntold } from "@/transport";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { numberFrom } from "@/wire/fields";

@@ -1,5 +1,6 @@
 import { fillUpAmidRemoval, LONG_CHAT } from "@testing/longChat";
 import {
+  allTold,
   caughtUp,
   chatOf,
   envelopeFor,
@@ -52,7 +53,7 @@ async function setScene() {
   /** Once all is told and heard, both phones list the chat with just these texts. */
   async function bothHave(texts: string[]) {
     for (const phone of [ada, ben]) {
-      await eventually(() => phone.dbService.getPendingSocketEvents(phone.userNumber)).toEqual([]);
+      await allTold(phone);
     }
     for (const [phone, partner] of [
       [ada, ben],
@@ -445,7 +446,7 @@ test.each([
   await ada.eraseChatForMe(chatId);
   expect(await chatOn(ada)).toBeNull();
   await eventually(() => chatOn(tablet)).toBeNull();
-  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+  await allTold(ada);
 
   await beginAgain(scene);
   const { pushId } = (await chatOn(ben)) ?? {};
@@ -512,7 +513,7 @@ test("what is written as its chat goes has a chat to show in", async () => {
 test("what the partner writes has a chat to show in, though the server has no word of it to say", async () => {
   const { server, ada, ben, chatId, chatOn } = await setScene();
   await ada.eraseChatForMe(chatId);
-  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+  await allTold(ada);
   // Another device has begun it anew at the same moment.
   server.store.conversations.updateMember(chatId, ada.userNumber, { isDeleted: false });
   expect(await chatOn(ada)).toBeNull();
@@ -577,7 +578,7 @@ test("a chat that the partner was just beginning anew when I erased it doesn't c
     if (eventName === EScoketEvents.convoConfig) {
       await aMomentAfter(ben);
       await ada.eraseChatForEveryone(chatId);
-      await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+      await allTold(ada);
     }
     return askServer(eventName, data, options);
   });
@@ -606,7 +607,7 @@ test("a chat that is erased right behind a message from a clock that runs ahead 
   await say(ben, ada, "ahead");
   await eventually(() => textsOf(ada, ben)).toEqual(["before", "ahead"]);
   await ada.eraseChatForEveryone(chatId);
-  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+  await allTold(ada);
   await say(ben, ada, "after");
   await eventually(() => textsOf(ada, ben)).toEqual(["after"]);
   await eventually(() => chatOn(ada)).not.toBeNull();
@@ -618,7 +619,7 @@ test("a stranger who may write no more before I answer brings back no empty chat
   for (const text of ["hello", "hey", "answer me"]) await say(dan, ada, text);
   await eventually(() => textsOf(ada, dan)).toHaveLength(3);
   await ada.eraseChatForMe(chatOf(ada, dan));
-  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+  await allTold(ada);
   const restarted = await dan.restart();
   const { sent } = await restarted.sendText({ to: ada.userNumber, text: "hello?" });
   expect(await sent).toBe(false);

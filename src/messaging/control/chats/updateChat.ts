@@ -8,6 +8,7 @@ import {
   conversationChanges,
   type MemberFlags,
 } from "@/wire/records/conversation";
+import type { LockMaps } from "@/wire/socket/chatLocks";
 import { isMuteOn, processMutedConversations, repeatMute } from "../../chats/settings";
 import { mergeChatLocks } from "../locks/storedLocks";
 import type { ServerChat } from "./serverChat";
@@ -60,6 +61,41 @@ async function isLockedUntold(
   return unsent.some(({ type }) => hasTrait(type, "capture"));
 }
 
+/** The server's chat as it is to stand here, with a mute that may be this phone's. */
+function wantedFrom(
+  fields: Fields,
+  stored: ConversationRecord,
+  { mutedAt, mutedDuration }: Fields,
+): Fields {
+  const { offlineLockedBy = "" } = fields;
+  return {
+    ...fields,
+    mutedAt,
+    mutedDuration,
+    isMuted: isMuteOn({ mutedAt, mutedDuration }),
+    // The server knows nothing of what was written here while the phone was offline.
+    updated: Number(fields.updated) > Number(stored.updated) ? fields.updated : stored.updated,
+    offlineLockedBy,
+    offlineLocked: offlineLockedBy !== "",
+  };
+}
+
+/** The server's entries that are news, and that nobody has set here since it was `asked`. */
+function newLocks(fields: Fields, stored: ConversationRecord, asked: ConversationRecord): LockMaps {
+  const newEntries = (map: LockMap): MemberFlags => {
+    const [here, before] = [stored[map], asked[map]];
+    const entries = Object.entries(fields[map] ?? {}).filter(
+      ([member, flag]) => here[member] === before[member] && here[member] !== flag,
+    );
+    return Object.fromEntries(entries);
+  };
+  return {
+    enableChatLockObj: newEntries("enableChatLock"),
+    chatLockedForObj: newEntries("chatLockedFor"),
+    blockUponSsForObj: newEntries("blockUponSsFor"),
+  };
+}
+
 /**
  * Brings a stored chat in line with what the server says of it. What was set here since it was `asked`,
  * which is a copy of the chat from then, is newer and stays.
@@ -76,35 +112,12 @@ export async function updateChat(
   const wasUnknown = asked.created !== fields.created && asked.creator !== fields.creator;
   const keepsMute = wasUnknown && isMuteOn(stored) && !isMuteOn(fields);
   if (keepsMute) repeatMute(stored);
-  const { mutedAt, mutedDuration } = keepsMute ? stored : fields;
-  const { offlineLockedBy = "" } = fields;
-  const wanted = {
-    ...fields,
-    mutedAt,
-    mutedDuration,
-    isMuted: isMuteOn({ mutedAt, mutedDuration }),
-    // The server knows nothing of what was written here while the phone was offline.
-    updated: Number(fields.updated) > Number(stored.updated) ? fields.updated : stored.updated,
-    offlineLockedBy,
-    offlineLocked: offlineLockedBy !== "",
-  };
+
+  const wanted = wantedFrom(fields, stored, keepsMute ? stored : fields);
   const unchanged = CHAT_FIELDS.filter((name) => stored[name] === asked[name]);
   const changes = withMuteSettled(stored, differences(stored, wanted, unchanged));
-
-  const newLocks = (map: LockMap): MemberFlags => {
-    const entries = Object.entries(fields[map] ?? {}).filter(
-      ([member, flag]) =>
-        stored[map][member] === asked[map][member] &&
-        stored[map][member] !== flag &&
-        !(keepsLock && map === "chatLockedFor" && member === account),
-    );
-    return Object.fromEntries(entries);
-  };
-  const locks = {
-    enableChatLockObj: newLocks("enableChatLock"),
-    chatLockedForObj: newLocks("chatLockedFor"),
-    blockUponSsForObj: newLocks("blockUponSsFor"),
-  };
+  const locks = newLocks(fields, stored, asked);
+  if (keepsLock) delete locks.chatLockedForObj[account];
   const hasNewLocks = Object.values(locks).some((map) => Object.keys(map).length > 0);
   await Promise.all([
     Object.keys(changes).length > 0 && dbService.updateConversationsbyId(chatId, changes, account),

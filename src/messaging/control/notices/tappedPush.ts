@@ -16,7 +16,7 @@ import { textFrom } from "@/wire/fields";
 import { memberFlagsFrom, toChatDetails } from "@/wire/records/conversation";
 import { checkIf2FAEnabledAndVerified } from "../../chats/updates";
 import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
-import { getAndAddConversation } from "../chats/conversationEvents";
+import { getAndAddConversation } from "../chats/fetched";
 import { groupFieldsFrom } from "../chats/initialMerge";
 import { controlPorts } from "../ports";
 

@@ -14,10 +14,9 @@ import { refreshCallLogs } from "../../chats/callHistory";
 import { settleMute } from "../../chats/settings";
 import { inChatOrder } from "../../receive/turns";
 import { applyErasure, stampOf } from "../chats/erased";
-import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
 import { repeatFriendAction } from "./friendActions";
-import { followPrivacy, inOrderOfChanges, type OwnChange } from "./ownChange";
+import { askServer, followPrivacy, inOrderOfChanges, type OwnChange } from "./ownChange";
 
 async function deleteNamedChat(holder: unknown, upTo: number, account: string): Promise<void> {
   const chatId = textFrom(recordFrom(holder).chatId);
@@ -65,9 +64,6 @@ const wipeAfterReversePin: OwnChange = async (event, account) => {
     key: uuidv4(),
   });
 };
-
-/** Two devices that change a setting at once would swap their choices. The server has the last one. */
-const askServer: OwnChange = () => controlPorts.followServer();
 
 /** These take their turn among the chats' events, ahead of the list that comes behind them. */
 const ERASURES = new Map<unknown, OwnChange>([

@@ -22,6 +22,12 @@ export async function inOrderOfChanges(
 }
 
 /**
+ * For a setting that the server keeps: the event only says that there is news. Two devices that change it at
+ * once would swap their choices, and an old copy could switch a protection off.
+ */
+export const askServer: OwnChange = () => controlPorts.followServer();
+
+/**
  * Another device has changed the account's permissions, name, hiding flags or picture. Its copy of them may
  * have waited for days, so the server is asked how they stand.
  */

@@ -1,4 +1,4 @@
-import { caughtUp, eventually, say } from "@testing/phones/chatting";
+import { allTold, caughtUp, eventually, say } from "@testing/phones/chatting";
 import {
   chatOn,
   chattingPair,
@@ -199,7 +199,7 @@ describe("a second device", () => {
     await bob.setChatTimer({ account: bob.userNumber, chatId }, 30);
     await isSetTo(tablet, 30);
     await ada.goOnline();
-    await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+    await allTold(ada);
     for (const phone of [ada, bob, tablet]) await isSetTo(phone, 30);
   });
 
@@ -222,7 +222,7 @@ describe("a second device", () => {
     const erasure = { upTo: Date.now(), keepsChat: true };
     await ada.dbService.eraseChatUpTo(chatId, erasure, ada.userNumber);
     await tablet.goOnline();
-    await eventually(() => tablet.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+    await allTold(tablet);
     for (const phone of [tablet, ada]) {
       await eventually(() => waitingFor(phone)).toEqual([]);
       expect(await chatOn(phone, chatId)).toMatchObject({ chatPinTime: "2" });

@@ -5,24 +5,20 @@ import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
-import { callIdOf } from "@/db/callLogs/callMessages";
-import { groupByChat } from "@/db/messages/groupByChat";
 import { device } from "@/device";
 import { isDiskFull } from "@/device/errors";
 import { isOneToOne } from "@/wire/chatId";
 import { deviceHandle } from "@/wire/digest";
 import { numberFrom, textFrom } from "@/wire/fields";
-import { isRecord, listFrom, recordFrom } from "@/wire/json";
-import type { MessageRecord } from "@/wire/records/message";
-import { refreshCallLogs } from "../../chats/callHistory";
+import { isRecord, recordFrom } from "@/wire/json";
 import { takeReadMark } from "../../receive/readSync";
-import { earlierTurnsEnded } from "../../receive/turns";
 import { permissionsIn } from "../friends/changes";
 import { hasToldSince, isScreenshotSetting } from "../locks/unsentSettings";
 import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
+import { deleteCalls, hideCalls } from "./callChanges";
 import { noteIfLatestChoice } from "./emit";
-import { followPrivacy, inOrderOfChanges, type OwnChange } from "./ownChange";
+import { askServer, followPrivacy, inOrderOfChanges, type OwnChange } from "./ownChange";
 
 function isTrue(value: unknown): boolean {
   return textFrom(value) === "true";
@@ -120,54 +116,6 @@ const noteNewDevice: OwnChange = async ({ device: given }, account) => {
   if (!deviceUdid || deviceUdid === (await deviceHandle(device.info.uniqueId))) return;
   await dbService.addOrUpdateUserDevice({ ...info, deviceUdid, isPrimary: false }, account);
 };
-
-/** By their ids. A time stands only for a call that has none, since somebody else's may bear it too. */
-async function callsIn(
-  { createds, ids }: Record<string, unknown>,
-  account: string,
-): Promise<MessageRecord[]> {
-  // One that waited on the server with this is still being taken in.
-  await earlierTurnsEnded();
-  const times = new Set(listFrom(createds).map(textFrom));
-  // Earlier releases send times alone.
-  const names = ids === undefined ? undefined : new Set(listFrom(ids).map(textFrom));
-  const calls = await dbService.getAllCallMessages(account);
-  return calls.filter((call) => {
-    const id = names && callIdOf(call);
-    return id ? names.has(id) : times.has(call.created);
-  });
-}
-
-async function refreshChatsOf(calls: readonly MessageRecord[]): Promise<void> {
-  if (calls.length === 0) return;
-  for (const chatId of new Set(calls.map(({ conversationId }) => conversationId))) {
-    await dbService.setLastMessageOnMessageDelete(chatId);
-  }
-  await refreshCallLogs();
-}
-
-const hideCalls: OwnChange = async (change, account) => {
-  const calls = await callsIn(change, account);
-  const byChat = groupByChat(calls, ({ conversationId }) => conversationId);
-  for (const [chatId, hidden] of Object.entries(byChat)) {
-    const createds = hidden.map(({ created }) => created);
-    await dbService.hideCallLogsInChat(chatId, createds);
-  }
-  await refreshChatsOf(calls);
-};
-
-/** Takes the calls out of their chats and out of the call log. */
-const deleteCalls: OwnChange = async (change, account) => {
-  const calls = await callsIn(change, account);
-  for (const call of calls) await dbService.deleteCallLogMsgFromChat(call);
-  // At once: for each deletion all the account's calls are read. The notice of one may still be on its way.
-  const named = listFrom(change.ids).map(textFrom);
-  await dbService.deleteCallLog(...new Set([...calls.map(callIdOf), ...named]));
-  await refreshChatsOf(calls);
-};
-
-/** Of a protection the event only says that there is news: an old copy could switch it off. */
-const askServer: OwnChange = () => controlPorts.followServer();
 
 const CHANGES = new Map<unknown, OwnChange>([
   ["totalWipeout", askServer],

@@ -6,6 +6,7 @@ import { callIdIn, deletedCall, findTimeOfSameCall } from "@/db/callLogs/callMes
 import { ECallType } from "@/wire/enums";
 import { numberFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
+import type { MessageDraft } from "@/wire/records/message";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { ensureLocalConversation } from "../../outbox/establish";
 import { isNativeProcessed } from "../../state";
@@ -70,6 +71,30 @@ export const decodeMissedCall: Decoder<FromFriend> = async (incoming) => {
   return { ...draftOf(incoming, opened.text), created: key.created };
 };
 
+/** It has rung out here without a line, and another device of the account has answered. */
+async function correctMissed(
+  incoming: FromFriend,
+  call: Call,
+  notice: MessageDraft,
+): Promise<void> {
+  const { account } = incoming;
+  await dbService.storeAnsweredCall(notice, account);
+  await dbService.setLastMessageOnMessageDelete(notice.conversationId, account);
+  await logCall(incoming, call);
+  await countCall(incoming);
+}
+
+async function addCall(incoming: FromFriend, call: Call, notice: MessageDraft): Promise<void> {
+  const { friend, account } = incoming;
+  if (!(await logCall(incoming, call)) || !call.callDuration) return;
+  const isMine = notice.isMine === true;
+  // The server brings back none that was erased since. A stranger's may have to wait among the requests.
+  if (isMine || friend.isInMyContacts) await ensureLocalConversation(friend.userNumber, account);
+  await dbService.addMessage(notice, { callNotMissed: isMine || !isOn(call.missed), account });
+  signalNewMessages(incoming);
+  await countCall(incoming);
+}
+
 /** From the other phone or, for a call that another device of this account was in, from that one. */
 export const processAcceptedCall: PairHandler = async (incoming) => {
   const { message, source, friend, account } = incoming;
@@ -78,38 +103,25 @@ export const processAcceptedCall: PairHandler = async (incoming) => {
   if (await dbService.isMessageKnown({ ...message, user }, account)) return "done";
   const opened = await source.decrypt(message);
   if (!opened) return "done";
+
   const call = recordFrom(opened.text);
-  const isMine = isPlacedBy(account, call);
   // Nothing of a call waits here to be sent, whichever phone tells of it.
-  const toldOf = { user, ...sideOf(isMine), isMsgSent: true };
+  const toldOf = { user, ...sideOf(isPlacedBy(account, call)), isMsgSent: true };
   const notice = { ...draftOf(incoming, opened.text), ...toldOf };
   const id = callIdIn(call);
   const ownTime = await findTimeOfSameCall(id, message, account);
   const isMissedHere = ownTime && (await dbService.getCallLogById(id))?.status === ECallType.MISSED;
   if (isMissedHere && !isOn(call.missed)) {
-    // It has rung out here without a line, and another device of the account has answered.
-    await dbService.storeAnsweredCall({ ...notice, created: ownTime }, account);
-    await dbService.setLastMessageOnMessageDelete(notice.conversationId, account);
-    await logCall(incoming, call);
-    await countCall(incoming);
-    return "done";
-  }
-  if (
-    isNativeProcessed(id, account) ||
+    await correctMissed(incoming, call, { ...notice, created: ownTime });
+  } else if (
     ownTime ||
+    isNativeProcessed(id, account) ||
     (await dbService.isMessageMarked(deletedCall(id, account), account))
   ) {
     const { created } = message;
     writeLogToFile(`Skipping duplicate acceptedCall (native already processed) ${created}`);
-    return "done";
-  }
-
-  if ((await logCall(incoming, call)) && call.callDuration) {
-    // The server brings back none that was erased since. A stranger's may have to wait among the requests.
-    if (isMine || friend.isInMyContacts) await ensureLocalConversation(user, account);
-    await dbService.addMessage(notice, { callNotMissed: isMine || !isOn(call.missed), account });
-    signalNewMessages(incoming);
-    await countCall(incoming);
+  } else {
+    await addCall(incoming, call, notice);
   }
   return "done";
 };

@@ -8,7 +8,7 @@ import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import type { FriendRecord } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
-import { listWritten } from "../../control/chats/conversationEvents";
+import { listWritten } from "../../control/chats/fetched";
 import { showMessageBanner } from "../../control/notices/banner";
 import { getFreindFromServerAndUpdateToDB, getFriendFromServer } from "../../friends/lookup";
 import { deleteMessageWithSocket, deletePrivacyMessage } from "../../send/serverDeletes";

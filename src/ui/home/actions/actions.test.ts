@@ -1,6 +1,14 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { watchOutputs } from "@testing/outputs";
-import { chatOf, eventually, goOnlineUnmerged, load, say, textsOf } from "@testing/phones/chatting";
+import {
+  allTold,
+  chatOf,
+  eventually,
+  goOnlineUnmerged,
+  load,
+  say,
+  textsOf,
+} from "@testing/phones/chatting";
 import { groupOn, loadGroups } from "@testing/phones/grouping";
 import { noteDevices, openFriends, openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
@@ -58,7 +66,7 @@ test("a mute set while offline is stored once the server has it, and outlasts it
   expect(ada.isMuted(chatId)).toBe(false);
 
   const finishMerge = await goOnlineUnmerged(ada);
-  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+  await allTold(ada);
   await finishMerge();
   await eventually(chat).toMatchObject({ isMuted: true, mutedDuration: 5_256_000 });
   await ada.toggleMute(chatId);
@@ -122,7 +130,7 @@ test("a lock and a mute that are set in a new chat hold, though the friend begin
 test("a lock that is set while the server is asked about the chat outlasts the answer", async () => {
   const { ada, ben, chatId } = await adaWritesToBen();
   await ada.eraseChatForMe(chatId);
-  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+  await allTold(ada);
   const { askServer } = ada.socketService;
   const asking = vi.spyOn(ada.socketService, "askServer");
   asking.mockImplementationOnce(async (...question) => {

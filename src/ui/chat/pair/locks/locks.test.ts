@@ -1,4 +1,4 @@
-import { caughtUp, chatOf, eventually } from "@testing/phones/chatting";
+import { allTold, caughtUp, chatOf, eventually } from "@testing/phones/chatting";
 import { openFriends, openServer } from "@testing/phones/messenger";
 import { loadChats, openChatWith } from "@testing/phones/openChats";
 import { expect, test, vi } from "vitest";
@@ -185,7 +185,7 @@ test("an offline lock that waits behind a text on a slow line outlasts the retur
   await sent;
   const atServer = () => server.store.conversations.find(ada.userNumber, chatId)?.details;
   await eventually(atServer).toMatchObject({ offlineLockedBy: ada.userNumber });
-  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+  await allTold(ada);
   expect(await ada.dbService.getConversationsbyId(chatId)).toMatchObject({ offlineLocked: true });
 });
 

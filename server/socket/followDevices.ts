@@ -1,0 +1,84 @@
+import type { DeviceRef } from "../store/devices";
+import { SECOND } from "../time";
+import type { Steps } from "./backlog";
+import type { Connection } from "./connections";
+import type { Sender } from "./gate";
+import { leaveOnClosing } from "./groups/wiping";
+import { sayRecordChanged } from "./handlers/devices";
+import { shareKey } from "./handlers/friends";
+import { type Hub, inTurn } from "./hub";
+import { catchUp, checkSession, dismiss, sendDeviceChange } from "./lifecycle";
+import { announceHiding } from "./presence";
+import { sayUnlinked } from "./unlinking";
+
+/** Most phones do, after a sign-in, and then speak for themselves. */
+const CONNECTS_WITHIN = 3 * SECOND;
+
+/**
+ * A phone tells the friends of its key as it connects. While its person is asked about a backup, or that
+ * comes back, it doesn't, and nothing that they write with the last key can be read there.
+ */
+function tellOfKey(hub: Hub, device: Sender): void {
+  if (hub.connections.servedOn(device).length > 0) return;
+  let steps: Steps | undefined;
+  const goOn = () =>
+    hub.turns.run("Telling of a new key", () => {
+      steps ??= shareKey(hub, device);
+      if (!steps.next().done) hub.turns.afterCommit(goOn);
+    });
+  goOn();
+}
+
+/** Passes on what has happened to a device over HTTP. */
+export function followDevices(hub: Hub): void {
+  const { events, connections, store, turns } = hub;
+  const forEachSocket = (work: (connection: Connection) => void) => (device: DeviceRef) => {
+    for (const connection of connections.ofDevice(device)) {
+      inTurn(hub, connection, () => work(connection));
+    }
+  };
+
+  events.on("standingsChanged", ({ account }) => {
+    if (store.accounts.find(account)?.state === "closed") leaveOnClosing(hub, [account]);
+    for (const connection of connections.ofAccount(account)) inTurn(hub, connection, checkSession);
+  });
+  events.on("deviceMoved", hub.pushes.onDeviceMoved);
+  events.on(
+    "deviceMoved",
+    forEachSocket(
+      (connection) => checkSession(hub, connection) && sendDeviceChange(hub, connection),
+    ),
+  );
+  events.on(
+    "secondStepPassed",
+    forEachSocket((connection) => {
+      if (checkSession(hub, connection) && connection.standing === "full") catchUp(hub, connection);
+    }),
+  );
+  events.on("deviceUnlinked", (device) =>
+    turns.run("Unlinking a device", () => sayUnlinked(hub, device)),
+  );
+  events.on("recordChanged", (device) =>
+    turns.run("Telling of a changed setting", () => sayRecordChanged(hub, device)),
+  );
+  const changing = new Set<string>();
+  events.on("keyChanged", (device) => {
+    const { account } = device;
+    // Of several keys only the last one counts.
+    if (changing.has(account)) return;
+    changing.add(account);
+    setTimeout(() => {
+      changing.delete(account);
+      tellOfKey(hub, device);
+    }, CONNECTS_WITHIN).unref();
+  });
+  // The phone says so too, unless it never heard that the change was made.
+  events.on("hidingChanged", (caller) =>
+    turns.run("Telling who hides", () => announceHiding(hub, caller)),
+  );
+  // No `INVALID_TOKEN` here: the app would answer it by signing in again.
+  events.on(
+    "sessionEnded",
+    forEachSocket((connection) => dismiss(hub, connection)),
+  );
+}

@@ -1,0 +1,115 @@
+/** The record of what was erased as a whole: a chat, or all of them, up to a stamp. */
+import { getAccurateTime, keepStampsAfter } from "@/core/time/clock";
+import type { SqlStatement } from "@/device";
+import { boundedTime, isPlausible } from "@/wire/time";
+import { findRow, findRows, readCount, writeAll } from "../../engine/execute";
+import { deleteStatement } from "../../engine/statements";
+import { and, type Filter, where } from "../filter";
+import { removal } from "../rows";
+
+export interface Erasure {
+  /** What was written up to this moment goes, and is not taken in again. */
+  upTo: number;
+  /**
+   * For oneself: how far the erasing device had come. What is on its way was never seen, so it wasn't meant.
+   * Without it, nothing that was written up to `upTo` is taken in any more.
+   */
+  seenUpTo?: number | undefined;
+  /** It was made on another device, which never had what waits here to be sent, nor what came later. */
+  madeElsewhere?: boolean;
+  /** The chat stays listed although nothing is left in it. */
+  keepsChat?: boolean;
+}
+
+/** Stands in `erasures` for every chat of the account. */
+export const ALL_CHATS = "";
+
+/** No limit of an erasure ever moves back. */
+export const LATEST_LIMITS = `upTo = max(upTo, excluded.upTo),
+  keptOutUpTo = max(keptOutUpTo, excluded.keptOutUpTo), seenUpTo = max(seenUpTo, excluded.seenUpTo)`;
+export const NEVER_BACK = `ON CONFLICT DO UPDATE SET ${LATEST_LIMITS}`;
+
+/** A stamp that can't have come yet counts as now, or it would silence the chat until then. */
+export function limitsOf(erasure: Erasure) {
+  const upTo = boundedTime(erasure.upTo, getAccurateTime());
+  const seenUpTo = Math.min(erasure.seenUpTo ?? upTo, upTo);
+  return { upTo, keptOutUpTo: erasure.seenUpTo === undefined ? upTo : 0, seenUpTo };
+}
+
+/** Holds unless an erasure as late has been carried out, and has let nothing in that this one means. */
+export function isNew(chatId: string, erasure: Erasure, account: string): Filter {
+  const { upTo, keptOutUpTo, seenUpTo } = limitsOf(erasure);
+  return where(
+    `NOT EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ?)
+       AND upTo >= ? AND keptOutUpTo >= ? AND max(keptOutUpTo, seenUpTo) >= ?)`,
+    ...[account, chatId, ALL_CHATS, upTo, keptOutUpTo, seenUpTo],
+  );
+}
+
+const COVERED = "upTo <= ? AND keptOutUpTo <= ? AND seenUpTo <= ?";
+
+export function record(chatId: string, erasure: Erasure, account: string): SqlStatement[] {
+  const { upTo, keptOutUpTo, seenUpTo } = limitsOf(erasure);
+  keepStampsAfter(upTo);
+  const marks = and(
+    where("erasedFor = ?", account),
+    chatId !== ALL_CHATS && where("chatId = ?", chatId),
+  );
+  // When a setting of the chat was chosen is still asked: an earlier choice may be on its way.
+  const ofMessages = chatId !== ALL_CHATS && "CAST(messageId AS INTEGER) > 0";
+  const covered = and(marks, ofMessages, where("CAST(messageId AS INTEGER) < ?", keptOutUpTo));
+  return [
+    // It says all that these said, and leaves no list of whom the account wrote to. That of one chat goes
+    // with a self-destruct, which still needs the ids.
+    chatId === ALL_CHATS
+      ? removal(covered, "erasedMessages")
+      : {
+          sql: `UPDATE OR REPLACE erasedMessages SET author = '' WHERE ${covered.sql} AND author <> ''`,
+          params: covered.params,
+        },
+    removal(and(marks, where(COVERED, upTo, keptOutUpTo, seenUpTo)), "erasures"),
+    {
+      sql: `INSERT INTO erasures (erasedFor, chatId, upTo, keptOutUpTo, seenUpTo)
+        VALUES (?, ?, ?, ?, ?) ${NEVER_BACK}`,
+      params: [account, chatId, upTo, keptOutUpTo, seenUpTo],
+    },
+  ];
+}
+
+export async function isErasedUpTo(upTo: number, account: string): Promise<boolean> {
+  const { sql, params } = isNew(ALL_CHATS, { upTo }, account);
+  return !(await readCount(`SELECT ${sql}`, params));
+}
+
+/** Closes every chat of the account, also those that aren't here, once they have been erased. */
+export async function recordErasureOfAll(erasure: Erasure, account: string): Promise<void> {
+  await writeAll(record(ALL_CHATS, erasure, account));
+}
+
+/**
+ * For chats that went from this phone alone after all. What is delivered again stays out, and a backup
+ * that another phone has made since may bring them back.
+ */
+export async function reopenAll(account: string): Promise<void> {
+  const sql = "UPDATE erasures SET upTo = 0 WHERE erasedFor = ? AND chatId = ?";
+  await writeAll([{ sql, params: [account, ALL_CHATS] }]);
+}
+
+/** The chat's own, and the one of all chats, which names none. */
+export async function getErasuresOf(chatId: string, account: string) {
+  const erasures = [chatId, ALL_CHATS].map((of) =>
+    findRow("erasures", { erasedFor: account, chatId: of }),
+  );
+  return (await Promise.all(erasures)).flatMap((erasure) => erasure ?? []);
+}
+
+/** Once the clock has been set: what was stamped while it ran ahead must not silence a chat. */
+export async function dropFutureErasures(account: string): Promise<void> {
+  const erasures = await findRows("erasures", { erasedFor: account });
+  const now = getAccurateTime();
+  await writeAll(
+    erasures
+      .filter(({ upTo, keptOutUpTo }) => !isPlausible(Math.max(upTo, keptOutUpTo), now))
+      .map(({ chatId }) => deleteStatement("erasures", { erasedFor: account, chatId })),
+  );
+}

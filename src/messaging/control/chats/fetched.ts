@@ -1,0 +1,66 @@
+/** Chats that this phone has from the server alone. */
+import { apiService } from "@/api";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { createSharedRuns } from "@/core/async/serial";
+import { dbService } from "@/db";
+import { partnerInChat } from "@/wire/chatId";
+import { processMutedConversations } from "../../chats/settings";
+import { ensureLocalConversation, getEstablishedConversation } from "../../outbox/establish";
+import { applyBlockUponSsToConversation } from "../locks/chatLocks";
+import { readServerChat, type ServerChat } from "./serverChat";
+import { differences, updateChat } from "./updateChat";
+
+export async function storeChat(chat: ServerChat, account: string): Promise<void> {
+  const established = await getEstablishedConversation(chat.chatId, account);
+  if (established) {
+    // What was set here last may have crossed with this. If both began it, one push id holds.
+    const changes = differences(established, chat.fields, ["pushId"]);
+    return dbService.updateConversationsbyId(chat.chatId, changes, account);
+  }
+  const stored = await dbService.getConversationsbyId(chat.chatId, account);
+  // Begun again on this device, it knows nothing of the locks and the mute that hold in it.
+  if (stored && stored.created !== chat.fields.created) return updateChat(stored, chat, account);
+  await dbService.addConversation(processMutedConversations(chat.fields), false, account);
+}
+
+/** Null for a request, which is left to the list of requests. */
+export async function fetchChat(chatId: string, account: string): Promise<ServerChat | null> {
+  const [entry] = (await apiService.getSignleConversations(chatId)).data;
+  const chat = readServerChat(entry, account);
+  return chat?.fields.isSpam ? null : chat;
+}
+
+export async function addFetched(chat: ServerChat, account: string): Promise<void> {
+  await storeChat(chat, account);
+  if (account !== currentUserNumber()) return;
+  await applyBlockUponSsToConversation(chat.chatId, chat.partner);
+}
+
+/** For a chat that somebody wants to see. */
+export async function getAndAddConversation(chatId: string): Promise<void> {
+  const account = requireCurrentUser();
+  const chat = await fetchChat(chatId, account);
+  if (chat) await addFetched(chat, account);
+}
+
+const listing = createSharedRuns<void>();
+
+/**
+ * For a chat in which something has just been stored. The server announces one that was erased here and
+ * goes on, but thousands of messages may come ahead of that.
+ */
+export function listWritten(chatId: string, account: string): Promise<void> {
+  return listing(`${account}:${chatId}`, async () => {
+    if (await dbService.getConversationsbyId(chatId, account)) return;
+    if (account !== currentUserNumber()) return;
+    // The server knows no note to self.
+    if (partnerInChat(chatId, account) === account) {
+      await ensureLocalConversation(account, account);
+      return;
+    }
+    const chat = await fetchChat(chatId, account);
+    // That goes with the chat, should it be erased again meanwhile.
+    const last = await dbService.getLastMessageOfConversation(chatId, account);
+    if (chat && last) await addFetched(chat, account);
+  });
+}

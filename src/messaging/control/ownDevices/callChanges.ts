@@ -1,0 +1,55 @@
+/** What another device of the account has done to its calls. */
+import { dbService } from "@/db";
+import { callIdOf } from "@/db/callLogs/callMessages";
+import { groupByChat } from "@/db/messages/groupByChat";
+import { textFrom } from "@/wire/fields";
+import { listFrom } from "@/wire/json";
+import type { MessageRecord } from "@/wire/records/message";
+import { refreshCallLogs } from "../../chats/callHistory";
+import { earlierTurnsEnded } from "../../receive/turns";
+import type { OwnChange } from "./ownChange";
+
+/** By their ids. A time stands only for a call that has none, since somebody else's may bear it too. */
+async function callsIn(
+  { createds, ids }: Record<string, unknown>,
+  account: string,
+): Promise<MessageRecord[]> {
+  // One that waited on the server with this is still being taken in.
+  await earlierTurnsEnded();
+  const times = new Set(listFrom(createds).map(textFrom));
+  // Earlier releases send times alone.
+  const names = ids === undefined ? undefined : new Set(listFrom(ids).map(textFrom));
+  const calls = await dbService.getAllCallMessages(account);
+  return calls.filter((call) => {
+    const id = names && callIdOf(call);
+    return id ? names.has(id) : times.has(call.created);
+  });
+}
+
+async function refreshChatsOf(calls: readonly MessageRecord[]): Promise<void> {
+  if (calls.length === 0) return;
+  for (const chatId of new Set(calls.map(({ conversationId }) => conversationId))) {
+    await dbService.setLastMessageOnMessageDelete(chatId);
+  }
+  await refreshCallLogs();
+}
+
+export const hideCalls: OwnChange = async (change, account) => {
+  const calls = await callsIn(change, account);
+  const byChat = groupByChat(calls, ({ conversationId }) => conversationId);
+  for (const [chatId, hidden] of Object.entries(byChat)) {
+    const createds = hidden.map(({ created }) => created);
+    await dbService.hideCallLogsInChat(chatId, createds);
+  }
+  await refreshChatsOf(calls);
+};
+
+/** Takes the calls out of their chats and out of the call log. */
+export const deleteCalls: OwnChange = async (change, account) => {
+  const calls = await callsIn(change, account);
+  for (const call of calls) await dbService.deleteCallLogMsgFromChat(call);
+  // At once: for each deletion all the account's calls are read. The notice of one may still be on its way.
+  const named = listFrom(change.ids).map(textFrom);
+  await dbService.deleteCallLog(...new Set([...calls.map(callIdOf), ...named]));
+  await refreshChatsOf(calls);
+};

@@ -96,6 +96,14 @@ describe("a message to a phone that isn't here", () => {
       null,
     ],
     ["from somebody blocked", () => server.store.contacts.block(bob.number, ada.number), null],
+    [
+      "in a request",
+      () => {
+        server.store.conversations.open(ada.number, bob.number);
+        server.store.conversations.updateMember(chatId, bob.number, { isSpam: true });
+      },
+      null,
+    ],
   ])("%s", async (_, arrange, title) => {
     arrange();
     await write();
@@ -109,6 +117,16 @@ describe("a message to a phone that isn't here", () => {
     await write({}, created);
     await write({}, created);
     await settle();
+    await eventually(told).toHaveLength(1);
+  });
+
+  test("from a stranger is told of as often as he may write, whatever else his app sends", async () => {
+    server.store.contacts.unfriend(bob.number, ada.number);
+    await write();
+    for (const type of ["editMessage", "reaction", "delivery"]) {
+      expect(await write(toBob(nextTime(), { type }))).toEqual(SAVED);
+      await settle();
+    }
     await eventually(told).toHaveLength(1);
   });
 

@@ -19,10 +19,10 @@ function isMuted({ mutedAt, mutedMinutes }: Mutable): boolean {
 export function wantsToHearOf({ accounts, conversations, groups }: Store, account: string) {
   const { enableMessageNotification } = accounts.get(account).profile;
   return (chatId: string): boolean => {
-    const own =
-      conversations.member(chatId, account) ??
-      groups.membersOf(chatId).find((member) => member.account === account);
-    return enableMessageNotification && !(own && isMuted(own));
+    const inPair = conversations.member(chatId, account);
+    const own = inPair ?? groups.membersOf(chatId).find((member) => member.account === account);
+    // A request waits in silence.
+    return enableMessageNotification && !inPair?.isSpam && !(own && isMuted(own));
   };
 }
 

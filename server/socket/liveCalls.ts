@@ -5,7 +5,6 @@
 import { ECallConfigEventAction, ECallType, EScoketEvents } from "@/wire/enums";
 import type { Context } from "../context";
 import { MINUTE, SECOND } from "../time";
-import { pictureUrlOf } from "../views/files";
 import { referralRecord } from "../views/referral";
 import type { Connection, Connections } from "./connections";
 import { type Audience, ownDevicesOf } from "./gate";
@@ -119,12 +118,16 @@ export function createLiveCalls(context: Parts) {
   /** As the callee is to see it: under the name that he has given the caller, if any. */
   function describe({ id, caller, callee, isAudioCall, callerOffer }: LiveCall) {
     const from = caller.audience.account;
-    const { userName } = referralRecord(context, callee.audience.account, store.accounts.get(from));
+    const { userName, imageUrl } = referralRecord(
+      context,
+      callee.audience.account,
+      store.accounts.get(from),
+    );
     return {
       id,
       from,
       callerName: userName,
-      callerProfileImage: pictureUrlOf(context, from),
+      callerProfileImage: imageUrl,
       isAudioCall: Number(isAudioCall),
       callerOffer,
     };

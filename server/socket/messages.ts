@@ -10,6 +10,7 @@ import { recordIn } from "../input";
 import { refuse } from "../refusal";
 import { SECOND } from "../time";
 import { pictureUrlOf } from "../views/files";
+import { showsPicture } from "../views/referral";
 import { otherDevicesOf, type Sender } from "./gate";
 import type { Hub } from "./hub";
 import type { Envelope, Notice } from "./post";
@@ -61,9 +62,9 @@ export function envelopeOf(from: string, to: string, draft: Draft, details?: obj
  * The settings in a privacy record are changed over HTTP, each by itself. What a phone says of them
  * here is its copy, which may have waited for days and would undo what another device has changed.
  */
-export function vouchedPrivacy(hub: Hub, account: string, given: unknown) {
+export function vouchedPrivacy(hub: Hub, account: string, given: unknown, hasPicture = true) {
   const { publicKey, profile } = hub.store.accounts.get(account);
-  const imageUrl = pictureUrlOf(hub, account);
+  const imageUrl = hasPicture ? pictureUrlOf(hub, account) : "";
   const record = recordIn(given);
   return {
     ...record,
@@ -78,6 +79,7 @@ export function vouchedPrivacy(hub: Hub, account: string, given: unknown) {
     publicKey,
     imageUrl,
     isProfileRemoved: imageUrl === "",
+    ...(!hasPicture && { thumbBase64: "" }),
   };
 }
 
@@ -110,11 +112,12 @@ export function chosenLast(claimed = Number.POSITIVE_INFINITY, latest = 0): numb
 
 const ERASING: readonly string[] = [EMsgTypes.conversationDeleted, EMsgTypes.reversePinTriggered];
 
-/** A client's message as it may be passed on. */
+/** A client's message as it may be passed on to `reader`. */
 export function vouched<Message extends Draft & { content?: unknown }>(
   hub: Hub,
   account: string,
   message: Message,
+  reader = account,
 ): Message {
   if (ERASING.includes(message.type)) {
     return { ...message, time: String(erasedUpTo(timeOf(message))) };
@@ -122,7 +125,9 @@ export function vouched<Message extends Draft & { content?: unknown }>(
   const isDated = isPlausible(timeOf(message), Date.now());
   const dated = isDated ? message : { ...message, time: hub.nextCreated() };
   if (message.type !== EMsgTypes.userPrivacy) return dated;
-  return { ...dated, content: JSON.stringify(vouchedPrivacy(hub, account, message.content)) };
+  const hasPicture = showsPicture(hub.store, account, reader);
+  const profile = vouchedPrivacy(hub, account, message.content, hasPicture);
+  return { ...dated, content: JSON.stringify(profile) };
 }
 
 /** A message that the server writes itself. */

@@ -92,8 +92,12 @@ const takesCalls =
 export const APPROACHES = {
   /** Starts a chat, brings it back, or goes on with it. */
   writing: mayWrite,
-  /** The same ahead of the first message. Where that would be refused, the chat would stay empty. */
-  opening: (it) => mayWrite(it) && !isOverLimit("", it),
+  /**
+   * The same ahead of the first message. Where that would be refused, the chat would stay empty. What a
+   * stranger began, and the receiver has deleted, comes back with his words alone.
+   */
+  opening: (it) =>
+    mayWrite(it) && !isOverLimit("", it) && (it.isKnown || !it.sides?.receiver.isDeleted),
   voice: (it) => mayWrite(it) && takesVoice(it),
   /** Shows in a chat, but can't start one: a banner, a reaction, an edit, typing. */
   remark: mayRemark,

@@ -127,7 +127,7 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   const { post, pushes } = hub;
   const { type, to, message: given, conversationId, pushData, ...details } = input;
   const { account } = caller;
-  const message = vouched(hub, account, given);
+  const message = vouched(hub, account, given, to);
   if (to === account && message.type === EMsgTypes.deleteMessageForMe) {
     return shareDiscard(hub, input, caller);
   }
@@ -159,7 +159,9 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   // The app ignores a resend by that name, and takes nothing but content for a request.
   const isRequest = type === Kind.SPAM_MESSAGE && isShownInChat(message.type);
   const outcome = post.deliver(partner, isRequest ? { ...envelope, type } : envelope);
-  if (pushData && !hasTrait(message.type, "unpushed")) {
+  // What doesn't count towards a stranger's limit would make a phone ring without end.
+  const isLoud = pair.isKnown || name !== null;
+  if (pushData && isLoud && !hasTrait(message.type, "unpushed")) {
     pushes.ofMessage(partner, { type: pushTypeInPair(message.type), created: message.created });
   }
   if (outcome === "noDevice" && isContent(message.type)) {

@@ -13,7 +13,7 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { recordIn } from "../../input";
 import { refuse } from "../../refusal";
-import { pictureUrlOf } from "../../views/files";
+import { pictureUrlFor, showsPicture } from "../../views/referral";
 import type { Steps } from "../backlog";
 import { partnerIn } from "../chats";
 import type { Connection } from "../connections";
@@ -91,7 +91,8 @@ function sendFriendInfo(hub: Hub, caller: Connection, info: FriendInfo, whenFull
 
   // Never the sender's word: phones fetch the address, and show the name.
   const known = {
-    ...(Boolean(info.data.imageUrl) && { imageUrl: pictureUrlOf(hub, from) }),
+    ...(Boolean(info.data.imageUrl) && { imageUrl: pictureUrlFor(hub, from, to) }),
+    ...(!showsPicture(hub.store, from, to) && { base64Image: undefined }),
     ...(Boolean(info.data.userName) && { userName: hub.store.accounts.get(from).profile.userName }),
   };
   // Without a name the app could never say that it has it.
@@ -109,11 +110,20 @@ function sendFriendInfo(hub: Hub, caller: Connection, info: FriendInfo, whenFull
 }
 
 /** To those among `numbers` who take the caller's profile, and have room for it. */
-function tellReaders(hub: Hub, caller: Sender, numbers: string[], message: Draft): Steps {
+function tellReaders(
+  hub: Hub,
+  caller: Sender,
+  numbers: string[],
+  message: Draft & { content?: unknown },
+): Steps {
+  const { account } = caller;
+  const profile = vouchedPrivacy(hub, account, message.content, false);
+  const withoutPicture = { ...message, content: JSON.stringify(profile) };
   return inStretches(numbers, (number) => {
     const friend = reach(hub.store, caller, number, "profile");
     if (!friend || !hasRoom(hub, friend)) return;
-    hub.post.deliver(friend, envelopeOf(caller.account, number, message));
+    const shown = showsPicture(hub.store, account, number) ? message : withoutPicture;
+    hub.post.deliver(friend, envelopeOf(account, number, shown));
   });
 }
 

@@ -11,7 +11,7 @@ import {
   toBob,
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
-import { refused, signUpRaw } from "@testing/raw/rawApi";
+import { formWith, refused, signUpRaw } from "@testing/raw/rawApi";
 import type { Credentials, RawSocket } from "@testing/raw/rawSocket";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
@@ -51,6 +51,40 @@ describe("friends", () => {
     expect(other.payloadsOf("UPDATE_USER_SETTING")).toMatchObject([{ message: { content: told } }]);
     const copy = expect.stringContaining('\\"allowCalls\\":\\"DISABLED\\"');
     expect(other.payloadsOf("SYNC_USER_SETTINGS")).toMatchObject([{ content: copy }]);
+  });
+
+  test("a picture is for its owner's contacts, and for none whom he has blocked", async () => {
+    const imageUrl = await ada.read("POST aws/uploadprofile", formWith("GIF89a and then some"));
+    const [sender, receiver] = [await connect(ada), await connect(bob)];
+    const thumbBase64 = "her face";
+    const message = { type: "userPrivacy", content: JSON.stringify({ thumbBase64 }) };
+    const data = { imageUrl, base64Image: thumbBase64 };
+    const lookUp = () => bob.ask(`GET UserFriend/getuserreferral?friendNumber=${ada.number}`);
+    const timesIn = (told: unknown) =>
+      [imageUrl, thumbBase64].map((part) => JSON.stringify(told).split(part).length - 1);
+
+    async function tell(): Promise<unknown[]> {
+      const before = receiver.heard.length;
+      const news = { friends: [bob.number], message: { ...message, created: "1" } };
+      await sender.ask("UPDATE_USER_PRIVACY", { thumbBase64 });
+      await sender.ask("USER_ACTION_CHANGED", news);
+      await sender.ask("chatConfig", toBob("2", message));
+      await sender.ask("UPDATE_USER_REAL_TIMEINFO", {
+        type: "PROFILE_IMAGE",
+        to: bob.number,
+        data,
+      });
+      await receiver.settle();
+      return receiver.heard.slice(before);
+    }
+    expect(timesIn([await tell(), await lookUp()])).toEqual([5, 5]);
+    server.store.contacts.unfriend(ada.number, bob.number);
+    const told = await tell();
+    expect(told).toHaveLength(4);
+    expect(timesIn([told, await lookUp()])).toEqual([0, 0]);
+    befriend();
+    server.store.contacts.block(ada.number, bob.number);
+    expect(timesIn(await lookUp())).toEqual([0, 0]);
   });
 
   test("a closed account takes leave of its friends, and of no stranger, and no other does", async () => {

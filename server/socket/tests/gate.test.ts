@@ -132,6 +132,23 @@ describe("who may write", () => {
     expect(await isDeletedAfterTry()).toBe(false);
   });
 
+  test("a request that was declined comes back with a stranger's words, and never empty", async () => {
+    setBob({ allowMessages: "ALLOW_CONTACT_REQ" })();
+    const [sender, holder] = [await connect(ada), await connect(bob)];
+    await sender.ask("chatConfig", toBob("1"));
+    await holder.ask("convoConfig", { type: "DELETE_FOR_ME", conversation: { chatId } });
+    const shown = (await heardBy(holder, "convoConfig")).length;
+    for (const type of ["CREATE", "FETCH_ALL_CHATS"]) {
+      await sender.ask("convoConfig", { ...creation(), type });
+    }
+    expect(await heardBy(holder, "convoConfig")).toHaveLength(shown);
+    expect((await connect(bob)).payloadsOf("USER_SPAM_CONVERSATIONS")).toEqual([[]]);
+    await sender.ask("chatConfig", toBob("2"));
+    expect((await connect(bob)).payloadsOf("USER_SPAM_CONVERSATIONS")).toMatchObject([
+      [{ chatId }],
+    ]);
+  });
+
   test("notices count towards the three, what the apps tell each other unseen doesn't", async () => {
     server.store.accounts.update(ada.number, { allowMessages: "FRIENDS" });
     const [a, b] = [await connect(ada), await connect(bob)];

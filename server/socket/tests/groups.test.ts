@@ -411,8 +411,11 @@ describe("a group of two", () => {
       await expect.poll(async () => (await fetch(address)).status).toBe(404);
     });
 
-    test("no author learns that his words have reached whoever hides that", async () => {
-      server.store.accounts.update(bob.number, { hideDS: false });
+    test.each<[string, () => void]>([
+      ["hides that", () => server.store.accounts.update(bob.number, { hideDS: false })],
+      ["has blocked him", () => server.store.contacts.block(bob.number, ada.number)],
+    ])("no author learns that his words have reached whoever %s", async (_, arrange) => {
+      arrange();
       const message = await write(phone, "hello");
       await acknowledge(bobs, [{ ...message, user: ada.number }]);
       expect(await contentsFor(bob)).toEqual([]);

@@ -68,6 +68,18 @@ test("a contact whom only the server knows yet keeps the name under which he was
   expect(server.store.contacts.between(ada.userNumber, ben.userNumber).name).toBe("Benjamin");
 });
 
+test("somebody's picture comes as she adds the other, and goes as she removes him", async () => {
+  const { server, ada, ben } = await strangers();
+  server.store.accounts.update(ada.userNumber, { thumbBase64: "her face" });
+  await add(ben, ada.userNumber);
+  const face = async () => (await ben.dbService.getFriendByName(ada.userNumber))?.thumbBase64;
+  expect(await face()).toBe("");
+  await add(ada, ben.userNumber);
+  await eventually(face).toBe("her face");
+  await ada.friendsService.removeFriend(ben, { isDelete: true, skipConfirm: true });
+  await eventually(face).toBe("");
+});
+
 test("somebody who was away learns at the next start that they were added", async () => {
   const { ada, ben } = await strangers();
   await ben.goOffline();

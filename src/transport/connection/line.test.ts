@@ -68,6 +68,7 @@ test("a slow line stands through more than 15 s of backlog, in one frame or many
   for (const number of others) {
     accounts.create(number, "key", { thumbBase64: "x".repeat(195_000) });
     contacts.befriend(ben.userNumber, number, "Friend");
+    contacts.befriend(number, ben.userNumber, "Ben");
   }
   // The server tells of them once, and that would take its share of the line.
   await ben.dbService.updateFriendsOnSocket();

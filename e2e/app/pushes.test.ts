@@ -83,8 +83,19 @@ test("a closed or hidden app tells of messages, of several at once with one soun
   await write(ada, "Come in");
   await ben.receive();
   await ben.tapWhileHidden();
+  await ben.phone.page.getByTestId("pinComponent_View_1").getByRole("switch").check();
   await enterPin(ben.phone);
   await messageRow(ben.phone, "Come in").waitFor();
+
+  // Where no lock comes, what he had open would lie over it.
+  await leaveChat(ben.phone);
+  await ben.phone.tap("Menu");
+  await ben.hideApp();
+  await ada.noLongerSees("Online");
+  await write(ada, "Sit down");
+  await ben.receive();
+  await ben.tapWhileHidden();
+  await messageField(ben.phone).waitFor();
 });
 
 test("a closed app rings until the caller gives up, or until the call is taken behind the PIN", async () => {

@@ -8,6 +8,7 @@ import {
   enterChat,
   leaveChat,
   messageField,
+  messageRow,
   messageRows,
   openChat,
   openProfile,
@@ -86,6 +87,12 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   await callGone(ada);
   await enterChat(ada);
   await ada.sees("Are you there?");
+  // And from his profile, from which many call.
+  await openProfile(ada);
+  await ada.tap(/^Tap to return to the call/);
+  await callScreen(ada, "connected");
+  await Promise.all([ada.page.getByTestId("messageBanner").click(), write(ben, "Look here")]);
+  await messageRow(ada, "Look here").waitFor();
   await ada.tap(/^Tap to return to the call/);
   await callScreen(ada, "connected");
   await ben.hide();

@@ -166,7 +166,8 @@ test("a message is answered from its banner, and nothing that follows takes the 
   expect(await search.inputValue()).toBe("Be");
   await search.fill("");
 
-  // Who looks into the chat first goes on there, as does whoever the lock cuts off.
+  // Who looks into the chat first goes on there, whatever lay over the screens, as does whoever the lock cuts off.
+  await ada.tap("Menu");
   await startReplyTo("Bring milk?");
   await banner.getByRole("textbox").fill("Yes, and");
   await banner.getByText("Bring milk?").click();

@@ -3,8 +3,10 @@
 import * as z from "zod/mini";
 import { currentUserNumber } from "@/core/account";
 import { mayShowChats } from "@/core/appLock";
+import { EListners } from "@/core/channels";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
+import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
@@ -79,6 +81,8 @@ export function resumeTappedNotification(): void {
 
 /** An unlock opens the tapped chat. During a call that the lock never covers, none would come. */
 async function openTappedChat(): Promise<void> {
+  // Where no lock has come, they are open still, and would lie over the chat.
+  emitLocalEvent(EListners.closeAllModals);
   if (callState.get().isOnVideoCall && mayShowChats()) await checkPushClicked();
   else await unlockIfWaived();
 }

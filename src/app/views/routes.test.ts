@@ -57,6 +57,11 @@ test.each([
   ],
   ["a known key is returned to", ["push chat a", "push Ping", "push chat a"], `${HOME} chat:a`],
   [
+    "a chat's page lies on that chat, whatever is open below",
+    ["push chat a", "navigate chatMedia a", "push chat b", "navigate chatMedia b"],
+    `${HOME} chat:a chatMedia chat:b chatMedia`,
+  ],
+  [
     "a chat replaces a chat",
     ["push QrCode", "push chat a", "push groupChat g"],
     `${HOME} QrCode groupChat:g`,
@@ -108,7 +113,6 @@ test.each([
   const frontId = () => rootStack.get().at(-1)?.id;
   handleRequest({ type: "navigate", routeName, params: { prefilledNumber: "482905317" } });
   const form = frontId();
-  send("push chat b");
   handleRequest({ type: "navigate", routeName, params });
   expect(shown()).toBe(`${HOME} searchByYarvoNumber`);
   expect(frontId() !== form).toBe(startsAfresh);

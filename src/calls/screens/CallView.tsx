@@ -4,8 +4,8 @@ import { delay } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { useStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
 import { callState } from "@/core/state/calls";
+import { chatInFront } from "@/core/state/chatInFront";
 import { setCallBackButtonClicked, useAppDispatch, useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { openQuickChat, openQuickGroupChat } from "@/services/chat/opening";
@@ -40,7 +40,7 @@ function useMessageBanner(): void {
       if (!wasTapped) return;
       dispatch(setCallBackButtonClicked(true));
       await delay(CHAT_AFTER_MS);
-      if (globalState.currentChat === conversationId) return;
+      if (chatInFront.get() === conversationId) return;
       const isPair = isOneToOne(conversationId);
       await (isPair ? openQuickChat(conversationId, friend) : openQuickGroupChat(conversationId));
     });

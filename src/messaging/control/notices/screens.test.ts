@@ -36,6 +36,8 @@ test("a tapped notification opens its chat only once the lock is lifted", async 
   const openQuickChat = vi.fn();
   Object.assign(bob.controlPorts, { openQuickChat });
   await bob.dbService.addConvoPushIdByConvoId(chatId, "CHAT_1");
+  // Her chat is open, under her profile.
+  bob.globalState.currentChat = chatId;
   Object.assign(bob.globalState, { setPushId: "CHAT_1", showedPinModal: true });
   await bob.messagesService.checkPushClicked();
   expect(openQuickChat).not.toHaveBeenCalled();
@@ -76,10 +78,11 @@ test("a tapped notification of the group on screen is not followed again at a la
   const chatId = "111222333_1700000000000";
   await bob.dbService.addConversation({ chatId, isGroup: true, pushId: "GROUP_1" });
 
-  Object.assign(bob.globalState, { setPushId: "GROUP_1", currentChat: chatId });
+  bob.globalState.setPushId = "GROUP_1";
+  bob.chatInFront.set(chatId);
   await bob.messagesService.checkPushClicked();
   // Bob goes back to his list, locks the phone and unlocks it.
-  bob.globalState.currentChat = "";
+  bob.chatInFront.set("");
   await bob.messagesService.checkPushClicked();
   expect(openQuickGroupChat).not.toHaveBeenCalled();
 });

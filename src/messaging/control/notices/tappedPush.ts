@@ -6,7 +6,7 @@ import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
-import { watchChatInFront } from "@/core/state/chatInFront";
+import { chatInFront, watchChatInFront } from "@/core/state/chatInFront";
 import { appStore, setCallBackButtonClicked } from "@/core/store";
 import { dbService } from "@/db";
 import { socketInitProcess } from "@/transport";
@@ -38,12 +38,12 @@ async function openPairChat(chatId: string, { target, account, isWanted }: Tap) 
   if (account !== currentUserNumber()) return;
   globalState.setPushId = null;
   const isInTheWay =
-    globalState.currentRoute === Screens.DoNotCloseModal || globalState.currentChat === chatId;
+    globalState.currentRoute === Screens.DoNotCloseModal || chatInFront.get() === chatId;
   if (chat && !isInTheWay && isWanted()) await controlPorts.openQuickChat(chatId, friend);
 }
 
 async function openGroup(chatId: string, { target, account, isWanted }: Tap) {
-  if (globalState.currentChat === chatId || !isWanted()) {
+  if (chatInFront.get() === chatId || !isWanted()) {
     // No screen opens that would do this, and the next unlock would follow the tap again.
     globalState.setPushId = null;
     return;

@@ -1,5 +1,6 @@
+import { EListners } from "@/core/channels";
 import { createStore } from "@/core/createStore";
-import { channel } from "@/core/events";
+import { channel, emitLocalEvent } from "@/core/events";
 import type { BannerRequest } from "@/messaging/control/ports";
 
 export interface ShownBanner extends BannerRequest {
@@ -57,6 +58,8 @@ export async function showBanner(request: BannerRequest): Promise<boolean> {
         clearTimeout(timer);
         banner.isCutOff ||= wasTapped;
         if (shownBanner.get() === banner) shownBanner.set(undefined);
+        // Under them, the chat to which it leads couldn't be seen.
+        if (wasTapped) emitLocalEvent(EListners.closeAllModals);
         resolve(wasTapped);
       },
     };

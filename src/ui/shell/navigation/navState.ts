@@ -72,6 +72,9 @@ function reach(stack: Stack, move: Move, fresh: Fresh): Stack {
   if (!found) return [...stack, newRoute(move, fresh)];
   // What was typed or chosen there for one person must not be saved for the next.
   const isForSame = key || found.tabs || subjectOf(found) === subjectOf(move);
+  // Chats and profiles have keys. Back from a page must lead to the one that opened it, not to another person's.
+  const isUnderKeyed = stack.slice(index + 1).some((above) => above.key);
+  if (!isForSame && isUnderKeyed) return [...stack, newRoute(move, fresh)];
   const returned = isForSame
     ? withTab({ ...found, params: move.params }, tabAskedFor(move))
     : newRoute(move, fresh);

@@ -42,6 +42,23 @@ function keepControls({ page }: Phone): Promise<void> {
   return page.addLocatorHandler(picture, () => picture.click());
 }
 
+/** Whether a finger that is on its way already would press the button as it comes. */
+const isPressedUnseen = ({ page }: Phone, button: string) =>
+  page.evaluate(
+    (label) =>
+      new Promise<boolean>((resolve) => {
+        const observer = new MutationObserver(() => {
+          const element = document.querySelector(`[aria-label="${label}"]`);
+          if (!element) return;
+          observer.disconnect();
+          const { x, y, width, height } = element.getBoundingClientRect();
+          resolve(element.contains(document.elementFromPoint(x + width / 2, y + height / 2)));
+        });
+        observer.observe(document.body, { childList: true, subtree: true });
+      }),
+    button,
+  );
+
 /** From the last question for the new PIN to the account that is still signed in. */
 async function leaveSignUp(phone: Phone): Promise<void> {
   for (const page of ["Choose a 4-digit PIN", "What should we call you?", "Create account"]) {
@@ -62,8 +79,10 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   await enterPin(ben);
   await ben.sees("Confirm your PIN");
 
+  const isAnsweredUnseen = isPressedUnseen(ben, "Accept");
   await ada.tap("Call Ben");
   await callScreen(ben, "incoming");
+  expect(await isAnsweredUnseen).toBe(false);
   await ben.sees("Incoming voice call");
   await callScreen(ada, "ringing");
   await ben.tap("Accept");

@@ -40,7 +40,8 @@ test("two people find each other, and what they change holds after a restart", a
   await dismiss(a, "your own Quon");
   await saveNumber(adding, { name: "Nobody", number: "987654321" });
   await dismiss(a, "Nobody has this Quon");
-  await saveNumber(adding, ben);
+  await saveNumber(adding, { ...ben, name: "Old friend" });
+  await a.sees("Contact added · Ben");
   // Ben is still at his first steps, in another tab.
   await b.page.getByTestId("tabBadge_messages").waitFor();
   await b.page.getByTestId("tab_messages").click();
@@ -91,7 +92,7 @@ test("two people find each other, and what they change holds after a restart", a
   await openContacts(a, "CONTACTS");
 
   await chooseFor(a, ben, "Cut off");
-  await dismiss(a, "erased for you both", "Cut off");
+  await dismiss(a, "Cut off Benny?", "Cut off");
   await a.sees("No contacts yet");
   await contactRow(b, ada).waitFor({ state: "detached" });
 });

@@ -22,7 +22,7 @@ import {
   openGroupDetails,
 } from "../steps/groups";
 import { bubble, chooseAction, react } from "../steps/messageActions";
-import { openSetting, returnWith } from "../steps/settings";
+import { dismiss, openSetting, returnWith } from "../steps/settings";
 
 const GROUP = "Sunday climbers";
 
@@ -150,6 +150,7 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await page.getByRole("switch", { name: "Only admins can write" }).click();
   await groupFooter(ben).getByText("Only admins can send messages").waitFor();
   await aboutMember(ada, b, "Make admin");
+  await dismiss(ada, "Make Ben an admin?", "Make admin");
   const offer = ben.page.getByTestId("groupFooter_adminInvitation");
   await offer.getByRole("button", { name: "Accept" }).click();
   await write(ben, "An admin may");
@@ -159,7 +160,7 @@ test("four people meet in a group, some of them away, and an admin has the say",
 
   // Whoever is removed hears nothing more.
   await aboutMember(ada, d, "Remove from group");
-  await ada.page.getByRole("alertdialog").getByRole("button", { name: "OK" }).click();
+  await dismiss(ada, "Remove Max from this group?", "Remove");
   await groupFooter(max).getByText("You’re not in this group").waitFor();
   await write(eva, "Without Max");
   await messageRow(ben, "Without Max").waitFor();
@@ -299,6 +300,7 @@ test("a refusal leaves a description in its field, and a sheet about a group goe
   await messageRow(ada, "Ben joined the group").waitFor();
   const page = await openGroupDetails(ada);
   await aboutMember(ada, bens, "Make admin");
+  await dismiss(ada, "Make Ben an admin?", "Make admin");
   await ben.page.getByTestId("groupFooter_adminInvitation").getByText("Accept").click();
 
   const bensView = await openGroupDetails(ben);

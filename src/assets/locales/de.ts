@@ -543,7 +543,7 @@ const texts: TextTable = {
   CURRENTLY_YOU_DO_NOT: "Noch keine Kontakte",
   DELETE: "Löschen",
   DELETE_CONTACT_ALERT: "Euer Chat bleibt und zeigt statt des Namens die Quon.",
-  DELETE_CONTACT_TITLE: "Diesen Kontakt löschen?",
+  DELETE_CONTACT_TITLE: "{0} aus deinen Kontakten löschen?",
   ENTER_THEIR_QUON: "Quon der anderen Person eingeben",
   FIND_BY_QUON: "Mit Quon suchen",
   FRIEND_ADDED: "Kontakt hinzugefügt",
@@ -577,7 +577,7 @@ const texts: TextTable = {
   SHARE_LINK: "Link senden",
   TERMINATE_CONTACT_ALERT:
     "Die Person wird entfernt und blockiert, und euer Chat wird bei euch beiden gelöscht. Das lässt sich nicht rückgängig machen.",
-  TERMINATE_CONTACT_TITLE: "Diesen Kontakt beenden?",
+  TERMINATE_CONTACT_TITLE: "Den Kontakt zu {0} beenden?",
   THEIR_QUON: "Quon der Person",
   THIS_QUON_DOES_NOT_EXIST_IN_CONTACTS: "Kein Kontakt mit dieser Quon oder diesem Namen",
   TO_START_CALLS: "Um jemanden anzurufen, füge die Person zuerst zu deinen Kontakten hinzu.",
@@ -766,6 +766,8 @@ const texts: TextTable = {
   REMOVE_FROM_GROUP: "Aus der Gruppe entfernen",
   CANCEL_INVITATION: "Einladung zurückziehen",
   ARE_YOU_SURE_YOU_WANT_TO_REMOVE: "{0} aus dieser Gruppe entfernen?",
+  ASK_MAKE_ADMIN:
+    "{0} zum Admin machen? Admins können Mitglieder entfernen und die Gruppe löschen.",
   ASK_WITHDRAW_INVITATION: "Die Einladung an {0} zurückziehen?",
   REMOVE: "Entfernen",
   TAKE_IMAGE: "Foto aufnehmen",
@@ -1599,7 +1601,7 @@ const texts: TextTable = {
   ASK_ERASE_MESSAGE: "Diese Nachricht löschen? Das lässt sich nicht rückgängig machen.",
   ASK_ERASE_MESSAGES:
     "Ausgewählte Nachrichten ({0}) löschen? Das lässt sich nicht rückgängig machen.",
-  ASK_ERASE_CHAT: "Diesen Chat löschen? Das lässt sich nicht rückgängig machen.",
+  ASK_ERASE_CHAT: "Den Chat „{0}“ löschen? Das lässt sich nicht rückgängig machen.",
   ASK_ERASE_CHATS: "Ausgewählte Chats ({0}) löschen? Das lässt sich nicht rückgängig machen.",
   ERASE_FOR_ME: "Für mich löschen",
   ERASE_FOR_EVERYONE: "Für alle löschen",

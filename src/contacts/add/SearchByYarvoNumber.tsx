@@ -1,9 +1,10 @@
 import { useRef, useState } from "react";
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
+import { alertService, showMessage } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { trim } from "@/core/helpers/text";
-import { translateText } from "@/core/texts";
+import { notesText, translateText } from "@/core/texts";
 import { addByNumber } from "@/services/contacts/addByNumber";
 import { createShareUrl } from "@/services/links/sharing";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
@@ -114,6 +115,12 @@ export function SearchByYarvoNumber({ params = {} }: ScreenProps<"searchByYarvoN
     const outcome = await addByNumber({ userNumber: number, name: trim(name), sendRequest });
     if (outcome.status === "OK") {
       report(outcome);
+      const { userAlias } = outcome.data;
+      // With one wrong digit it is somebody else, whom the saved name would hide for good. By now a decoy PIN
+      // may have been entered.
+      if (!isFixed && userAlias !== trim(name) && !isConcealing()) {
+        showMessage(notesText(translateText("FRIEND_ADDED"), userAlias), "success");
+      }
       return leave?.();
     }
     setSaving(false);

@@ -64,13 +64,14 @@ async function terminateContact(userNumber: string, account: string): Promise<Fr
 }
 
 export async function removeFriend(
-  { userNumber }: Pick<FriendProfile, "userNumber">,
+  { userNumber, userName }: Pick<FriendProfile, "userNumber"> & { userName?: string },
   { isDelete, skipConfirm, onLoading }: RemovalOptions = {},
 ): Promise<RemovalOutcome> {
   const account = requireCurrentUser();
+  const name = userName || formatNumber(userNumber);
   const isWanted = await alertService.ask({
     skip: skipConfirm,
-    title: translateText(isDelete ? "DELETE_CONTACT_TITLE" : "TERMINATE_CONTACT_TITLE"),
+    title: translateText(isDelete ? "DELETE_CONTACT_TITLE" : "TERMINATE_CONTACT_TITLE", name),
     message: translateText(isDelete ? "DELETE_CONTACT_ALERT" : "TERMINATE_CONTACT_ALERT"),
     confirmText: translateText(isDelete ? "DELETE" : "TERMINATE"),
     style: "destructive",

@@ -17,7 +17,7 @@ export const contacts = {
   CURRENTLY_YOU_DO_NOT: "No contacts yet",
   DELETE: "Delete",
   DELETE_CONTACT_ALERT: "Your chat stays, and shows their Quon in place of the name.",
-  DELETE_CONTACT_TITLE: "Delete this contact?",
+  DELETE_CONTACT_TITLE: "Delete {0} from your contacts?",
   ENTER_THEIR_QUON: "Enter their Quon",
   FIND_BY_QUON: "Find by Quon",
   FRIEND_ADDED: "Contact added",
@@ -51,7 +51,7 @@ export const contacts = {
   SHARE_LINK: "Send link",
   TERMINATE_CONTACT_ALERT:
     "They are removed and blocked, and your chat is erased for you both. It can’t be brought back.",
-  TERMINATE_CONTACT_TITLE: "Cut off this contact?",
+  TERMINATE_CONTACT_TITLE: "Cut off {0}?",
   THEIR_QUON: "Their Quon",
   THIS_QUON_DOES_NOT_EXIST_IN_CONTACTS: "No contact has this Quon or name",
   TO_START_CALLS: "To call someone, first add them to your contacts.",

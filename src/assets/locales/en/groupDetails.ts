@@ -32,6 +32,7 @@ export const groupDetails = {
   REMOVE_FROM_GROUP: "Remove from group",
   CANCEL_INVITATION: "Withdraw invitation",
   ARE_YOU_SURE_YOU_WANT_TO_REMOVE: "Remove {0} from this group?",
+  ASK_MAKE_ADMIN: "Make {0} an admin? Admins can remove members and delete the group.",
   ASK_WITHDRAW_INVITATION: "Withdraw the invitation of {0}?",
   REMOVE: "Remove",
   TAKE_IMAGE: "Take a photo",

@@ -37,11 +37,17 @@ export function GroupMemberInfoModal({
 
   async function choose(option: MemberOption): Promise<void> {
     if (!group || !member) return;
-    const { question, run } = MEMBER_CHOICES[option];
+    const { question, destructive, run } = MEMBER_CHOICES[option];
     close();
-    const message = question && translateText(question, name);
-    if (message && !(await alertService.ask({ title: "Yarvo", message, style: "destructive" }))) {
-      return;
+    if (question) {
+      const [text, yes] = question;
+      const isSure = await alertService.ask({
+        title: "Yarvo",
+        message: translateText(text, name),
+        confirmText: translateText(yes),
+        style: destructive ? "destructive" : "default",
+      });
+      if (!isSure) return;
     }
     await attempt(`The member's option ${option}`, () => run(group, member));
   }

@@ -12,8 +12,8 @@ import type { MemberOption } from "./memberRules";
 interface Choice {
   icon: IconName;
   destructive?: true;
-  /** Asked first, with the member's name. */
-  question?: TextKey;
+  /** Asked first, with the member's name, and the button that says yes. */
+  question?: readonly [text: TextKey, yes: TextKey];
   run(group: ChatDetails, member: FriendProfile): Promise<unknown>;
 }
 
@@ -30,8 +30,10 @@ async function shareContact(contactInfo: FriendProfile): Promise<void> {
 export const MEMBER_CHOICES: Record<MemberOption, Choice> = {
   VIEW_PROFILE: { icon: "contactsUnFilled", run: (_, member) => viewProfile(member) },
   SHARE_CONTACT: { icon: "Share", run: (_, member) => shareContact(member) },
+  // The offer can't be taken back.
   ADD_AS_ADMIN: {
     icon: "Select",
+    question: ["ASK_MAKE_ADMIN", "ADD_AS_ADMIN"],
     run: ({ chatId }, { userNumber }) => groupActions.inviteAdmin(chatId, userNumber),
   },
   REMOVE_AS_ADMIN: {
@@ -42,13 +44,13 @@ export const MEMBER_CHOICES: Record<MemberOption, Choice> = {
   REMOVE_FROM_GROUP: {
     icon: "DeleteRed",
     destructive: true,
-    question: "ARE_YOU_SURE_YOU_WANT_TO_REMOVE",
+    question: ["ARE_YOU_SURE_YOU_WANT_TO_REMOVE", "REMOVE"],
     run: ({ chatId }, { userNumber }) => groupActions.removeMember(chatId, userNumber),
   },
   CANCEL_INVITATION: {
     icon: "close",
     destructive: true,
-    question: "ASK_WITHDRAW_INVITATION",
+    question: ["ASK_WITHDRAW_INVITATION", "YES"],
     run: ({ chatId }, { userNumber }) => groupActions.cancelInvitation(chatId, userNumber),
   },
   BLOCK: { icon: "BlockedRed", destructive: true, run: (_, member) => changeBlock(member) },

@@ -20,6 +20,7 @@ async function loadActions() {
   return {
     ...(await load()),
     ...(await import("@/messaging/control/chats/erasing")),
+    ...(await import("./erase")),
     ...(await import("./marks")),
     ...(await import("./mute")),
     ...(await import("@/services/contacts/favorites")),
@@ -261,6 +262,21 @@ test("a chat and its friend become favourites together, whatever the friend was 
   }
 });
 
+test("whoever has taken the wrong row reads whose chat would go", async () => {
+  const { ada, chatId } = await adaWritesToBen();
+  const questions: unknown[] = [];
+  ada.subscribeTo(ada.EListners.actionSheetShowHide, ({ titleText, onActionSheetClose }) => {
+    questions.push(titleText);
+    onActionSheetClose?.();
+  });
+  const notes = createChatID(ada.userNumber, ada.userNumber);
+  for (const chat of [chatId, notes]) expect(await ada.askToEraseChats([chat])).toBe(false);
+  expect(questions).toEqual([
+    expect.stringContaining("“Ben”"),
+    expect.stringContaining("“Note to self”"),
+  ]);
+});
+
 test("what is erased in a group is asked about, and offline said to be gone only where it is", async () => {
   const ada = await openMessenger(await openServer(), "Ada", {
     load: async () => ({
@@ -272,9 +288,11 @@ test("what is erased in a group is asked about, and offline said to be gone only
   const { groupId } = await ada.groupActions.create({ name: "Walkers", members: [] });
   const group = toChatDetails((await groupOn(ada, groupId)) ?? {});
   let choice = "";
-  ada.subscribeTo(ada.EListners.actionSheetShowHide, ({ options, buttonIndex }) =>
-    buttonIndex?.(options.findIndex(({ text }) => text === choice)),
-  );
+  let about: string | undefined;
+  ada.subscribeTo(ada.EListners.actionSheetShowHide, ({ options, buttonIndex, titleText }) => {
+    about = titleText;
+    buttonIndex?.(options.findIndex(({ text }) => text === choice));
+  });
   async function choose(option: string, answer: string): Promise<boolean> {
     choice = option;
     const erasing = ada.askToEraseInGroup(group);
@@ -284,6 +302,7 @@ test("what is erased in a group is asked about, and offline said to be gone only
   await ada.goOffline();
 
   expect(await choose("Erase all messages from my devices", "Cancel")).toBe(false);
+  expect(about).toBe("Walkers");
   await choose("Erase all messages from my devices", "OK");
   await eventually(ada.alerts).toEqual([expect.stringMatching(/were erased/)]);
   ada.alertService.dismissAll();

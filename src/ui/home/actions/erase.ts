@@ -4,18 +4,23 @@ import { translateText } from "@/core/texts";
 import { eraseChatForEveryone, eraseChatForMe } from "@/messaging/control/chats/erasing";
 import { withMainSpinner } from "@/services/device/spinner";
 import { deleteChatOptionsActionSheet, ECHATDELETEOPTS } from "@/services/menus/erasing";
+import { cachedPartner, chatTitle } from "../rows/partner";
 
 function hasReader(chatId: string): boolean {
   const partner = getOtherUserNumberFromChatId(chatId);
   return partner !== undefined && !isSpecialNumber(partner);
 }
 
+/** The row may have been the wrong one, so a single chat is named. */
+function questionAbout([chatId = "", ...others]: readonly string[]): string {
+  if (others.length > 0) return translateText("ASK_ERASE_CHATS", others.length + 1);
+  const name = chatTitle({ chatId, isGroup: false, groupName: "" }, cachedPartner(chatId));
+  return translateText("ASK_ERASE_CHAT", name);
+}
+
 /** Asks for whom, has that confirmed and erases. False when the person thought better of it. */
 export async function askToEraseChats(chatIds: readonly string[]): Promise<boolean> {
-  const question = translateText(
-    chatIds.length === 1 ? "ASK_ERASE_CHAT" : "ASK_ERASE_CHATS",
-    chatIds.length,
-  );
+  const question = questionAbout(chatIds);
   const choice = await deleteChatOptionsActionSheet(question, !chatIds.every(hasReader));
   if (choice === ECHATDELETEOPTS.CANCEL) return false;
 

@@ -43,7 +43,7 @@ function offeredIn(group: ChatDetails): readonly (keyof typeof ERASURES)[] {
 
 /** Tells whether anything was erased. */
 export async function askToEraseInGroup(group: ChatDetails): Promise<boolean> {
-  const choice = await choose(offeredIn(group));
+  const choice = await choose(offeredIn(group), { title: group.groupName });
   if (!choice) return false;
   const { question, erase } = ERASURES[choice];
   const message = translateText(question);

@@ -71,7 +71,7 @@ export function BannerHost() {
           friend={shown.sender}
           message={shown.message}
           isMentioned={shown.sender.isMentioned}
-          onPress={() => shown.end(true)}
+          onPress={shown.press}
           onReply={shown.reply && (() => answer(shown))}
           messageCallback={(text) => {
             const sent = shown.reply?.(text);

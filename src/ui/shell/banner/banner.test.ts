@@ -1,9 +1,10 @@
 import { createElement } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 import { friendProfileFrom } from "@/wire/records/friend";
 import { messageFrom } from "@/wire/records/message";
+import { showBanner, shownBanner } from "./banners";
 import { TopNotificationComponent } from "./TopNotificationComponent";
 
 const STRANGER = { userNumber: "222333444", userName: "222 333 444", userAlias: "Ben" };
@@ -28,4 +29,16 @@ test.each([
   const markup = renderToStaticMarkup(createElement(TopNotificationComponent, { friend, message }));
   const named = [...markup.matchAll(/<b class="one-line">(.*?)<\/b>/g)].map(([, line]) => line);
   expect(named).toEqual(lines);
+});
+
+test("a banner that slides under a finger on its way opens no other chat", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const sender = friendProfileFrom(STRANGER);
+  const wasTapped = showBanner({ sender, message, image: "", durationMs: 4000, animationMs: 500 });
+  shownBanner.get()?.press();
+  expect(shownBanner.get()).toBeDefined();
+  vi.advanceTimersByTime(400);
+  shownBanner.get()?.press();
+  expect(await wasTapped).toBe(true);
 });

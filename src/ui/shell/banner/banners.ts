@@ -10,6 +10,7 @@ export interface ShownBanner extends BannerRequest {
   /** Something else has taken it away: the answer that was begun in it isn't given up. */
   isCutOff: boolean;
   hold(): void;
+  press(): void;
   /** Takes it off the screen, and tells whoever raised it whether it was tapped. */
   end(wasTapped: boolean): void;
 }
@@ -21,6 +22,9 @@ export const expandBannerChannel = (created: string) =>
   channel<boolean>(`topNotification_${created}`);
 
 export const shownBanner = createStore<ShownBanner | undefined>(undefined);
+
+/** Whoever taps so soon was reaching for what it has just covered: a chat's header, for one. */
+const UNNOTICED_MS = 300;
 
 let lastId = 0;
 
@@ -45,6 +49,7 @@ export async function showBanner(request: BannerRequest): Promise<boolean> {
   hideBanner();
   return new Promise((resolve) => {
     const timer = setTimeout(() => banner.end(false), request.durationMs);
+    const shownAt = performance.now();
     const banner: ShownBanner = {
       ...request,
       id: ++lastId,
@@ -53,6 +58,9 @@ export async function showBanner(request: BannerRequest): Promise<boolean> {
       hold() {
         clearTimeout(timer);
         banner.isHeld = true;
+      },
+      press() {
+        if (performance.now() - shownAt > UNNOTICED_MS) banner.end(true);
       },
       end(wasTapped) {
         clearTimeout(timer);

@@ -287,8 +287,8 @@ const texts: TextTable = {
   YOU_TOOK_A_SCREENSHOT: "Du hast einen Screenshot gemacht",
   SCREENSHOT_TAKEN_OF_CHAT: "Von diesem Chat wurde ein Screenshot gemacht",
   SCREENSHOT_TAKEN_OF_PROFILE: "Von deinem Profil wurde ein Screenshot gemacht",
-  YOU_TURNED_ON_SCREEN_RECORDING: "Du nimmst den Bildschirm auf",
-  TURNED_ON_SCREEN_RECORDING: "{0} nimmt den Bildschirm auf",
+  YOU_TURNED_ON_SCREEN_RECORDING: "Du hast eine Bildschirmaufnahme gestartet",
+  TURNED_ON_SCREEN_RECORDING: "{0} hat eine Bildschirmaufnahme gestartet",
   ADDED_YOU_BY_LINK: "{0} hat dich über deinen Einladungslink hinzugefügt",
   YOU_ADDED_USER_FROM_LINK: "Du hast {0} über einen Einladungslink hinzugefügt",
   BUBBLE_DISAPPEAR_MSG_TEXT: "{0} hat verschwindende Nachrichten eingeschaltet: {1}",
@@ -378,9 +378,9 @@ const texts: TextTable = {
   VIDEO_RESOLUTION_SCALE: "Verkleinert um",
   AUDIO_OUTPUT: "Ton ausgeben über",
   AUDIO_ROUTE_SPEAKER: "Lautsprecher",
-  AUDIO_ROUTE_LOUDSPEAKER: "Laut im Raum",
+  AUDIO_ROUTE_LOUDSPEAKER: "Freisprechen",
   AUDIO_ROUTE_PHONE: "Telefon",
-  AUDIO_ROUTE_EARPIECE: "Leise am Ohr",
+  AUDIO_ROUTE_EARPIECE: "Am Ohr",
   AUDIO_ROUTE_WIRED: "Headset mit Kabel",
   AUDIO_ROUTE_BLUETOOTH: "Bluetooth",
 
@@ -818,7 +818,7 @@ const texts: TextTable = {
     "Halte eine Nachricht gedrückt, um sie auf deinem Telefon und auf dem deines Gegenübers zu löschen.",
   DISAPPEARING_MESSAGES: "Verschwindende Nachrichten",
   TAP_HERE_TO_SEND:
-    "Stell im Chat eine Zeit ein. So lange nach dem Ansehen verschwindet, was du schreibst.",
+    "Stell im Chat eine Zeit ein. Ist sie nach dem Ansehen um, verschwindet, was du schreibst.",
   "4_DIGIT_PIN_SECURITY": "Deine PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Eine PIN sperrt Yarvo. Eine Tarn-PIN, falls du eine festlegst, öffnet es leer.",
@@ -897,7 +897,7 @@ const texts: TextTable = {
   CHATS: "Chats",
   CHATS_DESCRIPTION: "Schreiben, Fotos, Sprachnachrichten und mehr",
   CALLING: "Anrufe",
-  CALLING_DESCRIPTION: "Mit Ton und Video",
+  CALLING_DESCRIPTION: "Sprach- und Videoanrufe",
   SETTINGS_DESCRIPTION: "Mach Yarvo zu deinem",
   PRIVACY_DESCRIPTION: "Sperren, Zeiten und wer dich erreichen kann",
   NO_TUTORIALS: "Hier gibt es noch keine Videos",
@@ -1052,7 +1052,7 @@ const texts: TextTable = {
   MESSAGE_STATUS: "Status der Nachrichten",
   SENDING_SENT_DELIVERED: "Sieh, ob eine Nachricht unterwegs, gesendet oder zugestellt ist.",
   CALLING_INTERFACE: "Anrufe",
-  ENHANCED_CALLING_EXPERIENCE: "Ruf alle in deinen Kontakten an, mit Ton oder Video.",
+  ENHANCED_CALLING_EXPERIENCE: "Telefoniere mit jedem deiner Kontakte, auch per Video.",
   ENHANCED_CHAT_PRIVACY:
     "Lass Nachrichten verschwinden, oder halte einen Chat geschlossen, solange ein Telefon offline ist.",
   EXPLORE: "Entdecken",
@@ -1151,7 +1151,7 @@ const texts: TextTable = {
   TOOK_SCREENSHOT: "{0} hat einen Screenshot von eurem Chat gemacht",
   PROFILE_SCREENSHOT: "{0} hat einen Screenshot von deinem Profil gemacht",
   RECORDING_CHAT_SCREEN: "{0} nimmt euren Chat auf",
-  ADDED_BY_LINK_TEXT: "Über deinen Einladungslink hinzugefügt",
+  ADDED_BY_LINK_TEXT: "Hat dich über deinen Einladungslink hinzugefügt",
   REACTED_ON_YOUR_MESSAGE: "{0} hat auf deine Nachricht reagiert",
   ENCRYPTION_KEY_UPDATED:
     "Der Schlüssel hat sich geändert, deshalb war diese Nachricht nicht lesbar.",
@@ -1172,7 +1172,7 @@ const texts: TextTable = {
   SENT_A_STICKER: "Sticker",
   SCREENSHOT_TAKEN: "Screenshot gemacht",
   SCREEN_RECORDING: "Bildschirm aufgenommen",
-  SECURITY_KEY_CHANGED: "Die Verschlüsselung wurde erneuert",
+  SECURITY_KEY_CHANGED: "Der Schlüssel hat sich geändert",
   SENT_YOU_AN_INVITATION_LINK: "Einladungslink gesendet",
   ADDED_YOU_BY_QR: "{0} hat dich über deinen QR-Code hinzugefügt",
   SENT_YOU_QR: "{0} hat dir einen QR-Code geschickt",
@@ -1205,7 +1205,7 @@ const texts: TextTable = {
   UPDATE_SCREEN_TEXT_1: "Diese Version von Yarvo ist zu alt, um sich zu verbinden.",
   UPDATE_SCREEN_TEXT_2: "Das Update dauert nur kurz, und deine Chats bleiben.",
   UPDATE_NOW: "Jetzt aktualisieren",
-  SCHEDULED_MAINTENENCE_NOTICE: "Bald ist Wartung",
+  SCHEDULED_MAINTENENCE_NOTICE: "Wartung steht an",
   TO_IMPROVE_OUR: "Wir werden an unserem Server arbeiten.",
   SCHEDULE_MAINTENENCE_TIME_IS: "Dauer: {0}.",
   WE_APPLOLOGISE:
@@ -1392,7 +1392,7 @@ const texts: TextTable = {
   CONV_BLOCKED_BY_SS_DESC:
     "Dein Gegenüber hat einen Screenshot gemacht und kann hier vorerst nicht lesen oder schreiben.",
   ONLY_WORD: "Nur {0} kann ihn entsperren",
-  REQUEST_TO_UNBLOCK: "Um Entsperren bitten",
+  REQUEST_TO_UNBLOCK: "Um Entsperrung bitten",
   UNBLOCK_REQUEST_SENT: "Anfrage gesendet",
   USER_REQUESTED_TO_UNBLOCK: "{0} bittet dich, ihn zu entsperren",
   UNBLOCK_CONVERSATION: "Chat entsperren",
@@ -1404,7 +1404,7 @@ const texts: TextTable = {
   GROUP_QR_CODE_DESC: "Wer diesen Code scannt, sieht die Gruppe und kann den Beitritt anfragen.",
   QR_CODE_NOT_LOADED: "Dein QR-Code konnte nicht geladen werden. Prüfe deine Verbindung.",
   RESET_QR_CODE: "Diesen QR-Code ersetzen",
-  NEW_QR_CODE_IN: "Du kannst diesen Code ersetzen in {0}",
+  NEW_QR_CODE_IN: "Du kannst diesen Code in {0} ersetzen",
   TO_ADD_A_CONTACT: "So kommt jemand in deine Kontakte.",
   SCAN_A_YARVO_QR_CODE: "Yarvo-QR-Code scannen",
   SCANNING: "Wird gescannt…",
@@ -1473,7 +1473,7 @@ const texts: TextTable = {
   ALERT5: "Nicht alle Antworten stimmen. Versuche es erneut.",
   ENTER_YOUR_SECURITY_PHRASE: "Dein Geheimsatz",
   HINT: "Hinweis: {0}",
-  SET_UP_ACCOUNT_RECOVERY: "Konto wiederherstellen",
+  SET_UP_ACCOUNT_RECOVERY: "Kontowiederherstellung",
   RECOVERY_OPTIONS: "Wege zurück",
   RECOVERY_REQUIRED_TEXT:
     "Wenn du deine PIN oder dein Passwort vergisst, zeigt einer davon, dass das Konto dir gehört.",
@@ -1570,7 +1570,7 @@ const texts: TextTable = {
   CALL_BLOCKED_ON_SS_FOR_OTHER:
     "Du kannst nicht anrufen: Der Chat wurde gesperrt, als dein Gegenüber einen Screenshot gemacht hat.",
   CALL_BLOCKED_ON_SS_FOR_ME_PROMPT:
-    "Der Chat wurde gesperrt, als du einen Screenshot gemacht hast. Öffne ihn, um ums Entsperren zu bitten.",
+    "Der Chat wurde gesperrt, als du einen Screenshot gemacht hast. Öffne ihn und bitte um Entsperrung.",
   CALL_BLOCKED_ON_SS_FOR_OTHER_PROMPT:
     "Der Chat wurde gesperrt, als dein Gegenüber einen Screenshot gemacht hat. Öffne ihn, um ihn zu entsperren.",
   ALERT13: "Du kannst diesen Link nicht benutzen. Vielleicht ist es dein eigener.",
@@ -1667,7 +1667,7 @@ const texts: TextTable = {
     "Für den Moment, in dem dich jemand zwingt, Yarvo zu öffnen: Die Rückwärts-PIN öffnet es leer.",
   REVERSE_PIN_USAGE: "So geht’s",
   REVERSE_PIN_TEXT2:
-    "Ist deine PIN 1234, dann ist die Rückwärts-PIN 4321. Sie löscht alle Chats und Anrufe auf deinen Geräten und die Chats, die deine Freunde mit dir haben, und nimmt dich aus deinen Gruppen.",
+    "Ist deine PIN 1234, dann ist die Rückwärts-PIN 4321. Sie löscht alle Chats und Anrufe auf deinen Geräten und die Chats, die deine Freunde mit dir haben, und entfernt dich aus deinen Gruppen.",
   REVERSE_PIN_TEXT3:
     "Nichts davon lässt sich zurückholen. Dein Konto und deine Kontakte bleiben, und deine PIN öffnet Yarvo wie zuvor.",
   REVERSE_PIN_WARNING: "Damit wird alles gelöscht",
@@ -1965,7 +1965,7 @@ const texts: TextTable = {
   QUONS_REMOVED_SUCCESSFULLY: "Das Konto wurde von diesem Telefon entfernt.",
 
   NEXT: "Weiter",
-  SKIP: "Auslassen",
+  SKIP: "Überspringen",
   SET: "Festlegen",
   NO_INTERNET_CONNECTION:
     "Yarvo ist nicht erreichbar. Prüfe deine Verbindung und versuche es erneut.",
@@ -2018,7 +2018,7 @@ const texts: TextTable = {
     "Diese Quon oder dieses Gerät kann Yarvo nicht nutzen. Wenn das ein Irrtum ist, schreib uns.",
   NOTIFICATION: "Benachrichtigungen",
   NOTIFICATIONS: "Benachrichtigungen",
-  NOTIFICATIONS_PERMISSION: "Merken, wenn Freunde schreiben",
+  NOTIFICATIONS_PERMISSION: "Mitbekommen, wenn Freunde schreiben",
   NOTIFICATION_TEXT:
     "Erlaube Benachrichtigungen, um von neuen Nachrichten zu erfahren. Du kannst das jederzeit ändern.",
   NOTIFICATIONS_NOT_ENABLED_TEXT:

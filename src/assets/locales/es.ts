@@ -381,7 +381,7 @@ const texts: TextTable = {
     "Esta persona solo acepta videollamadas de sus contactos. ¿Pedirle que te agregue?",
   SEND_REQUEST: "Enviar solicitud",
   CALL_MEDIA_UNAVAILABLE:
-    "No se puede usar el micrófono o la cámara. Comprueba que esté en su sitio y que ninguna otra aplicación lo ocupe.",
+    "No se puede usar el micrófono o la cámara. Comprueba que todo esté conectado y que ninguna otra aplicación los use.",
 
   TAKE_PHOTO: "Tomar foto",
   HOLD_VIDEO_TAP_PHOTO: "Toca para una foto, mantén presionado para un video",
@@ -944,7 +944,7 @@ const texts: TextTable = {
   UNPIN: "Desfijar",
   YOU_CAN_PIN_ONLY_4_CHATS_AT_A_TIME: "Puedes fijar hasta 4 chats. Desfija uno primero.",
   FAVORITE_1: "Favorito",
-  UN_FAVORITE: "Quitar",
+  UN_FAVORITE: "Desmarcar",
   CANNOT_FAVORITE_YARVO_TEAMS_CHAT: "El chat del equipo de Yarvo no puede ser favorito.",
   MUTE: "Silenciar",
   UNMUTE: "Con sonido",
@@ -998,7 +998,7 @@ const texts: TextTable = {
   EVERYTHING_END_TO_END_ENCRYPTED:
     "Los mensajes entre dos personas están cifrados de extremo a extremo.",
 
-  SIGNED_IN_AS: "Sesión iniciada con",
+  SIGNED_IN_AS: "Sesión iniciada como",
   NEW_CALL: "Nueva llamada",
   CREATE_NEW_GROUP: "Grupo nuevo",
   RESTORING_MEDIA_FROM_BACKUP: "Recuperando los archivos de tu copia",
@@ -1046,7 +1046,7 @@ const texts: TextTable = {
   YARVO_NUMBER_COPIED: "Quon copiado",
   LINK_COPIED: "Enlace copiado",
   COPY_FAILED: "No se pudo copiar. Permite el portapapeles para este sitio e inténtalo de nuevo.",
-  NO_NETWORK_CONNECTION: "No tienes conexión. Revísala e inténtalo de nuevo.",
+  NO_NETWORK_CONNECTION: "No tienes conexión. Revisa la red e inténtalo de nuevo.",
   INVITE_FRIENDS_NOW: "Invitar amigos",
   WHATS_NEW: "Novedades",
   DECOY_PIN: "PIN señuelo",
@@ -1108,7 +1108,7 @@ const texts: TextTable = {
   TOOK_SCREENSHOT: "{0} hizo una captura de pantalla de tu chat",
   PROFILE_SCREENSHOT: "{0} hizo una captura de pantalla de tu perfil",
   RECORDING_CHAT_SCREEN: "{0} está grabando tu chat",
-  ADDED_BY_LINK_TEXT: "Contacto por enlace de invitación",
+  ADDED_BY_LINK_TEXT: "Te agregó con tu enlace de invitación",
   REACTED_ON_YOUR_MESSAGE: "{0} reaccionó a tu mensaje",
   ENCRYPTION_KEY_UPDATED: "Cambió la clave de cifrado, así que este mensaje no se pudo leer.",
   TRY_AGAIN: "Reintentar",
@@ -1123,7 +1123,7 @@ const texts: TextTable = {
   SHARED_A_BUBBLE_MESSAGE: "Mensaje temporal",
   SHARED_A_CONTACT: "Contacto",
   SHARED_A_VOICE: "Nota de voz",
-  SHARED_A_FILE: "Archivo",
+  SHARED_A_FILE: "Documento",
   SHARED_A_GROUP_LINK: "Enlace de grupo",
   SENT_A_STICKER: "Sticker",
   SCREENSHOT_TAKEN: "Captura de pantalla",
@@ -1157,7 +1157,7 @@ const texts: TextTable = {
   ADMIN_KEPT_YOU_OUT: "{1} no te deja entrar en {0}",
   NOW_ADMIN_OF_GROUP: "Ahora eres admin de {0}",
 
-  APP_UPDATE_REQUIRED: "Toca actualizar",
+  APP_UPDATE_REQUIRED: "Es hora de actualizar",
   UPDATE_SCREEN_TEXT_1: "Esta versión de Yarvo es demasiado antigua para conectarse.",
   UPDATE_SCREEN_TEXT_2: "Actualizar lleva un momento, y tus chats se conservan.",
   UPDATE_NOW: "Actualizar ahora",
@@ -1317,7 +1317,7 @@ const texts: TextTable = {
   ABOUT_VIEW_ONCE: "Acerca de ver una vez",
   MEDIA_SET_TO_VIEW_ONCE: "Se podrá ver una vez",
   VIEW_ONCE_RECIPIENT_OLD_VERSION:
-    "La otra persona tiene que actualizar Yarvo para recibir fotos y videos para ver una vez.",
+    "La otra persona tiene que actualizar Yarvo para recibir fotos y videos que se ven una sola vez.",
   VIEW_ONCE_HINT_TITLE: "Ver una vez",
   VIEW_ONCE_HINT_NEW: "Nuevo",
   VIEW_ONCE_HINT_DESC: "Envía una foto o un video que solo se puede abrir una vez.",
@@ -1345,7 +1345,7 @@ const texts: TextTable = {
   ONLY_WORD: "Solo {0} puede reabrirlo",
   REQUEST_TO_UNBLOCK: "Pedir que se reabra",
   UNBLOCK_REQUEST_SENT: "Solicitud enviada",
-  USER_REQUESTED_TO_UNBLOCK: "{0} te pidió que lo reabras",
+  USER_REQUESTED_TO_UNBLOCK: "{0} te pide que lo reabras",
   UNBLOCK_CONVERSATION: "Reabrir el chat",
 
   QUON_CARD: "Tarjeta Quon",
@@ -1774,7 +1774,7 @@ const texts: TextTable = {
   SHARE_REFUSED_LOCKED: "Tu chat con {0} está cerrado por una captura de pantalla.",
   ONLY_ADMINS_CAN_SEND_MESSAGE: "Solo los admins pueden escribir en este grupo.",
   VIEW_ONCE_NOT_SUPPORTED_FOR_OLD_USERS:
-    "{0} tiene que actualizar Yarvo para recibir fotos y videos para ver una vez.",
+    "{0} tiene que actualizar Yarvo para recibir fotos y videos que se ven una sola vez.",
 
   CONFIRM: "Confirmar",
   SCREEN_FAILED: "No se pudo mostrar esta página. Tus chats están a salvo.",
@@ -1806,7 +1806,7 @@ const texts: TextTable = {
   ALREADY_A_MEMBER_LOGIN: "¿Ya tienes un Quon?",
   LOGIN: "Iniciar sesión",
   YOU_BEEN_LOGGED_OUT: "Se cerró tu sesión",
-  LOG_IN_AS: "Iniciar sesión con {0}",
+  LOG_IN_AS: "Iniciar sesión como {0}",
   INITIALIZING: "Preparando…",
   ENTER_TEXT_HERE: "Mensaje",
   SEND: "Enviar",

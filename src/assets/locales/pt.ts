@@ -830,7 +830,7 @@ const texts: TextTable = {
   SECURE_WITH_END: "Criptografia de telefone a telefone",
   OUR_MISSON: "A nossa missão",
   MISSION_STATEMENT_TEXT_NEW_2:
-    "Falar com alguém deveria ser tão privado quanto sentar ao seu lado. É para isso que fazemos o Yarvo.",
+    "Falar com alguém deveria ser tão privado quanto sentar ao lado da pessoa. É para isso que fazemos o Yarvo.",
   MISSION_CLOSING_PHRASE: "As suas palavras são suas e de quem você escolher.",
   PURPOSE: "Por que fazemos isto",
   MISSION_TEXT:
@@ -1121,7 +1121,7 @@ const texts: TextTable = {
   TOOK_SCREENSHOT: "{0} fez uma captura de tela da conversa com você",
   PROFILE_SCREENSHOT: "{0} fez uma captura de tela do seu perfil",
   RECORDING_CHAT_SCREEN: "{0} está gravando a conversa com você",
-  ADDED_BY_LINK_TEXT: "Novo contato pelo link de convite",
+  ADDED_BY_LINK_TEXT: "Adicionou você pelo seu link de convite",
   REACTED_ON_YOUR_MESSAGE: "{0} reagiu à sua mensagem",
   ENCRYPTION_KEY_UPDATED:
     "A chave de criptografia mudou, por isso não foi possível ler esta mensagem.",
@@ -1137,7 +1137,7 @@ const texts: TextTable = {
   SHARED_A_BUBBLE_MESSAGE: "Mensagem temporária",
   SHARED_A_CONTACT: "Contato",
   SHARED_A_VOICE: "Mensagem de voz",
-  SHARED_A_FILE: "Arquivo",
+  SHARED_A_FILE: "Documento",
   SHARED_A_GROUP_LINK: "Link de grupo",
   SENT_A_STICKER: "Figurinha",
   SCREENSHOT_TAKEN: "Captura de tela",
@@ -1514,7 +1514,7 @@ const texts: TextTable = {
     "A sua conta agora está em outro dispositivo, por isso a sessão foi encerrada aqui.",
   SELF_DESTRUCT_DUE: "Chegou a hora da autodestruição. Verificando a hora primeiro…",
   SELF_DESTRUCT_SUCCESS_ALERT:
-    "{0} ficou sem uso pelo tempo que você definiu, por isso as suas conversas e os seus contatos foram apagados deste telefone.",
+    "{0} ficou sem uso pelo tempo que você definiu, por isso as conversas e os contatos dessa conta foram apagados deste telefone.",
   SWITCH_NOT_AUTHORISED: "Não é possível abrir esta conta agora.",
 
   TODAY: "Hoje",
@@ -1697,7 +1697,7 @@ const texts: TextTable = {
   VIDEO_CALL_QUALITY: "Qualidade do vídeo",
   APP_SETTINGS: "Ajustes do app",
   INCOMING_RINGTONE: "Toque de chamada",
-  THEME_CHANGE_SUCCESSFULLY: "Tema mudado",
+  THEME_CHANGE_SUCCESSFULLY: "Tema alterado",
   CHANGE_LANGUAGE: "Mudar idioma",
   LANGUAGES: "Idiomas",
   CANNOT_CHANGE_LANGUAGE: "Encerre a chamada primeiro e depois mude o idioma.",
@@ -2023,7 +2023,7 @@ const texts: TextTable = {
   VOICE_NOTES_NOT_LOADED: "A primeira mensagem de voz precisa de conexão.",
   VOICE_MESSAGE_RECORD_PERMISSION: "O Yarvo precisa do microfone para gravar uma mensagem de voz.",
   MICROPHONE_UNAVAILABLE:
-    "Não é possível usar o microfone. Ele falta, está ocupado ou não tem permissão.",
+    "Não é possível usar o microfone. Ele não foi encontrado, está ocupado ou não tem permissão.",
   NOT_ACCEPTING_VOICE_NOTES: "{0} não aceita mensagens de voz no momento.",
   CANT_RECORD_A_VOICE_DURING_CALL: "Não é possível gravar uma mensagem de voz durante uma chamada.",
   CANT_PLAY_A_VOICE_DURING_CALL:

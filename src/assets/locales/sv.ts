@@ -72,7 +72,7 @@ const texts: TextTable = {
   ALREADY_IN_SPAM: "Den här personen har redan skickat en förfrågan till dig.",
   MULTI_CLICKED_ERROR: "Den här länken har redan använts.",
   NOT_ANSWERED_YET: "Du kan skriva mer när personen har svarat.",
-  MESSAGE_TOO_LARGE: "Det är för stort för att skicka.",
+  MESSAGE_TOO_LARGE: "Det är för stort för att skickas.",
   INBOX_FULL: "För mycket av det du har skickat har inte levererats än. Resten kommer senare.",
   GROUP_EXISTS: "Den här gruppen finns redan.",
   GROUP_FULL: "Den här gruppen är full.",
@@ -84,7 +84,7 @@ const texts: TextTable = {
   MAIL_FAILED: "E-postmeddelandet kunde inte skickas. Försök igen senare.",
   TRANSLATION_UNAVAILABLE: "Det går inte att översätta just nu.",
 
-  BACKUP_GETSTARTED_TITLE: "Ha dina chattar i säkerhet",
+  BACKUP_GETSTARTED_TITLE: "Skydda dina chattar",
   BACKUP_GETSTARTED_SUBTITLE: "Krypterat på den här telefonen innan något lämnar den",
   BACKUP_GETSTARTED_DESC1:
     "En säkerhetskopia sparar dina chattar, grupper och samtal. Om du blir av med telefonen hämtar nästa telefon tillbaka dem.",
@@ -147,9 +147,9 @@ const texts: TextTable = {
   BACKUP_NOTIFICATION_TEXT: "Dina chattar säkerhetskopieras.",
   BACKUP_RECOVERY_PHRASE: "Återställningsfras",
   BACKUP_PHRASE_SETUP_HEADER: "Återställningsfras",
-  BACKUP_PHRASE_GENERATING: "Drar dina ord…",
+  BACKUP_PHRASE_GENERATING: "Tar fram dina ord…",
   BACKUP_PHRASE_CREATE_TITLE: "Dina tolv ord",
-  BACKUP_PHRASE_SUBTITLE: "De öppnar säkerhetskopian när din PIN-kod inte kan.",
+  BACKUP_PHRASE_SUBTITLE: "De öppnar säkerhetskopian när din PIN-kod inte gör det.",
   BACKUP_PHRASE_WARNING:
     "Den som har de här orden och ditt konto kan läsa din säkerhetskopia. Ingen kan tala om dem för dig igen.",
   BACKUP_PHRASE_12_WORDS: "I den här ordningen",
@@ -161,7 +161,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_CONTINUE_BUTTON: "Fortsätt",
   BACKUP_PHRASE_IMPORTANT_TITLE: "Har du sparat orden?",
   BACKUP_PHRASE_IMPORTANT_BODY: "Nu ska du skriva in dem. Sedan visas de aldrig igen.",
-  BACKUP_PHRASE_FAILED: "Orden kunde inte dras. Kontrollera din anslutning och försök igen.",
+  BACKUP_PHRASE_FAILED: "Orden kunde inte tas fram. Kontrollera din anslutning och försök igen.",
   BACKUP_PHRASE_VERIFY_HEADER: "Kontrollera frasen",
   BACKUP_PHRASE_VERIFY_TITLE: "Skriv dina tolv ord",
   BACKUP_PHRASE_VERIFY_SUBTITLE: "Så att du vet att du har dem.",
@@ -258,7 +258,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_ONE: "Så här länge väntar ett meddelande som mest på servern, krypterat:",
   FILE_EXPIRE_MODAL_SIX: "Sedan raderas det och måste skickas igen.",
   PHOTOS_VIDEOS_VOICE_DOCUMENTS: "Foton, videor, röstmeddelanden, dokument",
-  TEXTS: "Texter",
+  TEXTS: "Textmeddelanden",
   GROUP_RESEND_MODAL_ONE: "Videon finns inte längre på din telefon.",
   WAITING_FOR_DELIVERY: "Meddelandet är på väg",
   TEXT_DELIVERY_FAILED: "Meddelandet gick ut på vägen. Be att få det igen.",
@@ -286,10 +286,10 @@ const texts: TextTable = {
   YOU_DISABLED_OFFLINE_LOCK: "Du stängde av offlinelåset",
   ENABLED_OFFLINE_LOCK: "{0} slog på offlinelåset",
   DISABLED_OFFLINE_LOCK: "{0} stängde av offlinelåset",
-  YOU_ENABLED_CHAT_LOCK_SS: "Du slog på skydd mot skärmbilder",
-  YOU_DISABLED_CHAT_LOCK_SS: "Du stängde av skydd mot skärmbilder",
-  ENABLED_CHAT_LOCK_SS: "{0} slog på skydd mot skärmbilder",
-  DISABLED_CHAT_LOCK_SS: "{0} stängde av skydd mot skärmbilder",
+  YOU_ENABLED_CHAT_LOCK_SS: "Du slog på skyddet mot skärmbilder",
+  YOU_DISABLED_CHAT_LOCK_SS: "Du stängde av skyddet mot skärmbilder",
+  ENABLED_CHAT_LOCK_SS: "{0} slog på skyddet mot skärmbilder",
+  DISABLED_CHAT_LOCK_SS: "{0} stängde av skyddet mot skärmbilder",
   MISSED_AUDIO_CALL: "Missat röstsamtal",
   MISSED_VIDEO_CALL: "Missat videosamtal",
   OUTGOING_AUDIO_CALL: "Utgående röstsamtal",
@@ -673,7 +673,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_TWO: "Foton: {0}",
   FILE_EXPIRE_MODAL_THREE: "Videor: {0}",
   FILE_EXPIRE_MODAL_FOUR: "Dokument: {0}",
-  FILE_EXPIRE_MODAL_FIVE: "Texter: {0}",
+  FILE_EXPIRE_MODAL_FIVE: "Textmeddelanden: {0}",
   FILE_EXPIRE_MODAL_FIVE_POINT_TWO: "Röstmeddelanden: {0}",
   FILE_EXPIRE_MODAL_SERVER: "Den som driver din server kan ha valt en annan tid för filer.",
   UNTIL_DELIVERED: "tills de har levererats",
@@ -837,7 +837,7 @@ const texts: TextTable = {
   PURPOSE_TWO:
     "Det du skriver till en vän krypteras på din telefon och öppnas på vännens. Ingen däremellan kan läsa det, inte vi heller.",
   PURPOSE_THREE:
-    "Det som har sagts ska också kunna ta slut. Du kan radera ett meddelande på båda telefonerna, eller ge det en tid när det är borta.",
+    "Det som har sagts ska också kunna ta slut. Du kan radera ett meddelande på båda telefonerna, eller bestämma när det ska försvinna.",
   PURPOSE_FOUR_ONE:
     "Vi berättar hellre vad Yarvo inte kan än låter dig lita på något som inte finns. Det står rakt ut i frågor och svar.",
   MISSION_STATEMENT_FIVE: "Vem den är till för",
@@ -867,7 +867,7 @@ const texts: TextTable = {
   BASIC_FEATURES: "Grunderna",
   BASIC_FEATURES_DESCRIPTION: "Din Quon, din PIN-kod och din första chatt",
   CHATS: "Chattar",
-  CHATS_DESCRIPTION: "Skriva, foton, röstmeddelanden och mer",
+  CHATS_DESCRIPTION: "Text, foton, röstmeddelanden och mer",
   CALLING: "Samtal",
   CALLING_DESCRIPTION: "Röst och video",
   SETTINGS_DESCRIPTION: "Gör Yarvo till din",
@@ -998,7 +998,7 @@ const texts: TextTable = {
   YOUR_QUON_IS_ACTIVE: "Din Quon är aktiv",
   START_CHATTING_SECURELY: "Du är redo för din första chatt.",
   ENCRYPTED_MESSAGING: "Krypterade meddelanden",
-  TEXT_AUDIO_VIDEO_CALLING: "Texter, röst- och videosamtal",
+  TEXT_AUDIO_VIDEO_CALLING: "Meddelanden, röst- och videosamtal",
   GLOBAL_CONNECTION_WITHOUT_CODES: "I hela världen, utan landskoder",
   EVERYTHING_END_TO_END_ENCRYPTED: "Meddelanden mellan två personer är totalsträckskrypterade.",
 
@@ -1079,7 +1079,7 @@ const texts: TextTable = {
     "Dina chattar kopieras från enhet till enhet, totalsträckskrypterade.",
   TO_LINK_A_NEW_DEVICE: "Så länkar du en enhet till",
   OPEN_DESKTOP_APP: "Öppna Yarvo där, välj ”Logga in” och sedan ”Länka till din telefon”.",
-  SCAN_QR_CODE_USING_YARVO_APP: "Skanna koden som visas med den här telefonen.",
+  SCAN_QR_CODE_USING_YARVO_APP: "Skanna koden där med den här telefonen.",
   YOUR_DEVICES_WILL_SECURELY_SYCN: "Ha båda öppna tills dina chattar har kopierats.",
   YOU_CAN_MANAGE_LINKED_DEVICES:
     "Ta bort en enhet nedan för att logga ut den. När du loggar ut eller byter konto på den här telefonen loggas alla ut.",
@@ -1136,7 +1136,7 @@ const texts: TextTable = {
   SENT_A_STICKER: "Klistermärke",
   SCREENSHOT_TAKEN: "Tog en skärmbild",
   SCREEN_RECORDING: "Spelade in skärmen",
-  SECURITY_KEY_CHANGED: "Krypteringen har förnyats",
+  SECURITY_KEY_CHANGED: "Krypteringsnyckeln har ändrats",
   SENT_YOU_AN_INVITATION_LINK: "Skickade en inbjudningslänk",
   ADDED_YOU_BY_QR: "{0} lade till dig med din QR-kod",
   SENT_YOU_QR: "{0} delade sin QR-kod med dig",
@@ -1426,7 +1426,7 @@ const texts: TextTable = {
   SECURITY_QUESTIONS: "Säkerhetsfrågor",
   SECURITY_PHRASE: "Hemlig fras",
   ANSWER_FOR_QUESTION: "Ditt svar",
-  ALERT5: "Alla svar är inte rätt. Försök igen.",
+  ALERT5: "Något av svaren är fel. Försök igen.",
   ENTER_YOUR_SECURITY_PHRASE: "Din hemliga fras",
   HINT: "Ledtråd: {0}",
   SET_UP_ACCOUNT_RECOVERY: "Kontoåterställning",
@@ -1445,7 +1445,7 @@ const texts: TextTable = {
 
   SCREENSHOT_PROTECTION: "Skydd mot skärmbilder",
   SCREENSHOTS_NOT_ENFORCED:
-    "En webbläsare kan varken blockera eller märka skärmbilder, så den här telefonen kan inte upprätthålla skyddet.",
+    "En webbläsare kan varken blockera eller upptäcka skärmbilder, så den här telefonen kan inte upprätthålla skyddet.",
   DISABLE_SCREENSHOTS_FOR_EVERYONE: "För alla",
   DISABLE_SCREENSHOTS_FOR_EVERYONE_DESC:
     "Ber alla kontakters telefoner att blockera skärmbilder av er chatt.",
@@ -1614,7 +1614,7 @@ const texts: TextTable = {
     "För stunden när någon tvingar dig att öppna Yarvo: den omvända PIN-koden öppnar den helt tom.",
   REVERSE_PIN_USAGE: "Så fungerar det",
   REVERSE_PIN_TEXT2:
-    "Om din PIN-kod är 1234 är den omvända PIN-koden 4321. Den raderar alla chattar och samtal på dina enheter och de chattar som dina vänner har med dig, och tar dig ur dina grupper.",
+    "Om din PIN-kod är 1234 är den omvända PIN-koden 4321. Den raderar alla chattar och samtal på dina enheter och de chattar som dina vänner har med dig, och tar bort dig från dina grupper.",
   REVERSE_PIN_TEXT3:
     "Inget av det går att få tillbaka. Ditt konto och dina kontakter finns kvar, och din PIN-kod öppnar Yarvo som förut.",
   REVERSE_PIN_WARNING: "Det här raderar allt",
@@ -1792,7 +1792,8 @@ const texts: TextTable = {
   CONTACTS: "Kontakter",
   CALLS: "Samtal",
   MESSAGES: "Meddelanden",
-  END_TO_END_ENCRYPTED_TEXTS_CALLS: "Totalsträckskrypterade texter och samtal mellan två personer",
+  END_TO_END_ENCRYPTED_TEXTS_CALLS:
+    "Totalsträckskrypterade meddelanden och samtal mellan två personer",
   SAFARI_TAB_IS_ERASED:
     "Safari kan radera det som en flik lagrar, även dina chattar, efter sju dagar utan besök. En app som du har lagt till får vara i fred, men chattar som börjat här följer inte med dit.",
   ADD_TO_HOME_SCREEN_FIRST: "Lägg först till Yarvo på hemskärmen",
@@ -2041,7 +2042,7 @@ const texts: TextTable = {
   DELETE_PHOTO: "Ta bort foto {0}",
   DELETE_WALLPAPER_ALERT:
     "Det här fotot är din bakgrund. Ta bort det och gå tillbaka till standard?",
-  MAKE_IT_YOUR_WAY_WITH_THEMES: "Gör den till din",
+  MAKE_IT_YOUR_WAY_WITH_THEMES: "Gör Yarvo till din",
   CUSTOMIZE_YOUR_CHAT_SCREEN: "Välj färger och bakgrund för dina chattar.",
   SET_YOUR_THEME_NOW: "Välj ett tema",
   OR_GO_TO_SETTINGS_FOR_THEME: "Du kan också göra det senare i Inställningar.",

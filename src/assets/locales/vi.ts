@@ -349,7 +349,7 @@ const texts: TextTable = {
   LEAVE_TEXT: "Chữ",
   LEAVE_VIDEO: "Video",
   LEAVE_VOICE: "Giọng nói",
-  RECORD: "Ghi",
+  RECORD: "Ghi âm",
   STOP: "Dừng",
   CALL_VOICE_NOT_STORED: "Không lưu được bản ghi. Hãy giải phóng dung lượng rồi thử lại.",
   VIDEO_DIMENSIONS: "Kích thước hình",
@@ -516,7 +516,7 @@ const texts: TextTable = {
   CURRENTLY_YOU_DO_NOT: "Chưa có liên hệ nào",
   DELETE: "Xóa",
   DELETE_CONTACT_ALERT: "Cuộc trò chuyện vẫn còn và hiện số Quon thay cho tên.",
-  DELETE_CONTACT_TITLE: "Xóa {0} khỏi danh sách liên hệ?",
+  DELETE_CONTACT_TITLE: "Xóa {0} khỏi danh bạ?",
   ENTER_THEIR_QUON: "Nhập số Quon của người kia",
   FIND_BY_QUON: "Tìm bằng số Quon",
   FRIEND_ADDED: "Đã thêm liên hệ",
@@ -715,7 +715,7 @@ const texts: TextTable = {
   LEAVE_GROUP: "Rời nhóm",
   DELETE_GROUP: "Xóa nhóm",
   LEAVE_GROUP_TEXT: "Rời nhóm này? Bạn sẽ không còn thấy những gì được viết trong nhóm.",
-  DELETE_GROUP_ALERT: "Xóa nhóm này với mọi người? Không thể khôi phục lại.",
+  DELETE_GROUP_ALERT: "Xóa nhóm này ở phía mọi người? Không thể khôi phục lại.",
   DELETE_GROUP_FOR_ME: "Xóa nhóm này khỏi các thiết bị của bạn? Không thể khôi phục lại.",
   LEAVE_AND_DELETE_GROUP:
     "Rời nhóm này và xóa nhóm khỏi các thiết bị của bạn? Không thể khôi phục lại.",
@@ -783,7 +783,7 @@ const texts: TextTable = {
     "Nhấn giữ một tin nhắn để xóa khỏi cả điện thoại của bạn và của người kia.",
   DISAPPEARING_MESSAGES: "Tin nhắn tự xóa",
   TAP_HERE_TO_SEND:
-    "Đặt thời gian trong cuộc trò chuyện, những gì bạn viết sẽ tự xóa sau khi xem được chừng ấy lâu.",
+    "Đặt thời gian trong cuộc trò chuyện, tin nhắn của bạn sẽ tự xóa sau chừng ấy lâu kể từ khi được xem.",
   "4_DIGIT_PIN_SECURITY": "Mã PIN của bạn",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Mã PIN khóa Yarvo. Nếu bạn đặt mã PIN ngụy trang, mã đó mở ra một Yarvo trống.",
@@ -957,12 +957,12 @@ const texts: TextTable = {
   UNBLOCK: "Bỏ chặn",
   TERMINATE: "Cắt liên lạc",
   UNBLOCK_TO_ACCEPT: "Bạn đã chặn người này. Hãy bỏ chặn để chấp nhận.",
-  ERASE_ALL_MESSAGES_EVERYWHERE: "Xóa mọi tin nhắn với mọi người",
+  ERASE_ALL_MESSAGES_EVERYWHERE: "Xóa mọi tin nhắn ở phía mọi người",
   ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Xóa mọi tin nhắn khỏi các thiết bị của tôi",
-  ERASE_MY_MESSAGES_EVERYWHERE: "Xóa tin nhắn của tôi với mọi người",
+  ERASE_MY_MESSAGES_EVERYWHERE: "Xóa tin nhắn của tôi ở phía mọi người",
   ERASE_MY_MESSAGES_FROM_MY_DEVICE: "Xóa tin nhắn của tôi khỏi các thiết bị của tôi",
   ALERT_DELETE_MY_MESSAGES_EVERYWHERE:
-    "Xóa tin nhắn của bạn với mọi người? Không thể khôi phục lại.",
+    "Xóa tin nhắn của bạn ở phía mọi người? Không thể khôi phục lại.",
   ALERT_DELETE_MY_MESSAGES_LOCAL:
     "Xóa tin nhắn của bạn khỏi các thiết bị của bạn? Không thể khôi phục lại.",
   GROUP_MESSAGES_DELETED: "Tin nhắn trong {0} đã bị xóa.",
@@ -1028,7 +1028,7 @@ const texts: TextTable = {
   STORAGE_MAY_BE_CLEARED: "Trình duyệt này có thể xóa trò chuyện của bạn nếu sắp hết dung lượng.",
   INSTALLING_KEEPS_STORAGE: "Cài Yarvo vào máy từ menu của trình duyệt thường tránh được việc đó.",
   HIDE_THIS_NOTE: "Ẩn lưu ý này",
-  TOUR_PIN: "Sau mã PIN của bạn",
+  TOUR_PIN: "Được mã PIN bảo vệ",
   TOUR_PIN_TEXT: "Trò chuyện của bạn được mã hóa trên điện thoại này, và mã PIN khóa ứng dụng.",
 
   BACK: "Quay lại",
@@ -1132,7 +1132,7 @@ const texts: TextTable = {
   SENT_A_STICKER: "Nhãn dán",
   SCREENSHOT_TAKEN: "Đã chụp màn hình",
   SCREEN_RECORDING: "Đã quay màn hình",
-  SECURITY_KEY_CHANGED: "Mã hóa đã được làm mới",
+  SECURITY_KEY_CHANGED: "Khóa mã hóa đã thay đổi",
   SENT_YOU_AN_INVITATION_LINK: "Đã gửi liên kết mời",
   ADDED_YOU_BY_QR: "{0} đã thêm bạn bằng mã QR của bạn",
   SENT_YOU_QR: "{0} đã chia sẻ mã QR của họ với bạn",
@@ -1166,12 +1166,12 @@ const texts: TextTable = {
   UPDATE_SCREEN_TEXT_2: "Cập nhật chỉ mất chốc lát, trò chuyện của bạn vẫn còn.",
   UPDATE_NOW: "Cập nhật ngay",
   SCHEDULED_MAINTENENCE_NOTICE: "Sắp bảo trì",
-  TO_IMPROVE_OUR: "Chúng tôi sắp làm việc trên máy chủ.",
+  TO_IMPROVE_OUR: "Chúng tôi sắp bảo trì máy chủ.",
   SCHEDULE_MAINTENENCE_TIME_IS: "Mất {0}.",
   WE_APPLOLOGISE: "Trong lúc đó bạn không gửi hay nhận được gì. Những gì bạn viết sẽ được gửi sau.",
   SCHEDULE_MAINTENANCE: "Sẽ sớm trở lại",
   TO_IMPROVE_SERVICE:
-    "Chúng tôi đang làm việc trên máy chủ. Những gì bạn viết sẽ được gửi sau. Thời gian còn lại:",
+    "Chúng tôi đang bảo trì máy chủ. Những gì bạn viết sẽ được gửi sau. Thời gian còn lại:",
   WE_APOLOGISE_FOR: "Xin lỗi vì để bạn chờ",
   YARVO_TEAM: "Đội ngũ Yarvo",
   AUTHENTICATION: "Xác nhận đó là bạn",
@@ -1196,16 +1196,16 @@ const texts: TextTable = {
   INSTANT_DESCRIPTION:
     "Tin nhắn và cuộc gọi đến với bạn cả khi Yarvo đã đóng, qua dịch vụ thông báo đẩy của trình duyệt. Dịch vụ này không bao giờ biết ai viết hay viết gì.",
   SLOW_DESCRIPTION:
-    "Cho những nơi không có dịch vụ thông báo đẩy. Yarvo kiểm tra tin nhắn vài phút một lần khi còn mở trong nền. Cuộc gọi không đổ chuông.",
+    "Dành cho những nơi không có dịch vụ thông báo đẩy. Yarvo kiểm tra tin nhắn vài phút một lần khi còn mở trong nền. Cuộc gọi không đổ chuông.",
   PUSHES_DONT_ARRIVE: "Thông báo đang tắt",
   PUSHES_REFUSED:
-    "Trình duyệt không được phép hiện thông báo của Yarvo, nên bạn không biết gì khi ứng dụng đã đóng.",
+    "Trình duyệt không được phép hiện thông báo của Yarvo, nên bạn không nhận được tin gì khi ứng dụng đã đóng.",
   PUSHES_NEED_HOME_SCREEN:
     "iPhone và iPad chỉ hiện thông báo cho ứng dụng ở màn hình chính. Nếu bạn thêm Yarvo vào đó rồi đăng nhập, tin nhắn trước đây chỉ trở lại từ bản sao lưu.",
   PUSHES_UNREACHABLE:
-    "Dịch vụ thông báo đẩy của trình duyệt không trả lời, nên bạn không biết gì khi Yarvo đã đóng.",
+    "Dịch vụ thông báo đẩy của trình duyệt không trả lời, nên bạn không nhận được tin gì khi Yarvo đã đóng.",
   PUSHES_UNWANTED:
-    "Máy chủ này không gửi đến dịch vụ thông báo đẩy của trình duyệt, nên bạn không biết gì khi Yarvo đã đóng.",
+    "Máy chủ này không gửi đến dịch vụ thông báo đẩy của trình duyệt, nên bạn không nhận được tin gì khi Yarvo đã đóng.",
   BROWSER_DECIDES: "Những gì trình duyệt quyết định",
   BROWSER_DECIDES_TEXT:
     "Khi Yarvo đã đóng, trình duyệt và điện thoại chọn âm thanh và rung, và có thể giữ thông báo lại để tiết kiệm pin. Âm báo ở trên dùng khi Yarvo đang mở.",
@@ -1287,7 +1287,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Tiếp theo",
   NO_MEDIA_FOUND: "Chưa có ảnh hay video",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Chỉ ảnh và video của bạn bị xóa với mọi người. Những cái khác bị xóa khỏi các thiết bị của bạn.",
+    "Chỉ ảnh và video của bạn bị xóa ở phía mọi người. Những cái khác bị xóa khỏi các thiết bị của bạn.",
 
   PICKER_NOT_OPENED: "Không mở được tệp của bạn. Hãy thử lại.",
   PROCESSING_IMAGE: "Đang chuẩn bị ảnh",
@@ -1323,7 +1323,7 @@ const texts: TextTable = {
   VIEW_ONCE_HINT_TITLE: "Xem một lần",
   VIEW_ONCE_HINT_NEW: "Mới",
   VIEW_ONCE_HINT_DESC: "Gửi ảnh hoặc video chỉ mở được một lần.",
-  VIEW_ONCE_INFO_DESCRIPTION: "Cho những ảnh và video không nên nằm lại trong trò chuyện.",
+  VIEW_ONCE_INFO_DESCRIPTION: "Dành cho những ảnh và video không nên nằm lại trong trò chuyện.",
   VIEW_ONCE_HOW_IT_WORKS: "Cách hoạt động",
   VIEW_ONCE_POINT_1_TITLE: "Mở một lần rồi mất",
   VIEW_ONCE_POINT_1: "Sau khi người nhận mở, Yarvo xóa khỏi điện thoại của họ và báo cho bạn biết.",
@@ -1548,9 +1548,9 @@ const texts: TextTable = {
   ASK_ERASE_CHAT: "Xóa cuộc trò chuyện “{0}”? Không thể khôi phục lại.",
   ASK_ERASE_CHATS: "Xóa các cuộc trò chuyện đã chọn ({0})? Không thể khôi phục lại.",
   ERASE_FOR_ME: "Xóa ở phía tôi",
-  ERASE_FOR_EVERYONE: "Xóa với mọi người",
+  ERASE_FOR_EVERYONE: "Xóa ở phía mọi người",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:
-    "Xóa mọi tin nhắn trong nhóm này với mọi người? Không thể khôi phục lại.",
+    "Xóa mọi tin nhắn trong nhóm này ở phía mọi người? Không thể khôi phục lại.",
   ALERT_DELETE_ALL_MESSAGES_LOCAL:
     "Xóa mọi tin nhắn trong nhóm này khỏi các thiết bị của bạn? Không thể khôi phục lại.",
   CAMERA_OPTION: "Camera",
@@ -1606,7 +1606,7 @@ const texts: TextTable = {
   NO_OFFLINE_LOCKED_CONVERSATIONS_YET: "Bạn chưa khóa cuộc trò chuyện nào",
   REVERSE_PIN_ERASE_FEATURE: "Nhập ngược mã PIN, mọi cuộc trò chuyện sẽ mất.",
   REVERSE_PIN_TEXT1:
-    "Cho lúc có người buộc bạn mở Yarvo: mã PIN đảo ngược mở ra một Yarvo không có gì.",
+    "Dành cho lúc có người buộc bạn mở Yarvo: mã PIN đảo ngược mở ra một Yarvo không có gì.",
   REVERSE_PIN_USAGE: "Cách hoạt động",
   REVERSE_PIN_TEXT2:
     "Nếu mã PIN của bạn là 1234, mã PIN đảo ngược là 4321. Mã này xóa mọi cuộc trò chuyện và cuộc gọi trên các thiết bị của bạn, xóa trò chuyện mà bạn bè có với bạn, và đưa bạn ra khỏi các nhóm.",
@@ -1815,7 +1815,7 @@ const texts: TextTable = {
   OFFLINE_LOCK: "Khóa ngoại tuyến",
   OFFLINE_LOCK_ONE: "Khóa ngoại tuyến giữ cuộc trò chuyện đóng trên điện thoại không có kết nối.",
   OFFLINE_LOCK_TWO:
-    "Không ai ngắt mạng để đọc tiếp được sau khi bạn đã xóa cuộc trò chuyện với mọi người.",
+    "Không ai ngắt mạng để đọc tiếp được sau khi bạn đã xóa cuộc trò chuyện ở phía mọi người.",
   OFFLINE_LOCK_THREE: "Cuộc trò chuyện mở lại ngay khi điện thoại trực tuyến.",
   OFFLINE_LOCK_FOUR: "Bật cho từng liên hệ một, trong hồ sơ của họ.",
   OFFLINE_LOCK_SIX: "Bạn có thể tắt khóa của mình bất cứ lúc nào.",
@@ -1925,11 +1925,11 @@ const texts: TextTable = {
   PHOTOS: "Ảnh",
   QUON_CAUTION_1:
     "Ai có số Quon của bạn đều nhắn tin được cho bạn, và tên hiển thị có thể là bất cứ gì.",
-  BE_CAREFUL_TEXT_1: "Hãy cẩn thận nếu có người hỏi:",
+  BE_CAREFUL_TEXT_1: "Hãy cẩn thận nếu có người hỏi xin:",
   BE_CAREFUL_POINT_1: "Mã PIN hoặc mật khẩu của bạn",
   BE_CAREFUL_POINT_2: "Tiền hoặc thông tin ngân hàng của bạn",
   BE_CAREFUL_POINT_3: "Một mã hoặc câu bí mật của bạn",
-  BE_CAREFUL_TEXT_2: "Yarvo không bao giờ hỏi những điều này trong trò chuyện.",
+  BE_CAREFUL_TEXT_2: "Yarvo không bao giờ hỏi xin những thứ này trong trò chuyện.",
   QUON_CAUTION_3: "Số Quon của chính chúng tôi",
   QUON_CAUTION_4: "Hỗ trợ",
   QUON_CAUTION_5: "Tin từ đội ngũ",
@@ -1938,7 +1938,7 @@ const texts: TextTable = {
   THE_QUON: "Quon{0} là số của bạn trên Yarvo. Hãy ghi lại: bạn cần số này để đăng nhập.",
   LEARN_MORE_ABOUT_QUONS: "Tìm hiểu thêm…",
   SHARE_QUON_NOW: "Chia sẻ số Quon của bạn",
-  SHARE_YOUR_QUON: "Hãy đưa số Quon{0} cho những người bạn muốn nghe tin.",
+  SHARE_YOUR_QUON: "Hãy đưa số Quon{0} cho những người bạn muốn liên lạc.",
   DOWNLOADING_DATA: "Đang tải danh bạ và trò chuyện của bạn",
   DEVICE_BLOCKED_1: "Quyền truy cập bị chặn",
   DEVICE_BLOCKED_2:
@@ -1972,7 +1972,7 @@ const texts: TextTable = {
 
   STICKER_NAMED: "Nhãn dán: {0}",
   STICKER_NOT_LOADED: "Không tải được nhãn dán này.",
-  STICKERS_NOT_HERE: "Nhãn dán chưa đến.",
+  STICKERS_NOT_HERE: "Nhãn dán chưa tải về.",
   NO_RECENT_STICKERS: "Nhãn dán bạn gửi sẽ ở đây.",
 
   TRANSFER_OFFLINE: "Không kết nối được với máy chủ. Hãy kiểm tra kết nối rồi thử lại.",
@@ -2027,7 +2027,7 @@ const texts: TextTable = {
   PHOTO_NUMBER: "Ảnh {0}",
   ART_WALLPAPERS_DESCRIPTION: "Phong cảnh và họa tiết, vẽ riêng cho Yarvo.",
   ART_WALLPAPERS_RIGHTS_NOTICE: "© {0} Yarvo",
-  WALLPAPERS_NOT_LOADED: "Hình nền sẽ đến khi bạn kết nối lần tới.",
+  WALLPAPERS_NOT_LOADED: "Hình nền sẽ được tải khi bạn kết nối lần tới.",
   WALLPAPER_NOT_FETCHED: "Không tải được hình nền. Hãy kiểm tra kết nối rồi thử lại.",
   SELECT_PHOTO_TEXT: "Dùng ảnh của riêng bạn làm nền trò chuyện. Ảnh nằm lại trên điện thoại này.",
   CHOOSE_PHOTO: "Chọn ảnh",

@@ -473,7 +473,8 @@ const texts: TextTable = {
   NOT_IN_CONTACTS_NOTE: "「{0}」は相手が自分で付けた名前です。",
   READ_MORE: "続きを読む",
   READ_MORE_ONE: "相手が誰かを確かめる",
-  READ_MORE_TWO: "名前と写真は誰でも自由に選べます。1つのアカウントだけのものは、Quonです。",
+  READ_MORE_TWO:
+    "名前と写真は誰でも自由に選べます。アカウントごとに決まっているのは、Quonだけです。",
   READ_MORE_THREE: "知らない人に、お金、パスワード、PINを送らないでください。",
   READ_MORE_FOUR: "知っている人なら、Quonを確かめてから「{0}」をタップしてください。",
   READ_MORE_FIVE: "知らない人なら、ブロックできます。",
@@ -883,7 +884,7 @@ const texts: TextTable = {
   PING: "Ping",
   PING_MESSAGES_SERVER: "メッセージサーバーのPing",
   PING_CALLING_SERVER: "通話サーバーのPing",
-  PING_CONNECTING: "接続中...",
+  PING_CONNECTING: "接続中…",
   PING_FAILED: "失敗",
   PING_ENDED: "Pingテストが終了しました",
   ENABLE_DEBUG_LOGS: "デバッグログを記録",
@@ -1475,7 +1476,7 @@ const texts: TextTable = {
   SWITCH_PIN_LENGTH: "{0}桁のPINにする",
   DONT_ASK_PIN_FOR_3_HOURS: "{0}は尋ねない",
   CHANGE_TURNOFF: "「設定」で変更やオフができます",
-  FORGOT_PIN: "PINを忘れた",
+  FORGOT_PIN: "PINを忘れた場合",
   TO_RESET_PIN:
     "PINの再設定には復旧の方法が必要ですが、このアカウントには設定されていません。思い出せない場合は、新しいアカウントが必要です。",
   ALERT19: "PINが違います。もう一度お試しください。",
@@ -1551,7 +1552,7 @@ const texts: TextTable = {
   ASK_ERASE_MESSAGES: "選んだメッセージ（{0}）を消去しますか？元には戻せません。",
   ASK_ERASE_CHAT: "「{0}」のチャットを消去しますか？元には戻せません。",
   ASK_ERASE_CHATS: "選んだチャット（{0}）を消去しますか？元には戻せません。",
-  ERASE_FOR_ME: "自分から消去",
+  ERASE_FOR_ME: "自分の端末から消去",
   ERASE_FOR_EVERYONE: "全員から消去",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:
     "このグループのすべてのメッセージを全員から消去しますか？元には戻せません。",
@@ -1571,7 +1572,7 @@ const texts: TextTable = {
   ALERT20: "この変更を反映するには、Yarvoの再起動が必要です。",
   ALERT21: "再起動",
   CANNOT_CHANGE_THEME: "先に通話を終了してから、テーマを変更してください。",
-  CANNOT_UPDATE_DURING_CALL: "先に通話を終了してから、Yarvoを更新してください。",
+  CANNOT_UPDATE_DURING_CALL: "先に通話を終了してから、Yarvoをアップデートしてください。",
   CAMERA_NOT_ALLOWED: "Yarvoにカメラの使用が許可されていません。",
   FACE_ID: "顔認証",
   TOUCH_ID: "指紋認証",
@@ -1852,7 +1853,7 @@ const texts: TextTable = {
   ENTER_LOGIN_ID: "ログインIDを入力",
   FORGOT_QUON: "Quonを忘れた場合",
   NO_QUON_FOUND:
-    "このスマホに記憶されているQuonはありません。連絡先にあなたがいる友だちに聞いてください。",
+    "このスマホに記憶されているQuonはありません。自分を連絡先に入れている友だちに聞いてください。",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "次からこの方法でQuonを探すには、設定で「{0}」をオンにしてください。",
   WELCOME_TO: "ようこそ",

@@ -35,13 +35,6 @@ const texts: TextTable = {
   AGREE_AND_CONTINUE: "Accepter og fortsæt",
   PRIVACY_POLICY: "Privatlivspolitik",
   TERMS_AND_CONDITIONS: "Vilkår og betingelser",
-  EFFECTIVE_DATE: "Gælder fra",
-  AGREEMENT: "Aftale",
-  END_USER: "Slutbruger",
-  APPLICATION: "Applikation",
-  OR: "eller",
-  AND: "og",
-  BINDING_AGREEMENT: "er en bindende aftale mellem dig",
 
   REQUEST_FAILED: "Der er ingen forbindelse til serveren. Tjek din forbindelse, og prøv igen.",
   REQUEST_REFUSED: "Det virkede ikke. Prøv igen.",

@@ -36,13 +36,6 @@ const texts: TextTable = {
   AGREE_AND_CONTINUE: "Zustimmen und weiter",
   PRIVACY_POLICY: "Datenschutzerklärung",
   TERMS_AND_CONDITIONS: "Nutzungsbedingungen",
-  EFFECTIVE_DATE: "Gültig ab",
-  AGREEMENT: "Vereinbarung",
-  END_USER: "Endnutzer",
-  APPLICATION: "Anwendung",
-  OR: "oder",
-  AND: "und",
-  BINDING_AGREEMENT: "ist eine bindende Vereinbarung zwischen dir",
 
   REQUEST_FAILED: "Der Server ist nicht erreichbar. Prüfe deine Verbindung und versuche es erneut.",
   REQUEST_REFUSED: "Das hat nicht geklappt. Versuche es erneut.",

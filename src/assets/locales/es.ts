@@ -36,13 +36,6 @@ const texts: TextTable = {
   AGREE_AND_CONTINUE: "Aceptar y continuar",
   PRIVACY_POLICY: "Política de privacidad",
   TERMS_AND_CONDITIONS: "Términos y condiciones",
-  EFFECTIVE_DATE: "Fecha de entrada en vigor",
-  AGREEMENT: "Contrato",
-  END_USER: "Usuario final",
-  APPLICATION: "Aplicación",
-  OR: "o",
-  AND: "y",
-  BINDING_AGREEMENT: "es un contrato vinculante entre tú",
 
   REQUEST_FAILED: "No se pudo contactar con el servidor. Revisa tu conexión e inténtalo de nuevo.",
   REQUEST_REFUSED: "No funcionó. Inténtalo de nuevo.",

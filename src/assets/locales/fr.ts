@@ -35,13 +35,6 @@ const texts: TextTable = {
   AGREE_AND_CONTINUE: "Accepter et continuer",
   PRIVACY_POLICY: "Politique de confidentialité",
   TERMS_AND_CONDITIONS: "Conditions générales",
-  EFFECTIVE_DATE: "Date d’entrée en vigueur",
-  AGREEMENT: "Contrat",
-  END_USER: "Utilisateur final",
-  APPLICATION: "Application",
-  OR: "ou",
-  AND: "et",
-  BINDING_AGREEMENT: "est un contrat qui lie les parties, à savoir vous",
 
   REQUEST_FAILED: "Le serveur est injoignable. Vérifiez votre connexion et réessayez.",
   REQUEST_REFUSED: "Cela n’a pas fonctionné. Réessayez.",

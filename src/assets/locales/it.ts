@@ -36,13 +36,6 @@ const texts: TextTable = {
   AGREE_AND_CONTINUE: "Accetta e continua",
   PRIVACY_POLICY: "Informativa sulla privacy",
   TERMS_AND_CONDITIONS: "Termini e condizioni",
-  EFFECTIVE_DATE: "Data di entrata in vigore",
-  AGREEMENT: "Contratto",
-  END_USER: "Utente finale",
-  APPLICATION: "Applicazione",
-  OR: "o",
-  AND: "e",
-  BINDING_AGREEMENT: "è un contratto vincolante tra te",
 
   REQUEST_FAILED: "Il server non è raggiungibile. Controlla la connessione e riprova.",
   REQUEST_REFUSED: "Non ha funzionato. Riprova.",

@@ -36,14 +36,7 @@ const texts: TextTable = {
   AGREE_AND_CONTINUE: "同意して続ける",
   PRIVACY_POLICY: "プライバシーポリシー",
   TERMS_AND_CONDITIONS: "利用規約",
-  EFFECTIVE_DATE: "発効日",
   // Parts of the agreement's own sentences, which stand in English.
-  AGREEMENT: "Agreement",
-  END_USER: "End User",
-  APPLICATION: "Application",
-  OR: "or",
-  AND: "and",
-  BINDING_AGREEMENT: "is a binding agreement between you",
 
   REQUEST_FAILED: "サーバーに接続できませんでした。接続を確認して、もう一度お試しください。",
   REQUEST_REFUSED: "うまくいきませんでした。もう一度お試しください。",

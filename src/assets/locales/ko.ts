@@ -35,14 +35,7 @@ const texts: TextTable = {
   AGREE_AND_CONTINUE: "동의하고 계속",
   PRIVACY_POLICY: "개인정보 처리방침",
   TERMS_AND_CONDITIONS: "이용약관",
-  EFFECTIVE_DATE: "시행일",
   // Parts of the agreement's own sentences, which stand in English.
-  AGREEMENT: "Agreement",
-  END_USER: "End User",
-  APPLICATION: "Application",
-  OR: "or",
-  AND: "and",
-  BINDING_AGREEMENT: "is a binding agreement between you",
 
   REQUEST_FAILED: "서버에 연결하지 못했어요. 연결을 확인하고 다시 시도해 주세요.",
   REQUEST_REFUSED: "잘되지 않았어요. 다시 시도해 주세요.",

@@ -3,6 +3,13 @@
  * read by their own lawyer.
  */
 export const licence = {
+  EFFECTIVE_DATE: "Effective date",
+  AGREEMENT: "Agreement",
+  END_USER: "End User",
+  APPLICATION: "Application",
+  OR: "or",
+  AND: "and",
+  BINDING_AGREEMENT: "is a binding agreement between you",
   EULA_TEXT1: "The terms on which you may use Yarvo",
   EULA_TEXT4: "This end user licence agreement",
   EULA_TEXT1_B: "It governs your use of the Yarvo app (with its documentation, the",

@@ -36,13 +36,6 @@ const texts: TextTable = {
   AGREE_AND_CONTINUE: "Akceptuj i kontynuuj",
   PRIVACY_POLICY: "Polityka prywatności",
   TERMS_AND_CONDITIONS: "Warunki korzystania",
-  EFFECTIVE_DATE: "Obowiązuje od",
-  AGREEMENT: "Umowa",
-  END_USER: "Użytkownik końcowy",
-  APPLICATION: "Aplikacja",
-  OR: "lub",
-  AND: "i",
-  BINDING_AGREEMENT: "jest wiążącą umową między tobą",
 
   REQUEST_FAILED: "Brak połączenia z serwerem. Sprawdź połączenie i spróbuj ponownie.",
   REQUEST_REFUSED: "Nie udało się. Spróbuj ponownie.",

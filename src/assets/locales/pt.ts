@@ -36,13 +36,6 @@ const texts: TextTable = {
   AGREE_AND_CONTINUE: "Aceitar e continuar",
   PRIVACY_POLICY: "Política de privacidade",
   TERMS_AND_CONDITIONS: "Termos e condições",
-  EFFECTIVE_DATE: "Data de vigência",
-  AGREEMENT: "Contrato",
-  END_USER: "Usuário final",
-  APPLICATION: "Aplicativo",
-  OR: "ou",
-  AND: "e",
-  BINDING_AGREEMENT: "é um contrato vinculativo entre você",
 
   REQUEST_FAILED: "Não foi possível acessar o servidor. Verifique a conexão e tente de novo.",
   REQUEST_REFUSED: "Não funcionou. Tente de novo.",

@@ -35,13 +35,6 @@ const texts: TextTable = {
   AGREE_AND_CONTINUE: "Acceptă și continuă",
   PRIVACY_POLICY: "Politica de confidențialitate",
   TERMS_AND_CONDITIONS: "Termeni și condiții",
-  EFFECTIVE_DATE: "Data intrării în vigoare",
-  AGREEMENT: "Contract",
-  END_USER: "Utilizator final",
-  APPLICATION: "Aplicație",
-  OR: "sau",
-  AND: "și",
-  BINDING_AGREEMENT: "este un contract cu caracter obligatoriu între tine",
 
   REQUEST_FAILED: "Serverul nu răspunde. Verifică conexiunea și încearcă din nou.",
   REQUEST_REFUSED: "Nu a mers. Încearcă din nou.",

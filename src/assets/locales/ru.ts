@@ -35,13 +35,6 @@ const texts: TextTable = {
   AGREE_AND_CONTINUE: "Принять и продолжить",
   PRIVACY_POLICY: "Политика конфиденциальности",
   TERMS_AND_CONDITIONS: "Условия использования",
-  EFFECTIVE_DATE: "Действует с",
-  AGREEMENT: "Соглашение",
-  END_USER: "Конечный пользователь",
-  APPLICATION: "Приложение",
-  OR: "или",
-  AND: "и",
-  BINDING_AGREEMENT: "имеет обязательную силу и заключается между вами",
 
   REQUEST_FAILED: "Нет связи с сервером. Проверьте соединение и попробуйте ещё раз.",
   REQUEST_REFUSED: "Не получилось. Попробуйте ещё раз.",

@@ -35,13 +35,6 @@ const texts: TextTable = {
   AGREE_AND_CONTINUE: "Godkänn och fortsätt",
   PRIVACY_POLICY: "Integritetspolicy",
   TERMS_AND_CONDITIONS: "Användarvillkor",
-  EFFECTIVE_DATE: "Gäller från",
-  AGREEMENT: "Avtal",
-  END_USER: "Slutanvändare",
-  APPLICATION: "Applikation",
-  OR: "eller",
-  AND: "och",
-  BINDING_AGREEMENT: "är ett bindande avtal mellan dig",
 
   REQUEST_FAILED: "Det gick inte att nå servern. Kontrollera din anslutning och försök igen.",
   REQUEST_REFUSED: "Det fungerade inte. Försök igen.",

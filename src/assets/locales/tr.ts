@@ -35,13 +35,6 @@ const texts: TextTable = {
   AGREE_AND_CONTINUE: "Kabul et ve devam et",
   PRIVACY_POLICY: "Gizlilik politikası",
   TERMS_AND_CONDITIONS: "Kullanım koşulları",
-  EFFECTIVE_DATE: "Yürürlük tarihi",
-  AGREEMENT: "Sözleşme",
-  END_USER: "Son Kullanıcı",
-  APPLICATION: "Uygulama",
-  OR: "veya",
-  AND: "ve",
-  BINDING_AGREEMENT: "sizinle aramızda bağlayıcı bir sözleşmedir",
 
   REQUEST_FAILED: "Sunucuya ulaşılamadı. Bağlantınızı kontrol edip yeniden deneyin.",
   REQUEST_REFUSED: "Olmadı. Yeniden deneyin.",

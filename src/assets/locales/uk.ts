@@ -36,13 +36,6 @@ const texts: TextTable = {
   AGREE_AND_CONTINUE: "Прийняти й продовжити",
   PRIVACY_POLICY: "Політика конфіденційності",
   TERMS_AND_CONDITIONS: "Умови використання",
-  EFFECTIVE_DATE: "Діє з",
-  AGREEMENT: "Угода",
-  END_USER: "Кінцевий користувач",
-  APPLICATION: "Застосунок",
-  OR: "або",
-  AND: "і",
-  BINDING_AGREEMENT: "має обов’язкову силу й укладається між вами",
 
   REQUEST_FAILED: "Немає зв’язку із сервером. Перевірте з’єднання і спробуйте ще раз.",
   REQUEST_REFUSED: "Не вийшло. Спробуйте ще раз.",

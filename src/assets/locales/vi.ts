@@ -34,13 +34,6 @@ const texts: TextTable = {
   AGREE_AND_CONTINUE: "Đồng ý và tiếp tục",
   PRIVACY_POLICY: "Chính sách quyền riêng tư",
   TERMS_AND_CONDITIONS: "Điều khoản và điều kiện",
-  EFFECTIVE_DATE: "Ngày hiệu lực",
-  AGREEMENT: "Thỏa thuận",
-  END_USER: "Người dùng cuối",
-  APPLICATION: "Ứng dụng",
-  OR: "hoặc",
-  AND: "và",
-  BINDING_AGREEMENT: "là thỏa thuận ràng buộc giữa bạn",
 
   REQUEST_FAILED: "Không kết nối được với máy chủ. Hãy kiểm tra kết nối rồi thử lại.",
   REQUEST_REFUSED: "Không thực hiện được. Hãy thử lại.",

@@ -34,14 +34,7 @@ const texts: TextTable = {
   AGREE_AND_CONTINUE: "同意并继续",
   PRIVACY_POLICY: "隐私政策",
   TERMS_AND_CONDITIONS: "服务条款",
-  EFFECTIVE_DATE: "生效日期",
   // Parts of the agreement's own sentences, which stand in English.
-  AGREEMENT: "Agreement",
-  END_USER: "End User",
-  APPLICATION: "Application",
-  OR: "or",
-  AND: "and",
-  BINDING_AGREEMENT: "is a binding agreement between you",
 
   REQUEST_FAILED: "无法连接服务器。请检查网络后重试。",
   REQUEST_REFUSED: "操作没有成功，请重试。",

@@ -35,14 +35,7 @@ const texts: TextTable = {
   AGREE_AND_CONTINUE: "同意並繼續",
   PRIVACY_POLICY: "私隱政策",
   TERMS_AND_CONDITIONS: "條款及細則",
-  EFFECTIVE_DATE: "生效日期",
   // Parts of the agreement's own sentences, which stand in English.
-  AGREEMENT: "Agreement",
-  END_USER: "End User",
-  APPLICATION: "Application",
-  OR: "or",
-  AND: "and",
-  BINDING_AGREEMENT: "is a binding agreement between you",
 
   REQUEST_FAILED: "無法連接伺服器。請檢查網絡，然後再試。",
   REQUEST_REFUSED: "未能完成，請再試。",

@@ -4,11 +4,4 @@ export const agreement = {
   AGREE_AND_CONTINUE: "Agree and continue",
   PRIVACY_POLICY: "Privacy policy",
   TERMS_AND_CONDITIONS: "Terms and conditions",
-  EFFECTIVE_DATE: "Effective date",
-  AGREEMENT: "Agreement",
-  END_USER: "End User",
-  APPLICATION: "Application",
-  OR: "or",
-  AND: "and",
-  BINDING_AGREEMENT: "is a binding agreement between you",
 } as const;

@@ -70,20 +70,34 @@ test("once loaded, the app opens without a network and takes a new release at it
   await expect.poll(() => phone.page.evaluate(() => caches.keys())).toEqual(["release-2"]);
 });
 
-test("whoever taps the update has it at once, though the old release is stored", async () => {
+test("whoever taps the update has it at once, with a second window open or without a network", async () => {
   const world = await openWorld();
   const phone = await world.phone("phone-a");
   await startPage(phone);
   await expect.poll(() => workerState(phone)).toBe("stored");
-
-  await replaceIn(join(world.siteFolder, "index.html"), DESCRIPTION, "The second release");
-  await replaceIn(join(world.siteFolder, "service-worker.js"), /"version":"\w+"/, '"version":"2"');
   const { LINK_ANDROID_BUILD } = APP_SETTINGS;
   onTestFinished(() => void Object.assign(APP_SETTINGS, { LINK_ANDROID_BUILD }));
   APP_SETTINGS.LINK_ANDROID_BUILD = String(Number(APP_BUILD) + 1);
+  async function release(version: number): Promise<void> {
+    const [page, worker] = ["index.html", "service-worker.js"].map((name) =>
+      join(world.siteFolder, name),
+    );
+    await replaceIn(page ?? "", DESCRIPTION, `Release ${version}`);
+    await replaceIn(worker ?? "", /"version":"\w+"/, `"version":"${version}"`);
+  }
+
   await phone.open();
+  await phone.openSecondTab();
+  await release(2);
   await phone.tap("Update now");
-  await expect.poll(() => releaseOf(phone)).toBe("The second release");
+  await expect.poll(() => releaseOf(phone)).toBe("Release 2");
+
+  await release(3);
+  await phone.open();
+  await expect.poll(() => workerState(phone)).toBe("another waits");
+  await phone.cutNetwork();
+  await phone.tap("Update now");
+  await expect.poll(() => releaseOf(phone)).toBe("Release 3");
 });
 
 test("the sign-up begins ahead of the database, and one visit is enough to write and send a photo offline", async () => {

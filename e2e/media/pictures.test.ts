@@ -158,6 +158,7 @@ test("a photo, a video and an album arrive, open, are passed on, and leave nothi
   const picker = ben.page.getByTestId("modal_ShareMediaModal");
   await picker.getByRole("button", { name: /Ada/ }).first().click();
   await button(picker, "Send").click();
+  await ben.tap(/can be opened only once/);
   await button(ben.page.getByTestId("modal_ChatImageModal"), "Send").click();
   await isDrawn(
     messageRows(ada).filter({ has: ada.page.getByRole("group", { name: /^Ben: Photo/ }) }),

@@ -130,18 +130,6 @@ function sendPastErasures(hub: Hub, connection: Connection): void {
   }
 }
 
-/** It also has as friends those who have closed their accounts meanwhile. */
-function sendPastFarewells({ store, post }: Hub, connection: Connection): void {
-  const { account: to } = connection;
-  const type = EUPDATEUSERINFO.ACCOUNT_DELETED;
-  const people = store.contacts.keptBy(to).map(({ other }) => other);
-  const open = store.accounts.openAmong(people);
-  for (const from of people.filter((number) => !open.has(number))) {
-    const farewell = { type, from, to, data: { type } };
-    post.send(connection, EScoketEvents.UPDATE_USER_REAL_TIMEINFO, farewell);
-  }
-}
-
 function sendChats(hub: Hub, connection: Connection): void {
   const { store, post } = hub;
   const { account } = connection;
@@ -179,7 +167,6 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   const { account } = connection;
   if (connection.isFreshSignIn) {
     sendPastErasures(hub, connection);
-    sendPastFarewells(hub, connection);
     yield* repeatErasures(hub, connection);
   }
   const upTo = store.inbox.lastPosition();
@@ -230,13 +217,13 @@ export function* sendMissingFriends(hub: Hub, connection: Connection, known: str
  */
 export function sendFormerFriends(hub: Hub, connection: Connection, known: string[]): Steps {
   const { accounts, contacts } = hub.store;
-  const { account } = connection;
+  const { account: to } = connection;
   const isKnown = new Set(known);
-  const met = contacts.everKeptBy(account).filter(({ other }) => isKnown.has(other));
+  const met = contacts.everKeptBy(to).filter(({ other }) => isKnown.has(other));
   const open = accounts.openAmong(met.map(({ other }) => other));
-  const { ACCOUNT_DELETED: type } = EUPDATEUSERINFO;
+  const type = EUPDATEUSERINFO.ACCOUNT_DELETED;
   for (const { other: from } of met.filter(({ other }) => !open.has(other))) {
-    const farewell = { type, from, to: account, data: { type, created: hub.nextCreated() } };
+    const farewell = { type, from, to, data: { type } };
     hub.post.send(connection, EScoketEvents.UPDATE_USER_REAL_TIMEINFO, farewell);
   }
   const former = met.filter(({ isFriend, isBlocked }) => !isFriend && !isBlocked);

@@ -69,11 +69,10 @@ export function contactStore(db: Database) {
     whoAdded: where("other = ? AND isFriend"),
     blockedBy: where("owner = ? AND isBlocked"),
 
-    /**
-     * Everybody whom the owner has ever added, blocked or put on a list: an earlier phone that the account comes
-     * back to may still have him so.
-     */
-    keptBy: where("owner = ?"),
+    /** Everybody of whom the owner keeps something: friends, the blocked, and those on a list. */
+    keptBy: where(
+      "owner = ? AND (isFriend OR isBlocked OR onScreenshotList OR blockUponScreenshot)",
+    ),
 
     /** Also those of whom he keeps nothing any more. */
     everKeptBy: where("owner = ?"),

@@ -14,7 +14,7 @@ import {
   twoFriends,
   waitingOn,
 } from "@testing/phones/chatting";
-import { befriend } from "@testing/phones/messenger";
+import { befriend, openServer } from "@testing/phones/messenger";
 import { register } from "@testing/phones/registration";
 import { expect, test, vi } from "vitest";
 import { ECALLSTATES, EMsgTypes, EScoketEvents } from "@/wire/enums";
@@ -337,6 +337,34 @@ test("a stranger's message is a request, and is counted as one", async () => {
   await eventually(() => ben.dbService.getSpamConversationsCount()).toBe(1);
   expect(await ben.dbService.getTotalConversationsCount()).toBe(0);
   await caughtUp(server, ben);
+});
+
+test("two who take requests alone, and begin at once, have both accepted", async () => {
+  const server = await openServer();
+  const [ada, ben] = [await openChatter(server, "Ada"), await openChatter(server, "Ben")];
+  for (const { userNumber } of [ada, ben]) {
+    server.store.accounts.update(userNumber, { allowMessages: ECALLSTATES.ALLOW_CONTACT_REQ });
+  }
+  const { askServer } = ben.socketService;
+  let adasText: Promise<unknown> | undefined;
+  // He has begun it too, and the server knew of no chat when he asked.
+  vi.spyOn(ben.socketService, "askServer").mockImplementation(async (name, data) => {
+    const answer = await askServer(name, data);
+    if (name === EScoketEvents.checkConversationExists) {
+      adasText ??= say(ada, ben, "Is this Ben?");
+      await adasText;
+    }
+    return answer;
+  });
+  await say(ben, ada, "Is this Ada?");
+  const standing = async (phone: Chatter) => {
+    const { isSpam, isInFriendsSpam } =
+      (await phone.dbService.getConversationsbyId(chatOf(ada, ben))) ?? {};
+    return { isSpam, isInFriendsSpam };
+  };
+  for (const phone of [ada, ben]) {
+    await eventually(() => standing(phone)).toEqual({ isSpam: false, isInFriendsSpam: false });
+  }
 });
 
 test("an account that was left amid its batch holds up nothing that the next one is sent or has to send", async () => {

@@ -152,10 +152,7 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
 
   enterInChat(hub, pair, partner, { ...input, message });
   if (name !== null) countTowardsLimit(hub, pair, message.type, name);
-  // When both begin at once, the phone of the second knows of no request that it could accept.
-  if (isContent(message.type) && pair.sides?.sender.isSpam) {
-    accept(hub, { type: Kind.ALLOW_COMMUNICATION, to }, caller);
-  }
+  if (isContent(message.type) && pair.sides?.sender.isSpam) acceptByWriting(hub, pair, caller);
   // The app ignores a resend by that name, and takes nothing but content for a request.
   const isRequest = type === Kind.SPAM_MESSAGE && isShownInChat(message.type);
   const outcome = post.deliver(partner, isRequest ? { ...envelope, type } : envelope);
@@ -183,6 +180,17 @@ function accept({ store, post }: Hub, input: z.infer<typeof acceptance>, caller:
   if (!partner || !pair.chat) return;
   const data = byMember(pair.chat, (member) => member.isSpam);
   post.tell(partner, EScoketEvents.chatConfig, { ...event, data });
+}
+
+/**
+ * When both begin at once, the phone of the second knows of no request that it could accept, and takes the chat for
+ * one of the other's.
+ */
+function acceptByWriting(hub: Hub, { to, chatId: conversationId }: Pair, caller: Connection): void {
+  const type = Kind.ALLOW_COMMUNICATION;
+  accept(hub, { type, to }, caller);
+  const event = { type, from: to, to: caller.account, conversationId };
+  hub.post.tell(ownDevicesOf(caller), EScoketEvents.chatConfig, event);
 }
 
 function shareReadMark(hub: Hub, mark: z.infer<typeof readMark>, caller: Connection): void {

@@ -116,14 +116,6 @@ describe("friends", () => {
     expect(await newsFor(cleo)).toEqual([]);
   });
 
-  test("a phone that the account comes back to hears which friends have gone since", async () => {
-    server.store.closeAccount(ada.number);
-    const earlier = await connect(bob, { isNewUserLoggedIn: true });
-    expect(earlier.payloadsOf("UPDATE_USER_REAL_TIMEINFO")).toMatchObject([
-      { type: "ACCOUNT_DELETED", from: ada.number, to: bob.number },
-    ]);
-  });
-
   test("the friend list comes in pages, and a device is told once of whom it lacks", async () => {
     const numbers = Array.from({ length: 100 }, (_, index) => String(300_000_000 + index));
     server.store.transaction(() => {

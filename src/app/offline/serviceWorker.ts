@@ -17,7 +17,7 @@ interface WorkerEvent {
 interface WorkerEvents {
   install: WorkerEvent;
   activate: WorkerEvent;
-  message: WorkerEvent & { data: { used?: string[]; takeOver?: true; isOutdated?: true } };
+  message: WorkerEvent & { data: { used?: string[]; takeOver?: true } };
   fetch: WorkerEvent & { request: Request; respondWith(response: Promise<Response>): void };
 }
 
@@ -39,7 +39,9 @@ declare const self: {
 const PREFIX = "release-";
 const cacheName = PREFIX + RELEASE.version;
 const PAGE = "/";
-/** In the cache once the server has stopped serving this release, or the person wants the next. */
+/** How the page asks for the next release: `device/browser/phone/screen.ts`. */
+const UPDATE = "?update";
+/** In the cache once the server has stopped serving this release. */
 const WITHDRAWN = "/withdrawn";
 /** What the share sheet sends here, until the page takes it: `device/browser/phone/shareTarget.ts`. */
 const SHARE = "/share";
@@ -167,11 +169,12 @@ async function mayHandOver(request: Request): Promise<boolean> {
 /** At "Try again" for lack of a file, and at "Update now", a release gives way before the app is closed. */
 async function answerWithPage(request: Request): Promise<Response> {
   const { waiting } = self.registration;
-  isHandingOver ||= waiting !== null && (await mayHandOver(request));
+  const isWanted = new URL(request.url).search === UPDATE;
+  isHandingOver ||= waiting !== null && (isWanted || (await mayHandOver(request)));
   if (!isHandingOver || !waiting) return (await stored(PAGE)) ?? fetch(request);
   waiting.postMessage({ takeOver: true });
   return new Response('<meta name="color-scheme" content="dark">', {
-    headers: { "Content-Type": "text/html", Refresh: "1" },
+    headers: { "Content-Type": "text/html", Refresh: `1; url=${PAGE}` },
   });
 }
 
@@ -210,8 +213,7 @@ self.addEventListener("install", (event) => event.waitUntil(storeRelease()));
 self.addEventListener("activate", (event) => event.waitUntil(dropOtherReleases()));
 
 self.addEventListener("message", (event) => {
-  const { used = [], takeOver, isOutdated } = event.data;
-  if (isOutdated) event.waitUntil(store(WITHDRAWN, new Response()));
+  const { used = [], takeOver } = event.data;
   event.waitUntil(takeOver ? self.skipWaiting() : obtainAll(used.filter(isOfRelease)));
 });
 

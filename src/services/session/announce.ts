@@ -19,15 +19,15 @@ export async function changeAndTellFriends(
   const isTold = prefs.EMIT_APP_VERSION_V8.of(requireCurrentUser());
   isTold.remove();
   const isSameAccount = watchAccount();
-  const { imageUrl: before = "" } = corvelService.get();
+  const pictureNow = () => corvelService.get().imageUrl ?? "";
+  const before = pictureNow();
   const tell = (news: DetailChange) => emitUserDetail(news).then(() => isTold.set(true));
   /** The server may have the change, though its answer was lost. */
   async function tellWhatHolds(): Promise<void> {
     await followServer();
     if (!isSameAccount()) return;
     // Without the small picture of a new one, friends would go on seeing the old.
-    const hasNewPicture = (corvelService.get().imageUrl ?? "") !== before;
-    await tell({ updatedBy, profile: hasNewPicture ? profile : undefined });
+    await tell({ updatedBy, profile: pictureNow() === before ? undefined : profile });
   }
   try {
     if ((await change()) === false) return;

@@ -4,27 +4,34 @@ import type { AppStateSource, Screen, Settings } from "../../types";
 import { darkScheme } from "./info";
 import { keepAwake } from "./keepAwake";
 
-/** The service worker, which keeps this release, gives way to a newer one at the next reload. */
-async function fetchRelease(): Promise<void> {
-  const keeper = navigator.serviceWorker?.controller;
-  if (!keeper) return;
-  keeper.postMessage({ isOutdated: true });
-  const registration = await navigator.serviceWorker.ready;
+/** At this address the service worker lets a newer release in, in place of the one that it keeps. */
+const UPDATE = "/?update";
+
+/** Resolves with whether a newer release than the running one is here. */
+async function fetchRelease(): Promise<boolean> {
+  const registration = await navigator.serviceWorker?.getRegistration();
+  if (!registration) return false;
   try {
     await registration.update();
     const { installing } = registration;
-    if (!installing) return;
-    await new Promise((resolve) => installing.addEventListener("statechange", resolve));
-    if (installing.state === "redundant") throw new Error("It lacks a file");
+    if (installing) {
+      await new Promise((resolve) => installing.addEventListener("statechange", resolve));
+      if (installing.state === "redundant") throw new Error("It lacks a file");
+    }
   } catch (cause) {
-    throw new UnreachableError("The newest release couldn't be fetched", { cause });
+    // One that came before starts without a line too.
+    if (!registration.waiting) {
+      throw new UnreachableError("The newest release couldn't be fetched", { cause });
+    }
   }
+  return registration.waiting !== null;
 }
 
 export function createScreen(appState: AppStateSource, settings: Settings): Screen {
   const root = document.documentElement;
   const kills = createListeners();
   let isWanted = false;
+  let isUpdating = false;
 
   function blankWhileHidden(): void {
     root.style.opacity = isWanted && appState.current() === "background" ? "0" : "";
@@ -55,9 +62,12 @@ export function createScreen(appState: AppStateSource, settings: Settings): Scre
     },
     async restart() {
       await saveWhatCanBe();
-      location.reload();
+      if (isUpdating) location.replace(UPDATE);
+      else location.reload();
     },
-    fetchRelease,
+    async fetchRelease() {
+      isUpdating = await fetchRelease();
+    },
     async killApp() {
       await saveWhatCanBe();
       kills.tell();

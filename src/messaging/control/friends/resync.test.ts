@@ -1,3 +1,4 @@
+import { eventually } from "@testing/phones/chatting";
 import { friendOn, load, open, server, startChat, withServer } from "@testing/phones/controlling";
 import { befriend, openMessenger } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
@@ -57,8 +58,8 @@ test("a phone that the account comes back to learns who was removed or unblocked
   const { userNumber } = cleo;
   await ada.dbService.updateFriend({ userNumber, isInMyContacts: false, isBlockedByMe: true });
   await ada.rebuildFriends();
-  expect(await friendOn(ada, bob)).toMatchObject({ isInMyContacts: false });
-  expect(await friendOn(ada, cleo)).toMatchObject({ isBlockedByMe: false });
+  await eventually(() => friendOn(ada, bob)).toMatchObject({ isInMyContacts: false });
+  await eventually(() => friendOn(ada, cleo)).toMatchObject({ isBlockedByMe: false });
 });
 
 test("friends for whom the phone has no room are asked for again", async () => {

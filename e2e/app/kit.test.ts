@@ -165,4 +165,14 @@ test("by keyboard and mouse: menus, trapped focus, and a lock over everything", 
   );
   await answers(phone, "Answer: false", () => cancel.dblclick());
   expect(await page.getByRole("alertdialog").count()).toBe(0);
+
+  // A wheel that only turns up and down reaches the end of a strip.
+  const width = 320;
+  await page.setViewportSize({ width, height: 568 });
+  const tabs = page.getByRole("tab");
+  const endOfLast = () => boxOf(tabs.last()).then((box) => box.x + box.width);
+  expect(await endOfLast()).toBeGreaterThan(width);
+  await tabs.first().hover();
+  await page.mouse.wheel(0, 500);
+  await expect.poll(endOfLast).toBeLessThan(width);
 });

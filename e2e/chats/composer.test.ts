@@ -4,6 +4,7 @@ import type * as probe from "../probes/composer.probe";
 import { frontScreen, register, unlock } from "../steps/accounts";
 import { enterChat, messageField, messageRow, write } from "../steps/chats";
 import { restingBox, restOf } from "../steps/gestures";
+import { chooseAction } from "../steps/messageActions";
 
 const PATIENT = { interval: 250 };
 
@@ -86,6 +87,13 @@ test("a stranger writes up to the limit, is answered, and is seen typing and lea
   await frontScreen(ada, "chat").getByTestId("chatList").focus();
   await keyboard.type("!");
   await fieldOf(ada).toBe("and on!");
+  // Escape takes an answer back before it leaves the chat.
+  await chooseAction(ada, "Hello Ada", "Reply");
+  const quote = frontScreen(ada, "chat").getByTestId("chatFooter_View_7");
+  await quote.waitFor();
+  await keyboard.press("Escape");
+  await quote.waitFor({ state: "detached" });
+  await fieldOf(ada).toBe("and on!");
 
   await ada.stop();
   await ben.page.getByTestId("typingIndicator").waitFor({ state: "detached" });
@@ -152,6 +160,10 @@ test("the field outlasts a lock and tells of a cut paste; lines keep their direc
   await ada.page.mouse.move(box.x + box.width - 1, y, { steps: 5 });
   await ada.page.mouse.up();
   expect(await ada.page.evaluate(() => String(getSelection()))).toBe("Hello world!");
+  // A right click on them leaves them to the browser's own menu, and a paste finds the field.
+  await ada.page.mouse.click(box.x + 5, y, { button: "right" });
+  for (const key of ["c", "v"]) await ada.page.keyboard.press(`ControlOrMeta+${key}`);
+  await fieldOf(ada).toBe("Hello world!");
 
   await ada.page.evaluate(() => navigator.clipboard.writeText("a".repeat(10_001)));
   // Said for three seconds.

@@ -166,7 +166,13 @@ test("photos and videos go from the picker to the friend, upright and without th
   // Without a connection a photo waits as a text does, and then goes by itself.
   await ada.cutNetwork();
   await attach(ada, "Photos", PHOTO);
-  await sendFrom(ada, "ChatImageModal");
+  // A keyboard's letters find the caption, and its Enter sends.
+  const preview = page.getByTestId("modal_ChatImageModal");
+  await preview.getByRole("button", { name: "Send", exact: true }).waitFor();
+  await page.keyboard.type("Later");
+  await expect.poll(() => caption.inputValue()).toBe("Later");
+  await page.keyboard.press("Enter");
+  await preview.waitFor({ state: "detached" });
   await page.getByRole("button", { name: "Waiting for a connection" }).waitFor();
   await ada.restoreNetwork();
   await eventually(() => arrived("image")).toHaveLength(3);

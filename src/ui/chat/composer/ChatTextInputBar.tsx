@@ -22,7 +22,7 @@ export function isFromScreenKeyboard({ code }: Pick<KeyboardEvent, "code">): boo
 }
 
 /** On a keyboard of keys Enter sends and Shift+Enter breaks the line; on the screen it only breaks. */
-function isSendKey(event: KeyboardEvent): boolean {
+export function isSendKey(event: KeyboardEvent): boolean {
   if (!isSubmitKey(event) || event.shiftKey) return false;
   return event.ctrlKey || event.metaKey || !isFromScreenKeyboard(event);
 }

@@ -4,16 +4,11 @@ import { subscribeToLayers, topLayerElement } from "@/ui/kit/layers/layerStack";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { wasLeftInField } from "@/ui/shell/keyboard";
 import { useChat } from "../session/context";
-
-/** Typed beside every field, as after a click on the messages. A blank there turns the page. */
-function isStrayLetter({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent): boolean {
-  if (key.length !== 1 || key === " " || ctrlKey || metaKey || altKey) return false;
-  return !(target instanceof Element && target.matches("input, textarea"));
-}
+import { useStrayKeys } from "./useStrayKeys";
 
 /**
  * The field takes the caret for a reply, an edit or a text after an unanswered call, back from a
- * person who left the app while typing, for a letter that is typed beside it, and where there is a
+ * person who left the app while typing, for what is typed or pasted beside it, and where there is a
  * mouse, from the start.
  */
 export function useFieldFocus() {
@@ -43,15 +38,7 @@ export function useFieldFocus() {
     return () => cancelAnimationFrame(frame);
   }, [subject, isInFront, isCovered]);
 
-  useEffect(() => {
-    if (!isInFront || isCovered) return;
-    const takeLetter = (event: KeyboardEvent) => {
-      if (isStrayLetter(event)) ref.current?.focus({ preventScroll: true });
-    };
-    addEventListener("keydown", takeLetter);
-    return () => removeEventListener("keydown", takeLetter);
-  }, [isInFront, isCovered]);
-
+  useStrayKeys(ref);
   useLocalEvent(EListners.callNotAnswredListner, ({ type }) => {
     if (type === "Message" && isInFront) ref.current?.focus({ preventScroll: true });
   });

@@ -2,6 +2,8 @@ import { useLayoutEffect, useRef } from "react";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { marksFocus } from "@/ui/kit/gestures/marksFocus";
+import { isSendKey } from "../composer/ChatTextInputBar";
+import { useStrayKeys } from "../composer/useStrayKeys";
 import styles from "./preview.module.css";
 
 const LONGEST_CAPTION = 10_000;
@@ -9,6 +11,7 @@ const LONGEST_CAPTION = 10_000;
 interface CaptionBarProps {
   value: string;
   onChangeText(text: string): void;
+  onSend(): void;
   /** Locks the field. */
   viewOnce: boolean;
   bubbleDuration: number;
@@ -19,6 +22,7 @@ interface CaptionBarProps {
 export function MediaCaptionBar(props: CaptionBarProps) {
   const { value, viewOnce, bubbleDuration, onFadePress } = props;
   const field = useRef<HTMLTextAreaElement>(null);
+  useStrayKeys(field);
   useLayoutEffect(() => {
     if (!field.current) return;
     field.current.style.height = "";
@@ -40,6 +44,11 @@ export function MediaCaptionBar(props: CaptionBarProps) {
         disabled={viewOnce}
         value={value}
         onChange={(event) => props.onChangeText(event.target.value)}
+        onKeyDown={(event) => {
+          if (!isSendKey(event)) return;
+          event.preventDefault();
+          props.onSend();
+        }}
       />
       {onFadePress && (
         <IconButton

@@ -73,6 +73,7 @@ export function PreviewFrame({ choosing, ...props }: FrameProps) {
           <MediaCaptionBar
             value={props.caption}
             onChangeText={props.onCaptionChange}
+            onSend={props.onSend}
             viewOnce={choices.viewOnce}
             bubbleDuration={choices.bubbleDuration}
             onFadePress={offer.timers || showViewOnce ? openDisappearingMenu : undefined}

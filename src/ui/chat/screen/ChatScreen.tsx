@@ -16,8 +16,8 @@ export function ChatScreen({ session, parts }: { session: ChatSession; parts: Ki
   }, [session]);
   useFocusEffect(() => bringToFront(session));
   useBeforeRemove(() => releaseChat(session));
-  useBackHandler(() => {
-    session.goBack();
+  useBackHandler((source) => {
+    session.goBack(source);
     return true;
   });
 

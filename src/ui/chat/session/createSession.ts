@@ -45,11 +45,12 @@ export function createChatSession<State extends ChatState>(
     closeSearch: () => set({ search: NO_SEARCH }),
     setBubbleDuration: (seconds) => set({ bubbleDuration: seconds, bubbleTimerSetLocally: true }),
 
-    goBack() {
-      const { editing, selection, search } = get();
+    goBack(source) {
+      const { editing, replyingTo, selection, search } = get();
       if (selection) session.endSelection();
       else if (search.isOpen) session.closeSearch();
       else if (editing) session.edit(null);
+      else if (replyingTo && source === "escape") session.reply(null);
       else session.leave();
     },
     leave() {

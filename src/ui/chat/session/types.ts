@@ -1,4 +1,5 @@
 import type { RecordStore } from "@/core/createStore";
+import type { BackSource } from "@/device";
 import type { MediaToSend } from "@/messaging/media/send";
 import type { EMsgTypes } from "@/wire/enums";
 import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
@@ -94,7 +95,7 @@ export interface ChatSession<State extends ChatState = ChatState> extends ChatSt
   /** The timer that the user picked. Telling the others is the picker's job. */
   setBubbleDuration(seconds: number): void;
 
-  /** Ends editing, selection or search if one is on; else leaves the chat. */
-  goBack(): void;
+  /** Ends editing, selection or search if one is on, by Escape also a reply; else leaves the chat. */
+  goBack(source?: BackSource): void;
   leave(): void;
 }

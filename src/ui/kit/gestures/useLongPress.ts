@@ -3,12 +3,26 @@ import { globalState } from "@/core/globalState";
 import { isByPointer } from "./byPointer";
 import { PRESS_SLOP, startsGesture } from "./useDrag";
 
+function isOnSelection({ target }: { target: EventTarget }): boolean {
+  const selection = getSelection();
+  if (!selection || selection.isCollapsed || !(target instanceof Node)) return false;
+  return selection.containsNode(target, true);
+}
+
 /**
  * Handlers that call back on a held press, a right click, and the keyboard's menu key or Shift+F10
- * (both raise `contextmenu`). The click that ends a held press is swallowed.
+ * (both raise `contextmenu`). The click that ends a held press is swallowed. A right click on selected
+ * words is the browser's, whose menu copies them.
  */
 export function useLongPress(onLongPress: ((target: HTMLElement) => void) | undefined) {
-  const press = useRef({ x: 0, y: 0, timer: 0, isDown: false, fired: false }).current;
+  const press = useRef({
+    x: 0,
+    y: 0,
+    timer: 0,
+    isDown: false,
+    fired: false,
+    isOnWords: false,
+  }).current;
   const latest = useRef(onLongPress);
   useEffect(() => {
     latest.current = onLongPress;
@@ -32,6 +46,8 @@ export function useLongPress(onLongPress: ((target: HTMLElement) => void) | unde
     onPointerDown(event: PointerEvent<HTMLElement>): void {
       cancel();
       press.fired = false;
+      // Asked here: on a Mac the right click itself selects the word under it, right after this.
+      press.isOnWords = isOnSelection(event);
       if (!startsGesture(event)) return;
       const target = event.currentTarget;
       const timer = window.setTimeout(() => fire(target), globalState.longPressDelayValue);
@@ -48,6 +64,7 @@ export function useLongPress(onLongPress: ((target: HTMLElement) => void) | unde
       if (press.fired && event.cancelable) event.preventDefault();
     },
     onContextMenu(event: MouseEvent<HTMLElement>): void {
+      if (press.isOnWords && isOnSelection(event)) return;
       event.preventDefault();
       // Phones raise this for a held finger too, on a timer of their own.
       if (!(press.isDown && press.fired)) fire(event.currentTarget);

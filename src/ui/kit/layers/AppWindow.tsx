@@ -42,15 +42,30 @@ function copyWithoutMarks(event: ClipboardEvent): void {
   event.preventDefault();
 }
 
+/** A plain mouse wheel turns one way only: where nothing runs down, it moves the row that runs sideways. */
+function turnSideways({ target, deltaX, deltaY, ctrlKey, shiftKey, defaultPrevented }: WheelEvent) {
+  if (deltaX !== 0 || ctrlKey || shiftKey || defaultPrevented) return;
+  const scrolls = (overflow: string) => overflow === "auto" || overflow === "scroll";
+  let row: Element | undefined;
+  for (let box = target instanceof Element ? target : null; box; box = box.parentElement) {
+    const { overflowX, overflowY } = getComputedStyle(box);
+    if (scrolls(overflowY) && box.scrollHeight > box.clientHeight) return;
+    if (scrolls(overflowX) && box.scrollWidth > box.clientWidth) row ??= box;
+  }
+  if (row) row.scrollLeft += deltaY;
+}
+
 /** The root of the page: one phone-wide column that holds the screens and every layer over them. */
 export function AppWindow({ children }: { children: ReactNode }) {
   const [column, setColumn] = useState<HTMLElement | null>(null);
   useEffect(() => {
     document.addEventListener("keydown", handleKey);
     document.addEventListener("copy", copyWithoutMarks);
+    document.addEventListener("wheel", turnSideways, { passive: true });
     return () => {
       document.removeEventListener("keydown", handleKey);
       document.removeEventListener("copy", copyWithoutMarks);
+      document.removeEventListener("wheel", turnSideways);
     };
   }, []);
   useEffect(watchFocusRings, []);

@@ -17,7 +17,7 @@ import styles from "./stack.module.css";
 const SLIDE_MS = 300;
 
 function pressBack(screenHandlers: BackHandlers, source: BackSource): boolean {
-  if (dismissTopLayer() || isAppLocked() || screenHandlers.press()) return true;
+  if (dismissTopLayer() || isAppLocked() || screenHandlers.press(source)) return true;
   // A call that fills the window answers for itself.
   if (isCallInFront()) return false;
   // One Escape too many is no wish to close the app.

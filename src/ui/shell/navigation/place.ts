@@ -1,4 +1,5 @@
 import { createContext, use, useEffect, useEffectEvent } from "react";
+import type { BackSource } from "@/device";
 import { createBackHandlers } from "@/device/shared/backHandlers";
 
 export type BackHandlers = ReturnType<typeof createBackHandlers>;
@@ -42,11 +43,11 @@ export function useBeforeRemove(onRemove: () => void): void {
 }
 
 /** Asked about the back key, Escape and the edge swipe while focused. True keeps the view. */
-export function useBackHandler(onBack: () => boolean): void {
+export function useBackHandler(onBack: (source: BackSource) => boolean): void {
   const { isFocused, backHandlers } = use(PlaceContext);
   const back = useEffectEvent(onBack);
   useEffect(
-    () => (isFocused ? backHandlers.addHandler(() => back()) : undefined),
+    () => (isFocused ? backHandlers.addHandler((source) => back(source)) : undefined),
     [isFocused, backHandlers],
   );
 }

@@ -74,6 +74,10 @@ const mute = (mutedAt: number, mutedMinutes: number) => {
   server.store.conversations.open(ada.number, bob.number);
   server.store.conversations.updateMember(chatId, bob.number, { mutedAt, mutedMinutes });
 };
+const beginRequest = () => {
+  server.store.conversations.open(ada.number, bob.number);
+  server.store.conversations.updateMember(chatId, bob.number, { isSpam: true });
+};
 const set = (account: string, settings: Parameters<typeof server.store.accounts.update>[1]) =>
   server.store.accounts.update(account, settings);
 
@@ -99,11 +103,12 @@ describe("a message to a phone that isn't here", () => {
     [
       "in a request",
       () => {
-        server.store.conversations.open(ada.number, bob.number);
-        server.store.conversations.updateMember(chatId, bob.number, { isSpam: true });
+        beginRequest();
+        server.store.contacts.unfriend(bob.number, ada.number);
       },
       null,
     ],
+    ["in what was a request before a link made them friends", beginRequest, ""],
   ])("%s", async (_, arrange, title) => {
     arrange();
     await write();

@@ -1,5 +1,5 @@
 /** What a person wants to be told of. */
-import { isOneToOne } from "@/wire/chatId";
+import { isOneToOne, partnerInChat } from "@/wire/chatId";
 import { typesWith } from "@/wire/messageTypes";
 import type { Store } from "../store";
 import type { DeviceRef } from "../store/devices";
@@ -16,13 +16,16 @@ function isMuted({ mutedAt, mutedMinutes }: Mutable): boolean {
   return mutedAt !== null && (!mutedMinutes || Date.now() <= mutedAt + mutedMinutes * MINUTE);
 }
 
-export function wantsToHearOf({ accounts, conversations, groups }: Store, account: string) {
+export function wantsToHearOf(store: Store, account: string) {
+  const { accounts, contacts, conversations, groups } = store;
   const { enableMessageNotification } = accounts.get(account).profile;
   return (chatId: string): boolean => {
     const inPair = conversations.member(chatId, account);
     const own = inPair ?? groups.membersOf(chatId).find((member) => member.account === account);
-    // A request waits in silence.
-    return enableMessageNotification && !inPair?.isSpam && !(own && isMuted(own));
+    // A request waits in silence. A link makes its sender a contact, and accepts nothing for the owner.
+    const isRequest =
+      inPair?.isSpam && !contacts.between(account, partnerInChat(chatId, account) ?? "").isFriend;
+    return enableMessageNotification && !isRequest && !(own && isMuted(own));
   };
 }
 

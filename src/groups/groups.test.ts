@@ -152,8 +152,12 @@ test("each own phone says who was sent a message, and who of them has it by now"
 });
 
 test("a message is delivered once the only member has gone who hadn't got it", async () => {
-  const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
-  const [ada, ben, cleo] = members;
+  const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo", "Dan");
+  const [ada, ben, cleo, dan] = members;
+  // She never hears what has reached him.
+  await dan.messagesService.justBlockUser(ada);
+  const hasBlocked = () => ada.dbService.getFriendInPreferences(dan.userNumber)?.isBlockedByFriend;
+  await eventually(hasBlocked).toBe(true);
   await cleo.goOffline();
   const message = await sayIn(groupId, ada, "hello");
   await eventually(() => ada.dbService.getUsersFromDeliveryReports(message)).toEqual([

@@ -37,13 +37,13 @@ export const isListed = (groupId: string) =>
 
 /**
  * Of whom an own message waits to hear that it has come. Despite its name, `hideDS` is off for a member who
- * hides that.
+ * hides that. The server keeps it from whom a member has blocked.
  */
 export const whoReports = (members: readonly string[], account: string): string[] =>
-  members.filter(
-    (member) =>
-      member !== account && dbService.getFriendInPreferences(member, account)?.hideDS !== false,
-  );
+  members.filter((member) => {
+    const friend = dbService.getFriendInPreferences(member, account);
+    return member !== account && friend?.hideDS !== false && !friend?.isBlockedByFriend;
+  });
 
 /** Nobody waits any more for the reports of those who have gone. */
 async function markDeliveredAmong(

@@ -301,6 +301,10 @@ describe("in a group", () => {
       { type: "GroupMention", title: "Choir", chatId: groupId, pushToken: "GROUP_1" },
       { type: "GroupMessage", title: "Choir" },
     ]);
+    // Until a phone has a line again, the next message replaces the last, but no mention.
+    const [invited, mentioned, written] = pushes.arrived.map(({ topic }) => topic);
+    expect(written).toBe(invited);
+    expect(written).not.toBe(mentioned);
     server.store.contacts.block(bob.number, ada.number);
     await post("text", { pushData: { mentions: [bob.number] } });
     server.store.contacts.unblock(bob.number, ada.number);

@@ -4,7 +4,7 @@
  */
 import { LRUCache } from "lru-cache";
 import { createChatID } from "@/wire/chatId";
-import { EConvoType, type EPushTypes } from "@/wire/enums";
+import { EConvoType, EPushTypes } from "@/wire/enums";
 import type { CallOverPush, CallPush, DeviceChangePush, MessagePush } from "@/wire/push";
 import type { Context, ServerEvents } from "../context";
 import { MOST_UNTOLD, type News } from "../push/service";
@@ -117,9 +117,11 @@ export function createPushes(context: Context, connections: Connections, turns: 
     inGroup({ id: chatId }: Group, { to, message, host }: GroupNews): void {
       const { user, created } = message;
       for (const [account, type] of to) {
+        // Whoever is out of reach for a while gets only the newest of a topic.
+        const topic = type === EPushTypes.GroupMention ? `${chatId} ${type}` : chatId;
         for (const phone of phonesOf(account)) {
           tell(phone, {
-            topic: chatId,
+            topic,
             isWaiting: () => store.groupPosts.has(phone, chatId, user, created),
             isFirstWord: () => isFirstWordOf(created, phone, chatId),
             compose() {
@@ -129,7 +131,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
               const isNamed = !host || store.contacts.between(account, host).isFriend;
               const title = isNamed ? groupName : "";
               const data: MessagePush = { type, to: account, chatId, pushToken, title };
-              return { topic: chatId, data };
+              return { topic, data };
             },
           });
         }

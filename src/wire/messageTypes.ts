@@ -46,8 +46,8 @@ type InChat =
   | "shown"
   /** Something that happened, and nobody's bubble. */
   | "event"
-  /** A group names its author above it, and a phone counts it as somebody having written. */
-  | "named"
+  /** A phone counts it as somebody having written. */
+  | "written"
   /** A group's next message is stored as the first of its author's run. */
   | "endsRun"
   /** It arrives in the open chat without a sound. */
@@ -75,15 +75,15 @@ const AMENDMENT = { ...CONTROL, amendment: true } as const;
 const LISTED = { shown: true, countsAsUnread: true, previewed: true } as const;
 
 const CONTENT = { ...LISTED, content: true, relayed: true } as const;
-const WRITING = { ...CONTENT, named: true, reportable: true, clutterOnceErased: true } as const;
+const WRITING = { ...CONTENT, written: true, reportable: true, clutterOnceErased: true } as const;
 const FILE = { ...WRITING, uploaded: true, ownsFiles: true, oneFile: true } as const;
 const VISUAL = { ...FILE, captioned: true, inGallery: true } as const;
-/** An album and a companion file stand bare: no name above them, and no report of them. */
+/** An album and a companion file can't be reported, and don't count as an answer. */
 const BARE_UPLOAD = {
   ...CONTENT,
   uploaded: true,
   ownsFiles: true,
-  named: false,
+  written: false,
   reportable: false,
 } as const;
 

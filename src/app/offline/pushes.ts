@@ -117,9 +117,15 @@ async function followPush(push: unknown): Promise<void> {
   page.postMessage("tapped");
 }
 
+/** What a phone has missed comes all at once, and each looks at what the one before has left. */
+let showing = Promise.resolve();
+
 self.addEventListener("push", (event) => {
   const push = event.data?.json();
-  if (push) event.waitUntil(showPush(push));
+  if (!push) return;
+  const show = () => showPush(push);
+  showing = showing.then(show, show);
+  event.waitUntil(showing);
 });
 
 self.addEventListener("notificationclick", (event) => {

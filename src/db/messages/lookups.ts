@@ -194,7 +194,7 @@ export function checkMessagePresentOrNot(chatId: string): Promise<number> {
 }
 
 const MESSAGES_TO_A_STRANGER = 3;
-const WRITTEN = typeHas("named");
+const WRITTEN = typeHas("written");
 /** The server counts a stranger's notices too. */
 const COUNTED = typeHas("content", "call", "capture", "invitation", "setting");
 

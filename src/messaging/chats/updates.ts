@@ -27,7 +27,7 @@ export function processIncomingChatIds(
 ): void {
   const me = currentUserNumber();
   const chatIds = Object.entries(messagesByChat)
-    .filter(([, messages]) => messages.some((m) => m.user !== me && hasTrait(m.type, "named")))
+    .filter(([, messages]) => messages.some((m) => m.user !== me && hasTrait(m.type, "written")))
     .map(([chatId]) => chatId);
   appStore.dispatch((isGroup ? updateSocketGroupProcessedIds : updateSocketProcessedIds)(chatIds));
 }

@@ -38,8 +38,10 @@ test("a group names a sender again after a notice and on a new day, with room be
     at(1, "12:00:00", "ada", "missedCall"),
     at(1, "13:00:00", "ada"),
     at(2, "10:00:00", "ada"),
+    at(2, "10:01:00", "ben", "multiImages"),
+    at(2, "10:02:00", "ben"),
   ];
   const rows = rowsOf(written.toReversed(), true);
-  expect(rows.map((row) => row.showsSender)).toEqual([true, false, false, true, true]);
-  expect(rows.map((row) => row.gap)).toEqual([16, 0, 5, 5, 16]);
+  expect(rows.map((row) => row.showsSender)).toEqual([true, false, false, true, true, true, false]);
+  expect(rows.map((row) => row.gap)).toEqual([16, 0, 5, 5, 16, 5, 0]);
 });

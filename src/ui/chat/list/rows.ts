@@ -24,14 +24,14 @@ export function rowsOf(newestFirst: readonly MessageRecord[], isGroup = false): 
       days[other] === days[index] ? messages[other] : undefined;
     const above = onSameDay(index - 1);
     const gap = getMessageSpacing(message, above);
-    const continuesSender = above?.user === message.user && hasTrait(above.type, "named");
+    const continuesSender = above?.user === message.user && hasTrait(above.type, "content");
     return {
       message,
       // Under the day's name the first message needs the whole of it.
       gap: isGroup && above ? Math.round(gap * GAP_SHARE_IN_GROUPS) : gap,
       opensDay: !above && message.type !== EMsgTypes.marketing,
       showsSender:
-        isGroup && !message.isMine && hasTrait(message.type, "named") && !continuesSender,
+        isGroup && !message.isMine && hasTrait(message.type, "content") && !continuesSender,
       isFirstInRun: !above || isEventMessage(above) || isLastInStack(above, message),
       showArrow: isLastInStack(message, onSameDay(index + 1)),
     };

@@ -42,3 +42,14 @@ test("a banner that slides under a finger on its way opens no other chat", async
   shownBanner.get()?.press();
   expect(await wasTapped).toBe(true);
 });
+
+test("what is written next in a group doesn't cover up that one was mentioned", () => {
+  onTestFinished(() => shownBanner.get()?.end(false));
+  const show = (conversationId: string, isMentioned = false) => {
+    const sender = { ...friendProfileFrom(STRANGER), isMentioned };
+    const written = { ...message, conversationId };
+    void showBanner({ sender, message: written, image: "", durationMs: 4000, animationMs: 500 });
+    return shownBanner.get()?.sender.isMentioned;
+  };
+  expect([show("choir", true), show("choir"), show("rowers")]).toEqual([true, true, false]);
+});

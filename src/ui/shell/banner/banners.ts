@@ -40,12 +40,19 @@ export function cutBannerOff(): void {
   hideBanner();
 }
 
+/** In a busy group, somebody writes before one has read that one was mentioned. */
+function coversMention({ sender, message }: BannerRequest, shown: ShownBanner): boolean {
+  const isSameChat = message.conversationId === shown.message.conversationId;
+  return isSameChat && shown.sender.isMentioned === true && !sender.isMentioned;
+}
+
 /**
- * In place of the one on screen, unless that is being answered. Resolves once it has gone: true when
- * it was tapped.
+ * In place of the one on screen, unless that is being answered or says more. Resolves once it has gone:
+ * true when it was tapped.
  */
 export async function showBanner(request: BannerRequest): Promise<boolean> {
-  if (shownBanner.get()?.isHeld) return false;
+  const shown = shownBanner.get();
+  if (shown && (shown.isHeld || coversMention(request, shown))) return false;
   hideBanner();
   return new Promise((resolve) => {
     const timer = setTimeout(() => banner.end(false), request.durationMs);

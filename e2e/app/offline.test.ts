@@ -70,6 +70,28 @@ test("once loaded, the app opens without a network and takes a new release at it
   await expect.poll(() => phone.page.evaluate(() => caches.keys())).toEqual(["release-2"]);
 });
 
+test("a new release isn't kept with a network's sign-in page in place of its own", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  await startPage(phone);
+  await expect.poll(() => workerState(phone)).toBe("stored");
+  const isNextKept = () =>
+    phone.page.evaluate(async () => {
+      const registration = await navigator.serviceWorker.ready;
+      await registration.update();
+      while (registration.installing) await new Promise((resolve) => setTimeout(resolve, 50));
+      return registration.waiting !== null;
+    });
+
+  const file = join(world.siteFolder, "index.html");
+  const page = await readFile(file);
+  await replaceIn(join(world.siteFolder, "service-worker.js"), /"version":"\w+"/, '"version":"2"');
+  await writeFile(file, "<form>Room number</form>");
+  expect(await isNextKept()).toBe(false);
+  await writeFile(file, page);
+  expect(await isNextKept()).toBe(true);
+});
+
 test("whoever taps the update has it at once, with a second window open or without a network", async () => {
   const world = await openWorld();
   const phone = await world.phone("phone-a");

@@ -8,6 +8,7 @@ export async function startPings(url: string, onAnswer: (ms: number) => void): P
   const socket = io(url, {
     path: CONNECTION_TEST_PATH,
     transports: ["websocket", "polling"],
+    tryAllTransports: true,
     reconnectionDelay: 500,
     forceNew: true,
   });

@@ -1,4 +1,5 @@
 import { Refusal } from "@server/refusal";
+import { openProxy } from "@testing/network/proxy";
 import type { TestServer } from "@testing/network/server";
 import { type Messenger, openFriends, openMessenger, openServer } from "@testing/phones/messenger";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
@@ -305,6 +306,16 @@ it("pings measure the way to the server, and not how long it was away", async ()
   await server.resume();
   await nextAnswer();
   expect(Math.max(...answers)).toBeLessThan(OUTAGE_MS / 2);
+});
+
+it("pings get through where WebSockets are refused, as all else does", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const answered = vi.fn();
+  const proxy = await openProxy(server.url, { webSockets: "refused" });
+  onTestFinished(await startPings(proxy, answered));
+  const pingAgain = () => vi.advanceTimersByTime(5000) && answered.mock.calls.length;
+  await expect.poll(pingAgain, { interval: 500 }).toBeGreaterThan(0);
 });
 
 describe("server deletes", () => {

@@ -6,6 +6,7 @@ export interface HeldRequest {
   path: string;
   headers: Headers;
   body: unknown;
+  /** A text goes as it is, and anything else as JSON. */
   answer(body: unknown, status?: number): Promise<void>;
   /** Answers with a status and no body. */
   fail(status: number): Promise<void>;
@@ -35,7 +36,8 @@ export function scriptHttp(): HeldRequest[] {
         path: pathname + search,
         headers: new Headers(headers),
         body: typeof body === "string" ? JSON.parse(body) : body,
-        answer: (reply, status = 200) => respond(status, JSON.stringify(reply)),
+        answer: (reply, status = 200) =>
+          respond(status, typeof reply === "string" ? reply : JSON.stringify(reply)),
         fail: (status) => respond(status, ""),
       });
     });

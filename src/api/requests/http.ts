@@ -31,6 +31,8 @@ export interface HttpAnswer {
 export async function send(client: HttpClient, request: HttpRequest): Promise<unknown> {
   const { status, text } = await exchange(client, request);
   if (status < 200 || status > 299) throw httpError(status);
+  // A network's sign-in page. It can't tell what has become of the request.
+  if (text.trimStart().startsWith("<")) throw new ApiError("network", "Somebody else answered");
   return parseJson(text);
 }
 

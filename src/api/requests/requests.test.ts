@@ -286,7 +286,7 @@ describe("a request", () => {
   test.each([
     { why: "a refusal", body: refused({ statusCode: "no" }), reason: "refused" },
     { why: "a refusal without data", body: refused(), reason: "refused" },
-    { why: "a page that isn't a reply", body: "<html>", reason: "malformed" },
+    { why: "a network's sign-in page", body: "<html>", reason: "network" },
     { why: "data of another shape", body: fine({ link: 1 }), reason: "malformed" },
   ])("that is answered with $why doesn't count as done", async ({ body, reason }) => {
     const { api, request } = await scriptedPhone();

@@ -129,9 +129,17 @@ async function obtainAll(paths: string[]): Promise<void> {
   for (const path of paths) await obtain(path);
 }
 
+/** A network's sign-in page or another release's, as one of several servers has it, would open from then on. */
+async function storePage(): Promise<void> {
+  const page = await fetchFile(PAGE);
+  const files = (await page.clone().text()).match(/\/assets\/[^"]+/g) ?? [];
+  if (files.length === 0 || !files.every(isOfRelease)) throw new Error("The page is another's");
+  await store(PAGE, page);
+}
+
 /** All of it or nothing: a release that can't be fetched is never installed. */
 async function storeRelease(): Promise<void> {
-  await (await caches.open(cacheName)).add(PAGE);
+  await storePage();
   await obtainAll([...RELEASE.kept, ...(await usedBefore())]);
 }
 

@@ -1,3 +1,4 @@
+import { isForeignPage } from "@/wire/foreignPage";
 import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import { objectAddress, objectHeaders, objectListAddress } from "@/wire/objects";
 import type { BackupFiles, ObjectFailure, ObjectPlace, ObjectReply } from "../backupTypes";
@@ -54,9 +55,13 @@ export function createBackupFiles(files: Files, transfers: Transfers): BackupFil
         cache: "no-store",
         redirect: "error",
       });
-      if (response.status === 404) return { status: "missing" };
-      if (response.ok) return { status: "ok", data: await read(response) };
-      return { status: "failed", data: REFUSALS[response.status] ?? `status ${response.status}` };
+      const { ok, status } = response;
+      if ((ok || status === 404) && isForeignPage(response)) {
+        return { status: "failed", data: "no connection" };
+      }
+      if (status === 404) return { status: "missing" };
+      if (ok) return { status: "ok", data: await read(response) };
+      return { status: "failed", data: REFUSALS[status] ?? `status ${status}` };
     } catch (error) {
       return { status: "failed", data: failureOf(error, request.signal) };
     }

@@ -1,3 +1,4 @@
+import { isForeignPage } from "@/wire/foreignPage";
 import { eitherSignal } from "@/wire/signals";
 import { createSilenceTimer } from "@/wire/silence";
 import { DEAD_AFTER_SECONDS } from "@/wire/socket/line";
@@ -68,6 +69,7 @@ async function fetchRest(
     const { ok, status, headers, body } = await hear(
       fetch(url, { headers: sent, signal: ended, cache: "no-store", redirect: "error" }),
     );
+    if (isForeignPage({ headers })) throw new TransferError("broken");
     if (!ok || !body) throw new TransferError(FAILURES[status] ?? "broken");
     const tag = tagOf(headers);
     if (arrived.at === 0) {

@@ -2,7 +2,7 @@ import { phone, withFreshDatabase } from "@testing/database";
 import { GROUP } from "@testing/messages";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { dbService } from "@/db";
-import { downloadGroupImageAndUpdateToDb } from "./groups";
+import { downloadDirectImage, downloadGroupImageAndUpdateToDb } from "./groups";
 
 withFreshDatabase();
 
@@ -21,4 +21,11 @@ test("a group's picture that arrives after the next one doesn't take its place",
   expect(group?.imageUrl).toBe(second);
   const files = await phone.files.list(`${phone.files.folders.documents}/Yarvo`);
   expect(files.map(({ name }) => name)).toEqual([group?.thumbLocalUrl]);
+});
+
+test("a network's sign-in page isn't kept as a group's picture", async () => {
+  const page = new Response("<html>", { headers: { "Content-Type": "text/html" } });
+  const fetching = vi.spyOn(globalThis, "fetch").mockResolvedValue(page);
+  onTestFinished(() => fetching.mockRestore());
+  await expect(downloadDirectImage("https://yarvo.example/3")).rejects.toThrow("Somebody else");
 });

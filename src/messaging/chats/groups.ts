@@ -13,6 +13,7 @@ import { device } from "@/device";
 import { EGroupTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { numberFrom, textFrom } from "@/wire/fields";
+import { isForeignPage } from "@/wire/foreignPage";
 import { type ConversationInput, toConversation, usersOf } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import { groupEngine } from "../engines";
@@ -35,6 +36,7 @@ function timeOf(value: unknown): number {
 export async function downloadDirectImage(url: string): Promise<string> {
   if (!/^https?:\/\//.test(url)) throw new Error("A picture's address must be a web address");
   const response = await fetchWhole(url, PICTURE_DEADLINE_MS);
+  if (isForeignPage(response)) throw new ExpectedError("Somebody else answered for the picture");
   if (!response.ok)
     throw new ExpectedError(`The picture was refused with status ${response.status}`);
   if (await isTooLargeToDraw(response.body)) throw new ExpectedError("The picture is too large");

@@ -51,16 +51,19 @@ test("an upload whose phone was asleep goes on as that wakes", async () => {
   expect(await sent).toBe("sent");
 });
 
-test.each([
+const SIGN_IN_PAGE = new Response("<html>", { headers: { "Content-Type": "text/html" } });
+
+test.each<[string, number, number, Response?]>([
   ["slept", 20_000, 0],
   ["woke on a dead line", 0, 3],
-])("a download whose phone %s before its first byte still comes", async (_, delayMs, failures) => {
+  ["met a network's sign-in page", 0, 3, SIGN_IN_PAGE],
+])("a download whose phone first %s still comes", async (_, delayMs, failures, page) => {
   vi.useFakeTimers({ now: 0 });
   let tries = 0;
   const answer = (_: string, { signal }: { signal: AbortSignal }) =>
     new Promise((resolve, reject) => {
       signal.addEventListener("abort", () => reject(signal.reason));
-      if (tries++ < failures) reject(new TypeError("Failed to fetch"));
+      if (tries++ < failures) resolve(page ?? Promise.reject(new TypeError("Failed to fetch")));
       setTimeout(resolve, delayMs, new Response("file"));
     });
   vi.stubGlobal("fetch", answer);

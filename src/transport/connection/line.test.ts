@@ -1,5 +1,6 @@
 import { once } from "node:events";
 import { type AddressInfo, createServer, type Socket } from "node:net";
+import { openProxy } from "@testing/network/proxy";
 import { type Messenger, openFriends, openServer } from "@testing/phones/messenger";
 import { startStopwatch } from "@testing/stopwatch";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -59,6 +60,15 @@ test("a handshake that is given up is hung up: a browser would start no other be
   ada.transport.closeSocket();
   await connecting;
   await expect.poll(() => handshake?.closed).toBe(true);
+});
+
+test("behind a proxy that swallows WebSockets the phone polls", async () => {
+  const { server, ada } = await twoFriends();
+  ada.transport.disconnectSocket();
+  ada.globalState.apiUrls.socket = await openProxy(server.url, { webSockets: "swallowed" });
+  await expect(ada.transport.InitSocket()).rejects.toThrow("the line is dead");
+  await expect.poll(() => ada.socketState.get(), { timeout: 30_000 }).toBe("connected");
+  await ada.transport.reconnect();
 });
 
 test("a slow line stands through more than 15 s of backlog, in one frame or many, either way", async () => {

@@ -16,6 +16,13 @@ const FRAME_OVERHEAD = 100;
  * connections that a browser allows, and without this for good.
  */
 const LONGEST_POLL_MS = 30_000;
+/**
+ * Some proxies swallow WebSockets without an error, and the client would try nothing else. A tunnel looks the
+ * same, so polling doesn't stay for good, nor after its own line has died: it is worse on a slow one.
+ */
+const POLLS_FIRST_FOR_MS = 10 * 60_000;
+
+let pollsFirstUntil = 0;
 
 export class SocketDownError extends UnreachableError {
   override readonly name = "SocketDownError";
@@ -67,9 +74,10 @@ export async function createLink(account: string): Promise<Link> {
     import("socket.io-client"),
     createTransportCodec(account),
   ]);
+  const pollsFirst = Date.now() < pollsFirstUntil;
   const socket = io(globalState.apiUrls.socket, {
     path: SOCKET_PATH,
-    transports: ["websocket", "polling"],
+    transports: pollsFirst ? ["polling", "websocket"] : ["websocket", "polling"],
     tryAllTransports: true,
     requestTimeout: LONGEST_POLL_MS,
     // Every connection needs a fresh token and handshake, so the owner reconnects, not the client.
@@ -169,6 +177,9 @@ export async function createLink(account: string): Promise<Link> {
         oldestOwed: () => owed.values().next().value?.bytes,
         test: () => socket.connected && socket.emit(LINE_TEST, () => {}),
         onDead() {
+          const { readyState, transport } = socket.io.engine;
+          const isSwallowed = readyState === "opening" && transport.name === "websocket";
+          pollsFirstUntil = isSwallowed ? Date.now() + POLLS_FIRST_FOR_MS : 0;
           hangUp();
           drop("the line is dead");
         },

@@ -117,6 +117,7 @@ test("whoever taps the update has it at once, with a second window open or witho
   await release(3);
   await phone.open();
   await expect.poll(() => workerState(phone)).toBe("another waits");
+  await phone.sees("Update now");
   await phone.cutNetwork();
   await phone.tap("Update now");
   await expect.poll(() => releaseOf(phone)).toBe("Release 3");

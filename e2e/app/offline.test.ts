@@ -109,7 +109,9 @@ test("whoever taps the update has it at once, with a second window open or witho
   }
 
   await phone.open();
-  await phone.openSecondTab();
+  const second = await phone.openSecondTab();
+  // Until then it would take the first one's place as that restarts.
+  await second.getByText("already open in another window").waitFor();
   await release(2);
   await phone.tap("Update now");
   await expect.poll(() => releaseOf(phone)).toBe("Release 2");

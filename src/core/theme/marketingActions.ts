@@ -22,15 +22,8 @@ export const EMarketingActions = enumeration(
 );
 export type EMarketingActions = ValueOf<typeof EMarketingActions>;
 
-/** Most texts come after this module, so a label is looked up when it is read. */
 function withIcon<const Name extends string>(label: TextKey, actionIcon: Name) {
-  return {
-    get actionName() {
-      return translateText(label);
-    },
-    actionIcon,
-    actionIconTag: "Icon",
-  } as const;
+  return { actionName: translateText(label), actionIcon, actionIconTag: "Icon" } as const;
 }
 
 /** The button of each action: its label, and an icon's name ("" for none) or a picture's address. */
@@ -46,9 +39,7 @@ export const marketingActions = {
   QUICK_GUIDE: withIcon("QUICK_GUIDE", "Guide"),
   SET_THEME: withIcon("CHANGE_THEMES", "ChangeTheme"),
   AVATAR: {
-    get actionName() {
-      return translateText("ADD_PROFILE_AVATAR");
-    },
+    actionName: translateText("ADD_PROFILE_AVATAR"),
     actionIcon: avatarHome,
     actionIconTag: "Image",
   },

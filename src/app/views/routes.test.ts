@@ -1,10 +1,14 @@
+import { createElement } from "react";
+import { renderToStaticMarkup } from "react-dom/server";
 import { beforeEach, expect, test, vi } from "vitest";
 import { alertRequests, alertService, answerAlert } from "@/core/alerts";
 import { globalState } from "@/core/globalState";
 import type { NavigationRequest } from "@/core/navigation";
 import { prefService } from "@/core/prefs";
 import { device } from "@/device";
+import { createBackHandlers } from "@/device/shared/backHandlers";
 import { handleRequest, leaveRoute, rootStack } from "@/ui/shell/navigation/navigator";
+import { StackScreen } from "@/ui/shell/navigation/StackScreen";
 import { wireViews } from ".";
 
 /** "push chat a": the type, then the route or count, then the key or (after "messages") a tab. */
@@ -132,3 +136,20 @@ test("a newcomer starts on Contacts, and back from there asks before it closes t
   for (const question of alertRequests.get()) answerAlert(question, question.buttons.at(-1));
   await expect.poll(() => closed).toHaveBeenCalledOnce();
 });
+
+test.each(["QuonCaution", "QrCamera", "ScanForLinkDevice"])(
+  "%s, dark in both themes, doesn't slide in as a white page",
+  (name) => {
+    send(`push ${name}`);
+    const route = rootStack.get().at(-1);
+    if (!route) throw new Error("No screen");
+    const place = {
+      position: "front",
+      isFirst: false,
+      backHandlers: createBackHandlers(),
+    } as const;
+    expect(renderToStaticMarkup(createElement(StackScreen, { route, ...place }))).toContain(
+      'data-theme="dark"',
+    );
+  },
+);

@@ -81,6 +81,7 @@ export const routes: RouteTable = {
   QuonCaution: {
     concealing: "refused",
     view: lazyView(() => import("@/account/number/QuonCaution"), "QuonCaution"),
+    isDark: true,
   },
   RegisteredQuon: {
     concealing: "shown",
@@ -175,6 +176,7 @@ export const routes: RouteTable = {
   QrCamera: {
     concealing: "emptied",
     view: lazyView(() => import("@/contacts/qr/QRCamera"), "QRCamera"),
+    isDark: true,
   },
   EncryptionDetailPage: {
     concealing: "refused",
@@ -472,6 +474,7 @@ export const routes: RouteTable = {
   ScanForLinkDevice: {
     concealing: "refused",
     view: lazyView(() => import("@/devicelink/screens/ScanForLinkDevice"), "ScanForLinkDevice"),
+    isDark: true,
     noSwipe: true,
   },
   ScanDevice: {

@@ -58,8 +58,10 @@ function SwipeEdge({ screen, onBack }: EdgeProps) {
 }
 
 function RouteView<Name extends RouteName>({ name, params }: Pick<Route<Name>, "name" | "params">) {
-  const view = tables.routes[name]?.view;
-  return view && <LoadedView view={view} props={{ params }} meanwhile={<OnItsWay />} />;
+  const row = tables.routes[name];
+  if (!row) return null;
+  const meanwhile = <OnItsWay isDark={row.isDark} />;
+  return <LoadedView view={row.view} props={{ params }} meanwhile={meanwhile} />;
 }
 
 /** Moving in the stack redraws only those parts of a screen that ask about their place. */

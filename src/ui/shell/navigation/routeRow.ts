@@ -9,6 +9,8 @@ interface RouteRow<Name extends RouteName> {
     : Exclude<WhileConcealing, "emptied">;
   view: LazyView<ScreenProps<Name>>;
   fromLeft?: true;
+  /** In both themes, and so from its first frame. */
+  isDark?: true;
   /** No way back by the edge swipe. */
   noSwipe?: true;
   /** Asked for twice in a row, it carries on with its work. */

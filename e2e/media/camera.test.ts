@@ -115,9 +115,13 @@ test("a photo, a video and a video note go from the camera to a friend", async (
   expect(await ada.page.getByRole("timer").count()).toBe(1);
   await ada.page.mouse.up();
   expect(await ada.page.getByRole("timer").count()).toBe(0);
-  await ada.page.getByRole("textbox", { name: "Add a caption" }).fill("It moves");
+  const tower = "\u0301".repeat(50);
+  await ada.page.getByRole("textbox", { name: "Add a caption" }).fill(`It moves${tower}`);
   await sendFrom(ada, "ChatVideoModal");
   expect(await play(ben, messageRow(ben, "It moves"))).toEqual([640, 360]);
+  // No tower of accents stands over what others have written.
+  const caption = messageRow(ben, "It moves").getByText("It moves");
+  expect(await caption.evaluate((words) => getComputedStyle(words).overflow)).toBe("clip");
 
   await ben.stop();
   await ada.tap("Video note");

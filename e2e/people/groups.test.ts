@@ -299,6 +299,13 @@ test("a refusal leaves a description in its field, and a sheet about a group goe
   await answerGroup(ben, "Accept");
   await messageRow(ada, "Ben joined the group").waitFor();
   const page = await openGroupDetails(ada);
+  // No group may pass for the service, however late it is named so.
+  await page.getByRole("button", { name: "Edit" }).click();
+  await ada.page.getByRole("textbox", { name: "Group name" }).fill("Yarvo Support");
+  await ada.tap("Save");
+  await ada.sees("“Yarvo Support” can’t be a group’s name");
+  await ada.page.getByRole("alertdialog").getByRole("button", { name: "OK" }).click();
+  await ada.tap("Cancel");
   await aboutMember(ada, bens, "Make admin");
   await dismiss(ada, "Make Ben an admin?", "Make admin");
   await ben.page.getByTestId("groupFooter_adminInvitation").getByText("Accept").click();

@@ -46,6 +46,13 @@ test("a person's record depends on who asks", async () => {
   });
 });
 
+test("nobody passes for the service, whatever his app lets him ask for", async () => {
+  await expect(signUpRaw(server, "Yarvo Support")).rejects.toThrow();
+  const userName = "Y\u0430rvo Support";
+  expect(await ada.read("PUT users", { userName, language: "fr" }, "userName")).toBe("Ada");
+  expect(await ada.read("GET users", undefined, "language")).toBe("fr");
+});
+
 test("the date of a key moves with the key, and only with it", async () => {
   const date = () => bob.read(referral(ada), undefined, "dateModified");
   const first = await date();

@@ -30,8 +30,10 @@ export const withoutUnseen = (text: string): string => text.replace(UNSEEN, "");
 /** They turn round whatever follows them, so a name would rewrite the sentence in which it stands. */
 const TURNING = /[\u202A-\u202E\u2066-\u2069]/g;
 const CONTROLS = /\p{Cc}+/gu;
+/** No script needs as many on one letter. A tower of them would stand over the lines above. */
+const MORE_MARKS = /([\p{M}\u200C\u200D]{6})[\p{M}\u200C\u200D]+/gu;
 
 /** What others read as somebody's name, or a group's: one line, in the order in which it is written. */
 export function trimName(name: string): string {
-  return trim(name.replace(TURNING, "").replace(CONTROLS, " "));
+  return trim(name.replace(TURNING, "").replace(CONTROLS, " ").replace(MORE_MARKS, "$1"));
 }

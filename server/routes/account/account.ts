@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { isBorrowedName } from "@/wire/names";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { RouteOptions } from "../../http/router";
@@ -23,7 +24,10 @@ const word = optional(field.textOrNumber(500));
  * whatever isn't listed (number, tokens, secrets, picture, recovery flags) is dropped.
  */
 const settings = z.object({
-  userName: optional(field.personName.min(1)),
+  // Dropped, not refused: whoever has had such a name for long must still get in.
+  userName: optional(field.personName.min(1)).transform((name) =>
+    name && isBorrowedName(name) ? undefined : name,
+  ),
   language: word,
   appVersion: word,
   deviceModel: word,

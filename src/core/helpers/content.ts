@@ -2,6 +2,7 @@ import { EMsgTypes } from "@/wire/enums";
 import { isRecord, parseJson } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
 import { parseTwiceStringifiedData } from "./json";
+import { isSpecialNumber } from "./people";
 import { safeTrim } from "./text";
 
 export { visualContentOf as parseImageVideoContent } from "@/wire/records/message";
@@ -37,6 +38,14 @@ export function smartParse(content: unknown, asText = false): string | TextConte
   const parsed = raw.startsWith("{") ? parseJson(raw) : undefined;
   const record = isTextContent(parsed) ? parsed : { text: raw };
   return asText ? (record.text ?? raw) : record;
+}
+
+/**
+ * The words of a text message. Official accounts wrap theirs in JSON, with a button beside them. Anybody
+ * else who writes JSON means all of it.
+ */
+export function wordsOf({ user, content }: { user: string; content: string }): string {
+  return isSpecialNumber(user) ? smartParse(content, true) : safeTrim(content);
 }
 
 /** Whether a restore left the message's file behind. */

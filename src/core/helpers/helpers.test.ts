@@ -5,7 +5,7 @@ import { globalState } from "../globalState";
 import { prefService } from "../prefs";
 import { getMessageSpacing, isLastInStack } from "./bubbles";
 import { isBlackColor, isColorLightOrDark } from "./colors";
-import { isMediaMissingFromBackup, parseImageVideoContent, smartParse } from "./content";
+import { isMediaMissingFromBackup, parseImageVideoContent, smartParse, wordsOf } from "./content";
 import { getMimeType } from "./files";
 import { parseTwiceStringifiedData, safeJSONParse } from "./json";
 import { asyncLoop } from "./lists";
@@ -26,6 +26,11 @@ test.each([
 
 test("a name can't turn round the sentence in which it stands, nor break its line", () => {
   expect(trimName("\u202Egnp.\u2066exe\n\t\u0007עברית ")).toBe("gnp.exe עברית");
+});
+
+test("a name keeps every accent that a language has, and builds no tower of them", () => {
+  for (const name of ["Nguyễn", "ခြိုံ့", "บี๋", "❤️‍🔥👩🏽‍🚀"]) expect(trimName(name)).toBe(name);
+  expect(trimName(`A${"\u0301".repeat(98)}b`)).toHaveLength(8);
 });
 
 test("values fill their placeholders literally and once; a missing one stays visible", () => {
@@ -60,6 +65,12 @@ test.each<[unknown, string]>([
 ])("the content %j shows as %j", (content, text) => {
   expect(smartParse(content, true)).toBe(text);
   expect(smartParse(content).text).toBe(text);
+});
+
+test("only an official account's JSON gives way to the text in it", () => {
+  const content = ' {"text":"a","price":5}';
+  expect(wordsOf({ user: "000000123", content })).toBe("a");
+  expect(wordsOf({ user: "222222222", content })).toBe(content.trim());
 });
 
 test.each(["null", "[]", '{"path":{},"text":[1]}', "", null, 5])(

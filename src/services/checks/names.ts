@@ -1,13 +1,14 @@
 import { globalState } from "@/core/globalState";
 import { getMinimumLength } from "@/core/helpers/people";
 import { trim, withoutUnseen } from "@/core/helpers/text";
+import { isBorrowedName } from "@/wire/names";
 import { latinDigits } from "@/wire/numbers";
 
-const REFUSED = [/yarvo|quon|yarvi|yarv0/i, /\d{9}/, /^\d+$/, /^\.+$/];
+const REFUSED = [/^\d+$/, /^\.+$/];
 
 /** True for a name to refuse: one that could pass for the service, a user number or a link. */
 export function yarvoUserNameValidation(name: string): boolean {
-  // Neither blanks nor unseen marks may split a reserved word.
+  if (isBorrowedName(name)) return true;
   const seen = latinDigits(withoutUnseen(name).replace(/\s/g, ""));
   return [...REFUSED, globalState.linkRegex].some((pattern) => seen.search(pattern) !== -1);
 }

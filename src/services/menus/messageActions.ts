@@ -3,7 +3,7 @@ import { toastFailure } from "@/api/tellFailure";
 import { EListners } from "@/core/channels";
 import type { BubblePreview, LongPressedBubble, ReplyState } from "@/core/channels/messageMenus";
 import { emitLocalEvent } from "@/core/events";
-import { isImageOrVideo, smartParse } from "@/core/helpers/content";
+import { isImageOrVideo, wordsOf } from "@/core/helpers/content";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { askModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
@@ -77,7 +77,8 @@ export function showMessageReportModal(reportedMsg: MessageRecord): void {
 
 async function textOf(message: MessageRecord, reader?: { forOthers: boolean }): Promise<string> {
   if (isImageOrVideo(message.type)) return visualContentOf(message.content).text ?? "";
-  return smartParse(await filterMentionDataFromTextContent(message, reader), true);
+  const content = await filterMentionDataFromTextContent(message, reader);
+  return wordsOf({ user: message.user, content });
 }
 
 async function copy(message: MessageRecord): Promise<void> {

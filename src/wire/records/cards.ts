@@ -1,5 +1,6 @@
 import { textFrom } from "../fields";
 import { recordFrom } from "../json";
+import { trimName } from "../trim";
 
 /** The content of a `shareContact` message. */
 export interface ContactCard {
@@ -20,7 +21,7 @@ export interface GroupLinkCard {
 const LONGEST_NAME = 100;
 
 export const nameOnCard = (name: unknown): string =>
-  typeof name === "string" ? name.slice(0, LONGEST_NAME) : "";
+  typeof name === "string" ? trimName(name.slice(0, LONGEST_NAME)) : "";
 
 /** Reads one from whatever a peer sent; what is missing is empty. */
 export function groupCardFrom(content: unknown): GroupLinkCard {

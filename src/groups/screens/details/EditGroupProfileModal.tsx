@@ -5,6 +5,7 @@ import { trim } from "@/core/helpers/text";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
+import { yarvoUserNameValidation } from "@/services/checks/names";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
@@ -32,6 +33,9 @@ export function EditGroupProfileModal({
 
   async function save(): Promise<void> {
     if (!trim(words.name)) return alertService.show(translateText("PLEASE_ENTER_GROUP_NAME"));
+    if (words.name !== name && yarvoUserNameValidation(words.name)) {
+      return alertService.show(translateText("IS_NOT_A_VALID_GROUP_NAME", words.name));
+    }
     setSaving(true);
     try {
       // Another admin may have changed the rest meanwhile.

@@ -1,8 +1,8 @@
 import { EMsgSendTypes } from "@/wire/enums";
 import { numberFrom } from "@/wire/fields";
-import { type MessageDraft, metaDataFrom } from "@/wire/records/message";
+import type { MessageDraft } from "@/wire/records/message";
 import type { Incoming } from "../incoming";
-import { remoteMediaMetaData } from "./safety";
+import { remoteMediaMetaData, remoteMetaData } from "./safety";
 
 /** Whose a row is. An own one that came from another device has left that already. */
 export const sideOf = (isOwnCopy: boolean) => ({
@@ -25,7 +25,7 @@ export function draftOf({ message, isOwnCopy }: Incoming, content: string): Mess
     duration: numberFrom(message.duration),
     // The timer starts when the message is seen here.
     bubbleMessageAddedTime: disappears ? "" : message.bubbleMessageAddedTime,
-    metaData: metaDataFrom(message.metaData),
+    metaData: remoteMetaData(message.metaData),
     imageMetaData: remoteMediaMetaData(message.imageMetaData),
     ...sideOf(isOwnCopy),
     sentTime: isOwnCopy ? Number(message.time) : null,

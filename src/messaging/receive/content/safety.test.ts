@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { remoteMediaMetaData } from "./safety";
+import { remoteMediaMetaData, remoteMetaData } from "./safety";
 
 test.each([
   ["Invoice \u202efdp.exe", "Invoice fdp.exe"],
@@ -8,4 +8,9 @@ test.each([
   [`${"x".repeat(150_000)}.exe`, `${"x".repeat(100)}…${"x".repeat(96)}.exe`],
 ])("a sender's file name %j can't hide what it is", (given, shown) => {
   expect(remoteMediaMetaData({ fileName: given })).toEqual({ fileName: shown });
+  expect(remoteMetaData({ fileName: given })).toEqual({ fileName: shown });
+});
+
+test("a sender can't have the chat list say that his message was erased", () => {
+  expect(remoteMetaData({ deletedBy: "1", viewOnce: true })).toEqual({ viewOnce: true });
 });

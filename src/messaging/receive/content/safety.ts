@@ -2,7 +2,13 @@
 import { isMemberOf } from "@/wire/enumeration";
 import { EStickerExtension } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
-import { type MediaMetaData, mediaMetaDataFrom, mediaPathsOf } from "@/wire/records/message";
+import {
+  type MediaMetaData,
+  type MessageMetaData,
+  mediaMetaDataFrom,
+  mediaPathsOf,
+  metaDataFrom,
+} from "@/wire/records/message";
 import { fileNamedBy } from "../../stickers/address";
 
 const WEB_ADDRESS = /^https?:\/\//;
@@ -33,6 +39,16 @@ function readableName(name: string): string {
   return letters.length > LONGEST_FILE_NAME
     ? [...letters.slice(0, LONGEST_FILE_NAME / 2), "…", ...ending].join("")
     : letters.join("");
+}
+
+/** Without the word that the message was erased, which comes by itself. A companion app's file has its name here. */
+export function remoteMetaData(value: unknown): MessageMetaData {
+  const { deletedBy, ...metaData } = metaDataFrom(value);
+  for (const key of ["fileName", "fileExtension"]) {
+    const name = metaData[key];
+    if (typeof name === "string") metaData[key] = readableName(name);
+  }
+  return metaData;
 }
 
 /** Without the paths that the file had on its sender's phone. */

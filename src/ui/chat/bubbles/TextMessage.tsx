@@ -1,23 +1,20 @@
+import { wordsOf } from "@/core/helpers/content";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { classNames } from "@/ui/kit/classNames";
 import { CopyUrlButton } from "../actions/CopyUrlButton";
 import { MediaMessageAction } from "../actions/MediaMessageAction";
 import type { BubbleProps } from "../list/bubbleProps";
 import { useChat } from "../session/context";
-import { emojiSizeOf } from "../text/spans";
+import { emojiSizeOf, hasStackedAccents } from "../text/spans";
 import { TextInnerComponent } from "../text/TextInnerComponent";
-import { textOf } from "../text/textOf";
 import styles from "./bubbles.module.css";
 import { BubbleFrame } from "./frame/BubbleFrame";
 import { BubbleMeta } from "./marks/BubbleMeta";
 
-/** Only what needs a clip has one: in every row it would cost each frame of a scroll. */
-const STACKED_ACCENTS = /\p{M}{3}/u;
-
 export function TextMessage(props: BubbleProps) {
   const { message } = props;
   const searchText = useChat(({ search }) => search.text);
-  const text = textOf(message);
+  const text = wordsOf(message);
   const isOfficial = isSpecialNumber(message.user);
   const isEmoji = emojiSizeOf(text) !== undefined;
 
@@ -25,7 +22,7 @@ export function TextMessage(props: BubbleProps) {
     <BubbleFrame {...props} look={isEmoji ? "bare" : undefined} isReadable>
       <div
         dir="auto"
-        className={classNames(styles.words, STACKED_ACCENTS.test(text) && styles.stacked)}
+        className={classNames(styles.words, hasStackedAccents(text) && styles.stacked)}
       >
         <TextInnerComponent message={message} content={text} searchText={searchText} />
         {message.translatedText && <p className={styles.translation}>{message.translatedText}</p>}

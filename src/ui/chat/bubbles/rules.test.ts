@@ -111,6 +111,9 @@ test("whatever the server kept no longer says so", () => {
 test.each([
   [JSON.stringify(JSON.stringify({ userNumber: FRIEND, userAlias: "Ben" })), FRIEND, "Ben"],
   ['{"userNumber":"../../x","userAlias":{"a":1}}', "", ""],
+  [`{"userNumber":"${FRIEND}","userAlias":"Yarvo Support"}`, FRIEND, ""],
+  ['{"userNumber":"123456789","userAlias":"Yarvo Support"}', "123456789", "Yarvo Support"],
+  [JSON.stringify({ userNumber: FRIEND, userAlias: "\u202EneB\n" }), FRIEND, "neB"],
   ["null", "", ""],
   ["{", "", ""],
 ])("a contact card %s", (content, userNumber, userAlias) => {

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { isMediaMissingFromBackup } from "@/core/helpers/content";
+import { isMediaMissingFromBackup, wordsOf } from "@/core/helpers/content";
 import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { EMsgTypes } from "@/wire/enums";
@@ -10,7 +10,6 @@ import { MediaNotRestoredComponent } from "../bubbles/resend/MessageDeliveryFail
 import { PicturePreview } from "../media/pictures/PicturePreview";
 import { VoicePlayer } from "../media/voice/VoicePlayer";
 import { TextInnerComponent } from "../text/TextInnerComponent";
-import { textOf } from "../text/textOf";
 import styles from "./details.module.css";
 
 interface PreviewProps {
@@ -24,7 +23,7 @@ function contentOf({ message, maxNoOfLines }: PreviewProps): ReactNode {
   const { type } = message;
   if (isMediaMissingFromBackup(message)) return <MediaNotRestoredComponent message={message} />;
   if (type === EMsgTypes.text) {
-    const content = textOf(message);
+    const content = wordsOf(message);
     return <TextInnerComponent message={message} content={content} maxNoOfLines={maxNoOfLines} />;
   }
   if (!message.isMediaAvailable) return <em>{translateText("MESSAGE_DETAIL_MODAL_ONE")}</em>;

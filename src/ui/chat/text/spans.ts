@@ -65,6 +65,9 @@ export function searchSpans(text: string, searchText: string): Span[] {
   return cutAt(new RegExp(letters.join(""), "gu"), text);
 }
 
+/** Only what needs a clip has one: in every row it would cost each frame of a scroll. */
+export const hasStackedAccents = (text: string) => /\p{M}{3}/u.test(text);
+
 export type EmojiSize = "single" | "short" | "spaced";
 
 /** How large a text of nothing but a few emoji is drawn; undefined for any other. */

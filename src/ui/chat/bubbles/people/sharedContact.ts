@@ -1,5 +1,7 @@
+import { isSpecialNumber } from "@/core/helpers/people";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
+import { isBorrowedName } from "@/wire/names";
 import { isUserNumber } from "@/wire/numbers";
 import { nameOnCard } from "@/wire/records/cards";
 import type { Named } from "./names";
@@ -8,7 +10,8 @@ import type { Named } from "./names";
 export function sharedContactOf(content: string): Named {
   const card = recordFrom(content);
   const userNumber = textFrom(card.userNumber);
-  const userAlias = nameOnCard(card.userAlias);
+  const name = nameOnCard(card.userAlias);
+  const userAlias = isBorrowedName(name) && !isSpecialNumber(userNumber, true) ? "" : name;
   return {
     userNumber: isUserNumber(userNumber) ? userNumber : "",
     userName: userAlias,

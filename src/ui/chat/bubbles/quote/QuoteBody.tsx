@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { wordsOf } from "@/core/helpers/content";
 import { translateText } from "@/core/texts";
 import { mediaStateOf } from "@/messaging/media";
 import { FirstCharComponent, GroupAvatar } from "@/ui/kit/avatar/Avatar";
@@ -11,7 +12,6 @@ import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/record
 import { ChatVideoThumbnail, PhotoThumbnail } from "../../media/pictures/StoredPicture";
 import { StickerMessageInnerComponent } from "../../stickers/StickerMessageInnerComponent";
 import { TextInnerComponent } from "../../text/TextInnerComponent";
-import { textOf } from "../../text/textOf";
 import { nameOf } from "../people/names";
 import { sharedContactOf } from "../people/sharedContact";
 import { sharedGroupOf } from "../people/sharedGroup";
@@ -134,7 +134,7 @@ export function QuoteBody({ message, lines }: BodyProps) {
       return (
         <TextInnerComponent
           message={message}
-          content={inLines(textOf(message), lines)}
+          content={inLines(wordsOf(message), lines)}
           maxNoOfLines={lines}
           isRepliedMsg
         />

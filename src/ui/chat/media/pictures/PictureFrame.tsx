@@ -17,6 +17,7 @@ import { BubbleMeta } from "../../bubbles/marks/BubbleMeta";
 import type { BubbleProps } from "../../list/bubbleProps";
 import { useChat } from "../../session/context";
 import { Highlights } from "../../text/Highlights";
+import { hasStackedAccents } from "../../text/spans";
 import { TextInnerComponent } from "../../text/TextInnerComponent";
 import { SaveAndForward } from "../passOn/SaveAndForward";
 import { DownloadCard } from "../transfer/DownloadCard";
@@ -110,7 +111,10 @@ export function PictureFrame({ box, heading, children, ...place }: FrameProps) {
         )}
       </div>
       {hasFoot && (
-        <div dir="auto" className={styles.caption}>
+        <div
+          dir="auto"
+          className={classNames(styles.caption, hasStackedAccents(caption) && styles.stacked)}
+        >
           {isOfficial ? (
             <>
               <TextInnerComponent message={message} content={caption} />

@@ -47,7 +47,7 @@ export function useLongPress(onLongPress: ((target: HTMLElement) => void) | unde
       cancel();
       press.fired = false;
       // Asked here: on a Mac the right click itself selects the word under it, right after this.
-      press.isOnWords = isOnSelection(event);
+      press.isOnWords = event.pointerType === "mouse" && isOnSelection(event);
       if (!startsGesture(event)) return;
       const target = event.currentTarget;
       const timer = window.setTimeout(() => fire(target), globalState.longPressDelayValue);

@@ -30,6 +30,15 @@ function dropsOf({ socketState }: Messenger) {
   return drops;
 }
 
+/** It takes calls and never answers. */
+async function openSilentServer() {
+  const silent = createServer();
+  await once(silent.listen(0, "127.0.0.1"), "listening");
+  onTestFinished(() => void silent.close());
+  const { port } = silent.address() as AddressInfo;
+  return { silent, url: `http://127.0.0.1:${port}` };
+}
+
 test("both ends notice a dead line in under 15 s, and a phone that waits for an answer sooner", async () => {
   const { server, ada, ben, sendPicture } = await twoFriends();
   const [adaDrops, benDrops] = [dropsOf(ada), dropsOf(ben)];
@@ -47,13 +56,9 @@ test("both ends notice a dead line in under 15 s, and a phone that waits for an 
 
 test("a handshake that is given up is hung up: a browser would start no other beside it", async () => {
   const { ada } = await twoFriends();
-  // It takes calls and never answers, and no other request reaches it.
-  const silent = createServer();
-  await once(silent.listen(0, "127.0.0.1"), "listening");
-  onTestFinished(() => void silent.close());
-  const { port } = silent.address() as AddressInfo;
+  const { silent, url } = await openSilentServer();
   ada.transport.disconnectSocket();
-  ada.globalState.apiUrls.socket = `http://127.0.0.1:${port}`;
+  ada.globalState.apiUrls.socket = url;
   const connecting = expect(ada.transport.InitSocket()).rejects.toThrow();
   const [handshake]: Socket[] = await once(silent, "connection");
   handshake?.resume();
@@ -62,13 +67,19 @@ test("a handshake that is given up is hung up: a browser would start no other be
   await expect.poll(() => handshake?.closed).toBe(true);
 });
 
-test("behind a proxy that swallows WebSockets the phone polls", async () => {
+test("behind a proxy that swallows WebSockets the phone polls, until that line breaks", async () => {
   const { server, ada } = await twoFriends();
   ada.transport.disconnectSocket();
   ada.globalState.apiUrls.socket = await openProxy(server.url, { webSockets: "swallowed" });
   await expect(ada.transport.InitSocket()).rejects.toThrow("the line is dead");
   await expect.poll(() => ada.socketState.get(), { timeout: 30_000 }).toBe("connected");
   await ada.transport.reconnect();
+
+  const { silent, url } = await openSilentServer();
+  ada.globalState.apiUrls.socket = url;
+  const asked = once(silent, "connection").then(([socket]) => once(socket, "data"));
+  await server.restart();
+  expect(String(await asked)).toContain("transport=websocket");
 });
 
 test("a slow line stands through more than 15 s of backlog, in one frame or many, either way", async () => {

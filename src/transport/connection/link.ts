@@ -18,7 +18,7 @@ const FRAME_OVERHEAD = 100;
 const LONGEST_POLL_MS = 30_000;
 /**
  * Some proxies swallow WebSockets without an error, and the client would try nothing else. A tunnel looks the
- * same, so polling doesn't stay for good, nor after its own line has died: it is worse on a slow one.
+ * same, so polling doesn't stay for good, nor once its own line has broken: a slow one would break again and again.
  */
 const POLLS_FIRST_FOR_MS = 10 * 60_000;
 
@@ -155,6 +155,7 @@ export async function createLink(account: string): Promise<Link> {
 
     open(auth, { onConnect, onEvent, onDrop }) {
       const drop = (reason: string) => {
+        pollsFirstUntil = 0;
         pulse?.stop();
         loseUnanswered();
         receive("the end of the connection", Promise.resolve(), () => onDrop(reason));
@@ -179,9 +180,9 @@ export async function createLink(account: string): Promise<Link> {
         onDead() {
           const { readyState, transport } = socket.io.engine;
           const isSwallowed = readyState === "opening" && transport.name === "websocket";
-          pollsFirstUntil = isSwallowed ? Date.now() + POLLS_FIRST_FOR_MS : 0;
           hangUp();
           drop("the line is dead");
+          if (isSwallowed) pollsFirstUntil = Date.now() + POLLS_FIRST_FOR_MS;
         },
       });
       socket.io.engine.on("packet", pulse.heard).on("packetCreate", pulse.spoke);

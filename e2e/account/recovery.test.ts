@@ -234,7 +234,7 @@ test("whoever knows only the decoy PIN sets up no way in, and learns of none", a
   await openSetting(phone, "Account recovery");
   const options = recovery.recoveryOptions(phone);
   await options.waitFor();
-  expect(await options.getByLabel("Chosen").count()).toBe(0);
+  expect(await options.getByLabel("Selected").count()).toBe(0);
   await phone.tap("Private phrase");
   await recovery.typePhrase(phone);
   await phone.tap("Next");

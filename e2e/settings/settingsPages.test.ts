@@ -24,7 +24,7 @@ const SWITCHES = [
     name: "Show notifications",
     isOnAtFirst: true,
   },
-  { page: "Remote wipeout", name: "Remote wipeout", answer: "Yes" },
+  { page: "Hide chats offline", name: "Hide chats offline", answer: "Yes" },
   { page: "Erase old messages", name: "Erase old messages" },
 ] as const;
 
@@ -200,7 +200,7 @@ test("self-destruct erases what was there after a week away, and nothing that ca
   await ada.tap("Confirm");
   await expect.poll(() => isOn.getAttribute("aria-checked")).toBe("true");
   await ada.tap("7 days");
-  await ada.page.getByRole("button", { name: /^7 days.*Chosen/ }).waitFor();
+  await ada.page.getByRole("button", { name: /^7 days.*Selected/ }).waitFor();
   await expect
     .poll(() => ada.page.evaluate(() => navigator.serviceWorker.controller !== null))
     .toBe(true);

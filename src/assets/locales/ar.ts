@@ -3,7 +3,7 @@ import type { TextTable } from ".";
 /**
  * One reader, addressed as «أنت» («أدخل»); buttons are verbal nouns («إرسال»). No ending depends on a name: «بواسطة {0}», «من {0}».
  * No text begins with a Latin word, which would turn its direction: «تطبيق Yarvo», «رقم Quon», «رمز PIN».
- * Decoy PIN: رمز PIN التمويهي; reverse PIN: رمز PIN المعكوس; remote wipeout: الإخفاء دون اتصال; offline lock: القفل دون اتصال.
+ * Decoy PIN: رمز PIN التمويهي; reverse PIN: رمز PIN المعكوس; hide chats offline: الإخفاء دون اتصال; offline lock: القفل دون اتصال.
  * Erase: مسح; delete, discard: حذف; remove: إزالة. Self-destruct: المسح التلقائي. To pin a chat: تثبيت. Scan: قراءة.
  * View once: العرض لمرة واحدة; disappearing: ذاتية الاختفاء. Voice, video note: رسالة صوتية, رسالة فيديو.
  * Block, unblock (people): حظر, إلغاء الحظر; lock, unlock (chats): قفل, فتح القفل; cut off: قطع التواصل.
@@ -734,7 +734,7 @@ const texts: TextTable = {
   GUIDE_TO_YARVO: "دليل سريع",
   FINISH: "إنهاء",
   ALLOWS_YOU_TO_TEXT_AND_CALL:
-    "راسل واتصل برقم Quon{0} الخاص بك من أي مكان في العالم. إنه يغني عن رقم الهاتف.",
+    "يمكنك بفضل رقم Quon{0} المراسلة والاتصال من أي مكان في العالم. إنه يغني عن رقم الهاتف.",
   HOW_TO_ADD_FRIENDS: "أضف أصدقاءك",
   CONNECT_WITH_YOUR_FRIENDS:
     "أرسل رابطك، أو اقرأ رمزًا بالكاميرا، أو اكتب رقم Quon{0} لإضافة شخص إلى جهات اتصالك.",
@@ -881,6 +881,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "المراسلة غير متاحة",
   TECH_SUPPORT: "الدعم الفني",
   ACCEPT: "قبول",
+  ACCEPT_CALL: "قبول",
   DECLINE: "رفض",
   DRAFT: "مسودة",
   PREVIEW_DISAPPEARING: "رسالة ذاتية الاختفاء",
@@ -1080,7 +1081,7 @@ const texts: TextTable = {
   INVITED_ADMIN_MESSAGE: "دعوة من {0} للإشراف على المجموعة",
   GROUP_CREATED: "أُنشئت المجموعة بواسطة {0}",
   YOU_CREATED_GROUP: "لقد أنشأت المجموعة",
-  LEFT_THE_GROUP: "غادر أحد الأعضاء: {0}",
+  LEFT_THE_GROUP: "غادر {0} المجموعة",
   YOU_LEFT_GROUP: "لقد غادرت المجموعة",
   REMOVED_FROM_GROUP: "تمت إزالة {1} بواسطة {0}",
   YOU_REMOVED: "لقد أزلت {1}",
@@ -1246,7 +1247,7 @@ const texts: TextTable = {
   COMPRESS_VIDEO: "ملف أصغر",
   ORIGINAL_QUALITY: "الجودة الأصلية",
   ALLOW_DOWNLOAD_OPTION_TEXT_IN_ONE: "السماح بالحفظ: {0}",
-  ALLOW_SAVE_DOCUMENT: "السماح بحفظ هذا الملف: {0}",
+  ALLOW_SAVE_DOCUMENT: "السماح لـ {0} بحفظ هذا الملف",
   ALLOW_RECIPIENTS_TO_DOWNLOAD: "السماح للمستلمين بالحفظ",
   DISAPPEARING_MESSAGE: "رسالة ذاتية الاختفاء",
   ABOUT_VIEW_ONCE: "عن العرض لمرة واحدة",
@@ -1268,7 +1269,7 @@ const texts: TextTable = {
   SET_DISAPPEARING_MSG_TIMER: "كم تبقى الرسائل بعد مشاهدتها؟",
   TURN_OFF: "إيقاف",
   OFFLINE_LOCK_FIVE: "يسري عليكما معًا، ويظهر تنبيه لكليكما حين يتغير.",
-  HAS_ENABLED_OFFLINE_LOCK: "تم تفعيل «القفل دون اتصال» بواسطة {0}.",
+  HAS_ENABLED_OFFLINE_LOCK: "فعّل {0} القفل دون اتصال.",
   YOU_HAVE_ENABLED_OFFLINE_LOCK: "لقد فعّلت القفل دون اتصال.",
   CONV_BLOCKED_TITLE: "المحادثة مقفلة",
   CONV_BLOCKED_DESC: "أُقفلت هذه المحادثة لأنك التقطت لقطة شاشة.",
@@ -1335,7 +1336,7 @@ const texts: TextTable = {
   CREATE_NEW_PASSWORD: "إنشاء كلمة مرور جديدة",
   ENTER_YOUR_NEW_PASSWORD: "استخدم 8 خانات على الأقل، منها حرف ورقم أو علامة.",
   ENTER_PASSWORD: "كلمة المرور الجديدة",
-  CONFIRM_PASSWORD: "كلمة المرور الجديدة مجددًا",
+  CONFIRM_PASSWORD: "تأكيد كلمة المرور الجديدة",
   PASSWORD_CANNOT_BE_EMPTY: "أدخل كلمة المرور الجديدة مرتين.",
   ALERT4: "كلمتا المرور مختلفتان. تحقق منهما ثم حاول مجددًا.",
   PASSWORD_UPDATED_SUCCESSFULLY: "تم تغيير كلمة المرور.",
@@ -1377,7 +1378,7 @@ const texts: TextTable = {
   BLOCK_UPON_SCREENSHOT_DESC: "تُقفل محادثتكما أمام جهة الاتصال إذا التقطت لقطة شاشة.",
   SOME_CONTACTS: "جهات الاتصال: {0}",
   EXCLUDE_CONTACTS: "استثناء جهات اتصال",
-  SELECT_CONTACTS_TO_EXCLUDE: "من يُسمح له بلقطات الشاشة؟",
+  SELECT_CONTACTS_TO_EXCLUDE: "من يُسمح له بأخذ لقطات الشاشة؟",
   SELECT_SPECIFIC_CONTACTS: "من لا يُسمح له بلقطات الشاشة؟",
   CHOOSE_CONTACTS: "اختيار جهات اتصال",
   COUNT_SELECTED: "المحدد: {0}",
@@ -1808,7 +1809,7 @@ const texts: TextTable = {
   CHOOSE_A_PIN: "اختر رمز PIN من {0} أرقام",
   AS_AN_EXTRA_LAYER_OF_SECURITY: "يفتح Yarvo، ويُبقي محادثاتك مغلقة أمام أي شخص آخر يمسك هاتفك.",
   CONFIRM_CHOOSEN_PIN: "أكّد رمز PIN",
-  PLEASE_REENTER_THE_PIN_YOUVE_SELECTED: "أدخله مرة أخرى. ستحتاج إليه للعودة.",
+  PLEASE_REENTER_THE_PIN_YOUVE_SELECTED: "أدخله مرة أخرى. ستحتاج إليه للدخول مجددًا.",
   CONFIRMATION_PIN_DOES_NOT_MATCH:
     "ليس هذا الرمز الذي اخترته. حاول مجددًا، أو ارجع لاختيار رمز آخر.",
   SELECT_YOUR_AVATAR: "اختر صورتك الرمزية",
@@ -1871,7 +1872,7 @@ const texts: TextTable = {
   TRANSFER_UNREADABLE: "هذا الملف تالف ولا يمكن فتحه. اطلب إرساله مجددًا.",
   TRANSFER_FILE_MISSING: "لم يعد هذا الملف على هاتفك.",
   MEDIA_NOT_AVAILABLE: "لم يعد هذا الملف متاحًا. اطلب إرساله مجددًا.",
-  COMPANION_NOT_INSTALLED: "يُفتح هذا الملف في Vemmo، ولا يمكن الوصول إليه من هنا.",
+  COMPANION_NOT_INSTALLED: "يُفتح هذا الملف في تطبيق Vemmo، لكن التطبيق غير متاح من هنا.",
   RECORDING: "جارٍ التسجيل",
   STOP_RECORDING: "إيقاف التسجيل",
   DISCARD_VOICE_NOTE: "حذف الرسالة الصوتية",
@@ -1882,7 +1883,8 @@ const texts: TextTable = {
   VOICE_NOTE_NOT_STORED: "تعذّر حفظ التسجيل. تأكد من وجود مساحة على الهاتف.",
   VOICE_NOTES_NOT_LOADED: "تحتاج الرسائل الصوتية إلى اتصال في المرة الأولى.",
   VOICE_MESSAGE_RECORD_PERMISSION: "يحتاج Yarvo إلى الميكروفون لتسجيل رسالة صوتية.",
-  MICROPHONE_UNAVAILABLE: "لا يمكن استخدام الميكروفون. إنه غير موجود أو مشغول أو غير مسموح به.",
+  MICROPHONE_UNAVAILABLE:
+    "لا يمكن استخدام الميكروفون: قد يكون غير موجود أو قيد الاستخدام أو غير مسموح به.",
   NOT_ACCEPTING_VOICE_NOTES: "لا يمكن إرسال رسائل صوتية إلى {0} الآن.",
   CANT_RECORD_A_VOICE_DURING_CALL: "لا يمكن تسجيل رسالة صوتية أثناء مكالمة.",
   CANT_PLAY_A_VOICE_DURING_CALL: "لا يمكن تشغيل رسالة صوتية أثناء مكالمة.",

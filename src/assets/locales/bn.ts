@@ -3,7 +3,7 @@ import type { TextTable } from ".";
 /**
  * «আপনি» throughout; buttons in its imperative («পাঠান»). Verbs know no gender; endings hang on names by a hyphen: «{0}-কে».
  * Yarvo, Vemmo, Quon and PIN stay in Latin letters («Yarvo-তে»); to pin a chat: পিন করুন.
- * Decoy PIN: ছদ্ম PIN; reverse PIN: উল্টো PIN; remote wipeout: অফলাইনে চ্যাট লুকান; offline lock: অফলাইন লক.
+ * Decoy PIN: ছদ্ম PIN; reverse PIN: উল্টো PIN; hide chats offline: অফলাইনে চ্যাট লুকান; offline lock: অফলাইন লক.
  * Erase: মুছুন; delete: ডিলিট করুন; remove: সরান; discard: বাদ দিন. Self-destruct: নিজে থেকে সব মোছা.
  * View once: একবার দেখুন; disappearing: অদৃশ্য হওয়া. Voice, video note: ভয়েস নোট, ভিডিও নোট. Photo and picture: ছবি.
  * Block, unblock (people): ব্লক, আনব্লক করুন; lock, unlock (chats): লক, আনলক করুন; cut off: যোগাযোগ ছিন্ন করুন.
@@ -870,6 +870,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "মেসেজ নিচ্ছেন না",
   TECH_SUPPORT: "টেক সাপোর্ট",
   ACCEPT: "গ্রহণ করুন",
+  ACCEPT_CALL: "গ্রহণ করুন",
   DECLINE: "ফিরিয়ে দিন",
   DRAFT: "ড্রাফট",
   PREVIEW_DISAPPEARING: "অদৃশ্য হওয়া মেসেজ",

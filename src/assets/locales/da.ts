@@ -3,7 +3,7 @@ import type { TextTable } from ".";
 /**
  * Terms: address "du"; buttons and titles in the imperative; quotation marks ”…”.
  * en Quon (common gender, "din Quon", plural Quons), pinkode, camouflagekode (decoy PIN), baglæns
- * pinkode (reverse PIN), fjernsletning (remote wipeout), offlinelås, vis én gang, forsvindende
+ * pinkode (reverse PIN), skjul chats offline, offlinelås, vis én gang, forsvindende
  * beskeder, slet (erase and delete), fjern (remove), selvsletning (self-destruct).
  * bloker / afbloker for people, lås / lås op for chats; afbryd kontakten (cut off).
  * anmodninger, kontakt, talebesked, videobesked, taleopkald, videoopkald, fastgør / frigør.
@@ -914,6 +914,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "Tager ikke imod beskeder",
   TECH_SUPPORT: "Teknisk support",
   ACCEPT: "Accepter",
+  ACCEPT_CALL: "Accepter",
   DECLINE: "Afvis",
   DRAFT: "Kladde",
   PREVIEW_DISAPPEARING: "Forsvindende besked",
@@ -1038,7 +1039,7 @@ const texts: TextTable = {
   DECOY_PIN: "Camouflagekode",
   SETTINGS: "Indstillinger",
   REVERSE_PIN_SECURITY: "Baglæns pinkode",
-  STEALTH_WIPEOUT: "Fjernsletning",
+  STEALTH_WIPEOUT: "Skjul chats offline",
   OFFLINE_LOCKED_QUONS: "Chats med offlinelås",
   MANAGE_ACCESS: "Hvem kan kontakte dig",
   QUICK_GUIDE: "Kort vejledning",

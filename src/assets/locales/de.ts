@@ -3,7 +3,7 @@ import type { TextTable } from ".";
 /**
  * Terms: address "du", small; buttons and titles in the infinitive; telephone = Telefon.
  * die Quon (like "die Nummer", plural Quons), die PIN, Tarn-PIN (decoy), Rückwärts-PIN (reverse),
- * Fernlöschung (remote wipeout), Offline-Sperre, einmal ansehen (view once), verschwindende
+ * Chats offline ausblenden, Offline-Sperre, einmal ansehen (view once), verschwindende
  * Nachrichten, löschen (erase and delete), entfernen (remove), Selbstlöschung (self-destruct).
  * blockieren / freigeben for people, sperren / entsperren for chats; Kontakt beenden (cut off).
  * Anfragen, Kontakt, Sprachnachricht, Videonachricht, Sprachanruf, Videoanruf, anheften / lösen.
@@ -506,7 +506,7 @@ const texts: TextTable = {
   REPORT_REASON_3: "Drohungen oder Belästigung",
   REPORT_REASON_4: "Betrug",
   REPORT_REASON_5: "Etwas anderes",
-  REPORT_REASON_6: "Schadet Kindern",
+  REPORT_REASON_6: "Gefährdung von Kindern",
   REPORT_REASON_7: "Etwas Illegales",
   REPORT_REASON_8: "Spam oder Betrug in dieser Gruppe",
   REPORT_REASON_9: "Gewalt oder Hass in dieser Gruppe",
@@ -751,7 +751,7 @@ const texts: TextTable = {
   NAMED_ADMIN_WAITS: "Du kannst gehen, sobald {0} zugesagt hat, Admin zu sein.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Als Admin eingeladen",
   LEFT_THIS_GROUP: "Nicht mehr dabei",
-  REJECTED_THIS_GROUP: "Abgelehnt",
+  REJECTED_THIS_GROUP: "Hat abgelehnt",
   PENDING_REQUEST: "Eingeladen",
   VIEW_PROFILE: "Profil ansehen",
   ADD_AS_ADMIN: "Zum Admin machen",
@@ -811,7 +811,7 @@ const texts: TextTable = {
     "Halte eine Nachricht gedrückt, um sie auf deinem Telefon und auf dem deines Gegenübers zu löschen.",
   DISAPPEARING_MESSAGES: "Verschwindende Nachrichten",
   TAP_HERE_TO_SEND:
-    "Stell im Chat eine Zeit ein. Ist sie nach dem Ansehen um, verschwindet, was du schreibst.",
+    "Stell im Chat eine Zeit ein. Wurde eine Nachricht gesehen, verschwindet sie nach dieser Zeit.",
   "4_DIGIT_PIN_SECURITY": "Deine PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Eine PIN sperrt Yarvo. Eine Tarn-PIN, falls du eine festlegst, öffnet es leer.",
@@ -860,7 +860,7 @@ const texts: TextTable = {
   PURPOSE_THREE:
     "Was gesagt ist, soll auch enden können. Du kannst eine Nachricht auf beiden Telefonen löschen oder ihr eine Zeit geben, nach der sie verschwindet.",
   PURPOSE_FOUR_ONE:
-    "Lieber sagen wir dir, was Yarvo nicht kann, als dass du dich auf etwas verlässt, das es nicht gibt. In den Fragen und Antworten steht es offen.",
+    "Lieber sagen wir dir, was Yarvo nicht kann, als dass du dich auf etwas verlässt, das es nicht gibt. Die Fragen und Antworten sagen es ganz offen.",
   MISSION_STATEMENT_FIVE: "Für wen es da ist",
   JOURNALIST: "Presse",
   MISSION_STATEMENT_SIX: "Sprich mit einer Quelle, ohne nach einer Telefonnummer zu fragen.",
@@ -956,6 +956,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "Nimmt keine Nachrichten an",
   TECH_SUPPORT: "Technischer Support",
   ACCEPT: "Annehmen",
+  ACCEPT_CALL: "Annehmen",
   DECLINE: "Ablehnen",
   DRAFT: "Entwurf",
   PREVIEW_DISAPPEARING: "Verschwindende Nachricht",
@@ -1051,7 +1052,7 @@ const texts: TextTable = {
   EXPLORE: "Entdecken",
   TOUR_QUON: "Neun Ziffern genügen",
   TOUR_QUON_TEXT: "Gib Freunden deine Quon oder füge ihre hinzu. Telefonnummern braucht ihr nicht.",
-  TOUR_MESSAGES: "Sag es, dann lass es los",
+  TOUR_MESSAGES: "Sag es und lass es verschwinden",
   TOUR_MESSAGES_TEXT:
     "Nachrichten zwischen zwei Personen sind Ende-zu-Ende-verschlüsselt. Bearbeite sie, lösche sie oder lass sie verschwinden.",
   STORAGE_MAY_BE_CLEARED: "Wird der Speicher knapp, kann dieser Browser deine Chats löschen.",
@@ -1086,7 +1087,7 @@ const texts: TextTable = {
   DECOY_PIN: "Tarn-PIN",
   SETTINGS: "Einstellungen",
   REVERSE_PIN_SECURITY: "Rückwärts-PIN",
-  STEALTH_WIPEOUT: "Fernlöschung",
+  STEALTH_WIPEOUT: "Chats offline ausblenden",
   OFFLINE_LOCKED_QUONS: "Chats mit Offline-Sperre",
   MANAGE_ACCESS: "Wer dich erreichen kann",
   QUICK_GUIDE: "Kurzanleitung",
@@ -1387,7 +1388,7 @@ const texts: TextTable = {
   ONLY_WORD: "Nur {0} kann ihn entsperren",
   REQUEST_TO_UNBLOCK: "Um Entsperrung bitten",
   UNBLOCK_REQUEST_SENT: "Anfrage gesendet",
-  USER_REQUESTED_TO_UNBLOCK: "{0} bittet dich, ihn zu entsperren",
+  USER_REQUESTED_TO_UNBLOCK: "{0} bittet dich, den Chat zu entsperren",
   UNBLOCK_CONVERSATION: "Chat entsperren",
 
   QUON_CARD: "Quon-Karte",
@@ -1415,7 +1416,7 @@ const texts: TextTable = {
   SCAN: "Scannen",
   ENCRYPTION_MATCHES: "Die Codes stimmen überein",
   ENCRYPTION_DIFFERS: "Die Codes stimmen nicht überein",
-  WELCOME_TO_YOUR: "Willkommen bei deiner Quon",
+  WELCOME_TO_YOUR: "Das ist deine Quon",
   END_TO_END_ENCRYPTED_TEXTING:
     "Deine Quon gehört nur dir, gilt in jedem Land und braucht keine Telefonnummer. Nachrichten zwischen zwei Personen sind Ende-zu-Ende-verschlüsselt.",
   TO_START_COMMUNICATING_PRIVATELY: "Dann könnt ihr euch schreiben.",
@@ -1640,7 +1641,7 @@ const texts: TextTable = {
   HIDE_NAEM_IN_NOTIFICATION_DESCRIPTION:
     "Benachrichtigungen verraten deinen Freunden nicht, dass du schreibst oder anrufst.",
   EVERYBODY: "Alle",
-  WHOEVER_ASKS_FIRST: "Andere müssen erst anfragen",
+  WHOEVER_ASKS_FIRST: "Andere auf Anfrage",
   MY_CONTACTS: "Meine Kontakte",
   NOBODY: "Niemand",
   WHO_MAY_CALL: "Mich anrufen",
@@ -1662,7 +1663,7 @@ const texts: TextTable = {
   REVERSE_PIN_TEXT2:
     "Ist deine PIN 1234, dann ist die Rückwärts-PIN 4321. Sie löscht alle Chats und Anrufe auf deinen Geräten und die Chats, die deine Freunde mit dir haben, und entfernt dich aus deinen Gruppen.",
   REVERSE_PIN_TEXT3:
-    "Nichts davon lässt sich zurückholen. Dein Konto und deine Kontakte bleiben, und deine PIN öffnet Yarvo wie zuvor.",
+    "Nichts davon lässt sich zurückholen. Dein Konto und deine Kontakte bleiben erhalten, und deine PIN öffnet Yarvo wie zuvor.",
   REVERSE_PIN_WARNING: "Damit wird alles gelöscht",
   "REVERSE_PIN_ALERT_1_TEXT-1":
     "Sobald die Rückwärts-PIN eingeschaltet ist, löscht deine rückwärts eingegebene PIN alle deine Chats und Anrufe.",
@@ -1820,7 +1821,7 @@ const texts: TextTable = {
   SHARE_NOT_STORED:
     "Die Nachricht an {0} konnte nicht gespeichert werden. Gib Speicher frei und versuche es erneut.",
   SHARE_FILE_FAILED: "Die Datei konnte nicht gesendet werden. Versuche es erneut.",
-  SHARE_REFUSED_BLOCKED: "Du hast {0} blockiert. Zum Schreiben musst du den Kontakt freigeben.",
+  SHARE_REFUSED_BLOCKED: "Du hast {0} blockiert. Hebe die Blockierung auf, um zu schreiben.",
   SHARE_REFUSED_UNTIL_REPLY:
     "{0} muss dir erst antworten oder dich hinzufügen, bevor du weiterschreiben kannst.",
   SHARE_REFUSED_CONTACTS_ONLY: "{0} nimmt Nachrichten nur von eigenen Kontakten an.",
@@ -1846,7 +1847,8 @@ const texts: TextTable = {
   CONTACTS: "Kontakte",
   CALLS: "Anrufe",
   MESSAGES: "Nachrichten",
-  END_TO_END_ENCRYPTED_TEXTS_CALLS: "Texte und Anrufe zu zweit, Ende-zu-Ende-verschlüsselt",
+  END_TO_END_ENCRYPTED_TEXTS_CALLS:
+    "Nachrichten und Anrufe zwischen zwei Personen, Ende-zu-Ende-verschlüsselt",
   SAFARI_TAB_IS_ERASED:
     "Safari kann nach sieben Tagen ohne Besuch löschen, was ein Tab speichert, auch deine Chats. Eine hinzugefügte App lässt es in Ruhe, aber hier begonnene Chats ziehen nicht dorthin um.",
   ADD_TO_HOME_SCREEN_FIRST: "Füge Yarvo zuerst zum Home-Bildschirm hinzu",
@@ -1946,7 +1948,7 @@ const texts: TextTable = {
     "Wenn du dich hier anmeldest, wirst du dort abgemeldet. Auch deine verknüpften Geräte werden abgemeldet und deine Chats von ihnen gelöscht. Frühere Nachrichten kommen nur aus einem Backup zurück.",
   DEVICE: "Gerät",
   DELETE_ALL_MY_MESSAGES: "Meine Nachrichten auf jenem Gerät löschen",
-  SIGNING_OUT_OF_QUON: "Abmelden von Quon",
+  SIGNING_OUT_OF_QUON: "Diese Quon wird abgemeldet",
   REMEMBER_ME_ON_THIS_DEVICE: "Auf diesem Telefon merken",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "Bewahre deine Quon gut auf. Du brauchst sie, um dich wieder anzumelden.",
@@ -2053,7 +2055,8 @@ const texts: TextTable = {
     "Diese Datei ist beschädigt und lässt sich nicht öffnen. Bitte darum, sie noch einmal zu senden.",
   TRANSFER_FILE_MISSING: "Diese Datei ist nicht mehr auf deinem Telefon.",
   MEDIA_NOT_AVAILABLE: "Diese Datei gibt es nicht mehr. Bitte darum, sie noch einmal zu senden.",
-  COMPANION_NOT_INSTALLED: "Diese Datei öffnet sich in Vemmo, das von hier nicht erreichbar ist.",
+  COMPANION_NOT_INSTALLED:
+    "Diese Datei wird in Vemmo geöffnet. Von hier aus ist Vemmo nicht erreichbar.",
 
   RECORDING: "Aufnahme",
   STOP_RECORDING: "Aufnahme stoppen",

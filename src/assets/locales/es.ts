@@ -3,7 +3,7 @@ import type { TextTable } from ".";
 /**
  * «Tú», for Spain and Latin America alike: no vosotros, no endings that depend on who reads or is named.
  * Quon (el), Yarvo, Vemmo: as they are. PIN: el PIN; decoy PIN: PIN señuelo; reverse PIN: PIN inverso.
- * Remote wipeout: borrado remoto; offline lock: candado sin conexión (poner, quitar).
+ * Hide chats offline: ocultar chats sin conexión; offline lock: candado sin conexión (poner, quitar).
  * A chat is closed after a screenshot: cerrado, reabrir. Bloquear, desbloquear: people, the app, accounts.
  * Erase (messages, chats): borrar; delete (contacts, photos, account): eliminar; remove: quitar.
  * Cut off: cortar el contacto. View once: ver una vez; disappearing: temporal.
@@ -180,7 +180,7 @@ const texts: TextTable = {
   BACKUP_DB_FIGURES: "En este teléfono",
   BACKUP_DB_SET_PASSWORD: "Poner su contraseña",
   BACKUP_DB_PASSWORD_NOTE:
-    "Recuerda en este teléfono la contraseña de la copia anterior de esta cuenta. No se sube nada: las copias nuevas se hacen en Ajustes, Copia de seguridad.",
+    "La contraseña de la copia anterior de esta cuenta queda guardada en este teléfono. No se sube nada: las copias nuevas se hacen en Ajustes, Copia de seguridad.",
   BACKUP_DB_PASSWORD_SAVED: "La contraseña se guardó en este teléfono.",
   BACKUP_DB_CONVERSATIONS: "Chats",
   BACKUP_DB_MESSAGES: "Mensajes",
@@ -459,7 +459,7 @@ const texts: TextTable = {
   ADD_TO_CONTACTS: "Agregar a contactos",
   NOT_IN_CONTACTS_NOTE: "“{0}” es un nombre que esta persona eligió.",
   READ_MORE: "Leer más",
-  READ_MORE_ONE: "Asegúrate de a quién le escribes",
+  READ_MORE_ONE: "Asegúrate de saber a quién le escribes",
   READ_MORE_TWO:
     "Cualquiera puede elegir cualquier nombre y cualquier foto. Solo el Quon pertenece a una única cuenta.",
   READ_MORE_THREE: "No envíes dinero, contraseñas ni tu PIN a alguien que no conoces.",
@@ -778,7 +778,7 @@ const texts: TextTable = {
     "Mantén presionado un mensaje para borrarlo de tu teléfono y del suyo.",
   DISAPPEARING_MESSAGES: "Mensajes temporales",
   TAP_HERE_TO_SEND:
-    "Pon un plazo en el chat: lo que escribas desaparece cuando pase ese tiempo después de verse.",
+    "Pon un plazo en el chat: tus mensajes desaparecen cuando pasa ese tiempo desde que se ven.",
   "4_DIGIT_PIN_SECURITY": "Tu PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Un PIN bloquea Yarvo. Un PIN señuelo, si pones uno, lo abre vacío.",
@@ -920,6 +920,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "No acepta mensajes",
   TECH_SUPPORT: "Soporte técnico",
   ACCEPT: "Aceptar",
+  ACCEPT_CALL: "Aceptar",
   DECLINE: "Rechazar",
   DRAFT: "Borrador",
   PREVIEW_DISAPPEARING: "Mensaje temporal",
@@ -1034,7 +1035,7 @@ const texts: TextTable = {
   PAGE_OF_PAGES: "Página {0} de {1}",
   HAS_NEWS: "Hay novedades",
   NEEDS_ATTENTION: "Necesita tu atención",
-  IS_CHOSEN: "Elegido",
+  IS_CHOSEN: "Seleccionado",
   VIEW_PICTURE: "Ver foto",
   YARVO_NUMBER_COPIED: "Quon copiado",
   LINK_COPIED: "Enlace copiado",
@@ -1045,7 +1046,7 @@ const texts: TextTable = {
   DECOY_PIN: "PIN señuelo",
   SETTINGS: "Ajustes",
   REVERSE_PIN_SECURITY: "PIN inverso",
-  STEALTH_WIPEOUT: "Borrado remoto",
+  STEALTH_WIPEOUT: "Ocultar chats sin conexión",
   OFFLINE_LOCKED_QUONS: "Chats con candado",
   MANAGE_ACCESS: "Quién puede contactarte",
   QUICK_GUIDE: "Guía rápida",
@@ -1076,7 +1077,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Un dispositivo vinculado tiene tu cuenta: lee y escribe tus mensajes, y ahí también te pueden llamar.",
   LINK_DEVICE_LEARN_MORE_DESC_02:
-    "Tus contactos, tus chats y sus últimos mensajes se copian desde este teléfono al vincularlo. Las fotos y los archivos anteriores se quedan aquí.",
+    "Tus contactos, tus chats y sus últimos mensajes se copian desde este teléfono al vincular el otro dispositivo. Las fotos y los archivos anteriores se quedan aquí.",
   LINK_DEVICE_LEARN_MORE_DESC_03: "Se abre con tu PIN. Vincula solo dispositivos tuyos.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
     "Si cierras sesión o cambias de cuenta en este teléfono, también se cierra la sesión en tus dispositivos vinculados y tus chats se borran de ellos.",
@@ -1307,7 +1308,7 @@ const texts: TextTable = {
   ALLOW_SAVE_DOCUMENT: "Permitir que {0} guarde este archivo",
   ALLOW_RECIPIENTS_TO_DOWNLOAD: "Permitir guardarlo",
   DISAPPEARING_MESSAGE: "Mensaje temporal",
-  ABOUT_VIEW_ONCE: "Acerca de ver una vez",
+  ABOUT_VIEW_ONCE: "Acerca de la opción “Ver una vez”",
   MEDIA_SET_TO_VIEW_ONCE: "Se podrá ver una vez",
   VIEW_ONCE_RECIPIENT_OLD_VERSION:
     "La otra persona tiene que actualizar Yarvo para recibir fotos y videos que se ven una sola vez.",
@@ -1329,7 +1330,7 @@ const texts: TextTable = {
   SET_DISAPPEARING_MSG_TIMER: "¿Cuánto tiempo se quedan los mensajes después de verse?",
   TURN_OFF: "Desactivar",
   OFFLINE_LOCK_FIVE: "Vale para los dos, y ambos ven un aviso cuando cambia.",
-  HAS_ENABLED_OFFLINE_LOCK: "{0} puso el candado sin conexión.",
+  HAS_ENABLED_OFFLINE_LOCK: "{0} activó el bloqueo sin conexión.",
   YOU_HAVE_ENABLED_OFFLINE_LOCK: "Pusiste el candado sin conexión.",
   CONV_BLOCKED_TITLE: "Chat cerrado",
   CONV_BLOCKED_DESC: "Este chat se cerró porque hiciste una captura de pantalla.",
@@ -1338,7 +1339,7 @@ const texts: TextTable = {
   ONLY_WORD: "Solo {0} puede reabrirlo",
   REQUEST_TO_UNBLOCK: "Pedir que se reabra",
   UNBLOCK_REQUEST_SENT: "Solicitud enviada",
-  USER_REQUESTED_TO_UNBLOCK: "{0} te pide que lo reabras",
+  USER_REQUESTED_TO_UNBLOCK: "{0} te pide que reabras el chat",
   UNBLOCK_CONVERSATION: "Reabrir el chat",
 
   QUON_CARD: "Tarjeta Quon",
@@ -1585,7 +1586,7 @@ const texts: TextTable = {
   HIDE_NAEM_IN_NOTIFICATION_DESCRIPTION:
     "Las notificaciones no les dicen a tus amigos que eres tú quien escribe o llama.",
   EVERYBODY: "Todos",
-  WHOEVER_ASKS_FIRST: "Los demás, con solicitud",
+  WHOEVER_ASKS_FIRST: "Con solicitud",
   MY_CONTACTS: "Mis contactos",
   NOBODY: "Nadie",
   WHO_MAY_CALL: "Llamarme",
@@ -1606,7 +1607,7 @@ const texts: TextTable = {
   REVERSE_PIN_TEXT2:
     "Si tu PIN es 1234, el PIN inverso es 4321. Borra todos los chats y llamadas de tus dispositivos y los chats que tus amigos tienen contigo, y te saca de tus grupos.",
   REVERSE_PIN_TEXT3:
-    "Nada de eso se puede recuperar. Tu cuenta y tus contactos se quedan, y tu PIN abre Yarvo como antes.",
+    "Nada de eso se puede recuperar. Tu cuenta y tus contactos se conservan, y tu PIN abre Yarvo como antes.",
   REVERSE_PIN_WARNING: "Esto lo borra todo",
   "REVERSE_PIN_ALERT_1_TEXT-1":
     "Con el PIN inverso activado, tu PIN escrito al revés borra todos tus chats y llamadas.",
@@ -1784,7 +1785,8 @@ const texts: TextTable = {
   CONTACTS: "Contactos",
   CALLS: "Llamadas",
   MESSAGES: "Mensajes",
-  END_TO_END_ENCRYPTED_TEXTS_CALLS: "Mensajes y llamadas entre dos, cifrados de extremo a extremo",
+  END_TO_END_ENCRYPTED_TEXTS_CALLS:
+    "Mensajes y llamadas entre dos personas, cifrados de extremo a extremo",
   SAFARI_TAB_IS_ERASED:
     "Safari puede borrar lo que guarda una pestaña, también tus chats, tras siete días sin visitas. A una aplicación agregada no la toca, pero los chats que empieces aquí no pasarán a ella.",
   ADD_TO_HOME_SCREEN_FIRST: "Agrega primero Yarvo a tu pantalla de inicio",
@@ -1986,7 +1988,7 @@ const texts: TextTable = {
   TRANSFER_UNREADABLE: "Este archivo está dañado y no se puede abrir. Pídelo de nuevo.",
   TRANSFER_FILE_MISSING: "Este archivo ya no está en tu teléfono.",
   MEDIA_NOT_AVAILABLE: "Este archivo ya no está disponible. Pídelo de nuevo.",
-  COMPANION_NOT_INSTALLED: "Este archivo se abre en Vemmo, que no está al alcance desde aquí.",
+  COMPANION_NOT_INSTALLED: "Este archivo se abre en Vemmo, al que no se puede acceder desde aquí.",
 
   RECORDING: "Grabando",
   STOP_RECORDING: "Detener la grabación",
@@ -1999,7 +2001,8 @@ const texts: TextTable = {
     "No se pudo guardar la grabación. Comprueba que el teléfono tenga espacio.",
   VOICE_NOTES_NOT_LOADED: "Las notas de voz necesitan conexión la primera vez.",
   VOICE_MESSAGE_RECORD_PERMISSION: "Yarvo necesita el micrófono para grabar una nota de voz.",
-  MICROPHONE_UNAVAILABLE: "No se puede usar el micrófono. Falta, está ocupado o no tiene permiso.",
+  MICROPHONE_UNAVAILABLE:
+    "No se puede usar el micrófono: no hay ninguno, está en uso o no tiene permiso.",
   NOT_ACCEPTING_VOICE_NOTES: "{0} no acepta notas de voz ahora.",
   CANT_RECORD_A_VOICE_DURING_CALL: "No se puede grabar una nota de voz durante una llamada.",
   CANT_PLAY_A_VOICE_DURING_CALL: "No se puede reproducir una nota de voz durante una llamada.",

@@ -3,7 +3,7 @@ import type { TextTable } from ".";
 /**
  * «شما» throughout; buttons are nouns or infinitives («ارسال»). Verbs know no gender: the other person is «او».
  * No text begins with a Latin word, which would turn its direction: «برنامهٔ Yarvo», «شمارهٔ Quon». PIN: پین; to pin a chat: سنجاق.
- * Decoy PIN: پین پوششی; reverse PIN: پین وارونه; remote wipeout: پنهان شدن در حالت آفلاین; offline lock: قفل آفلاین.
+ * Decoy PIN: پین پوششی; reverse PIN: پین وارونه; hide chats offline: پنهان شدن در حالت آفلاین; offline lock: قفل آفلاین.
  * Erase: پاک کردن; delete, discard: حذف; remove: برداشتن, of members: حذف. Self-destruct: پاک شدن خودکار.
  * View once: یک‌بار مشاهده; disappearing: ناپدیدشونده. Voice, video note: پیام صوتی, پیام ویدیویی.
  * Block, unblock (people): مسدود کردن, رفع انسداد; lock, unlock (chats): قفل, باز کردن قفل; cut off: قطع ارتباط.
@@ -895,6 +895,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "پیام نمی‌پذیرد",
   TECH_SUPPORT: "پشتیبانی فنی",
   ACCEPT: "پذیرفتن",
+  ACCEPT_CALL: "پذیرفتن",
   DECLINE: "رد کردن",
   DRAFT: "پیش‌نویس",
   PREVIEW_DISAPPEARING: "پیام ناپدیدشونده",

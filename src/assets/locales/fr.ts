@@ -3,7 +3,7 @@ import type { TextTable } from ".";
 /**
  * « Vous » throughout, without endings that depend on who reads or who is named.
  * Quon (masculine), Yarvo, Vemmo: as they are. PIN: code PIN; decoy PIN: code PIN leurre;
- * reverse PIN: code PIN inversé. Remote wipeout: effacement à distance; offline lock: verrou hors ligne.
+ * reverse PIN: code PIN inversé. Hide chats offline: masquer les discussions hors ligne; offline lock: verrou hors ligne.
  * Chat: discussion, which is locked and unlocked: verrouiller, déverrouiller. People: bloquer, débloquer.
  * Erase (messages): effacer; delete (contacts, photos, account): supprimer; cut off: rompre le contact.
  * View once: vue unique; disappearing: éphémère. Voice and video note: message vocal, message vidéo.
@@ -511,7 +511,7 @@ const texts: TextTable = {
   ADD_QUON_MANUALLY: "Saisir un Quon",
   ADD_TO_CONTACT: "Saisir un Quon",
   ADD_WITH_QR: "QR code",
-  AFTER_THEY_INSTALL: "Les personnes qui arrivent par votre lien apparaissent aussi ici.",
+  AFTER_THEY_INSTALL: "Les personnes qui s’inscrivent avec votre lien apparaissent aussi ici.",
   ALERT1:
     "Cette personne doit d’abord vous accepter. Votre premier message lui parvient comme une demande.",
   ALERT7: "Merci. Nous avons reçu votre signalement.",
@@ -797,7 +797,7 @@ const texts: TextTable = {
     "Maintenez le doigt sur un message pour l’effacer de votre téléphone et du sien.",
   DISAPPEARING_MESSAGES: "Messages éphémères",
   TAP_HERE_TO_SEND:
-    "Fixez un délai dans la discussion : ce que vous écrivez disparaît une fois vu et ce délai écoulé.",
+    "Fixez un délai dans la discussion : une fois vus, vos messages disparaissent au bout de ce délai.",
   "4_DIGIT_PIN_SECURITY": "Votre code PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Un code PIN verrouille Yarvo. Un code PIN leurre, si vous en créez un, l’ouvre vide.",
@@ -941,6 +941,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "N’accepte pas de messages",
   TECH_SUPPORT: "Assistance technique",
   ACCEPT: "Accepter",
+  ACCEPT_CALL: "Accepter",
   DECLINE: "Refuser",
   DRAFT: "Brouillon",
   PREVIEW_DISAPPEARING: "Message éphémère",
@@ -1036,7 +1037,7 @@ const texts: TextTable = {
   TOUR_QUON: "Neuf chiffres suffisent",
   TOUR_QUON_TEXT:
     "Donnez votre Quon à quelqu’un, ou ajoutez le sien. Aucun numéro de téléphone n’est échangé.",
-  TOUR_MESSAGES: "Dites-le, puis laissez-le partir",
+  TOUR_MESSAGES: "Dites-le, puis laissez-le s’effacer",
   TOUR_MESSAGES_TEXT:
     "Les messages entre deux personnes sont chiffrés de bout en bout. Modifiez-les, effacez-les ou laissez-les disparaître.",
   STORAGE_MAY_BE_CLEARED: "Ce navigateur peut effacer vos discussions si l’espace vient à manquer.",
@@ -1059,7 +1060,7 @@ const texts: TextTable = {
   PAGE_OF_PAGES: "Page {0} sur {1}",
   HAS_NEWS: "Du nouveau",
   NEEDS_ATTENTION: "Demande votre attention",
-  IS_CHOSEN: "Choisi",
+  IS_CHOSEN: "Sélectionné",
   VIEW_PICTURE: "Voir la photo",
   YARVO_NUMBER_COPIED: "Quon copié",
   LINK_COPIED: "Lien copié",
@@ -1070,7 +1071,7 @@ const texts: TextTable = {
   DECOY_PIN: "Code PIN leurre",
   SETTINGS: "Réglages",
   REVERSE_PIN_SECURITY: "Code PIN inversé",
-  STEALTH_WIPEOUT: "Effacement à distance",
+  STEALTH_WIPEOUT: "Masquer les discussions hors ligne",
   OFFLINE_LOCKED_QUONS: "Verrous hors ligne",
   MANAGE_ACCESS: "Qui peut vous joindre",
   QUICK_GUIDE: "Guide rapide",
@@ -1371,7 +1372,7 @@ const texts: TextTable = {
   ONLY_WORD: "{0} est la seule personne à pouvoir la déverrouiller",
   REQUEST_TO_UNBLOCK: "Demander le déverrouillage",
   UNBLOCK_REQUEST_SENT: "Demande envoyée",
-  USER_REQUESTED_TO_UNBLOCK: "{0} vous demande de la déverrouiller",
+  USER_REQUESTED_TO_UNBLOCK: "{0} vous demande de déverrouiller la discussion",
   UNBLOCK_CONVERSATION: "Déverrouiller la discussion",
 
   QUON_CARD: "Carte Quon",
@@ -1626,7 +1627,7 @@ const texts: TextTable = {
   HIDE_NAEM_IN_NOTIFICATION_DESCRIPTION:
     "Les notifications ne disent pas à vos amis que c’est vous qui écrivez ou appelez.",
   EVERYBODY: "Tout le monde",
-  WHOEVER_ASKS_FIRST: "Les autres, sur demande",
+  WHOEVER_ASKS_FIRST: "Sur demande",
   MY_CONTACTS: "Mes contacts",
   NOBODY: "Personne",
   WHO_MAY_CALL: "M’appeler",
@@ -1649,7 +1650,7 @@ const texts: TextTable = {
   REVERSE_PIN_TEXT2:
     "Si votre code PIN est 1234, le code inversé est 4321. Il efface toutes les discussions et tous les appels de vos appareils, ainsi que les discussions que vos amis ont avec vous, et vous fait quitter vos groupes.",
   REVERSE_PIN_TEXT3:
-    "Rien de tout cela ne peut être récupéré. Votre compte et vos contacts restent, et votre code PIN ouvre Yarvo comme avant.",
+    "Rien de tout cela ne peut être récupéré. Votre compte et vos contacts sont conservés, et votre code PIN ouvre Yarvo comme avant.",
   REVERSE_PIN_WARNING: "Cela efface tout",
   "REVERSE_PIN_ALERT_1_TEXT-1":
     "Une fois le code PIN inversé activé, votre code PIN saisi à l’envers efface toutes vos discussions et tous vos appels.",
@@ -1833,7 +1834,8 @@ const texts: TextTable = {
   CONTACTS: "Contacts",
   CALLS: "Appels",
   MESSAGES: "Messages",
-  END_TO_END_ENCRYPTED_TEXTS_CALLS: "Messages et appels à deux chiffrés de bout en bout",
+  END_TO_END_ENCRYPTED_TEXTS_CALLS:
+    "Messages et appels entre deux personnes, chiffrés de bout en bout",
   SAFARI_TAB_IS_ERASED:
     "Safari peut effacer ce qu’un onglet enregistre, vos discussions comprises, après sept jours sans visite. Il ne touche pas à une application ajoutée, mais les discussions commencées ici n’y passeront pas.",
   ADD_TO_HOME_SCREEN_FIRST: "Ajoutez d’abord Yarvo à l’écran d’accueil",
@@ -1965,7 +1967,7 @@ const texts: TextTable = {
     "Il ouvre Yarvo et garde vos discussions fermées à toute autre personne qui a votre téléphone en main.",
   CONFIRM_CHOOSEN_PIN: "Confirmez votre code PIN",
   PLEASE_REENTER_THE_PIN_YOUVE_SELECTED:
-    "Saisissez-le une deuxième fois. Il vous le faudra pour revenir.",
+    "Saisissez-le une deuxième fois. Il vous le faudra pour rouvrir Yarvo.",
   CONFIRMATION_PIN_DOES_NOT_MATCH:
     "Ce n’est pas le code PIN choisi. Réessayez, ou revenez en arrière pour en choisir un autre.",
   SELECT_YOUR_AVATAR: "Choisissez votre avatar",
@@ -2038,7 +2040,7 @@ const texts: TextTable = {
   TRANSFER_UNREADABLE: "Ce fichier est endommagé et ne peut pas être ouvert. Redemandez-le.",
   TRANSFER_FILE_MISSING: "Ce fichier n’est plus sur votre téléphone.",
   MEDIA_NOT_AVAILABLE: "Ce fichier n’est plus disponible. Redemandez-le.",
-  COMPANION_NOT_INSTALLED: "Ce fichier s’ouvre dans Vemmo, qui est injoignable d’ici.",
+  COMPANION_NOT_INSTALLED: "Ce fichier s’ouvre dans Vemmo, qui n’est pas accessible ici.",
 
   RECORDING: "Enregistrement",
   STOP_RECORDING: "Arrêter l’enregistrement",

@@ -3,7 +3,7 @@ import type { TextTable } from ".";
 /**
  * «आप» throughout; buttons end in -एँ/-ें («भेजें»). Names come in any gender: «{0} ने …» with a verb that follows its object.
  * Yarvo, Vemmo, Quon (masculine) and PIN stay in Latin letters; to pin a chat: पिन करें.
- * Decoy PIN: चकमा PIN; reverse PIN: उल्टा PIN; remote wipeout: ऑफ़लाइन में चैट छिपाएँ; offline lock: ऑफ़लाइन लॉक.
+ * Decoy PIN: चकमा PIN; reverse PIN: उल्टा PIN; hide chats offline: ऑफ़लाइन में चैट छिपाएँ; offline lock: ऑफ़लाइन लॉक.
  * Erase: मिटाएँ; delete: डिलीट करें; remove, discard: हटाएँ; cancel: रद्द करें. Self-destruct: अपने-आप सब मिटाना.
  * View once: एक बार देखें; disappearing: गायब होने वाला. Voice, video note: वॉइस नोट, वीडियो नोट.
  * Block, unblock (people): ब्लॉक, अनब्लॉक करें; lock, unlock (chats): लॉक, अनलॉक करें; cut off: संपर्क तोड़ें.
@@ -171,7 +171,7 @@ const texts: TextTable = {
   BACKUP_DB_FIGURES: "इस फ़ोन पर",
   BACKUP_DB_SET_PASSWORD: "इसका पासवर्ड सेट करें",
   BACKUP_DB_PASSWORD_NOTE:
-    "इस अकाउंट के पुराने बैकअप का पासवर्ड इस फ़ोन पर याद रखता है। कुछ भी अपलोड नहीं होता: नए बैकअप सेटिंग्स के “बैकअप” में बनते हैं।",
+    "इस अकाउंट के पुराने बैकअप का पासवर्ड इस फ़ोन पर सेव रहता है। कुछ भी अपलोड नहीं होता: नए बैकअप सेटिंग्स के “बैकअप” में बनते हैं।",
   BACKUP_DB_PASSWORD_SAVED: "पासवर्ड इस फ़ोन पर सेव हो गया है।",
   BACKUP_DB_CONVERSATIONS: "कुल चैट",
   BACKUP_DB_MESSAGES: "कुल मैसेज",
@@ -686,7 +686,7 @@ const texts: TextTable = {
   NAMED_ADMIN_WAITS: "{0} के एडमिन बनना स्वीकार करने पर आप ग्रुप छोड़ सकते हैं।",
   INVITED_ADMIN_TO_BECOME_ADMIN: "एडमिन बनने के लिए इनवाइट किया गया",
   LEFT_THIS_GROUP: "ग्रुप छोड़ा",
-  REJECTED_THIS_GROUP: "मना किया",
+  REJECTED_THIS_GROUP: "मना कर दिया",
   PENDING_REQUEST: "इनवाइट किया गया",
   VIEW_PROFILE: "प्रोफ़ाइल देखें",
   ADD_AS_ADMIN: "एडमिन बनाएँ",
@@ -741,7 +741,7 @@ const texts: TextTable = {
   DELETING_MESSAGES_FROM_EVERYWHERE: "हर जगह से मिटाएँ",
   PRESS_AND_HOLD_ANY_MESSAGES: "किसी मैसेज को दबाए रखें और उसे अपने और उनके फ़ोन से मिटाएँ।",
   DISAPPEARING_MESSAGES: "गायब होने वाले मैसेज",
-  TAP_HERE_TO_SEND: "चैट में समय चुनें। आपका लिखा देखे जाने के उतनी ही देर बाद गायब हो जाता है।",
+  TAP_HERE_TO_SEND: "चैट में समय चुनें। देखे जाने के बाद आपके मैसेज उतने समय में गायब हो जाते हैं।",
   "4_DIGIT_PIN_SECURITY": "आपका PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "एक PIN Yarvo को लॉक रखता है। चकमा PIN सेट किया हो, तो वह इसे खाली खोलता है।",
@@ -880,6 +880,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "अभी मैसेज नहीं भेजे जा सकते",
   TECH_SUPPORT: "टेक सपोर्ट",
   ACCEPT: "स्वीकार करें",
+  ACCEPT_CALL: "स्वीकार करें",
   DECLINE: "मना करें",
   DRAFT: "ड्राफ़्ट",
   PREVIEW_DISAPPEARING: "गायब होने वाला मैसेज",
@@ -999,7 +1000,7 @@ const texts: TextTable = {
   DECOY_PIN: "चकमा PIN",
   SETTINGS: "सेटिंग्स",
   REVERSE_PIN_SECURITY: "उल्टा PIN",
-  STEALTH_WIPEOUT: "ऑफ़लाइन में चैट छिपाएँ",
+  STEALTH_WIPEOUT: "ऑफ़लाइन होने पर चैट छिपाएँ",
   OFFLINE_LOCKED_QUONS: "ऑफ़लाइन लॉक वाली चैट",
   MANAGE_ACCESS: "आपसे कौन संपर्क कर सकता है",
   QUICK_GUIDE: "झटपट गाइड",
@@ -1522,9 +1523,9 @@ const texts: TextTable = {
   REVERSE_PIN_TEXT1: "उस पल के लिए, जब कोई आपसे ज़बरदस्ती Yarvo खुलवाए: उल्टा PIN उसे बिल्कुल खाली खोलता है।",
   REVERSE_PIN_USAGE: "यह कैसे काम करता है",
   REVERSE_PIN_TEXT2:
-    "अगर आपका PIN 1234 है, तो उल्टा PIN 4321 है। यह आपके डिवाइसों से सभी चैट और कॉल मिटा देता है, दोस्तों के पास से भी आपके साथ की चैट मिटा देता है और आपको आपके ग्रुप से निकाल देता है।",
+    "अगर आपका PIN 1234 है, तो उल्टा PIN 4321 है। यह आपके सभी डिवाइस से सारी चैट और कॉल, और दोस्तों के डिवाइस से आपके साथ की चैट मिटा देता है। साथ ही आपको आपके सभी ग्रुप से निकाल देता है।",
   REVERSE_PIN_TEXT3:
-    "इसमें से कुछ भी वापस नहीं लाया जा सकता। आपका अकाउंट और कॉन्टैक्ट बने रहते हैं और आपका PIN पहले की तरह Yarvo खोलता है।",
+    "इसमें से कुछ भी वापस नहीं लाया जा सकता। आपका अकाउंट और कॉन्टैक्ट बने रहेंगे, और Yarvo पहले की तरह आपके PIN से खुलेगा।",
   REVERSE_PIN_WARNING: "इससे सब कुछ मिट जाता है",
   "REVERSE_PIN_ALERT_1_TEXT-1":
     "उल्टा PIN चालू होने के बाद आपका PIN उल्टा डालने पर आपकी सभी चैट और कॉल मिट जाती हैं।",
@@ -1886,7 +1887,7 @@ const texts: TextTable = {
   VOICE_NOTES_NOT_LOADED: "पहली बार वॉइस नोट के लिए कनेक्शन चाहिए।",
   VOICE_MESSAGE_RECORD_PERMISSION: "वॉइस नोट रिकॉर्ड करने के लिए Yarvo को माइक्रोफ़ोन चाहिए।",
   MICROPHONE_UNAVAILABLE:
-    "माइक्रोफ़ोन इस्तेमाल नहीं हो पा रहा। वह जुड़ा नहीं है, व्यस्त है या उसकी अनुमति नहीं है।",
+    "माइक्रोफ़ोन इस्तेमाल नहीं हो पा रहा। वह जुड़ा नहीं है, कोई और ऐप उसे इस्तेमाल कर रहा है या उसकी अनुमति नहीं है।",
   NOT_ACCEPTING_VOICE_NOTES: "{0} को अभी वॉइस नोट नहीं भेजे जा सकते।",
   CANT_RECORD_A_VOICE_DURING_CALL: "कॉल के दौरान वॉइस नोट रिकॉर्ड नहीं किया जा सकता।",
   CANT_PLAY_A_VOICE_DURING_CALL: "कॉल के दौरान वॉइस नोट नहीं चलाया जा सकता।",

@@ -3,7 +3,7 @@ import type { TextTable } from ".";
 /**
  * «Tu» throughout, without endings that depend on who reads or who is named.
  * Quon (il, i), Yarvo, Vemmo: as they are. PIN: il PIN; decoy PIN: PIN esca; reverse PIN: PIN inverso.
- * Remote wipeout: cancellazione a distanza; offline lock: lucchetto offline (attivare, disattivare).
+ * Hide chats offline: nascondi le chat offline; offline lock: lucchetto offline (attivare, disattivare).
  * A chat is closed after a screenshot: chiusa, riaprire. Bloccare, sbloccare: people, the app, accounts.
  * Erase (messages, chats): cancellare; delete (contacts, photos, account): eliminare; remove: rimuovere.
  * Cut off: interrompere i contatti. View once: visualizza una volta; disappearing: effimero.
@@ -927,6 +927,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "Non accetta messaggi",
   TECH_SUPPORT: "Assistenza tecnica",
   ACCEPT: "Accetta",
+  ACCEPT_CALL: "Accetta",
   DECLINE: "Rifiuta",
   DRAFT: "Bozza",
   PREVIEW_DISAPPEARING: "Messaggio effimero",
@@ -1053,7 +1054,7 @@ const texts: TextTable = {
   DECOY_PIN: "PIN esca",
   SETTINGS: "Impostazioni",
   REVERSE_PIN_SECURITY: "PIN inverso",
-  STEALTH_WIPEOUT: "Cancellazione a distanza",
+  STEALTH_WIPEOUT: "Nascondi le chat offline",
   OFFLINE_LOCKED_QUONS: "Chat con lucchetto",
   MANAGE_ACCESS: "Chi può contattarti",
   QUICK_GUIDE: "Guida rapida",

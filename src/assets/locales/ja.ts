@@ -3,7 +3,7 @@ import type { TextTable } from ".";
 /**
  * Terms: です・ます, no あなた; requests end in ください; buttons are nouns or plain verbs.
  * Names take no さん (a number may stand there). 「」 for quotations, full-width （）：？, no blanks.
- * おとりPIN (decoy), 逆順PIN (reverse), オフライン時のチャット非表示 (remote wipeout: it hides,
+ * おとりPIN (decoy), 逆順PIN (reverse), オフライン時のチャット非表示 (hide chats offline: it hides,
  * it doesn't erase), オフラインロック, 1回だけ表示 (view once), 消えるメッセージ (disappearing).
  * 消去 (erase) for messages and chats, 削除 (delete) for the rest, 自動消去 (self-destruct).
  * ブロック / ブロック解除 for people, ロック / ロック解除 for chats, 連絡を絶つ (cut off), 固定 (pin).
@@ -376,7 +376,7 @@ const texts: TextTable = {
   UNSOLICITED_CALLS_TEXT:
     "この人は、連絡先の人からの音声通話だけを受けています。連絡先への追加をお願いしますか？",
   UNSOLICITED_VIDEO_CALLS_TEXT:
-    "この人は、連絡先の人からのビデオ通話だけを受けています。連絡先への追加をお願いしますか？",
+    "この人は、連絡先に登録した人からのビデオ通話だけを受け付けています。連絡先への追加をお願いしますか？",
   SEND_REQUEST: "リクエストを送る",
   CALL_MEDIA_UNAVAILABLE:
     "マイクまたはカメラを使えません。つながっているか、ほかのアプリで使われていないかを確認してください。",
@@ -397,7 +397,7 @@ const texts: TextTable = {
   VIDEO_MUST_BE_GREATER_THAN_ONE_SECOND: "短すぎました。2秒以上撮影してください。",
   CAMERA_MISSING: "このスマホには、Yarvoで使えるカメラがありません。",
   CAMERA_BUSY:
-    "カメラの映像が届きません。カメラを使っているほかのアプリを閉じて、もう一度お試しください。",
+    "カメラの映像を取得できません。カメラを使っているほかのアプリを閉じて、もう一度お試しください。",
   CAMERA_LOST: "カメラの接続が切れました。",
   PHOTO_NOT_TAKEN: "写真を撮れませんでした。もう一度お試しください。",
   RECORDING_FAILED: "撮影できませんでした。もう一度お試しください。",
@@ -757,7 +757,7 @@ const texts: TextTable = {
   REJECTED_REQUEST: "断った人",
   REJECT: "断る",
   REJECT_ALL: "すべて断る",
-  ACCEPT_ALL: "すべて応じる",
+  ACCEPT_ALL: "すべて承認",
   NO_JOIN_REQUESTS: "参加リクエストはありません",
   NO_REJECTED_REQUESTS: "断ったリクエストはありません",
 
@@ -784,7 +784,8 @@ const texts: TextTable = {
   DELETING_MESSAGES_FROM_EVERYWHERE: "相手のスマホからも消去",
   PRESS_AND_HOLD_ANY_MESSAGES: "メッセージを長押しすると、自分と相手のスマホから消去できます。",
   DISAPPEARING_MESSAGES: "消えるメッセージ",
-  TAP_HERE_TO_SEND: "チャットで時間を決めると、書いたものは見られてからその時間で消えます。",
+  TAP_HERE_TO_SEND:
+    "チャットで時間を設定しておくと、メッセージは読まれた後、その時間で自動的に消えます。",
   "4_DIGIT_PIN_SECURITY": "PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "YarvoはPINでロックされます。おとりPINを設定しておくと、空の状態で開けます。",
@@ -833,7 +834,7 @@ const texts: TextTable = {
   PURPOSE_THREE:
     "話したことには、終わりがあってよいはずです。両方のスマホからメッセージを消去することも、消えるまでの時間を決めることもできます。",
   PURPOSE_FOUR_ONE:
-    "ないものを頼りにしてもらうより、Yarvoにできないことを伝えるほうを選びます。よくある質問に、ありのまま書いてあります。",
+    "存在しない機能を頼りにされるより、Yarvoにできないことを正直にお伝えしたいと考えています。よくある質問に、ありのまま書いてあります。",
   MISSION_STATEMENT_FIVE: "こんな人のために",
   JOURNALIST: "ジャーナリスト",
   MISSION_STATEMENT_SIX: "電話番号を聞かずに、情報提供者と話せます。",
@@ -925,7 +926,8 @@ const texts: TextTable = {
   NOT_IN_YOUR_CONTACTS: "連絡先にありません",
   NOT_ACCEPTING_REQUEST: "メッセージを受け付けていません",
   TECH_SUPPORT: "テクニカルサポート",
-  ACCEPT: "応じる",
+  ACCEPT: "承認",
+  ACCEPT_CALL: "応答",
   DECLINE: "断る",
   DRAFT: "下書き",
   PREVIEW_DISAPPEARING: "消えるメッセージ",
@@ -1000,7 +1002,7 @@ const texts: TextTable = {
   NEW_CALL: "新しい通話",
   CREATE_NEW_GROUP: "新しいグループ",
   RESTORING_MEDIA_FROM_BACKUP: "バックアップからメディアを復元中",
-  SLOW_NOTIFICATION: "ゆっくり通知",
+  SLOW_NOTIFICATION: "数分おきの通知",
   SLOW_NOTIFICATION_TEXT1: "お使いの地域では、通知が遅れることがあります",
   SLOW_NOTIFICATION_TEXT2: "改善するには、通知設定を開いて「{0}」を選んでください。",
   SLOW_NOTIFICATION_TEXT3: "Yarvoを開いている間、自動でメッセージを確認するようになります。",
@@ -1019,7 +1021,7 @@ const texts: TextTable = {
   TOUR_QUON: "9桁で十分",
   TOUR_QUON_TEXT:
     "友だちに自分のQuonを教えるか、友だちのQuonを追加します。電話番号のやり取りはありません。",
-  TOUR_MESSAGES: "伝えたら、手放す",
+  TOUR_MESSAGES: "伝えたら、残さない",
   TOUR_MESSAGES_TEXT:
     "1対1のメッセージはエンドツーエンドで暗号化されています。編集も、消去も、自動で消えるようにすることもできます。",
   STORAGE_MAY_BE_CLEARED: "空き容量が減ると、このブラウザーがチャットを消すことがあります。",
@@ -1371,7 +1373,7 @@ const texts: TextTable = {
   SCAN: "スキャン",
   ENCRYPTION_MATCHES: "コードは一致しています",
   ENCRYPTION_DIFFERS: "コードが一致しません",
-  WELCOME_TO_YOUR: "Quonへようこそ",
+  WELCOME_TO_YOUR: "Quonとは",
   END_TO_END_ENCRYPTED_TEXTING:
     "Quonは自分だけのもので、どの国でも使え、電話番号はいりません。1対1のメッセージはエンドツーエンドで暗号化されています。",
   TO_START_COMMUNICATING_PRIVATELY: "追加すると、メッセージを送り合えます。",
@@ -1478,7 +1480,7 @@ const texts: TextTable = {
   PIN_NOT_CHECKED: "PINを確認できませんでした。空き容量を増やして、もう一度お試しください。",
   PASS_WRONG_ATTEMPT_ALERT: "残りの回数：{0}。その後、Yarvoがロックされます（{1}）。",
   LAST_TRY_BEFORE_UNLINKING: "残りの回数：{0}。その後、この端末からチャットが消去されます。",
-  ACCOUNT_LOCKED_STATEMENT: "間違えた回数が多すぎます。次に試せるまで{0}。",
+  ACCOUNT_LOCKED_STATEMENT: "間違えた回数が多すぎます。{0}後に、もう一度お試しください。",
   ACCOUNT_LOCKED_FOR_GOOD: "何度も間違えたため、アカウントは完全にロックされました。",
   EVER: "無期限",
   SIGN_OUT: "ログアウト",
@@ -1587,7 +1589,7 @@ const texts: TextTable = {
   HIDE_NAEM_IN_NOTIFICATION_DESCRIPTION:
     "友だちへの通知に、誰からのメッセージや電話かは表示されません。",
   EVERYBODY: "全員",
-  WHOEVER_ASKS_FIRST: "ほかの人はまずリクエスト",
+  WHOEVER_ASKS_FIRST: "リクエスト制",
   MY_CONTACTS: "連絡先の人",
   NOBODY: "なし",
   WHO_MAY_CALL: "音声通話",
@@ -1949,7 +1951,7 @@ const texts: TextTable = {
   NOTIFICATIONS_NOT_ENABLED_TEXT: "通知がないと、Yarvoを開くまで新着メッセージに気付けません。",
   ENABLE: "オンにする",
   ALLOW: "許可",
-  PERMISSIONS: "許可",
+  PERMISSIONS: "アクセス許可",
   PERMISSIONS_DENIED: "許可がないと使えない機能があります。後で許可することもできます。",
   CAMERA_PERMISSIONS_TEXT: "写真とビデオ通話のため",
   MICROPHONE: "マイク",

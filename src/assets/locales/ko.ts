@@ -4,7 +4,7 @@ import type { TextTable } from ".";
  * Terms: 해요체 throughout, 나 / 내 for the reader; 하세요 in titles and tips, 해 주세요 in requests.
  * Names take 님 (so that no particle depends on them); other values stand where none is needed.
  * Quon (ends in ㄴ: Quon을), PIN, 위장 PIN (decoy), 거꾸로 PIN (reverse), 오프라인 잠금,
- * 오프라인일 때 채팅 숨기기 (remote wipeout: it hides, it doesn't erase), 한 번만 보기 (view once).
+ * 오프라인일 때 채팅 숨기기 (hide chats offline: it hides, it doesn't erase), 한 번만 보기 (view once).
  * 사라지는 메시지, 지우기 (erase) for messages and chats, 삭제 (delete) for the rest, 자동 지우기.
  * 차단 / 차단 해제 for people, 잠금 / 잠금 해제 for chats, 연락 끊기 (cut off), 고정 (pin).
  * 연락처, 친구, 요청, 수락 / 거절, 음성 메시지, 영상 메시지, 음성 통화, 영상 통화, 사진, 동영상.
@@ -904,6 +904,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "메시지를 받지 않음",
   TECH_SUPPORT: "기술 지원",
   ACCEPT: "수락",
+  ACCEPT_CALL: "수락",
   DECLINE: "거절",
   DRAFT: "임시 저장",
   PREVIEW_DISAPPEARING: "사라지는 메시지",

@@ -3,7 +3,7 @@ import type { TextTable } from ".";
 /**
  * Terms: address "ty", small, never with a gender ("wylogowano cię"); buttons in the imperative.
  * Quon: masculine, never inflected: in other cases "numer Quon". Yarvo: neuter, never inflected.
- * PIN, PIN maskujący (decoy), odwrócony PIN (reverse), ukrywanie czatów offline (remote wipeout).
+ * PIN, PIN maskujący (decoy), odwrócony PIN (reverse), ukrywanie czatów offline (hide chats offline).
  * skasuj messages and chats (erase), usuń the rest (delete); zerwij kontakt (cut off).
  * zablokuj / odblokuj people and chats, always named; blokada offline; jednorazowe wyświetlenie.
  * znikające wiadomości, autodestrukcja, prośby, kontakt, znajomi, przypnij czat, ulubione, tapeta.
@@ -924,6 +924,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "Nie przyjmuje wiadomości",
   TECH_SUPPORT: "Pomoc techniczna",
   ACCEPT: "Przyjmij",
+  ACCEPT_CALL: "Przyjmij",
   DECLINE: "Odrzuć",
   DRAFT: "Szkic",
   PREVIEW_DISAPPEARING: "Znikająca wiadomość",

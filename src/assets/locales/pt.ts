@@ -4,7 +4,7 @@ import type { TextTable } from ".";
  * For Brazil and Portugal: «você», mostly unsaid (Digite o seu PIN), no endings that depend on who reads or is named.
  * Brazilian spelling, but words both know: telefone, app, ajustes, apagar, pedidos, conexão. Calls: chamada, ligar.
  * Quon (o, os Quons), Yarvo (o), Vemmo (o). PIN: o PIN; decoy PIN: PIN isca; reverse PIN: PIN inverso.
- * Remote wipeout: limpeza remota; offline lock: cadeado offline (ativar, desativar).
+ * Hide chats offline: ocultar conversas offline; offline lock: cadeado offline (ativar, desativar).
  * Chats (conversas) are locked: trancar, destrancar. Bloquear, desbloquear: people, the app, accounts.
  * Erase (messages, chats): apagar; delete (contacts, photos, account): excluir; remove: remover.
  * Cut off: cortar contato. View once: visualização única; disappearing: temporária.
@@ -928,6 +928,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "Não aceita mensagens",
   TECH_SUPPORT: "Suporte técnico",
   ACCEPT: "Aceitar",
+  ACCEPT_CALL: "Aceitar",
   DECLINE: "Recusar",
   DRAFT: "Rascunho",
   PREVIEW_DISAPPEARING: "Mensagem temporária",
@@ -1057,7 +1058,7 @@ const texts: TextTable = {
   DECOY_PIN: "PIN isca",
   SETTINGS: "Ajustes",
   REVERSE_PIN_SECURITY: "PIN inverso",
-  STEALTH_WIPEOUT: "Limpeza remota",
+  STEALTH_WIPEOUT: "Ocultar conversas offline",
   OFFLINE_LOCKED_QUONS: "Conversas com cadeado",
   MANAGE_ACCESS: "Quem pode falar com você",
   QUICK_GUIDE: "Guia rápido",

@@ -3,7 +3,7 @@ import type { TextTable } from ".";
 /**
  * «Tu» throughout, without endings that depend on who reads or who is named: no l-a, a-o before a name.
  * Quon (Quonul, Quonuri), Yarvo, Vemmo. PIN: PIN-ul; decoy PIN: PIN momeală; reverse PIN: PIN inversat.
- * Remote wipeout: ștergere de la distanță; offline lock: lacăt offline (a activa, a dezactiva).
+ * Hide chats offline: ascunde conversațiile offline; offline lock: lacăt offline (a activa, a dezactiva).
  * A chat (conversație) is closed after a screenshot: închisă, a redeschide. A bloca, a debloca: people, the app, accounts.
  * Erase and delete: a șterge; remove: a elimina. Cut off: a întrerupe legătura.
  * View once: vizualizare unică; disappearing: temporar. Photo and picture: poză. Calls: apel vocal, apel video.
@@ -932,6 +932,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "Nu primește mesaje",
   TECH_SUPPORT: "Asistență tehnică",
   ACCEPT: "Acceptă",
+  ACCEPT_CALL: "Acceptă",
   DECLINE: "Refuză",
   DRAFT: "Ciornă",
   PREVIEW_DISAPPEARING: "Mesaj temporar",
@@ -1059,7 +1060,7 @@ const texts: TextTable = {
   DECOY_PIN: "PIN momeală",
   SETTINGS: "Setări",
   REVERSE_PIN_SECURITY: "PIN inversat",
-  STEALTH_WIPEOUT: "Ștergere de la distanță",
+  STEALTH_WIPEOUT: "Ascunde conversațiile offline",
   OFFLINE_LOCKED_QUONS: "Conversații cu lacăt",
   MANAGE_ACCESS: "Cine te poate contacta",
   QUICK_GUIDE: "Ghid rapid",

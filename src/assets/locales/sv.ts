@@ -3,7 +3,7 @@ import type { TextTable } from ".";
 /**
  * Terms: address "du"; buttons and titles in the imperative; quotation marks ”…”.
  * en Quon ("din Quon", "denna Quon", several: Quon-nummer), PIN-kod, kamouflagekod (decoy PIN),
- * omvänd PIN-kod (reverse PIN), fjärradering (remote wipeout), offlinelås, visa en gång,
+ * omvänd PIN-kod (reverse PIN), dölj chattar offline, offlinelås, visa en gång,
  * försvinnande meddelanden, radera (erase), ta bort (delete, remove), självradering (self-destruct).
  * blockera / avblockera for people, lås / lås upp for chats; bryt kontakten (cut off).
  * förfrågningar, kontakt, röstmeddelande, videomeddelande, röstsamtal, videosamtal, fäst / lossa.
@@ -926,6 +926,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "Tar inte emot meddelanden",
   TECH_SUPPORT: "Teknisk support",
   ACCEPT: "Godkänn",
+  ACCEPT_CALL: "Godkänn",
   DECLINE: "Avböj",
   DRAFT: "Utkast",
   PREVIEW_DISAPPEARING: "Försvinnande meddelande",
@@ -1051,7 +1052,7 @@ const texts: TextTable = {
   DECOY_PIN: "Kamouflagekod",
   SETTINGS: "Inställningar",
   REVERSE_PIN_SECURITY: "Omvänd PIN-kod",
-  STEALTH_WIPEOUT: "Fjärradering",
+  STEALTH_WIPEOUT: "Dölj chattar offline",
   OFFLINE_LOCKED_QUONS: "Chattar med offlinelås",
   MANAGE_ACCESS: "Vilka kan kontakta dig",
   QUICK_GUIDE: "Snabbguide",

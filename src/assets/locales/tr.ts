@@ -4,7 +4,7 @@ import type { TextTable } from ".";
  * Terms: address "siz"; buttons and titles in the bare imperative ("Sil"); quotation marks “…”.
  * Yarvo, Vemmo, Quon and people's names take no suffix: "Yarvo uygulaması", "Quon numarası",
  * "{0} kişisi", "{0} ile", "{0} grubu". PIN kodu, kamuflaj PIN kodu (decoy), ters PIN kodu (reverse).
- * uzaktan silme (remote wipeout), çevrimdışı kilidi, tek seferlik (view once), süreli mesajlar
+ * çevrimdışıyken sohbetleri gizle (hide chats offline), çevrimdışı kilidi, tek seferlik (view once), süreli mesajlar
  * (disappearing; they "kaybolur"), sil (erase, delete), çıkar / kaldır (remove), otomatik silme
  * (self-destruct), engelle / engeli kaldır, kilitle / kilidi aç, iletişimi kes (cut off), istekler,
  * kişi, sesli mesaj, görüntülü mesaj, sesli arama, görüntülü arama, sabitle, sessize al, bildirim,
@@ -368,7 +368,7 @@ const texts: TextTable = {
   UNSOLICITED_CALLS_TEXT:
     "Bu kişi yalnızca kendi kişilerinden sesli arama alıyor. Sizi eklemesini istemek ister misiniz?",
   UNSOLICITED_VIDEO_CALLS_TEXT:
-    "Bu kişi yalnızca kendi kişilerinden görüntülü arama alıyor. Sizi eklemesini istemek ister misiniz?",
+    "Bu kişi yalnızca kişi listesindekilerden görüntülü arama kabul ediyor. Sizi eklemesini istemek ister misiniz?",
   SEND_REQUEST: "İstek gönder",
   CALL_MEDIA_UNAVAILABLE:
     "Mikrofon veya kamera kullanılamıyor. Takılı olduğunu ve başka bir uygulamanın onu kullanmadığını kontrol edin.",
@@ -781,7 +781,7 @@ const texts: TextTable = {
     "Bir mesajı hem kendi telefonunuzdan hem karşı taraftan silmek için basılı tutun.",
   DISAPPEARING_MESSAGES: "Süreli mesajlar",
   TAP_HERE_TO_SEND:
-    "Sohbette bir süre ayarlayın; yazdıklarınız görüldükten o kadar sonra kaybolur.",
+    "Sohbette bir süre ayarlayın; yazdıklarınız görüldükten sonra bu süre dolunca kaybolur.",
   "4_DIGIT_PIN_SECURITY": "PIN kodunuz",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo bir PIN koduyla kilitlenir. Ayarlarsanız kamuflaj PIN kodu onu boş açar.",
@@ -926,6 +926,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "Mesaj almıyor",
   TECH_SUPPORT: "Teknik destek",
   ACCEPT: "Kabul et",
+  ACCEPT_CALL: "Kabul et",
   DECLINE: "Reddet",
   DRAFT: "Taslak",
   PREVIEW_DISAPPEARING: "Süreli mesaj",
@@ -1052,7 +1053,7 @@ const texts: TextTable = {
   DECOY_PIN: "Kamuflaj PIN kodu",
   SETTINGS: "Ayarlar",
   REVERSE_PIN_SECURITY: "Ters PIN kodu",
-  STEALTH_WIPEOUT: "Uzaktan silme",
+  STEALTH_WIPEOUT: "Çevrimdışıyken sohbetleri gizle",
   OFFLINE_LOCKED_QUONS: "Kilitli sohbetler",
   MANAGE_ACCESS: "Size kimler ulaşabilir",
   QUICK_GUIDE: "Hızlı rehber",
@@ -1118,7 +1119,7 @@ const texts: TextTable = {
   CLOSE: "Kapat",
   CALL_LOGS_CLEAR_SUCCESS: "Temizlendi",
   YOU: "Siz",
-  WELCOME_TO_YARVO: "Yarvo uygulamasına hoş geldiniz",
+  WELCOME_TO_YARVO: "Yarvo’ya hoş geldiniz",
   SHARED_A_PICTURE: "Fotoğraf",
   SHARED_A_VIDEO: "Video",
   SHARED_A_TEXT: "Mesaj gönderildi",
@@ -1337,7 +1338,7 @@ const texts: TextTable = {
   TURN_OFF: "Kapat",
   OFFLINE_LOCK_FIVE:
     "İkiniz için de geçerlidir. Değiştiğinde ikiniz de sohbette bir not görürsünüz.",
-  HAS_ENABLED_OFFLINE_LOCK: "{0} çevrimdışı kilidi koydu.",
+  HAS_ENABLED_OFFLINE_LOCK: "{0} çevrimdışı kilidini etkinleştirdi.",
   YOU_HAVE_ENABLED_OFFLINE_LOCK: "Çevrimdışı kilidi koydunuz.",
   CONV_BLOCKED_TITLE: "Sohbet kilitli",
   CONV_BLOCKED_DESC: "Ekran görüntüsü aldığınız için bu sohbet kilitlendi.",
@@ -1587,7 +1588,7 @@ const texts: TextTable = {
   HIDE_NAEM_IN_NOTIFICATION_DESCRIPTION:
     "Bildirimler, yazan veya arayanın siz olduğunuzu arkadaşlarınıza söylemez.",
   EVERYBODY: "Herkes",
-  WHOEVER_ASKS_FIRST: "Diğerleri önce sormalı",
+  WHOEVER_ASKS_FIRST: "Diğerleri istekle",
   MY_CONTACTS: "Kişilerim",
   NOBODY: "Hiç kimse",
   WHO_MAY_CALL: "Beni arayabilir",
@@ -1605,7 +1606,7 @@ const texts: TextTable = {
   REVERSE_PIN_TEXT1: "Biri sizi uygulamayı açmaya zorladığında: ters PIN kodu onu bomboş açar.",
   REVERSE_PIN_USAGE: "Nasıl çalışır",
   REVERSE_PIN_TEXT2:
-    "PIN kodunuz 1234 ise ters PIN kodu 4321 olur. Cihazlarınızdaki tüm sohbetleri ve aramaları, arkadaşlarınızda sizinle olan sohbetleri siler ve sizi gruplarınızdan çıkarır.",
+    "PIN kodunuz 1234 ise ters PIN kodu 4321 olur. Cihazlarınızdaki tüm sohbetleri ve aramaları, arkadaşlarınızın cihazlarında da sizinle olan sohbetleri siler ve sizi gruplarınızdan çıkarır.",
   REVERSE_PIN_TEXT3:
     "Bunların hiçbiri geri getirilemez. Hesabınız ve kişileriniz kalır, PIN kodunuz uygulamayı eskisi gibi açar.",
   REVERSE_PIN_WARNING: "Bu her şeyi siler",
@@ -1810,7 +1811,7 @@ const texts: TextTable = {
   ALERT14: "{0} zaten kişilerinizde.",
   ALERT15: "Bu bağlantı artık kullanılamıyor. Yeni bir bağlantı isteyin.",
   ALERT16:
-    "Bu bağlantıyı kimin gönderdiği bulunamadı. İnternetinizi kontrol edip onu yeniden açın.",
+    "Bu bağlantıyı kimin gönderdiği bulunamadı. İnternetinizi kontrol edip bağlantıyı yeniden açın.",
   OFFLINE_LOCK: "Çevrimdışı kilidi",
   OFFLINE_LOCK_ONE: "Çevrimdışı kilidi, bağlantısı olmayan bir telefonda sohbeti kapalı tutar.",
   OFFLINE_LOCK_TWO: "Sohbeti herkesten sildikten sonra kimse çevrimdışı olup okumaya devam edemez.",
@@ -1884,7 +1885,7 @@ const texts: TextTable = {
     "Burada giriş yaparsanız orada çıkış yapılır. Bağlı cihazlarınızda da çıkış yapılır ve sohbetleriniz o cihazlardan silinir. Önceki mesajlar yalnızca bir yedekten geri gelir.",
   DEVICE: "Cihaz",
   DELETE_ALL_MY_MESSAGES: "O cihazdaki mesajlarımı sil",
-  SIGNING_OUT_OF_QUON: "Çıkış yapılan Quon",
+  SIGNING_OUT_OF_QUON: "Çıkış yapılacak Quon numarası",
   REMEMBER_ME_ON_THIS_DEVICE: "Beni bu telefonda hatırla",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "Quon numaranızı güvenli bir yerde saklayın. Yeniden giriş yapmak için gerekir.",
@@ -1983,7 +1984,8 @@ const texts: TextTable = {
   TRANSFER_UNREADABLE: "Bu dosya hasarlı, açılamıyor. Yeniden gönderilmesini isteyin.",
   TRANSFER_FILE_MISSING: "Bu dosya artık telefonunuzda değil.",
   MEDIA_NOT_AVAILABLE: "Bu dosya artık yok. Yeniden gönderilmesini isteyin.",
-  COMPANION_NOT_INSTALLED: "Bu dosya Vemmo uygulamasında açılır, ama oraya buradan ulaşılamıyor.",
+  COMPANION_NOT_INSTALLED:
+    "Bu dosya Vemmo uygulamasında açılır, ancak uygulamaya buradan ulaşılamıyor.",
 
   RECORDING: "Kaydediliyor",
   STOP_RECORDING: "Kaydı durdur",

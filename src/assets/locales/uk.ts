@@ -3,7 +3,7 @@ import type { TextTable } from ".";
 /**
  * Terms: address "ви", small; buttons in the infinitive; Quon is masculine and never inflected.
  * PIN-код, маскувальний PIN-код (decoy), зворотний PIN-код (reverse),
- * ховати чати без мережі (remote wipeout), закріпити чат, обране, аудіодзвінок, відеодзвінок.
+ * ховати чати без мережі (hide chats offline), закріпити чат, обране, аудіодзвінок, відеодзвінок.
  * стерти messages and chats (erase), видалити the rest (delete); припинити спілкування (cut off).
  * заблокувати / розблокувати people, Yarvo, accounts; офлайн-замок, зняти замок for chats.
  * одноразовий перегляд, тимчасові повідомлення (they зникають), самознищення, запити, контакт,
@@ -929,6 +929,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "Не приймає повідомлень",
   TECH_SUPPORT: "Техпідтримка",
   ACCEPT: "Прийняти",
+  ACCEPT_CALL: "Прийняти",
   DECLINE: "Відхилити",
   DRAFT: "Чернетка",
   PREVIEW_DISAPPEARING: "Тимчасове повідомлення",

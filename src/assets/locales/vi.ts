@@ -2,7 +2,7 @@ import type { TextTable } from ".";
 
 /**
  * Terms: address "bạn"; buttons are bare verbs; spelling "xóa", "hủy", "khóa"; quotation marks “…”.
- * số Quon, mã PIN, mã PIN ngụy trang (decoy), mã PIN đảo ngược (reverse), xóa từ xa (remote wipeout),
+ * số Quon, mã PIN, mã PIN ngụy trang (decoy), mã PIN đảo ngược (reverse), ẩn trò chuyện khi ngoại tuyến (hide chats offline),
  * khóa ngoại tuyến (offline lock), xem một lần, tin nhắn tự xóa (disappearing), xóa (erase, delete),
  * gỡ (remove), tự xóa dữ liệu (self-destruct), chặn / bỏ chặn for people, khóa / mở khóa for chats,
  * cắt liên lạc (cut off), yêu cầu, liên hệ (a contact), danh bạ (all of them), bạn bè (friends).
@@ -919,6 +919,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "Không nhận tin nhắn",
   TECH_SUPPORT: "Hỗ trợ kỹ thuật",
   ACCEPT: "Chấp nhận",
+  ACCEPT_CALL: "Chấp nhận",
   DECLINE: "Từ chối",
   DRAFT: "Bản nháp",
   PREVIEW_DISAPPEARING: "Tin nhắn tự xóa",
@@ -1047,7 +1048,7 @@ const texts: TextTable = {
   DECOY_PIN: "Mã PIN ngụy trang",
   SETTINGS: "Cài đặt",
   REVERSE_PIN_SECURITY: "Mã PIN đảo ngược",
-  STEALTH_WIPEOUT: "Xóa từ xa",
+  STEALTH_WIPEOUT: "Ẩn trò chuyện khi ngoại tuyến",
   OFFLINE_LOCKED_QUONS: "Trò chuyện có khóa",
   MANAGE_ACCESS: "Ai liên lạc được với bạn",
   QUICK_GUIDE: "Hướng dẫn nhanh",

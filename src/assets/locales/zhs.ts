@@ -3,7 +3,7 @@ import type { TextTable } from ".";
 /**
  * Terms: 你; a blank between Chinese and Latin words or names, none beside digits; “ ” and ：（）？
  * Quon, PIN 码, 伪装 PIN 码 (decoy), 倒序 PIN 码 (reverse), 离线锁 (offline lock),
- * 离线时隐藏聊天 (remote wipeout: it hides, it doesn't erase), 仅看一次 (view once), 限时消息.
+ * 离线时隐藏聊天 (hide chats offline: it hides, it doesn't erase), 仅看一次 (view once), 限时消息.
  * 删除 for both erase and delete, as everybody here says; 自动删除 (self-destruct).
  * 拉黑 / 取消拉黑 for people, 锁定 / 解锁 for chats, 不再联系 (cut off), 置顶 (pin), 星标 (favourite).
  * 联系人, 朋友, 请求, 接受 / 拒绝, 群聊, 语音消息, 视频消息, 语音通话, 视频通话, 照片, 表情 (stickers).
@@ -584,7 +584,7 @@ const texts: TextTable = {
   NEW_PASS_CANNOT_BE_OLD: "这就是你当前的密码。请换一个。",
   PASSWORD_CHANGED: "密码已修改。",
   PASSWORD_ADDED_SUCCESS: "密码已添加。",
-  RECOVER_PASSWORD_TEXT11: "设置密码后，只有 PIN 码就无法登录了。",
+  RECOVER_PASSWORD_TEXT11: "设置密码后，仅凭 PIN 码将无法登录。",
   LOGINID_ADDED_SUCCESSFULLY: "登录名已保存。",
   RECOVER_SCREEN_TEXT1: "可以代替 Quon 登录的名称。",
   LOGINID_NOT_SCREEN_NAME: "它不是你的昵称，别人不会看到。",
@@ -878,6 +878,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "不接收消息",
   TECH_SUPPORT: "技术支持",
   ACCEPT: "接受",
+  ACCEPT_CALL: "接受",
   DECLINE: "拒绝",
   DRAFT: "草稿",
   PREVIEW_DISAPPEARING: "限时消息",
@@ -967,7 +968,7 @@ const texts: TextTable = {
   EXPLORE: "去看看",
   TOUR_QUON: "9位数字就够了",
   TOUR_QUON_TEXT: "把你的 Quon 告诉朋友，或添加朋友的 Quon。不用交换手机号。",
-  TOUR_MESSAGES: "说完，就让它走",
+  TOUR_MESSAGES: "说完，就让它消失",
   TOUR_MESSAGES_TEXT: "一对一消息经过端到端加密。你可以编辑、删除，也可以让它们自动消失。",
   STORAGE_MAY_BE_CLEARED: "空间不足时，这个浏览器可能会清除你的聊天。",
   INSTALLING_KEEPS_STORAGE: "从浏览器菜单安装 Yarvo 通常可以避免。",
@@ -1086,7 +1087,7 @@ const texts: TextTable = {
   YOU_JOINED: "你加入了群聊",
   ADDED_YOU: "{0} 把你加入了群聊",
   GROUP_ADDED: "{0} 把 {1} 加入了群聊",
-  YOU_ADDED: "你把 {1} 加入了群聊",
+  YOU_ADDED: "你将 {1} 添加到了群聊",
   REJECTED_THIS_INVITATION: "{0} 拒绝了邀请",
   YOU_DECLINED_INVITATION: "你拒绝了邀请",
   REQUEST_TO_JOIN_GROUP: "{0} 邀请你加入此群聊",
@@ -1806,7 +1807,7 @@ const texts: TextTable = {
   CHOOSE_A_PIN: "设置{0}位 PIN 码",
   AS_AN_EXTRA_LAYER_OF_SECURITY: "用它打开 Yarvo。手机落到别人手里，也打不开你的聊天。",
   CONFIRM_CHOOSEN_PIN: "确认 PIN 码",
-  PLEASE_REENTER_THE_PIN_YOUVE_SELECTED: "请再输入一次。以后进入时需要它。",
+  PLEASE_REENTER_THE_PIN_YOUVE_SELECTED: "请再输入一次。以后打开 Yarvo 时会用到。",
   CONFIRMATION_PIN_DOES_NOT_MATCH: "这与你设置的 PIN 码不同。请重试，或返回换一个。",
   SELECT_YOUR_AVATAR: "选择你的卡通头像",
   AVATAR_NUMBER: "卡通头像{0}",

@@ -3,7 +3,7 @@ import type { TextTable } from ".";
 /**
  * Written Chinese for Hong Kong. Terms: 你; a blank beside Latin words, names and digits; 「 」 ：（）？
  * Quon, PIN 碼, 偽裝 PIN 碼 (decoy), 倒序 PIN 碼 (reverse), 離線鎖 (offline lock),
- * 離線時隱藏對話 (remote wipeout: it hides, it doesn't erase), 只看一次 (view once), 限時訊息.
+ * 離線時隱藏對話 (hide chats offline: it hides, it doesn't erase), 只看一次 (view once), 限時訊息.
  * 刪除 for both erase and delete, as everybody here says; 自動刪除 (self-destruct).
  * 封鎖 / 解除封鎖 for people, 鎖定 / 解鎖 for chats, 不再聯絡 (cut off), 置頂 (pin), 最愛 (favourite).
  * 對話 (chat), 訊息, 聯絡人, 朋友, 請求, 接受 / 拒絕, 群組, 語音訊息, 影片訊息, 語音通話, 視像通話.
@@ -880,6 +880,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "不接收訊息",
   TECH_SUPPORT: "技術支援",
   ACCEPT: "接受",
+  ACCEPT_CALL: "接受",
   DECLINE: "拒絕",
   DRAFT: "草稿",
   PREVIEW_DISAPPEARING: "限時訊息",

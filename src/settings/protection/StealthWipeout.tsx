@@ -24,7 +24,9 @@ async function change(isEnabled: boolean): Promise<void> {
     cancelText: translateText(isEnabled ? "NO" : "CANCEL"),
   });
   if (!isConfirmed) return;
-  await attemptHere("Setting the remote wipeout", () => setProtection("stealthWipeout", isEnabled));
+  await attemptHere("Setting whether chats hide offline", () =>
+    setProtection("stealthWipeout", isEnabled),
+  );
 }
 
 export function StealthWipeout() {

@@ -97,7 +97,7 @@ export const accountRecordSchema = z.object({
   hideQuon: z.boolean(),
   hideLastSeen: z.boolean(),
   hideNameInPush: z.boolean(),
-  /** When the switch of the reverse PIN, and that of the remote wipeout, was last set. */
+  /** When the switch of the reverse PIN, and that of hiding chats offline, was last set. */
   protectionsSetAt: z.optional(z.record(z.string(), z.number())),
   /** When it answered. Older servers don't say. */
   serverTime: z.optional(z.number()),

@@ -1,4 +1,5 @@
 export const callScreens = {
+  ACCEPT_CALL: "Accept",
   CALL_WAITS_FOR_PIN: "Somebody is calling. Enter your PIN to answer.",
   INCOMING_AUDIO_CALL: "Incoming voice call",
   INCOMING_VIDEO_CALL: "Incoming video call",

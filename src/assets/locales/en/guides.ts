@@ -11,7 +11,8 @@ export const guides = {
   DELETING_MESSAGES_FROM_EVERYWHERE: "Erase everywhere",
   PRESS_AND_HOLD_ANY_MESSAGES: "Press and hold a message to erase it from your phone and theirs.",
   DISAPPEARING_MESSAGES: "Disappearing messages",
-  TAP_HERE_TO_SEND: "Set a time in the chat, and what you write goes that long after it was seen.",
+  TAP_HERE_TO_SEND:
+    "Set a time in the chat. Your messages disappear that long after they were seen.",
   "4_DIGIT_PIN_SECURITY": "Your PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY: "A PIN locks Yarvo. A decoy PIN, if you set one, opens it empty.",
   COMPLETELY_OPTIONAL:

@@ -18,6 +18,6 @@ export const privacy = {
   ONLY_WORD: "Only {0} can unlock it",
   REQUEST_TO_UNBLOCK: "Ask to unlock",
   UNBLOCK_REQUEST_SENT: "Request sent",
-  USER_REQUESTED_TO_UNBLOCK: "{0} asked you to unlock it",
+  USER_REQUESTED_TO_UNBLOCK: "{0} asked you to unlock this chat",
   UNBLOCK_CONVERSATION: "Unlock chat",
 } as const;

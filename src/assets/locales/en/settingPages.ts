@@ -53,7 +53,7 @@ export const settingPages = {
     "Reverse Pin cannot be enabled on a PIN that is the same in the reverse order (i.e. 1221), Please select another PIN.",
   PLEASE_ENABLE_YOUR_PIN_FIRST: "Set a {0}-digit PIN on this phone first.",
 
-  // The remote wipeout
+  // Hiding chats offline
   WHAT_IS_REMOTE_WIPEOUT: "What it does",
   STEALTH_WIPEOUT_DESCRIPTION_ONE:
     "While this phone can’t reach our server, Yarvo shows “No connection” in place of your chats.",

@@ -7,5 +7,5 @@ export const transfer = {
   TRANSFER_UNREADABLE: "This file is damaged and can’t be opened. Ask for it again.",
   TRANSFER_FILE_MISSING: "This file is no longer on your phone.",
   MEDIA_NOT_AVAILABLE: "This file is no longer available. Ask for it again.",
-  COMPANION_NOT_INSTALLED: "This file opens in Vemmo, which can’t be reached from here.",
+  COMPANION_NOT_INSTALLED: "This file opens in Vemmo. Yarvo can’t open Vemmo here.",
 };

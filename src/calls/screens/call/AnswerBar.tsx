@@ -46,7 +46,7 @@ export function AnswerBar({ call }: { call: Call }) {
       />
       <CallButton
         name="CallSelected"
-        label={translateText("ACCEPT")}
+        label={translateText("ACCEPT_CALL")}
         look="accept"
         isLabelled
         onClick={accept}

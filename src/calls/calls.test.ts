@@ -16,7 +16,7 @@ import { befriend } from "@testing/phones/messenger";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { ECALLSTATES, EScoketEvents } from "@/wire/enums";
 
-const LOCKS = ["showedPinModal", "isPinOwed", "showedFaceID", "isPassCodeSecurityVisible"] as const;
+const LOCKS = ["showedPinModal", "showedFaceID", "showedStealthCover"] as const;
 
 let server: TestServer;
 

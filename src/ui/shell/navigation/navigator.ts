@@ -1,6 +1,8 @@
-import { isConcealing, onConcealingBegun } from "@/core/appLock";
+import { isAppLocked, isConcealing, isPinOwed, onConcealingBegun } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
 import { createStore } from "@/core/createStore";
-import { subscribeTo } from "@/core/events";
+import { emitLocalEvent, subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { type NavigationRequest, navigationListner } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
@@ -29,6 +31,20 @@ function admitted(stack: Stack): Stack | undefined {
   }
 }
 
+/**
+ * Whoever leads to an account's screens, they open behind its lock while the PIN is owed. A phone that has no
+ * PIN to compare with leaves the question to the server.
+ */
+function guarded(stack: Stack): Stack {
+  const front = stack.at(-1);
+  const row = front && tables.routes[front.name];
+  if (!row || row.concealing === "shown" || row.isBeforePin || !isPinOwed()) return stack;
+  emitLocalEvent(EListners.openSecurityPin);
+  if (isAppLocked() || corvelService.get().digitPin?.length) return stack;
+  const params = { isFromLogin: true, screenName: "init" as const };
+  return [{ id: ++lastId, name: "verifyPin", params }];
+}
+
 export function handleRequest(request: NavigationRequest): void {
   const { routes, makeRoomFor, initialTab } = tables;
   const routeName = "routeName" in request ? request.routeName : undefined;
@@ -43,7 +59,7 @@ export function handleRequest(request: NavigationRequest): void {
   globalState.currentRoute = routeName ?? "";
   if (routeName && !routes[routeName]) return;
   if (request.type === "goBackFromHardwareBackButton" && goBack(before) === before) confirmExit();
-  else rootStack.set(after);
+  else rootStack.set(guarded(after));
 }
 
 /**

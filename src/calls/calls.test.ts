@@ -416,7 +416,7 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     expect(ben.callState.get().isIncomingCallData).toBeNull();
 
     ada.controls.hangUp();
-    ben.setConcealing(false);
+    ben.openChats(ben.userNumber, ben.pin);
     ben.globalState.showedPinModal = false;
     await redial(ada, ben);
     await phaseOf(ben).toBe("incoming");

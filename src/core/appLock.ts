@@ -44,11 +44,19 @@ function isPasswordOwed(): boolean {
   return proofsOf(currentUserNumber()).isPasswordOwed === true;
 }
 
-const isCodeOwed = () => currentUserNumber() !== "" && isSecondStepOwed(ownRecord.get());
+/** The sign-in waits for the code that was mailed, and so do the chats. */
+export function isCodeOwed(): boolean {
+  return currentUserNumber() !== "" && isSecondStepOwed(ownRecord.get());
+}
 
 /** A page that mustn't be left stands in the place of every lock, though nobody may have entered the PIN. */
 export function isHeldUp(): boolean {
   return globalState.showedDoNotCloseModal || globalState.currentStoreVersion > Number(APP_BUILD);
+}
+
+/** A page of the start has to be answered first, and nothing of the account opens meanwhile. */
+export function isStoppedAtPage(): boolean {
+  return isHeldUp() || isCodeOwed() || (isPinOwed() && !isAppLocked());
 }
 
 export function isCoverShown(flag: CoverFlag): boolean {

@@ -1,4 +1,4 @@
-import { isAppLocked, isConcealing, isPinOwed } from "@/core/appLock";
+import { isConcealing, isStoppedAtPage } from "@/core/appLock";
 import {
   hasSlot,
   type ModalUpdateEvent,
@@ -27,7 +27,7 @@ export type ModalAction = "show" | "hide" | "closeAll" | "dismissKeyboard" | "ig
 
 /** What tells of the account opens neither for a decoy nor where a page stands in the lock's place. */
 function isRefused(name: SlotName): boolean {
-  const isWithheld = isConcealing() || (isPinOwed() && !isAppLocked());
+  const isWithheld = isConcealing() || isStoppedAtPage();
   return isWithheld && tables.modals[name].concealing === "refused";
 }
 

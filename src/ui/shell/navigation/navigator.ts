@@ -1,4 +1,11 @@
-import { isAppLocked, isConcealing, isPinOwed, onConcealingBegun } from "@/core/appLock";
+import {
+  isAppLocked,
+  isCodeOwed,
+  isConcealing,
+  isHeldUp,
+  isPinOwed,
+  onConcealingBegun,
+} from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { createStore } from "@/core/createStore";
@@ -20,15 +27,14 @@ export const rootStack = createStore<Stack>([
 /** The stack as it may be shown. Undefined when its front is refused. */
 function admitted(stack: Stack): Stack | undefined {
   const front = stack.at(-1);
-  if (!front || front.isBlank || !isConcealing()) return stack;
-  switch (tables.routes[front.name]?.concealing) {
-    case "shown":
-      return stack;
-    case "emptied":
-      return stack.with(-1, { ...front, params: undefined });
-    default:
-      return undefined;
-  }
+  if (!front || front.isBlank) return stack;
+  const row = tables.routes[front.name];
+  if (row?.concealing === "shown") return stack;
+  if ((isHeldUp() || isCodeOwed()) && !row?.isBeforePin) return undefined;
+  if (!isConcealing()) return stack;
+  return row?.concealing === "emptied"
+    ? stack.with(-1, { ...front, params: undefined })
+    : undefined;
 }
 
 /**

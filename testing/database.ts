@@ -1,6 +1,8 @@
 import { afterEach, beforeEach } from "vitest";
+import { openChats } from "@/core/appLock";
 import { provideCorePorts } from "@/core/corePorts";
 import { globalState } from "@/core/globalState";
+import { typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { clearVariables } from "@/db/engine/account";
 import { closeDB } from "@/db/engine/connection";
@@ -24,6 +26,7 @@ function install(next: MemoryDevice): void {
 /** Switches accounts as abruptly as can be: nothing is cleared and nothing is waited for. */
 export function signInAs(account: string | null): void {
   globalState.currentUser = account;
+  if (account) openChats(account, typed("2580"));
 }
 
 /** As after a restart of the app: the same files, nothing in memory. */

@@ -16,7 +16,7 @@ import { befriend } from "@testing/phones/messenger";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { ECALLSTATES, EScoketEvents } from "@/wire/enums";
 
-const LOCKS = ["showedPinModal", "isPinOwed", "showedFaceID", "isPassCodeSecurityVisible"] as const;
+const LOCKS = ["showedPinModal", "showedFaceID", "showedStealthCover"] as const;
 
 let server: TestServer;
 
@@ -416,7 +416,7 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     expect(ben.callState.get().isIncomingCallData).toBeNull();
 
     ada.controls.hangUp();
-    ben.setConcealing(false);
+    ben.openChats(ben.userNumber, ben.pin);
     ben.globalState.showedPinModal = false;
     await redial(ada, ben);
     await phaseOf(ben).toBe("incoming");

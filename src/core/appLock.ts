@@ -1,35 +1,82 @@
+/**
+ * The one owner of access: what the signed-in account still owes before its chats may show. It owes its PIN
+ * from the moment in which it becomes the current one, whoever made it that, and again after every lock.
+ */
+
 import { useSyncExternalStore } from "react";
 import { APP_BUILD } from "@/wire/version";
+import { currentUserNumber } from "./account";
 import { EListners } from "./channels";
+import { isSecondStepOwed } from "./corvel/accountSettings";
+import { ownRecord } from "./corvel/current";
 import { emitLocalEvent, subscribeTo } from "./events";
 import { globalState } from "./globalState";
+import { noteProofs, proofsOf } from "./state/proofs";
+import type { Typed } from "./typed";
 
-const COVER_FLAGS = [
+/** The locks that a screen of their own stands for. Each is shown and lifted by whoever owns it. */
+type RaisedCover = "showedPinModal" | "showedFaceID" | "showedStealthCover";
+/** The password's follows from what is owed. */
+export type CoverFlag = RaisedCover | "isPassCodeSecurityVisible";
+
+const COVER_FLAGS: readonly CoverFlag[] = [
   "showedPinModal",
   "showedFaceID",
   "showedStealthCover",
   "isPassCodeSecurityVisible",
-] as const;
-export type CoverFlag = (typeof COVER_FLAGS)[number];
+];
 
-/** The PIN lock, the biometric gate, the no-network page or the password lock covers the app. */
-export function isAppLocked(): boolean {
-  return COVER_FLAGS.some((flag) => globalState[flag]);
-}
+const announce = () => emitLocalEvent(EListners.lockChanged);
 
 /** The app was opened with the decoy or the reverse PIN, and the real one hasn't followed. */
 export function isConcealing(): boolean {
   return globalState.reversPinEnabled;
 }
 
-/** Whether a banner, toast, badge or link may show anything of the account's chats now. */
-export function mayShowChats(): boolean {
-  return !isAppLocked() && !isConcealing() && !globalState.isPinOwed;
+/** An account is signed in whose real PIN nobody has entered yet. A decoy stands in its place. */
+export function isPinOwed(): boolean {
+  const account = currentUserNumber();
+  return account !== "" && !isConcealing() && !proofsOf(account).hasPin;
+}
+
+/** It comes after the PIN, the decoy included. */
+function isPasswordOwed(): boolean {
+  return proofsOf(currentUserNumber()).isPasswordOwed === true;
+}
+
+/** The sign-in waits for the code that was mailed, and so do the chats. */
+export function isCodeOwed(): boolean {
+  return currentUserNumber() !== "" && isSecondStepOwed(ownRecord.get());
 }
 
 /** A page that mustn't be left stands in the place of every lock, though nobody may have entered the PIN. */
 export function isHeldUp(): boolean {
   return globalState.showedDoNotCloseModal || globalState.currentStoreVersion > Number(APP_BUILD);
+}
+
+/** A page of the start has to be answered first, and nothing of the account opens meanwhile. */
+export function isStoppedAtPage(): boolean {
+  return isHeldUp() || isCodeOwed() || (isPinOwed() && !isAppLocked());
+}
+
+export function isCoverShown(flag: CoverFlag): boolean {
+  if (isHeldUp()) return false;
+  if (flag !== "isPassCodeSecurityVisible") return Boolean(globalState[flag]);
+  return isPasswordOwed() && (globalState.showedPinModal || !isPinOwed());
+}
+
+/** The PIN lock, the biometric gate, the no-network page or the password lock covers the app. */
+export function isAppLocked(): boolean {
+  return COVER_FLAGS.some(isCoverShown);
+}
+
+/**
+ * Whether anything of the account's chats may show now, be it a screen, a banner, a badge or what a link
+ * leads to. With nobody signed in there is nothing to hide.
+ */
+export function mayShowChats(): boolean {
+  const isOwed = isPinOwed() || isPasswordOwed() || isCodeOwed();
+  return !isOwed && !isAppLocked() && !isConcealing() && !isHeldUp();
 }
 
 /** Hears of every change to the answers above, in the shape `useSyncExternalStore` reads. */
@@ -41,7 +88,7 @@ export function subscribeToLock(listener: () => void): () => void {
 export function whenChatsMayShow(): Promise<void> {
   return new Promise((resolve) => {
     function look(): void {
-      if (!mayShowChats() || isHeldUp()) return;
+      if (!mayShowChats()) return;
       stop();
       resolve();
     }
@@ -60,25 +107,72 @@ export function onConcealingBegun(listener: () => void): () => void {
 }
 
 /** For the lock that the flag belongs to. */
-export function setCoverShown(flag: CoverFlag, isShown: boolean): void {
+export function setCoverShown(flag: RaisedCover, isShown: boolean): void {
   if (Boolean(globalState[flag]) === isShown) return;
   globalState[flag] = isShown;
-  emitLocalEvent(EListners.lockChanged);
+  announce();
 }
 
-/** For the lock itself. Others ask it through `EListners.openSecurityPin`. */
+/** An account that asks for its password does so at a start and after a switch, not at every lock. */
+function settlePasswordQuestion(account: string): void {
+  if (proofsOf(account).isPasswordOwed !== undefined) return;
+  noteProofs(account, { isPasswordOwed: Boolean(ownRecord.get().isPassCodeEnabled) });
+}
+
+/** From here on the account owes its PIN, until `openChats`. Others ask for it through `EListners.openSecurityPin`. */
+export function shutChats(): void {
+  const account = currentUserNumber();
+  settlePasswordQuestion(account);
+  noteProofs(account, { hasPin: false });
+  globalState.showedPinModal = true;
+  announce();
+}
+
+/** Only the lock's screen. Taking it away opens nothing. */
 export function setPinLockShown(isShown: boolean): void {
   setCoverShown("showedPinModal", isShown);
 }
 
-/** For the server's PIN check, which stands where the lock would after a quick login. */
-export function setPinOwed(isOwed: boolean): void {
-  globalState.isPinOwed = isOwed;
-  emitLocalEvent(EListners.lockChanged);
+/** Typed when the account was last opened, within the time for which its owner isn't asked again. */
+export const TYPED_RECENTLY = Symbol("the PIN was typed recently");
+
+/**
+ * The one way to the chats: the account's real PIN, as it was just typed. Whoever calls has had it checked, by
+ * this phone or by the server. What else the account asks for is owed still.
+ */
+export function openChats(account: string, _pin: Typed | typeof TYPED_RECENTLY): void {
+  if (account !== currentUserNumber()) return;
+  settlePasswordQuestion(account);
+  if (isConcealing()) setConcealing(false);
+  noteProofs(account, { hasPin: true });
+  globalState.showedPinModal = false;
+  announce();
 }
 
+/** The account's password was just typed, and is right. */
+export function settlePassword(account: string, _password: Typed): void {
+  if (account !== currentUserNumber()) return;
+  noteProofs(account, { isPasswordOwed: false });
+  announce();
+}
+
+/** For the page that holds the person while the account's keys are changed. */
+export function setHeldUp(isHeld: boolean): void {
+  globalState.showedDoNotCloseModal = isHeld;
+  announce();
+}
+
+/** What is open then belongs to nobody who has entered the real PIN. */
 export function setConcealing(isOn: boolean): void {
+  if (isOn) noteProofs(currentUserNumber(), { hasPin: false });
   globalState.reversPinEnabled = isOn;
   emitLocalEvent(EListners.reverseOrDecoyEnabled, isOn);
-  emitLocalEvent(EListners.lockChanged);
+  announce();
 }
+
+let wasCodeOwed = false;
+ownRecord.subscribe(() => {
+  if (isCodeOwed() === wasCodeOwed) return;
+  wasCodeOwed = !wasCodeOwed;
+  announce();
+});

@@ -13,6 +13,7 @@ import {
 import { openFriends, openServer } from "@testing/phones/messenger";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
+import { typed } from "@/core/typed";
 import { createHash, deviceHandle } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
 
@@ -177,7 +178,7 @@ describe("a linked device signs out, keeps nothing and says so", () => {
   test("after too many wrong PINs, and can be linked again at once", async () => {
     await ada.corvelService.set({ pin: await createHash(ada.pin), digitPin: [...ada.pin] });
     const laptop = await link(ada, await openBlank(server));
-    for (let attempt = 1; attempt <= 4; attempt++) await laptop.handlePinCallback("9999");
+    for (let attempt = 1; attempt <= 4; attempt++) await laptop.handlePinCallback(typed("9999"));
     await expectNothingLeft(laptop);
     await eventually(() => laptop.alerts().at(-1)).toMatch(UNLINKED);
 
@@ -185,7 +186,7 @@ describe("a linked device signs out, keeps nothing and says so", () => {
     laptop.checkSixDigit();
     expect(await laptop.handlePinCallback(ada.pin)).toMatchObject({ isAccepted: true });
     for (const text of [/Wrong PIN/, /Wrong PIN/, UNLINKED]) {
-      const verdict = await laptop.checkPin("9999", "deleteAccount");
+      const verdict = await laptop.checkPin(typed("9999"), "deleteAccount");
       expect(verdict).toMatchObject({ kind: "refused", text: expect.stringMatching(text) });
     }
     await expectNothingLeft(laptop);

@@ -11,6 +11,7 @@ import type { LinkedChat } from "@/db/restore/linked";
 import { device, type KeyPair } from "@/device";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { erasuresEnded } from "@/services/retention/selfDestruct";
+import { forgetGuesses } from "@/services/security/guesses";
 import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
 import { removeAccount } from "@/services/session/removeAccount";
 import { switchUserWithoutKeyChange } from "@/services/session/switchAccount";
@@ -19,6 +20,7 @@ import { ExpectedError } from "@/wire/expected";
 import { isRecord, parseJson } from "@/wire/json";
 import { isUserNumber } from "@/wire/numbers";
 import { checked } from "@/wire/socket/shapes";
+import { LinkError } from "./pairing";
 import { END, LARGEST_MESSAGE, type LinkTable, TABLES } from "./slices";
 
 const DEFAULT_TABLE_COUNT = 6;
@@ -56,7 +58,17 @@ export type Reception = "ignored" | "more" | "waiting" | "completed" | "cancelle
 let clearing: Promise<unknown> = Promise.resolve();
 
 /**
- * Takes in an account while it arrives. Until the server has let it in, the next start would take it
+ * Whoever holds a device that has the account already could send it a record of his own making, with a PIN that
+ * he knows. Only the account's phone has its private key.
+ */
+function refuseOtherKeys(stored: Corvel, sent: Corvel | undefined): void {
+  const isSame = stored.publicKey === sent?.publicKey && stored.privateKey === sent?.privateKey;
+  if (!isSame || !stored.privateKey) throw new LinkError("other_keys");
+}
+
+/**
+ * Takes in an account while it arrives. Of one that is here already nothing is written before its keys have
+ * come, and are the same. Until the server has let it in, the next start would take it
  * off again. So does `discard`, unless the account was here before.
  */
 export function createIntake(account: string) {
@@ -69,9 +81,15 @@ export function createIntake(account: string) {
   let expectedChats = 0;
   let expectedTables = DEFAULT_TABLE_COUNT;
   let completed = 0;
+  let takeUser: (user?: Corvel) => void = () => {};
+  const userSent = new Promise<Corvel | undefined>((resolve) => {
+    takeUser = resolve;
+  });
   let storing = clearing.then(erasuresEnded).then(async () => {
-    isNew = !(await dbService.getUserByYarvoNumber(account));
-    if (isNew) await removalOwed.save(true);
+    const stored = await dbService.getUserByYarvoNumber(account);
+    isNew = !stored;
+    if (stored) refuseOtherKeys(stored, await userSent);
+    else await removalOwed.save(true);
   });
   storing.catch(() => {});
 
@@ -95,6 +113,7 @@ export function createIntake(account: string) {
       const table = checked(tableShape, parseJson(text));
       if (!table) throw new ExpectedError(`The table ${tableName} arrived damaged`);
       tables.set(tableName, table.data);
+      if (tableName === "user") takeUser(table.data[0]);
     }
     report(completed + 1);
   }
@@ -117,6 +136,7 @@ export function createIntake(account: string) {
     if (userNumber !== account || !publicKey || !privateKey) {
       throw new ExpectedError("The account hasn't arrived");
     }
+    await storing;
     waiting.push(...chatsInTables());
     storeWaiting();
     await storing;
@@ -176,11 +196,14 @@ export function createIntake(account: string) {
 
     /** Makes the account that has come the one of this device. */
     async adopt(linkKeys: KeyPair): Promise<void> {
+      takeUser();
       const user = await storeRest(linkKeys);
       // The picture tour is for newcomers.
       prefs.WHAT_NEW_22_MODAL.set(true);
       // Chats that were here before have missed what was erased since.
       if (!isNew) prefs.isFirstTimeLogin.of(account).set(true);
+      // The guesses before it were made on a device that has been emptied since.
+      if (isNew) await forgetGuesses(account, "pin");
       await switchUserWithoutKeyChange(user);
       if (currentUserNumber() !== account) throw new ExpectedError("The server didn't let us in");
       emitLocalEvent(EListners.openSecurityPin);
@@ -189,6 +212,7 @@ export function createIntake(account: string) {
     },
 
     discard(): void {
+      takeUser();
       const remove = () => (isNew ? removeAccount(account) : undefined);
       const removed = storing.catch(() => {}).then(remove);
       clearing = tolerate("Taking a half-linked account off", removed);

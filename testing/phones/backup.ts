@@ -1,5 +1,6 @@
 import { expect } from "vitest";
 import type { BackupRunPhase } from "@/backup/backupState";
+import type { Typed } from "@/core/typed";
 import type { TestServer } from "../network/server";
 import { watchOutputs } from "../outputs";
 import type { Account } from "./accounts";
@@ -87,7 +88,7 @@ export async function backupFriends() {
 export async function signInOnNewPhone(
   server: TestServer,
   account: Account,
-  pin: string,
+  pin: Typed,
 ): Promise<BackupPhone> {
   const phone = await openMessenger(server, "Guest", { load, connect: false });
   await signInOn(phone, { ...account, pin });

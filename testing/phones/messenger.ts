@@ -1,5 +1,6 @@
 import type { Settings } from "@server/settings";
 import { onTestFinished } from "vitest";
+import { typed } from "@/core/typed";
 import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
 import { type Line, openLine } from "../network/line";
 import { startTestServer, type TestServer } from "../network/server";
@@ -127,7 +128,11 @@ async function launch<Extra>(setup: Setup<Extra>): Promise<Messenger<Extra>> {
         ...setup,
         device: restarted,
         connect: isOnline && account.userNumber !== "",
-        signIn: async () => account,
+        // Its owner has entered the PIN once more.
+        async signIn(started) {
+          started.openChats(account.userNumber, account.pin);
+          return account;
+        },
       });
     },
     async openSecondDevice() {
@@ -169,7 +174,7 @@ export async function openBlankMessenger<Extra = unknown>(
   const nobody = {
     userNumber: "",
     userName: "",
-    pin: "",
+    pin: typed(""),
     password: "",
     publicKey: "",
     privateKey: "",

@@ -1,4 +1,5 @@
 /** Free of Node and of the test runner, so that probes in the browser use it too. */
+import { type Typed, typed } from "@/core/typed";
 import type { Device } from "@/device";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { ECALLSTATES, PINLENGTH } from "@/wire/enums";
@@ -7,8 +8,8 @@ import type { ApiReply } from "@/wire/records/account";
 export interface Account {
   userNumber: string;
   userName: string;
-  /** The PIN's digits. */
-  pin: string;
+  /** The PIN's digits, as its owner enters them. */
+  pin: Typed;
   /** The password digest. */
   password: string;
   publicKey: string;
@@ -21,6 +22,7 @@ export async function loadLowerFloors() {
   const { createPinPair } = await import("@/api/pinPair");
   const { tokenRefreshDate } = await import("@/api/requests/userToken");
   const { provideCorePorts } = await import("@/core/corePorts");
+  const { openChats } = await import("@/core/appLock");
   const { corvelService } = await import("@/core/corvel");
   const { globalState } = await import("@/core/globalState");
   const { prefs, prefService } = await import("@/core/prefs");
@@ -34,7 +36,14 @@ export async function loadLowerFloors() {
   await corvelService.init();
   await apiService.setAPIInstance();
   const services = { apiService, corvelService, dbService, globalState, prefs, prefService };
-  return { ...services, createPinPair, deviceFields, signInDeviceFields, tokenRefreshDate };
+  return {
+    ...services,
+    openChats,
+    createPinPair,
+    deviceFields,
+    signInDeviceFields,
+    tokenRefreshDate,
+  };
 }
 
 export type Client = Awaited<ReturnType<typeof loadLowerFloors>> & { device: Device };
@@ -76,7 +85,7 @@ export async function register(
       hideNameInPush: true,
     }),
   );
-  const account = { userNumber, userName, pin, password, publicKey, privateKey };
+  const account = { userNumber, userName, pin: typed(pin), password, publicKey, privateKey };
   await makeCurrent(phone, account);
   return account;
 }
@@ -84,7 +93,7 @@ export async function register(
 /** What `phone` sends to `loginUser` for these digits. */
 export async function signInRequest(
   phone: Client,
-  { userNumber, pin }: Pick<Account, "userNumber" | "pin">,
+  { userNumber, pin }: { userNumber: string; pin: string },
 ) {
   return {
     ...phone.signInDeviceFields(),
@@ -95,7 +104,10 @@ export async function signInRequest(
   };
 }
 
-/** Stores the account with a new token as the current one. The server must know it on this device. */
+/**
+ * Stores the account with a new token as the current one, whose owner has entered the PIN. The server must know
+ * it on this device.
+ */
 export async function makeCurrent(phone: Client, account: Account): Promise<void> {
   const { userNumber, userName, password, publicKey, privateKey } = account;
   const token = await ok(phone.apiService.nodeAuth(account));
@@ -112,5 +124,6 @@ export async function makeCurrent(phone: Client, account: Account): Promise<void
     x_access_token: token,
     authTokenRefreshDate: phone.tokenRefreshDate(),
   });
+  phone.openChats(userNumber, account.pin);
   await phone.apiService.setAPIInstance();
 }

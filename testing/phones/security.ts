@@ -1,12 +1,13 @@
+import { type Typed, typed } from "@/core/typed";
 import { createHash } from "@/wire/digest";
 import type { TestServer } from "../network/server";
 import { load as loadChatter } from "./chatting";
 import { befriend, type Messenger, openMessenger, openServer } from "./messenger";
 
-export const PIN = "2580";
-export const REVERSE_PIN = "0852";
-export const DECOY_PIN = "1111";
-export const WRONG_PIN = "9999";
+export const PIN = typed("2580");
+export const REVERSE_PIN = typed("0852");
+export const DECOY_PIN = typed("1111");
+export const WRONG_PIN = typed("9999");
 
 export async function load() {
   const chatter = await loadChatter();
@@ -73,7 +74,7 @@ export async function switchOnDecoyPin(phone: Guarded, pin = DECOY_PIN): Promise
 }
 
 /** Locks the phone and enters `pin`. Resolves with whether the lock lifted. */
-export async function enter(phone: Guarded, pin: string, dontAsk = false): Promise<boolean> {
+export async function enter(phone: Guarded, pin: Typed, dontAsk = false): Promise<boolean> {
   phone.checkSixDigit();
   return (await phone.handlePinCallback(pin, dontAsk)).isAccepted;
 }

@@ -2,6 +2,7 @@ import type { Settings } from "@server/settings";
 import { onTestFinished, vi } from "vitest";
 import type { TestServer } from "../network/server";
 import { watchOutputs } from "../outputs";
+import type { Account } from "./accounts";
 import { load as loadChatting } from "./chatting";
 import { type Messenger, openMessenger, openServer } from "./messenger";
 
@@ -67,7 +68,7 @@ export async function adaSignedIn(pin?: string, settings?: Partial<Settings>) {
 /** Signs in by PIN, and takes the account over if another device holds it. */
 export async function signInOn(
   phone: Pick<SignInPhone, "SignIn">,
-  { userNumber, pin }: { userNumber: string; pin: string },
+  { userNumber, pin }: Pick<Account, "userNumber" | "pin">,
   isDeleteData = false,
 ) {
   const signIn = new phone.SignIn(userNumber);

@@ -6,6 +6,7 @@ import { type Corvel, corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
+import type { Typed } from "@/core/typed";
 import { withMainSpinner } from "@/services/device/spinner";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
@@ -18,7 +19,7 @@ import { type Recovery, resetPin, savePin, switchOnReversePin } from "./savePin"
 
 type ChangePinProps = {
   /** Gets the new PIN, or nothing when the person leaves. Without it the screen closes itself. */
-  callBack?: (newPin?: string) => void;
+  callBack?: (newPin?: Typed) => void;
   /** The reverse PIN is switched on with the new PIN. */
   isFromReversePin?: boolean;
   /** Either says that the account was proven in another way, so the current PIN isn't asked for. */
@@ -78,7 +79,7 @@ export function ChangePassword(props: ChangePinProps) {
   const [length, setLength] = useState(globalState.digitPin);
   const [newPin, setNewPin] = useState("");
 
-  const finish = (pin?: string) => (props.callBack ? props.callBack(pin) : leave?.());
+  const finish = (pin?: Typed) => (props.callBack ? props.callBack(pin) : leave?.());
 
   function goBack(): true {
     if (page === "new") setLength(globalState.digitPin);
@@ -102,7 +103,7 @@ export function ChangePassword(props: ChangePinProps) {
     setPage("confirmation");
   }
 
-  async function confirm(pin: string) {
+  async function confirm(pin: Typed) {
     if (pin !== newPin) return translateText("ALERT29");
     try {
       alertService.show(await withMainSpinner(() => store(pin, props)));

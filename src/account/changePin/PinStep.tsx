@@ -2,6 +2,7 @@ import { useRef } from "react";
 import { alertService } from "@/core/alerts";
 import type { PinLength } from "@/core/corvel";
 import { type TextKey, translateText } from "@/core/texts";
+import type { Typed } from "@/core/typed";
 import { takeFocus } from "@/ui/kit/layers/focus";
 import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
 import styles from "../register/register.module.css";
@@ -13,14 +14,14 @@ interface PinStepProps {
   /** Offers the other length. */
   onLengthChange?: (length: PinLength) => void;
   /** Resolves with the reason when the entry is refused, which is shown over emptied boxes. */
-  onEntry: (pin: string) => Promise<string | undefined>;
+  onEntry: (pin: Typed) => Promise<string | undefined>;
 }
 
 /** One page of choosing a PIN. */
 export function PinStep({ title, explanation, pinLength, onLengthChange, onEntry }: PinStepProps) {
   const panel = useRef<PinPanelHandle>(null);
 
-  async function submit(pin: string): Promise<void> {
+  async function submit(pin: Typed): Promise<void> {
     const refusal = await onEntry(pin);
     if (!refusal) return;
     panel.current?._clearPin();

@@ -12,6 +12,7 @@ import {
 } from "@testing/phones/security";
 import { openRawDevice } from "@testing/raw/rawApi";
 import { expect, test } from "vitest";
+import { typed } from "@/core/typed";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { decoyPinProblem, newPinProblem } from "./pinRules";
 
@@ -55,7 +56,7 @@ test("a new PIN renews the password made from it, and another length ends the de
   const remembered = await ada.dbService.getRememberAccount(ada.userNumber);
   expect(remembered?.password).toBe(await passwordDigest(ada.userNumber, "135790"));
   expect(await ada.apiService.nodeAuth(ada.corvelService.get())).toMatchObject({ status: "ok" });
-  expect(await enter(ada, "135790")).toBe(true);
+  expect(await enter(ada, typed("135790"))).toBe(true);
   expect([profile().isEnticeKey, ada.corvelService.get().decoyPin]).toEqual([false, ""]);
 });
 
@@ -87,7 +88,7 @@ test("whoever forgot the PIN may mistype the new one", async () => {
   for (let guess = 0; guess < 3; guess++) await enter(ada, WRONG_PIN);
   await ada.savePin("1357");
   await enter(ada, WRONG_PIN);
-  expect(await enter(ada, "1357")).toBe(true);
+  expect(await enter(ada, typed("1357"))).toBe(true);
 });
 
 test("a new PIN settles one that was changed elsewhere, and needs no connection", async () => {
@@ -95,7 +96,7 @@ test("a new PIN settles one that was changed elsewhere, and needs no connection"
   ada.globalState.isPinChanged = true;
   await ada.savePin("1357");
   await ada.goOffline();
-  expect(await enter(ada, "1357")).toBe(true);
+  expect(await enter(ada, typed("1357"))).toBe(true);
 });
 
 test("a PIN that the server refuses isn't taken over", async () => {

@@ -14,7 +14,7 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { emitChangePinSync } from "@/messaging/control/ownDevices/emit";
-import { forgiveWrongAttempts } from "@/services/security/lock";
+import { forgetGuesses } from "@/services/security/guesses";
 import { pinFields, pinStatusOf } from "@/services/security/ownPin";
 import { orFollow, pinChangeOf } from "@/services/session/serverCopy";
 import { passwordDigest } from "@/wire/digest";
@@ -55,7 +55,7 @@ export async function savePin(pin: string): Promise<{ isStored: boolean }> {
   const isStored = await tolerate("Saving the new PIN", storing, false);
   // The token from before the change lasts until this.
   if (isStored) await tolerate("Renewing the token", apiService.getAuthToken(true));
-  await tolerate("Forgiving the wrong attempts", forgiveWrongAttempts(userNumber));
+  await tolerate("Forgiving the wrong attempts", forgetGuesses(userNumber, "pin"));
   inBackground("Telling the other devices", emitChangePinSync({ pinStatus }));
   backupEngine.tell("Renewing the backup's keys", (backup) => backup.onPinChanged());
   if (isStored) await tolerate("Noting the change", noteChangeAsOwn());

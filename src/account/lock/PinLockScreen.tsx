@@ -4,6 +4,7 @@ import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
+import type { Typed } from "@/core/typed";
 import { handlePinCallback } from "@/services/security/lock";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import { signoutProcess } from "@/services/session/signOut";
@@ -41,7 +42,7 @@ export function PinLockScreen() {
     if (newPin) setWrongAttempt(undefined);
   }
 
-  async function submit(pin: string, dontAsk: boolean): Promise<void> {
+  async function submit(pin: Typed, dontAsk: boolean): Promise<void> {
     const outcome = await handlePinCallback(pin, dontAsk);
     setWrongAttempt(outcome.wrongAttempt);
     if (!outcome.isAccepted) panel.current?._clearPin();

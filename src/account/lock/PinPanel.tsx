@@ -3,6 +3,7 @@ import { corvelService, type PinLength } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { askModal, emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
+import type { Typed } from "@/core/typed";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import { getDontAskChoice } from "@/services/security/skipWindow";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
@@ -27,7 +28,7 @@ export interface PinPanelProps extends PinPanelBarProps {
   /** The account's own, unless given. */
   pinLength?: PinLength;
   /** Called with the last digit. The keys rest until its promise settles; the digits stay. */
-  pinCallback: (pin: string, dontAsk: boolean) => unknown;
+  pinCallback: (pin: Typed, dontAsk: boolean) => unknown;
   disabled?: boolean;
   wrongAttempt?: WrongAttemptInfo;
   hideDontAsk?: boolean;

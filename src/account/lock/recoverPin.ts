@@ -2,9 +2,10 @@ import { alertService } from "@/core/alerts";
 import { corvelService } from "@/core/corvel";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
+import type { Typed } from "@/core/typed";
 
 /** Offers the signed-in account's means of recovery. `onDone` gets the new PIN if one was chosen. */
-export function recoverPin(onDone: (newPin?: string) => void): void {
+export function recoverPin(onDone: (newPin?: Typed) => void): void {
   const user = corvelService.get();
   const means = {
     isRecoveryQuestion: Boolean(user.isRecoverySQAdded),
@@ -20,7 +21,7 @@ export function recoverPin(onDone: (newPin?: string) => void): void {
     isReversePinEnabled: Boolean(user.isReversePinEnabled),
     phraseHint: "",
     yarvoNumber: user.userNumber ?? "",
-    callback(newPin?: string) {
+    callback(newPin?: Typed) {
       emitModalData("ForgotPinModal", false);
       onDone(newPin);
     },

@@ -1,8 +1,9 @@
 import { useRef, useState } from "react";
 import { logFailure } from "@/core/debugLog";
+import { type Typed, typed } from "@/core/typed";
 
 /** The digits of one entry. Only their number is state, so nothing that is drawn can hold them. */
-export function usePinEntry(length: number, onComplete: (pin: string) => unknown) {
+export function usePinEntry(length: number, onComplete: (pin: Typed) => unknown) {
   const digits = useRef("");
   const [filled, setFilled] = useState(0);
   const [isChecking, setChecking] = useState(false);
@@ -19,7 +20,7 @@ export function usePinEntry(length: number, onComplete: (pin: string) => unknown
     setDigits("");
   }
 
-  async function handOver(pin: string): Promise<void> {
+  async function handOver(pin: Typed): Promise<void> {
     setChecking(true);
     try {
       await onComplete(pin);
@@ -36,7 +37,7 @@ export function usePinEntry(length: number, onComplete: (pin: string) => unknown
     add(digit: number): void {
       if (digits.current.length >= length) return;
       setDigits(digits.current + digit);
-      if (digits.current.length === length) void handOver(digits.current);
+      if (digits.current.length === length) void handOver(typed(digits.current));
     },
     removeLast: () => setDigits(digits.current.slice(0, -1)),
     clear: () => setDigits(""),

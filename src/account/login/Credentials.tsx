@@ -2,6 +2,7 @@ import { useRef, useState } from "react";
 import { alertService } from "@/core/alerts";
 import { pinLengthFrom } from "@/core/corvel";
 import { askModal } from "@/core/modals";
+import { typed } from "@/core/typed";
 import { withMainSpinner } from "@/services/device/spinner";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import type { AvatarOwner } from "@/ui/kit/avatar/avatarRules";
@@ -78,7 +79,7 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
   }
   useBackHandler(turnBack);
 
-  const verifyPassword = (text: string) => void run(() => signIn.onPasswordVerify(text));
+  const verifyPassword = (text: string) => void run(() => signIn.onPasswordVerify(typed(text)));
 
   if (page === "password") {
     return (

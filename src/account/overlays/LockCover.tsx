@@ -1,6 +1,5 @@
 import { type ReactNode, useState, useSyncExternalStore } from "react";
-import { type CoverFlag, subscribeToLock } from "@/core/appLock";
-import { globalState } from "@/core/globalState";
+import { type CoverFlag, isCoverShown, subscribeToLock } from "@/core/appLock";
 import { Cover } from "@/ui/kit/layers/Cover";
 import type { LayerPlace } from "@/ui/kit/layers/Layer";
 
@@ -21,7 +20,7 @@ interface LockCoverProps {
 
 /** Covers the app at once while its flag is set, and fades when that is cleared. */
 export function LockCover({ flag, ...cover }: LockCoverProps) {
-  const isShown = useSyncExternalStore(subscribeToLock, () => Boolean(globalState[flag]));
+  const isShown = useSyncExternalStore(subscribeToLock, () => isCoverShown(flag));
   // A lock that comes back while the last one is still fading starts empty.
   const [turn, setTurn] = useState({ isShown, count: 0 });
   if (turn.isShown !== isShown) setTurn({ isShown, count: turn.count + Number(isShown) });

@@ -1,6 +1,7 @@
 import { type FormEvent, useState, useTransition } from "react";
 import { currentUserNumber } from "@/core/account";
 import { translateText } from "@/core/texts";
+import { typed } from "@/core/typed";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Logo } from "@/ui/kit/marks/Brand";
@@ -18,7 +19,7 @@ function PasswordView() {
 
   function submit(event: FormEvent): void {
     event.preventDefault();
-    if (isComplete && !isBusy) startCheck(() => verifyPassCode(password));
+    if (isComplete && !isBusy) startCheck(() => verifyPassCode(typed(password)));
   }
 
   return (

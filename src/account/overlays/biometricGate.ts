@@ -17,6 +17,7 @@ import {
   getDeviceBiometricSettingFromPreferences,
 } from "@/services/security/biometrics";
 import { demandPin } from "@/services/security/lock";
+import { ownPin } from "@/services/security/ownPin";
 
 let isPromptOwed = false;
 /** The PIN is being asked for in place of a passkey that may be gone from the phone. */
@@ -45,12 +46,13 @@ function coverAfterCall(): void {
   if (hasEnded && device.appState.current() === "background") coverIfWanted();
 }
 
-/** A refused prompt leaves the gate up. A phone that can no longer prompt is left to the PIN. */
+/** A refused prompt leaves the gate up. On a phone that can no longer prompt the PIN is asked for in its place. */
 export async function onTouchIdPress(): Promise<void> {
   const { touchIdData } = await getBiometricSupportData();
   // The PIN has been chosen meanwhile.
   if (!globalState.showedFaceID) return;
-  const { status } = await checkFaceIDPermission(touchIdData.isNotEnrolled);
+  if (touchIdData.isNotEnrolled) return proveByPin();
+  const { status } = await checkFaceIDPermission();
   isPromptOwed = false;
   if (status !== "ok" || !globalState.showedFaceID) return;
   isPasskeyInDoubt = false;
@@ -62,9 +64,10 @@ export async function onTouchIdPress(): Promise<void> {
 /** The way in, and to a new passkey, when the phone doesn't recognise its owner any more. */
 export function proveByPin(): void {
   isPasskeyInDoubt = true;
-  // Where the server's check asks for it already, this phone has no PIN to compare with.
-  if (!globalState.isPinOwed) demandPin();
-  if (globalState.isPinOwed || globalState.showedPinModal) setCoverShown("showedFaceID", false);
+  isPromptOwed = false;
+  // Without a PIN to compare with, this phone has the server's check on screen already.
+  if (ownPin()) demandPin();
+  setCoverShown("showedFaceID", false);
 }
 
 async function offerNewPasskey(): Promise<void> {

@@ -10,6 +10,7 @@ import {
 } from "@testing/phones/security";
 import { expect, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
+import { typed } from "@/core/typed";
 import { passwordDigest } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
 
@@ -23,6 +24,7 @@ async function guarded() {
     ...(await import("@/core/channels")),
     ...(await import("@/core/prefs")),
     ...(await import("@/core/state/calls")),
+    ...(await import("@/core/state/proofs")),
     ...(await import("./biometricGate")),
     ...(await import("./passwordLock")),
     ...(await import("./stealthCheck")),
@@ -33,32 +35,32 @@ async function guarded() {
 }
 
 async function askingForPassword() {
-  const { ada, start } = await guarded();
+  const { ada } = await guarded();
   const password = await passwordDigest(ada.userNumber, PASSWORD);
   await ada.corvelService.set({ isPassCodeEnabled: true, password });
-  start();
+  ada.forgetProofs();
   await enter(ada, PIN);
   return ada;
 }
 
 test("the password lock outlasts the PIN, and opens for the password exactly as it was set", async () => {
   const ada = await askingForPassword();
-  await ada.verifyPassCode(PASSWORD.trim());
+  await ada.verifyPassCode(typed(PASSWORD.trim()));
   expect(ada.isAppLocked()).toBe(true);
 
-  await ada.verifyPassCode(PASSWORD);
+  await ada.verifyPassCode(typed(PASSWORD));
   expect(ada.isAppLocked()).toBe(false);
   expect(await ada.dbService.getLockedAccount(ada.userNumber)).toBeNull();
 });
 
 test("the right PIN buys no further tries: after three wrong passwords the next signs out", async () => {
   const ada = await askingForPassword();
-  await ada.verifyPassCode("one");
-  await ada.verifyPassCode("two");
+  await ada.verifyPassCode(typed("one"));
+  await ada.verifyPassCode(typed("two"));
   expect(await enter(ada, PIN)).toBe(true);
-  await ada.verifyPassCode("three");
+  await ada.verifyPassCode(typed("three"));
 
-  await ada.verifyPassCode(PASSWORD);
+  await ada.verifyPassCode(typed(PASSWORD));
   expect(ada.globalState.currentUser).toBeFalsy();
   await eventually(() => ada.alerts().join()).toContain("Too many wrong tries");
 });
@@ -66,7 +68,7 @@ test("the right PIN buys no further tries: after three wrong passwords the next 
 test("a linked device says when the next wrong password, or any, would erase its chats", async () => {
   const ada = await askingForPassword();
   ada.prefs.IS_LINKED_DEVICE.of(ada.userNumber).set(true);
-  for (const guess of ["one", "two", "three"]) await ada.verifyPassCode(guess);
+  for (const guess of ["one", "two", "three"]) await ada.verifyPassCode(typed(guess));
   await eventually(ada.alerts).toEqual([
     "Wrong password. Try again.",
     expect.stringMatching(/^Wrong password.*\n\nTries left: 1\..* erased\.$/),
@@ -141,13 +143,14 @@ test("the gate gives way to the server's PIN check, which proves the owner as we
   vi.spyOn(ada.device.biometrics, "isSupported").mockResolvedValue({ available: true });
   ada.prefService.setSetting("isBiometricEnabledForUnlock", true);
   await ada.corvelService.set({ pin: null, digitPin: null });
-  ada.setPinOwed(true);
+  ada.shutChats();
+  ada.setPinLockShown(false);
   ada.emitLocalEvent(ada.EListners.appStateListner, "background");
   expect(ada.isAppLocked()).toBe(true);
 
   ada.proveByPin();
   expect([ada.isAppLocked(), ada.alerts()]).toEqual([false, []]);
-  ada.setPinOwed(false);
+  ada.openChats(ada.userNumber, PIN);
   expect(ada.alerts().join()).toContain("passkey");
 });
 

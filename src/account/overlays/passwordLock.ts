@@ -2,19 +2,15 @@
 import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { setCoverShown } from "@/core/appLock";
-import { EListners } from "@/core/channels";
-import { corvelService } from "@/core/corvel";
+import { settlePassword } from "@/core/appLock";
 import { tolerate } from "@/core/debugLog";
-import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
-import { dbService } from "@/db";
+import type { Typed } from "@/core/typed";
 import { LOCKOUT_AT_ATTEMPT } from "@/db/accounts/wrongPinTimes";
 import { resumeAfterUnlock } from "@/services/security/afterUnlock";
-import { countGuess } from "@/services/security/guesses";
-import { lockoutNotice } from "@/services/security/lockouts";
+import { countGuess, forgiveGuesses, lockoutOf } from "@/services/security/guesses";
 import { checkPassword } from "@/services/security/ownPin";
 import { signOutForLockout } from "@/services/session/signOut";
 import { endAccountSwitch } from "../switch/endAccountSwitch";
@@ -31,36 +27,28 @@ async function signOutLockedOut(notice: string): Promise<void> {
 async function refusalText(account: string, wrongCount: number): Promise<string> {
   const wrong = translateText("INVALID_PASSWORD");
   if (!prefs.IS_LINKED_DEVICE.of(account).get()) return wrong;
-  const notice = lockoutNotice(await dbService.getLockedAccount(account));
+  const notice = await lockoutOf(account);
   if (!notice && !LOCKOUT_AT_ATTEMPT[wrongCount + 1]) return wrong;
   return `${notice || wrong}\n\n${translateText("LAST_TRY_BEFORE_UNLINKING", notice ? 0 : 1)}`;
 }
 
-async function takeGuess(account: string, password: string): Promise<void> {
-  const notice = lockoutNotice(await dbService.getLockedAccount(account));
+async function takeGuess(account: string, password: Typed): Promise<void> {
+  const notice = await lockoutOf(account);
   if (notice) return signOutLockedOut(notice);
 
-  const { wrongCount } = await countGuess(account, FIRST_COUNT);
+  const { wrongCount } = await countGuess(account, "password", FIRST_COUNT);
   const isRight = await checkPassword(password);
   if (currentUserNumber() !== account) return;
   if (!isRight) return alertService.show(await refusalText(account, wrongCount));
 
-  await tolerate("Forgiving the wrong attempts", dbService.deleteLockedAccount(account));
-  setCoverShown("isPassCodeSecurityVisible", false);
+  await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "password", password));
+  settlePassword(account, password);
   if (!globalState.showedPinModal) resumeAfterUnlock();
 }
 
 /** Takes the password exactly as typed. Never rejects. */
-export function verifyPassCode(password: string): Promise<void> {
+export function verifyPassCode(password: Typed): Promise<void> {
   return takeGuess(currentUserNumber(), password).catch((error: unknown) => {
     alertFailure("Taking the password", error, translateText("PASSWORD_NOT_CHECKED"));
-  });
-}
-
-/** Once, before the start-up can ask for it. */
-export function listenForPasswordLock(): void {
-  subscribeTo(EListners.passCodeSecurityListner, (isAsked) => {
-    const isWanted = isAsked && Boolean(corvelService.get().isPassCodeEnabled);
-    setCoverShown("isPassCodeSecurityVisible", isWanted);
   });
 }

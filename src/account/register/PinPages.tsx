@@ -3,6 +3,7 @@ import { alertService } from "@/core/alerts";
 import type { PinLength } from "@/core/corvel";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
+import type { Typed } from "@/core/typed";
 import { withMainSpinner } from "@/services/device/spinner";
 import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
 import { stepFailureText } from "../widgets/stepFailureText";
@@ -13,7 +14,7 @@ const BARE_PANEL = { hideLogo: true, hideForgotPin: true, hideDontAsk: true };
 interface ChoosePinProps {
   pinLength: PinLength;
   onLengthChange: (length: PinLength) => void;
-  onChosen: (pin: string) => void;
+  onChosen: (pin: Typed) => void;
 }
 
 export function ChoosePinPage({ pinLength, onLengthChange, onChosen }: ChoosePinProps) {

@@ -3,6 +3,7 @@ import { apiService } from "@/api";
 import { alertService } from "@/core/alerts";
 import type { PinLength } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
+import type { Typed } from "@/core/typed";
 import { hideYarvoSplash } from "@/services/device/surface";
 import { addScreenLogToServer } from "@/services/server/activity";
 import { Screen } from "@/ui/kit/frame/Screen";
@@ -20,7 +21,7 @@ import { createRegistration, reserveNumber } from "./registration";
 type Step =
   | { page: "name" }
   | { page: "choosePin"; userNumber: string }
-  | { page: "confirmPin"; userNumber: string; pin: string };
+  | { page: "confirmPin"; userNumber: string; pin: Typed };
 
 const REPORTED_AS = {
   name: "REGISTER_SCREEN",

@@ -4,6 +4,7 @@ import { createPinPair } from "@/api/pinPair";
 import type { Corvel } from "@/core/corvel";
 import { callingMedium } from "@/core/corvel/callingMedium";
 import { globalState } from "@/core/globalState";
+import type { Typed } from "@/core/typed";
 import type { KeyPair } from "@/device";
 import { pinFields, pinStatusOf } from "@/services/security/ownPin";
 import { ECALLSTATES } from "@/wire/enums";
@@ -12,7 +13,7 @@ import { ECALLSTATES } from "@/wire/enums";
 export interface Choices {
   userNumber: string;
   userName: string;
-  pin: string;
+  pin: Typed;
 }
 
 export interface NewAccount extends Choices {

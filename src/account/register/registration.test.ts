@@ -1,6 +1,7 @@
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { ok, openPhone, register } from "@testing/phones/accounts";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { typed } from "@/core/typed";
 
 let server: TestServer;
 beforeAll(async () => {
@@ -17,7 +18,7 @@ async function newPhone() {
       ...(await import("@/services/session/rememberedList")),
     }),
   });
-  const choices = { userNumber: await phone.reserveNumber(), userName: "Ada", pin: "2580" };
+  const choices = { userNumber: await phone.reserveNumber(), userName: "Ada", pin: typed("2580") };
   return { ...phone, choices, signUp: phone.createRegistration() };
 }
 
@@ -58,7 +59,7 @@ test("another PIN after a lost answer gives an account that opens with that PIN"
   const phone = await newPhone();
   loseNextAnswer("users/register");
   await expect(phone.signUp(phone.choices)).rejects.toThrow();
-  await phone.signUp({ ...phone.choices, pin: "135790" });
+  await phone.signUp({ ...phone.choices, pin: typed("135790") });
 
   expect(phone.corvelService.get()).toMatchObject({ digitPin: [..."135790"], pinLength: 6 });
   expect(await ok(phone.apiService.getUserDetail())).toMatchObject({ userName: "Ada" });

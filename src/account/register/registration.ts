@@ -2,6 +2,7 @@ import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { tokenRefreshDate } from "@/api/requests/userToken";
 import { currentUserNumber } from "@/core/account";
+import { openChats } from "@/core/appLock";
 import { socketEmitter } from "@/core/commands";
 import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
@@ -52,6 +53,7 @@ async function makeCurrent(account: NewAccount, token: string): Promise<void> {
     authTokenRefreshDate: refreshDate,
     x_access_tokenRefreshDate: refreshDate,
   });
+  openChats(userNumber, account.pin);
   // Sign-up leads on from here, so an unlock returns to the step where the person was.
   globalState.isMovedForward = true;
   await apiService.setAPIInstance();

@@ -1,9 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
-import { isAppLocked } from "@/core/appLock";
+import { setHeldUp } from "@/core/appLock";
 import { delay } from "@/core/async/deadline";
-import { EListners } from "@/core/channels";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { rebuildFriends } from "@/messaging/control/friends/resync";
@@ -48,7 +46,6 @@ export function DoNotCloseModal({ params = {} }: ScreenProps<"DoNotCloseModal">)
   const [state, setState] = useState<State>("working");
   const [progress, setProgress] = useState(0);
   const isGone = useRef(false);
-  const wasLocked = useRef(false);
 
   async function attempt(): Promise<Exclude<State, "working">> {
     try {
@@ -80,26 +77,14 @@ export function DoNotCloseModal({ params = {} }: ScreenProps<"DoNotCloseModal">)
   const start = useEffectEvent(() => void run());
   useEffect(() => {
     isGone.current = false;
-    globalState.showedDoNotCloseModal = true;
     // Nothing here needs a lock, and one that comes down meanwhile mustn't lead away.
+    setHeldUp(true);
     globalState.isMovedForward = true;
-    wasLocked.current = isAppLocked();
-    emitLocalEvent(EListners.openSecurityPin, true);
-    emitLocalEvent(EListners.passCodeSecurityListner, false);
     start();
     return () => {
       isGone.current = true;
     };
   }, []);
-
-  function goOn(): void {
-    // First, so that the chats are never uncovered.
-    if (wasLocked.current) {
-      emitLocalEvent(EListners.openSecurityPin);
-      emitLocalEvent(EListners.passCodeSecurityListner, true);
-    }
-    callBack?.();
-  }
 
   const isWaiting = state === "working" || state === "offline";
   const task = isSyncFriends ? "PLEASE_WAIT_FOR_FRIENDS" : "PLEASE_WAIT_FOR_UPDATE";
@@ -118,7 +103,9 @@ export function DoNotCloseModal({ params = {} }: ScreenProps<"DoNotCloseModal">)
           <i style={{ width: `${progress * 100}%` }} />
         </div>
       )}
-      {state === "done" && <AppButton onClick={goOn}>{translateText("CONTINUE")}</AppButton>}
+      {state === "done" && (
+        <AppButton onClick={() => callBack?.()}>{translateText("CONTINUE")}</AppButton>
+      )}
       {state === "failed" && (
         <AppButton onClick={() => void run()}>{translateText("TRY_AGAIN")}</AppButton>
       )}

@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from "react";
 import { alertService } from "@/core/alerts";
-import { setPinOwed } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import type { HomeParams } from "@/core/navigation";
 import { translateText } from "@/core/texts";
+import type { Typed } from "@/core/typed";
 import { hideYarvoSplash } from "@/services/device/surface";
 import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
 import { Spinner } from "@/ui/kit/layers/Spinner";
@@ -60,12 +60,9 @@ export function VerifyPin({ params = {} }: ScreenProps<"verifyPin">) {
   useEffect(() => {
     hideYarvoSplash();
     inBackground("Reading the account's details", refreshSecondStep());
-    if (!isSignIn) return;
-    setPinOwed(true);
-    return () => setPinOwed(false);
-  }, [isSignIn]);
+  }, []);
 
-  async function submit(pin: string): Promise<void> {
+  async function submit(pin: Typed): Promise<void> {
     setBusy(true);
     const verdict = await checkPin(pin, purpose);
     setBusy(false);

@@ -3,6 +3,7 @@ import { eventually, say, textsOf } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
 import { adaSignedIn, dropRequests, openAccountPhone } from "@testing/phones/signIn";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { typed } from "@/core/typed";
 
 async function adaWithAChat() {
   const { server, ada } = await adaSignedIn();
@@ -14,11 +15,11 @@ async function adaWithAChat() {
 
 test("the third wrong PIN signs out and forgets the password, across a restart too", async () => {
   const { ada } = await adaSignedIn();
-  for (const pin of ["1111", "2222"]) await ada.checkPin(pin, "signIn");
+  for (const pin of ["1111", "2222"]) await ada.checkPin(typed(pin), "signIn");
   const restarted = await ada.restart();
   expect(restarted.globalState.currentUser).toBe(ada.userNumber);
 
-  await restarted.checkPin("3333", "signIn");
+  await restarted.checkPin(typed("3333"), "signIn");
   expect(restarted.globalState.currentUser).toBeFalsy();
   expect(await restarted.dbService.getRememberAccount(ada.userNumber)).toMatchObject({
     password: "",
@@ -30,7 +31,7 @@ test("a page that isn't the server's verdict neither opens nor counts", async ()
   const { ada } = await adaSignedIn();
   const fetched = vi.spyOn(globalThis, "fetch").mockImplementation(async () => Response.json({}));
   onTestFinished(() => fetched.mockRestore());
-  expect(await ada.checkPin("1111", "signIn")).toMatchObject({ kind: "failed" });
+  expect(await ada.checkPin(typed("1111"), "signIn")).toMatchObject({ kind: "failed" });
   expect(ada.corvelService.get().wrongCount).toBeFalsy();
   expect(ada.moves).toEqual([]);
 });
@@ -39,11 +40,11 @@ test("the reverse PIN confirms nothing, and at sign-in erases the chats", async 
   const { ada, ben } = await adaWithAChat();
   await ada.apiService.reversePinToggle({ Reversepin: true });
   for (const purpose of ["confirm", "deleteAccount"] as const) {
-    expect(await ada.checkPin("0852", purpose)).toMatchObject({ kind: "refused" });
+    expect(await ada.checkPin(typed("0852"), purpose)).toMatchObject({ kind: "refused" });
   }
   expect(await textsOf(ada, ben)).toEqual(["hello"]);
 
-  await ada.checkPin("0852", "signIn");
+  await ada.checkPin(typed("0852"), "signIn");
   expect(await textsOf(ada, ben)).toEqual([]);
   expect(ada.corvelService.get().digitPin).toEqual([..."2580"]);
 });

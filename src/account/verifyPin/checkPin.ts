@@ -2,7 +2,7 @@
 
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
-import { setPinOwed } from "@/core/appLock";
+import { openChats } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
@@ -12,9 +12,16 @@ import { prefs } from "@/core/prefs";
 import { isInCall } from "@/core/state/calls";
 import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
+import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { releaseHeldCall } from "@/services/security/afterUnlock";
-import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
+import {
+  beginWarningsAnew,
+  countGuess,
+  forgiveGuesses,
+  warnOfWrongPin,
+} from "@/services/security/guesses";
+import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import { pinFields, reversed } from "@/services/security/ownPin";
 import { applyRversePin } from "@/services/security/reversePin";
 import { connectSwitchSocket } from "@/services/session/connect";
@@ -35,16 +42,10 @@ export type PinVerdict =
   | { kind: "refused"; text: string; warning?: WrongAttemptInfo }
   | { kind: "failed"; text: string };
 
-/** In the record too, whose next save would write its own counters over the row's. */
-async function setWrongCount(wrongCount: number): Promise<void> {
-  await corvelService.set({ wrongCount, onScreenCount: wrongCount });
-}
-
 async function countWrongPin(account: string): Promise<PinVerdict> {
-  const wrongCount = (corvelService.get().wrongCount ?? 0) + 1;
-  await tolerate("Counting a wrong PIN", setWrongCount(wrongCount));
+  const { wrongCount } = await countGuess(account, "pin");
   if (wrongCount < SIGN_OUT_AT) {
-    const warning = wrongAttemptInfo(wrongCount);
+    const warning = await warnOfWrongPin(account);
     return { kind: "refused", text: translateText("ALERT19"), warning };
   }
   endAccountSwitch();
@@ -54,17 +55,18 @@ async function countWrongPin(account: string): Promise<PinVerdict> {
   return { kind: "refused", text };
 }
 
-async function enterAccount(account: string, entry: string, isReversed: boolean): Promise<void> {
+async function enterAccount(account: string, entry: Typed, isReversed: boolean): Promise<void> {
   await corvelService.set(await pinFields([...(isReversed ? reversed(entry) : entry)]));
-  await tolerate("Lifting the lockout", dbService.deleteLockedAccount(account));
   globalState.isMovedForward = true;
   const target = isSecondStepDue() ? Screens.twoFactorVerification : Screens.messages;
   if (isReversed) {
+    await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
     await applyRversePin({ target, isReported: true });
     return endAccountSwitch();
   }
 
-  setPinOwed(false);
+  await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry));
+  openChats(account, entry);
   if (target !== Screens.messages || !(await stopsForRestore("switch"))) {
     inBackground("Connecting", connectSwitchSocket({ userNumber: account }));
     await finishLogin(target);
@@ -72,7 +74,7 @@ async function enterAccount(account: string, entry: string, isReversed: boolean)
   releaseHeldCall();
 }
 
-async function check(entry: string, purpose: PinPurpose): Promise<PinVerdict> {
+async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
   if (purpose === "deleteAccount" && isInCall()) {
     return { kind: "refused", text: translateText("CANNOT_DELETE_ACCOUNT") };
   }
@@ -95,7 +97,6 @@ async function check(entry: string, purpose: PinPurpose): Promise<PinVerdict> {
   if (purpose === "confirm") return rpin ? invalid : { kind: "accepted" };
 
   prefs.isPinVerificationNeeded.set(false);
-  await setWrongCount(0);
   if (purpose === "signIn") await enterAccount(account, entry, rpin);
   else if (rpin) return invalid;
   else if (isSocketConnected()) await deleteAccount();
@@ -104,7 +105,7 @@ async function check(entry: string, purpose: PinPurpose): Promise<PinVerdict> {
 }
 
 /** Never rejects. */
-export function checkPin(entry: string, purpose: PinPurpose): Promise<PinVerdict> {
+export function checkPin(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
   return check(entry, purpose).catch((error: unknown) => ({
     kind: "failed",
     text: signInFailureText(error),

@@ -80,11 +80,10 @@ test("a window that stayed in view for weeks is no reason for the next start to 
   phone.globalState.isMovedForward = true;
   expect(deadlineAfterLeaving()).toBe(1);
 
+  // Nor does the lock's going by itself open any.
   phone.setPinLockShown(false);
-  phone.globalState.isPinOwed = true;
   expect(deadlineAfterLeaving()).toBe(1);
-  phone.globalState.isPinOwed = false;
-  phone.setPinLockShown(false);
+  phone.openChats(phone.userNumber, phone.pin);
   expect(deadlineAfterLeaving()).toBeGreaterThan(Date.now());
 });
 

@@ -1,4 +1,4 @@
-import { isAppLocked } from "@/core/appLock";
+import { isAppLocked, mayShowChats } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { socketEmitter } from "@/core/commands";
 import { corvelService } from "@/core/corvel";
@@ -100,8 +100,7 @@ function leave(): void {
   emitLocalEvent(EListners.appStateListner, "background");
   if (!hasUser()) return;
   // The chats were on screen until now, however long ago they were unlocked.
-  const { isMovedForward, isPinOwed } = globalState;
-  if (isMovedForward && !isPinOwed && !isAppLocked()) postponeSelfDestruct();
+  if (globalState.isMovedForward && mayShowChats()) postponeSelfDestruct();
 
   const plan = planBackground({
     ...globalState,

@@ -1,4 +1,5 @@
 import { currentUserNumber } from "@/core/account";
+import { setHeldUp } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { type Corvel, corvelService } from "@/core/corvel";
@@ -72,7 +73,7 @@ export function redirectWithNormalFlow(): void {
     globalState.isMovedForward = false;
     checkAndResetNavigation();
   }
-  globalState.showedDoNotCloseModal = false;
+  setHeldUp(false);
   if (isLocked) openLocks();
   if (routeName) inBackground("Leaving the splash", goForward(routeName));
   revealApp();

@@ -2,9 +2,11 @@ import { createElement } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
 import { beforeEach, expect, test, vi } from "vitest";
 import { alertRequests, alertService, answerAlert } from "@/core/alerts";
+import { openChats } from "@/core/appLock";
 import { globalState } from "@/core/globalState";
 import type { NavigationRequest } from "@/core/navigation";
 import { prefService } from "@/core/prefs";
+import { typed } from "@/core/typed";
 import { device } from "@/device";
 import { createBackHandlers } from "@/device/shared/backHandlers";
 import { handleRequest, leaveRoute, rootStack } from "@/ui/shell/navigation/navigator";
@@ -124,6 +126,7 @@ test.each([
 
 test("a newcomer starts on Contacts, and back from there asks before it closes the app", async () => {
   globalState.currentUser = "482905317";
+  openChats("482905317", typed("2580"));
   prefService.setSetting("ONBOARDING_V1_NEW_USER_482905317", true);
   const closed = vi.fn();
   device.screen.onKillApp(closed);

@@ -36,6 +36,7 @@ export const routes: RouteTable = {
   },
   DoNotCloseModal: {
     concealing: "refused",
+    isBeforePin: true,
     view: lazyView(() => import("@/account/sync/DoNotCloseModal"), "DoNotCloseModal"),
     neverRestarted: true,
   },
@@ -194,6 +195,7 @@ export const routes: RouteTable = {
   // The decoy PIN leads here while the second step is due.
   twoFactorVerification: {
     concealing: "emptied",
+    isBeforePin: true,
     view: lazyView(
       () => import("@/account/twoStep/TwoFactorAuthentication"),
       "TwoFactorAuthentication",

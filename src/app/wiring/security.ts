@@ -1,12 +1,12 @@
 import { listenForBiometricGate } from "@/account/overlays/biometricGate";
-import { listenForPasswordLock } from "@/account/overlays/passwordLock";
 import { listenForStealthChecks } from "@/account/overlays/stealthCheck";
+import { countUseFromUnlocks } from "@/services/security/afterUnlock";
 import { listenForLockRequests } from "@/services/security/lock";
 import { listenForUnsentProtections } from "@/services/security/protections";
 
 export function wireSecurity(): void {
   listenForLockRequests();
-  listenForPasswordLock();
+  countUseFromUnlocks();
   listenForBiometricGate();
   listenForStealthChecks();
   listenForUnsentProtections();

@@ -1039,6 +1039,8 @@ const texts: TextTable = {
   SYNC_COMPLETED_TITLE: "تم ربط جهازك.",
   SYNC_FAILED: "تعذّر نسخ المحادثات. حاول مجددًا.",
   DEVICE_LIMIT_REACHED: "لا يمكن ربط أجهزة أخرى",
+  OLDER_COPY_ON_DEVICE:
+    "ما زالت على هذا الجهاز نسخة أقدم من هذا الحساب. أزلها من هنا، ثم اربط الجهاز مرة أخرى.",
   NO_DEVICE_BEHIND_CODE: "لا جهاز ينتظر هذا الرمز. اقرأ الرمز الذي يعرضه Yarvo على الجهاز الآخر.",
   LINKING_PROGRESS: "جارٍ نسخ محادثاتك",
   LINK_TO_YOUR_PHONE: "الربط بهاتفك",

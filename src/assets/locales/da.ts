@@ -1079,6 +1079,8 @@ const texts: TextTable = {
   SYNC_COMPLETED_TITLE: "Din enhed er tilknyttet.",
   SYNC_FAILED: "Kopieringen lykkedes ikke. Prøv igen.",
   DEVICE_LIMIT_REACHED: "Du kan ikke tilknytte flere enheder",
+  OLDER_COPY_ON_DEVICE:
+    "Denne enhed har stadig en ældre kopi af kontoen. Fjern den her, og tilknyt så igen.",
   NO_DEVICE_BEHIND_CODE:
     "Der venter ingen enhed bag denne kode. Scan den, som Yarvo viser på den anden enhed.",
   LINKING_PROGRESS: "Kopierer dine chats",

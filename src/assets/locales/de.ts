@@ -1128,6 +1128,8 @@ const texts: TextTable = {
   SYNC_COMPLETED_TITLE: "Dein Gerät ist verknüpft.",
   SYNC_FAILED: "Das Kopieren hat nicht geklappt. Versuche es erneut.",
   DEVICE_LIMIT_REACHED: "Mehr Geräte lassen sich nicht verknüpfen",
+  OLDER_COPY_ON_DEVICE:
+    "Auf diesem Gerät liegt noch eine ältere Kopie dieses Kontos. Entferne sie hier und verknüpfe das Gerät dann noch einmal.",
   NO_DEVICE_BEHIND_CODE:
     "Hinter diesem Code wartet kein Gerät. Scanne den, den Yarvo auf dem anderen Gerät zeigt.",
   LINKING_PROGRESS: "Deine Chats werden kopiert",

@@ -1086,6 +1086,8 @@ const texts: TextTable = {
   SYNC_COMPLETED_TITLE: "Tu dispositivo está vinculado.",
   SYNC_FAILED: "No se pudo sincronizar. Inténtalo de nuevo.",
   DEVICE_LIMIT_REACHED: "No puedes vincular más dispositivos",
+  OLDER_COPY_ON_DEVICE:
+    "Este dispositivo aún tiene una copia anterior de esta cuenta. Quítala aquí y vuelve a vincularlo.",
   NO_DEVICE_BEHIND_CODE:
     "Ningún dispositivo espera con este código. Escanea el que muestra Yarvo en el otro dispositivo.",
   LINKING_PROGRESS: "Copiando tus chats",

@@ -1114,6 +1114,8 @@ const texts: TextTable = {
   SYNC_COMPLETED_TITLE: "Votre appareil est associé.",
   SYNC_FAILED: "La synchronisation a échoué. Réessayez.",
   DEVICE_LIMIT_REACHED: "Nombre maximal d’appareils atteint",
+  OLDER_COPY_ON_DEVICE:
+    "Cet appareil contient encore une ancienne copie de ce compte. Supprimez-la ici, puis associez-le à nouveau.",
   NO_DEVICE_BEHIND_CODE:
     "Aucun appareil n’attend derrière ce code. Scannez celui que Yarvo affiche sur l’autre appareil.",
   LINKING_PROGRESS: "Copie de vos discussions",

@@ -1094,6 +1094,8 @@ const texts: TextTable = {
   SYNC_COMPLETED_TITLE: "Il tuo dispositivo è collegato.",
   SYNC_FAILED: "Non è stato possibile copiare le chat. Riprova.",
   DEVICE_LIMIT_REACHED: "Non puoi collegare altri dispositivi",
+  OLDER_COPY_ON_DEVICE:
+    "Su questo dispositivo c'è ancora una vecchia copia di questo account. Rimuovila da qui, poi collegalo di nuovo.",
   NO_DEVICE_BEHIND_CODE:
     "Nessun dispositivo aspetta dietro questo codice. Scansiona quello che Yarvo mostra sull’altro dispositivo.",
   LINKING_PROGRESS: "Copia delle chat",

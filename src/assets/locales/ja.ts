@@ -1095,6 +1095,8 @@ const texts: TextTable = {
   SYNC_COMPLETED_TITLE: "端末をリンクしました。",
   SYNC_FAILED: "同期できませんでした。もう一度お試しください。",
   DEVICE_LIMIT_REACHED: "リンクできる端末の上限に達しました",
+  OLDER_COPY_ON_DEVICE:
+    "このデバイスには、このアカウントの古いコピーが残っています。ここで削除してから、もう一度リンクしてください。",
   NO_DEVICE_BEHIND_CODE:
     "このコードで待っている端末はありません。もう一方の端末のYarvoに表示されたコードをスキャンしてください。",
   LINKING_PROGRESS: "チャットをコピー中",

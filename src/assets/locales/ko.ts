@@ -1068,6 +1068,8 @@ const texts: TextTable = {
   SYNC_COMPLETED_TITLE: "기기를 연결했어요.",
   SYNC_FAILED: "동기화하지 못했어요. 다시 시도해 주세요.",
   DEVICE_LIMIT_REACHED: "기기를 더 연결할 수 없어요",
+  OLDER_COPY_ON_DEVICE:
+    "이 기기에 이 계정의 이전 사본이 남아 있습니다. 여기에서 삭제한 다음 다시 연결하세요.",
   NO_DEVICE_BEHIND_CODE:
     "이 코드로 기다리는 기기가 없어요. 다른 기기의 Yarvo에 나온 코드를 스캔해 주세요.",
   LINKING_PROGRESS: "채팅 복사 중",

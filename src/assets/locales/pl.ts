@@ -1091,6 +1091,8 @@ const texts: TextTable = {
   SYNC_COMPLETED_TITLE: "Urządzenie jest połączone.",
   SYNC_FAILED: "Synchronizacja się nie udała. Spróbuj ponownie.",
   DEVICE_LIMIT_REACHED: "Nie można połączyć więcej urządzeń",
+  OLDER_COPY_ON_DEVICE:
+    "Na tym urządzeniu jest jeszcze starsza kopia tego konta. Usuń ją tutaj, a potem połącz urządzenie ponownie.",
   NO_DEVICE_BEHIND_CODE:
     "Żadne urządzenie nie czeka pod tym kodem. Zeskanuj ten, który Yarvo pokazuje na drugim urządzeniu.",
   LINKING_PROGRESS: "Kopiowanie czatów",

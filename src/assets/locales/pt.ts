@@ -1098,6 +1098,8 @@ const texts: TextTable = {
   SYNC_COMPLETED_TITLE: "O seu dispositivo está conectado.",
   SYNC_FAILED: "Não foi possível copiar as conversas. Tente de novo.",
   DEVICE_LIMIT_REACHED: "Não é possível conectar mais dispositivos",
+  OLDER_COPY_ON_DEVICE:
+    "Este aparelho ainda tem uma cópia antiga desta conta. Remova-a aqui e vincule de novo.",
   NO_DEVICE_BEHIND_CODE:
     "Nenhum dispositivo espera atrás deste código. Leia o que o Yarvo mostra no outro dispositivo.",
   LINKING_PROGRESS: "Copiando as suas conversas",

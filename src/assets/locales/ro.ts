@@ -1102,6 +1102,8 @@ const texts: TextTable = {
   SYNC_COMPLETED_TITLE: "Dispozitivul tău este asociat.",
   SYNC_FAILED: "Conversațiile nu s-au putut copia. Încearcă din nou.",
   DEVICE_LIMIT_REACHED: "Nu poți asocia mai multe dispozitive",
+  OLDER_COPY_ON_DEVICE:
+    "Pe acest dispozitiv există încă o copie mai veche a acestui cont. Elimin-o de aici, apoi conectează-l din nou.",
   NO_DEVICE_BEHIND_CODE:
     "Niciun dispozitiv nu așteaptă în spatele acestui cod. Scanează-l pe cel pe care Yarvo îl arată pe celălalt dispozitiv.",
   LINKING_PROGRESS: "Se copiază conversațiile",

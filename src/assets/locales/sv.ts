@@ -1092,6 +1092,8 @@ const texts: TextTable = {
   SYNC_COMPLETED_TITLE: "Din enhet är länkad.",
   SYNC_FAILED: "Kopieringen misslyckades. Försök igen.",
   DEVICE_LIMIT_REACHED: "Du kan inte länka fler enheter",
+  OLDER_COPY_ON_DEVICE:
+    "På den här enheten finns fortfarande en äldre kopia av kontot. Ta bort den här och länka sedan igen.",
   NO_DEVICE_BEHIND_CODE:
     "Ingen enhet väntar bakom den här koden. Skanna den som Yarvo visar på den andra enheten.",
   LINKING_PROGRESS: "Kopierar dina chattar",

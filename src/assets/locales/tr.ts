@@ -1094,6 +1094,8 @@ const texts: TextTable = {
   SYNC_COMPLETED_TITLE: "Cihazınız bağlandı.",
   SYNC_FAILED: "Kopyalanamadı. Yeniden deneyin.",
   DEVICE_LIMIT_REACHED: "Daha fazla cihaz bağlanamaz",
+  OLDER_COPY_ON_DEVICE:
+    "Bu cihazda bu hesabın eski bir kopyası duruyor. Onu buradan kaldırın, sonra yeniden bağlayın.",
   NO_DEVICE_BEHIND_CODE:
     "Bu kodu gösteren bekleyen bir cihaz yok. Diğer cihazda Yarvo ekranındaki kodu tarayın.",
   LINKING_PROGRESS: "Sohbetleriniz kopyalanıyor",

@@ -1089,6 +1089,8 @@ const texts: TextTable = {
   SYNC_COMPLETED_TITLE: "Đã liên kết thiết bị của bạn.",
   SYNC_FAILED: "Không sao chép được. Hãy thử lại.",
   DEVICE_LIMIT_REACHED: "Không thể liên kết thêm thiết bị",
+  OLDER_COPY_ON_DEVICE:
+    "Thiết bị này vẫn còn một bản sao cũ của tài khoản này. Hãy xóa bản sao đó tại đây rồi liên kết lại.",
   NO_DEVICE_BEHIND_CODE:
     "Không có thiết bị nào đang chờ mã này. Hãy quét mã mà Yarvo hiện trên thiết bị kia.",
   LINKING_PROGRESS: "Đang sao chép trò chuyện",

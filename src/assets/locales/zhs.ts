@@ -1037,6 +1037,7 @@ const texts: TextTable = {
   SYNC_COMPLETED_TITLE: "设备已关联。",
   SYNC_FAILED: "同步失败，请重试。",
   DEVICE_LIMIT_REACHED: "关联的设备已达上限",
+  OLDER_COPY_ON_DEVICE: "这台设备上还有此账号的旧副本。请先在这里移除它，然后重新关联。",
   NO_DEVICE_BEHIND_CODE: "没有设备在等待这个二维码。请扫描另一台设备上 Yarvo 显示的二维码。",
   LINKING_PROGRESS: "正在复制聊天",
   LINK_TO_YOUR_PHONE: "关联到手机",

@@ -1039,6 +1039,7 @@ const texts: TextTable = {
   SYNC_COMPLETED_TITLE: "裝置已連結。",
   SYNC_FAILED: "無法同步，請再試。",
   DEVICE_LIMIT_REACHED: "已達裝置數目上限",
+  OLDER_COPY_ON_DEVICE: "這部裝置上還有此帳號的舊副本。請先在這裡移除它，然後重新連結。",
   NO_DEVICE_BEHIND_CODE: "沒有裝置正在等待這個 QR 碼。請掃描另一部裝置上 Yarvo 顯示的 QR 碼。",
   LINKING_PROGRESS: "正在複製對話",
   LINK_TO_YOUR_PHONE: "連結到手機",

@@ -4,6 +4,7 @@ import { openServer } from "@testing/phones/messenger";
 import { dropRequests, signInOn } from "@testing/phones/signIn";
 import { expect, test, vi } from "vitest";
 import { createPinPair } from "@/api/pinPair";
+import { typed } from "@/core/typed";
 import { device } from "@/device";
 import { passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
@@ -31,7 +32,7 @@ test("a new phone opens the key with the PIN, also with one that has been change
   const underOldPin = second.getBackupMasterKey();
   await second.savePin("135790");
   await eventually(() => second.getBackupMasterKey()).not.toBe(underOldPin);
-  const third = await signInOnNewPhone(server, ada, "135790");
+  const third = await signInOnNewPhone(server, ada, typed("135790"));
   expect(keyOn(third)).toBe(key);
 
   // The backup server hears of a change that it has missed as soon as the app is used again.
@@ -42,7 +43,7 @@ test("a new phone opens the key with the PIN, also with one that has been change
   const before = third.getBackupMasterKey();
   await third.backup.catchUp("app-active");
   await eventually(() => third.getBackupMasterKey()).not.toBe(before);
-  const fourth = await signInOnNewPhone(server, ada, "2468");
+  const fourth = await signInOnNewPhone(server, ada, typed("2468"));
   expect(keyOn(fourth)).toBe(key);
 
   // One that was changed elsewhere is known here from the first unlock with it.
@@ -53,9 +54,9 @@ test("a new phone opens the key with the PIN, also with one that has been change
   });
   fourth.globalState.isPinChanged = true;
   const underLastPin = fourth.getBackupMasterKey();
-  expect(await fourth.handlePinCallback("9753")).toEqual({ isAccepted: true });
+  expect(await fourth.handlePinCallback(typed("9753"))).toEqual({ isAccepted: true });
   await eventually(() => fourth.getBackupMasterKey()).not.toBe(underLastPin);
-  expect(keyOn(await signInOnNewPhone(server, ada, "9753"))).toBe(key);
+  expect(keyOn(await signInOnNewPhone(server, ada, typed("9753")))).toBe(key);
 });
 
 test("where the PIN opens nothing the phrase does, and no other key takes its place", async () => {

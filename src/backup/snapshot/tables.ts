@@ -54,8 +54,8 @@ const OWN_CHOICES = [
  * erased must not keep the restored messages out.
  *
  * Everything else is left behind:
- * - `friends`, `user`, `currentUser`, `rememberAccounts`, `lockedAccounts`, `userDevices`,
- *   `dailyLimits`: the server says what holds, and their keys change with the phone.
+ * - `friends`, `user`, `currentUser`, `rememberAccounts`, `lockedAccounts`, `lockedPasswords`,
+ *   `userDevices`, `dailyLimits`: the server says what holds, and their keys change with the phone.
  * - `settings`, `wallpapers`, `sentStickers`, `mediaUpdates`, `launchLinks`, `pendingSocketEvents`, `version`: of this
  *   phone, its files and what it has yet to send.
  * - `messageDeliveryReports`: they name no account. `stickers`, `stickerCategories`, `stickerPacks`,

@@ -5,7 +5,7 @@ import { navigationListner } from "../navigation";
 
 /** Why a device wasn't linked. */
 export type LinkFailure =
-  "sync_failed" | "sync_cancelled" | "wrong_code" | "device_limit" | "in_call";
+  "sync_failed" | "sync_cancelled" | "wrong_code" | "device_limit" | "in_call" | "other_keys";
 
 export interface ActionSheetRequest {
   isOpen: boolean;

@@ -4,6 +4,7 @@ import { createStore, type Readable, useStore } from "../createStore";
 import { inBackground } from "../debugLog";
 import { globalState } from "../globalState";
 import { prefs, secrets, setEncryptedToken, TOKEN_NAMES } from "../prefs";
+import { forgetProofs } from "../state/proofs";
 import { type Corvel, pinLengthFrom } from "./record";
 
 let current: Corvel = {};
@@ -92,6 +93,7 @@ export async function init(): Promise<Corvel> {
 }
 
 export function clear(): void {
+  forgetProofs();
   corePorts.db.clearVariables();
   loads.clear();
   current = {};

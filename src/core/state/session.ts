@@ -12,8 +12,6 @@ interface SignInState {
   isFromLogin: boolean;
   isFromRegistration: boolean;
   isFromStart: boolean;
-  /** An account is signed in whose PIN nobody has entered yet. */
-  isPinOwed?: boolean;
   /** The PIN check has led on to the chats. */
   isMovedForward: boolean;
   contactAddedViaOnboarding?: boolean;
@@ -50,7 +48,6 @@ interface LockState {
   /** The account can be wiped from afar, and the server is out of reach. */
   showedStealthCover?: boolean;
   showedDoNotCloseModal: boolean;
-  isPassCodeSecurityVisible?: boolean;
 }
 
 interface ConnectionState {

@@ -5,6 +5,9 @@ import { deleteRows, findRow, insertRow, updateRows } from "../engine/execute";
 import { inTurn } from "./inTurn";
 import { LOCKOUT_AT_ATTEMPT } from "./wrongPinTimes";
 
+/** Each has a count of its own, and only the same one, typed, forgives the guesses at it. */
+export type GuessedSecret = "pin" | "password";
+
 export interface Lockout {
   wrongCount: number;
   /** Milliseconds of the server clock; null before the first lockout. */
@@ -13,14 +16,16 @@ export interface Lockout {
   totalDuration: number | null;
 }
 
-async function readLockout(userNumber: string): Promise<Lockout | null> {
-  const row = await findRow("lockedAccounts", { userNumber });
+const TABLES = { pin: "lockedAccounts", password: "lockedPasswords" } as const;
+
+async function readLockout(userNumber: string, secret: GuessedSecret): Promise<Lockout | null> {
+  const row = await findRow(TABLES[secret], { userNumber });
   if (!row) return null;
   let { startTime } = row;
   // By a clock that ran ahead, fifteen minutes would end only hours or months from now: they begin anew.
   if (startTime !== null && !isPlausible(startTime, getAccurateTime())) {
     startTime = getAccurateTime();
-    await updateRows("lockedAccounts", { startTime }, { userNumber });
+    await updateRows(TABLES[secret], { startTime }, { userNumber });
   }
   return {
     wrongCount: row.wrongCount ?? 1,
@@ -37,40 +42,51 @@ function afterWrongAttempt(before: Lockout, now: number): Lockout {
 
 export function getLockedAccount(
   number: string,
+  secret: GuessedSecret = "pin",
 ): Promise<(Lockout & { userNumber: string }) | null> {
   const userNumber = padNumber(number);
   return inTurn(userNumber, async () => {
-    const lockout = await readLockout(userNumber);
+    const lockout = await readLockout(userNumber, secret);
     return lockout && { ...lockout, userNumber };
   });
 }
 
-/** Counts a wrong PIN or password. The first one gives nothing; later ones the new state. */
+/** Counts a wrong guess. The first one gives nothing; later ones the new state. */
 export function addLockedAccount(
   account: { userNumber: string },
   firstCount?: number,
+  secret: GuessedSecret = "pin",
 ): Promise<Lockout | undefined> {
   const userNumber = padNumber(account.userNumber);
   return inTurn(userNumber, async () => {
-    const before = await readLockout(userNumber);
+    const before = await readLockout(userNumber, secret);
     if (!before) {
-      await insertRow("lockedAccounts", { userNumber, wrongCount: firstCount || 1 });
+      await insertRow(TABLES[secret], { userNumber, wrongCount: firstCount || 1 });
       return undefined;
     }
     const after = afterWrongAttempt(before, getAccurateTime());
-    await updateRows("lockedAccounts", after, { userNumber });
+    await updateRows(TABLES[secret], after, { userNumber });
     return after;
   });
 }
 
 /** Puts the count back as it was read. */
-export async function restoreLockedAccount(number: string, lockout: Lockout | null): Promise<void> {
-  if (!lockout) return deleteLockedAccount(number);
+export async function restoreLockedAccount(
+  number: string,
+  lockout: Lockout | null,
+  secret: GuessedSecret = "pin",
+): Promise<void> {
+  if (!lockout) return deleteLockedAccount(number, secret);
   const userNumber = padNumber(number);
-  await inTurn(userNumber, () => updateRows("lockedAccounts", { ...lockout }, { userNumber }));
+  const { wrongCount, startTime, totalDuration } = lockout;
+  const before = { wrongCount, startTime, totalDuration };
+  await inTurn(userNumber, () => updateRows(TABLES[secret], before, { userNumber }));
 }
 
-export async function deleteLockedAccount(number: string): Promise<void> {
+export async function deleteLockedAccount(
+  number: string,
+  secret: GuessedSecret = "pin",
+): Promise<void> {
   const userNumber = padNumber(number);
-  await inTurn(userNumber, () => deleteRows("lockedAccounts", { userNumber }));
+  await inTurn(userNumber, () => deleteRows(TABLES[secret], { userNumber }));
 }

@@ -26,8 +26,12 @@ async function readUser(userNumber: string): Promise<Corvel | null> {
 
 /** A lockout blanks the remembered digest, and the next save of the user must not undo that. */
 async function mirror(userNumber: string, user: Corvel): Promise<void> {
-  const lockout = await findRow("lockedAccounts", { userNumber });
-  await mirrorIntoRemembered(userNumber, lockout?.startTime ? { ...user, password: null } : user);
+  const counts = [
+    await findRow("lockedAccounts", { userNumber }),
+    await findRow("lockedPasswords", { userNumber }),
+  ];
+  const isLockedOut = counts.some((count) => count?.startTime);
+  await mirrorIntoRemembered(userNumber, isLockedOut ? { ...user, password: null } : user);
 }
 
 /** Never rejects. */
@@ -66,8 +70,8 @@ export function updateWrongPinCount(number?: string): Promise<Corvel | null> {
   });
 }
 
-export function resetWrongPinCount(): Promise<SqlResult> {
-  const userNumber = currentAccount();
+export function resetWrongPinCount(number?: string): Promise<SqlResult> {
+  const userNumber = padNumber(number || currentAccount());
   return inTurn(userNumber, () =>
     updateRows("user", { wrongCount: 0, onScreenCount: 0 }, { userNumber }),
   );

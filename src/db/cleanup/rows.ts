@@ -22,6 +22,7 @@ const OWNED_TABLES: readonly TableName[] = [
   "userDevices",
   "pendingSocketEvents",
   "lockedAccounts",
+  "lockedPasswords",
   "rememberAccounts",
 ];
 

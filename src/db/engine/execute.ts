@@ -25,11 +25,11 @@ type Params = readonly SqlParam[];
 
 /**
  * The copies make way on a full disk, or it could never be cleared: even a deletion needs room. So
- * does the count of wrong PINs, without which nobody gets in, and the note of who is signed in, without
+ * do the counts of wrong guesses, without which nobody gets in, and the note of who is signed in, without
  * which nobody gets out: the next start would open the account again.
  */
 const NEEDS_ROOM =
-  /^(DELETE FROM messages|(INSERT|UPDATE|DELETE)\b[^(]*\b(lockedAccounts|currentUser))\b/;
+  /^(DELETE FROM messages|(INSERT|UPDATE|DELETE)\b[^(]*\b(lockedAccounts|lockedPasswords|currentUser))\b/;
 const needsRoom = ({ sql }: SqlStatement) => NEEDS_ROOM.test(sql);
 
 /** Gives the connection on which what has failed can be tried once more, or throws the failure. */

@@ -168,7 +168,7 @@ test("every number that can't be added has its own answer, and behind the decoy 
   for (const number of [NOBODY, ben.userNumber, cat.userNumber, dan.userNumber]) {
     expect(await answerTo(number)).toMatch(/That didn’t work/);
   }
-  ada.setConcealing(false);
+  ada.openChats(ada.userNumber, ada.pin);
 
   for (let miss = 0; miss < 5; miss++) await answerTo(NOBODY);
   expect(await answerTo(dan.userNumber)).toMatch(/Too many unknown Quons/);

@@ -66,9 +66,9 @@ test("a link is followed at once if the app is open, and otherwise waits", async
   setPinLockShown(false);
   setConcealing(true);
   expect(await waiting(), "under a decoy PIN").toEqual(all);
-  setConcealing(false);
+  phone.openChats(phone.userNumber, phone.pin);
   await phone.corvelService.set({ isEnabledTwoFactor: true, is2FAVerified: false });
-  expect(await waiting(), "owing a mailed code").toEqual(allButBusiness);
+  expect(await waiting(), "owing a mailed code").toEqual(all);
 
   globalState.currentUser = null;
   phone.moves.length = 0;

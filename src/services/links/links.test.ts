@@ -72,7 +72,7 @@ test("a shared link reaches the invited person, opens the chat of a friend, and 
   ben.setConcealing(true);
   await ben.commonService.checkIfAnyIntentReceived();
   expect(invitations).toEqual([]);
-  ben.setConcealing(false);
+  ben.openChats(ben.userNumber, ben.pin);
   await ben.commonService.checkIfAnyIntentReceived();
   await ben.commonService.checkIfAnyIntentReceived();
   expect(invitations).toEqual([{ userNumber: ada.userNumber, userName: "Ada" }]);
@@ -143,7 +143,7 @@ test("shared files are offered once, and for the right account only", async () =
   ada.setConcealing(true);
   await ada.commonService.checkIfAnyIntentReceived();
   expect(ada.modals).toHaveLength(1);
-  ada.setConcealing(false);
+  ada.openChats(ada.userNumber, ada.pin);
   void ada.commonService.checkIfAnyIntentReceived();
   await eventually(() => ada.modals).toHaveLength(2);
   const data = [{ fileName: "note.pdf" }, { type: "text", value: "Read this" }];

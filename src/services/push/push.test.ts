@@ -52,7 +52,7 @@ test("a phone registers whenever it may show the chats, and neither the decoy PI
   ada.clearShownContent();
   await expect.poll(token).toBeUndefined();
   expect(await ada.registerForPushes()).toBe("off");
-  ada.setConcealing(false);
+  ada.openChats(ada.userNumber, ada.pin);
   await expect.poll(token).toBeDefined();
 
   await ada.signoutProcess({ isSilent: true });

@@ -1,4 +1,5 @@
-import { isConcealing, mayShowChats } from "@/core/appLock";
+import { currentUserNumber } from "@/core/account";
+import { isConcealing, mayShowChats, subscribeToLock } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
 import { globalState } from "@/core/globalState";
@@ -15,6 +16,11 @@ async function openTappedPush(): Promise<void> {
   if (!isUpdating && globalState.setPushId) await messagesService.checkPushClicked();
 }
 
+/** Once, at start-up. Only chats that really show count as used: a decoy or a half sign-in puts nothing off. */
+export function countUseFromUnlocks(): void {
+  subscribeToLock(() => currentUserNumber() && mayShowChats() && postponeSelfDestruct());
+}
+
 /** False when no call was waiting, or another lock still holds it back. */
 export function releaseHeldCall(): boolean {
   const { isIncomingCallData: call } = callState.get();
@@ -26,7 +32,6 @@ export function releaseHeldCall(): boolean {
 /** Takes up what waited behind the lock: a call, a tapped push, a link, shared files. */
 export function resumeAfterUnlock(): void {
   prefs.isPinVerified.set(true);
-  postponeSelfDestruct();
   if (isConcealing()) {
     // Each of them would lead straight to a real chat or name a real friend.
     globalState.setPushId = null;

@@ -1,4 +1,9 @@
+/** This phone's one count of wrong guesses at each of an account's secrets, whatever door they came through. */
+import { corvelService } from "@/core/corvel";
+import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
+import type { GuessedSecret } from "@/db/accounts/lockouts";
+import { lockoutNotice, type WrongAttemptInfo, wrongAttemptInfo } from "./lockouts";
 
 export interface CountedGuess {
   /** The wrong attempts on record, this one included. */
@@ -8,14 +13,58 @@ export interface CountedGuess {
 }
 
 /**
- * Counts a guess at a PIN or password as wrong before it is looked at. So neither a full disk nor
- * killing the app at the right moment buys a free one: when this rejects, the guess isn't judged.
+ * Counts a guess as wrong before it is looked at. So neither a full disk nor killing the app at the right
+ * moment buys a free one: when this rejects, the guess isn't judged. Where the server judges, it counts for
+ * itself, and a guess is counted here once it has turned out wrong.
  */
-export async function countGuess(userNumber: string, firstCount: number): Promise<CountedGuess> {
-  const before = await dbService.getLockedAccount(userNumber);
-  const after = await dbService.addLockedAccount({ userNumber }, firstCount);
+export async function countGuess(
+  account: string,
+  secret: GuessedSecret,
+  firstCount = 1,
+): Promise<CountedGuess> {
+  const before = await dbService.getLockedAccount(account, secret);
+  const after = await dbService.addLockedAccount({ userNumber: account }, firstCount, secret);
   return {
     wrongCount: after?.wrongCount ?? firstCount,
-    takeBack: () => dbService.restoreLockedAccount(userNumber, before),
+    takeBack: () => dbService.restoreLockedAccount(account, before, secret),
   };
+}
+
+/** What to tell whoever is refused for earlier guesses; false while nobody is. */
+export async function lockoutOf(account: string): Promise<string | false> {
+  const ofPin = lockoutNotice(await dbService.getLockedAccount(account));
+  return ofPin || lockoutNotice(await dbService.getLockedAccount(account, "password"));
+}
+
+/** The secret that was guessed at has been replaced, by somebody who has proven the account. */
+export async function forgetGuesses(account: string, secret: GuessedSecret): Promise<void> {
+  await dbService.deleteLockedAccount(account, secret);
+  if (secret === "pin") await beginWarningsAnew(account);
+}
+
+/** The account's own secret was just typed, which makes up for the guesses at it, and at no other. */
+export function forgiveGuesses(
+  account: string,
+  secret: GuessedSecret,
+  _right: Typed,
+): Promise<void> {
+  return forgetGuesses(account, secret);
+}
+
+/** The warning that goes with a wrong PIN, which counts by itself: a decoy PIN looks like the real one. */
+export async function warnOfWrongPin(account: string): Promise<WrongAttemptInfo> {
+  const row = await dbService.updateWrongPinCount(account);
+  const onScreenCount = row?.onScreenCount ?? 1;
+  // The record's next save writes its own counters over the row's.
+  if (corvelService.get().userNumber === account) {
+    corvelService.merge({ wrongCount: row?.wrongCount, onScreenCount });
+  }
+  return wrongAttemptInfo(onScreenCount - 1);
+}
+
+export async function beginWarningsAnew(account: string): Promise<void> {
+  if (corvelService.get().userNumber === account) {
+    corvelService.merge({ wrongCount: 0, onScreenCount: 0 });
+  }
+  await dbService.resetWrongPinCount(account);
 }

@@ -16,6 +16,7 @@ import {
   WRONG_PIN,
 } from "@testing/phones/security";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { typed } from "@/core/typed";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { ECallType, PINLENGTH } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -80,7 +81,7 @@ describe("what an entry means", () => {
     await switchOnReversePin(ada);
     await ada.corvelService.set({ pin: await createHash("1221"), digitPin: [..."1221"] });
 
-    expect(await enter(ada, "1221")).toBe(true);
+    expect(await enter(ada, typed("1221"))).toBe(true);
     expect(await textsOf(ada, ben)).toHaveLength(1);
   });
 
@@ -168,17 +169,17 @@ describe("wrong PINs", () => {
     expect(ada.navigations).toMatchObject([{ routeName: "intializing" }]);
   });
 
-  test("the right PIN forgives them, unless a password is still asked for", async () => {
+  test("only the real PIN forgives them: neither the decoy does, nor a PIN that needn't be entered", async () => {
     const ada = await openGuarded(await openServer());
-    await enter(ada, WRONG_PIN);
-    ada.globalState.isPassCodeSecurityVisible = true;
-    await enter(ada, PIN);
-    expect(await wrongCountOf(ada)).toBe(1);
+    await switchOnDecoyPin(ada);
+    await enter(ada, PIN, true);
+    await ada.dbService.addLockedAccount(ada);
+    await ada.unlockIfWaived();
+    for (const entry of [WRONG_PIN, DECOY_PIN, WRONG_PIN, DECOY_PIN]) await enter(ada, entry);
+    expect(await wrongCountOf(ada)).toBe(3);
 
-    ada.globalState.isPassCodeSecurityVisible = false;
     await enter(ada, PIN);
     expect(await wrongCountOf(ada)).toBeUndefined();
-    expect(ada.navigations).toHaveLength(1);
   });
 });
 
@@ -478,7 +479,7 @@ describe("a PIN that was changed elsewhere", () => {
   ])("to $pin is stored as such when $entry is entered", async ({ pin, entry, isWiped }) => {
     const { ada, ben } = await changedTo(pin);
 
-    expect(await enter(ada, entry)).toBe(true);
+    expect(await enter(ada, typed(entry))).toBe(true);
 
     const user = ada.corvelService.get();
     expect(user).toMatchObject({ digitPin: [...pin], pin: await createHash(pin) });
@@ -491,7 +492,7 @@ describe("a PIN that was changed elsewhere", () => {
     await ada.unlockIfWaived();
     expect(await enter(ada, PIN)).toBe(false);
     await ada.goOffline();
-    expect(await enter(ada, "1379")).toBe(false);
+    expect(await enter(ada, typed("1379"))).toBe(false);
     expect([ada.isAppLocked(), await wrongCountOf(ada)]).toEqual([true, 1]);
   });
 });

@@ -3,25 +3,38 @@
 import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { isConcealing, setPinLockShown } from "@/core/appLock";
+import {
+  isConcealing,
+  openChats,
+  setPinLockShown,
+  shutChats,
+  TYPED_RECENTLY,
+} from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
-import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
+import { inBackground, logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
+import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { isSigningOut, signOutForLockout } from "../session/signOut";
 import { resumeAfterUnlock } from "./afterUnlock";
-import { countGuess } from "./guesses";
-import { lockoutNotice, type WrongAttemptInfo, wrongAttemptInfo } from "./lockouts";
+import {
+  beginWarningsAnew,
+  countGuess,
+  forgiveGuesses,
+  lockoutOf,
+  warnOfWrongPin,
+} from "./guesses";
+import type { WrongAttemptInfo } from "./lockouts";
 import { ownPin } from "./ownPin";
 import { closeSkipWindow, isUnlockWaived, openSkipWindow } from "./skipWindow";
-import { verifySecurityPIN } from "./verifyPin";
+import { openRealApp, verifySecurityPIN } from "./verifyPin";
 
 /** With so many wrong attempts on record, the next one signs out. */
 const ATTEMPTS_BEFORE_SIGN_OUT = 3;
@@ -46,78 +59,74 @@ async function signOutLockedOut(account: string, notice = ""): Promise<void> {
 
 /** The app may have been killed between a lockout's start and its sign-out. */
 async function enforceLockout(account: string): Promise<boolean> {
-  const notice = lockoutNotice(await dbService.getLockedAccount(account));
+  const notice = await lockoutOf(account);
   if (!notice || currentUserNumber() !== account) return false;
   await signOutLockedOut(account, notice);
   return true;
 }
 
 async function refuseWrongPin(account: string, wrongCount: number): Promise<EntryOutcome> {
-  const row = await dbService.updateWrongPinCount(account);
+  const wrongAttempt = await warnOfWrongPin(account);
   if (currentUserNumber() !== account) return REFUSED;
-  // The record's next save writes its own counters over the row's.
-  corvelService.merge({
-    wrongCount: row?.wrongCount,
-    onScreenCount: row?.onScreenCount,
-  });
-
-  const countBefore = wrongCount - 1;
-  if (countBefore >= ATTEMPTS_BEFORE_SIGN_OUT) await signOutLockedOut(account);
+  if (wrongCount > ATTEMPTS_BEFORE_SIGN_OUT) await signOutLockedOut(account);
   else alertService.show(translateText("ALERT19"));
-  return { isAccepted: false, wrongAttempt: wrongAttemptInfo(countBefore) };
+  return { isAccepted: false, wrongAttempt };
 }
 
-/** For a right PIN, and for a new one: the guesses before it were at another. */
-export async function forgiveWrongAttempts(account: string): Promise<void> {
-  corvelService.merge({ wrongCount: 0, onScreenCount: 0 });
-  await dbService.resetWrongPinCount();
-  // The same row counts wrong passwords, which a right PIN doesn't make up for.
-  if (!globalState.isPassCodeSecurityVisible) await dbService.deleteLockedAccount(account);
-}
+/** The app was left while the PIN was being checked: whoever comes back is asked anew. */
+const isLeft = () => globalState.showedPinModal && device.appState.current() === "background";
 
-async function unlock(account: string, dontAsk: boolean): Promise<EntryOutcome> {
-  await tolerate("Forgiving the wrong attempts", forgiveWrongAttempts(account));
+async function unlock(account: string, pin: Typed, dontAsk: boolean): Promise<EntryOutcome> {
+  await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", pin));
   if (isSigningOut() || currentUserNumber() !== account) return REFUSED;
   // Word came meanwhile that this is the account's PIN no longer.
   if (globalState.isPinChanged) return REFUSED;
-  if (dontAsk && !isConcealing()) inBackground("Opening the skip window", openSkipWindow());
-  // The app was left while the PIN was being checked: whoever comes back is asked anew.
-  const isLeft = globalState.showedPinModal && device.appState.current() === "background";
-  if (isLeft && !isUnlockWaived()) return REFUSED;
+  if (dontAsk) inBackground("Opening the skip window", openSkipWindow());
+  if (isLeft() && !isUnlockWaived()) return REFUSED;
+  openChats(account, pin);
+  resumeAfterUnlock();
+  return { isAccepted: true };
+}
 
+/** The empty app is there. Whoever knows a decoy PIN gets no more guesses at the real one by it. */
+async function showEmptyApp(account: string): Promise<EntryOutcome> {
+  await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
+  if (isSigningOut() || currentUserNumber() !== account || isLeft()) return REFUSED;
   setPinLockShown(false);
   resumeAfterUnlock();
   return { isAccepted: true };
 }
 
-async function takeEntry(pin: string, dontAsk: boolean, isGuess: boolean): Promise<EntryOutcome> {
+async function takeEntry(pin: Typed, dontAsk: boolean): Promise<EntryOutcome> {
   const account = currentUserNumber();
   if (!account || isSigningOut() || (await enforceLockout(account))) return REFUSED;
   writeLogToFile("Verifying security pin");
-  const guess = isGuess ? await countGuess(account, 1) : undefined;
+  // A guess that the server never judged, since the app was killed meanwhile, wasn't wrong.
+  const isServerAsked = Boolean(globalState.isPinChanged);
+  const guess = isServerAsked ? undefined : await countGuess(account, "pin");
   const { code } = await verifySecurityPIN(pin);
-  if (code === "invalid_pin") return guess ? refuseWrongPin(account, guess.wrongCount) : REFUSED;
+  if (code === "invalid_pin") {
+    const { wrongCount } = guess ?? (await countGuess(account, "pin"));
+    return refuseWrongPin(account, wrongCount);
+  }
   if (guess) await tolerate("Taking the attempt back", guess.takeBack());
-  return code === "undecided" ? REFUSED : unlock(account, dontAsk);
-}
-
-function takeInTurn(pin: string, dontAsk: boolean, isGuess: boolean): Promise<EntryOutcome> {
-  return inTurn("lock", () => takeEntry(pin, dontAsk, isGuess)).catch((error: unknown) => {
-    alertFailure("Taking the PIN", error, translateText("PIN_NOT_CHECKED"));
-    return REFUSED;
-  });
+  if (code === "undecided") return REFUSED;
+  return isConcealing() ? showEmptyApp(account) : unlock(account, pin, dontAsk);
 }
 
 /** Takes a complete entry. `dontAsk` opens the skip window if it is the real PIN. Never rejects. */
-export function handlePinCallback(pin: string, dontAsk = false): Promise<EntryOutcome> {
-  return takeInTurn(pin, dontAsk, true);
+export function handlePinCallback(pin: Typed, dontAsk = false): Promise<EntryOutcome> {
+  return inTurn("lock", () => takeEntry(pin, dontAsk)).catch((error: unknown) => {
+    alertFailure("Taking the PIN", error, translateText("PIN_NOT_CHECKED"));
+    return REFUSED;
+  });
 }
 
 function showLock(): void {
   const account = currentUserNumber();
   if (!account || globalState.showedPinModal) return;
   alertService.dismissAll();
-  setPinLockShown(true);
+  shutChats();
   inBackground(
     "Looking for a lockout",
     inTurn("lock", () => enforceLockout(account)),
@@ -132,11 +141,24 @@ export function demandPin(): void {
   showLock();
 }
 
+async function openWithoutPin(account: string): Promise<void> {
+  if (currentUserNumber() !== account || isSigningOut() || (await enforceLockout(account))) return;
+  // The lock may have gone up meanwhile for what no window waives, as for a PIN that was changed elsewhere.
+  if (isConcealing() || !isUnlockWaived()) return;
+  openChats(account, TYPED_RECENTLY);
+  await openRealApp();
+  resumeAfterUnlock();
+}
+
 /** While the skip window is open, unlocks as if the account's PIN had been entered. */
 export async function unlockIfWaived(): Promise<void> {
-  if (!ownPin() || !isUnlockWaived()) return;
-  const { isAccepted } = await takeInTurn(ownPin(), false, false);
-  if (!isAccepted) showLock();
+  // Behind a decoy the window is closed, and only the real PIN leads out.
+  if (!ownPin() || isConcealing() || !isUnlockWaived()) return;
+  const account = currentUserNumber();
+  await inTurn("lock", () => openWithoutPin(account)).catch((error: unknown) => {
+    logFailure("Unlocking without the PIN", error);
+    showLock();
+  });
 }
 
 /** Puts the lock up before it returns, unless there is nothing to lock or the PIN may be skipped. */
@@ -151,8 +173,6 @@ export function checkSixDigit(): void {
 
 /** Once, at start-up. */
 export function listenForLockRequests(): void {
-  subscribeTo(EListners.openSecurityPin, (hide) =>
-    hide ? setPinLockShown(false) : checkSixDigit(),
-  );
+  subscribeTo(EListners.openSecurityPin, checkSixDigit);
   subscribeTo(EListners.pinUpdatedFromVemmo, showLock);
 }

@@ -10,6 +10,7 @@ import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
+import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
@@ -26,17 +27,25 @@ import { applyRversePin, type PinCheckResult } from "./reversePin";
 
 type PinMeaning = "reverse" | "decoy" | "real" | "wrong";
 
+const isDecoy = (digest: string, user: Corvel) =>
+  Boolean(user.isDecoyPinEnabled) && digest === user.decoyPin;
+
 /** The reverse PIN wins over the decoy PIN, and that over the real one. */
-async function meaningOf(entry: string, user: Corvel): Promise<PinMeaning> {
+async function meaningOf(entry: Typed, user: Corvel): Promise<PinMeaning> {
   const [digest, backwards] = await Promise.all([createHash(entry), createHash(reversed(entry))]);
   // A PIN that reads the same both ways would otherwise erase everything at every unlock.
   if (user.isReversePinEnabled && backwards === user.pin && digest !== user.pin) return "reverse";
-  if (user.isDecoyPinEnabled && digest === user.decoyPin) return "decoy";
+  if (isDecoy(digest, user)) return "decoy";
   return digest === user.pin ? "real" : "wrong";
 }
 
+/** The real PIN was changed elsewhere. The decoy is the one that this phone has, and goes on opening it. */
+async function meaningOfChanged(entry: Typed, user: Corvel): Promise<PinMeaning> {
+  return isDecoy(await createHash(entry), user) ? "decoy" : verifyHashedPin(entry);
+}
+
 /** Asks the server about a PIN that was changed elsewhere, and takes it over if it is right. */
-export async function verifyHashedPin(entry: string): Promise<Exclude<PinMeaning, "decoy">> {
+export async function verifyHashedPin(entry: Typed): Promise<Exclude<PinMeaning, "decoy">> {
   const isSameAccount = watchAccount();
   const { userNumber, isPsdChange } = corvelService.get();
   const reply = await apiService.verifyPin({ pin: await createHash(entry) });
@@ -78,7 +87,10 @@ function reloadShownContent(): Promise<unknown> {
   return Promise.all([dbService.getAndDispatchContacts(), recountBadges()]);
 }
 
-async function openRealApp(user: Corvel, target: UnlockTarget): Promise<void> {
+/** Leads to where the person was, or to the chat list. The lock is the caller's. */
+export async function openRealApp(): Promise<void> {
+  const user = corvelService.get();
+  const target = targetFor(user);
   const wasConcealing = isConcealing();
   setConcealing(false);
   if (wasConcealing) inBackground("Loading what was concealed", reloadShownContent());
@@ -100,14 +112,14 @@ async function openRealApp(user: Corvel, target: UnlockTarget): Promise<void> {
 }
 
 /** Decides what a complete entry means, and opens the app accordingly. The lock is the caller's. */
-export async function verifySecurityPIN(entry: string): Promise<PinCheckResult> {
+export async function verifySecurityPIN(entry: Typed): Promise<PinCheckResult> {
   if (entry.length !== globalState.digitPin) return { code: "undecided" };
   const user = corvelService.get();
   const isSameAccount = watchAccount();
   const isServerAsked = Boolean(globalState.isPinChanged);
   let meaning: PinMeaning;
   try {
-    meaning = await (isServerAsked ? verifyHashedPin(entry) : meaningOf(entry, user));
+    meaning = await (isServerAsked ? meaningOfChanged : meaningOf)(entry, user);
   } catch (error) {
     alertFailure("Checking the PIN", error);
     return { code: "undecided" };
@@ -126,7 +138,7 @@ export async function verifySecurityPIN(entry: string): Promise<PinCheckResult> 
       await openEmptyApp(target);
       return { code: "move_forward" };
     case "real":
-      await openRealApp(user, target);
+      await openRealApp();
       return { code: "move_forward" };
   }
 }

@@ -1,4 +1,5 @@
 import { requireCurrentUser } from "@/core/account";
+import { setHeldUp } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { getYarvoHelperSettingForUser } from "@/core/corvel/accountSettings";
 import { writeLogToFile } from "@/core/debugLog";
@@ -12,10 +13,9 @@ import { APP_BUILD } from "@/wire/version";
 /** Stops a build that the server no longer serves at the update screen, in place of all others. */
 export function showUpdateModal(): void {
   if (globalState.currentStoreVersion <= Number(APP_BUILD)) return;
-  // The chats go before the locks do, so that they are never uncovered.
+  // The chats go before the locks make room, so that they are never uncovered.
   navigationEmit({ type: "reset", routeName: Screens.UpdateScreen });
-  emitLocalEvent(EListners.openSecurityPin, true);
-  emitLocalEvent(EListners.passCodeSecurityListner, false);
+  emitLocalEvent(EListners.lockChanged);
 }
 
 /** Offers a newer build to one that the server still serves. */
@@ -28,10 +28,9 @@ export function showOptionalUpdate(): void {
 /** Shows the do-not-close notice while the account's keys are changed, then the chats. */
 function navigateToUpdateYarvoPage(): void {
   const callBack = () => {
-    globalState.showedDoNotCloseModal = false;
+    // First, so that the chats are never uncovered.
+    setHeldUp(false);
     navigationEmit({ type: "reset", routeName: Screens.messages });
-    // What has waited for the page to go may show now.
-    emitLocalEvent(EListners.lockChanged);
   };
   navigationEmit({
     type: "reset",

@@ -12,7 +12,6 @@ import type { KeyPair } from "@/device";
 import { getUserKeys, setOldUserKeys, setUserKeys } from "@/messaging/keys/keyPairs";
 import type { SignedInRecord } from "@/wire/records/account";
 import { downloadUserImage } from "../files/pictures";
-import { postponeSelfDestruct } from "../retention/selfDestruct";
 import { pinFields } from "../security/ownPin";
 import { forgetOutdatedProtections, unsentProtections } from "../security/protections";
 import { setCurrentAppVersion } from "../server/versions";
@@ -30,7 +29,7 @@ export interface AcceptedSignIn {
   /** The user token. */
   token: string;
   /** The account's row on this device if its keys still hold, else a new key pair. */
-  localUser: KeyPair & Pick<Corvel, "imageUrl" | "thumbLocalUrl">;
+  localUser: KeyPair & Pick<Corvel, "imageUrl" | "thumbLocalUrl" | "wrongCount" | "onScreenCount">;
   /** The caller starts the socket itself, with `connectLoginSocket`. */
   deferSocket?: boolean;
 }
@@ -68,8 +67,8 @@ async function buildUser(signIn: AcceptedSignIn): Promise<Corvel> {
     privateKey: localUser.privateKey,
     publicKey: localUser.publicKey,
     isLoggedIn: true,
-    wrongCount: 0,
-    onScreenCount: 0,
+    wrongCount: localUser.wrongCount,
+    onScreenCount: localUser.onScreenCount,
     ...(record.isTwoFactor && { is2FAVerified: false }),
     email: record.recoveryEmail,
     thumbLocalUrl: hasNewPicture(signIn) ? null : localUser.thumbLocalUrl,
@@ -108,7 +107,6 @@ export async function proceedUser(signIn: AcceptedSignIn): Promise<CompletedSign
   globalState.isMovedForward = true;
 
   await adoptRetentionRules(record, record.userNumber);
-  postponeSelfDestruct();
   await tolerate("Storing the key pair", storeKeyPair(record.userNumber, localUser));
   setCurrentAppVersion();
   await tolerate("Remembering the account", dbService.addRemeberAccount(user));

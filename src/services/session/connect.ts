@@ -39,7 +39,6 @@ async function connectThen(account: string, load: () => void): Promise<boolean> 
     .catch(() => laterConnection(account))
     .then((hasConversations) => {
       if (currentUserNumber() !== account) return false;
-      inBackground("Lifting the lockout", dbService.deleteLockedAccount(account));
       inBackground("Loading the call history", getCallLogsAndStoreToDb());
       inBackground("Looking for the account's other devices", noteOtherDevices(account));
       load();

@@ -6,7 +6,6 @@ import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
@@ -48,7 +47,6 @@ export function isSigningOut(): boolean {
 function closeWhatIsOpen(): void {
   emitLocalEvent(EListners.closeAllModals);
   emitLocalEvent(EListners.passCodeSecurityListner, false);
-  globalState.isPassCodeSecurityVisible = false;
   for (const modal of ACCOUNT_MODALS) emitModalData(modal, false);
 }
 

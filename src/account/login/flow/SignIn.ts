@@ -5,13 +5,11 @@ import { refusalCode } from "@/api/errors";
 import { refusalText } from "@/api/refusalText";
 import { isInCall } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
-import { dbService } from "@/db";
+import type { Typed } from "@/core/typed";
+import type { GuessedSecret } from "@/db/accounts/lockouts";
 import { resetFriendsSyncStateForUser } from "@/messaging/friends/lists";
-import {
-  lockoutNotice,
-  type WrongAttemptInfo,
-  wrongAttemptInfo,
-} from "@/services/security/lockouts";
+import { countGuess, lockoutOf } from "@/services/security/guesses";
+import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
 import { createHash, passwordDigest } from "@/wire/digest";
 import type { Refusal, SignedInRecord } from "@/wire/records/account";
 import { endAccountSwitch } from "../../switch/endAccountSwitch";
@@ -34,12 +32,14 @@ export type Outcome =
   | { kind: "failed"; text: string };
 
 interface Door {
+  secret: GuessedSecret;
   /** The alert for each refusal that counts as a wrong attempt. */
   wrong: Record<string, TextKey>;
   otherwise: TextKey;
 }
 
 const PIN_DOOR: Door = {
+  secret: "pin",
   wrong: {
     user_not_found: "INVALID_LOGIN_TEXT_PIN",
     "invalid-creds": "INVALID_LOGIN_TEXT_PIN",
@@ -49,20 +49,25 @@ const PIN_DOOR: Door = {
 };
 
 const PASSWORD_DOOR: Door = {
+  secret: "password",
   wrong: { user_not_found: "INVALID_LOGIN_TEXT", "invalid-creds": "INVALID_LOGIN_TEXT" },
   otherwise: "INVALID_LOGIN_TEXT",
 };
 
 /** The outcome for an account that this device has locked out; nothing while it hasn't. */
 export async function checkLoginLock(userNumber: string) {
-  const text = lockoutNotice(await dbService.getLockedAccount(userNumber));
+  const text = await lockoutOf(userNumber);
   if (!text) return undefined;
   endAccountSwitch();
   return { kind: "lockedOut", text } as const;
 }
 
-async function countWrongAttempt(userNumber: string, alert: TextKey): Promise<Outcome> {
-  const wrongCount = (await dbService.addLockedAccount({ userNumber }, 1))?.wrongCount ?? 1;
+async function countWrongAttempt(
+  userNumber: string,
+  secret: GuessedSecret,
+  alert: TextKey,
+): Promise<Outcome> {
+  const { wrongCount } = await countGuess(userNumber, secret);
   const lockedOut = wrongCount === FIRST_LOCKOUT_AT && (await checkLoginLock(userNumber));
   const warning = wrongAttemptInfo(wrongCount - 1);
   return lockedOut || { kind: "refused", text: translateText(alert), warning };
@@ -79,14 +84,14 @@ function failed(error: unknown): Outcome {
 /** One person's way into one account: PIN, perhaps a device change, perhaps a password. No step rejects. */
 export class SignIn {
   readonly #userNumber: string;
-  #pin = "";
+  #pin?: Typed;
   #move?: DeviceMove;
 
   constructor(userNumber: string) {
     this.#userNumber = userNumber;
   }
 
-  onLoginPin(pin: string): Promise<Outcome> {
+  onLoginPin(pin: Typed): Promise<Outcome> {
     this.#pin = pin;
     return this.#unlessHeld(async () => {
       const request = await this.#loginRequest();
@@ -97,7 +102,7 @@ export class SignIn {
     });
   }
 
-  onPasswordVerify(password: string): Promise<Outcome> {
+  onPasswordVerify(password: Typed): Promise<Outcome> {
     return this.#unlessHeld(async () => {
       if (!password) return { kind: "refused", text: translateText("PASSWORD_REQUIRED") };
       const UserNumber = this.#userNumber;
@@ -109,7 +114,7 @@ export class SignIn {
       });
       if (reply.status === "error") return this.#refused(reply.data, PASSWORD_DOOR);
       if (reply.data.loginStatus === "device_change") return deviceChange(reply.data);
-      return this.#complete(reply.data.data, Password);
+      return this.#complete(reply.data.data, Password, password);
     });
   }
 
@@ -137,13 +142,19 @@ export class SignIn {
       .catch(failed);
   }
 
+  #typedPin(): Typed {
+    if (!this.#pin) throw new Error("No PIN was entered");
+    return this.#pin;
+  }
+
   async #loginRequest(): Promise<SignInRequest> {
+    const pin = this.#typedPin();
     return {
       userNumber: this.#userNumber,
-      password: await passwordDigest(this.#userNumber, this.#pin),
+      password: await passwordDigest(this.#userNumber, pin),
       ...signInDeviceFields(),
       IsConfirm: false,
-      pin: await createHash(this.#pin),
+      pin: await createHash(pin),
     };
   }
 
@@ -152,8 +163,9 @@ export class SignIn {
     return record.isPsdChange ? { kind: "passwordOwed" } : this.#complete(record, password);
   }
 
-  async #complete(record: SignedInRecord, password: string): Promise<Outcome> {
-    await completeSignIn({ record, password, pin: this.#pin, move: this.#move });
+  async #complete(record: SignedInRecord, password: string, ownPassword?: Typed): Promise<Outcome> {
+    const pin = this.#typedPin();
+    await completeSignIn({ record, password, pin, ownPassword, move: this.#move });
     return { kind: "signedIn" };
   }
 
@@ -162,7 +174,7 @@ export class SignIn {
     if (lockout) return { kind: "refused", text: lockout };
     if (showIfBlocked(refusal, this.#userNumber)) return { kind: "blocked" };
     const alert = door.wrong[refusalCode(refusal) ?? ""];
-    if (alert) return countWrongAttempt(this.#userNumber, alert);
+    if (alert) return countWrongAttempt(this.#userNumber, door.secret, alert);
     return { kind: "refused", text: translateText(door.otherwise) };
   }
 }

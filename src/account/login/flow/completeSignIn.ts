@@ -1,18 +1,33 @@
+import { openChats, settlePassword } from "@/core/appLock";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { syncLoadingState } from "@/core/store";
-import { dbService } from "@/db";
+import type { Typed } from "@/core/typed";
+import { forgiveGuesses } from "@/services/security/guesses";
 import { connectLoginSocket } from "@/services/session/connect";
 import { addPrimaryDeviceIfNotExist, removeDeviceUserKeys } from "@/services/session/devices";
 import { finishLogin, isSecondStepDue, resolveSyncRoute, stopsForRestore } from "./finishLogin";
 import { type Admission, openSession } from "./openSession";
 
+interface ProvenAdmission extends Admission {
+  pin: Typed;
+  /** Where the account has one of its own. */
+  ownPassword?: Typed;
+}
+
 /** From a PIN or password that the server has accepted to the first screen of the account. */
-export async function completeSignIn(admission: Admission & { pin: string }): Promise<void> {
-  const { userNumber } = admission.record;
+export async function completeSignIn(admission: ProvenAdmission): Promise<void> {
+  const { record, pin, ownPassword } = admission;
+  const { userNumber } = record;
   await openSession(admission);
-  await tolerate("Lifting the lockout", dbService.deleteLockedAccount(userNumber));
+  await tolerate("Forgiving the wrong PINs", forgiveGuesses(userNumber, "pin", pin));
+  if (ownPassword) {
+    const forgiving = forgiveGuesses(userNumber, "password", ownPassword);
+    await tolerate("Forgiving the wrong passwords", forgiving);
+  }
+  settlePassword(userNumber, ownPassword ?? pin);
+  openChats(userNumber, pin);
   prefs.isShowBottomGuideShowed.of(userNumber).set(true);
   inBackground(
     "Registering this device anew",

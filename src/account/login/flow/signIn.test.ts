@@ -14,6 +14,7 @@ import {
 import { openRawDevice, signUpRaw } from "@testing/raw/rawApi";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
+import { typed } from "@/core/typed";
 import { passwordDigest } from "@/wire/digest";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 
@@ -166,7 +167,7 @@ test("wrong PINs lock the device out for ever longer, and at the ninth for good"
   const lockouts = [0, 0, 0, 15 * MINUTE, 0, HOUR, 12 * HOUR, 24 * HOUR, 1000 * 24 * HOUR];
   for (const [before, lockout] of lockouts.entries()) {
     const expected = before === 3 ? { kind: "lockedOut" } : WRONG_PIN;
-    expect(await signIn.onLoginPin("1111"), `attempt ${before + 1}`).toMatchObject(expected);
+    expect(await signIn.onLoginPin(typed("1111")), `attempt ${before + 1}`).toMatchObject(expected);
     if (lockout) {
       wait(lockout - MINUTE);
       expect(await signIn.onLoginPin(ada.pin)).toMatchObject({ kind: "lockedOut" });
@@ -185,7 +186,7 @@ test("a right PIN buys no further password guesses", async () => {
   for (let round = 0; round < 4; round++) {
     const signIn = new ada.SignIn(ada.userNumber);
     await signIn.onLoginPin(ada.pin);
-    kinds.push((await signIn.onPasswordVerify("guess")).kind);
+    kinds.push((await signIn.onPasswordVerify(typed("guess"))).kind);
   }
   expect(kinds).toEqual(["refused", "refused", "refused", "lockedOut"]);
 });
@@ -194,7 +195,7 @@ describe("the key check", () => {
   test("the same device keeps its keys, and its lock knows the PIN after a restart", async () => {
     const { server, ada } = await adaSignedIn();
     await ada.signOut(true);
-    await new ada.SignIn(ada.userNumber).onLoginPin("1111");
+    await new ada.SignIn(ada.userNumber).onLoginPin(typed("1111"));
     expect(await signInOn(ada, ada)).toEqual(SIGNED_IN);
     expect(await ada.dbService.getLockedAccount(ada.userNumber)).toBeNull();
 
@@ -393,7 +394,7 @@ describe("a device change", () => {
       signIn = new phone.SignIn(ada.userNumber);
       await signIn.onLoginPin(ada.pin);
     }
-    expect(await signIn.onPasswordVerify("secret-99")).toEqual(SIGNED_IN);
+    expect(await signIn.onPasswordVerify(typed("secret-99"))).toEqual(SIGNED_IN);
     await eventually(() => told).toMatchObject([{ clearData }]);
     expect(await phone.handlePinCallback(ada.pin)).toEqual({ isAccepted: true });
   });
@@ -528,7 +529,7 @@ test("a reverse PIN that nobody has heard of ends nothing once the account was o
   await ada.apiService.reversePinToggle({ Reversepin: true });
   await ada.corvelService.set({ isReversePinEnabled: true });
   await ada.goOffline();
-  await ada.handlePinCallback([...ada.pin].reverse().join(""), false);
+  await ada.handlePinCallback(typed([...ada.pin].reverse().join("")), false);
   expect(await textsOf(ada, ben)).toEqual([]);
 
   await signInOn(await openOtherPhone(server), ada);

@@ -5,9 +5,9 @@ import { isUndecided } from "@/api/undecided";
 import { currentUserNumber } from "@/core/account";
 import { logFailure, tolerate } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
-import { dbService } from "@/db";
 import { device } from "@/device";
 import { checkPasswordStrength } from "@/services/checks/secrets";
+import { forgetGuesses } from "@/services/security/guesses";
 import { adoptPassword } from "@/services/security/ownPassword";
 import { passwordDigest } from "@/wire/digest";
 
@@ -49,7 +49,7 @@ export async function setForgottenPassword(
     const Password = await passwordDigest(userNumber, password);
     await sendPassword(userNumber, token, Password);
     // The guesses before it were at another password.
-    await tolerate("Lifting the lockout", dbService.deleteLockedAccount(userNumber));
+    await tolerate("Lifting the lockout", forgetGuesses(userNumber, "password"));
     if (currentUserNumber() === userNumber) await adoptPassword(Password);
     return { kind: "changed" };
   } catch (error) {

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { inBackground } from "@/core/debugLog";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
+import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
@@ -43,7 +44,7 @@ declare module "@/core/navigation" {
 declare module "@/core/modals" {
   interface ModalProps {
     /** For the signed-in account. `callback` gets the new PIN, or nothing when the person leaves. */
-    ForgotPinModal: Means & { callback(newPin?: string): void };
+    ForgotPinModal: Means & { callback(newPin?: Typed): void };
   }
 }
 

@@ -32,6 +32,8 @@ export const linking = {
   SYNC_COMPLETED_TITLE: "Your device is linked.",
   SYNC_FAILED: "Sync failed. Please try again.",
   DEVICE_LIMIT_REACHED: "Device limit reached",
+  OLDER_COPY_ON_DEVICE:
+    "This device still has an older copy of this account. Remove that copy here, then link again.",
   NO_DEVICE_BEHIND_CODE:
     "No device is waiting behind this code. Scan the one that Yarvo shows on the other device.",
   LINKING_PROGRESS: "Copying your chats",

@@ -1,5 +1,17 @@
 import { defineTable } from "../table";
 
+/** How often in a row somebody has guessed one kind of an account's secrets, and the lockout that it earned. */
+const wrongGuesses = defineTable({
+  owner: "userNumber",
+  columns: {
+    limitId: "INTEGER PRIMARY KEY AUTOINCREMENT",
+    userNumber: "TEXT NOT NULL UNIQUE",
+    totalDuration: "INTEGER",
+    wrongCount: "INTEGER DEFAULT 1",
+    startTime: "INTEGER",
+  },
+});
+
 export const accountTables = {
   user: defineTable({
     owner: "userNumber",
@@ -126,16 +138,9 @@ export const accountTables = {
     },
   }),
 
-  lockedAccounts: defineTable({
-    owner: "userNumber",
-    columns: {
-      limitId: "INTEGER PRIMARY KEY AUTOINCREMENT",
-      userNumber: "TEXT NOT NULL UNIQUE",
-      totalDuration: "INTEGER",
-      wrongCount: "INTEGER DEFAULT 1",
-      startTime: "INTEGER",
-    },
-  }),
+  /** For wrong PINs. */
+  lockedAccounts: wrongGuesses,
+  lockedPasswords: wrongGuesses,
 
   userDevices: defineTable({
     owner: "deviceFor",

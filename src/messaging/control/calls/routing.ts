@@ -1,12 +1,11 @@
 /** Hands the server's call events to the call screens. */
 
 import { currentUserNumber } from "@/core/account";
-import { isAppLocked } from "@/core/appLock";
+import { type CoverFlag, isAppLocked, isCoverShown, isPinOwed } from "@/core/appLock";
 import { EListners, type IncomingCallData, incomingCallChannel } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { callEngine } from "@/core/engines/calls";
 import { emitLocalEvent } from "@/core/events";
-import { globalState } from "@/core/globalState";
 import { callState, isInCall, isLineTaken } from "@/core/state/calls";
 import { socketService } from "@/transport";
 import { ECallConfigEventAction, EScoketEvents } from "@/wire/enums";
@@ -27,11 +26,16 @@ function incomingCall(
   return { otherUser, isAudioCall, friendId, isReceivingCall: true, id, callerOffer };
 }
 
+const OTHER_LOCKS: readonly CoverFlag[] = [
+  "showedFaceID",
+  "showedStealthCover",
+  "isPassCodeSecurityVisible",
+];
+
 /** The PIN screen is about to go by itself, without asking for a PIN or a fingerprint. */
 async function isUnlockWaived(): Promise<boolean> {
-  const { isPinOwed, showedFaceID, showedStealthCover, isPassCodeSecurityVisible } = globalState;
-  const staysLocked = isPinOwed || showedFaceID || showedStealthCover || isPassCodeSecurityVisible;
-  if (staysLocked || !corvelService.get().pinDisabled) return false;
+  const { pinDisabled, digitPin } = corvelService.get();
+  if (!digitPin?.length || OTHER_LOCKS.some(isCoverShown) || !pinDisabled) return false;
   if (!(await controlPorts.checkIfSkipPinVerification())) return false;
   const { touchIdData, deviceBiometricSettings } = await controlPorts.getBiometricSupportData();
   return Boolean(touchIdData.isNotEnrolled && !deviceBiometricSettings.isEnbaledForUnlock);
@@ -56,7 +60,7 @@ export async function raiseIncomingCall(call: IncomingCallData): Promise<void> {
   if (isLineTaken()) return refuseUnlessHere(call);
   callState.set({ isIncomingCallData: call });
   setTimeout(() => dropWaitingCall(call), WAITS_AT_MOST_MS);
-  if ((globalState.isPinOwed || isAppLocked()) && !(await isUnlockWaived())) {
+  if ((isPinOwed() || isAppLocked()) && !(await isUnlockWaived())) {
     return callEngine.tell("Ringing behind the lock", (calls) => calls.ringBehindLock(call));
   }
   // The caller may have hung up while the device was being asked.

@@ -1,4 +1,5 @@
 import { currentUserNumber } from "@/core/account";
+import { setPinLockShown } from "@/core/appLock";
 import { delay } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { socketEmitter } from "@/core/commands";
@@ -30,7 +31,7 @@ export async function processAdminNotice(
     params: { userNumber: account },
   });
   // The chats go before the locks do, so that they are never uncovered.
-  emitLocalEvent(EListners.openSecurityPin, true);
+  setPinLockShown(false);
   emitLocalEvent(EListners.passCodeSecurityListner, false);
   socketEmitter({ type: "disconnectSocket" });
 }

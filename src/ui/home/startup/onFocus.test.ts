@@ -36,12 +36,12 @@ test("that the decoy PIN is gone is told once no lock covers it", async () => {
   const isLost = ada.prefs.DECOY_PIN_DISABLED_POPUP.of(ada.userNumber);
   const shown = ada.heardOn(ada.EListners.modalUpdates);
   isLost.set(true);
-  ada.setCoverShown("isPassCodeSecurityVisible", true);
+  ada.setCoverShown("showedFaceID", true);
   ada.onHomeFocus();
   ada.onHomeFocus();
   expect([shown, isLost.get()]).toEqual([[], true]);
 
-  ada.setCoverShown("isPassCodeSecurityVisible", false);
+  ada.setCoverShown("showedFaceID", false);
   await eventually(() => shown).toMatchObject([{ modalName: "DecoyPinDisableModal" }]);
   expect(isLost.get()).toBe(false);
 });

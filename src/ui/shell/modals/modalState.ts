@@ -1,4 +1,4 @@
-import { isConcealing } from "@/core/appLock";
+import { isConcealing, isStoppedAtPage } from "@/core/appLock";
 import {
   hasSlot,
   type ModalUpdateEvent,
@@ -25,8 +25,10 @@ export type Slots = readonly Slot[];
 
 export type ModalAction = "show" | "hide" | "closeAll" | "dismissKeyboard" | "ignore";
 
+/** What tells of the account opens neither for a decoy nor where a page stands in the lock's place. */
 function isRefused(name: SlotName): boolean {
-  return isConcealing() && tables.modals[name].concealing === "refused";
+  const isWithheld = isConcealing() || isStoppedAtPage();
+  return isWithheld && tables.modals[name].concealing === "refused";
 }
 
 export function actionFor(slots: Slots, { modalName, showHide }: ModalUpdateEvent): ModalAction {

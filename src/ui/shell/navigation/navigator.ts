@@ -1,6 +1,15 @@
-import { isConcealing, onConcealingBegun } from "@/core/appLock";
+import {
+  isAppLocked,
+  isCodeOwed,
+  isConcealing,
+  isHeldUp,
+  isPinOwed,
+  onConcealingBegun,
+} from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
 import { createStore } from "@/core/createStore";
-import { subscribeTo } from "@/core/events";
+import { emitLocalEvent, subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { type NavigationRequest, navigationListner } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
@@ -18,15 +27,28 @@ export const rootStack = createStore<Stack>([
 /** The stack as it may be shown. Undefined when its front is refused. */
 function admitted(stack: Stack): Stack | undefined {
   const front = stack.at(-1);
-  if (!front || front.isBlank || !isConcealing()) return stack;
-  switch (tables.routes[front.name]?.concealing) {
-    case "shown":
-      return stack;
-    case "emptied":
-      return stack.with(-1, { ...front, params: undefined });
-    default:
-      return undefined;
-  }
+  if (!front || front.isBlank) return stack;
+  const row = tables.routes[front.name];
+  if (row?.concealing === "shown") return stack;
+  if ((isHeldUp() || isCodeOwed()) && !row?.isBeforePin) return undefined;
+  if (!isConcealing()) return stack;
+  return row?.concealing === "emptied"
+    ? stack.with(-1, { ...front, params: undefined })
+    : undefined;
+}
+
+/**
+ * Whoever leads to an account's screens, they open behind its lock while the PIN is owed. A phone that has no
+ * PIN to compare with leaves the question to the server.
+ */
+function guarded(stack: Stack): Stack {
+  const front = stack.at(-1);
+  const row = front && tables.routes[front.name];
+  if (!row || row.concealing === "shown" || row.isBeforePin || !isPinOwed()) return stack;
+  emitLocalEvent(EListners.openSecurityPin);
+  if (isAppLocked() || corvelService.get().digitPin?.length) return stack;
+  const params = { isFromLogin: true, screenName: "init" as const };
+  return [{ id: ++lastId, name: "verifyPin", params }];
 }
 
 export function handleRequest(request: NavigationRequest): void {
@@ -43,7 +65,7 @@ export function handleRequest(request: NavigationRequest): void {
   globalState.currentRoute = routeName ?? "";
   if (routeName && !routes[routeName]) return;
   if (request.type === "goBackFromHardwareBackButton" && goBack(before) === before) confirmExit();
-  else rootStack.set(after);
+  else rootStack.set(guarded(after));
 }
 
 /**

@@ -11,6 +11,8 @@ interface RouteRow<Name extends RouteName> {
   fromLeft?: true;
   /** In both themes, and so from its first frame. */
   isDark?: true;
+  /** It is open while the account's PIN is owed, in place of the lock or ahead of it. */
+  isBeforePin?: true;
   /** No way back by the edge swipe. */
   noSwipe?: true;
   /** Asked for twice in a row, it carries on with its work. */

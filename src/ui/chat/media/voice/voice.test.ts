@@ -178,7 +178,7 @@ test("a decoy session leaves the real draft alone, and a draft without its file 
   const decoy = await record(2000);
   await decoy.pauseRecording();
   await decoy.saveVoiceDraft();
-  ada.setConcealing(false);
+  ada.openChats(ada.userNumber, ada.pin);
   expect([await sounds(), hasDraft()]).toEqual([["voice"], true]);
 
   await ada.device.files.remove(real.get().note?.path ?? "");

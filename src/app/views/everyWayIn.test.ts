@@ -1,0 +1,197 @@
+import { eventually, say, textsOf } from "@testing/phones/chatting";
+import { befriend, openServer } from "@testing/phones/messenger";
+import {
+  DECOY_PIN,
+  enter,
+  load,
+  openGuarded,
+  openGuardedWith,
+  PIN,
+  switchOnDecoyPin,
+} from "@testing/phones/security";
+import { expect, test, vi } from "vitest";
+import type { Corvel } from "@/core/corvel";
+import type { NavigationRequest } from "@/core/navigation";
+import { passwordDigest } from "@/wire/digest";
+
+vi.mock("@/ui/shell/keyboard");
+// It draws.
+vi.mock("../firstScreen", () => ({ revealApp() {} }));
+
+async function openWithViews() {
+  const server = await openServer();
+  const ada = await openGuardedWith(server, async () => ({
+    ...(await load()),
+    ...(await import("@/core/appLock")),
+    ...(await import("@/core/channels")),
+    ...(await import("@/core/modals")),
+    ...(await import("@/core/navigation")),
+    ...(await import("@/core/state/proofs")),
+    ...(await import("@/core/typed")),
+    ...(await import("@/account/switch/switchBack")),
+    ...(await import("@/services/chat/opening")),
+    ...(await import("@/messaging/friends/lookup")),
+    ...(await import("@/services/links/launch")),
+    ...(await import("@/services/security/lock")),
+    ...(await import("@/services/server/updates")),
+    ...(await import("@/ui/shell/modals/modalHost")),
+    ...(await import("@/ui/shell/navigation/navigator")),
+    ...(await import(".")),
+    ...(await import("../openers/inviteLinks")),
+    ...(await import("../openers/pushes")),
+    ...(await import("../startup/redirect")),
+    ...(await import("./modals")),
+    ...(await import("./routes")),
+  }));
+  const ben = await openGuarded(server, "Ben");
+  await befriend(ada, ben);
+  await say(ben, ada, "the key is under the mat");
+  await eventually(() => textsOf(ada, ben)).toHaveLength(1);
+  ada.wireViews();
+  ada.startNavigator();
+  ada.startModalHost();
+  ada.listenForInvitations();
+  return { ada, ben };
+}
+
+type Phones = Awaited<ReturnType<typeof openWithViews>>;
+type Phone = Phones["ada"];
+
+/** What is on screen that tells of the account's people, chats and calls, with nothing over it. */
+function exposed(ada: Phone): string[] {
+  if (ada.mayShowChats() || ada.isAppLocked()) return [];
+  const isTelling = (concealing: string | undefined) =>
+    ada.isConcealing() ? concealing === "refused" : concealing !== "shown";
+  const route = ada.rootStack.get().at(-1);
+  const row = route && ada.routes[route.name];
+  const modals = ada.modalSlots.get().filter(({ isOpen }) => isOpen);
+  return [
+    ...(route && row && !route.isBlank && !row.isBeforePin && isTelling(row.concealing)
+      ? [route.name]
+      : []),
+    ...modals.map(({ name }) => name).filter((name) => ada.modals[name].concealing === "refused"),
+  ];
+}
+
+/** The account is signed in by whoever knew what the phone has stored. */
+async function signInWithoutPin(ada: Phone): Promise<void> {
+  ada.forgetProofs();
+  await ada.corvelService.set({ pin: null, digitPin: null });
+  ada.askForPinOfQuickLogin();
+}
+
+function start(ada: Phone): void {
+  ada.forgetProofs();
+  ada.navigationEmit({ type: "reset", routeName: "intializing" });
+  ada.globalState.isMovedForward = false;
+  ada.redirectWithNormalFlow();
+}
+
+const OWED: Record<string, (ada: Phone) => unknown> = {
+  "a quick login's PIN": signInWithoutPin,
+  "the PIN, at a start": start,
+  "the PIN, while a start is under way"(ada) {
+    ada.forgetProofs();
+    ada.navigationEmit({ type: "reset", routeName: "intializing" });
+  },
+  "the PIN, after a return": (ada) => ada.demandPin(),
+  async "the password, after the PIN"(ada) {
+    const password = await passwordDigest(ada.userNumber, "open sesame");
+    await ada.corvelService.set({ isPassCodeEnabled: true, password });
+    ada.forgetProofs();
+    await enter(ada, PIN);
+  },
+  "a fingerprint": (ada) => ada.setCoverShown("showedFaceID", true),
+  "word from the server": (ada) => ada.setCoverShown("showedStealthCover", true),
+  async "a mailed code"(ada) {
+    await ada.corvelService.set({ isEnabledTwoFactor: true, is2FAVerified: false });
+    ada.navigationEmit({
+      type: "reset",
+      routeName: "twoFactorVerification",
+      params: { phone: "", source: "" },
+    });
+  },
+  "an update"(ada) {
+    ada.demandPin();
+    ada.globalState.currentStoreVersion = Number.MAX_SAFE_INTEGER;
+    ada.showUpdateModal();
+  },
+  "a change of keys"(ada) {
+    ada.demandPin();
+    ada.setHeldUp(true);
+    ada.navigationEmit({ type: "reset", routeName: "DoNotCloseModal" });
+  },
+  async "the real PIN, after a decoy"(ada) {
+    await switchOnDecoyPin(ada);
+    await enter(ada, DECOY_PIN);
+  },
+};
+
+/** Everything that can lead into the account, from the app's own tables. */
+function openers({ ada, ben }: Phones): [string, () => unknown][] {
+  const { userNumber } = ben;
+  const chatId = ada.createChatID(userNumber);
+  const friend = { userNumber, userName: "Ben" };
+  const params = { chatId, userNumber, otherUser: friend, user: friend, friend };
+  const steps = ["navigate", "push", "replace", "reset"] as const;
+  const ofRoutes = Object.keys(ada.routes).flatMap((routeName) =>
+    steps.map((type): [string, () => unknown] => [
+      `${type} ${routeName}`,
+      () => ada.navigationEmit({ type, routeName, params } as NavigationRequest),
+    ]),
+  );
+  const ofModals = Object.keys(ada.modals).map((name): [string, () => unknown] => [
+    `modal ${name}`,
+    () => ada.emitModalData(name as "limitModal", true, params as never),
+  ]);
+  return [
+    ...ofRoutes,
+    ...ofModals,
+    [
+      "a tapped notification",
+      () => ada.checkIfNotificationOpened({ data: { chatId, pushToken: `CHAT_${chatId}` } }),
+    ],
+    [
+      "a file that was dropped",
+      () => {
+        ada.device.shareIn([new File(["x"], "note.pdf")], "Read this");
+        return ada.takeUpIfOpen();
+      },
+    ],
+    ["a chat that is opened quickly", () => ada.openQuickChat(chatId, friend)],
+    ["a return from a switch", () => ada.returnToSignedInAccount()],
+    ["a waiver that doesn't hold", () => ada.unlockIfWaived()],
+  ];
+}
+
+/** Pays what is owed, as its owner would. */
+async function settle(ada: Phone, record: Corvel): Promise<void> {
+  ada.globalState.currentStoreVersion = 0;
+  ada.setHeldUp(false);
+  ada.setCoverShown("showedFaceID", false);
+  ada.setCoverShown("showedStealthCover", false);
+  ada.closeAllModals();
+  await ada.corvelService.set(record);
+  ada.forgetProofs();
+  ada.openChats(ada.userNumber, PIN);
+}
+
+test("whatever the account still owes, nothing leads to its chats", async () => {
+  const phones = await openWithViews();
+  const { ada } = phones;
+  const { pin, digitPin, password } = ada.corvelService.get();
+  const open = { isEnabledTwoFactor: false, isPassCodeEnabled: false, isDecoyPinEnabled: false };
+  const found: string[] = [];
+  for (const [what, owe] of Object.entries(OWED)) {
+    await settle(ada, { pin, digitPin, password, ...open });
+    expect(ada.mayShowChats()).toBe(true);
+    await owe(ada);
+    expect(ada.mayShowChats(), what).toBe(false);
+    for (const [way, enterBy] of openers(phones)) {
+      await enterBy();
+      const seen = ada.mayShowChats() ? ["everything"] : exposed(ada);
+      if (seen.length > 0) found.push(`owing ${what}, ${way} shows ${seen.join(", ")}`);
+    }
+  }
+  expect(found).toEqual([]);
+});

@@ -1,0 +1,28 @@
+/**
+ * What has been proven of the owner since the account became the current one. Read it through
+ * `core/appLock.ts`, which also writes it.
+ */
+interface Proofs {
+  /** The account that they hold for, and no other. */
+  account: string;
+  hasPin: boolean;
+  /** Undefined until the lock has looked whether the account asks for it. */
+  isPasswordOwed?: boolean;
+}
+
+const NOTHING: Proofs = { account: "", hasPin: false };
+
+let proofs = NOTHING;
+
+export function proofsOf(account: string): Readonly<Proofs> {
+  return account !== "" && proofs.account === account ? proofs : { ...NOTHING, account };
+}
+
+export function noteProofs(account: string, change: Partial<Omit<Proofs, "account">>): void {
+  proofs = { ...proofsOf(account), ...change };
+}
+
+/** Whoever signs in next has proven nothing, the same account included. */
+export function forgetProofs(): void {
+  proofs = NOTHING;
+}

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach } from "vitest";
 import { provideCorePorts } from "@/core/corePorts";
+import { closedAccounts } from "@/core/erasure";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { clearVariables } from "@/db/engine/account";
@@ -47,6 +48,7 @@ export function withFreshDatabase(): void {
     install(createMemoryDevice());
     provideCorePorts({ db: dbService });
     provideDbPorts({ emitSocketEvent() {} });
+    closedAccounts.clear();
     signInAs(ME);
     await restartDatabase();
   });

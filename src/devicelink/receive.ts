@@ -69,10 +69,12 @@ export function createIntake(account: string) {
   let expectedChats = 0;
   let expectedTables = DEFAULT_TABLE_COUNT;
   let completed = 0;
-  let storing = clearing.then(erasuresEnded).then(async () => {
-    isNew = !(await dbService.getUserByYarvoNumber(account));
-    if (isNew) await removalOwed.save(true);
-  });
+  let storing = clearing
+    .then(() => erasuresEnded(account))
+    .then(async () => {
+      isNew = !(await dbService.getUserByYarvoNumber(account));
+      if (isNew) await removalOwed.save(true);
+    });
   storing.catch(() => {});
 
   function report(reached: number): void {

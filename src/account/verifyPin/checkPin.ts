@@ -13,6 +13,7 @@ import { isInCall } from "@/core/state/calls";
 import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { realPinEntered } from "@/services/retention/deadline";
 import { releaseHeldCall } from "@/services/security/afterUnlock";
 import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
 import { pinFields, reversed } from "@/services/security/ownPin";
@@ -64,6 +65,7 @@ async function enterAccount(account: string, entry: string, isReversed: boolean)
     return endAccountSwitch();
   }
 
+  realPinEntered(account);
   setPinOwed(false);
   if (target !== Screens.messages || !(await stopsForRestore("switch"))) {
     inBackground("Connecting", connectSwitchSocket({ userNumber: account }));

@@ -6,7 +6,6 @@ import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
 import { messagesService } from "@/messaging";
 import { checkIfAnyIntentReceived } from "../links/intents";
-import { postponeSelfDestruct } from "../retention/selfDestruct";
 import { getMaintenanceStatus } from "../server/maintenance";
 import { getInAppUpdateStatus } from "../server/updates";
 
@@ -26,7 +25,6 @@ export function releaseHeldCall(): boolean {
 /** Takes up what waited behind the lock: a call, a tapped push, a link, shared files. */
 export function resumeAfterUnlock(): void {
   prefs.isPinVerified.set(true);
-  postponeSelfDestruct();
   if (isConcealing()) {
     // Each of them would lead straight to a real chat or name a real friend.
     globalState.setPushId = null;

@@ -15,6 +15,7 @@ import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device } from "@/device";
+import { realPinEntered } from "../retention/deadline";
 import { isSigningOut, signOutForLockout } from "../session/signOut";
 import { resumeAfterUnlock } from "./afterUnlock";
 import { countGuess } from "./guesses";
@@ -98,7 +99,9 @@ async function takeEntry(pin: string, dontAsk: boolean, isGuess: boolean): Promi
   const { code } = await verifySecurityPIN(pin);
   if (code === "invalid_pin") return guess ? refuseWrongPin(account, guess.wrongCount) : REFUSED;
   if (guess) await tolerate("Taking the attempt back", guess.takeBack());
-  return code === "undecided" ? REFUSED : unlock(account, dontAsk);
+  if (code === "undecided") return REFUSED;
+  if (isGuess && !isConcealing()) realPinEntered(account);
+  return unlock(account, dontAsk);
 }
 
 function takeInTurn(pin: string, dontAsk: boolean, isGuess: boolean): Promise<EntryOutcome> {

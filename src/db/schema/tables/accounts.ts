@@ -1,8 +1,9 @@
-import { defineTable } from "../table";
+import { ALL_ROWS, defineTable, STAYS } from "../table";
 
 export const accountTables = {
   user: defineTable({
     owner: "userNumber",
+    erased: { account: ALL_ROWS },
     columns: {
       user_id: "INTEGER PRIMARY KEY AUTOINCREMENT",
       userNumber: "TEXT NOT NULL",
@@ -104,6 +105,7 @@ export const accountTables = {
   }),
 
   currentUser: defineTable({
+    erased: STAYS,
     columns: {
       currentUser: "TEXT",
     },
@@ -111,6 +113,8 @@ export const accountTables = {
 
   rememberAccounts: defineTable({
     owner: "userNumber",
+    // The last of an account that is removed: `deleteRememberAccount`.
+    erased: STAYS,
     columns: {
       user_id: "INTEGER PRIMARY KEY AUTOINCREMENT",
       userNumber: "TEXT NOT NULL UNIQUE",
@@ -128,6 +132,8 @@ export const accountTables = {
 
   lockedAccounts: defineTable({
     owner: "userNumber",
+    // Or removing the account would be a way around a lockout.
+    erased: STAYS,
     columns: {
       limitId: "INTEGER PRIMARY KEY AUTOINCREMENT",
       userNumber: "TEXT NOT NULL UNIQUE",
@@ -139,6 +145,7 @@ export const accountTables = {
 
   userDevices: defineTable({
     owner: "deviceFor",
+    erased: { account: ALL_ROWS },
     columns: {
       id: "INTEGER PRIMARY KEY AUTOINCREMENT",
       deviceName: "TEXT",
@@ -160,6 +167,7 @@ export const accountTables = {
 
   dailyLimits: defineTable({
     owner: "userNumber",
+    erased: { people: ALL_ROWS },
     columns: {
       limitId: "INTEGER PRIMARY KEY AUTOINCREMENT",
       userNumber: "TEXT NOT NULL",

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach } from "vitest";
 import { openChats } from "@/core/appLock";
 import { provideCorePorts } from "@/core/corePorts";
+import { closedAccounts } from "@/core/erasure";
 import { globalState } from "@/core/globalState";
 import { typed } from "@/core/typed";
 import { dbService } from "@/db";
@@ -50,6 +51,7 @@ export function withFreshDatabase(): void {
     install(createMemoryDevice());
     provideCorePorts({ db: dbService });
     provideDbPorts({ emitSocketEvent() {} });
+    closedAccounts.clear();
     signInAs(ME);
     await restartDatabase();
   });

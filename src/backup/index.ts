@@ -21,6 +21,7 @@ import { uploadPendingChangesFile } from "./journal/storing";
 import { onPinChanged } from "./keys/service";
 import { settleLogin, stopsForRestore } from "./login/loginFlow";
 import { stopBackupMediaQueue } from "./media/queue";
+import { forgetOnPhone } from "./purge/onPhone";
 import { purgeBackupForAccount } from "./purge/purge";
 import { forceRun, runBackupIfDue, runScheduledBackup } from "./runs/triggers";
 import { frequencyChanges, isBackupEnabled } from "./settings";
@@ -64,6 +65,7 @@ export const engine: BackupEngine = {
   uploadPendingChangesNow,
   stopBackupMediaQueue,
   purgeBackupForAccount: destroyBackups,
+  forgetOnPhone,
   onPinChanged: () => inBackground("Renewing the backup's keys", onPinChanged()),
   stopsForRestore,
   offerRestoreFrom,

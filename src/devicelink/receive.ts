@@ -85,12 +85,14 @@ export function createIntake(account: string) {
   const userSent = new Promise<Corvel | undefined>((resolve) => {
     takeUser = resolve;
   });
-  let storing = clearing.then(erasuresEnded).then(async () => {
-    const stored = await dbService.getUserByYarvoNumber(account);
-    isNew = !stored;
-    if (stored) refuseOtherKeys(stored, await userSent);
-    else await removalOwed.save(true);
-  });
+  let storing = clearing
+    .then(() => erasuresEnded(account))
+    .then(async () => {
+      const stored = await dbService.getUserByYarvoNumber(account);
+      isNew = !stored;
+      if (stored) refuseOtherKeys(stored, await userSent);
+      else await removalOwed.save(true);
+    });
   storing.catch(() => {});
 
   function report(reached: number): void {

@@ -111,6 +111,7 @@ export async function signInRequest(
 export async function makeCurrent(phone: Client, account: Account): Promise<void> {
   const { userNumber, userName, password, publicKey, privateKey } = account;
   const token = await ok(phone.apiService.nodeAuth(account));
+  await phone.dbService.reopenAccount(userNumber);
   phone.corvelService.clear();
   phone.globalState.currentUser = userNumber;
   phone.prefService.setSetting("currentUser", userNumber);

@@ -13,6 +13,7 @@ async function load() {
   const { finishAskedDeletions } = await import("@/account/verifyPin/deleteAccount");
   const { finishOwedRemovals } = await import("@/services/session/owedRemovals");
   const { signOut } = await import("@/account/dialogs/signOut");
+  const { signoutProcess } = await import("@/services/session/signOut");
   const { switchBackToPreviousAccount } = await import("@/account/switch/switchBack");
   const { removeAccount } = await import("@/services/session/removeAccount");
   const { eraseBeforeShowing, executeSelfDestructProcedure } = await import(
@@ -33,6 +34,7 @@ async function load() {
     finishAskedDeletions,
     finishOwedRemovals,
     signOut,
+    signoutProcess,
     switchBackToPreviousAccount,
     removeAccount,
     eraseBeforeShowing,

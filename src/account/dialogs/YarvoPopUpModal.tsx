@@ -14,10 +14,7 @@ export function YarvoPopUpModal({ quon, ...answers }: PropsOfModal<"YarvoPopUpMo
     <CustomYarvoPopup
       {...answers}
       alertHeading={translateText("QUONS_DELETION_WARNING", formatNumber(quon))}
-      alertTexts={[
-        translateText("SURE_YOU_WANT_TO_REMOVE_QUONS"),
-        translateText("REVERSE_PIN_ALERT_2_TEXT-2"),
-      ]}
+      alertTexts={[translateText("SURE_YOU_WANT_TO_REMOVE_QUONS")]}
     />
   );
 }

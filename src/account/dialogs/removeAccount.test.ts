@@ -1,4 +1,4 @@
-import { eventually, say } from "@testing/phones/chatting";
+import { eventually, say, textsOf } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
 import { adaSignedIn, openAccountPhone, signInOn } from "@testing/phones/signIn";
 import { expect, test, vi } from "vitest";
@@ -56,4 +56,22 @@ test("a removal that was cut short is finished by the next start, unless the acc
   failing.mockRestore();
   await later.finishOwedRemovals();
   expect(later.globalState.currentUser).toBe(userNumber);
+});
+
+test.each<[string, (ada: Awaited<ReturnType<typeof adaSignedIn>>["ada"]) => Promise<unknown>]>([
+  ["removed", (ada) => ada.removeAccount(ada.userNumber)],
+  ["erased as it was signed out", async () => {}],
+])("whoever signs in to an account that was %s has its people back", async (_, remove) => {
+  const { server, ada } = await adaSignedIn();
+  const ben = await openAccountPhone(server, "Ben");
+  await befriend(ada, ben);
+  await say(ben, ada, "hello");
+  await ada.signoutProcess({ isDeleteData: true });
+  await remove(ada);
+  expect(await ada.dbService.getAllFriendsNumbers(ada.userNumber)).toEqual([]);
+
+  expect(await signInOn(ada, ada)).toEqual({ kind: "signedIn" });
+  await eventually(() => ada.dbService.getMyFriends()).toMatchObject([{ userName: "Ben" }]);
+  await say(ben, ada, "are you back?");
+  await eventually(() => textsOf(ada, ben)).toContain("are you back?");
 });

@@ -1,4 +1,5 @@
 import { useTransition } from "react";
+import { useStore } from "@/core/createStore";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen } from "@/ui/kit/frame/Screen";
@@ -6,10 +7,11 @@ import { Logo } from "@/ui/kit/marks/Brand";
 import { Engraving } from "@/ui/kit/marks/Engraving";
 import { LockCover } from "./LockCover";
 import styles from "./overlays.module.css";
-import { onTryAgain } from "./stealthCheck";
+import { isReaching, onTryAgain } from "./stealthCheck";
 
 function NoNetworkView() {
-  const [isConnecting, startConnecting] = useTransition();
+  const [isTrying, startTrying] = useTransition();
+  const isConnecting = useStore(isReaching) || isTrying;
   return (
     <Screen background="lock" className={styles.page}>
       <Logo size={54} className={styles.logo} />
@@ -19,7 +21,7 @@ function NoNetworkView() {
           <h1>{translateText(isConnecting ? "CONNECTING" : "NO_NETWORK_TITLE")}</h1>
           <p>{translateText("NO_NETWORK_DESCRIPTINO")}</p>
         </div>
-        <AppButton showLoader={isConnecting} onClick={() => startConnecting(onTryAgain)}>
+        <AppButton showLoader={isConnecting} onClick={() => startTrying(onTryAgain)}>
           {translateText("TRY_AGAIN")}
         </AppButton>
       </div>

@@ -188,6 +188,15 @@ test("an app that is open when its line is cut shows nothing until the line is b
   await eventually(ada.isAppLocked).toBe(false);
 });
 
+test("a line that is dead, and not known to be, leaves no chat open while the server is asked", async () => {
+  const { ada } = await guarded();
+  await ada.corvelService.set({ stealthWipeout: true });
+  vi.spyOn(ada.apiService, "checkHeartBeat").mockReturnValue(new Promise(() => {}));
+  ada.transport.disconnectSocket();
+  await eventually(() => ada.globalState.isSocketNotConnected).toBe(true);
+  expect(ada.isAppLocked()).toBe(true);
+});
+
 test("the no-network page lifts to no chat while a sign-in still owes its mailed code", async () => {
   const { ada, cover, openQuickGroupChat } = await withTappedGroup();
   await ada.corvelService.set({ isEnabledTwoFactor: true, is2FAVerified: false });

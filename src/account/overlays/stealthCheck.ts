@@ -1,9 +1,10 @@
 /** An account that can be wiped from afar shows nothing while the order could not reach it. */
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
-import { mayShowChats, setCoverShown } from "@/core/appLock";
+import { isAppLocked, mayShowChats, setCoverShown } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
+import { createStore } from "@/core/createStore";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
@@ -14,6 +15,9 @@ import { initAppMetaData } from "@/services/server/settings";
 
 let lastCheck = 0;
 let wasConnected = false;
+
+/** The server is being asked, and nobody knows yet that there is no network. */
+export const isReaching = createStore(false);
 
 function isServerReached(): Promise<boolean> {
   const reached = apiService.checkHeartBeat().then(() => true);
@@ -30,8 +34,14 @@ function showCover(isShown: boolean): void {
 /** Resolves with whether the app may show. Only the latest check decides. */
 export async function validateStealthWipeout(): Promise<boolean> {
   const check = ++lastCheck;
-  const mayShow = !corvelService.get().stealthWipeout || (await isServerReached());
-  if (check === lastCheck) showCover(!mayShow);
+  const isWanted = Boolean(corvelService.get().stealthWipeout);
+  isReaching.set(isWanted);
+  // At once, since on a dead line the answer takes ten seconds. What another lock covers can wait for it.
+  if (isWanted && !isSocketConnected() && !isAppLocked()) showCover(true);
+  const mayShow = !isWanted || (await isServerReached());
+  if (check !== lastCheck) return mayShow;
+  isReaching.set(false);
+  showCover(!mayShow);
   return mayShow;
 }
 

@@ -14,6 +14,7 @@ import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
+import { realPinEntered } from "@/services/retention/deadline";
 import { releaseHeldCall } from "@/services/security/afterUnlock";
 import {
   beginWarningsAnew,
@@ -67,6 +68,7 @@ async function enterAccount(account: string, entry: Typed, isReversed: boolean):
 
   await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry));
   openChats(account, entry);
+  realPinEntered(account);
   if (target !== Screens.messages || !(await stopsForRestore("switch"))) {
     inBackground("Connecting", connectSwitchSocket({ userNumber: account }));
     await finishLogin(target);

@@ -40,6 +40,7 @@ async function runningPhone() {
       ...(await import("@/core/store")),
       ...(await import("@/messaging/control/ports")),
       ...(await import("@/services/links/launch")),
+      ...(await import("@/services/retention/deadline")),
       ...(await import("@/services/security/ownPin")),
       ...(await import("@/services/security/skipWindow")),
     }),
@@ -74,10 +75,9 @@ test("a window that stayed in view for weeks is no reason for the next start to 
     phone.device.setAppState("active");
     return Number(phone.prefService.getSetting(setting("SELF_DESTRUCTION_TIME")));
   }
-  // A start that is left before the lock is up, the lock itself and a quick login's PIN page show no chats.
-  phone.globalState.isMovedForward = false;
+  // Whoever has signed in without the PIN is left out, and the lock and a quick login's PIN page show no chats.
   expect(deadlineAfterLeaving()).toBe(1);
-  phone.globalState.isMovedForward = true;
+  phone.realPinEntered(phone.userNumber);
   expect(deadlineAfterLeaving()).toBe(1);
 
   // Nor does the lock's going by itself open any.
@@ -181,17 +181,12 @@ test("links and taps wait behind the lock, and what is malformed leaves no trace
   const phone = await runningPhone();
   phone.device.setAppState("background");
   const { origin } = phone.device.info;
-  const taps = () => phone.prefService.getSetting("clickedNotificationData");
 
   for (const address of ["nonsense", `${origin}/?other=1`, "https://vemmo-share.example/?data=x"])
     await phone.handleOpenedLink(address);
   for (const message of [null, {}, { data: { chatId: 7 } }])
     phone.checkIfNotificationOpened(message);
-  expect([phone.globalState.clickedLink, phone.globalState.setPushId, taps()]).toEqual([
-    null,
-    null,
-    "",
-  ]);
+  expect([phone.globalState.clickedLink, phone.globalState.setPushId]).toEqual([null, null]);
 
   await phone.handleOpenedLink(`${origin}/?link=https://a.test/invite/key`);
   phone.checkIfNotificationOpened({ data: { chatId: "c", pushToken: "first" } });
@@ -200,7 +195,8 @@ test("links and taps wait behind the lock, and what is malformed leaves no trace
     clickedLink: "https://a.test/invite/key",
     setPushId: "second",
   });
-  expect(JSON.parse(taps())).toEqual({ c: { chatId: "c", pushToken: "second" } });
+  const stored = JSON.stringify(phone.device.settings.getMultipleSettings([]));
+  expect(stored).not.toContain("second");
   expect(phone.isAppLocked()).toBe(true);
 });
 

@@ -1,4 +1,4 @@
-import { isAppLocked, mayShowChats } from "@/core/appLock";
+import { isAppLocked } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { socketEmitter } from "@/core/commands";
 import { corvelService } from "@/core/corvel";
@@ -14,7 +14,7 @@ import { device } from "@/device";
 import { isHidden } from "@/messaging/control/notices/hidden";
 import { startProcessingMessagesFromBackground } from "@/messaging/receive/batch/background";
 import { clearImageCacheAndroid } from "@/services/files/cleanUp";
-import { postponeSelfDestruct } from "@/services/retention/selfDestruct";
+import { openChatsLeft } from "@/services/retention/deadline";
 import { checkSixDigit, unlockIfWaived } from "@/services/security/lock";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
 import { getMaintenanceStatus } from "@/services/server/maintenance";
@@ -99,8 +99,7 @@ function leave(): void {
   clearTimeout(delayedActivation);
   emitLocalEvent(EListners.appStateListner, "background");
   if (!hasUser()) return;
-  // The chats were on screen until now, however long ago they were unlocked.
-  if (globalState.isMovedForward && mayShowChats()) postponeSelfDestruct();
+  openChatsLeft();
 
   const plan = planBackground({
     ...globalState,

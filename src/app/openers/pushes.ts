@@ -73,10 +73,6 @@ export function resumeTappedNotification(): void {
 
   if (data.caller) socketInitProcess();
   if (data.pushToken) globalState.setPushId = data.pushToken;
-  if (data.chatId) {
-    const taps = { ...prefs.clickedNotificationData.get(), [data.chatId]: data };
-    prefs.clickedNotificationData.set(taps);
-  }
 }
 
 /** An unlock opens the tapped chat. During a call that the lock never covers, none would come. */
@@ -109,6 +105,8 @@ async function takeTap(): Promise<void> {
 
 /** Once, at start-up, which a tap may have caused. */
 export function listenForPushes(): void {
+  // Earlier releases kept a name and a token of each tap, for nobody.
+  prefs.clickedNotificationData.remove();
   const followTap = () => inBackground("Following a tapped notification", takeTap());
   device.notifications.onPush(takePush);
   device.notifications.onTapped(followTap);

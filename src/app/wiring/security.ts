@@ -1,12 +1,10 @@
 import { listenForBiometricGate } from "@/account/overlays/biometricGate";
 import { listenForStealthChecks } from "@/account/overlays/stealthCheck";
-import { countUseFromUnlocks } from "@/services/security/afterUnlock";
 import { listenForLockRequests } from "@/services/security/lock";
 import { listenForUnsentProtections } from "@/services/security/protections";
 
 export function wireSecurity(): void {
   listenForLockRequests();
-  countUseFromUnlocks();
   listenForBiometricGate();
   listenForStealthChecks();
   listenForUnsentProtections();

@@ -1874,7 +1874,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Afslut opkaldet, før du logger ud.",
   QUONS_DELETION_WARNING: "Fjern {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "Det fjerner kontoen fra denne telefon. Dens chats, kontakter og nøgler her slettes, og det samme gør backuppen fra denne telefon.",
+    "Det fjerner kontoen fra denne telefon. Dens chats, kontakter og nøgler her slettes. Chats, der ikke er i en backup, kan ikke hentes tilbage.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "De kan ikke hentes tilbage.",
   QUONS_REMOVED_SUCCESSFULLY: "Kontoen er fjernet fra denne telefon.",
 

@@ -1957,7 +1957,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Beende den Anruf, bevor du dich abmeldest.",
   QUONS_DELETION_WARNING: "{0} entfernen?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "Das Konto wird von diesem Telefon entfernt. Seine Chats, Kontakte und Schlüssel hier werden gelöscht, ebenso das Backup, das dieses Telefon gemacht hat.",
+    "Das Konto wird von diesem Telefon entfernt. Seine Chats, Kontakte und Schlüssel hier werden gelöscht. Chats, die in keinem Backup sind, lassen sich nicht zurückholen.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "Sie lassen sich nicht zurückholen.",
   QUONS_REMOVED_SUCCESSFULLY: "Das Konto wurde von diesem Telefon entfernt.",
 

@@ -1895,7 +1895,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Cuelga antes de cerrar sesión.",
   QUONS_DELETION_WARNING: "¿Quitar {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "La cuenta se quita de este teléfono. Sus chats, contactos y claves se borran aquí, y también la copia de seguridad hecha en este teléfono.",
+    "La cuenta se quita de este teléfono. Sus chats, contactos y claves se borran aquí. Los chats que no estén en una copia de seguridad no se pueden recuperar.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "No se pueden recuperar.",
   QUONS_REMOVED_SUCCESSFULLY: "La cuenta se quitó de este teléfono.",
 

@@ -1945,7 +1945,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Raccrochez avant de vous déconnecter.",
   QUONS_DELETION_WARNING: "Retirer {0} ?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "Le compte est retiré de ce téléphone. Ses discussions, ses contacts et ses clés sont effacés ici, ainsi que la sauvegarde faite sur ce téléphone.",
+    "Le compte est retiré de ce téléphone. Ses discussions, ses contacts et ses clés sont effacés ici. Les discussions qui ne sont dans aucune sauvegarde ne peuvent pas être récupérées.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "Ils ne peuvent pas être récupérés.",
   QUONS_REMOVED_SUCCESSFULLY: "Le compte a été retiré de ce téléphone.",
 

@@ -1901,7 +1901,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Termina la chiamata prima di uscire dall’account.",
   QUONS_DELETION_WARNING: "Rimuovere {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "L’account viene tolto da questo telefono. Le sue chat, i suoi contatti e le sue chiavi qui vengono cancellati, e così il backup fatto su questo telefono.",
+    "L’account viene tolto da questo telefono. Le sue chat, i suoi contatti e le sue chiavi qui vengono cancellati. Le chat che non sono in un backup non si possono recuperare.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "Non si possono recuperare.",
   QUONS_REMOVED_SUCCESSFULLY: "L’account è stato rimosso da questo telefono.",
 

@@ -1894,7 +1894,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "ログアウトする前に、通話を終了してください。",
   QUONS_DELETION_WARNING: "{0}を外しますか？",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "アカウントをこのスマホから外します。ここにあるチャット、連絡先、鍵と、このスマホで作ったバックアップは消去されます。",
+    "アカウントをこのスマホから外します。ここにあるチャット、連絡先、鍵は消去されます。バックアップにないチャットは元に戻せません。",
   "REVERSE_PIN_ALERT_2_TEXT-2": "元には戻せません。",
   QUONS_REMOVED_SUCCESSFULLY: "アカウントをこのスマホから外しました。",
 

@@ -1848,7 +1848,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "로그아웃하기 전에 통화를 끝내 주세요.",
   QUONS_DELETION_WARNING: "{0} 계정을 제거할까요?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "이 휴대폰에서 계정을 제거해요. 여기에 있는 채팅, 연락처, 키와 이 휴대폰에서 만든 백업이 지워져요.",
+    "이 휴대폰에서 계정을 제거해요. 여기에 있는 채팅, 연락처, 키가 지워져요. 백업에 없는 채팅은 되돌릴 수 없어요.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "되돌릴 수 없어요.",
   QUONS_REMOVED_SUCCESSFULLY: "이 휴대폰에서 계정을 제거했어요.",
 

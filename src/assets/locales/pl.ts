@@ -1890,7 +1890,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Zanim się wylogujesz, zakończ połączenie.",
   QUONS_DELETION_WARNING: "Usunąć {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "Konto zniknie z tego telefonu. Jego czaty, kontakty i klucze zostaną tu skasowane, podobnie jak kopia zapasowa zrobiona na tym telefonie.",
+    "Konto zniknie z tego telefonu. Jego czaty, kontakty i klucze zostaną tu skasowane. Czatów, których nie ma w kopii zapasowej, nie da się odzyskać.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "Nie da się ich odzyskać.",
   QUONS_REMOVED_SUCCESSFULLY: "Konto zostało usunięte z tego telefonu.",
 

@@ -1911,7 +1911,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Encerre a chamada antes de sair da conta.",
   QUONS_DELETION_WARNING: "Remover {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "A conta sai deste telefone. As conversas, os contatos e as chaves dela são apagados aqui, e também o backup feito neste telefone.",
+    "A conta sai deste telefone. As conversas, os contatos e as chaves dela são apagados aqui. Conversas que não estão em um backup não podem ser recuperadas.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "Não será possível recuperar.",
   QUONS_REMOVED_SUCCESSFULLY: "A conta foi removida deste telefone.",
 

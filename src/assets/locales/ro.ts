@@ -1917,7 +1917,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Încheie apelul înainte să ieși din cont.",
   QUONS_DELETION_WARNING: "Elimini {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "Contul se elimină de pe acest telefon. Conversațiile, contactele și cheile lui se șterg aici, la fel și backupul făcut pe acest telefon.",
+    "Contul se elimină de pe acest telefon. Conversațiile, contactele și cheile lui se șterg aici. Conversațiile care nu sunt într-un backup nu se mai pot recupera.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "Nu se mai pot recupera.",
   QUONS_REMOVED_SUCCESSFULLY: "Contul a fost eliminat de pe acest telefon.",
 

@@ -1893,7 +1893,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Avsluta samtalet innan du loggar ut.",
   QUONS_DELETION_WARNING: "Ta bort {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "Kontot tas bort från den här telefonen. Dess chattar, kontakter och nycklar här raderas, liksom säkerhetskopian som gjorts på telefonen.",
+    "Kontot tas bort från den här telefonen. Dess chattar, kontakter och nycklar här raderas. Chattar som inte finns i en säkerhetskopia går inte att få tillbaka.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "De går inte att få tillbaka.",
   QUONS_REMOVED_SUCCESSFULLY: "Kontot har tagits bort från den här telefonen.",
 

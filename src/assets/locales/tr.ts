@@ -1894,7 +1894,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Çıkış yapmadan önce aramayı bitirin.",
   QUONS_DELETION_WARNING: "{0} kaldırılsın mı?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "Hesap bu telefondan kaldırılır. Buradaki sohbetleri, kişileri ve anahtarları ile bu telefonda alınan yedeği silinir.",
+    "Hesap bu telefondan kaldırılır. Buradaki sohbetleri, kişileri ve anahtarları silinir. Yedeği olmayan sohbetler geri getirilemez.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "Geri getirilemezler.",
   QUONS_REMOVED_SUCCESSFULLY: "Hesap bu telefondan kaldırıldı.",
 

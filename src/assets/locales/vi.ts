@@ -1887,7 +1887,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "Hãy kết thúc cuộc gọi trước khi đăng xuất.",
   QUONS_DELETION_WARNING: "Gỡ {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "Tài khoản sẽ được gỡ khỏi điện thoại này. Trò chuyện, danh bạ và khóa của tài khoản ở đây bị xóa, cả bản sao lưu tạo trên điện thoại này.",
+    "Tài khoản sẽ được gỡ khỏi điện thoại này. Trò chuyện, danh bạ và khóa của tài khoản ở đây bị xóa. Trò chuyện không có trong bản sao lưu thì không thể khôi phục lại.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "Không thể khôi phục lại.",
   QUONS_REMOVED_SUCCESSFULLY: "Đã gỡ tài khoản khỏi điện thoại này.",
 

@@ -1786,7 +1786,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "请先结束通话，再退出登录。",
   QUONS_DELETION_WARNING: "要移除 {0} 吗？",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "这会把账号从这部手机上移除。它在这里的聊天、联系人和密钥，以及在这部手机上做的备份，都会删除。",
+    "这会把账号从这部手机上移除。它在这里的聊天、联系人和密钥都会删除。没有备份的聊天无法恢复。",
   "REVERSE_PIN_ALERT_2_TEXT-2": "它们无法恢复。",
   QUONS_REMOVED_SUCCESSFULLY: "账号已从这部手机上移除。",
 

@@ -1787,7 +1787,7 @@ const texts: TextTable = {
   CANT_SIGNOUT_DURING_CALL: "登出前，請先結束通話。",
   QUONS_DELETION_WARNING: "要移除 {0} 嗎？",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "這會把帳戶從這部手機移除。它在這裏的對話、聯絡人和密鑰，以及在這部手機製作的備份，都會刪除。",
+    "這會把帳戶從這部手機移除。它在這裏的對話、聯絡人和密鑰都會刪除。沒有備份的對話無法復原。",
   "REVERSE_PIN_ALERT_2_TEXT-2": "它們無法復原。",
   QUONS_REMOVED_SUCCESSFULLY: "帳戶已從這部手機移除。",
 

@@ -65,6 +65,8 @@ test("what a self-destruct has taken from the phone comes back with the backup",
   const row = { ...message, time: message.created, type: "text", content: "hello" };
   await dbService.addMessage(row);
   await dbService.deleteDataForSelfDestruct(userNumber);
+  // As the next sign-in does.
+  await dbService.reopenAccount(userNumber);
   vi.spyOn(reader, "getAllMessagesOfQuon").mockResolvedValue([
     { ...row, isMessageFor: userNumber },
   ]);

@@ -203,7 +203,7 @@ test.each(Object.entries(WIPES))("an account is erased with its backup %s", asyn
   expect(await phone.dbService.getCallLogById("call-1")).toBeNull();
 });
 
-test("an account that is taken off the phone without a line leaves there only what is to go elsewhere", async () => {
+test("whoever takes an account off the phone without its PIN leaves its backup alone", async () => {
   const { ada, ben } = await backupFriends();
   const { files } = ada.device;
   const folder = `${files.folders.documents}/yarvobackup`;
@@ -217,21 +217,13 @@ test("an account that is taken off the phone without a line leaves there only wh
   await ada.goOffline();
   await ada.signoutProcess();
   await ada.removeAccount(userNumber);
-  await eventually(() => files.names(folder)).toEqual([`tiles_delete_${userNumber}.json`]);
+  expect(await files.names(folder)).toEqual([]);
 
-  // Back again, it is about to store a new backup, which another failure doesn't take.
-  const snapshot = `${folder}/${userNumber}_atlas_2.sqlite`;
-  const deletion = vi.spyOn(ada.device.backupFiles, "deleteBackupObject");
-  deletion.mockImplementation(async () => {
-    await files.write(snapshot, "all chats");
-    return { status: "failed", data: "timed out" };
-  });
   ada.line.restore();
   ada.device.setConnected(true);
   await signInOn(ada, ada);
-  await eventually(() => deletion.mock.settledResults.length).toBeGreaterThan(0);
-  await delay(500);
-  expect(await files.exists(snapshot)).toBe(true);
+  expect(await ada.restoreFromActiveSource()).toBe(true);
+  expect(await textsOf(ada, ben)).toEqual(["hello"]);
 });
 
 test.each([true, false])("an erasure leaves backup as it was, on: %s", async (isOn) => {
@@ -250,6 +242,7 @@ const FAREWELLS: Record<string, (old: BackupPhone) => Promise<unknown>> = {
   async "its self-destruct"(old) {
     makeOverdue(old);
     await old.executeSelfDestructProcedure();
+    await eventually(() => old.backupPrefs.pendingPurges.get()).toHaveLength(1);
   },
   "being taken off its list": (old) => old.removeAccount(old.userNumber),
 };
@@ -274,7 +267,6 @@ test.each(Object.entries(FAREWELLS))(
     old.backupPrefs.bucketExpiry.of(userNumber).set(new Date(0).toISOString());
     await leave(old);
     expect(await textsOf(old, ben)).toEqual([]);
-    await eventually(() => old.backupPrefs.pendingPurges.get()).toHaveLength(1);
 
     await signInOn(old, old);
     expect(old.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });

@@ -16,6 +16,8 @@ export interface BackupEngine {
     reason: string,
     options: { keepSettings: boolean; sparesOthers?: boolean | undefined },
   ): Promise<unknown>;
+  /** For an account that leaves this device: the files that lie here for its backup, which itself stays. */
+  forgetOnPhone(account: string): Promise<void>;
   /** The backup's keys are derived from the PIN. */
   onPinChanged(): void;
   /** Asked at the end of a sign-in: whether the person has to decide about a stored backup first. */

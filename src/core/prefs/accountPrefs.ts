@@ -5,34 +5,44 @@ import { decimal, flag, mark, record, recordOrNull, text } from "./shapes";
 export const accountPrefs = {
   // Settings
   /** Seconds; empty for never. */
-  PURGE_MESSAGE_ID: ofAccount("PURGE_MESSAGE_ID_{account}", plain(text())),
-  SELF_DESTRUCTION_ID: ofAccount("SELF_DESTRUCTION_ID_{account}", plain(text())),
+  PURGE_MESSAGE_ID: ofAccount("PURGE_MESSAGE_ID_{account}", plain(text()), "itself"),
+  SELF_DESTRUCTION_ID: ofAccount("SELF_DESTRUCTION_ID_{account}", plain(text()), "itself"),
   SELF_DESTRUCTION_TIME: ofAccount(
     "SELF_DESTRUCTION_TIME_{account}",
     plain(decimal(Number.POSITIVE_INFINITY)),
   ),
   /** The window in which the PIN is not asked for. */
-  pinDisabled: ofAccount("pinDisabled_{account}", plain(record)),
+  pinDisabled: ofAccount("pinDisabled_{account}", plain(record), "itself"),
   enableDebugLogs: ofAccount("{account}_enableDebugLogs", plain(flag())),
   /** The `soundID` of the message tone. */
-  ANDROID_NOTIFICATION_SOUND: ofAccount("ANDROID_NOTIFICATION_SOUND_{account}", plain(text())),
-  ownCallSound: ofAccount("{account}_CALL_SOUND", plain(text())),
+  ANDROID_NOTIFICATION_SOUND: ofAccount(
+    "ANDROID_NOTIFICATION_SOUND_{account}",
+    plain(text()),
+    "itself",
+  ),
+  ownCallSound: ofAccount("{account}_CALL_SOUND", plain(text()), "itself"),
 
   // The looks of all chats that have none of their own
   /** The JSON of a wallpaper, or "default". */
-  globalWallpaper: ofAccount("globalWallpaper_{account}", plain(text())),
-  globalChatColors: ofAccount("globalChatColors_{account}", plain(text())),
+  globalWallpaper: ofAccount("globalWallpaper_{account}", plain(text()), "people"),
+  globalChatColors: ofAccount("globalChatColors_{account}", plain(text()), "itself"),
 
   // Work that is owed, or has been done
   /** Protections that hold here and that the server hasn't been told of. */
-  UNSENT_PROTECTIONS: ofAccount("UNSENT_PROTECTIONS_{account}", plain(record)),
+  UNSENT_PROTECTIONS: ofAccount("UNSENT_PROTECTIONS_{account}", plain(record), "itself"),
   /** When each of them was chosen. */
-  PROTECTIONS_CHOSEN_AT: ofAccount("PROTECTIONS_CHOSEN_AT_{account}", plain(record)),
+  PROTECTIONS_CHOSEN_AT: ofAccount("PROTECTIONS_CHOSEN_AT_{account}", plain(record), "itself"),
   /** When this device last told the server of each of its screenshot settings. */
-  SCREENSHOT_SETTINGS_SENT: ofAccount("SCREENSHOT_SETTINGS_SENT_{account}", plain(record)),
+  SCREENSHOT_SETTINGS_SENT: ofAccount(
+    "SCREENSHOT_SETTINGS_SENT_{account}",
+    plain(record),
+    "itself",
+  ),
   /** It has signed in, and the server has yet to tell it what it doesn't know. */
   isFirstTimeLogin: ofAccount("isFirstTimeLogin_{account}", plain(mark())),
   ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", plain(mark())),
+  /** All whom the account knows are to go with its chats. */
+  PEOPLE_OWED: ofAccount("PEOPLE_OWED_{account}", plain(mark())),
   /** The account's secrets are to go with its chats. */
   SECRETS_OWED: ofAccount("SECRETS_OWED_{account}", plain(mark())),
   /** When the reverse PIN was entered of which the others may not have heard yet. */
@@ -43,18 +53,18 @@ export const accountPrefs = {
   REMOVAL_OWED: ofAccount("REMOVAL_OWED_{account}", plain(mark())),
   /** This device shares the account with the phone that linked it. */
   IS_LINKED_DEVICE: ofAccount("IS_LINKED_DEVICE_{account}", plain(mark())),
-  PREV_DEVICE_DATA: ofAccount("{account}_PREV_DEVICE_DATA", plain(record)),
+  PREV_DEVICE_DATA: ofAccount("{account}_PREV_DEVICE_DATA", plain(record), "itself"),
   /** How far the paged re-sync of the friends is. */
-  REQUIRE_FRIENDS_V8: ofAccount("{account}_REQUIRE_FRIENDS_V8", plain(record)),
+  REQUIRE_FRIENDS_V8: ofAccount("{account}_REQUIRE_FRIENDS_V8", plain(record), "people"),
   /** The same for a run that the person watches. */
-  FORCE_SYNC_FRIENDS_V1: ofAccount("{account}_Force_Sync_Friends_V1", plain(record)),
+  FORCE_SYNC_FRIENDS_V1: ofAccount("{account}_Force_Sync_Friends_V1", plain(record), "people"),
   UPDATE_PROCESS_COMPLETED: ofAccount("UPDATE_PROCESS_COMPLETED_{account}", plain(flag())),
   newUpdateFetchDetailsV4: ofAccount("{account}_newUpdateFetchDetailsV4", plain(mark())),
   EMIT_APP_VERSION_V8: ofAccount("{account}_EMIT_APP_VERSION_V8", plain(mark())),
   isGroupKeysShifted: ofAccount("{account}_isGroupKeysShifted", plain(mark())),
   isDotZeroHandled: ofAccount("isDotZeroHandled_{account}_V1", plain(mark())),
   reactionsTableMigrated: ofAccount("reactionsTableMigrated_{account}", plain(mark("1"))),
-  WRONG_SEARCH_ATTEMPT: ofAccount("WRONG_SEARCH_ATTEMPT_{account}", plain(record)),
+  WRONG_SEARCH_ATTEMPT: ofAccount("WRONG_SEARCH_ATTEMPT_{account}", plain(record), "itself"),
 
   // What is to be shown, or has been
   ONBOARDING_V1_NEW_USER: ofAccount("ONBOARDING_V1_NEW_USER_{account}", plain(mark())),
@@ -62,7 +72,7 @@ export const accountPrefs = {
   ONBOARDING_V1_DONE_MESSAGES: ofAccount("ONBOARDING_V1_DONE_MESSAGES_{account}", plain(mark())),
   ONBOARDING_V1_DONE_CALLS: ofAccount("ONBOARDING_V1_DONE_CALLS_{account}", plain(mark())),
   /** The names, by id, of groups that the last admin has left to this account. */
-  INHERITED_GROUPS: ofAccount("INHERITED_GROUPS_{account}", plain(record)),
+  INHERITED_GROUPS: ofAccount("INHERITED_GROUPS_{account}", plain(record), "people"),
   SELF_DESTRUCTION_EXECUTED: ofAccount("SELF_DESTRUCTION_EXECUTED_{account}", plain(mark())),
   DECOY_PIN_DISABLED_POPUP: ofAccount("DECOY_PIN_DISABLED_POPUP_{account}", plain(mark())),
   HIDE_DO_NOT_DISTURB_CONFIRMATION_MODAL: ofAccount(

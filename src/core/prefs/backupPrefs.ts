@@ -7,20 +7,20 @@ export const backupPrefs = {
   // Settings
   enabled: ofAccount("backup_enabled_{account}", plain(flag())),
   /** "cloud", "vemmo" or "none"; empty until one is chosen here. */
-  destination: ofAccount("backup_destination_{account}", plain(text())),
+  destination: ofAccount("backup_destination_{account}", plain(text()), "itself"),
   /** By the server's settings the companion app keeps the backup. */
   vemmoOnServer: ofAccount("backup_vemmo_on_server_{account}", plain(flag())),
-  frequency: ofAccount("backup_frequency_{account}", plain(text())),
+  frequency: ofAccount("backup_frequency_{account}", plain(text()), "itself"),
   includeMedia: ofAccount("backup_include_media_{account}", plain(flag())),
-  mediaNetwork: ofAccount("backup_media_network_{account}", plain(text())),
+  mediaNetwork: ofAccount("backup_media_network_{account}", plain(text()), "itself"),
   /** When it was last switched on, or its data reset. */
   enabledAt: ofAccount("backup_enabled_at_{account}", plain(decimal())),
   /** "server", or how this phone derived the key. */
-  keyMode: ofAccount("backup_key_mode_{account}", plain(text())),
+  keyMode: ofAccount("backup_key_mode_{account}", plain(text()), "itself"),
   /** Tells the wrapped keys that the stored one belongs to from those of a later set-up. */
-  keyMark: ofAccount("backup_key_mark_{account}", plain(text())),
+  keyMark: ofAccount("backup_key_mark_{account}", plain(text()), "itself"),
   /** The wrapped keys, where no server holds them. */
-  keyBlobs: ofAccount("backup_key_blobs_{account}", plain(text())),
+  keyBlobs: ofAccount("backup_key_blobs_{account}", plain(text()), "itself"),
 
   // Runs
   lastSuccessAt: ofAccount("backup_last_success_at_{account}", plain(decimal())),
@@ -33,19 +33,19 @@ export const backupPrefs = {
   /** When the server last had no room for a snapshot, or for a file. */
   snapshotRefusedAt: ofAccount("backup_snapshot_refused_at_{account}", plain(decimal())),
   mediaRefusedAt: ofAccount("backup_media_refused_at_{account}", plain(decimal())),
-  runState: ofAccount("backup_run_state_{account}", plain(recordOrNull)),
+  runState: ofAccount("backup_run_state_{account}", plain(recordOrNull), "itself"),
   runFailures: ofAccount("backup_run_failures_{account}", plain(decimal())),
   /** The `enabledAt` that the change journal belongs to. */
   pendingGeneration: ofAccount("backup_pending_generation_{account}", plain(decimal())),
 
   // The session with the object store
-  bucketFolder: ofAccount("backup_bucket_folder_{account}", plain(text())),
-  bucketDirectory: ofAccount("backup_bucket_directory_{account}", plain(text())),
-  bucketAccessKey: ofAccount("backup_bucket_access_key_{account}", plain(text())),
-  bucketName: ofAccount("backup_bucket_name_{account}", plain(text())),
-  bucketRegion: ofAccount("backup_bucket_region_{account}", plain(text())),
+  bucketFolder: ofAccount("backup_bucket_folder_{account}", plain(text()), "itself"),
+  bucketDirectory: ofAccount("backup_bucket_directory_{account}", plain(text()), "itself"),
+  bucketAccessKey: ofAccount("backup_bucket_access_key_{account}", plain(text()), "itself"),
+  bucketName: ofAccount("backup_bucket_name_{account}", plain(text()), "itself"),
+  bucketRegion: ofAccount("backup_bucket_region_{account}", plain(text()), "itself"),
   bucketAccelerate: ofAccount("backup_bucket_accelerate_{account}", plain(flag())),
-  bucketExpiry: ofAccount("backup_bucket_expiry_{account}", plain(text())),
+  bucketExpiry: ofAccount("backup_bucket_expiry_{account}", plain(text()), "itself"),
 
   // Media
   /** When the newest message was made whose file is in the backup. */
@@ -55,9 +55,9 @@ export const backupPrefs = {
 
   // Restoring
   /** Empty, "fetching", "db", "media" or "complete". */
-  restoreState: ofAccount("backup_restore_state_{account}", plain(text())),
-  restoreSource: ofAccount("backup_restore_source_{account}", plain(text())),
-  restoreSourceDir: ofAccount("backup_restore_source_dir_{account}", plain(text())),
+  restoreState: ofAccount("backup_restore_state_{account}", plain(text()), "itself"),
+  restoreSource: ofAccount("backup_restore_source_{account}", plain(text()), "itself"),
+  restoreSourceDir: ofAccount("backup_restore_source_dir_{account}", plain(text()), "itself"),
   restoredAt: ofAccount("backup_restored_at_{account}", plain(decimal())),
   /** The server has been asked since the last sign-in whether there is something to restore. */
   isLoginSettled: ofAccount("backup_login_settled_{account}", plain(flag())),
@@ -68,20 +68,20 @@ export const backupPrefs = {
   /** A restore lacked the journal of the changes that were made from then on. */
   replayOwedSince: ofAccount("backup_replay_owed_since_{account}", plain(decimal())),
   /** The offer that waits for the person's answer. */
-  restorePending: ofAccount("backup_restore_pending_{account}", plain(recordOrNull)),
+  restorePending: ofAccount("backup_restore_pending_{account}", plain(recordOrNull), "itself"),
 
   // The companion app
   mirrorRevision: ofAccount("backup_mirror_revision_{account}", plain(decimal())),
-  mirrorDir: ofAccount("backup_mirror_dir_{account}", plain(text())),
+  mirrorDir: ofAccount("backup_mirror_dir_{account}", plain(text()), "itself"),
   vemmoRestoreAsked: ofAccount("backup_vemmo_restore_asked_{account}", plain(mark())),
   /** The destination that a switch waits for. */
-  pendingSwitchTo: ofAccount("backup_pending_switch_to_{account}", plain(text())),
+  pendingSwitchTo: ofAccount("backup_pending_switch_to_{account}", plain(text()), "itself"),
   vemmoDeleteConfirmed: ofAccount("backup_vemmo_delete_confirmed_{account}", plain(flag())),
-  vemmoQuonStatus: ofAccount("backup_vemmo_quon_status_{account}", plain(text())),
+  vemmoQuonStatus: ofAccount("backup_vemmo_quon_status_{account}", plain(text()), "itself"),
   vemmoQuonWarning: ofAccount("backup_vemmo_quon_warning_{account}", plain(flag())),
   /** The bytes that the phone had no room for. */
   vemmoNoRoom: ofAccount("backup_vemmo_no_room_{account}", plain(decimal())),
-  vemmoAck: ofAccount("backup_vemmo_ack_{account}", plain(recordOrNull)),
+  vemmoAck: ofAccount("backup_vemmo_ack_{account}", plain(recordOrNull), "itself"),
 
   // Of the phone
   notifyTitle: ofDevice("backup_notify_title", plain(text())),
@@ -107,11 +107,11 @@ function movedIn(key: string): Secret<string> {
 
 export const backupSecrets = {
   /** What everything in the backup is encrypted with: 64 hex digits. */
-  secretKey: ofAccount("backup_secret_key_{account}", movedIn),
+  secretKey: ofAccount("backup_secret_key_{account}", movedIn, "itself"),
   /** Made from the PIN. */
-  masterKey: ofAccount("backup_master_key_{account}", movedIn),
+  masterKey: ofAccount("backup_master_key_{account}", movedIn, "itself"),
   /** Opens the account's older backup, which has a password of its own. */
-  olderBackupKey: ofAccount("{account}", sealed(text())),
-  bucketSecretKey: ofAccount("backup_bucket_secret_key_{account}", movedIn),
-  bucketSessionToken: ofAccount("backup_bucket_session_token_{account}", movedIn),
+  olderBackupKey: ofAccount("{account}", sealed(text()), "itself"),
+  bucketSecretKey: ofAccount("backup_bucket_secret_key_{account}", movedIn, "itself"),
+  bucketSessionToken: ofAccount("backup_bucket_session_token_{account}", movedIn, "itself"),
 };

@@ -1,4 +1,5 @@
 import { device } from "@/device";
+import { closedAccounts } from "../erasure";
 import type { Shape } from "./shapes";
 
 /** One stored value. A write is readable at once. */
@@ -19,8 +20,11 @@ export interface Secret<Value, Written = Value> {
   remove(): Promise<void>;
 }
 
-/** With whose going a value goes. */
-export type Owner = "device" | "account" | "friend" | "chat";
+/**
+ * With whose going a value goes. `people` are those that an account knows. `signedIn` is whoever is
+ * signed in, whose number isn't in the key.
+ */
+export type Owner = "device" | "signedIn" | "account" | "people" | "friend" | "chat";
 
 export interface Declaration {
   owner: Owner;
@@ -62,6 +66,15 @@ export function sealed<Value, Written>(shape: Shape<Value, Written>): Open<Secre
 
 type With<Part extends string> = `${string}{${Part}}${string}`;
 
+/** Whom an account's text tells of. A number or a switch names nobody. */
+type About = "itself" | "people";
+type Wordless = Pick<Pref<boolean | number>, "get">;
+
+/** The same value, which takes nothing new while the account is closed. */
+function unlessClosed<Entry extends object>(entry: Entry, account: string): Entry {
+  return closedAccounts.has(account) ? { ...entry, set() {}, save: async () => {} } : entry;
+}
+
 export function ofDevice<Entry>(key: string, open: Open<Entry>): Declaration & Entry {
   return { owner: "device", key, ...open(key) };
 }
@@ -71,17 +84,42 @@ export function ofDeviceByName<Entry>(key: With<"name">, open: Open<Entry>) {
   return { owner: "device", key, of: (name: string) => open(fill(key, { name })) } as const;
 }
 
-export function ofAccount<Entry>(key: With<"account">, open: Open<Entry>): PerAccount<Entry> {
-  return { owner: "account", key, of: (account) => open(fill(key, { account })) };
+/** What has come for whoever is signed in, and may name people. It goes with that account's chats. */
+export function ofSignedIn<Entry>(key: string, open: Open<Entry>): Declaration & Entry {
+  return { owner: "signedIn", key, ...open(key) };
 }
 
-export function ofFriend<Entry>(key: With<"friend"> & With<"account">, open: Open<Entry>) {
-  const of = (friend: string, account: string) => open(fill(key, { friend, account }));
+export function ofAccount<Entry extends Wordless>(
+  key: With<"account">,
+  open: Open<Entry>,
+): PerAccount<Entry>;
+export function ofAccount<Entry extends object>(
+  key: With<"account">,
+  open: Open<Entry>,
+  about: About,
+): PerAccount<Entry>;
+export function ofAccount<Entry extends object>(
+  key: With<"account">,
+  open: Open<Entry>,
+  about: About = "itself",
+): PerAccount<Entry> {
+  const entryOf = (account: string) => open(fill(key, { account }));
+  if (about === "itself") return { owner: "account", key, of: entryOf };
+  return { owner: "people", key, of: (account) => unlessClosed(entryOf(account), account) };
+}
+
+export function ofFriend<Entry extends object>(
+  key: With<"friend"> & With<"account">,
+  open: Open<Entry>,
+) {
+  const of = (friend: string, account: string) =>
+    unlessClosed(open(fill(key, { friend, account })), account);
   return { owner: "friend", key, of } as const;
 }
 
 /** A key without `{account}` is shared by the accounts on the device that have the chat. */
-export function ofChat<Entry>(key: With<"chat">, open: Open<Entry>) {
-  const of = (chat: string, account: string) => open(fill(key, { chat, account }));
+export function ofChat<Entry extends object>(key: With<"chat">, open: Open<Entry>) {
+  const of = (chat: string, account: string) =>
+    unlessClosed(open(fill(key, { chat, account })), account);
   return { owner: "chat", key, of } as const;
 }

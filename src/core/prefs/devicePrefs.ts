@@ -1,4 +1,4 @@
-import { ofDevice, ofDeviceByName, plain } from "./declare";
+import { ofDevice, ofDeviceByName, ofSignedIn, plain } from "./declare";
 import { decimal, flag, integer, list, mark, record, recordOrNull, text } from "./shapes";
 
 /** What stays when an account is removed. */
@@ -114,12 +114,12 @@ export const devicePrefs = {
 
   // Notifications and calls
   /** The JSON of the tapped push, as it came. */
-  onNotificationOpenedApp: ofDevice("onNotificationOpenedApp", plain(text())),
-  /** By chat id. */
-  clickedNotificationData: ofDevice("clickedNotificationData", plain(record)),
-  notificationClickedId: ofDevice("notificationClickedId", plain(text())),
+  onNotificationOpenedApp: ofSignedIn("onNotificationOpenedApp", plain(text())),
+  /** Of earlier releases: each tapped notification, by chat id, which nobody ever read. */
+  clickedNotificationData: ofSignedIn("clickedNotificationData", plain(record)),
+  notificationClickedId: ofSignedIn("notificationClickedId", plain(text())),
   VOIP_PUSH_TOKEN: ofDevice("VOIP_PUSH_TOKEN", plain(text())),
-  PENDING_CALL_DATA: ofDevice("PENDING_CALL_DATA", plain(record)),
+  PENDING_CALL_DATA: ofSignedIn("PENDING_CALL_DATA", plain(record)),
   CALL_ACCEPTED_VIA_CALLKIT: ofDevice("CALL_ACCEPTED_VIA_CALLKIT", plain(flag())),
   isIncomingCall: ofDevice("isIncomingCall", plain(flag())),
   JS_CALL_UI_ACTIVE: ofDevice("JS_CALL_UI_ACTIVE", plain(flag())),

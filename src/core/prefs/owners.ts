@@ -1,5 +1,6 @@
 /** Whose a stored key is, by the declarations. For whatever removes or lists many at once. */
 import { device } from "@/device";
+import { type Reach, reachesUpTo } from "../erasure";
 import { prefs, secrets } from ".";
 import { backupPrefs, backupSecrets } from "./backupPrefs";
 import { type Declaration, type Owner, PLACEHOLDER } from "./declare";
@@ -51,6 +52,12 @@ function keysOf<Name extends string>(
     return { key, name: found.name, owner: table[found.name].owner, account, friend, chat };
   }
 
+  function claimsOf(name: Name): Claim<Name>[] {
+    const pattern = patternOf(table[name]);
+    const fitting = readKeys().filter((key) => pattern.test(key));
+    return fitting.flatMap((key) => claimOn(key) ?? []).filter((claim) => claim.name === name);
+  }
+
   return {
     /** By key, declared or not. */
     readAll,
@@ -59,11 +66,14 @@ function keysOf<Name extends string>(
     claims: () => readKeys().flatMap((key) => claimOn(key) ?? []),
 
     /** Only those of one declaration, without asking the other patterns about thousands of keys. */
-    claimsOf(name: Name): Claim<Name>[] {
-      const pattern = patternOf(table[name]);
-      const fitting = readKeys().filter((key) => pattern.test(key));
-      return fitting.flatMap((key) => claimOn(key) ?? []).filter((claim) => claim.name === name);
-    },
+    claimsOf,
+
+    /** Of what the accounts here have chosen for a chat together. */
+    sharedClaims: () =>
+      declared
+        .map(({ name }) => name)
+        .filter((name) => table[name].owner === "chat" && !table[name].key.includes("{account}"))
+        .flatMap(claimsOf),
   };
 }
 
@@ -85,27 +95,42 @@ export const storedSecrets = {
   },
 };
 
+/** How far an erasure of the account has to go to take a value. */
+const TAKEN_BY: Partial<Record<Owner, Reach>> = {
+  chat: "chats",
+  friend: "people",
+  people: "people",
+  account: "account",
+};
+
 async function removeOwn(
   { claims, remove }: typeof storedPrefs | typeof storedSecrets,
   account: string,
+  reach: Reach,
 ): Promise<void> {
+  const reaches: readonly (Reach | undefined)[] = reachesUpTo(reach);
   const own = claims().filter((claim) => claim.account === account);
-  await remove(own.map(({ key }) => key));
+  await remove(own.flatMap(({ key, owner }) => (reaches.includes(TAKEN_BY[owner]) ? key : [])));
 }
 
 /** Its PIN and password, and all its keys. */
-export const removeSecretsOfAccount = (account: string) => removeOwn(storedSecrets, account);
+export const removeSecretsOfAccount = (account: string) =>
+  removeOwn(storedSecrets, account, "account");
 
-/** Its own preferences and secrets, and those of its friends and chats. */
-export async function removeAllOfAccount(account: string): Promise<void> {
-  await removeOwn(storedPrefs, account);
-  await removeSecretsOfAccount(account);
+/** What an erasure of the account takes. */
+export async function removePrefsAndSecrets(account: string, reach: Reach): Promise<void> {
+  await removeOwn(storedPrefs, account, reach);
+  await removeOwn(storedSecrets, account, reach);
+}
+
+/** What has come for whoever was signed in. */
+export function removePrefsOfSignedIn(): void {
+  const notes = Object.values<Declaration>(prefs).filter(({ owner }) => owner === "signedIn");
+  storedPrefs.remove(notes.map(({ key }) => key));
 }
 
 /** A group's keys stay: an emptied group is still read and written. */
 export function removePrefsOfChat(chatId: string, account: string): void {
-  const { [chatId]: tapped, ...otherTaps } = prefs.clickedNotificationData.get();
-  if (tapped) prefs.clickedNotificationData.set(otherTaps);
   for (const declared of Object.values(prefs)) {
     if (isOfChat(declared)) declared.of(chatId, account).remove();
   }

@@ -4,7 +4,7 @@ import { createMemoryDevice } from "@/device/memory";
 import { prefs, secrets } from ".";
 import { backupPrefs, backupSecrets } from "./backupPrefs";
 import type { Declaration } from "./declare";
-import { removeAllOfAccount, removePrefsOfChat, storedPrefs, storedSecrets } from "./owners";
+import { removePrefsAndSecrets, removePrefsOfChat, storedPrefs, storedSecrets } from "./owners";
 
 const [ADA, BEN] = ["111111111", "222222222"];
 const CHAT = `chat_room_${ADA}_${BEN}`;
@@ -66,7 +66,7 @@ test("a removed account leaves nothing of its own, and takes nothing of another'
   await storeEverything();
   const others = storedKeys().filter((key) => !key.replace(CHAT, "").includes(BEN));
 
-  await removeAllOfAccount(BEN);
+  await removePrefsAndSecrets(BEN, "account");
 
   expect(storedKeys().sort()).toEqual([...others, `${BEN}_${ADA}`].sort());
 });

@@ -16,16 +16,16 @@ export const secrets = {
   bucketSessionToken: ofDevice("bucketSessionToken", sealed(text())),
 
   /** One entry for all of them, so that a new PIN and the digests made from it change together. */
-  recordSecrets: ofAccount("account_{account}_secrets", sealed(record)),
-  rememberedPassword: ofAccount("account_{account}_rememberedPassword", sealed(text())),
+  recordSecrets: ofAccount("account_{account}_secrets", sealed(record), "itself"),
+  rememberedPassword: ofAccount("account_{account}_rememberedPassword", sealed(text()), "itself"),
 
-  keypair: ofAccount("Yarvo_{account}_keypair", sealed(recordOrNull)),
-  oldKeypair: ofAccount("old_Yarvo_{account}_keypair", sealed(recordOrNull)),
+  keypair: ofAccount("Yarvo_{account}_keypair", sealed(recordOrNull), "itself"),
+  oldKeypair: ofAccount("old_Yarvo_{account}_keypair", sealed(recordOrNull), "itself"),
   /** The new pair, from before the server hears of it until every friend's key is agreed from it. */
-  pendingKeypair: ofAccount("account_{account}_pendingKeypair", sealed(recordOrNull)),
-  deviceKeypair: ofAccount("Yarvo_{account}_keypair_device", sealed(recordOrNull)),
+  pendingKeypair: ofAccount("account_{account}_pendingKeypair", sealed(recordOrNull), "itself"),
+  deviceKeypair: ofAccount("Yarvo_{account}_keypair_device", sealed(recordOrNull), "itself"),
   /** The pair of one run of linking a device. */
-  devicePrivateKey: ofAccount("{account}_devicePrivateKey", sealed(recordOrNull)),
+  devicePrivateKey: ofAccount("{account}_devicePrivateKey", sealed(recordOrNull), "itself"),
 
   /** A group's keys as the account has them now. The database keeps a copy, and the earlier ones. */
   groupKeys: ofChat("{account}_{chat}", sealed(record)),

@@ -13,7 +13,7 @@ import type { Vfs } from "@/device/database/module";
 import { createChatID } from "@/wire/chatId";
 import { messageFrom } from "@/wire/records/message";
 import { setChatCountInPreferences } from "../conversations/entries";
-import { getDB } from "../engine/connection";
+import { closeDB, getDB } from "../engine/connection";
 import { copyDbFile } from "../engine/copies";
 import { findRows, insertRow, readCount, write } from "../engine/execute";
 import { SINGLE_COPY } from "../engine/files";
@@ -63,10 +63,6 @@ async function furnish(account: string): Promise<string[]> {
   const recording = await storeFile(`${account}-draft.m4a`);
   const voiceDraft = JSON.stringify({ path: recording.absolute });
   phone.settings.setSetting(`voiceDraft_${chatId}_${account}`, voiceDraft);
-  prefs.clickedNotificationData.set({
-    ...prefs.clickedNotificationData.get(),
-    [chatId]: { title: "Benedict" },
-  });
   await phone.files.write(`${phone.files.folders.documents}/${logOf(account)}`, `from ${FRIEND}`);
   return [file.absolute, recording.absolute, portrait.absolute];
 }
@@ -77,7 +73,6 @@ const existing = (paths: string[]) => Promise.all(paths.map((path) => phone.file
 async function tracesOf(account: string): Promise<string[]> {
   const keys = Object.keys(phone.settings.getMultipleSettings([]));
   const traces = keys.filter((key) => key.endsWith(`_${account}`));
-  if (createChatID(account, FRIEND) in prefs.clickedNotificationData.get()) traces.push("a tap");
   const documents = await phone.files.list(phone.files.folders.documents);
   if (documents.some(({ name }) => name === logOf(account))) traces.push("a log");
   for (const table of tableNames) {
@@ -117,6 +112,29 @@ test.each<[string, () => Promise<unknown>, string[]]>([
   expect(await phone.database.size(SINGLE_COPY)).toBeUndefined();
   expect(await tracesOf(OTHER)).toEqual(others);
   expect(await existing(otherFiles)).not.toContain(false);
+});
+
+test("an answer that comes after the erasure stores nobody, until somebody signs in to the account anew", async () => {
+  await dbService.addFriend({ userNumber: FRIEND, secretKey: "agreed" });
+  await dbService.deleteMyData(ME);
+  async function answerLate(): Promise<unknown[]> {
+    prefs.chatDetails.of(CHAT, ME).set({ chatId: CHAT });
+    prefs.INHERITED_GROUPS.of(ME).set({ [GROUP]: "Walkers" });
+    return Promise.allSettled([
+      dbService.addFriend({ userNumber: FRIEND, secretKey: "agreed" }, true, ME),
+      dbService.addConversation({ chatId: CHAT }, false, ME),
+      store(received(1)),
+    ]);
+  }
+  await answerLate();
+  await closeDB();
+  await answerLate();
+  expect(await tracesOf(ME)).toEqual([]);
+  expect(phone.settings.getSettingKeys().filter((key) => key.includes(ME))).toEqual([]);
+
+  await dbService.reopenAccount(ME);
+  expect(await answerLate()).toMatchObject(Array(3).fill({ status: "fulfilled" }));
+  expect(await tracesOf(ME)).toContain("friends");
 });
 
 test.each<[string, () => Promise<unknown>]>([

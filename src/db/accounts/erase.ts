@@ -1,63 +1,74 @@
 import { deleteLogsOf, tolerate } from "@/core/debugLog";
-import { storedPrefs } from "@/core/prefs/owners";
+import { type Reach, reachesUpTo } from "@/core/erasure";
+import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
+import { removePrefsAndSecrets } from "@/core/prefs/owners";
 import { getAccurateTime, keepStampsAfter } from "@/core/time/clock";
+import type { SqlStatement } from "@/device";
 import { createChatID } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 import { boundedTime } from "@/wire/time";
-import { chatIdsOf, forgetChat } from "../conversations/forget";
+import { chatIdsOf, forgetChat, forgetSharedPrefsOfLostChats } from "../conversations/forget";
 import { forgetMessages } from "../conversations/lastMessage";
 import { currentAccount, forgetAccountMemory, requireAccount } from "../engine/account";
-import { readRows, write, writeAll } from "../engine/execute";
-import { deleteStatement } from "../engine/statements";
+import { findRow, readRows, write, writeAll } from "../engine/execute";
 import { wipeAllTraces } from "../engine/traces";
 import { getAndDispatchContacts } from "../friends/contacts";
 import { deleteAllMyFriends } from "../friends/write";
 import { deleteAllMessageofRemovedAccount } from "../messages/delete/chats";
-import { chatRemoval, deleteNotedFiles, noteFiles } from "../messages/delete/files";
+import { chatRemoval, deleteNotedFiles, noteFiles, noteWallpapers } from "../messages/delete/files";
 import { keepingOut, readNamelessMarkers, storeNamelessMarkers } from "../messages/delete/markers";
 import { getLastExchange } from "../messages/delete/reach";
 import { removeRows } from "../messages/delete/remove";
 import { and, type Filter, where } from "../messages/filter";
-import { messagesBy } from "../messages/rows";
+import { messagesBy, removal } from "../messages/rows";
+import { tableNames, tableOf } from "../schema/catalogue";
+import { ALL_ROWS } from "../schema/table";
+import { closeAccount } from "./closing";
 import { deleteCurrentUser } from "./currentUser";
-import { deleteMyDailyLimit } from "./dailyLimits";
+import { deleteQuonFromUsers } from "./users";
 
 const TIME_DIGITS = 13;
 /** Messages that a purge deletes in one commit, or one chat's if it has more. */
 const LOT = 5000;
 
+/** What the catalogue says. Messages have gone by then, in lots, and their deletion was journalled. */
+function removalsOf(account: string, reach: Reach): SqlStatement[] {
+  return tableNames.flatMap((table) => {
+    const { owner, erased = { chats: ALL_ROWS } } = tableOf(table);
+    const conditions = reachesUpTo(reach).flatMap((each) => erased[each] ?? []);
+    if (table === "messages" || conditions.length === 0) return [];
+    const rows = where(`(${conditions.join(" OR ")})`);
+    return removal(owner ? and(rows, where(`${owner} = ?`, account)) : rows, table);
+  });
+}
+
 /** Every step can be repeated, so a run that was cut short is finished by the next. */
-async function eraseChats(account: string): Promise<void> {
+async function erase(account: string, reach: Reach): Promise<void> {
+  if (reach !== "chats") await closeAccount(account);
   // Before the rows, which are the only record of the chats that have previews and drafts.
   for (const chatId of await chatIdsOf(account)) await forgetChat(chatId, account);
-  // The server also lists chats that were never stored here.
-  const listed = storedPrefs.claimsOf("serverEntry").filter((claim) => claim.account === account);
-  storedPrefs.remove(listed.map(({ key }) => key));
   await deleteAllMessageofRemovedAccount(account);
+  if (reach !== "chats") await deleteAllMyFriends(account);
+  const photos = and(
+    where("isWallpaperFor = ?", account),
+    reach === "chats" && "isGlobal IS NOT 1",
+  );
   await writeAll([
     ...chatRemoval(where("isChatFor = ?", account)),
-    deleteStatement("callLogs", { isLogFor: account }),
-    // What a reverse PIN has taken stays gone, and its record names nobody.
-    { sql: "DELETE FROM erasures WHERE erasedFor = ? AND chatId <> ''", params: [account] },
-    deleteStatement("erasedMessages", { erasedFor: account }),
-    deleteStatement("groupKeys", { isKeyFor: account }),
-    deleteStatement("groupNotes", { isNoteFor: account }),
-    deleteStatement("sentStickers", { sentBy: account }),
-    // They name a group's members, and no owner: another account here may be in the same group.
-    {
-      sql: `DELETE FROM messageDeliveryReports
-            WHERE chatId NOT IN (SELECT chatId FROM conversations)`,
-    },
+    noteWallpapers(photos),
+    ...removalsOf(account, reach),
   ]);
   await deleteNotedFiles();
   forgetAccountMemory(account);
+  // With the note, if there is one, that all this is owed.
+  await removePrefsAndSecrets(account, reach);
+  await forgetSharedPrefsOfLostChats();
   // They name the people it wrote with. One that won't go holds up nothing else.
   await tolerate("Deleting the logs", deleteLogsOf(account));
 }
 
 async function eraseChatsAndFriends(account: string): Promise<void> {
-  await eraseChats(account);
-  await deleteAllMyFriends(account);
+  await erase(account, "people");
   await wipeAllTraces();
   await getAndDispatchContacts(true, account);
 }
@@ -76,20 +87,32 @@ export async function deleteDataForSelfDestruct(userNumber?: string): Promise<vo
   const markers = await tolerate("Listing what was here", readNamelessMarkers(account), []);
   // First, since only this makes room on a full disk.
   await eraseChatsAndFriends(account);
-  await deleteMyDailyLimit(account);
   // What has never been here is new to the account, however long it has waited, and comes in.
   await tolerate("Keeping out what was here", storeNamelessMarkers(markers, account));
 }
 
 export async function deleteAllConversationsofRemovedAccounts(account: string): Promise<void> {
-  await eraseChats(account);
+  await erase(account, "chats");
   await wipeAllTraces();
 }
 
 export async function deleteAllFriendsofRemovedAccount(account: string): Promise<void> {
   // An empty number would mean the signed-in account, which is never the one being removed.
   if (!account) return;
-  await deleteAllMyFriends(account);
+  await erase(account, "people");
+  await wipeAllTraces();
+}
+
+/**
+ * What a removed account has here besides its chats and friends: its record, settings, keys, queued
+ * events and files.
+ */
+export async function deleteRemainsOfRemovedAccount(account: string): Promise<void> {
+  if (!account) return;
+  const picture = (await findRow("user", { userNumber: account }))?.thumbLocalUrl;
+  if (picture) await deleteLocalFilesWithoutAddingGarbage(picture);
+  await erase(account, "account");
+  await deleteQuonFromUsers(account);
   await wipeAllTraces();
 }
 

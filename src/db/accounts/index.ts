@@ -1,10 +1,10 @@
+import { reopenAccount } from "./closing";
 import * as currentUser from "./currentUser";
 import * as dailyLimits from "./dailyLimits";
 import * as devices from "./devices";
 import * as erase from "./erase";
 import * as launchLinks from "./launchLinks";
 import * as lockouts from "./lockouts";
-import { deleteRemainsOfRemovedAccount } from "./remains";
 import * as remembered from "./remembered";
 import * as users from "./users";
 
@@ -17,5 +17,5 @@ export const accountOperations = {
   ...dailyLimits,
   ...launchLinks,
   ...erase,
-  deleteRemainsOfRemovedAccount,
+  reopenAccount,
 };

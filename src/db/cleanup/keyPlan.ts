@@ -83,8 +83,10 @@ function judgePlainKey(key: string, value: string, context: KeyContext): Verdict
   }
   switch (claim.owner) {
     case "device":
+    case "signedIn":
       return "keep";
     case "account":
+    case "people":
       return keepIf(account === context.account, "setting of another account");
     case "friend":
       if (account !== context.account) return { reason: "friend record of another account" };

@@ -1,5 +1,6 @@
 import { clearVoiceDraftInPreference } from "@/core/chats/drafts";
 import { removePrefsOfChat, storedPrefs } from "@/core/prefs/owners";
+import { isUserNumber } from "@/wire/numbers";
 import { readRows } from "../engine/execute";
 import { forgetConversation } from "./cache";
 
@@ -17,6 +18,17 @@ function chatsWithDrafts(account: string): string[] {
   return (["draft", "voiceDraft"] as const)
     .flatMap(storedPrefs.claimsOf)
     .flatMap(({ chat, account: owner }) => (chat && owner === account ? chat : []));
+}
+
+/** For what accounts here share, and nobody of whom has the chat any more. */
+export async function forgetSharedPrefsOfLostChats(): Promise<void> {
+  const chats = await readRows<{ chatId: string }>("SELECT DISTINCT chatId FROM conversations");
+  const known = new Set(chats.map(({ chatId }) => chatId));
+  // Such a switch may also be set for a whole account, whose number then stands for the chat.
+  const lost = storedPrefs
+    .sharedClaims()
+    .filter(({ chat = "" }) => !known.has(chat) && !isUserNumber(chat));
+  storedPrefs.remove(lost.map(({ key }) => key));
 }
 
 /** Also those of which only messages or a draft are left. */

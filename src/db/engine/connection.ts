@@ -1,7 +1,9 @@
 import { whenChatsMayShow } from "@/core/appLock";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
+import { closedAccounts } from "@/core/erasure";
 import { askModal } from "@/core/modals";
 import type { DatabaseConnection } from "@/device";
+import { closingTo } from "../schema/closing";
 import { installSchema } from "../schema/install";
 import { announcing } from "./announcing";
 import { copyWhenIdle, dropWaitingCopy, writeRotatingCopy } from "./copies";
@@ -30,6 +32,7 @@ async function openDbCrashModal(): Promise<void> {
 async function prepare(connection: DatabaseConnection): Promise<DatabaseConnection> {
   try {
     await installSchema(connection);
+    if (closedAccounts.size > 0) await connection.transaction(closingTo(closedAccounts));
     return await announcing(connection);
   } catch (error) {
     await connection.close();

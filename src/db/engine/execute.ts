@@ -2,7 +2,9 @@ import { inBackground } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import type { DatabaseConnection, SqlParam, SqlResult, SqlRow, SqlStatement } from "@/device";
 import { DatabaseOpenError, isDiskFull } from "@/device/errors";
+import { ExpectedError } from "@/wire/expected";
 import type { Row, TableName } from "../schema/catalogue";
+import { CLOSED } from "../schema/closing";
 import { addMissingColumns, isRepairable } from "../schema/repair";
 import { type Commit, gather, type MakeRoom, openCommit } from "./commit";
 import { getDB, replace } from "./connection";
@@ -45,6 +47,8 @@ async function recover(
   } else if (isRepairable(error)) {
     await addMissingColumns(connection);
     return connection;
+  } else if (error instanceof Error && error.message.includes(CLOSED)) {
+    throw new ExpectedError(CLOSED);
   }
   throw error;
 }

@@ -1,3 +1,5 @@
+import type { Reach } from "@/core/erasure";
+
 /** What follows a column's name in CREATE TABLE. */
 type ColumnDefinition = `${"TEXT" | "INTEGER" | "REAL"}${string}`;
 
@@ -9,16 +11,34 @@ export interface Index {
   where?: string;
 }
 
-export interface Table<Columns = Record<string, ColumnDefinition>> {
-  /** The column that names the account a row belongs to; without one, rows are the device's. */
-  owner?: string;
+/**
+ * Which of the rows an erasure of an account takes, by how far it goes. Of a table with an owner only that
+ * account's are meant.
+ */
+type Erased = Partial<Record<Reach, string>>;
+
+/** Nobody but the account itself is named here. */
+export const STAYS: Erased = {};
+export const ALL_ROWS = "true";
+
+/** Without an owner, rows are the device's, and the table has to say what an erasure takes. */
+type Ownership =
+  | {
+      /** The column that names the account a row belongs to. */
+      owner: string;
+      /** Everything goes with the chats unless it says otherwise. */
+      erased?: Erased;
+    }
+  | { owner?: never; erased: Erased };
+
+export type Table<Columns = Record<string, ColumnDefinition>> = Ownership & {
   columns: Columns;
   /** An index is made once, by name: one that changes needs a new name. */
   indexes?: Record<string, Index>;
-}
+};
 
 export function defineTable<const Columns extends Record<string, ColumnDefinition>>(
-  table: Table<Columns> & { owner?: NoInfer<keyof Columns> },
+  table: Table<Columns> & { owner?: NoInfer<keyof Columns> | undefined },
 ): Table<Columns> {
   return table;
 }

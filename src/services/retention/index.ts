@@ -1,5 +1,6 @@
 import { turnOffSelfDestruction } from "@/core/corvel/accountSettings";
 import { deleteAllLogs } from "../callLogs/deletion";
+import * as deadline from "./deadline";
 import * as deletedAccount from "./deletedAccount";
 import { noteErasureOwed, setBackupPurger } from "./erase";
 import * as purge from "./purge";
@@ -10,6 +11,7 @@ export const retentionOperations = {
   noteErasureOwed,
   setBackupPurger,
   turnOffSelfDestruction,
+  ...deadline,
   ...purge,
   ...selfDestruct,
   ...deletedAccount,

@@ -1,9 +1,19 @@
 import { makeCurrent, register } from "@testing/phones/accounts";
 import { chatOf, eventually, rowWith, say, sendByHand, textsOf } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
-import { enter, type Guarded, guardedFriends, openGuarded, PIN } from "@testing/phones/security";
+import {
+  DECOY_PIN,
+  enter,
+  type Guarded,
+  guardedFriends,
+  openGuarded,
+  PIN,
+  switchOnDecoyPin,
+} from "@testing/phones/security";
+import { adaSignedIn } from "@testing/phones/signIn";
 import { afterEach, expect, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
+import { typed } from "@/core/typed";
 import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 
@@ -174,6 +184,37 @@ test("an app that stays open for weeks and is unlocked every few days keeps its 
   vi.setSystemTime(Date.now() + 5 * DAY_MS);
   await start(ada);
   expect(await holdings(ada)).toEqual([1, 1]);
+});
+
+test("only the real PIN puts a self-destruct off", async () => {
+  const { ada, choose, setting } = await chatting();
+  await switchOnDecoyPin(ada);
+  choose("SELF_DESTRUCTION_ID", WEEK);
+  const deadline = Date.now() + DAY_MS;
+  choose("SELF_DESTRUCTION_TIME", deadline);
+  async function deadlineAfter(pin: string): Promise<number> {
+    expect(await enter(ada, typed(pin))).toBe(true);
+    ada.openChatsLeft();
+    return Number(setting("SELF_DESTRUCTION_TIME"));
+  }
+  expect(await deadlineAfter(DECOY_PIN)).toBe(deadline);
+  expect(await deadlineAfter(PIN)).toBeGreaterThan(deadline);
+});
+
+test("a quick login leaves a self-destruct due, and the PIN that it asks for puts it off", async () => {
+  const { server, ada } = await adaSignedIn();
+  const { userNumber, prefs } = ada;
+  server.store.accounts.update(userNumber, { isSelfDestruct: true, selfDestruct: String(WEEK) });
+  const deadline = Date.now() + DAY_MS;
+  prefs.SELF_DESTRUCTION_ID.of(userNumber).set(String(WEEK));
+  prefs.SELF_DESTRUCTION_TIME.of(userNumber).set(deadline);
+  await ada.signOut(true);
+
+  await ada.authenticateUser({ ...(await ada.dbService.getRememberAccount(userNumber)) });
+  expect(ada.globalState.currentUser).toBe(userNumber);
+  expect(prefs.SELF_DESTRUCTION_TIME.of(userNumber).get()).toBe(deadline);
+  expect(await ada.checkPin(ada.pin, "signIn")).toEqual({ kind: "accepted" });
+  expect(prefs.SELF_DESTRUCTION_TIME.of(userNumber).get()).toBeGreaterThan(deadline);
 });
 
 test("offline, a clock that was put right since the last connection erases nothing", async () => {

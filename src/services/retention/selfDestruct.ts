@@ -4,7 +4,6 @@ import { withDeadline } from "@/core/async/deadline";
 import { createKeyedQueue } from "@/core/async/serial";
 import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { tolerate } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
@@ -14,13 +13,9 @@ import { finishReversePin } from "../security/reversePin";
 import { finishOwedRemovals } from "../session/owedRemovals";
 import { signoutProcess } from "../session/signOut";
 import { askBeforeErasing } from "./askBeforeErasing";
-import { finishOwedErasures, purgeOwnBackupsOf, removePictureCopies } from "./erase";
+import { chosenSeconds } from "./deadline";
+import { eraseForSelfDestruct, finishOwedErasures, purgeOwnBackupsOf } from "./erase";
 import { accountsHere, purgeMessages } from "./purge";
-
-function chosenSeconds(account: string): number | undefined {
-  const id = prefs.SELF_DESTRUCTION_ID.of(account).get();
-  return globalState.selfDestructDurations[id]?.durationSeconds;
-}
 
 /** Somebody waits before the start page. */
 const BACKUP_WAIT_MS = 15_000;
@@ -29,9 +24,8 @@ async function selfDestruct(durationSeconds: number, account: string): Promise<v
   const isOwn = account === currentUserNumber();
   // It takes the friends, who may still have to be told.
   if (isOwn) await finishReversePin();
-  const purged = purgeOwnBackupsOf(account, "self destruct", true);
-  await dbService.deleteDataForSelfDestruct(account);
-  await removePictureCopies(account);
+  const purged = purgeOwnBackupsOf(account, "self destruct");
+  await eraseForSelfDestruct(account);
   if (isOwn) {
     // The server lets only the signed-in account at its backup, and nobody may ever sign in again.
     const done = withDeadline(purged, BACKUP_WAIT_MS, "Purging the backups");
@@ -50,15 +44,6 @@ async function selfDestruct(durationSeconds: number, account: string): Promise<v
 /** Erases the account's chats, calls and friends, and sets its next deadline. Never rejects. */
 export function applySelfDestruct(durationSeconds: number, account: string): Promise<void> {
   return tolerate("The self-destruct", selfDestruct(durationSeconds, account));
-}
-
-/**
- * Due whenever the person is there, and not only at a start: a window may stay open for weeks, and
- * the next start would erase what was in use every day.
- */
-export function postponeSelfDestruct(): void {
-  const seconds = chosenSeconds(currentUserNumber());
-  if (seconds) setSelfDestructionTime(seconds);
 }
 
 /** Nothing unless the account's deadline lies before `time`. */
@@ -82,13 +67,14 @@ async function eraseOverdue(accounts: readonly string[]): Promise<void> {
 const inTurn = createKeyedQueue();
 
 /**
- * Whoever signs in or links the device waits for it, or what comes with the account would be erased
- * too. The start may not have come to what is owed yet.
+ * Whoever signs in to the account or links the device waits for it, or what comes with the account would be
+ * erased too. The start may not have come to what is owed yet.
  */
-export function erasuresEnded(): Promise<void> {
+export function erasuresEnded(account: string): Promise<void> {
   return inTurn("erasures", async () => {
     await finishOwedErasures();
     await finishOwedRemovals();
+    await dbService.reopenAccount(account);
   });
 }
 

@@ -1,5 +1,4 @@
-import { currentUserNumber } from "@/core/account";
-import { isConcealing, mayShowChats, subscribeToLock } from "@/core/appLock";
+import { isConcealing, mayShowChats } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
 import { globalState } from "@/core/globalState";
@@ -7,18 +6,12 @@ import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
 import { messagesService } from "@/messaging";
 import { checkIfAnyIntentReceived } from "../links/intents";
-import { postponeSelfDestruct } from "../retention/selfDestruct";
 import { getMaintenanceStatus } from "../server/maintenance";
 import { getInAppUpdateStatus } from "../server/updates";
 
 async function openTappedPush(): Promise<void> {
   const isUpdating = await getInAppUpdateStatus();
   if (!isUpdating && globalState.setPushId) await messagesService.checkPushClicked();
-}
-
-/** Once, at start-up. Only chats that really show count as used: a decoy or a half sign-in puts nothing off. */
-export function countUseFromUnlocks(): void {
-  subscribeToLock(() => currentUserNumber() && mayShowChats() && postponeSelfDestruct());
 }
 
 /** False when no call was waiting, or another lock still holds it back. */

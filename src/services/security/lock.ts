@@ -22,6 +22,7 @@ import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { device } from "@/device";
+import { realPinEntered } from "../retention/deadline";
 import { isSigningOut, signOutForLockout } from "../session/signOut";
 import { resumeAfterUnlock } from "./afterUnlock";
 import {
@@ -84,6 +85,7 @@ async function unlock(account: string, pin: Typed, dontAsk: boolean): Promise<En
   if (dontAsk) inBackground("Opening the skip window", openSkipWindow());
   if (isLeft() && !isUnlockWaived()) return REFUSED;
   openChats(account, pin);
+  realPinEntered(account);
   resumeAfterUnlock();
   return { isAccepted: true };
 }

@@ -12,6 +12,7 @@ import type { KeyPair } from "@/device";
 import { getUserKeys, setOldUserKeys, setUserKeys } from "@/messaging/keys/keyPairs";
 import type { SignedInRecord } from "@/wire/records/account";
 import { downloadUserImage } from "../files/pictures";
+import { realPinEntered } from "../retention/deadline";
 import { pinFields } from "../security/ownPin";
 import { forgetOutdatedProtections, unsentProtections } from "../security/protections";
 import { setCurrentAppVersion } from "../server/versions";
@@ -107,6 +108,7 @@ export async function proceedUser(signIn: AcceptedSignIn): Promise<CompletedSign
   globalState.isMovedForward = true;
 
   await adoptRetentionRules(record, record.userNumber);
+  if (signIn.digitPin) realPinEntered(record.userNumber);
   await tolerate("Storing the key pair", storeKeyPair(record.userNumber, localUser));
   setCurrentAppVersion();
   await tolerate("Remembering the account", dbService.addRemeberAccount(user));

@@ -13,7 +13,8 @@ import { removeSecretsOfAccount } from "@/core/prefs/owners";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { ECallConfigEventAction } from "@/wire/enums";
-import { eraseChatsOf, noteErasureOwed } from "../retention/erase";
+import { sessionLeft } from "../retention/deadline";
+import { erasePeopleOf, noteErasureOwed } from "../retention/erase";
 import { screensReplaced } from "../security/shownContent";
 import { closeSkipWindow } from "../security/skipWindow";
 import { fetchAndEmitUDIDs } from "./devices";
@@ -21,7 +22,7 @@ import { leaveAccount } from "./leaveAccount";
 import { removeAccount } from "./removeAccount";
 
 export interface SignOutOptions {
-  /** Erases the account's chats from this device. */
+  /** Erases the account's chats from this device, and whatever names people. */
   isDeleteData?: boolean;
   /** Leaves screens, modals and lock as they are: the caller goes on from here. */
   isSilent?: boolean;
@@ -65,9 +66,9 @@ async function showSignedOutScreens(account: string, options: SignOutOptions): P
   if (options.isDeviceChange) alertService.show(translateText("DEVICE_CHANGE_LOGOUT_ALERT"));
 }
 
-/** Whether the chats are gone. */
+/** Whether the chats are gone, and all whom the account knows. */
 function erase(account: string): Promise<boolean> {
-  const erased = eraseChatsOf(account).then(() => true);
+  const erased = erasePeopleOf(account).then(() => true);
   return tolerate("Erasing the chats", erased, false);
 }
 
@@ -105,7 +106,7 @@ async function noteWhatGoes(account: string, parting: Parting): Promise<void> {
   if (parting.isUnlinked) {
     await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(account).save(true));
   }
-  if (parting.isDeleteData) await noteErasureOwed(account);
+  if (parting.isDeleteData) await noteErasureOwed(account, "people");
   if (parting.losesSecrets) {
     await tolerate("Noting the secrets", prefs.SECRETS_OWED.of(account).save(true));
   }
@@ -114,6 +115,7 @@ async function noteWhatGoes(account: string, parting: Parting): Promise<void> {
 async function endSession(account: string, parting: Parting): Promise<void> {
   emitLocalEvent(EListners.callListners, { action: ECallConfigEventAction.signOutDuringACall });
   emitLocalEvent(EListners.callListners, { type: "endCallV2" });
+  sessionLeft();
   if (!parting.isSilent) alertService.dismissAll();
   await tolerate("Closing the skip window", closeSkipWindow());
   if (parting.showLastUser) {

@@ -120,7 +120,7 @@ export async function openSession(admission: Admission): Promise<void> {
   refuseDuringCall();
   await signoutProcess({ isSilent: true });
   await apiService.setAPIInstance();
-  await erasuresEnded();
+  await erasuresEnded(userNumber);
   const token = early ?? (await obtainToken());
   await finishMove(userNumber, token, admission.move);
   try {

@@ -54,7 +54,7 @@ export const signin = {
 
   QUONS_DELETION_WARNING: "Remove {0}?",
   SURE_YOU_WANT_TO_REMOVE_QUONS:
-    "This takes the account off this phone. Its chats, contacts and keys here are erased, and so is the backup that this phone made.",
+    "This takes the account off this phone. Its chats, contacts and keys here are erased. Chats that aren’t in a backup can’t be brought back.",
   "REVERSE_PIN_ALERT_2_TEXT-2": "They can’t be brought back.",
   QUONS_REMOVED_SUCCESSFULLY: "The account was removed from this phone.",
 } as const;

@@ -30,6 +30,16 @@ export function noteFiles(rows: Filter): SqlStatement {
   };
 }
 
+/** The photos that an account has made wallpapers of, before their rows go. */
+export function noteWallpapers({ sql, params }: Filter): SqlStatement {
+  return {
+    sql: `INSERT INTO mediaUpdates (created, type, content)
+      SELECT ${NEW_NOTE}, '${EMsgTypes.image}', 'wallpapers/' || fileName FROM wallpapers
+      WHERE ${sql} AND fileName <> ''`,
+    params,
+  };
+}
+
 /** Takes chats off the list, and notes the pictures of the groups among them. */
 export function chatRemoval(chats: Filter): SqlStatement[] {
   const { sql, params } = chats;

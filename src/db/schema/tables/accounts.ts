@@ -1,8 +1,10 @@
-import { defineTable } from "../table";
+import { ALL_ROWS, defineTable, STAYS } from "../table";
 
 /** How often in a row somebody has guessed one kind of an account's secrets, and the lockout that it earned. */
 const wrongGuesses = defineTable({
   owner: "userNumber",
+  // Or removing the account would be a way around a lockout.
+  erased: STAYS,
   columns: {
     limitId: "INTEGER PRIMARY KEY AUTOINCREMENT",
     userNumber: "TEXT NOT NULL UNIQUE",
@@ -15,6 +17,7 @@ const wrongGuesses = defineTable({
 export const accountTables = {
   user: defineTable({
     owner: "userNumber",
+    erased: { account: ALL_ROWS },
     columns: {
       user_id: "INTEGER PRIMARY KEY AUTOINCREMENT",
       userNumber: "TEXT NOT NULL",
@@ -116,6 +119,7 @@ export const accountTables = {
   }),
 
   currentUser: defineTable({
+    erased: STAYS,
     columns: {
       currentUser: "TEXT",
     },
@@ -123,6 +127,8 @@ export const accountTables = {
 
   rememberAccounts: defineTable({
     owner: "userNumber",
+    // The last of an account that is removed: `deleteRememberAccount`.
+    erased: STAYS,
     columns: {
       user_id: "INTEGER PRIMARY KEY AUTOINCREMENT",
       userNumber: "TEXT NOT NULL UNIQUE",
@@ -144,6 +150,7 @@ export const accountTables = {
 
   userDevices: defineTable({
     owner: "deviceFor",
+    erased: { account: ALL_ROWS },
     columns: {
       id: "INTEGER PRIMARY KEY AUTOINCREMENT",
       deviceName: "TEXT",
@@ -165,6 +172,7 @@ export const accountTables = {
 
   dailyLimits: defineTable({
     owner: "userNumber",
+    erased: { people: ALL_ROWS },
     columns: {
       limitId: "INTEGER PRIMARY KEY AUTOINCREMENT",
       userNumber: "TEXT NOT NULL",

@@ -1,4 +1,4 @@
-import { defineTable } from "../table";
+import { ALL_ROWS, defineTable, STAYS } from "../table";
 
 export const chatTables = {
   conversations: defineTable({
@@ -91,6 +91,8 @@ export const chatTables = {
 
   wallpapers: defineTable({
     owner: "isWallpaperFor",
+    // Their files go with them: `accounts/erase.ts`.
+    erased: { chats: "isGlobal IS NOT 1", people: ALL_ROWS },
     columns: {
       id: "INTEGER PRIMARY KEY AUTOINCREMENT",
       dateAdded: "TEXT",
@@ -104,6 +106,7 @@ export const chatTables = {
   }),
 
   groupCategories: defineTable({
+    erased: STAYS,
     columns: {
       id: "INTEGER PRIMARY KEY AUTOINCREMENT",
       categoryId: "TEXT",
@@ -117,6 +120,7 @@ export const chatTables = {
   }),
 
   groupCategoryInterest: defineTable({
+    erased: STAYS,
     columns: {
       id: "INTEGER PRIMARY KEY AUTOINCREMENT",
       categoryId: "TEXT NOT NULL UNIQUE",

@@ -1,8 +1,10 @@
-import { defineTable } from "../table";
+import { ALL_ROWS, defineTable, STAYS } from "../table";
+import { ABOUT_CHATS, TELLS_OF_ERASURE } from "./queuedEvents";
 
 export const generalTables = {
   friends: defineTable({
     owner: "friendOf",
+    erased: { people: ALL_ROWS },
     columns: {
       friendId: "INTEGER PRIMARY KEY AUTOINCREMENT",
       allowCalls: "TEXT",
@@ -46,6 +48,7 @@ export const generalTables = {
 
   settings: defineTable({
     owner: "settingFor",
+    erased: { chats: "settingName GLOB 'myLastMsg_*'", people: ALL_ROWS },
     columns: {
       id: "INTEGER PRIMARY KEY AUTOINCREMENT",
       settingName: "TEXT",
@@ -58,6 +61,7 @@ export const generalTables = {
   }),
 
   launchLinks: defineTable({
+    erased: { people: ALL_ROWS },
     columns: {
       launchLinkId: "INTEGER PRIMARY KEY AUTOINCREMENT",
       canonicalIdentifier: "TEXT",
@@ -91,6 +95,11 @@ export const generalTables = {
 
   pendingSocketEvents: defineTable({
     owner: "eventFor",
+    erased: {
+      chats: `${ABOUT_CHATS} AND NOT ${TELLS_OF_ERASURE}`,
+      people: `NOT ${TELLS_OF_ERASURE}`,
+      account: ALL_ROWS,
+    },
     columns: {
       id: "INTEGER PRIMARY KEY AUTOINCREMENT",
       eventName: "TEXT",
@@ -105,6 +114,7 @@ export const generalTables = {
   }),
 
   version: defineTable({
+    erased: STAYS,
     columns: {
       version: "INTEGER PRIMARY KEY",
     },

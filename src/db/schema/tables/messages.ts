@@ -1,4 +1,4 @@
-import { defineTable } from "../table";
+import { ALL_ROWS, defineTable, STAYS } from "../table";
 import { messageIndexes } from "./messageIndexes";
 
 /** Of what waits to be taken in, from a friend or a group. */
@@ -114,6 +114,8 @@ export const messageTables = {
   /** How far back each chat ends here. Under an empty `chatId`: all chats of the account. */
   erasures: defineTable({
     owner: "erasedFor",
+    // What a reverse PIN has taken stays gone, and its record names nobody.
+    erased: { chats: "chatId <> ''", account: ALL_ROWS },
     columns: {
       erasedFor: "TEXT NOT NULL",
       chatId: "TEXT NOT NULL",
@@ -128,6 +130,7 @@ export const messageTables = {
   }),
 
   mediaUpdates: defineTable({
+    erased: STAYS,
     columns: {
       id: "INTEGER PRIMARY KEY AUTOINCREMENT",
       created: "TEXT UNIQUE",
@@ -154,6 +157,8 @@ export const messageTables = {
   }),
 
   messageDeliveryReports: defineTable({
+    // They name a group's members, and another account here may be in the same group.
+    erased: { chats: "chatId NOT IN (SELECT chatId FROM conversations)" },
     columns: {
       id: "INTEGER PRIMARY KEY AUTOINCREMENT",
       chatId: "TEXT",
@@ -193,6 +198,7 @@ export const messageTables = {
   }),
 
   s_messages: defineTable({
+    erased: { people: ALL_ROWS },
     columns: {
       id: "INTEGER PRIMARY KEY",
       conversationId: "TEXT",
@@ -201,6 +207,7 @@ export const messageTables = {
   }),
 
   s_group_messages: defineTable({
+    erased: { people: ALL_ROWS },
     columns: {
       id: "INTEGER PRIMARY KEY",
       conversationId: "TEXT",

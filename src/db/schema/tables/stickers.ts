@@ -1,7 +1,8 @@
-import { defineTable } from "../table";
+import { defineTable, STAYS } from "../table";
 
 export const stickerTables = {
   stickers: defineTable({
+    erased: STAYS,
     columns: {
       stickerId: "INTEGER PRIMARY KEY AUTOINCREMENT",
       categoryIcon: "TEXT",
@@ -40,6 +41,7 @@ export const stickerTables = {
   }),
 
   stickerCategories: defineTable({
+    erased: STAYS,
     columns: {
       categoryId: "INTEGER PRIMARY KEY AUTOINCREMENT",
       categoryIcon: "TEXT",
@@ -49,6 +51,7 @@ export const stickerTables = {
   }),
 
   stickerPacks: defineTable({
+    erased: STAYS,
     columns: {
       packId: "INTEGER PRIMARY KEY AUTOINCREMENT",
       packIcon: "TEXT",

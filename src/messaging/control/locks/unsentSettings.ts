@@ -18,6 +18,14 @@ export function hasUnsentScreenshotSettings(account: string): boolean {
   return SCREENSHOT_SETTINGS.some((name) => isUnsent(name, account));
 }
 
+/** For an account whose people leave this phone: sent now, the empty lists would replace the server's. */
+export function forgetUnsentScreenshotSettings(account: string): void {
+  const unsent = prefs.UNSENT_PROTECTIONS.of(account);
+  if (!hasUnsentScreenshotSettings(account)) return;
+  const kept = Object.entries(unsent.get()).filter(([name]) => !isScreenshotSetting(name));
+  unsent.set(Object.fromEntries(kept));
+}
+
 /**
  * Whether this device has told friends of any of them since `time`, or is about to: each time they hear
  * what all of them mean.

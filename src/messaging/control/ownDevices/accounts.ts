@@ -22,7 +22,8 @@ export async function processDeviceChanged(payload: unknown): Promise<void> {
   const isWipe = isOn(notice.isDeleteData);
   // Whoever has found the phone may kill the app, and keep it off the line.
   if (isWipe) {
-    await tolerate("Noting an erasure", prefs.ERASURE_OWED.of(account).save(true));
+    const owed = [prefs.PEOPLE_OWED, prefs.ERASURE_OWED].map((mark) => mark.of(account).save(true));
+    await tolerate("Noting an erasure", Promise.all(owed));
   }
   try {
     await dbService.deleteRememberAccount(account);

@@ -14,7 +14,6 @@ import { translateText } from "@/core/texts";
 import { EMarketingActions } from "@/core/theme/marketingActions";
 import { greetHeir } from "@/groups/record/heirs";
 import { handleMarketingActions } from "@/services/menus/marketingActions";
-import { postponeSelfDestruct } from "@/services/retention/selfDestruct";
 import { getCurrentAppVersion, setCurrentAppVersion } from "@/services/server/versions";
 import { formatNumber } from "@/wire/numbers";
 import { loadPinnedChats } from "../actions/marks";
@@ -49,7 +48,6 @@ async function tellOfLostDecoyPin(): Promise<void> {
 export function onHomeFocus(): void {
   globalState.currentChat = "";
   endAccountSwitch();
-  postponeSelfDestruct();
   showVersionTour();
   // These notices would give away that there is more; they wait for an ordinary start.
   if (isConcealing()) return;

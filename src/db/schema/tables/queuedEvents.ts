@@ -1,0 +1,26 @@
+/** What the socket's queue holds, as far as an erasure of the account asks. Conditions on its rows. */
+import { EConvoType, EGroupEvents, EGroupTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
+
+const oneOf = (...names: readonly string[]) =>
+  `IN (${names.map((name) => `'${name}'`).join(", ")})`;
+const field = (path: string) =>
+  `ifnull(iif(json_valid(eventData), eventData ->> '${path}', ''), '')`;
+const NAME = "ifnull(eventName, '')";
+
+/** The rest tells of the account itself, and of its friends. */
+export const ABOUT_CHATS = `${NAME} ${oneOf(
+  EScoketEvents.chatConfig,
+  EScoketEvents.convoConfig,
+  EScoketEvents.UPDATE_SENT_STATUS,
+  EScoketEvents.DELETE_MULTIPLE_MESSAGES,
+  EScoketEvents.GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID,
+  EScoketEvents.REMOVE_USER_FROM_PENDING_DOWNLOADS,
+  EGroupEvents.GROUP_CONFIG,
+  "removeFileReference",
+)}`;
+
+/** Friends and groups still show what was erased for them, and hear of it after all. */
+export const TELLS_OF_ERASURE = `(
+  ${NAME} ${oneOf(EScoketEvents.REVERSE_PIN_TRIGGERED, EGroupEvents.GROUP_REVERSE_PIN_TRGIGGERED)}
+  OR ${field("$.type")} ${oneOf(EConvoType.DELETEFOREVEYONE, EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE)}
+  OR ${field("$.message.type")} ${oneOf(EMsgTypes.conversationDeleted, EMsgTypes.deleteMessages)})`;

@@ -1,0 +1,43 @@
+/** The moment at which an account's chats destroy themselves, and what moves it. */
+import { currentUserNumber } from "@/core/account";
+import { mayShowChats } from "@/core/appLock";
+import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
+import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
+
+export function chosenSeconds(account: string): number | undefined {
+  const id = prefs.SELF_DESTRUCTION_ID.of(account).get();
+  return globalState.selfDestructDurations[id]?.durationSeconds;
+}
+
+function putOff(account: string): void {
+  const seconds = chosenSeconds(account);
+  if (seconds) setSelfDestructionTime(seconds, account);
+}
+
+/** Whose real PIN was the last to be typed in this run, until that account is left. */
+let openedFor = "";
+
+/**
+ * To be told as soon as somebody has typed the account's real PIN. Nothing else puts its self-destruct off:
+ * neither a quick login nor the decoy PIN proves the owner.
+ */
+export function realPinEntered(account: string): void {
+  openedFor = account;
+  putOff(account);
+}
+
+/**
+ * For whoever leaves the app. A window may have stayed in view for weeks since the PIN that opened it, and the
+ * next start would erase what was in use until now.
+ */
+export function openChatsLeft(): void {
+  const account = currentUserNumber();
+  if (account && account === openedFor && mayShowChats()) putOff(account);
+}
+
+/** The same for whoever signs out. The next to sign in has to type the PIN himself. */
+export function sessionLeft(): void {
+  openChatsLeft();
+  openedFor = "";
+}

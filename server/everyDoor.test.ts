@@ -63,7 +63,7 @@ const BROKEN_BODIES: [contentType: string, body: string][] = [
 ];
 
 const FOR_ANYBODY = `auth/device transporter/ntksync settings/usercrash maintenance/nmpg crash/jcrash
-  crash/ncrash /files/:id /invite/:key /group/:key /art/:file /tutorial/:language/:theme/:file
+  crash/ncrash /health /files/:id /invite/:key /group/:key /art/:file /tutorial/:language/:theme/:file
   /faq /privacy-policy /terms /page.css /api / *`;
 
 const FOR_ANY_DEVICE = `${FOR_ANYBODY} numbers numbers/allocate users/releasenum users/register

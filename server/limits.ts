@@ -14,25 +14,28 @@ export interface Limit {
   refusal?: Reason;
 }
 
-/** All that a caller can use up. A household behind one address stays well below each default. */
+/**
+ * All that a caller can use up. A thousand phones behind one address, as in a school or a mobile network, stay below
+ * each default: accounts, devices and what they make the server do have limits of their own.
+ */
 // biome-ignore format: one limit a line
 export const LIMITS = {
   // Numbers that nobody has; by address, also every question about a login ID.
   missedLookups: { most: 30, per: "account", within: HOUR },
-  missedLookupsByAddress: { most: 100, per: "address", within: HOUR },
+  missedLookupsByAddress: { most: 2000, per: "address", within: HOUR },
   // Only devices that don't hold the account spend these.
   wrongSecretsByDevice: { most: 20, per: "device", within: HOUR },
   wrongSecretsByAddress: { most: 30, per: "address", within: 6 * HOUR },
   // What a caller without an account can cause.
-  accountsByAddress: { most: 20, per: "address", within: DAY, refusal: "too_many_accounts" },
-  deviceTokensByAddress: { most: 300, per: "address", within: HOUR },
-  requestKbByAddress: { most: 32 * 1024, per: "address" },
+  accountsByAddress: { most: 1500, per: "address", within: DAY, refusal: "too_many_accounts" },
+  deviceTokensByAddress: { most: 5000, per: "address", within: HOUR },
+  requestKbByAddress: { most: 64 * 1024, per: "address" },
   hashesWaiting: { most: 200, per: "server", refusal: "server_busy" },
-  hashesWaitingByAddress: { most: 24, per: "address", refusal: "server_busy" },
+  hashesWaitingByAddress: { most: 100, per: "address", refusal: "server_busy" },
   // What a caller can make the server keep or send.
   fileBytes: { most: 2 * GIGABYTE, per: "account", refusal: "storage_full" },
   fileBytesInAll: { most: 50 * GIGABYTE, per: "server", refusal: "storage_full" },
-  uploadedBytesByAddress: { most: 5 * GIGABYTE, per: "address", within: DAY, refusal: "too_many_uploads" },
+  uploadedBytesByAddress: { most: 20 * GIGABYTE, per: "address", within: DAY, refusal: "too_many_uploads" },
   backupBytes: { most: 20 * GIGABYTE, per: "account", refusal: "storage_full" },
   backupBytesInAll: { most: 200 * GIGABYTE, per: "server", refusal: "storage_full" },
   contacts: { most: 5000, per: "account", refusal: "too_many_contacts" },
@@ -51,17 +54,19 @@ export const LIMITS = {
   callsInARow: { most: 20, per: "account", within: MINUTE },
   abuseReports: { most: 50, per: "account", within: DAY },
   abuseReportsByAddress: { most: 200, per: "address", within: DAY },
-  mailsByAddress: { most: 50, per: "address", within: HOUR },
+  mailsByAddress: { most: 200, per: "address", within: HOUR },
   mails: { most: 10, per: "account", within: HOUR },
   reports: { most: 30, per: "account", within: MINUTE },
   reportsByAddress: { most: 30, per: "address", within: MINUTE },
 
+  // Past this, one that asks for nothing is cut. More than all sockets and requests in memory together.
+  connectionsByAddress: { most: 5000, per: "address" },
   sockets: { most: 16, per: "account" },
-  socketsByAddress: { most: 100, per: "address" },
-  socketOpeningsByAddress: { most: 600, per: "address", within: MINUTE },
+  socketsByAddress: { most: 2500, per: "address" },
+  socketOpeningsByAddress: { most: 3000, per: "address", within: MINUTE },
   // Sockets of devices that are being linked, which sign in nowhere, and the pairs that they form.
-  linkingSocketsByAddress: { most: 10, per: "address" },
-  linksByAddress: { most: 30, per: "address", within: HOUR },
+  linkingSocketsByAddress: { most: 100, per: "address" },
+  linksByAddress: { most: 300, per: "address", within: HOUR },
   // Socket events beyond these wait; socket/lanes.ts says how they are counted.
   events: { most: 3000, per: "account", within: 10 * SECOND },
   eventsByAddress: { most: 12_000, per: "address", within: 10 * SECOND },
@@ -80,7 +85,7 @@ export const LIMITS = {
   waitingKbFromAccount: { most: 256 * 1024, per: "account" },
   // Once for each post, however many await it.
   waitingKbInGroups: { most: 256 * 1024, per: "account" },
-  storedKbByAddress: { most: 1024 * 1024, per: "address", within: DAY },
+  storedKbByAddress: { most: 4 * 1024 * 1024, per: "address", within: DAY },
 } as const satisfies Record<string, Limit>;
 
 export type LimitName = keyof typeof LIMITS;

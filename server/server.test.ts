@@ -1,6 +1,8 @@
 import { once } from "node:events";
-import { readdir, writeFile } from "node:fs/promises";
+import { chmod, mkdir, mkdtemp, readdir, rm, stat, writeFile } from "node:fs/promises";
+import { type IncomingMessage, request } from "node:http";
 import { connect } from "node:net";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { takeFaults } from "@testing/faults";
 import { startTestServer, type TestServer } from "@testing/network/server";
@@ -10,6 +12,14 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { createHash } from "@/wire/digest";
 import { startServer } from "./server";
 import { readSettings } from "./settings";
+import { DAY, HOUR } from "./time";
+
+const ENDED_IN_FEBRUARY_2024 =
+  "MIIBEDCBtgIBATAKBggqhkjOPQQDAjAUMRIwEAYDVQQDDAlsb2NhbGhvc3QwHhcNMjQwMTAxMDAwMDAwWhcNMjQwMjAxMDAwMDAwWjAUMRIwEAYDVQQDDAlsb2NhbGhvc3QwWTATBgcqhkjOPQIBBggqhkjOPQMBBwNCAARVlU+KSBbz5Do0D1XKa73VydRPYW0LLRQ6XTpUxaLMULEUpHaP0DK58Y/EokjHGiTDPoT4R2eXbfkacef+rW1IMAoGCCqGSM49BAMCA0kAMEYCIQDrpo8He0MSGQb6Fx6j3KInA5AcLaZT/H3yiCjvjOEnBwIhAMtYi4t1oPwcKdFBd/TX9IzDyS3U+A+2bBwd1yYM9Pm/";
+const ITS_KEY =
+  "MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgxANxuhYsT6BZftP3/abopYN9U4WtwL2zse/yMCX6dLqhRANCAARVlU+KSBbz5Do0D1XKa73VydRPYW0LLRQ6XTpUxaLMULEUpHaP0DK58Y/EokjHGiTDPoT4R2eXbfkacef+rW1I";
+const pem = (kind: string, content: string) =>
+  `-----BEGIN ${kind}-----\n${content}\n-----END ${kind}-----\n`;
 
 let server: TestServer;
 beforeAll(async () => {
@@ -76,6 +86,89 @@ test("what waits for phones outlasts a clock that is a month ahead for a moment"
   await expect.poll(() => sweep.mock.calls.length).toBe(1);
 });
 
+test("a clock that is a month ahead at the start takes nothing from those who were here", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const month = 30 * DAY;
+  vi.setSystemTime(Date.now() + month);
+  await server.restart();
+  const sweep = vi.spyOn(server.store, "sweep");
+  vi.advanceTimersByTime(HOUR);
+  vi.setSystemTime(Date.now() - month);
+  vi.advanceTimersByTime(HOUR);
+  expect(sweep).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(DAY);
+  await expect.poll(() => sweep.mock.calls.length).toBeGreaterThan(0);
+});
+
+test("the address to watch fails where nothing can be written, or soon can't", async () => {
+  const watched = await startTestServer();
+  onTestFinished(() => watched.stop());
+  const status = async () => (await fetch(`${watched.url}/health`)).status;
+  const { db } = watched.store;
+  db.run("PRAGMA query_only = ON");
+  expect(await status()).toBe(500);
+  db.run("PRAGMA query_only = OFF");
+  const free = vi.spyOn(watched.store, "bytesFree").mockReturnValue(1000);
+  expect(await status()).toBe(500);
+  free.mockRestore();
+  expect(await status()).toBe(200);
+  expect(takeFaults()).toHaveLength(2);
+});
+
+test.each([
+  ["https://chat.example.org", "chat.example.org", "max-age=31536000"],
+  ["https://chat.example.org", "localhost:4600", null],
+  ["http://chat.example.org", "chat.example.org", null],
+])(
+  "known as %s and asked as %s, it wants HTTPS for good: %s",
+  async (publicUrl, host, expected) => {
+    const named = await startTestServer({ publicUrl });
+    onTestFinished(() => named.stop());
+    const [reply]: IncomingMessage[] = await once(
+      request(`${named.url}/`, { headers: { Host: host } }).end(),
+      "response",
+    );
+    expect(reply?.resume().headers["strict-transport-security"] ?? null).toBe(expected);
+  },
+);
+
+test("a folder that the operator has made keeps its content from others on the machine", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "yarvo-open-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  await mkdir(join(folder, "files"), { mode: 0o755 });
+  await chmod(folder, 0o755);
+  await writeFile(join(folder, "yarvo.db"), "", { mode: 0o644 });
+  const open = await startTestServer({ dataFolder: folder });
+  const names = await readdir(folder);
+  const modes = await Promise.all(names.map(async (name) => (await stat(join(folder, name))).mode));
+  await open.stop();
+  expect(names).toContain("yarvo.db-wal");
+  expect(modes.filter((mode) => mode & 0o077)).toEqual([]);
+});
+
+test("an expired certificate is told of at the start", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "yarvo-tls-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const tls = { certFile: join(folder, "cert.pem"), keyFile: join(folder, "key.pem") };
+  await writeFile(tls.certFile, pem("CERTIFICATE", ENDED_IN_FEBRUARY_2024));
+  await writeFile(tls.keyFile, pem("PRIVATE KEY", ITS_KEY));
+  const secure = await startTestServer({ tls });
+  onTestFinished(() => secure.stop());
+  expect(secure.logged).toEqual([
+    "The certificate in YARVO_TLS_CERT ran out on 2024-02-01, so no browser connects.",
+  ]);
+});
+
+test.each([
+  ["50G", 50 * 1024 ** 3],
+  ["1000", 1000],
+  ["2 MB", 2 * 1024 ** 2],
+])("a size may be written as %s", (written, bytes) => {
+  const { limits } = readSettings({ YARVO_LIMIT_FILE_BYTES_IN_ALL: written });
+  expect(limits.fileBytesInAll).toBe(bytes);
+});
+
 test("what keeps it from starting is said, with the setting that helps", async () => {
   const { dataFolder, port } = server;
   const file = join(dataFolder, "a-file");
@@ -87,7 +180,8 @@ test("what keeps it from starting is said, with the setting that helps", async (
   await expect(start({ YARVO_PORT: String(port) })).rejects.toThrow(/is in use.*YARVO_PORT/);
   await expect(start({ YARVO_DATA: join(file, "data") })).rejects.toThrow(/YARVO_DATA/);
   await expect(start({ YARVO_SITE: dataFolder })).rejects.toThrow(/npm run build.*YARVO_SITE/);
-  await expect(start({ YARVO_PORT: "many" })).rejects.toThrow(/YARVO_PORT/);
+  await expect(start({ YARVO_PORT: "many" })).rejects.toThrow(/YARVO_PORT: expected a whole/);
+  await expect(start({ YARVO_LIMIT_FILE_BYTES: "much" })).rejects.toThrow(/a size like "50G"/);
   await expect(start({ YARVO_TLS_CERT: file })).rejects.toThrow(/YARVO_TLS_KEY/);
   await expect(start({ YARVO_TURN_URLS: "turn:a.example" })).rejects.toThrow(/YARVO_TURN_SECRET/);
   await expect(start({ YARVO_RELAY_ADDRESS: "203.0.113.9" })).rejects.toThrow(/RELAY_ADDRESS/);

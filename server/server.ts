@@ -1,15 +1,18 @@
 import { EventEmitter } from "node:events";
-import { existsSync, readFileSync } from "node:fs";
-import { createServer, type RequestListener, type Server } from "node:http";
-import { createServer as createSecureServer, type Server as SecureServer } from "node:https";
+import { existsSync } from "node:fs";
+import { createServer } from "node:http";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import cors from "@fastify/cors";
 import Fastify, { type FastifyInstance } from "fastify";
 import type { Context } from "./context";
 import { type Door, listRoutes } from "./doors";
+import { HEAD_DEADLINES, watchConnections } from "./http/connections";
 import { oneByOne } from "./http/oneByOne";
+import { requireHttps } from "./http/strictTransport";
+import { createTlsServer } from "./http/tls";
 import { createUnderWay } from "./http/underWay";
+import { createLimitLog } from "./limitLog";
 import { openPushKeys } from "./push/keys";
 import { createPushService } from "./push/service";
 import { startRelay } from "./relay";
@@ -27,8 +30,6 @@ import { DATABASE_FILE, openStore, type Store } from "./store";
 import { startSweeper } from "./sweeper";
 import { HOUR, MINUTE, SECOND } from "./time";
 
-/** It runs out while we run, and is replaced in place some weeks before. */
-const RENEW_CERTIFICATE_EVERY = HOUR;
 /** How long requests under way may take to finish once we are told to stop. */
 const STOP_GRACE = 2 * SECOND;
 /** They go on once their line is cut. None takes longer: whom they ask elsewhere has less time to answer. */
@@ -62,7 +63,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
   let port = 0;
   const publicUrl = () => settings.publicUrl ?? `${scheme}://localhost:${port}`;
   const pushService = createPushService({ settings, store, publicUrl }, pushKeys);
-  const limiter = createLimiter(settings);
+  const limiter = createLimiter(settings, createLimitLog(settings));
   const context: Context = {
     settings,
     store,
@@ -78,6 +79,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     publicUrl,
   };
   const sockets = serveSockets(app.server, context);
+  watchConnections(app.server, context);
   const sweeper = startSweeper(settings, store);
 
   async function shutDown(): Promise<void> {
@@ -95,6 +97,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
   }
 
   try {
+    requireHttps(app, settings);
     // Rights travel in headers, never in cookies, so a foreign page gains nothing by asking.
     await app.register(cors, { origin: "*", methods: ["GET", "HEAD", "POST", "PUT", "DELETE"] });
     await app.register(async (scope) => addRoutes(scope, context));
@@ -120,41 +123,20 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
   };
 }
 
-function createApp({ tls, reportFault }: Settings): FastifyInstance {
+function createApp(settings: Settings): FastifyInstance {
+  const { tls } = settings;
   return Fastify({
     serverFactory(serve) {
       const handler = oneByOne(serve);
-      const server = tls ? createTlsServer(tls, handler, reportFault) : createServer(handler);
+      const server = tls
+        ? createTlsServer(tls, handler, settings)
+        : createServer(HEAD_DEADLINES, handler);
       server.requestTimeout = LONGEST_REQUEST;
       return server.setTimeout(LONGEST_SILENCE);
     },
     forceCloseConnections: "idle",
     routerOptions: { caseSensitive: false, ignoreDuplicateSlashes: true },
   });
-}
-
-function createTlsServer(
-  tls: NonNullable<Settings["tls"]>,
-  handler: RequestListener,
-  reportFault: Settings["reportFault"],
-): Server {
-  const readPair = () => ({ cert: readFileSync(tls.certFile), key: readFileSync(tls.keyFile) });
-  let server: SecureServer;
-  try {
-    server = createSecureServer(readPair(), handler);
-  } catch (cause) {
-    throw new StartError(`YARVO_TLS_CERT and YARVO_TLS_KEY can't be used: ${reasonOf(cause)}`);
-  }
-  const renewal = setInterval(() => {
-    try {
-      server.setSecureContext(readPair());
-    } catch (error) {
-      reportFault("Reading the certificate anew", error);
-    }
-  }, RENEW_CERTIFICATE_EVERY);
-  // One that never came to listen doesn't close.
-  renewal.unref();
-  return server.once("close", () => clearInterval(renewal));
 }
 
 function openData(folder: string): Store {

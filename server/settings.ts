@@ -11,7 +11,29 @@ import { DAY, MINUTE } from "./time";
 /** The server can't start, and the message tells its operator what to do about it. */
 export class StartError extends Error {}
 
-const whole = (least: number, most: number) => z.coerce.number().int().min(least).max(most);
+function whole(least: number, most: number) {
+  const error = `expected a whole number from ${least} to ${most}`;
+  return z.coerce.number({ error }).int({ error }).min(least, { error }).max(most, { error });
+}
+
+const moment = z
+  .string()
+  .refine(
+    (text) => /T.*(Z|[+-]\d\d:\d\d)$/.test(text) && !Number.isNaN(Date.parse(text)),
+    'expected a time like "2026-03-16T22:00+01:00"',
+  );
+
+const UNITS = ["", "K", "M", "G", "T"];
+
+/** As people write them: "50G" is 50 times 1024³. */
+const bytes = z.string().transform((text, context) => {
+  const [, digits = "", unit = ""] = /^(\d+) ?([KMGT]?)i?B?$/i.exec(text) ?? [];
+  const size = Number(digits) * 1024 ** UNITS.indexOf(unit.toUpperCase());
+  if (!digits || !Number.isSafeInteger(size)) {
+    context.addIssue('expected a number of bytes, or a size like "50G"');
+  }
+  return size;
+});
 const webAddress = z.url({ protocol: /^https?$/ });
 
 const proxyList = z.string().transform((text, context) => {
@@ -37,7 +59,7 @@ const limitVariables = z.strictObject(
   Object.fromEntries(
     Object.keys(LIMITS).map((name) => [
       variableOf(name),
-      whole(0, Number.MAX_SAFE_INTEGER).optional(),
+      (/bytes/i.test(name) ? bytes : whole(0, Number.MAX_SAFE_INTEGER)).optional(),
     ]),
   ),
 );
@@ -62,12 +84,13 @@ const variables = z
     YARVO_LINKED_DEVICES: whole(0, 100).default(4),
     YARVO_TRUSTED_PROXIES: proxyList.default([]),
     YARVO_LIMITS_OFF: z.enum(["address", "all"]).optional(),
+    YARVO_SUPPORT_EMAIL: z.email("expected an email address").optional(),
     YARVO_MAIL_URL: webAddress.optional(),
     YARVO_TRANSLATE_URL: webAddress.optional(),
     YARVO_PUSH_HOSTS: pushHosts.default(KNOWN_HOSTS),
     YARVO_TUTORIALS: z.string().optional(),
     YARVO_LAYOUTS: z.string().optional(),
-    YARVO_MAINTENANCE_AT: z.iso.datetime({ offset: true }).optional(),
+    YARVO_MAINTENANCE_AT: moment.optional(),
     YARVO_MAINTENANCE_MINUTES: whole(1, 10_000).default(30),
   })
   .refine((env) => !env.YARVO_TLS_CERT === !env.YARVO_TLS_KEY, {
@@ -125,6 +148,8 @@ export interface Settings {
   limits: Partial<Record<LimitName, number>>;
   /** For tests and benchmarks, where a crowd comes from one address. */
   limitsOff: "address" | "all" | null;
+  /** Where people write for help; null has the app name the `support` of its host. */
+  supportEmail: string | null;
   mailUrl: string | null;
   translateUrl: string | null;
   /** Where pushes may go. */
@@ -209,6 +234,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
     trustedProxies: env.YARVO_TRUSTED_PROXIES,
     limits: readLimits(given),
     limitsOff: env.YARVO_LIMITS_OFF ?? null,
+    supportEmail: env.YARVO_SUPPORT_EMAIL ?? null,
     mailUrl: env.YARVO_MAIL_URL ?? null,
     translateUrl: env.YARVO_TRANSLATE_URL ?? null,
     pushHosts: env.YARVO_PUSH_HOSTS,

@@ -1,21 +1,25 @@
 import type { Settings } from "./settings";
 import type { Store } from "./store";
-import { MINUTE } from "./time";
+import { DAY, MINUTE } from "./time";
 
 const SWEEP_EVERY = 5 * MINUTE;
+/** Nobody comes for this long only where the server was off, or starts under a clock that is ahead. */
+const LONGEST_ABSENCE = 3 * DAY;
+/** In which a clock is put right, and phones fetch what waited while the server was off. */
+const ROUNDS_OF_GRACE = DAY / SWEEP_EVERY;
 
 /** Clears out what has expired. */
 export function startSweeper({ mediaLifeMs, reportFault }: Settings, store: Store) {
-  /** The last two make room even on a disk so full that nothing can be written down. */
-  const clearings = [
-    () => store.sweep(),
-    () => store.files.removeExpired(mediaLifeMs),
-    store.files.removeForgotten,
-    store.backupObjects.removeForgotten,
-  ];
+  const lastInUse = store.lastInUse() ?? Date.now();
+  let grace = Date.now() - lastInUse > LONGEST_ABSENCE ? ROUNDS_OF_GRACE : 0;
+  const expired = [() => store.sweep(), () => store.files.removeExpired(mediaLifeMs)];
+  /** Makes room even on a disk so full that nothing can be written down. */
+  const forgotten = [store.files.removeForgotten, store.backupObjects.removeForgotten];
 
   async function sweep(): Promise<void> {
-    for (const clear of clearings) {
+    const isTimeKnown = grace === 0;
+    if (!isTimeKnown) grace -= 1;
+    for (const clear of [...(isTimeKnown ? expired : []), ...forgotten]) {
       try {
         await clear();
       } catch (error) {

@@ -6,6 +6,7 @@ import type { FastifyInstance } from "fastify";
 import type { Context } from "../context";
 import { Refusal } from "../refusal";
 import { createFairQueue } from "../security/fairQueue";
+import { createBodies } from "./bodies";
 
 /** What even an empty request, or a file that passes through, is taken to hold. */
 const LEAST_KB = 32;
@@ -27,6 +28,7 @@ export function admitRequests(
   { limiter, addressOf, underWay }: Context,
 ): void {
   const held = new Map<string, number>();
+  const bodies = createBodies();
   const unanswered = new WeakMap<Socket, Set<() => void>>();
   const rounds = createFairQueue(REQUESTS_PER_ROUND);
   /** Of those that are next, oldest first. */
@@ -71,18 +73,29 @@ export function admitRequests(
     return releases;
   }
 
+  /** Who announces much and sends little makes way, so he keeps out none of those behind his address. */
+  function hasRoom(address: string, kilobytes: number): boolean {
+    const isFull = () => (held.get(address) ?? 0) + kilobytes > limiter.most("requestKbByAddress");
+    while (isFull()) if (!bodies.giveUpOne(address)) return false;
+    return true;
+  }
+
   app.addHook("onRequest", async ({ raw }, reply) => {
     const address = addressOf(raw);
     const kilobytes = kilobytesOf(raw);
-    if ((held.get(address) ?? 0) + kilobytes > limiter.most("requestKbByAddress")) {
+    if (!hasRoom(address, kilobytes)) {
+      limiter.tell("requestKbByAddress");
       reply.header("Connection", "close");
       // Not 200, as other refusals are: a download would take it for the file.
       return reply.code(503).send({ status: "error", data: new Refusal("server_busy").data });
     }
     if (raw.socket.destroyed) return reply.hijack();
     const releases = unansweredOn(raw.socket);
+    const forgetBody = bodies.add(address, raw, release);
     function release(): void {
-      if (releases.delete(release)) change(address, -kilobytes);
+      if (!releases.delete(release)) return;
+      forgetBody();
+      change(address, -kilobytes);
     }
     releases.add(release);
     change(address, kilobytes);

@@ -4,7 +4,7 @@ import { refuse } from "../refusal";
 import { LEAST_SIZE } from "../store/storageUse";
 
 /** On a full disk not even a deletion can be written down, and nothing would ever make room. */
-const LEFT_TO_DATABASE = 256 * 1024 * 1024;
+export const LEFT_TO_DATABASE = 256 * 1024 * 1024;
 
 interface Shelf {
   ofAccount: LimitName;

@@ -1,7 +1,8 @@
-import { mkdir, writeFile } from "node:fs/promises";
+import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { refuse } from "../refusal";
 import type { Settings } from "../settings";
+import { closedFolder } from "../store/closedToOthers";
 import { describeFailure, postJson } from "./postJson";
 
 interface Mail {
@@ -21,9 +22,8 @@ export async function sendMail(settings: Settings, mail: Mail): Promise<void> {
 }
 
 async function putInOutbox({ dataFolder, log }: Settings, mail: Mail): Promise<void> {
-  const outbox = join(dataFolder, "outbox");
+  const outbox = closedFolder(join(dataFolder, "outbox"));
   const file = join(outbox, `${Date.now()}-${process.hrtime.bigint()}.txt`);
-  await mkdir(outbox, { recursive: true });
   await writeFile(file, `To: ${mail.to}\nSubject: ${mail.subject}\n\n${mail.text}\n`);
   log(`No mail service is set (YARVO_MAIL_URL), so a mail was put in ${file}`);
 }

@@ -263,21 +263,6 @@ test("a number that isn't reserved is refused before anything is hashed", async 
   );
 });
 
-test("requests that never end fill their address's share only, until their connection closes", async () => {
-  const server = await serverWith({ limits: { requestKbByAddress: 2010 } });
-  const statusFrom = async (address: string) =>
-    (await fetch(`${server.url}/maintenance/nmpg`, { headers: { "X-Forwarded-For": address } }))
-      .status;
-  const head = (kilobytes: number) =>
-    `POST /v9/api/auth/device HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: 10.0.0.1\r\nContent-Type: application/json\r\nContent-Length: ${kilobytes * 1024}\r\n\r\n`;
-  const unfinished = [1, 2].map(() => createConnection(server.port, "127.0.0.1"));
-  for (const connection of unfinished) connection.write(head(1000));
-  await eventually(() => statusFrom("10.0.0.1")).toBe(503);
-  expect(await statusFrom("10.0.0.2")).toBe(200);
-  for (const connection of unfinished) connection.destroy();
-  await eventually(() => statusFrom("10.0.0.1")).toBe(200);
-});
-
 test("requests sent together on one connection are answered in turn, and a flood of them cuts it", async () => {
   const server = await serverWith({});
   const asking = (times: number) => {

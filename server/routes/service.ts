@@ -1,15 +1,24 @@
 import { z } from "zod";
 import * as field from "../http/fields";
+import { LEFT_TO_DATABASE } from "../http/room";
 import { translateToEnglish } from "../outside/translation";
 import { APP_SETTINGS } from "../seed/appSettings";
 import { OFFICIAL_ACCOUNTS } from "../seed/officialAccounts";
-import { dateText } from "../time";
+import { dateText, SECOND } from "../time";
 import type { Workplace } from "./family";
 
-export function serviceRoutes({ main, shared, root, settings, limiter }: Workplace): void {
-  main.device("GET settings/values", field.nothing, () =>
-    Object.entries(APP_SETTINGS).map(([itemKey, itemValue]) => ({ itemKey, itemValue })),
-  );
+/** Each proof waits for the disk, and anybody may ask. */
+const PROVEN_FOR = 10 * SECOND;
+
+export function serviceRoutes({ main, shared, root, settings, store, limiter }: Workplace): void {
+  main.device("GET settings/values", field.nothing, () => {
+    const values = {
+      ...APP_SETTINGS,
+      SUPPORT_EMAIL: settings.supportEmail ?? "",
+      HAS_TUTORIALS: String(settings.tutorials.length > 0),
+    };
+    return Object.entries(values).map(([itemKey, itemValue]) => ({ itemKey, itemValue }));
+  });
 
   main.device("GET users/marketingnum", field.nothing, () => OFFICIAL_ACCOUNTS);
 
@@ -32,6 +41,15 @@ export function serviceRoutes({ main, shared, root, settings, limiter }: Workpla
       accessKey: [],
       serverTime: Date.now(),
     };
+  });
+
+  /** For the operator's watch. Whatever keeps phones from being served makes it fail. */
+  let provenAt = Number.NEGATIVE_INFINITY;
+  root.open("GET health", field.nothing, () => {
+    if (performance.now() - provenAt < PROVEN_FOR) return;
+    if (store.bytesFree() < LEFT_TO_DATABASE) throw new Error("The disk is almost full");
+    store.proveWritable();
+    provenAt = performance.now();
   });
 
   shared.user("POST tutorials", field.nothing, () => settings.tutorials);

@@ -11,8 +11,14 @@ interface Window {
   used: number;
 }
 
-/** Synchronous, since a socket's event is served within one turn. Rates are forgotten at a restart. */
-export function createLimiter(settings: Pick<Settings, "limits" | "limitsOff">) {
+/**
+ * Synchronous, since a socket's event is served within one turn. Rates are forgotten at a restart. `tell` hears
+ * of each limit that has turned somebody away.
+ */
+export function createLimiter(
+  settings: Pick<Settings, "limits" | "limitsOff">,
+  tell: (name: LimitName, most: number) => void = () => {},
+) {
   const rates = new Map<RateName, LRUCache<string, Window>>();
 
   function most(name: LimitName): number {
@@ -34,7 +40,9 @@ export function createLimiter(settings: Pick<Settings, "limits" | "limitsOff">) 
 
   function hold(name: LimitName, total: number): void {
     const limit: Limit = LIMITS[name];
-    if (total > most(name)) refuse(limit.refusal ?? "too_many_requests");
+    if (total <= most(name)) return;
+    tell(name, most(name));
+    refuse(limit.refusal ?? "too_many_requests");
   }
 
   const check = (name: RateName, key: string, amount = 1) => hold(name, used(name, key) + amount);
@@ -58,6 +66,8 @@ export function createLimiter(settings: Pick<Settings, "limits" | "limitsOff">) 
   return {
     /** The limit as it is set; infinite where it is off. */
     most,
+    /** For who turns somebody away without `hold` or `check`. */
+    tell: (name: LimitName) => tell(name, most(name)),
     /** Refuses when `total` is more than the limit lets anybody hold. */
     hold,
     /** Refuses when `key` hasn't `amount` left of its share. */

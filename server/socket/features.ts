@@ -31,7 +31,7 @@ export const featureFlagsFor = (
   // The app knows this one only by a list.
   specialAccessYarvoSyncFeature: only(account),
 
-  specialAccessYarvoSupportNumbers: only(OFFICIAL_NUMBERS.support),
+  specialAccessYarvoSupportNumbers: only(OFFICIAL_NUMBERS.support, OFFICIAL_NUMBERS.supportInChina),
   specialAccessYarvoLimitActions: only(OFFICIAL_NUMBERS.limitedSupport),
 
   // What this server or a browser can't back up with deeds.

@@ -1,7 +1,7 @@
 /** The wire below a socket: who gets one, how much is read from it, and when it counts as dead. */
 import type { Server as HttpServer, IncomingMessage } from "node:http";
 import { Server, type ServerOptions, type Socket } from "socket.io";
-import { DEAD_AFTER_SECONDS, PING_EVERY_SECONDS } from "@/wire/socket/line";
+import { DEAD_AFTER_SECONDS, NETWORK_FULL, PING_EVERY_SECONDS } from "@/wire/socket/line";
 import type { Context } from "../context";
 import { SECOND } from "../time";
 import { createTally } from "./tally";
@@ -132,7 +132,11 @@ export function createLines({ limiter, addressOf }: Context) {
   function mayOpen(request: IncomingMessage): boolean {
     const address = addressOf(request);
     const isFull = openByAddress.of(address) >= limiter.most("socketsByAddress");
-    if (isFull || !limiter.hasLeft("socketOpeningsByAddress", address)) return false;
+    const isFast = !limiter.hasLeft("socketOpeningsByAddress", address);
+    if (isFull || isFast) {
+      limiter.tell(isFull ? "socketsByAddress" : "socketOpeningsByAddress");
+      return false;
+    }
     limiter.count("socketOpeningsByAddress", address);
     return true;
   }
@@ -152,8 +156,11 @@ export function createLines({ limiter, addressOf }: Context) {
         // The app polls only where it has just failed to open a WebSocket.
         allowUpgrades: false,
         // The port listens a moment longer than we serve, and apps reconnect at once.
-        allowRequest: (request, decide) =>
-          decide(null, !isStopped && admits(request) && mayOpen(request)),
+        allowRequest(request, decide) {
+          if (isStopped) decide(null, false);
+          else if (admits(request) && mayOpen(request)) decide(null, true);
+          else decide(NETWORK_FULL, false);
+        },
       });
       io.engine.on("connection", add);
       io.engine.use((request: IncomingMessage, _response: unknown, next: (error?: Error) => void) =>

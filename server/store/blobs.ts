@@ -1,8 +1,8 @@
 import { randomBytes } from "node:crypto";
-import { mkdirSync } from "node:fs";
 import { open, opendir, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
+import { closedFolder } from "./closedToOthers";
 import type { Database } from "./database";
 import type { Shelf } from "./storageUse";
 
@@ -26,7 +26,7 @@ const idRow = z.object({ id: z.string() });
  * shelf's table says which of them there are.
  */
 export function openBlobFolder(db: Database, shelf: Shelf, folder: string) {
-  mkdirSync(folder, { recursive: true });
+  closedFolder(folder);
   const pathOf = ({ id }: { id: string }) => join(folder, id);
 
   /** By the id that each file is about to have. */

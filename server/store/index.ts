@@ -4,6 +4,7 @@ import { accountStore } from "./accounts";
 import { backupObjectStore } from "./backupObjects";
 import { backupStore } from "./backups";
 import { callStore } from "./calls";
+import { closedFile } from "./closedToOthers";
 import { closeAccount, eraseClosedAccounts } from "./closing";
 import { contactStore } from "./contacts";
 import { conversationStore } from "./conversations";
@@ -27,7 +28,8 @@ export const DATABASE_FILE = "yarvo.db";
 
 export function openStore(folder: string) {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const db = openDatabase(join(folder, DATABASE_FILE), MIGRATIONS);
+  // The engine gives the files beside it the same rights.
+  const db = openDatabase(closedFile(join(folder, DATABASE_FILE)), MIGRATIONS);
   const backupObjects = backupObjectStore(db, join(folder, "backups"));
   const conversations = conversationStore(db);
   const devices = deviceStore(db);
@@ -61,6 +63,12 @@ export function openStore(folder: string) {
     tokens,
     closeAccount: (number: string) => closeAccount(db, number),
     transaction: db.transaction,
+    /** Throws where phones' own writes would, as on a full disk. The version stays what it is. */
+    proveWritable() {
+      db.run(`PRAGMA user_version = ${MIGRATIONS.length}`);
+    },
+    /** When somebody was last here by this machine's clock, to within days; null if nobody ever was. */
+    lastInUse: tokens.lastIssued,
     /** On the database's disk. */
     bytesFree() {
       const { bavail, bsize } = statfsSync(folder);

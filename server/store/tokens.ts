@@ -25,6 +25,8 @@ const digestOf = (token: string) => createHash("sha256").update(token).digest("h
 
 const storedToken = tokenRow.extend({ expiresAt: z.number() });
 
+const newestRow = z.object({ expiresAt: z.number().nullable() });
+
 export function tokenStore(db: Database) {
   const rowOf = db.remember(["tokens"], (token: string) =>
     db.get(storedToken, "SELECT * FROM tokens WHERE digest = ?", digestOf(token)),
@@ -51,6 +53,12 @@ export function tokenStore(db: Database) {
     find(token: string): TokenHolder | null {
       const row = rowOf(token);
       return row && row.expiresAt > Date.now() ? row : null;
+    },
+
+    /** Phones renew theirs all the time. */
+    lastIssued(): number | null {
+      const newest = db.get(newestRow, "SELECT max(expiresAt) AS expiresAt FROM tokens");
+      return newest?.expiresAt ? newest.expiresAt - LONGEST_TOKEN_LIFE : null;
     },
 
     revokeForDevice({ account, udid }: DeviceRef): void {

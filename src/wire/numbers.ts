@@ -5,6 +5,7 @@ export const OFFICIAL_NUMBERS = {
   /** "YarvoTeams": sends the welcome and announcements, unencrypted. */
   marketing: "000000123",
   support: "123456789",
+  supportInChina: "888000000",
   limitedSupport: "000000124",
 } as const;
 

@@ -130,6 +130,8 @@ describe("how many", () => {
     await expect(open(bob)).rejects.toThrow();
     second.close();
     await eventually(() => open(bob).then(Boolean, () => false)).toBe(true);
+    // However often somebody is turned away.
+    expect(server.logged.splice(0)).toEqual([expect.stringContaining("SOCKETS_BY_ADDRESS")]);
   });
 });
 

@@ -1,4 +1,4 @@
-import { globalState } from "@/core/globalState";
+import { supportNumber } from "@/core/helpers/people";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
@@ -8,14 +8,10 @@ import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { formatNumber, OFFICIAL_NUMBERS } from "@/wire/numbers";
 import styles from "./QuonCaution.module.css";
 
-const SUPPORT_IN_CHINA = "000000888";
 const POINTS = ["BE_CAREFUL_POINT_1", "BE_CAREFUL_POINT_2", "BE_CAREFUL_POINT_3"] as const;
 
 /** Comes once, before a new account's first chat, which waits for `callback`. */
 export function QuonCaution({ params }: ScreenProps<"QuonCaution">) {
-  const isChina = globalState.currentRegion.toLowerCase() === "cn";
-  const support = isChina ? SUPPORT_IN_CHINA : OFFICIAL_NUMBERS.support;
-
   function confirm(): void {
     navigationEmit({ type: "goback" });
     params.callback();
@@ -45,7 +41,7 @@ export function QuonCaution({ params }: ScreenProps<"QuonCaution">) {
           <h2>{translateText("QUON_CAUTION_3")}</h2>
           <dl>
             <dt>{translateText("QUON_CAUTION_4")}</dt>
-            <dd className="quon">{formatNumber(support)}</dd>
+            <dd className="quon">{formatNumber(supportNumber())}</dd>
             <dt>{translateText("QUON_CAUTION_5")}</dt>
             <dd className="quon">{formatNumber(OFFICIAL_NUMBERS.marketing)}</dd>
           </dl>

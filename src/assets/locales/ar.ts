@@ -54,6 +54,8 @@ const texts: TextTable = {
   DEVICE_UNKNOWN: "هذا الحساب مستخدم على جهاز آخر. سجّل الدخول من جديد.",
   NUMBER_NOT_RESERVED: "لم يعد رقم Quon هذا محجوزًا لك. ارجع وخذ رقمًا جديدًا.",
   TOO_MANY_ACCOUNTS: "أُنشئت اليوم حسابات كثيرة من هذه الشبكة. حاول مجددًا غدًا.",
+  NETWORK_FULL:
+    "يستخدم هذه الشبكة عدد كبير جدًا من الهواتف. سيتصل هاتفك ما إن يتوفر مكان، أو جرّب شبكة أخرى.",
   LOGIN_ID_TAKEN: "معرّف الدخول هذا مستخدم.",
   IS_DECOY_PIN: "هذا رمز PIN التمويهي، مباشرةً أو معكوسًا. اختر رمزًا آخر.",
   FRIEND_NOT_EXISTS: "لا يوجد حساب برقم Quon هذا.",
@@ -870,6 +872,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "لا طلبات مراسلة",
   NO_CONTACT_AS_FAVORITE: "لا شيء في المفضلة بعد",
   CONNECTING: "جارٍ الاتصال",
+  TURNED_AWAY: "الشبكة ممتلئة",
   DECRYPTING: "جارٍ فك التشفير",
   DO_NOT_DISTURB: "عدم الإزعاج",
   QUON_LABEL: "رقم Quon:",

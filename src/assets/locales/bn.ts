@@ -53,6 +53,8 @@ const texts: TextTable = {
   DEVICE_UNKNOWN: "এই অ্যাকাউন্ট অন্য ডিভাইসে চলছে। আবার লগ ইন করুন।",
   NUMBER_NOT_RESERVED: "এই Quon আর আপনার জন্য রাখা নেই। ফিরে গিয়ে নতুন একটি নিন।",
   TOO_MANY_ACCOUNTS: "আজ এই নেটওয়ার্ক থেকে অনেক অ্যাকাউন্ট খোলা হয়েছে। কাল আবার চেষ্টা করুন।",
+  NETWORK_FULL:
+    "এই নেটওয়ার্কে অনেক বেশি ফোন যুক্ত আছে। জায়গা হলেই আপনারটি যুক্ত হবে, অথবা অন্য নেটওয়ার্ক চেষ্টা করুন।",
   LOGIN_ID_TAKEN: "এই লগইন ID অন্য কারও।",
   IS_DECOY_PIN: "সোজা বা উল্টো, এটি আপনার ছদ্ম PIN। অন্য একটি বেছে নিন।",
   FRIEND_NOT_EXISTS: "এই Quon-এর কোনো অ্যাকাউন্ট নেই।",
@@ -859,6 +861,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "মেসেজের কোনো অনুরোধ নেই",
   NO_CONTACT_AS_FAVORITE: "প্রিয় তালিকা এখনও খালি",
   CONNECTING: "কানেক্ট হচ্ছে",
+  TURNED_AWAY: "নেটওয়ার্ক ভর্তি",
   DECRYPTING: "ডিক্রিপ্ট হচ্ছে",
   DO_NOT_DISTURB: "বিরক্ত করবেন না",
   QUON_LABEL: "Quon:",

@@ -55,6 +55,8 @@ const texts: TextTable = {
   DEVICE_UNKNOWN: "Denne konto er i brug på en anden enhed. Log ind igen.",
   NUMBER_NOT_RESERVED: "Denne Quon er ikke længere reserveret til dig. Gå tilbage, og vælg en ny.",
   TOO_MANY_ACCOUNTS: "Der er oprettet for mange konti fra dette netværk i dag. Prøv igen i morgen.",
+  NETWORK_FULL:
+    "For mange telefoner bruger dette netværk. Din kommer på, så snart der er plads. Du kan også prøve et andet netværk.",
   LOGIN_ID_TAKEN: "Det loginnavn er optaget.",
   IS_DECOY_PIN: "Det er din camouflagekode, forfra eller bagfra. Vælg en anden.",
   FRIEND_NOT_EXISTS: "Der er ingen konto med denne Quon.",
@@ -903,6 +905,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "Ingen beskedanmodninger",
   NO_CONTACT_AS_FAVORITE: "Ingen favoritter endnu",
   CONNECTING: "Forbinder",
+  TURNED_AWAY: "Netværket er fuldt",
   DECRYPTING: "Dekrypterer",
   DO_NOT_DISTURB: "Forstyr ikke",
   QUON_LABEL: "Quon:",

@@ -58,6 +58,8 @@ const texts: TextTable = {
     "Diese Quon ist nicht mehr für dich reserviert. Geh zurück und wähle eine neue.",
   TOO_MANY_ACCOUNTS:
     "In diesem Netzwerk wurden heute zu viele Konten erstellt. Versuche es morgen noch einmal.",
+  NETWORK_FULL:
+    "Zu viele Telefone nutzen dieses Netzwerk. Deins kommt an die Reihe, sobald Platz ist. Oder versuche es in einem anderen Netzwerk.",
   LOGIN_ID_TAKEN: "Dieser Anmeldename ist vergeben.",
   IS_DECOY_PIN: "Das ist deine Tarn-PIN, vorwärts oder rückwärts. Wähle eine andere.",
   FRIEND_NOT_EXISTS: "Zu dieser Quon gibt es kein Konto.",
@@ -945,6 +947,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "Keine Nachrichtenanfragen",
   NO_CONTACT_AS_FAVORITE: "Noch keine Favoriten",
   CONNECTING: "Verbinden",
+  TURNED_AWAY: "Netzwerk voll",
   DECRYPTING: "Entschlüsseln",
   DO_NOT_DISTURB: "Nicht stören",
   QUON_LABEL: "Quon:",

@@ -56,6 +56,8 @@ const texts: TextTable = {
   DEVICE_UNKNOWN: "Esta cuenta se usa en otro dispositivo. Inicia sesión de nuevo.",
   NUMBER_NOT_RESERVED: "Este Quon ya no está reservado para ti. Vuelve atrás y toma otro.",
   TOO_MANY_ACCOUNTS: "Hoy se crearon demasiadas cuentas desde esta red. Prueba mañana.",
+  NETWORK_FULL:
+    "Hay demasiados teléfonos en esta red. El tuyo se conectará en cuanto haya sitio. También puedes probar otra red.",
   LOGIN_ID_TAKEN: "Ese ID de acceso ya está en uso.",
   IS_DECOY_PIN: "Ese es tu PIN señuelo, al derecho o al revés. Elige otro.",
   FRIEND_NOT_EXISTS: "Ninguna cuenta tiene este Quon.",
@@ -909,6 +911,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "No hay solicitudes de mensajes",
   NO_CONTACT_AS_FAVORITE: "Aún no hay favoritos",
   CONNECTING: "Conectando",
+  TURNED_AWAY: "Red llena",
   DECRYPTING: "Descifrando",
   DO_NOT_DISTURB: "No molestar",
   QUON_LABEL: "Quon:",

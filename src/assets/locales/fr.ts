@@ -57,6 +57,8 @@ const texts: TextTable = {
     "Ce Quon ne vous est plus réservé. Revenez en arrière pour en prendre un autre.",
   TOO_MANY_ACCOUNTS:
     "Trop de comptes ont été créés depuis ce réseau aujourd’hui. Réessayez demain.",
+  NETWORK_FULL:
+    "Trop de téléphones utilisent ce réseau. Le vôtre se connectera dès qu’il y aura de la place. Vous pouvez aussi essayer un autre réseau.",
   LOGIN_ID_TAKEN: "Cet identifiant est déjà pris.",
   IS_DECOY_PIN: "C’est votre code PIN leurre, à l’endroit ou à l’envers. Choisissez-en un autre.",
   FRIEND_NOT_EXISTS: "Aucun compte n’a ce Quon.",
@@ -930,6 +932,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "Aucune demande de message",
   NO_CONTACT_AS_FAVORITE: "Aucun favori pour l’instant",
   CONNECTING: "Connexion",
+  TURNED_AWAY: "Réseau saturé",
   DECRYPTING: "Déchiffrement",
   DO_NOT_DISTURB: "Ne pas déranger",
   QUON_LABEL: "Quon :",

@@ -54,6 +54,8 @@ const texts: TextTable = {
   DEVICE_UNKNOWN: "यह अकाउंट किसी दूसरे डिवाइस पर चल रहा है। फिर से लॉग इन करें।",
   NUMBER_NOT_RESERVED: "यह Quon अब आपके लिए आरक्षित नहीं है। पीछे जाएँ और नया Quon लें।",
   TOO_MANY_ACCOUNTS: "इस नेटवर्क से आज बहुत सारे अकाउंट बन चुके हैं। कल फिर कोशिश करें।",
+  NETWORK_FULL:
+    "इस नेटवर्क पर बहुत सारे फ़ोन हैं। जगह होते ही आपका फ़ोन कनेक्ट हो जाएगा, या कोई दूसरा नेटवर्क आज़माएँ।",
   LOGIN_ID_TAKEN: "यह लॉगिन ID किसी और की है।",
   IS_DECOY_PIN: "यह सीधा या उल्टा आपका चकमा PIN ही है। कोई दूसरा PIN चुनें।",
   FRIEND_NOT_EXISTS: "इस Quon का कोई अकाउंट नहीं है।",
@@ -869,6 +871,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "मैसेज की कोई रिक्वेस्ट नहीं",
   NO_CONTACT_AS_FAVORITE: "अभी कोई पसंदीदा नहीं",
   CONNECTING: "कनेक्ट हो रहा है",
+  TURNED_AWAY: "नेटवर्क भरा है",
   DECRYPTING: "डिक्रिप्ट हो रहा है",
   DO_NOT_DISTURB: "परेशान न करें",
   QUON_LABEL: "Quon:",

@@ -56,6 +56,8 @@ const texts: TextTable = {
   DEVICE_UNKNOWN: "Questo account è in uso su un altro dispositivo. Accedi di nuovo.",
   NUMBER_NOT_RESERVED: "Questo Quon non è più riservato a te. Torna indietro e prendine un altro.",
   TOO_MANY_ACCOUNTS: "Oggi da questa rete sono stati creati troppi account. Riprova domani.",
+  NETWORK_FULL:
+    "Troppi telefoni usano questa rete. Il tuo si connetterà appena ci sarà posto. Puoi anche provare un’altra rete.",
   LOGIN_ID_TAKEN: "Questo ID di accesso è già in uso.",
   IS_DECOY_PIN: "È il tuo PIN esca, dritto o al contrario. Scegline un altro.",
   FRIEND_NOT_EXISTS: "Nessun account ha questo Quon.",
@@ -916,6 +918,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "Nessuna richiesta di messaggi",
   NO_CONTACT_AS_FAVORITE: "Ancora nessun preferito",
   CONNECTING: "Connessione",
+  TURNED_AWAY: "Rete piena",
   DECRYPTING: "Decifratura",
   DO_NOT_DISTURB: "Non disturbare",
   QUON_LABEL: "Quon:",

@@ -59,6 +59,8 @@ const texts: TextTable = {
     "このQuonは確保の期限が切れました。前の画面に戻って、新しいQuonを選んでください。",
   TOO_MANY_ACCOUNTS:
     "このネットワークからは、今日はこれ以上アカウントを作れません。明日もう一度お試しください。",
+  NETWORK_FULL:
+    "このネットワークを使っているスマートフォンが多すぎます。空きができしだい接続します。別のネットワークもお試しください。",
   LOGIN_ID_TAKEN: "このログインIDはすでに使われています。",
   IS_DECOY_PIN: "おとりPINと同じか、その逆順です。別のPINを選んでください。",
   FRIEND_NOT_EXISTS: "このQuonのアカウントはありません。",
@@ -916,6 +918,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "メッセージリクエストはありません",
   NO_CONTACT_AS_FAVORITE: "まだお気に入りはありません",
   CONNECTING: "接続中",
+  TURNED_AWAY: "ネットワークが満員",
   DECRYPTING: "復号中",
   DO_NOT_DISTURB: "おやすみモード",
   QUON_LABEL: "Quon：",

@@ -56,6 +56,8 @@ const texts: TextTable = {
   DEVICE_UNKNOWN: "이 계정은 다른 기기에서 사용 중이에요. 다시 로그인해 주세요.",
   NUMBER_NOT_RESERVED: "이 Quon은 예약 시간이 지났어요. 뒤로 가서 새 Quon을 받아 주세요.",
   TOO_MANY_ACCOUNTS: "오늘 이 네트워크에서 만든 계정이 너무 많아요. 내일 다시 시도해 주세요.",
+  NETWORK_FULL:
+    "이 네트워크를 쓰는 휴대전화가 너무 많아요. 자리가 나면 바로 연결돼요. 다른 네트워크를 써 봐도 좋아요.",
   LOGIN_ID_TAKEN: "이미 사용 중인 로그인 아이디예요.",
   IS_DECOY_PIN: "위장 PIN과 같거나 거꾸로 한 것이에요. 다른 PIN을 선택해 주세요.",
   FRIEND_NOT_EXISTS: "이 Quon을 쓰는 계정이 없어요.",
@@ -893,6 +895,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "메시지 요청이 없어요",
   NO_CONTACT_AS_FAVORITE: "아직 즐겨찾기가 없어요",
   CONNECTING: "연결 중",
+  TURNED_AWAY: "네트워크가 꽉 참",
   DECRYPTING: "복호화 중",
   DO_NOT_DISTURB: "방해 금지 모드",
   QUON_LABEL: "Quon:",

@@ -56,6 +56,8 @@ const texts: TextTable = {
   DEVICE_UNKNOWN: "To konto jest używane na innym urządzeniu. Zaloguj się ponownie.",
   NUMBER_NOT_RESERVED: "Ten Quon nie jest już dla ciebie zarezerwowany. Wróć i weź nowy.",
   TOO_MANY_ACCOUNTS: "Z tej sieci założono dziś za dużo kont. Spróbuj jutro.",
+  NETWORK_FULL:
+    "Z tej sieci korzysta za dużo telefonów. Twój połączy się, gdy tylko zwolni się miejsce. Możesz też spróbować w innej sieci.",
   LOGIN_ID_TAKEN: "Ten login jest zajęty.",
   IS_DECOY_PIN: "To twój PIN maskujący, normalnie lub od tyłu. Wybierz inny.",
   FRIEND_NOT_EXISTS: "Nie ma konta z takim numerem Quon.",
@@ -913,6 +915,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "Brak próśb",
   NO_CONTACT_AS_FAVORITE: "Brak ulubionych",
   CONNECTING: "Łączenie",
+  TURNED_AWAY: "Sieć jest pełna",
   DECRYPTING: "Odszyfrowywanie",
   DO_NOT_DISTURB: "Nie przeszkadzać",
   QUON_LABEL: "Quon:",

@@ -56,6 +56,8 @@ const texts: TextTable = {
   DEVICE_UNKNOWN: "Esta conta está em uso em outro dispositivo. Entre de novo.",
   NUMBER_NOT_RESERVED: "Este Quon não está mais reservado para você. Volte e pegue outro.",
   TOO_MANY_ACCOUNTS: "Foram criadas contas demais a partir desta rede hoje. Tente amanhã.",
+  NETWORK_FULL:
+    "Há celulares demais nesta rede. O seu vai se conectar assim que houver vaga. Você também pode tentar outra rede.",
   LOGIN_ID_TAKEN: "Esse ID de acesso já está em uso.",
   IS_DECOY_PIN: "Esse é o seu PIN isca, na ordem certa ou ao contrário. Escolha outro.",
   FRIEND_NOT_EXISTS: "Nenhuma conta tem este Quon.",
@@ -917,6 +919,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "Nenhum pedido de mensagem",
   NO_CONTACT_AS_FAVORITE: "Ainda não há favoritos",
   CONNECTING: "Conectando",
+  TURNED_AWAY: "Rede cheia",
   DECRYPTING: "Descriptografando",
   DO_NOT_DISTURB: "Não perturbe",
   QUON_LABEL: "Quon:",

@@ -55,6 +55,8 @@ const texts: TextTable = {
   DEVICE_UNKNOWN: "Acest cont este folosit pe alt dispozitiv. Intră din nou în cont.",
   NUMBER_NOT_RESERVED: "Acest Quon nu mai este rezervat pentru tine. Mergi înapoi și ia altul.",
   TOO_MANY_ACCOUNTS: "Azi s-au creat prea multe conturi din această rețea. Încearcă mâine.",
+  NETWORK_FULL:
+    "Prea multe telefoane folosesc această rețea. Al tău se va conecta imediat ce se face loc. Poți încerca și altă rețea.",
   LOGIN_ID_TAKEN: "Acest ID de acces este deja folosit.",
   IS_DECOY_PIN: "Acesta este PIN-ul tău momeală, normal sau invers. Alege altul.",
   FRIEND_NOT_EXISTS: "Niciun cont nu are acest Quon.",
@@ -921,6 +923,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "Nicio cerere de mesaje",
   NO_CONTACT_AS_FAVORITE: "Încă nimic la favorite",
   CONNECTING: "Se conectează",
+  TURNED_AWAY: "Rețea plină",
   DECRYPTING: "Se decriptează",
   DO_NOT_DISTURB: "Nu deranja",
   QUON_LABEL: "Quon:",

@@ -55,6 +55,8 @@ const texts: TextTable = {
   DEVICE_UNKNOWN: "Этот аккаунт открыт на другом устройстве. Войдите снова.",
   NUMBER_NOT_RESERVED: "Этот Quon больше не закреплён за вами. Вернитесь назад и получите новый.",
   TOO_MANY_ACCOUNTS: "Сегодня из этой сети создано слишком много аккаунтов. Попробуйте завтра.",
+  NETWORK_FULL:
+    "В этой сети слишком много телефонов. Ваш подключится, как только освободится место. Можно попробовать и другую сеть.",
   LOGIN_ID_TAKEN: "Этот логин занят.",
   IS_DECOY_PIN: "Это ваша PIN-обманка, прямо или наоборот. Выберите другой PIN-код.",
   FRIEND_NOT_EXISTS: "Аккаунта с таким Quon нет.",
@@ -916,6 +918,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "Запросов нет",
   NO_CONTACT_AS_FAVORITE: "В избранном пока пусто",
   CONNECTING: "Подключение",
+  TURNED_AWAY: "Сеть заполнена",
   DECRYPTING: "Расшифровка",
   DO_NOT_DISTURB: "Не беспокоить",
   QUON_LABEL: "Quon:",

@@ -56,6 +56,8 @@ const texts: TextTable = {
   NUMBER_NOT_RESERVED: "Denna Quon är inte längre reserverad för dig. Gå tillbaka och ta en ny.",
   TOO_MANY_ACCOUNTS:
     "För många konton har skapats från det här nätverket i dag. Försök igen i morgon.",
+  NETWORK_FULL:
+    "För många telefoner använder det här nätverket. Din ansluts så snart det finns plats. Du kan också prova ett annat nätverk.",
   LOGIN_ID_TAKEN: "Det inloggningsnamnet är upptaget.",
   IS_DECOY_PIN: "Det är din kamouflagekod, framlänges eller baklänges. Välj en annan.",
   FRIEND_NOT_EXISTS: "Inget konto har denna Quon.",
@@ -915,6 +917,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "Inga meddelandeförfrågningar",
   NO_CONTACT_AS_FAVORITE: "Inga favoriter än",
   CONNECTING: "Ansluter",
+  TURNED_AWAY: "Nätverket är fullt",
   DECRYPTING: "Avkrypterar",
   DO_NOT_DISTURB: "Stör ej",
   QUON_LABEL: "Quon:",

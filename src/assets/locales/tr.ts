@@ -56,6 +56,8 @@ const texts: TextTable = {
   NUMBER_NOT_RESERVED:
     "Bu Quon numarası artık sizin için ayrılmış değil. Geri dönüp yeni bir numara alın.",
   TOO_MANY_ACCOUNTS: "Bugün bu ağdan çok fazla hesap açıldı. Yarın yeniden deneyin.",
+  NETWORK_FULL:
+    "Bu ağı çok fazla telefon kullanıyor. Yer açılınca telefonunuz bağlanacak. Başka bir ağı da deneyebilirsiniz.",
   LOGIN_ID_TAKEN: "Bu giriş adı alınmış.",
   IS_DECOY_PIN: "Bu, düz veya ters haliyle kamuflaj PIN kodunuz. Başka bir kod seçin.",
   FRIEND_NOT_EXISTS: "Bu Quon numarasıyla bir hesap yok.",
@@ -915,6 +917,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "Mesaj isteği yok",
   NO_CONTACT_AS_FAVORITE: "Henüz favori yok",
   CONNECTING: "Bağlanıyor",
+  TURNED_AWAY: "Ağ dolu",
   DECRYPTING: "Şifre çözülüyor",
   DO_NOT_DISTURB: "Rahatsız etme",
   QUON_LABEL: "Quon:",

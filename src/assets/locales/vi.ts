@@ -55,6 +55,8 @@ const texts: TextTable = {
   NUMBER_NOT_RESERVED: "Số Quon này không còn được giữ cho bạn. Hãy quay lại và chọn số mới.",
   TOO_MANY_ACCOUNTS:
     "Hôm nay có quá nhiều tài khoản được tạo từ mạng này. Hãy thử lại vào ngày mai.",
+  NETWORK_FULL:
+    "Có quá nhiều điện thoại đang dùng mạng này. Máy của bạn sẽ kết nối ngay khi có chỗ. Bạn cũng có thể thử mạng khác.",
   LOGIN_ID_TAKEN: "Tên đăng nhập này đã có người dùng.",
   IS_DECOY_PIN: "Đó là mã PIN ngụy trang của bạn, đọc xuôi hoặc đọc ngược. Hãy chọn mã khác.",
   FRIEND_NOT_EXISTS: "Không có tài khoản nào dùng số Quon này.",
@@ -908,6 +910,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "Không có yêu cầu nhắn tin",
   NO_CONTACT_AS_FAVORITE: "Chưa có mục yêu thích",
   CONNECTING: "Đang kết nối",
+  TURNED_AWAY: "Mạng đã đầy",
   DECRYPTING: "Đang giải mã",
   DO_NOT_DISTURB: "Không làm phiền",
   QUON_LABEL: "Quon:",

@@ -1,5 +1,6 @@
 import { partnerInChat } from "@/wire/chatId";
 import { listFrom } from "@/wire/json";
+import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { currentUserNumber } from "../account";
 import { globalState } from "../globalState";
 import { prefs } from "../prefs";
@@ -13,6 +14,12 @@ export function isYarvoSupportTeam(userNumber: MaybeNumber): boolean {
 }
 
 export const ifTechSupport = isYarvoSupportTeam;
+
+/** The account behind "Contact us". */
+export const supportNumber = (): string =>
+  globalState.currentRegion.toLowerCase() === "cn"
+    ? OFFICIAL_NUMBERS.supportInChina
+    : OFFICIAL_NUMBERS.support;
 
 export function ifTechSupportWithLimitedActions(userNumber: MaybeNumber): boolean {
   return isListed(globalState.supportTeamQuonsWithLimitedActions, userNumber);

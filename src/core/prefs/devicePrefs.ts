@@ -78,6 +78,8 @@ export const devicePrefs = {
   sdui_layout: ofDeviceByName("sdui_layout_{name}", plain(text())),
   YARVO_APP_VERSION_ANDROID: ofDevice("YARVO_APP_VERSION_ANDROID", plain(text())),
   YARVO_APP_VERSION_IOS: ofDevice("YARVO_APP_VERSION_IOS", plain(text())),
+  SUPPORT_EMAIL: ofDevice("SUPPORT_EMAIL", plain(text())),
+  HAS_TUTORIALS: ofDevice("HAS_TUTORIALS", plain(flag())),
   PUSH_NOTIFICATION_CHANNEL: ofDevice("PUSH_NOTIFICATION_CHANNEL", plain(text())),
   N_DELIVERY_INTERVAL: ofDevice("N_DELIVERY_INTERVAL", plain(text())),
   SHARE_URL_TEXT: ofDevice("SHARE_URL_TEXT", plain(text())),

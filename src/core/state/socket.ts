@@ -1,7 +1,10 @@
 import { createStore, useStore } from "../createStore";
 
-/** `idle` is no more connected than `connecting`, but nobody is kept waiting: no screen says so. */
-export type SocketState = "idle" | "connecting" | "connected";
+/**
+ * `idle` is no more connected than `connecting`, but nobody is kept waiting: no screen says so. `turnedAway` goes on
+ * trying too, and says why it takes long.
+ */
+export type SocketState = "idle" | "connecting" | "turnedAway" | "connected";
 
 /** Set by `transport/connection/status.ts` alone. */
 export const socketState = createStore<SocketState>("idle");
@@ -29,7 +32,10 @@ export function useIsSocketConnected(): boolean {
   return useStore(socketState, isSocketConnected);
 }
 
-/** Whether a header says "Connecting". */
-export function useIsConnecting(): boolean {
-  return useStore(socketState, (state) => state === "connecting");
+/** What a header says while somebody is kept waiting. */
+export function useConnectionWait(): "CONNECTING" | "TURNED_AWAY" | undefined {
+  return useStore(socketState, (state) => {
+    if (state === "turnedAway") return "TURNED_AWAY";
+    return state === "connecting" ? "CONNECTING" : undefined;
+  });
 }

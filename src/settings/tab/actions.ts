@@ -6,13 +6,12 @@ import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
+import { supportNumber } from "@/core/helpers/people";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { openQuickChat } from "@/messaging/chats/opening";
 import { getFreindFromServerAndUpdateToDB } from "@/messaging/friends/lookup";
 import { withMainSpinner } from "@/services/device/spinner";
-import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { friendProfileFrom } from "@/wire/records/friend";
 import { changeSetting } from "../page/changeSetting";
 
@@ -30,10 +29,8 @@ export async function openBlockedList(): Promise<void> {
 }
 
 export async function contactSupport(): Promise<void> {
-  const isChina = globalState.currentRegion.toLowerCase() === "cn";
-  const number = isChina ? "888000000" : OFFICIAL_NUMBERS.support;
   try {
-    const support = await withMainSpinner(() => getFreindFromServerAndUpdateToDB(number));
+    const support = await withMainSpinner(() => getFreindFromServerAndUpdateToDB(supportNumber()));
     await openQuickChat(friendProfileFrom(support));
   } catch (error) {
     alertFailure("Opening the support chat", error);

@@ -58,7 +58,12 @@ const quickLinks = (): Row[] => [
   },
   { text: "MISSION_STATEMENT", icon: "logo", press: { routeName: "MissionStatement" } },
   FAQ,
-  { text: "TUTORIALS", icon: "TutorialsLogoThemeIcon", press: { routeName: "Tutorials" } },
+  {
+    text: "TUTORIALS",
+    icon: "TutorialsLogoThemeIcon",
+    press: { routeName: "Tutorials" },
+    when: prefs.HAS_TUTORIALS.get(),
+  },
 ];
 
 const security = (user: Corvel): Row[] => [

@@ -6,6 +6,7 @@ import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { EScoketEvents } from "@/wire/enums";
 import { initPayloadShape } from "@/wire/socket/init";
+import { NETWORK_FULL } from "@/wire/socket/line";
 import { checked } from "@/wire/socket/shapes";
 import { earlierListsMerged, expectConversations } from "../incoming/conversations";
 import { stopHeartbeat } from "../incoming/heartbeat";
@@ -27,7 +28,7 @@ const LAST_WORDS: readonly string[] = [
   EScoketEvents.LOGOUTUSER,
 ];
 
-export type Failure = "dropped" | "tokenRefused" | "refreshFailed";
+export type Failure = "dropped" | "turnedAway" | "tokenRefused" | "refreshFailed";
 
 /** One try at being online, from the token check until its connection ends. */
 export interface Attempt {
@@ -62,20 +63,20 @@ export function startAttempt(
     settle = { resolve, reject };
   });
 
-  function end(reason = "The connection was closed"): void {
+  function end(reason = "The connection was closed", failure?: Failure): void {
     if (hasEnded) return;
     hasEnded = true;
     clearTimeout(initDeadline);
     link?.close();
     stopHeartbeat();
-    markDown();
+    markDown(failure === "turnedAway" ? failure : "connecting");
     settle.reject(new SocketDownError(reason));
   }
 
   function fail(failure: Failure, reason: unknown): void {
     if (hasEnded) return;
     writeLogToFile(`The connection failed: ${String(reason)}`);
-    end(`The connection failed: ${String(reason)}`);
+    end(`The connection failed: ${String(reason)}`, failure);
     onFailure(failure);
   }
 
@@ -131,7 +132,7 @@ export function startAttempt(
         markConnected();
       },
       onEvent: (eventName, payload) => onEvent(created, eventName, payload),
-      onDrop: (reason) => fail("dropped", reason),
+      onDrop: (reason) => fail(reason === NETWORK_FULL ? "turnedAway" : "dropped", reason),
     });
   }
 

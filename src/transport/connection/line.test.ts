@@ -1,5 +1,6 @@
 import { once } from "node:events";
 import { type AddressInfo, createServer, type Socket } from "node:net";
+import type { Settings } from "@server/settings";
 import { openProxy } from "@testing/network/proxy";
 import { type Messenger, openFriends, openServer } from "@testing/phones/messenger";
 import { startStopwatch } from "@testing/stopwatch";
@@ -80,6 +81,18 @@ test("behind a proxy that swallows WebSockets the phone polls, until that line b
   const asked = once(silent, "connection").then(([socket]) => once(socket, "data"));
   await server.restart();
   expect(String(await asked)).toContain("transport=websocket");
+});
+
+test("a phone whose network has no more room says so, and gets in once there is some", async () => {
+  const limits: Settings["limits"] = {};
+  const { server, ada } = await twoFriends(limits);
+  limits.socketsByAddress = 1;
+  await expect(ada.transport.reconnect()).rejects.toThrow("network_full");
+  expect(ada.socketState.get()).toBe("turnedAway");
+  expect(ada.flash.mock.lastCall?.[0]).toContain("Too many phones use this network");
+  expect(server.logged.splice(0)).toEqual([expect.stringContaining("SOCKETS_BY_ADDRESS")]);
+  limits.socketsByAddress = 10;
+  await expect.poll(() => ada.socketState.get()).toBe("connected");
 });
 
 test("a slow line stands through more than 15 s of backlog, in one frame or many, either way", async () => {

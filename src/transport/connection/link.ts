@@ -6,7 +6,7 @@ import { SOCKET_PATH, type SocketAuth } from "@/wire/socket/auth";
 import { LARGE_AHEAD, LARGEST_FRAME, LINE_TEST } from "@/wire/socket/line";
 import { isPresenceEvent } from "@/wire/socket/presence";
 import { watchPulse } from "./pulse";
-import { sayIfOverLimit, TOO_LARGE } from "./refusals";
+import { reasonOf, sayIfOverLimit, TOO_LARGE } from "./refusals";
 import { createTransportCodec } from "./transportCodec";
 
 /** What a frame holds beside its event: its kind, its number and a few brackets. */
@@ -162,7 +162,7 @@ export async function createLink(account: string): Promise<Link> {
       };
       socket.auth = auth;
       socket.on("connect", onConnect);
-      socket.on("connect_error", (error) => drop(error.message));
+      socket.on("connect_error", (error) => drop(reasonOf(error)));
       socket.on("disconnect", drop);
       socket.onAny((eventName: string, argument: unknown, answer?: () => void) => {
         if (eventName === LINE_TEST) return answer?.();

@@ -2,6 +2,7 @@ import { refusalText } from "@/api/refusalText";
 import { showMessage } from "@/core/alerts";
 import { mayShowChats } from "@/core/appLock";
 import { recordFrom } from "@/wire/json";
+import { NETWORK_FULL } from "@/wire/socket/line";
 
 const MINUTE_MS = 60_000;
 /**
@@ -12,12 +13,21 @@ const MINUTE_MS = 60_000;
 const SAY_AGAIN_AFTER_MS = {
   inbox_full: 60 * MINUTE_MS,
   message_too_large: MINUTE_MS,
+  [NETWORK_FULL]: 60 * MINUTE_MS,
   not_answered_yet: MINUTE_MS,
 };
 const LIMITS = Object.entries(SAY_AGAIN_AFTER_MS);
 
 /** The server's answer to an event that is too large, for one that can't even be brought there. */
 export const TOO_LARGE = { status: "error", data: { statusCode: "message_too_large" } };
+
+/** A browser shows the server's reason only to a phone that polls, which it tries last. */
+export function reasonOf(error: Error): string {
+  const { responseText } = recordFrom("context" in error && error.context);
+  if (recordFrom(responseText).message !== NETWORK_FULL) return error.message;
+  sayIfOverLimit({ data: { statusCode: NETWORK_FULL } });
+  return NETWORK_FULL;
+}
 
 const saidAt = new Map<string, number>();
 

@@ -22,8 +22,8 @@ export function markConnected(): void {
   emitLocalEvent(EListners.socketConnectionSuccessListner);
 }
 
-export function markDown(): void {
-  socketState.set("connecting");
+export function markDown(state: "connecting" | "turnedAway" = "connecting"): void {
+  socketState.set(state);
 }
 
 /** Tells the server's log when a connection that somebody is waiting for doesn't come. */

@@ -9,5 +9,8 @@ export const LARGE_AHEAD = "LARGE_AHEAD";
 /** A larger frame ends the connection. */
 export const LARGEST_FRAME = 1024 * 1024;
 
+/** Why the server turns a phone away that may try again: its address has as many sockets as it may have. */
+export const NETWORK_FULL = "network_full";
+
 export const PING_EVERY_SECONDS = 8;
 export const DEAD_AFTER_SECONDS = 13;

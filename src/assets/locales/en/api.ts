@@ -21,6 +21,8 @@ export const api = {
   DEVICE_UNKNOWN: "This account is in use on another device. Log in again.",
   NUMBER_NOT_RESERVED: "This Quon is no longer reserved for you. Go back and take a new one.",
   TOO_MANY_ACCOUNTS: "Too many accounts were made from this network today. Try again tomorrow.",
+  NETWORK_FULL:
+    "Too many phones use this network. Yours gets in as soon as there’s room. You can also try another network.",
   LOGIN_ID_TAKEN: "That login ID is taken.",
   IS_DECOY_PIN: "That’s your decoy PIN, forwards or backwards. Choose another.",
 

@@ -15,6 +15,8 @@ export const home = {
   NO_CONTACT_AS_FAVORITE: "No favourites yet",
 
   CONNECTING: "Connecting",
+  /** In its place, while the server has no room for more phones of this network. */
+  TURNED_AWAY: "Network full",
   DECRYPTING: "Decrypting",
   DO_NOT_DISTURB: "Do not disturb",
   QUON_LABEL: "Quon:",

@@ -1,6 +1,6 @@
 import { apiService } from "@/api";
 import { corvelService, useOwnRecord } from "@/core/corvel";
-import { ifTechSupport } from "@/core/helpers/people";
+import { ifTechSupport, supportNumber } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
 import { Block } from "@/ui/kit/rows/SettingListItem";
 import { isOn } from "@/wire/json";
@@ -42,7 +42,7 @@ export function OfficialNotes({ userNumber }: { userNumber: string }) {
           <h2>{translateText("QUON_CAUTION_3")}</h2>
           <dl>
             <dt>{translateText("QUON_CAUTION_4")}</dt>
-            <dd className="quon">{formatNumber(OFFICIAL_NUMBERS.support)}</dd>
+            <dd className="quon">{formatNumber(supportNumber())}</dd>
             <dt>{translateText("QUON_CAUTION_5")}</dt>
             <dd className="quon">{formatNumber(OFFICIAL_NUMBERS.marketing)}</dd>
           </dl>

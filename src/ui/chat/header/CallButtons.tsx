@@ -1,5 +1,5 @@
 import { callContact } from "@/contacts/calling";
-import { useIsConnecting } from "@/core/state/socket";
+import { useConnectionWait } from "@/core/state/socket";
 import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
@@ -12,7 +12,7 @@ const inHeader = marksAround("header", "data-calls");
 
 /** For somebody who takes calls. They go while there is no line. */
 export function CallButtons({ person }: { person: FriendProfile }) {
-  const isConnecting = useIsConnecting();
+  const isConnecting = useConnectionWait() !== undefined;
   const isBusy = useAppSelector((state) => state.isCallButtonsDisabled);
   if (isConnecting) return null;
 

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect } from "react";
 import { inBackground } from "@/core/debugLog";
-import { useIsConnecting } from "@/core/state/socket";
+import { useConnectionWait } from "@/core/state/socket";
 import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { updateChatUnreadChatCount } from "@/messaging/chats/updates";
@@ -38,17 +38,17 @@ function BackControl({ isSearching }: { isSearching: boolean }) {
 
 function Title({ children }: { children: ReactNode }) {
   const isEditing = useChat(({ editing }) => editing !== null);
-  const isConnecting = useIsConnecting();
+  const connecting = useConnectionWait();
   const name = useChat(peerName);
 
   if (isEditing) return <span className={styles.editing}>{translateText("EDIT_MESSAGE")}</span>;
-  if (isConnecting) {
+  if (connecting) {
     return (
       <span className={styles.title}>
         <ActivityIndicator size={18} className={styles.portrait} />
         <span className={styles.lines}>
           <span aria-hidden className={styles.name} data-testid="chatHeader_Text_1">
-            {translateText("CONNECTING")}…
+            {translateText(connecting)}…
           </span>
           {/* What is written meanwhile goes to them, however long the wait. */}
           <span className={classNames(styles.detail, "one-line")}>{name}</span>
@@ -61,10 +61,10 @@ function Title({ children }: { children: ReactNode }) {
 
 /** Always there: screen readers only announce changes to a region that they know already. */
 function ConnectionAnnouncer() {
-  const isConnecting = useIsConnecting();
+  const connecting = useConnectionWait();
   return (
     <p role="status" className="unseen">
-      {isConnecting && `${translateText("CONNECTING")}…`}
+      {connecting && `${translateText(connecting)}…`}
     </p>
   );
 }

@@ -1,7 +1,7 @@
 import { useIsConcealing } from "@/core/appLock";
 import { useOwnRecord } from "@/core/corvel";
 import { EAllModals, emitModalData } from "@/core/modals";
-import { useIsConnecting } from "@/core/state/socket";
+import { useConnectionWait } from "@/core/state/socket";
 import {
   type AppStoreState,
   appStore,
@@ -26,11 +26,11 @@ function isCaughtUp(state: AppStoreState): boolean {
   return state.isSocketProcessed.isProcessed && state.isSocketGroupProcessed.isProcessed;
 }
 
-function useWait(): "CONNECTING" | "DECRYPTING" | undefined {
-  const isConnecting = useIsConnecting();
+function useWait() {
+  const connecting = useConnectionWait();
   const isDecrypting = !useAppSelector(isCaughtUp);
   if (useIsConcealing()) return undefined;
-  if (isConnecting) return "CONNECTING";
+  if (connecting) return connecting;
   return isDecrypting ? "DECRYPTING" : undefined;
 }
 

@@ -1,0 +1,67 @@
+/** What requests bring. A slow one may take an hour, but one that hardly sends holds room that others need. */
+import type { IncomingMessage } from "node:http";
+import { SECOND } from "../time";
+
+/** In each stretch a body has to bring this much, which the worst of lines does. */
+const STRETCH = 30 * SECOND;
+const LEAST_BYTES = 4096;
+
+const hasBody = ({ headers }: IncomingMessage) =>
+  Boolean(headers["transfer-encoding"]) || Number(headers["content-length"] ?? 0) > 0;
+
+/** Cuts the line of a body that has stopped. */
+export function hurry(request: IncomingMessage): void {
+  if (!hasBody(request)) return;
+  const { socket } = request;
+  let before = socket.bytesRead;
+  const looks = setInterval(() => {
+    const brought = socket.bytesRead - before;
+    before = socket.bytesRead;
+    if (request.complete) clearInterval(looks);
+    // What has come and isn't read yet waits for us.
+    else if (brought < LEAST_BYTES && request.readableLength === 0) socket.destroy();
+  }, STRETCH);
+  request.once("close", () => clearInterval(looks));
+}
+
+interface Body {
+  request: IncomingMessage;
+  /** What its connection had brought as it began. */
+  before: number;
+  release(): void;
+}
+
+const brought = ({ request, before }: Body) => request.socket.bytesRead - before;
+
+/** Those that may still be on their way, by address. */
+export function createBodies() {
+  const byAddress = new Map<string, Set<Body>>();
+
+  function forget(address: string, body: Body): void {
+    const bodies = byAddress.get(address);
+    if (bodies?.delete(body) && bodies.size === 0) byAddress.delete(address);
+  }
+
+  return {
+    /** `release` is called when the request is given up. What this returns ends the watch. */
+    add(address: string, request: IncomingMessage, release = () => {}): () => void {
+      if (!hasBody(request)) return () => {};
+      const body = { request, before: request.socket.bytesRead, release };
+      byAddress.set(address, (byAddress.get(address) ?? new Set()).add(body));
+      return () => forget(address, body);
+    },
+
+    /** The one that has brought least. False when all have come in whole. */
+    giveUpOne(address: string): boolean {
+      let least: Body | undefined;
+      for (const body of byAddress.get(address) ?? []) {
+        if (!body.request.complete && !(least && brought(least) <= brought(body))) least = body;
+      }
+      if (!least) return false;
+      forget(address, least);
+      least.release();
+      least.request.socket.destroy();
+      return true;
+    },
+  };
+}

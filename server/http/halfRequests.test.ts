@@ -1,0 +1,93 @@
+import { once } from "node:events";
+import { readdir, stat } from "node:fs/promises";
+import { connect, type Socket } from "node:net";
+import { join } from "node:path";
+import { startTestServer, type TestServer } from "@testing/network/server";
+import { formWith, signUpRaw } from "@testing/raw/rawApi";
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { Settings } from "../settings";
+
+const POST = "POST /v9/api/auth/device HTTP/1.1\r\nHost: a\r\n";
+const HALVES = {
+  "half a head": "GET / HTTP/1.1\r\nHost: ",
+  "a body without its end": `${POST}Content-Type: application/json\r\nContent-Length: 900000\r\n\r\n{`,
+  "a body of unknown length": `${POST}Content-Type: application/json\r\nTransfer-Encoding: chunked\r\n\r\n1\r\n{\r\n`,
+  "half a file": `${POST}Content-Type: multipart/form-data; boundary=b\r\nContent-Length: 900000\r\n\r\n--b\r\n`,
+  "half of what nobody asked for": `${POST.replace("/v9", "/nowhere")}Content-Length: 900000\r\n\r\nx`,
+};
+
+const SIZE = 50_000;
+
+async function serverWith(settings: Partial<Settings>) {
+  const server = await startTestServer(settings);
+  onTestFinished(server.stop);
+  return server;
+}
+
+async function send({ port }: TestServer, beginning: string): Promise<Socket> {
+  const line = connect(port, "127.0.0.1");
+  onTestFinished(() => void line.destroy());
+  line.on("error", () => {}).resume();
+  await once(line, "connect");
+  line.write(beginning);
+  return line;
+}
+
+test.each(Object.entries(HALVES))(
+  "a hundred times %s keep nobody out, not even behind the same address",
+  async (_, half) => {
+    const limits = { connectionsByAddress: 40, requestKbByAddress: 2000 };
+    const server = await serverWith({ limits, trustedProxies: [] });
+    await Promise.all(Array.from({ length: 100 }, () => send(server, half)));
+    const visit = async () => (await signUpRaw(server)).number;
+    expect(await Promise.all([visit(), visit(), visit()])).toHaveLength(3);
+  },
+);
+
+test("who has too much under way is told so, and the log says it once", async () => {
+  const server = await serverWith({ limits: { requestKbByAddress: 10 } });
+  const statuses = [1, 2, 3].map(async () => (await fetch(`${server.url}/health`)).status);
+  expect(await Promise.all(statuses)).toEqual([503, 503, 503]);
+  expect(server.logged).toEqual([
+    "A network address is turned away by YARVO_LIMIT_REQUEST_KB_BY_ADDRESS, which is 10.",
+  ]);
+});
+
+test("a head has to come within seconds", async () => {
+  const server = await serverWith({});
+  const lines = await Promise.all(["", HALVES["half a head"]].map((half) => send(server, half)));
+  await Promise.all(
+    lines.map((line) => once(line, "close", { signal: AbortSignal.timeout(25_000) })),
+  );
+});
+
+test("a body that stops is cut, and a slow but steady upload arrives", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const server = await serverWith({});
+  const { token } = await signUpRaw(server);
+  const form = new Response(formWith(new Uint8Array(SIZE)));
+  const body = Buffer.from(await form.arrayBuffer());
+  const head = `POST /v9/api/aws/uploadfilesv2 HTTP/1.1\r\nHost: a\r\nConnection: close\r\nAuthorization: Bearer ${token}\r\nContent-Type: ${form.headers.get("Content-Type")}\r\nContent-Length: ${body.length}\r\n\r\n`;
+  const [stopped, slow] = [await send(server, head), await send(server, head)];
+  let answer = "";
+  slow.on("data", (text) => {
+    answer += text;
+  });
+  const folder = join(server.dataFolder, "files");
+  async function largest(): Promise<number> {
+    const files = (await readdir(folder)).map((name) => stat(join(folder, name)));
+    return Math.max(0, ...(await Promise.all(files)).map(({ size }) => size));
+  }
+  const step = 5000;
+  stopped.write(body.subarray(0, step));
+  await expect.poll(largest).toBeGreaterThan(0);
+  for (let sent = 0; sent < SIZE; sent += step) {
+    slow.write(body.subarray(sent, sent + step));
+    await expect.poll(largest).toBeGreaterThan(sent);
+    vi.advanceTimersByTime(30_000);
+  }
+  slow.write(body.subarray(SIZE));
+  await expect.poll(() => answer).toContain('"status":"ok"');
+  expect(stopped.closed).toBe(true);
+});

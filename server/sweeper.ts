@@ -9,6 +9,7 @@ export function startSweeper({ mediaLifeMs, reportFault }: Settings, store: Stor
   /** The last two make room even on a disk so full that nothing can be written down. */
   const clearings = [
     () => store.sweep(),
+    () => store.files.removeUnclaimed(store.fileClaims.releaseHeld()),
     () => store.files.removeExpired(mediaLifeMs),
     store.files.removeForgotten,
     store.backupObjects.removeForgotten,

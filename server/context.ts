@@ -17,6 +17,8 @@ export interface ServerEvents {
   deviceMoved: [DeviceRef & { newUdid: string; clearData: boolean }];
   /** The device's tokens are gone: it signed out or was unlinked. */
   sessionEnded: [DeviceRef];
+  /** The account's phone has named the device as the one that is being linked. */
+  deviceRegistered: [DeviceRef];
   /** The linked device has lost the account, and doesn't know yet. */
   deviceUnlinked: [DeviceRef];
   /** From the device `udid`, a setting was changed that the account's other devices show too. */

@@ -12,7 +12,11 @@ const ROUNDS_OF_GRACE = DAY / SWEEP_EVERY;
 export function startSweeper({ mediaLifeMs, reportFault }: Settings, store: Store) {
   const lastInUse = store.lastInUse() ?? Date.now();
   let grace = Date.now() - lastInUse > LONGEST_ABSENCE ? ROUNDS_OF_GRACE : 0;
-  const expired = [() => store.sweep(), () => store.files.removeExpired(mediaLifeMs)];
+  const expired = [
+    () => store.sweep(),
+    () => store.files.removeUnclaimed(store.fileClaims.releaseHeld()),
+    () => store.files.removeExpired(mediaLifeMs),
+  ];
   /** Makes room even on a disk so full that nothing can be written down. */
   const forgotten = [store.files.removeForgotten, store.backupObjects.removeForgotten];
 

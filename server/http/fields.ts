@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { ECALLSTATES, PINLENGTH } from "@/wire/enums";
 import { isOn, parseJson } from "@/wire/json";
+import { isBorrowedName } from "@/wire/names";
 import { isUserNumber, padNumber } from "@/wire/numbers";
 import { trimName } from "@/wire/trim";
 import { MOST_VALUES } from "../input";
@@ -48,6 +49,10 @@ export const deviceId = text()
 export const publicKey = text(4096).min(1);
 /** One of invisible characters is no name. */
 export const personName = text(100).overwrite(trimName);
+/** What others read, who didn't choose it, may not pass for the service. */
+export const ownName = personName
+  .min(1)
+  .refine((name) => !isBorrowedName(name), "expected a name of one's own");
 export const email = text(254).trim().toLowerCase().pipe(z.email());
 
 /** What the app says about the device it runs on, in whichever request. */

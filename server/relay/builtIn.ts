@@ -8,7 +8,7 @@ import { createSocket, type Socket } from "node:dgram";
 import { once } from "node:events";
 import { type Address, type Allocation, type Socket as Client, createServer } from "turn-server";
 import { SECOND } from "../time";
-import { accountIn } from "./credentials";
+import { userIn } from "./credentials";
 
 const REALM = "yarvo";
 /** A phone has one for each of its networks, and those of a killed one live on for minutes. */
@@ -58,13 +58,13 @@ export async function startBuiltInRelay(options: Options): Promise<BuiltInRelay>
     allowLoopback: true,
   });
 
-  // The package counts by user name, of which an account gets another with each connection.
+  // The package counts by the whole name, of which an account gets another with each connection.
   const held = new Map<string, number>();
   relay.on("beforeAllocate", ({ username, evenPort }: AllocationRequest, decide: Decide) => {
-    const account = accountIn(username);
-    const count = held.get(account) ?? 0;
+    const user = userIn(username);
+    const count = held.get(user) ?? 0;
     const isAllowed = evenPort === null && count < MOST_ALLOCATIONS_EACH;
-    if (isAllowed) held.set(account, count + 1);
+    if (isAllowed) held.set(user, count + 1);
     decide(isAllowed);
   });
 
@@ -75,10 +75,10 @@ export async function startBuiltInRelay(options: Options): Promise<BuiltInRelay>
   });
   relay.on("allocate:expired", (_client: Client, { relayAddress, username }: Allocation) => {
     ports.delete(relayAddress.port);
-    const account = accountIn(username ?? "");
-    const left = (held.get(account) ?? 0) - 1;
-    if (left > 0) held.set(account, left);
-    else held.delete(account);
+    const user = userIn(username ?? "");
+    const left = (held.get(user) ?? 0) - 1;
+    if (left > 0) held.set(user, left);
+    else held.delete(user);
   });
   relay.on("connection", (client) => {
     const isJunk = () => !client.getSession().getAllocation();

@@ -7,7 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { readSettings } from "../settings";
 import { startRelay } from ".";
 import { type BuiltInRelay, startBuiltInRelay } from "./builtIn";
-import { credentialsFor } from "./credentials";
+import { credentialsFor, userIn } from "./credentials";
 
 const SECRET = "a secret";
 const HERE = "127.0.0.1";
@@ -92,8 +92,9 @@ test("it passes packets on between its phones, and to nothing else on the host",
 
 test("an account gets no more by other credentials, and what it gives back it gets again", async () => {
   const until = Math.floor(Date.now() / 1000) + 1000;
+  const user = userIn(credentialsFor([], SECRET, "111111111").username);
   const tryFor = (index: number, options = {}) => {
-    const name = `${until + index}:111111111`;
+    const name = `${until + index}:${user}`;
     const password = createHmac("sha1", SECRET).update(name).digest("base64");
     return allocate(name, password, options);
   };
@@ -126,7 +127,11 @@ test("another relay is named to phones in its place, with credentials of its own
   const relay = await startRelay(readSettings({ YARVO_TURN_URLS, YARVO_TURN_SECRET: SECRET }));
   const [server] = relay.serversFor("111111111");
   expect(server?.urls).toEqual(["turn:a.example", "turns:b.example:5349"]);
-  expect(server?.username).toMatch(/^\d+:111111111$/);
+  const userOf = (account: string) => relay.serversFor(account)[0]?.username.split(":")[1];
+  expect(userOf("111111111")).toBe(server?.username.split(":")[1]);
+  expect(userOf("222222222")).not.toBe(userOf("111111111"));
+  // It travels in the clear.
+  expect(server?.username).not.toContain("111111111");
   const credential = createHmac("sha1", SECRET)
     .update(server?.username ?? "")
     .digest("base64");

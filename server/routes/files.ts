@@ -9,6 +9,7 @@ import { refuse } from "../refusal";
 import { isAdminOf } from "../socket/groups/rights";
 import type { Attempt, StoredFile } from "../store/files";
 import { fileAt, urlOfFile } from "../views/files";
+import { showsDelivery } from "../views/referral";
 import type { Workplace } from "./family";
 
 const LARGEST_PICTURE = 10 * 1024 * 1024;
@@ -84,9 +85,10 @@ export function fileRoutes(workplace: Workplace): void {
   // An addressee gives up his device's claim, and an uploader can take back only what nobody awaits.
   main.user("POST aws/delete", z.object({ files: z.array(url).max(100) }), (input, caller) => {
     const named = input.files.flatMap((address) => fileAt(store, address) ?? []);
+    const hidesFrom = (author: string) => !showsDelivery(store, caller.account, author);
     store.transaction(() => {
       for (const { id, kind, owner } of named) {
-        const wasAddressed = store.fileClaims.releaseFile(caller, id).length > 0;
+        const wasAddressed = store.fileClaims.releaseFile(caller, hidesFrom, id).length > 0;
         if (kind !== "media" || !(wasAddressed || owner === caller.account)) refuse("not_allowed");
       }
     });

@@ -28,6 +28,9 @@ const crashReport = z.object({
   fatal: optional(field.flag),
 });
 
+/** Of IPv6 the first three groups, of which a provider may hand out the whole rest. */
+const networkOf = (address: string) => address.split(":").slice(0, 3).join(":");
+
 export function reportRoutes({ main, shared, limiter, store: { reports } }: Workplace): void {
   main.user("POST users/reportcontent", abuseReport, (report, { account, address }) => {
     limiter.spend("abuseReports", account);
@@ -51,7 +54,7 @@ export function reportRoutes({ main, shared, limiter, store: { reports } }: Work
   for (const source of ["jcrash", "ncrash"]) {
     shared.open(`POST crash/${source}`, crashReport, (report, { address }) => {
       limiter.spend("reportsByAddress", `crash ${address}`);
-      reports.add("crash", null, { ...report, source });
+      reports.add("crash", null, { ...report, source }, networkOf(address));
     });
   }
 
@@ -60,7 +63,7 @@ export function reportRoutes({ main, shared, limiter, store: { reports } }: Work
     z.object({ udid: field.deviceId }),
     (report, { address }) => {
       limiter.spend("reportsByAddress", `crash ${address}`);
-      reports.add("databaseCrash", null, report);
+      reports.add("databaseCrash", null, report, networkOf(address));
     },
   );
 

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { text } from "node:stream/consumers";
 import { expectFaults } from "@testing/faults";
 import { startTestServer, type TestServer } from "@testing/network/server";
-import { formWith, type RawPerson, refused, signUpRaw } from "@testing/raw/rawApi";
+import { formWith, openRawDevice, type RawPerson, refused, signUpRaw } from "@testing/raw/rawApi";
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { z } from "zod";
 import { formatNumber } from "@/wire/numbers";
@@ -217,4 +217,24 @@ test("crash reports need no token, and a flood is turned away", async () => {
   const report = () => ada.ask("POST /api/crash/jcrash", { message: "<b>", stack: "at x" });
   for (let sent = 0; sent < 30; sent++) expect((await report()).status).toBe("ok");
   expect(await report()).toMatchObject(refused("too_many_requests"));
+});
+
+test("made-up crash reports push out each other, and no true ones", async () => {
+  const { reports, db, transaction } = server.store;
+  transaction(() => {
+    for (let sender = 0; sender < 1000; sender++) {
+      reports.add("crash", null, { message: "a true one" }, `somebody ${sender}`);
+    }
+  });
+  // Each of these networks is within its limit, and a provider hands them all to one customer.
+  for (const network of ["1200", "3400", "5600"]) {
+    const flooder = await openRawDevice({ url: server.url, address: `2001:db8:77:${network}::1` });
+    for (let sent = 0; sent < 20; sent++) {
+      await flooder.ask("POST /api/crash/jcrash", { message: "made up" });
+    }
+  }
+  const shape = z.object({ body: z.string() });
+  const kept = db.all(shape, "SELECT body FROM reports WHERE kind = 'crash'");
+  expect(kept).toHaveLength(1000);
+  expect(kept.filter(({ body }) => body.includes("made up")).length).toBeLessThan(5);
 });

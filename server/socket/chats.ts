@@ -4,7 +4,7 @@ import { numberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { memberFlagsFrom } from "@/wire/records/conversation";
 import { refuse } from "../refusal";
-import type { Conversation } from "../store/conversations";
+import type { Chat, Conversation } from "../store/conversations";
 import { conversationRecord } from "../views/conversation";
 import {
   type Audience,
@@ -92,6 +92,10 @@ export function showChat(
   });
 }
 
+/** Who has captured the chat since he was last let in, and so may be locked out of it. */
+export const capturersIn = (chat: Pick<Chat, "details"> | null) =>
+  memberFlagsFrom(chat?.details.hasCaptured);
+
 /**
  * Whoever captures a chat is locked out of it, if the partner has asked for that. The partner's phone would do it,
  * but may be away, and meanwhile the sender's next connection, or another device of his, would let him in.
@@ -102,19 +106,22 @@ export function lockOutUponCapture(
   partner: Audience | null,
   { created }: { created: string },
 ): void {
-  const { blockUponSsFor, chatLockedFor, capturedAt, ...details } = chat?.details ?? {};
-  const last = recordFrom(capturedAt);
+  if (!chat) return;
+  const last = recordFrom(chat.details.capturedAt);
   // A repeat, for want of an answer, may come after the lock has been lifted.
-  const isRepeat = Number(created) <= numberFrom(last[from.account]);
-  if (isRepeat || !memberFlagsFrom(blockUponSsFor)[to]) return;
+  if (Number(created) <= numberFrom(last[from.account])) return;
 
   const lock = { [from.account]: true };
+  const isLocked = memberFlagsFrom(chat.details.blockUponSsFor)[to] === true;
   store.conversations.setDetails(chatId, {
-    ...details,
-    blockUponSsFor,
-    chatLockedFor: { ...memberFlagsFrom(chatLockedFor), ...lock },
+    ...chat.details,
     capturedAt: { ...last, [from.account]: Number(created) },
+    hasCaptured: { ...capturersIn(chat), ...lock },
+    ...(isLocked && {
+      chatLockedFor: { ...memberFlagsFrom(chat.details.chatLockedFor), ...lock },
+    }),
   });
+  if (!isLocked) return;
   const type = EConvoType.UPDATE_CHAT_LOCK;
   const event = { type, from: to, to: from.account, chatId, chatLockedFor: JSON.stringify(lock) };
   for (const audience of [ownDevicesOf(from), partner]) {

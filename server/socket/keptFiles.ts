@@ -5,6 +5,7 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { Context } from "../context";
 import type { DeviceRef } from "../store/devices";
 import type { Group } from "../store/groups";
+import { showsDelivery } from "../views/referral";
 import type { Audience } from "./gate";
 import type { Turns } from "./turns";
 
@@ -46,8 +47,10 @@ export function createKeptFiles({ store, settings }: Context, turns: Turns) {
     },
 
     /** The device has the file. */
-    release: (...claim: Parameters<typeof fileClaims.releaseMessage>) =>
-      removeIfUnclaimed(fileClaims.releaseMessage(...claim)),
+    release(device: DeviceRef, message: Parameters<typeof fileClaims.releaseMessage>[2]): void {
+      const hidesFrom = (author: string) => !showsDelivery(store, device.account, author);
+      removeIfUnclaimed(fileClaims.releaseMessage(device, hidesFrom, message));
+    },
 
     /** Nobody in the chat is to have them. */
     releaseFiles: (chatId: string, files: readonly string[]) =>

@@ -10,6 +10,7 @@ import {
 import type { Context } from "../context";
 import { inputOf } from "../input";
 import { Refusal, refuse } from "../refusal";
+import type { DeviceRef } from "../store/devices";
 import { MINUTE } from "../time";
 import type { createLines } from "./lines";
 import { createTally } from "./tally";
@@ -19,20 +20,24 @@ const RELAY_LIFE = 15 * MINUTE;
 const LARGEST_SIGNAL = 8 * 1024;
 
 const signal = z.looseObject({ to: z.string() });
+/** By which the phone registers the device that introduces itself so. */
+const introduction = z.looseObject({ deviceUdid: z.string() });
 
 type Handler = (payload: z.infer<typeof signal>) => void;
 
 /**
  * Lets two devices that sign in nowhere find each other, once one has read the other's code. No token
- * ever proves good here, so the lines let through no more than one pairing needs.
+ * ever proves good here, so the lines let through no more than one pairing needs. They get a relay once an
+ * account's phone has registered one of them, which it does over HTTP: strangers get none.
  */
 export function serveLinking(
   server: HttpServer,
-  { limiter, relay, addressOf }: Context,
+  { limiter, relay, addressOf, events }: Context,
   lines: ReturnType<typeof createLines>,
 ): { close(): void } {
   /** Both ways. */
   const partners = new Map<Socket, Socket>();
+  const introducedAs = new WeakMap<Socket, string>();
   const openByAddress = createTally();
   const io = lines.serve(
     server,
@@ -47,9 +52,17 @@ export function serveLinking(
     const isTaken = [scanner, waiting].some((socket) => socket && partners.has(socket));
     if (!waiting || waiting === scanner || isTaken) refuse("not_found");
     partners.set(scanner, waiting).set(waiting, scanner);
-    const iceServers = relay.serversFor(`link-${scanner.id}`, RELAY_LIFE);
-    for (const socket of [scanner, waiting]) socket.emit(LINKING_TOKEN, { token: { iceServers } });
   }
+
+  /** Before the phone hears that the device is registered, since it connects to it then. */
+  function nameRelay({ account, udid }: DeviceRef): void {
+    const iceServers = relay.serversFor(account, RELAY_LIFE);
+    for (const [socket, partner] of partners) {
+      if (introducedAs.get(socket) !== udid) continue;
+      for (const side of [socket, partner]) side.emit(LINKING_TOKEN, { token: { iceServers } });
+    }
+  }
+  events.on("deviceRegistered", nameRelay);
 
   io.on("connection", (socket) => {
     const address = lines.under(socket)?.address ?? "";
@@ -60,6 +73,8 @@ export function serveLinking(
       (payload) => {
         const partner = partners.get(socket);
         if (partner?.id !== payload.to) refuse("not_allowed");
+        const { deviceUdid } = introduction.safeParse(payload).data ?? {};
+        if (deviceUdid) introducedAs.set(socket, deviceUdid);
         partner?.emit(event, { ...payload, from: socket.id });
       };
     function serve(event: string, handle: Handler): void {
@@ -89,5 +104,10 @@ export function serveLinking(
     });
   });
 
-  return { close: () => io.engine.close() };
+  return {
+    close() {
+      events.off("deviceRegistered", nameRelay);
+      io.engine.close();
+    },
+  };
 }

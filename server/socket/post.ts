@@ -96,6 +96,9 @@ export function createPost(
   const devicesIn = ({ account, except }: Audience) =>
     devices.holding(account).filter(({ udid }) => udid !== except);
 
+  /** He hears of no want of room: by its end he would see when the other was here. */
+  const isBlocked = ({ closeness }: Audience) => closeness === "blocked";
+
   /** Sends the event to each of the audience's devices that is here, and keeps the item for all. */
   function distribute(
     audience: Audience,
@@ -106,6 +109,7 @@ export function createPost(
     const text = JSON.stringify(item.body);
     const kilobytes = Buffer.byteLength(text) / KB;
     limiter.hold(sizeLimit, kilobytes);
+    if (isBlocked(audience) && !hasRoom(context, audience)) return "kept";
     const copy = { isFromStranger: isFromStranger(audience), ...item };
     const presences = addressees.map((device) => {
       const present = connections.servedOn(device);
@@ -132,7 +136,7 @@ export function createPost(
     if (addressees.length === 0) return;
     const item = itemOf(notice);
     const isOwn = audience.closeness === "self";
-    if (!hasRoom(context, audience)) {
+    if (!isBlocked(audience) && !hasRoom(context, audience)) {
       if (isOwn || !notice.isErasure) putOff(audience);
       // The two have one chat, and its newest erasure covers those before.
       for (const device of addressees) {
@@ -204,7 +208,8 @@ export function createPost(
       keptFiles.follow(audience, addressees, envelope.message);
       if (addressees.length === 0) return "noDevice";
       const { from: sender, conversationId, message: body } = envelope;
-      if (!hasRoom(context, audience, hasTrait(body.type, "content"))) putOff(audience);
+      const isContent = hasTrait(body.type, "content");
+      if (!isBlocked(audience) && !hasRoom(context, audience, isContent)) putOff(audience);
       const item = { sender, conversationId, created: body.created, kind: kindOf(body.type), body };
       const sizeLimit = sizeLimitOf(body.type);
       return distribute(audience, addressees, item, {

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { DAY } from "../time";
 import type { Database } from "./database";
 import type { DeviceRef } from "./devices";
 
@@ -9,6 +10,22 @@ export interface NamingMessage {
 }
 
 const claimRow = z.object({ file: z.string() });
+const fullRow = claimRow.extend({ sender: z.string(), createdAt: z.number() });
+
+/** No closer can an author tell when somebody who hides that has fetched his file. */
+const HELD_IN_STEPS_OF = DAY;
+
+/** Whether the device's owner hides from them what has reached him. */
+type HidesFrom = (author: string) => boolean;
+
+type NamedLoosely = Pick<NamingMessage, "created"> & {
+  [Name in "conversationId" | "sender"]?: string | undefined;
+};
+
+interface Claims {
+  which: string;
+  values: (string | null)[];
+}
 
 /** Which devices have yet to fetch a message's file. Each release gives the files it concerned. */
 export function fileClaimStore(db: Database) {
@@ -17,31 +34,59 @@ export function fileClaimStore(db: Database) {
       .all(claimRow, `DELETE FROM fileClaims WHERE ${which} RETURNING file`, ...values)
       .map(({ file }) => file);
 
+  /**
+   * The device has these files, or needs them no more. Its address tells an author when his file goes: for whoever
+   * hides that, it stays for whole days, counted from when it came.
+   */
+  function giveUp({ account, udid }: DeviceRef, hidesFrom: HidesFrom, claims: Claims): string[] {
+    const own = "account = ? AND udid = ?";
+    const { which, values } = claims;
+    const given = db.all(
+      fullRow,
+      `SELECT file, sender, files.createdAt FROM fileClaims JOIN files ON id = file
+       WHERE ${own} AND ${which}`,
+      ...[account, udid, ...values],
+    );
+    for (const { file, sender, createdAt } of given) {
+      if (hidesFrom(sender)) {
+        const days = Math.floor((Date.now() - createdAt) / HELD_IN_STEPS_OF) + 1;
+        db.run(
+          `UPDATE fileClaims SET heldUntil = coalesce(heldUntil, ?) WHERE ${own} AND file = ?`,
+          ...[createdAt + days * HELD_IN_STEPS_OF, account, udid, file],
+        );
+      } else release(`${own} AND file = ?`, account, udid, file);
+    }
+    return given.map(({ file }) => file);
+  }
+
   return {
     /** Only a file's uploader can have it kept for somebody. */
     add({ account, udid }: DeviceRef, file: string, message: NamingMessage): void {
       db.run(
-        `INSERT OR IGNORE INTO fileClaims SELECT id, ?, ?, ?, owner, ? FROM files
+        `INSERT OR IGNORE INTO fileClaims (file, account, udid, conversationId, sender, created)
+         SELECT id, ?, ?, ?, owner, ? FROM files
          WHERE id = ? AND owner = ? AND kind = 'media'`,
         ...[account, udid, message.conversationId, message.created, file, message.sender],
       );
     },
 
-    releaseFile: ({ account, udid }: DeviceRef, file: string) =>
-      release("file = ? AND account = ? AND udid = ?", file, account, udid),
+    releaseFile: (device: DeviceRef, hidesFrom: HidesFrom, file: string) =>
+      giveUp(device, hidesFrom, { which: "file = ?", values: [file] }),
 
     /** Without chat and sender, whichever of the device's messages has that time. */
     releaseMessage: (
-      { account, udid }: DeviceRef,
-      created: string,
-      conversationId: string | null,
-      sender: string | null,
+      device: DeviceRef,
+      hidesFrom: HidesFrom,
+      { created, conversationId, sender }: NamedLoosely,
     ) =>
-      release(
-        `account = ? AND udid = ? AND created = ?
-         AND conversationId = coalesce(?, conversationId) AND sender = coalesce(?, sender)`,
-        ...[account, udid, created, conversationId, sender],
-      ),
+      giveUp(device, hidesFrom, {
+        which: `created = ? AND conversationId = coalesce(?, conversationId)
+                AND sender = coalesce(?, sender)`,
+        values: [created, conversationId ?? null, sender ?? null],
+      }),
+
+    /** What was held for the sake of who hides when he has fetched it. */
+    releaseHeld: () => release("heldUntil < ?", Date.now()),
 
     /** For everybody in the chat. */
     releaseFiles: (conversationId: string, files: readonly string[]) =>

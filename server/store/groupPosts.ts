@@ -134,7 +134,7 @@ export function groupPostStore(db: Database) {
     /** A device that is to have the post's file keeps it from being removed. */
     claimFile(post: number): void {
       db.run(
-        `INSERT OR IGNORE INTO fileClaims
+        `INSERT OR IGNORE INTO fileClaims (file, account, udid, conversationId, sender, created)
          SELECT files.id, account, udid, groupId, sender, created FROM groupPosts
          JOIN files ON files.id = file AND files.owner = sender AND files.kind = 'media'
          JOIN groupCopies ON post = groupPosts.id WHERE groupPosts.id = ?`,

@@ -496,6 +496,21 @@ const SEEN_BY_ERASER = `
   ALTER TABLE members ADD COLUMN seenUpTo INTEGER NOT NULL DEFAULT 0;
   UPDATE members SET seenUpTo = erasedUpTo`;
 
+const HELD_FILES = `
+  ALTER TABLE fileClaims ADD COLUMN heldUntil INTEGER;
+  CREATE INDEX fileClaimsHeld ON fileClaims (heldUntil) WHERE heldUntil IS NOT NULL`;
+
+/** Earlier reports count as one each, whoever sent them. */
+const REPORTS_BY_ORIGIN = `
+  ALTER TABLE reports ADD COLUMN origin TEXT NOT NULL DEFAULT '';
+  UPDATE reports SET origin = id;
+  DROP INDEX reportsByKind;
+  CREATE INDEX reportsByKind ON reports (kind, origin, id)`;
+
+/** Whoever had only a group's link was kept a view of all who were in it. */
+const NO_VISITORS_VIEWS =
+  "UPDATE groupMembers SET lastView = NULL WHERE standing = 'none' AND joinedAt = 0";
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -524,4 +539,7 @@ export const MIGRATIONS: readonly string[] = [
   TAKEN_BACK,
   FOUND_BY_INDEX,
   SEEN_BY_ERASER,
+  HELD_FILES,
+  REPORTS_BY_ORIGIN,
+  NO_VISITORS_VIEWS,
 ];

@@ -1,24 +1,30 @@
+import { hash } from "node:crypto";
 import type { Database } from "./database";
 
 type ReportKind = "abuse" | "clientLog" | "crash" | "databaseCrash";
 
-/** Anyone can send diagnostics, so only the newest are kept. Reports of abuse all stay. */
+/** Anyone can send diagnostics, so only some are kept. Reports of abuse all stay. */
 const DIAGNOSTICS_KEPT = 1000;
+/** Tells a flood from a crowd, and is too short to find out an address by. */
+const ORIGIN_LENGTH = 3;
 /** Callers choose the names, and the app has a few dozen. */
 const ACTIVITIES_KEPT = 1000;
 
 export function reportStore(db: Database) {
   return {
-    add(kind: ReportKind, account: string | null, body: object): void {
+    /** Once there are too many diagnostics, the oldest goes of whichever sender has most. */
+    add(kind: ReportKind, account: string | null, body: object, sender = account ?? ""): void {
+      const origin = hash("sha256", sender).slice(0, ORIGIN_LENGTH);
       db.transaction(() => {
         db.run(
-          "INSERT INTO reports (kind, account, at, body) VALUES (?, ?, ?, ?)",
-          ...[kind, account, Date.now(), JSON.stringify(body)],
+          "INSERT INTO reports (kind, account, at, body, origin) VALUES (?, ?, ?, ?, ?)",
+          ...[kind, account, Date.now(), JSON.stringify(body), origin],
         );
         if (kind === "abuse") return;
         db.run(
-          `DELETE FROM reports WHERE id IN
-           (SELECT id FROM reports WHERE kind = ? ORDER BY id DESC LIMIT -1 OFFSET ?)`,
+          `DELETE FROM reports WHERE (SELECT count(*) FROM reports WHERE kind = ?1) > ?2 AND id =
+           (SELECT min(id) FROM reports WHERE kind = ?1 GROUP BY origin
+            ORDER BY count(*) DESC, min(id) LIMIT 1)`,
           kind,
           DIAGNOSTICS_KEPT,
         );

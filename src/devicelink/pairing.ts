@@ -56,6 +56,8 @@ export interface Pairing {
   /** The other device's socket. */
   peerId: string;
   link: DeviceLink | undefined;
+  /** Resolves once the server has named the relay, without which nothing connects, or the pairing has ended. */
+  readonly relayed: Promise<void>;
   /** Rejects when the server refuses it. */
   tell(eventName: string, payload: object): Promise<void>;
   connect(options: { opensChannel: boolean; identity?: LinkIdentity }): DeviceLink;
@@ -83,6 +85,10 @@ export function beginPairing(role: Role): Pairing {
   /** Not before there is another device: a code may wait for its reader until the battery is flat. */
   let letSleep: (() => void) | undefined;
   let hasEnded = false;
+  let noteRelay = () => {};
+  const relayed = new Promise<void>((resolve) => {
+    noteRelay = resolve;
+  });
   let lose = (reason: string) => pairing.fail(new LinkError("sync_failed", reason));
 
   /** A step that fails ends the pairing. */
@@ -98,7 +104,7 @@ export function beginPairing(role: Role): Pairing {
     if (eventName === LINKING_TOKEN) {
       const { iceServers = [] } = checked(tokenShape, payload)?.token ?? {};
       configuration = { iceServers, iceTransportPolicy: "relay" };
-      return;
+      return noteRelay();
     }
     const signal = checked(signalShape, payload);
     if (!signal || (pairing.peerId && signal.from !== pairing.peerId)) return;
@@ -113,6 +119,7 @@ export function beginPairing(role: Role): Pairing {
     },
     peerId: "",
     link: undefined,
+    relayed,
 
     async tell(eventName, payload) {
       const reply = await socket?.ask(eventName, { ...payload, to: pairing.peerId });
@@ -156,6 +163,7 @@ export function beginPairing(role: Role): Pairing {
     end() {
       if (hasEnded) return;
       hasEnded = true;
+      noteRelay();
       if (current === pairing) current = undefined;
       clearTimeout(silence);
       socket?.close();

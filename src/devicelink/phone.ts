@@ -113,6 +113,8 @@ export function linkDevice(scanned: string): Pairing {
     // From now on the server keeps for the new device whatever comes.
     reading = readAccount(account);
     reading.catch(() => {});
+    await pairing.relayed;
+    if (pairing.hasEnded) return;
     const offer = await pairing.connect({ opensChannel: true }).createOffer({ isRestart: true });
     await pairing.tell("offer", { offer, userNumber: account });
   }

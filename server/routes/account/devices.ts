@@ -9,7 +9,7 @@ import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
 
 export function deviceRoutes(workplace: Workplace): void {
-  const { main, shared, store, settings, limiter, pushService } = workplace;
+  const { main, shared, store, settings, limiter, pushService, events } = workplace;
   const roleOf = (device: DeviceRef) => store.devices.find(device)?.role;
 
   function requirePrimary(caller: DeviceRef): void {
@@ -55,6 +55,7 @@ export function deviceRoutes(workplace: Workplace): void {
         store.devices.setSecondStepPending(device, false);
         store.devices.describe(device, details);
       });
+      events.emit("deviceRegistered", device);
       return "";
     },
   );

@@ -1,5 +1,4 @@
 import { z } from "zod";
-import { isBorrowedName } from "@/wire/names";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
@@ -12,9 +11,7 @@ import type { Workplace } from "../family";
 const NUMBERS_OFFERED = 5;
 
 const profile = z.object({
-  userName: field.personName
-    .min(1)
-    .refine((name) => !isBorrowedName(name), "expected a name of one's own"),
+  userName: field.ownName,
   pinStatus: field.pinLength,
   appVersion: optional(field.text()),
   deviceModel: optional(field.text()),

@@ -4,7 +4,7 @@ import type { GroupMember } from "../../store/groups";
 import type { Steps } from "../backlog";
 import type { Connection } from "../connections";
 import type { Hub } from "../hub";
-import { keyFor, viewOf, waitingRecord } from "./groupPost";
+import { keyFor, viewOf, waitingRecords } from "./groupPost";
 import { isInside, type Seat, seatIn } from "./rights";
 
 /** Whoever had to go, or was refused, sees that here; whoever has deleted the group doesn't get it back. */
@@ -37,7 +37,7 @@ export function* sendGroupPosts(hub: Hub, connection: Connection, upTo: number):
   let after = 0;
   while (true) {
     const { posts, hasMore } = store.groupPosts.page(connection, after, upTo);
-    const data = posts.map((waiting) => waitingRecord(hub, waiting, connection.account));
+    const data = waitingRecords(hub, posts, connection.account);
     post.send(connection, EGroupEvents.GET_ALL_GROUP_MESSAGES, { status: "ok", data, hasMore });
     if (!hasMore) return;
     after = posts.at(-1)?.id ?? upTo;

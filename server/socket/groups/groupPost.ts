@@ -3,9 +3,10 @@ import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { GroupKeyData } from "@/wire/socket/groups";
 import type { WaitingPost } from "../../store/groupPosts";
-import type { Group } from "../../store/groups";
+import type { Group, GroupMember } from "../../store/groups";
 import { DAY } from "../../time";
 import { describeGroup } from "../../views/group";
+import { showsDelivery } from "../../views/referral";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
 import { KB, SHARE_FOR_CONTENT, sizeLimitOf } from "../room";
@@ -191,14 +192,46 @@ export function tellInGroup(
   }
 }
 
-/** A post as its receiver finds it in the batch. */
-export function waitingRecord(hub: Hub, { body, ...post }: WaitingPost, account: string): object {
-  const group = hub.store.groups.find(post.groupId);
-  const record = { ...body, type: post.type, created: post.created, user: post.sender };
-  const personal = group && personalFields(hub, group, account, record);
-  // Without himself in that list the app would never look at it.
-  const remainingDeliveredTo = namesAwaited(record, account)
-    ? hub.store.groupPosts.awaited(post)
-    : [account];
-  return { ...recordFor(record, personal), remainingDeliveredTo };
+/**
+ * Who has yet to get the author's post, as far as he may know: whoever hides that from him is among them for
+ * good.
+ */
+function awaitedBy(
+  { store }: Hub,
+  post: Omit<WaitingPost, "body">,
+  silent: readonly GroupMember[],
+): string[] {
+  const isSilent = new Set(silent.map(({ account }) => account));
+  const wasThere = ({ standing, joinedAt }: GroupMember) =>
+    standing === "joined" && joinedAt <= Number(post.created);
+  return [
+    ...store.groupPosts.awaited(post).filter((account) => !isSilent.has(account)),
+    ...silent.filter(wasThere).map(({ account }) => account),
+  ];
+}
+
+/** Posts as their receiver finds them in the batch. */
+export function waitingRecords(hub: Hub, posts: readonly WaitingPost[], account: string): object[] {
+  const { store } = hub;
+  const silentByGroup = new Map<string, readonly GroupMember[]>();
+  function silentIn(groupId: string): readonly GroupMember[] {
+    const silent =
+      silentByGroup.get(groupId) ??
+      store.groups
+        .membersOf(groupId)
+        .filter((member) => !showsDelivery(store, member.account, account));
+    silentByGroup.set(groupId, silent);
+    return silent;
+  }
+
+  return posts.map(({ body, ...post }) => {
+    const group = store.groups.find(post.groupId);
+    const record = { ...body, type: post.type, created: post.created, user: post.sender };
+    const personal = group && personalFields(hub, group, account, record);
+    // Without himself in that list the app would never look at it.
+    const remainingDeliveredTo = namesAwaited(record, account)
+      ? awaitedBy(hub, post, silentIn(post.groupId))
+      : [account];
+    return { ...recordFor(record, personal), remainingDeliveredTo };
+  });
 }

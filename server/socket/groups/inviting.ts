@@ -1,13 +1,14 @@
 /** The ways into a group: an admin's invitation, its link, and a request that an admin grants. */
 import { EGroupTypes, EPushTypes } from "@/wire/enums";
 import { refuse } from "../../refusal";
+import type { GroupMember } from "../../store/groups";
 import type { Connection } from "../connections";
 import { reach } from "../gate";
 import type { Hub } from "../hub";
 import { isFromStranger } from "../room";
 import { type GroupRecord, shareInGroup, tellInGroup } from "./groupPost";
 import { adminsOf, join, participantsOf, sendAway } from "./members";
-import { hasJoined, isInside, type Seat } from "./rights";
+import { hasJoined, isAdmin, isInside, type Seat } from "./rights";
 
 interface Concerned {
   userNumbers: readonly string[];
@@ -124,7 +125,7 @@ export function uninvite(hub: Hub, caller: Connection, seat: Seat, userNumber: s
   tellInGroup(hub, caller, group, { to: [...participantsOf(hub, group), userNumber], event });
 }
 
-/** Both sides see the open requests change. */
+/** Both sides see the open requests change: the admins all of them, and whoever has asked his own. */
 export function announceRequests(
   hub: Hub,
   caller: Connection,
@@ -132,16 +133,20 @@ export function announceRequests(
   type: typeof EGroupTypes.REQUEST_TO_JOIN_GROUP | typeof EGroupTypes.CANCEL_PENDING_INVITE,
   requesters: readonly string[] = [],
 ): void {
-  const { membersOf } = hub.store.groups;
-  const members = membersOf(group.id);
-  const isAdded = ({ standing }: (typeof members)[number]) =>
+  const members = hub.store.groups.membersOf(group.id);
+  const isAdded = ({ standing }: GroupMember) =>
     standing === "joined" || standing === "invited" || standing === "left";
-  const list = (which: (member: (typeof members)[number]) => boolean) =>
-    JSON.stringify(members.filter(which).map(({ account }) => account));
-  const groupInfo = {
-    users: list(isAdded),
-    pendingRequests: list(({ request }) => request === "pending"),
-  };
-  const to = [...new Set([...adminsOf(hub, group), ...requesters])];
-  tellInGroup(hub, caller, group, { to, event: { type, groupInfo } });
+  const isPending = ({ request }: GroupMember) => request === "pending";
+
+  function tell(to: readonly string[], listed: readonly GroupMember[]): void {
+    const list = (which: typeof isAdded) =>
+      JSON.stringify(listed.filter(which).map(({ account }) => account));
+    const groupInfo = { users: list(isAdded), pendingRequests: list(isPending) };
+    tellInGroup(hub, caller, group, { to, event: { type, groupInfo } });
+  }
+  tell(adminsOf(hub, group), members);
+  const concerned = new Set(requesters);
+  for (const member of members) {
+    if (concerned.has(member.account) && !isAdmin(member)) tell([member.account], [member]);
+  }
 }

@@ -71,11 +71,14 @@ function settleAdmins(hub: Hub, from: Sender, group: Group): void {
   tellInGroup(hub, from, group, { to: participantsOf(hub, group), event });
 }
 
-/** From now on the group is to him as it is at this moment, unless he is in it or asked into it. */
-export function closeView(hub: Hub, id: string, account: string): void {
+/**
+ * From now on the group is to him as it is at this moment, unless he is in it or asked into it. One that was
+ * closed before shows him nothing newer.
+ */
+export function closeView(hub: Hub, id: string, account: string, wasInside = false): void {
   const seat = seatIn(hub, id, account);
-  if (!seat || isInside(seat.own)) return;
-  const lastView = { ...describeGroup(hub, seat.group, account) };
+  if (!seat || isInside(seat.own) || seat.own?.lastView) return;
+  const lastView = { ...describeGroup(hub, seat.group, account, wasInside) };
   hub.store.groups.setMember(id, account, { lastView });
 }
 
@@ -85,15 +88,15 @@ export function sendAway(
   account: string,
   standing: "left" | "deleted" | "declined" | "uninvited",
 ): void {
-  const isRefused = seatIn(hub, id, account)?.own?.request === "refused";
+  const own = seatIn(hub, id, account)?.own;
   hub.store.groups.setMember(id, account, {
     standing,
     // Or he would take the group off his phone, and come back by the same link.
-    request: isRefused ? "refused" : "none",
+    request: own?.request === "refused" ? "refused" : "none",
     isAdmin: false,
     isInvitedAdmin: false,
   });
-  closeView(hub, id, account);
+  closeView(hub, id, account, isInside(own));
 }
 
 /** He has deleted the group, so it goes from his other devices too, once they are here. */

@@ -2,6 +2,7 @@
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { GroupPost } from "../../store/groupPosts";
+import { showsDelivery } from "../../views/referral";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
 import { hasRoomInGroups, serversCreated, shareInGroup } from "./groupPost";
@@ -10,20 +11,13 @@ import { hasJoined, seatIn } from "./rights";
 /** Nothing is left for him to fetch. */
 const IS_COMPLETE = "pendingDownloads";
 
-/**
- * Despite its name, the setting is on while it is shown what has reached him. Whom he has blocked would
- * see by that when he is here.
- */
-const isSilent = ({ store }: Hub, account: string, author: string) =>
-  !store.accounts.get(account).profile.hideDS || store.contacts.between(account, author).isBlocked;
-
 /** One report for each author and group; none of who hides from him what has reached him. */
 export function reportDelivery(hub: Hub, receiver: Sender, posts: readonly GroupPost[]): void {
   const { account } = receiver;
   const byAuthor = new Map<string, GroupPost[]>();
   for (const post of posts) {
     if (post.sender === account || !hasTrait(post.type, "content")) continue;
-    if (isSilent(hub, account, post.sender)) continue;
+    if (!showsDelivery(hub.store, account, post.sender)) continue;
     const name = `${post.groupId} ${post.sender}`;
     byAuthor.set(name, [...(byAuthor.get(name) ?? []), post]);
   }
@@ -42,7 +36,7 @@ function reportTo(hub: Hub, receiver: Sender, posts: readonly GroupPost[]): void
     created: posts.map((post) => post.created),
     userNumber: account,
     type: IS_COMPLETE,
-    silent: members.filter((member) => isSilent(hub, member, sender)),
+    silent: members.filter((member) => !showsDelivery(hub.store, member, sender)),
   });
   const record = { type, created, time: created, user: account, content };
   const chat = { chatId: groupId, conversationId: groupId };

@@ -9,7 +9,7 @@ import { SENDABLE, SENDABLE_TO_SOME } from "./rights";
 
 const groupId = field.textOrNumber(20).pipe(z.string().regex(/^\d{10,20}$/));
 const numbers = z.array(field.userNumber).max(1000);
-const groupName = field.personName.min(1);
+const groupName = field.ownName;
 const groupDescription = field.text(1000).trim();
 const pushId = optional(field.text());
 

@@ -7,6 +7,7 @@ import { optional } from "../../http/fields";
 import { listIn } from "../../input";
 import { refuse } from "../../refusal";
 import { byMember } from "../../views/conversation";
+import { showsDelivery } from "../../views/referral";
 import { announceChat, chatIdOf, lockOutUponCapture, openChat, pairOf, partnerIn } from "../chats";
 import type { Connection } from "../connections";
 import { wasErased } from "../erasure";
@@ -137,6 +138,8 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   // A refusal further down undoes this too.
   if (isCopiedToOwnDevices(message.type)) post.deliver(otherDevicesOf(caller), asOwnCopy(envelope));
   if (to === account) return SAVED;
+
+  if (message.type === EMsgTypes.delivery && !showsDelivery(hub.store, account, to)) return SAVED;
 
   // Whoever isn't wanted hears what he would hear if the other were away.
   const pair = pairOf(hub, caller, to);

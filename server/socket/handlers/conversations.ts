@@ -5,7 +5,16 @@ import { locksSetBy } from "@/wire/socket/chatLocks";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
-import { announceChat, chatIdOf, openChat, pairOf, partnerIn, showChat } from "../chats";
+import type { Chat } from "../../store/conversations";
+import {
+  announceChat,
+  capturersIn,
+  chatIdOf,
+  openChat,
+  pairOf,
+  partnerIn,
+  showChat,
+} from "../chats";
 import type { Connection } from "../connections";
 import { eraseForBoth, eraseForSelf } from "../erasure";
 import { admit, otherDevicesOf, ownDevicesOf, type Pair } from "../gate";
@@ -85,10 +94,13 @@ const convoConfig = z.discriminatedUnion("type", [creation, revival, change, mut
 
 type LockMaps = z.infer<typeof lockMaps>;
 
-function mergeLocks(stored: LockMaps, given: LockMaps, pair: Pair): LockMaps {
-  const allowed = locksSetBy(pair.from.account, pair.to, {
+/** Nobody is locked out who has captured nothing: he couldn't lift it. */
+function mergeLocks(stored: LockMaps, given: LockMaps, { from, to, chat }: Pair): LockMaps {
+  const mayBeLocked = stored.chatLockedFor[to] || capturersIn(chat)[to];
+  const isClaim = given.chatLockedFor[to] && !mayBeLocked;
+  const allowed = locksSetBy(from.account, to, {
     enableChatLockObj: given.enableChatLock,
-    chatLockedForObj: given.chatLockedFor,
+    chatLockedForObj: isClaim ? {} : given.chatLockedFor,
     blockUponSsForObj: given.blockUponSsFor,
   });
   return {
@@ -154,6 +166,16 @@ function detailsAfter(input: z.infer<typeof change>, pair: Pair): Record<string,
   }
 }
 
+/** It takes another capture to lock him out again. */
+function forgivingWhoIsLetIn(before: Chat, details: Chat["details"]): Chat["details"] {
+  const isLocked = memberFlagsFrom(details.chatLockedFor);
+  const wasLocked = Object.entries(memberFlagsFrom(before.details.chatLockedFor));
+  const letIn = wasLocked.filter(([member, was]) => was && !isLocked[member]);
+  if (letIn.length === 0) return details;
+  const forgiven = Object.fromEntries(letIn.map(([member]) => [member, false]));
+  return { ...details, hasCaptured: { ...capturersIn(before), ...forgiven } };
+}
+
 /** Whoever is away learns of it from the next `INIT`. */
 function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): void {
   const { type, to } = input;
@@ -165,7 +187,8 @@ function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): voi
   if (!pair.chat || !partner) return;
 
   const changes = detailsAfter(input, pair);
-  hub.store.conversations.setDetails(id, { ...pair.chat.details, ...changes });
+  const details = { ...pair.chat.details, ...changes };
+  hub.store.conversations.setDetails(id, forgivingWhoIsLetIn(pair.chat, details));
   const asTexts = Object.entries(changes).map(([name, map]) => [name, JSON.stringify(map)]);
   const news =
     type === EConvoType.UPDATE_CHAT_LOCK

@@ -169,10 +169,8 @@ export function groupHandlers(router: Router, hub: Hub): void {
 
   router.on(EGroupEvents.GET_GROUP_DETAIL_BY_ID, oneGroup, (input, { account }) => {
     const seat = seatIn(hub, input.groupId, account) ?? refuse("not_allowed");
-    const seesAll = isInside(seat.own) || cameByLink(seat);
-    if (!seesAll && !isListedFor(seat)) refuse("not_allowed");
-    const describe = seesAll ? describeGroup : viewOf;
-    return { status: "ok", response: describe(hub, seat.group, account) };
+    if (!cameByLink(seat) && !isListedFor(seat)) refuse("not_allowed");
+    return { status: "ok", response: viewOf(hub, seat.group, account) };
   });
 
   router.on(
@@ -195,7 +193,7 @@ export function groupHandlers(router: Router, hub: Hub): void {
       const seat = seatIn(hub, id, caller.account);
       const post = store.groupPosts.named(id, author, messageId);
       if (!seat || !post || !hasJoined(seat.own)) return;
-      keptFiles.release(caller, post.created, id, author);
+      keptFiles.release(caller, { created: post.created, conversationId: id, sender: author });
       reportDelivery(hub, caller, [post]);
     },
   );

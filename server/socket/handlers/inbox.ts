@@ -45,8 +45,8 @@ export function inboxHandlers(router: Router, { store, keptFiles }: Hub): void {
   router.on(
     "removeFileReference",
     fileReference,
-    ({ messageId, conversationId, sender }, caller) =>
-      keptFiles.release(caller, messageId, conversationId ?? null, sender ?? null),
+    ({ messageId: created, conversationId, sender }, caller) =>
+      keptFiles.release(caller, { created, conversationId, sender }),
     WHILE_LEAVING,
   );
 

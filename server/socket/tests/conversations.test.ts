@@ -148,7 +148,7 @@ describe("conversations", () => {
     );
   });
 
-  test("nobody lifts the screenshot lock that he is under", async () => {
+  test("nobody is locked out who has captured nothing, nor lifts the lock that he is under", async () => {
     const [a, b] = [await connect(ada), await connect(bob)];
     await a.ask("convoConfig", creation());
     const locks = (to: string, isOn: boolean) => ({
@@ -158,12 +158,25 @@ describe("conversations", () => {
       enableChatLock: JSON.stringify({ [ada.number]: isOn, [bob.number]: isOn }),
       chatLockedFor: JSON.stringify({ [ada.number]: isOn }),
     });
+    const details = () => server.store.conversations.find(ada.number, chatId)?.details;
+    const capture = (created: string) =>
+      a.ask("chatConfig", toBob(created, { type: "screenShot", content: created }));
+    await b.ask("convoConfig", locks(ada.number, true));
+    expect(details()?.chatLockedFor).toEqual({});
+
+    await capture("1");
     await b.ask("convoConfig", locks(ada.number, true));
     await a.ask("convoConfig", locks(bob.number, false));
-    expect(server.store.conversations.find(ada.number, chatId)?.details).toMatchObject({
+    expect(details()).toMatchObject({
       enableChatLock: { [ada.number]: false, [bob.number]: true },
       chatLockedFor: { [ada.number]: true },
     });
+
+    for (const isOn of [false, true]) await b.ask("convoConfig", locks(ada.number, isOn));
+    expect(details()).toMatchObject({ chatLockedFor: { [ada.number]: false } });
+    await capture("2");
+    await b.ask("convoConfig", locks(ada.number, true));
+    expect(details()).toMatchObject({ chatLockedFor: { [ada.number]: true } });
   });
 
   test("whoever captures a chat is locked out of it at once, and not again by a repeat", async () => {

@@ -416,10 +416,20 @@ describe("a group of two", () => {
       ["has blocked him", () => server.store.contacts.block(bob.number, ada.number)],
     ])("no author learns that his words have reached whoever %s", async (_, arrange) => {
       arrange();
+      const { udid } = addDevice(server.store, ada.number, "linked");
+      const tablet = {
+        ...ada,
+        udid,
+        token: server.store.tokens.issue({ kind: "user", account: ada.number, udid }),
+      };
+      const awaited = async () => (await waitingFor(tablet)).at(-1)?.remainingDeliveredTo;
       const message = await write(phone, "hello");
+      const before = await awaited();
+      expect(before).toContain(bob.number);
       await acknowledge(bobs, [{ ...message, user: ada.number }]);
       expect(await contentsFor(bob)).toEqual([]);
       expect((await heardBy(phone)).map(({ type }) => type)).not.toContain("DELIVERY");
+      expect(await awaited()).toEqual(before);
     });
 
     test("the group's picture is its admins' to take away, whoever uploaded it", async () => {
@@ -536,6 +546,16 @@ describe("a group of two", () => {
   });
 });
 
+test("no group passes for the service", async () => {
+  const create = (groupName: string) => config(phone, "CREATE_GROUPV4", { groupName });
+  for (const name of ["ʏᴀʀᴠᴏ", "Y.a.r.v.o support"]) {
+    expect(await create(name)).toMatchObject({ status: "error" });
+  }
+  await create("Harry Arvola");
+  const rename = { subType: "GROUP_NAME", groupName: "Yarvo" };
+  expect(await config(phone, "CONFIG_CHANGE", rename)).toMatchObject({ status: "error" });
+});
+
 describe("by link", () => {
   const check = async (socket: RawSocket, inviteLink: unknown) =>
     recordFrom(await socket.ask("CHECK_GROUP_INVITE_LINK", { inviteLink }));
@@ -577,6 +597,46 @@ describe("by link", () => {
     const expired = { data: { statusCode: "expired" } };
     expect(await cleos.ask("REQUEST_TO_JOIN", { groupId })).toMatchObject(expired);
     expect(await check(cleos, newLink)).toMatchObject({ status: "ok" });
+  });
+
+  test("whoever has only its link sees a name, a picture and a size, and of the lists himself", async () => {
+    const [cleo, dan] = [await signUpWithKeys(server, "Cleo"), await signUpWithKeys(server, "Dan")];
+    server.store.contacts.befriend(ada.number, dan.number, "Dan");
+    const link = await open({ groupDescription: "We meet at the old mill" });
+    await invite(bob, dan);
+    await config(await connect(bob), "ADD_USERV2");
+    const cleos = await connect(cleo);
+    const seen = { groupName: "Open", memberCount: 2, groupDescription: "", pendingRequests: "[]" };
+    const answer = (await check(cleos, link)).data;
+    expect(answer).toMatchObject(seen);
+    await cleos.ask("REQUEST_TO_JOIN", { groupId });
+    const asked = { ...seen, pendingRequests: JSON.stringify([cleo.number]) };
+    const described = await cleos.ask("GET_GROUP_DETAIL_BY_ID", { groupId });
+    expect(described).toMatchObject({ response: asked });
+    const listed = await groupsListedFor(cleo);
+    expect(listed).toMatchObject([asked]);
+    await cleos.ask("CANCEL_PENDING_INVITE", { groupId });
+    const told = JSON.stringify([answer, described, listed, await heardBy(cleos)]);
+    for (const { number } of [ada, bob, dan]) expect(told).not.toContain(number);
+  });
+
+  test("whoever is put out sees the group as it was then, though he once came by its link", async () => {
+    const link = await open({ isPublicGroup: true });
+    const bobs = await connect(bob);
+    await check(bobs, link);
+    await bobs.ask("addUserDirectToPublicGroup", { groupId });
+    await config(bobs, "CREATE_MESSAGE", {
+      message: groupMessage("REMOVE_USER", { content: bob.number }),
+    });
+    await config(phone, "CONFIG_CHANGE", { subType: "GROUP_NAME", groupName: "Without him" });
+    const cleo = await signUpWithKeys(server, "Cleo");
+    server.store.contacts.befriend(ada.number, cleo.number, "Cleo");
+    await invite(cleo);
+    const view = { groupName: "Open", groupParticipants: JSON.stringify([ada.number]) };
+    const described = () => bobs.ask("GET_GROUP_DETAIL_BY_ID", { groupId });
+    expect(await described()).toMatchObject({ response: view });
+    await bobs.ask("REMOVE_USER_FROM_GROUP_USER", { groupId });
+    expect(JSON.stringify(await described())).not.toContain(cleo.number);
   });
 
   test("whoever is put out of a public group, or refused, isn't let back in by the same link", async () => {

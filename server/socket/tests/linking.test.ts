@@ -55,11 +55,28 @@ describe("linking two devices", () => {
       .poll(() => phone.heard.at(-1))
       .toEqual(["deviceInfo", { to: phone.id, from: laptop.id }]);
     expect(laptop.heard).toMatchObject([
-      ["getToken", { token: { iceServers: [{ urls: [expect.stringMatching(/^turn:/)] }] } }],
       ["deviceScanned", { userNumber: "111111111", from: phone.id }],
     ]);
     expect(stranger.heard).toEqual([]);
-    const [{ username }] = Object(laptop.heard[0]?.[1]).token.iceServers;
+  });
+
+  test("they get a relay for some minutes once an account's phone has registered one of them", async () => {
+    const [laptop, phone, stranger] = [await connect(), await connect(), await connect()];
+    await tell(phone, "deviceScanned", laptop);
+    await tell(laptop, "deviceInfo", phone, { deviceUdid: "the laptop's" });
+    const ada = await signUpRaw(server, "Ada");
+    await ada.read("POST users/device", { deviceUdid: "another" });
+    await tell(laptop, "candidate", phone);
+    const heardBy = ({ heard }: Device) => heard.map(([event]) => event);
+    expect(heardBy(phone)).toEqual(["deviceInfo", "candidate"]);
+
+    await ada.read("POST users/device", { deviceUdid: "the laptop's" });
+    for (const device of [laptop, phone]) {
+      await expect.poll(() => heardBy(device).at(-1)).toBe("getToken");
+    }
+    expect(heardBy(stranger)).toEqual([]);
+    const [{ urls, username }] = Object(phone.heard.at(-1)?.[1]).token.iceServers;
+    expect(urls).toEqual([expect.stringMatching(/^turn:/)]);
     const secondsLeft = Number.parseInt(username, 10) - Date.now() / 1000;
     expect(secondsLeft).toBeLessThan(20 * 60);
   });

@@ -95,18 +95,21 @@ describe("sizes", () => {
   test("somebody who is blocked gets a few short notices of his own block through, and true ones", async () => {
     server.store.contacts.block(bob.number, ada.number);
     const sender = await connect(ada);
+    const answers = new Set<string>();
     for (let round = 1; round <= 100; round++) {
       const [created, filler] = [String(round), padding(round % 2 ? 100 : 1)];
       const data = { created, blocked: true, filler };
-      await sender.ask("UPDATE_USER_REAL_TIMEINFO", {
-        type: "changeBlockStatus",
-        to: bob.number,
-        data,
-      });
+      const notice = { type: "changeBlockStatus", to: bob.number, data };
       const action = { type: "friendAction", content: '{"eventType":"block"}', filler };
-      await sender.ask("FRIEND_ACTION_CHANGED", toBob(created, action).message);
+      const replies = [
+        await sender.ask("UPDATE_USER_REAL_TIMEINFO", notice),
+        await sender.ask("FRIEND_ACTION_CHANGED", toBob(created, action).message),
+      ];
+      answers.add(JSON.stringify([round % 2, replies]));
     }
     expect(waitingForBob()).toBeLessThan(30);
+    // By a refusal that ends she would see when he was here.
+    expect(answers.size).toBe(2);
     const [notice] = (await connect(bob)).payloadsOf("UPDATE_USER_REAL_TIMEINFO");
     expect(notice).toHaveProperty("data", { created: expect.any(String), blocked: false });
   });

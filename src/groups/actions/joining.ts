@@ -65,6 +65,8 @@ export async function answerAdminInvitation(groupId: string, isAccepted: boolean
   const subType = isAccepted ? EGroupTypes.ACCEPT_ADMIN_INVITE : EGroupTypes.REJECT_ADMIN_INVITE;
   await changeGroup(own, [{ type: EGroupTypes.CONFIG_CHANGE, subType, groupId }]);
   await removeAdminOffer(groupId, own.account);
+  // Only admins are told who asks to join.
+  if (isAccepted) inBackground("Reading who asks to join", refreshGroup(groupId, own.account));
 }
 
 export async function refresh(groupId: string): Promise<void> {

@@ -29,7 +29,8 @@ test("who comes by the link asks, and an admin lets him in or not", async () => 
   const dan = await openMember(server, "Dan");
   const link = await ada.groupActions.resetLink(groupId);
   await dan.checkGroupLinkValidOrNot(link);
-  expect(await groupOn(dan, groupId)).toMatchObject({ groupName: "Walkers" });
+  const visited = { groupName: "Walkers", memberCount: 2, chatContainIDs: [], admin: [] };
+  expect(await groupOn(dan, groupId)).toMatchObject(visited);
 
   const asking = { pendingRequests: [dan.userNumber], rejectedRequests: [] };
   const refused = { pendingRequests: [], rejectedRequests: [dan.userNumber] };
@@ -123,6 +124,20 @@ test("an invitation can be declined and withdrawn, and given again", async () =>
   for (const phone of [ada, ben]) {
     await eventually(() => wordsOn(phone, groupId)).toEqual(["after all"]);
   }
+});
+
+test("who becomes an admin learns who asks to join", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const dan = await openMember(server, "Dan");
+  await dan.checkGroupLinkValidOrNot(await ada.groupActions.resetLink(groupId));
+  await dan.groupActions.askToJoin(groupId);
+  await ada.groupActions.inviteAdmin(groupId, ben.userNumber);
+  const asked = { invitedAdmins: [ben.userNumber], pendingRequests: [] };
+  await eventually(() => groupOn(ben, groupId)).toMatchObject(asked);
+  await ben.groupActions.answerAdminInvitation(groupId, true);
+  const pendingRequests = [dan.userNumber];
+  await eventually(() => groupOn(ben, groupId)).toMatchObject({ pendingRequests });
 });
 
 test("whoever was away learns that he is out, also by what he did on his other phone", async () => {

@@ -163,15 +163,15 @@ export async function ensureConversation(
     assertSignedIn(account);
     const asked = { ...chat };
     const held = await askAbout(chat.chatId, account);
-    const isAnyoneDeleted = Object.values(held?.fields.isDeleted ?? {}).includes(true);
+    const isDeleted = held?.fields.isDeleted?.[account] === true;
     // Begun again on this device, or left out of the server's lists, it knows nothing of what was set in it.
-    if (held && (isAnyoneDeleted || held.fields.created !== asked.created)) {
+    if (held && (isDeleted || held.fields.created !== asked.created)) {
       // Whether it is a request for the account is settled where that is answered.
       const fields = { ...held.fields, isSpam: chat.isSpam };
       await updateChat(chat, { ...held, fields }, account, asked);
     }
     const isInFriendsSpam =
-      held && !isAnyoneDeleted ? held.fields.isInFriendsSpam : await announce(chat, to, held);
+      held && !isDeleted ? held.fields.isInFriendsSpam : await announce(chat, to, held);
     if (isInFriendsSpam !== chat.isInFriendsSpam) {
       await dbService.updateConversationsbyId(chat.chatId, { isInFriendsSpam }, account);
     }
@@ -202,7 +202,7 @@ export async function introduceChat(to: string, account: string): Promise<void> 
 }
 
 /**
- * Asks how the chat stands at the server. The friend may have deleted it, so the next send asks again. The
+ * Asks how the chat stands at the server. Another device may have deleted it, so the next send asks again. The
  * stored chat takes over its timer and its offline lock. In the rest it may be ahead: a screenshot has locked it
  * before the friend says so, and it stands where its last message does, though later ones were erased.
  */

@@ -106,6 +106,8 @@ const DETAIL_FIELDS = {
   /** Anybody may join by its link, and every message has a key of its own. */
   isPublicGroup: isOn,
   categoryId: textFrom,
+  /** All that a group's visitor is told of who is in it. */
+  memberCount: numberFrom,
 };
 
 const FIELDS = {

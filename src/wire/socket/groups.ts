@@ -34,6 +34,7 @@ export type GroupKeyData = z.output<typeof groupKeyDataShape>;
 /**
  * A group in the server's words, the same in `INIT`, in an event's `groupInfo`, in the answer to a
  * link and in the `response` of `GET_GROUP_DETAIL_BY_ID`. Lists are JSON text, times milliseconds.
+ * Whoever is neither in it nor invited finds himself alone in the lists, and no words but the name.
  */
 export interface ServerGroup {
   groupId: string;
@@ -44,6 +45,8 @@ export interface ServerGroup {
   createdBy: string;
   createdDate: string;
   lastUpdate: string;
+  /** How many have joined. */
+  memberCount: number;
   admins: string;
   invitedAdmins: string;
   /** Who has joined. */
@@ -55,9 +58,9 @@ export interface ServerGroup {
   rejectedUsers: string;
   /** Whose invitation an admin withdrew. */
   removedRequests: string;
-  /** Who asks to join. */
+  /** Who asks to join: for admins, and for himself. */
   pendingRequests: string;
-  /** Whose request an admin refused. */
+  /** Whose request an admin refused, likewise. */
   rejectedRequests: string;
   whoCanPost: WHOCANPOSTINGROUP;
   isPublicGroup: boolean;

@@ -11,5 +11,8 @@ export const LINKING_SIGNALS = ["deviceInfo", "offer", "answer", "candidate"] as
 /** From the device that has read the code. Refused when nobody waits behind it. */
 export const DEVICE_SCANNED = "deviceScanned";
 
-/** From the server, to both of a pair: the relay that they may use for some minutes. */
+/**
+ * From the server, to both of a pair, once the phone has registered the other device: the relay that they may use
+ * for some minutes.
+ */
 export const LINKING_TOKEN = "getToken";

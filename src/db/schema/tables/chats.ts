@@ -59,6 +59,7 @@ export const chatTables = {
       chatColors: "TEXT",
       isPublicGroup: "INTEGER DEFAULT 0",
       categoryId: "TEXT",
+      memberCount: "INTEGER DEFAULT 0",
     },
     indexes: {
       byChat: { on: "isChatFor, chatId", unique: true },

@@ -3,6 +3,7 @@ import { translateText } from "@/core/texts";
 import { watchPresence } from "@/ui/chat/pair/header/presence";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import type { ChatDetails } from "@/wire/records/conversation";
+import { isUnseen } from "../chat/size";
 import { openMemberPicker } from "../openers";
 import styles from "./details.module.css";
 import { MemberRow } from "./MemberRow";
@@ -43,7 +44,8 @@ export function MemberList({ group, isAdmin }: { group: ChatDetails; isAdmin: bo
   ];
   const hidden = members.length - SHOWN_AT_FIRST;
   const shown = isExpanded ? ordered : ordered.slice(0, SHOWN_AT_FIRST);
-  const count = members.filter((member) => !group.rejectedUsers.includes(member)).length;
+  const listed = members.filter((member) => !group.rejectedUsers.includes(member)).length;
+  const count = isUnseen(group) ? group.memberCount : listed;
 
   return (
     <Block title={`${translateText("MEMBERS")} (${count})`}>

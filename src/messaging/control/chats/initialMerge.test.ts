@@ -1,4 +1,4 @@
-import { chatOf, eventually, say } from "@testing/phones/chatting";
+import { chatOf, eventually, say, sendByHand } from "@testing/phones/chatting";
 import {
   chatOn,
   chattingPair,
@@ -12,7 +12,7 @@ import {
 import { befriend, openMessenger } from "@testing/phones/messenger";
 import { describe, expect, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
-import { ECALLSTATES, EConvoType, EScoketEvents } from "@/wire/enums";
+import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 
 withServer();
 
@@ -21,6 +21,7 @@ describe("the lists of a new connection", () => {
     const { ada, bob, chatId } = await chattingPair();
     const own = { isFavorite: true, chatPinTime: "5", updated: String(Date.now() + 60_000) };
     await bob.dbService.updateConversationsbyId(chatId, own);
+    await sendByHand(bob, ada, { type: EMsgTypes.screenShot, content: "-" });
     await bob.goOffline();
     await bob.dbService.updateConversationChatLockOnSS(chatId, {
       chatLockedForObj: { [ada.userNumber]: true },

@@ -47,6 +47,7 @@ const GROUP_FIELDS: readonly FieldName[] = [
   "invitedAdmins",
   "isPublicGroup",
   "categoryId",
+  "memberCount",
 ];
 
 /** A friend opened it while none of the account's devices was there to say that it is protected. */

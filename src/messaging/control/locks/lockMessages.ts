@@ -74,12 +74,13 @@ const applyScreenshotLocks: LockChange = async (
   content,
 ) => {
   const claimed = locksSetBy(friend.userNumber, account, content);
-  // A lock-out comes without a message. So one that waited here may be older than the lock that the
-  // server's list of chats has just brought.
-  const changes = road === "batch" ? { ...claimed, chatLockedForObj: {} } : claimed;
+  // A lock-out comes without a message, from the server, which knows of the capture. So a message only lets
+  // in, and one that waited here may be older than the lock that the server's list of chats has just brought.
+  const isStale = road === "batch" || claimed.chatLockedForObj[account];
+  const changes = isStale ? { ...claimed, chatLockedForObj: {} } : claimed;
   const { enableChatLockObj } = await mergeChatLocks(chatId, changes, account);
   // But it has answered the request, and the later lock allows another one.
-  if (changes !== claimed && account in claimed.chatLockedForObj) {
+  if (road === "batch" && account in claimed.chatLockedForObj) {
     await dbService.resetSsUnblockRequestFor(chatId, account, account);
   }
   if (globalState.currentChat === chatId) {

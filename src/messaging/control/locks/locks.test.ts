@@ -51,6 +51,22 @@ test("a screenshot locks its taker out, who can't lift that or the other's prote
   expect(await rowsOn(ada, chatId, EMsgTypes.screenShotProtection)).toHaveLength(1);
 });
 
+test("nobody is locked out by his friend's word alone, who says that he has taken a screenshot", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const b = bob.userNumber;
+  const locks = { chatLockedForObj: { [b]: true }, enableChatLockObj: { [ada.userNumber]: true } };
+  const content = JSON.stringify({ ...locks, messageNotAdded: true });
+  await sendByHand(ada, bob, { type: EMsgTypes.chatLockOnSSMsg, content });
+  ada.messagesService.emitChatLockDataToServer({ chatId, to: b, ...locks });
+  await say(ada, bob, "after");
+  await eventually(() => rowsOn(bob, chatId)).toContain("after");
+  expect(await chatOn(bob, chatId)).toMatchObject({
+    enableChatLock: { [ada.userNumber]: true },
+    chatLockedFor: {},
+  });
+  expect((await chatOn(bob, chatId))?.chatLockedFor[b]).toBeFalsy();
+});
+
 test("a screenshot locks its taker out, also when a kill comes in between", async () => {
   const { ada, bob, chatId } = await chattingPair();
   await ada.dbService.saveBlockUponSsNumbers([bob.userNumber]);

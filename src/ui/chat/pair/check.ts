@@ -25,12 +25,12 @@ function takeSettings(session: PairSession, held: ServerChat | null, asked: Pair
 
 /** Whoever comes back to a request that they deleted means to talk. */
 async function settleRequests(session: PairSession, { fields }: ServerChat): Promise<void> {
-  const { me, peer } = session.get();
+  const { me } = session.get();
   const { isDeleted = {}, isSpam, isInFriendsSpam = false } = fields;
-  if (Boolean(isDeleted[me]) === Boolean(isDeleted[peer.person.userNumber])) return;
+  if (!isDeleted[me]) return;
 
   session.set({ isInFriendsSpam });
-  if (isDeleted[me] && isSpam) await acceptRequest(session);
+  if (isSpam) await acceptRequest(session);
 }
 
 /** Does nothing without a connection: every new connection asks again. */

@@ -6,6 +6,7 @@ import headerStyles from "@/ui/chat/header/header.module.css";
 import { GroupAvatar } from "@/ui/kit/avatar/Avatar";
 import { openGroupDetails } from "../../openers";
 import { useGroup, useGroupSession } from "../context";
+import { isUnseen, sizeText } from "../size";
 
 const NAMED_MEMBERS = 4;
 
@@ -19,7 +20,8 @@ function MemberName({ userNumber, isMe }: { userNumber: string; isMe: boolean })
 
 function Members() {
   const me = useGroup((state) => state.me);
-  const members = useGroup(({ chat }) => chat.chatContainIDs);
+  const group = useGroup(({ chat }) => chat);
+  const members = group.chatContainIDs;
   // Between two people the reader is named too, so that the line isn't a single name.
   const shown = members.length > 2 ? members.filter((member) => member !== me) : members;
   return (
@@ -33,6 +35,7 @@ function Members() {
         </Fragment>
       ))}
       {shown.length > NAMED_MEMBERS && "…"}
+      {isUnseen(group) && sizeText(group)}
     </span>
   );
 }

@@ -12,6 +12,7 @@ import { usersOf } from "@/wire/records/conversation";
 import { openGroupDetails, openMemberPicker } from "../../openers";
 import { useGroup, useGroupSession } from "../context";
 import { isGroupAdmin } from "../kind";
+import { isUnseen, sizeText } from "../size";
 import styles from "./intro.module.css";
 
 /** Invited, and neither in nor withdrawn. */
@@ -109,6 +110,7 @@ export function EmptyGroupMessage() {
           <p>{translateText("ADDED_YOU_TO_THIS_GROUP", memberNameOf(founder))}</p>
         )}
         {!isAdmin && <Strip title={translateText("GROUP_MEMBERS")} people={group.chatContainIDs} />}
+        {isUnseen(group) && <p>{sizeText(group)}</p>}
         <Strip title={translateText("PENDING_INVITES")} people={pendingInvites(group, me)} />
         {isAdmin ? (
           <FirstSteps groupId={group.chatId} />

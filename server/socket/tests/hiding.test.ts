@@ -1,0 +1,66 @@
+/** What somebody hides stays on the server, whatever the other one's app would do with it. */
+import { DAY, HOUR } from "@server/time";
+import {
+  ada,
+  befriend,
+  bob,
+  connect,
+  heardBy,
+  server,
+  toAda,
+  toBob,
+  withAdaAndBob,
+} from "@testing/raw/adaAndBob";
+import { formWith } from "@testing/raw/rawApi";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { recordFrom } from "@/wire/json";
+
+withAdaAndBob();
+beforeEach(() => befriend());
+afterEach(() => void vi.useRealTimers());
+
+const HIDING: [string, () => void][] = [
+  ["hides that", () => server.store.accounts.update(bob.number, { hideDS: false })],
+  ["has blocked her since", () => server.store.contacts.block(bob.number, ada.number)],
+];
+
+const report = async (created: string) =>
+  (await connect(bob)).ask("chatConfig", toAda(created, { type: "delivery", content: "1" }));
+
+test.each(HIDING)("nobody hears that her words have reached whoever %s", async (_, hide) => {
+  const phone = await connect(ada);
+  await phone.ask("chatConfig", toBob("1"));
+  const reports = async () =>
+    (await heardBy(phone, "chatConfig")).filter(
+      (event) => recordFrom(recordFrom(event).message).type === "delivery",
+    );
+  await report("2");
+  expect(await reports()).toHaveLength(1);
+  hide();
+  await report("3");
+  expect(await reports()).toHaveLength(1);
+});
+
+test.each(HIDING)(
+  "a file's address tells to a day when it was fetched by whoever %s",
+  async (_, hide) => {
+    const address = await ada.read("POST aws/uploadfilesv2", formWith("sealed"));
+    const fileUrl = address.split("/").at(-1);
+    await (await connect(ada)).ask("chatConfig", toBob("1", { type: "image", fileUrl }));
+    hide();
+    const isThere = async () => (await fetch(address)).status === 200;
+    const sweep = () => server.store.files.removeUnclaimed(server.store.fileClaims.releaseHeld());
+
+    const start = Date.now();
+    vi.useFakeTimers({ toFake: ["Date"], now: start + DAY + HOUR });
+    await (await connect(bob)).ask("removeFileReference", { messageId: "1" });
+    await bob.ask("POST aws/delete", { files: [address] });
+    await ada.ask("POST aws/delete", { files: [address] });
+    vi.setSystemTime(start + 2 * DAY - HOUR);
+    await sweep();
+    expect(await isThere()).toBe(true);
+    vi.setSystemTime(start + 2 * DAY + HOUR);
+    await sweep();
+    expect(await isThere()).toBe(false);
+  },
+);

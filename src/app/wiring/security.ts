@@ -3,6 +3,7 @@ import { listenForPasswordLock } from "@/account/overlays/passwordLock";
 import { listenForStealthChecks } from "@/account/overlays/stealthCheck";
 import { listenForLockRequests } from "@/services/security/lock";
 import { listenForUnsentProtections } from "@/services/security/protections";
+import { listenForServerTime } from "@/services/security/skipWindow";
 
 export function wireSecurity(): void {
   listenForLockRequests();
@@ -10,4 +11,5 @@ export function wireSecurity(): void {
   listenForBiometricGate();
   listenForStealthChecks();
   listenForUnsentProtections();
+  listenForServerTime();
 }

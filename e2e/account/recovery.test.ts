@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { openWorld, type Phone, type World } from "../harness";
 import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
 import * as recovery from "../steps/recovery";
-import { dismiss, openSetting, setDecoyPin } from "../steps/settings";
+import { dismiss, openSetting, setDecoyPin, switchAccount } from "../steps/settings";
 import { deviceQuestion, enterQuon, signOut } from "../steps/signIn";
 
 const PASSWORD = "correct horse 1";
@@ -151,17 +151,12 @@ test("whoever is signed in meanwhile stays as they are, through a lock and a kil
   await recovery.chooseNewPassword(phone, "second horse 2");
   await expectAccount("Ada");
 
-  const switchTo = async (account: string) => {
-    await openSetting(phone, "Switch account");
-    await phone.page.getByTestId(`account_${account}`).click();
-    await frontScreen(phone, "verifyPin").waitFor();
-  };
-  await switchTo(ben);
+  await switchAccount(phone, "Ben");
   await phone.tap("Forgot PIN?");
   await dismiss(phone, "you’ll need a new account");
   await enterPin(phone, "1357");
   await expectAccount("Ben");
-  await switchTo(number);
+  await switchAccount(phone, "Ada");
   await phone.tap("Forgot PIN?");
   await recovery.proveByQuestions(phone);
   await recovery.chooseNewPin(phone, "2468");

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
 import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
 import { addFriend, openContacts } from "../steps/friends";
@@ -8,6 +9,7 @@ import {
   openSettings,
   returnWith,
   settingsList as settings,
+  switchAccount,
 } from "../steps/settings";
 import { signIn, signOut } from "../steps/signIn";
 
@@ -98,19 +100,23 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
 
   await openSetting(phone, "Switch account");
   await phone.tap("Add another Quon");
-  const cleo = await register(phone, "Cleo", "1357");
+  await register(phone, "Cleo", "1357");
   await expectNoTraceOfBenedict();
 
+  // Anybody can make an account here, and look who else has one.
   await openSetting(phone, "Switch account");
-  await phone.page.getByTestId(`account_${ada}`).click();
-  await frontScreen(phone, "verifyPin").waitFor();
+  await phone.sees(`*** *** ${ada.slice(-3)}`);
+  const content = await phone.page.content();
+  expect([ada, formatNumber(ada)].filter((number) => content.includes(number))).toEqual([]);
+  await phone.page.keyboard.press("Escape");
+  await phone.page.getByTestId("modal_SlideUpPanel").waitFor({ state: "detached" });
+
+  await switchAccount(phone, "Ada");
   await enterPin(phone, PIN);
   await phone.sees("Benedict");
   await expect.poll(() => phone.page.content()).not.toContain("Cleo");
 
-  await openSetting(phone, "Switch account");
-  await phone.page.getByTestId(`account_${cleo}`).click();
-  await frontScreen(phone, "verifyPin").waitFor();
+  await switchAccount(phone, "Cleo");
   await enterPin(phone, "1357");
   await expectNoTraceOfBenedict();
 });

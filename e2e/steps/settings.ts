@@ -1,6 +1,6 @@
 import type { Locator } from "playwright-core";
 import type { Phone } from "../harness/phone";
-import { enterPin, unlock } from "./accounts";
+import { enterPin, frontScreen, unlock } from "./accounts";
 
 export const settingsList = (phone: Phone) => phone.page.getByTestId("settingsList");
 
@@ -24,7 +24,7 @@ export async function dismiss(phone: Phone, text: string | RegExp, answer = "OK"
   await alert.waitFor({ state: "detached" });
 }
 
-/** Ends on the page of the decoy PIN. */
+/** Ends on the page of the decoy PIN. Where no lock appears, that stays so. */
 export async function setDecoyPin(phone: Phone, pin: string): Promise<void> {
   await openSetting(phone, "Decoy PIN");
   await phone.page.getByRole("switch", { name: "Decoy PIN" }).click();
@@ -33,6 +33,9 @@ export async function setDecoyPin(phone: Phone, pin: string): Promise<void> {
     await enterPin(phone, pin);
   }
   await phone.sees("Change decoy PIN");
+  await phone.page.getByTestId("modal_DecoyPinModal").waitFor({ state: "detached" });
+  const offer = phone.page.getByRole("alertdialog").getByRole("button", { name: "Not now" });
+  if (await offer.isVisible()) await offer.click();
 }
 
 /** Leaves the app for another one, and comes back through the lock. */
@@ -40,4 +43,12 @@ export async function returnWith(phone: Phone, pin: string): Promise<void> {
   await phone.hide();
   await phone.bringBack();
   await unlock(phone, pin);
+}
+
+/** From the settings to the PIN page of another account that the phone remembers. */
+export async function switchAccount(phone: Phone, name: string): Promise<void> {
+  await openSetting(phone, "Switch account");
+  const accounts = phone.page.getByTestId("modal_SlideUpPanel").getByRole("listitem");
+  await accounts.filter({ hasText: name }).getByRole("button").first().click();
+  await frontScreen(phone, "verifyPin").waitFor();
 }

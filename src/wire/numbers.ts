@@ -40,3 +40,8 @@ export function padNumber(number: string | number): string {
 export function formatNumber(number: string | null | undefined): string {
   return number ? `${number.slice(0, 3)} ${number.slice(3, 6)} ${number.slice(6)}` : "";
 }
+
+/** As much of another account's number as a person may read who hasn't entered its PIN. */
+export function maskedNumber(number: string): string {
+  return `*** *** ${number.slice(-3)}`;
+}

@@ -5,7 +5,7 @@ import { classNames } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Badge } from "@/ui/kit/marks/Badge";
 import { type SwipeAction, SwipeRow } from "@/ui/kit/rows/SwipeRow";
-import { formatNumber } from "@/wire/numbers";
+import { formatNumber, maskedNumber } from "@/wire/numbers";
 import { askToRemoveAccount } from "../dialogs/removeAccount";
 import { type ListedAccount, shortCount } from "./accounts";
 import styles from "./switch.module.css";
@@ -22,6 +22,8 @@ export function SwitchedAccountItem(props: AccountItemProps) {
   const { item, fromHomeScreen } = props;
   const { userNumber, userName, unreadCount = 0 } = item;
   const isSignedIn = userNumber === currentUserNumber();
+  // Anybody can make an account here and look at the list.
+  const number = isSignedIn ? formatNumber(userNumber) : maskedNumber(userNumber);
 
   const remove: SwipeAction = {
     label: translateText("DELETE"),
@@ -37,7 +39,6 @@ export function SwitchedAccountItem(props: AccountItemProps) {
       <button
         type="button"
         aria-current={isSignedIn}
-        data-testid={`account_${userNumber}`}
         className={classNames(styles.row, fromHomeScreen && styles.compact)}
         onClick={() => props.onAccSelect(item)}
       >
@@ -45,9 +46,7 @@ export function SwitchedAccountItem(props: AccountItemProps) {
         <span className="grow">
           <b className="one-line">{userName}</b>
           <small className="quon">
-            {fromHomeScreen
-              ? translateText("QUON_LINE", formatNumber(userNumber))
-              : formatNumber(userNumber)}
+            {fromHomeScreen ? translateText("QUON_LINE", number) : number}
           </small>
         </span>
         {unreadCount > 0 && <Badge count={shortCount(unreadCount)} />}

@@ -14,13 +14,15 @@ const QUIET: Situation = {
   answerdCall: false,
   isTakingPermissions: false,
   isBrowsingGallery: false,
+  isAnswerAwaited: false,
   isPinSkipped: false,
 };
 
 test.each<[string, Partial<Situation>, boolean, boolean, string]>([
   ["nothing going on", {}, true, true, "now"],
-  ["a permission prompt", { isTakingPermissions: true }, false, false, "no"],
-  ["the picker", { isBrowsingGallery: true }, false, false, "no"],
+  ["a permission prompt", { isTakingPermissions: true }, false, false, "ifLong"],
+  ["the picker", { isBrowsingGallery: true }, false, false, "ifLong"],
+  ["a picker that was forgotten", { isAnswerAwaited: true }, true, false, "now"],
   ["a ringing call", { currentCallUDID: "1" }, false, true, "now"],
   ["a call in the app", { answerdCall: true }, false, true, "later"],
   ["a call in the call service", { answerdCall: true, isNewCall: true }, true, true, "later"],
@@ -117,6 +119,31 @@ test("an app that connects unseen, to say something, is soon back to waiting for
   phone.device.setAppState("active");
   hangUp?.();
   expect(isDown()).toBe(false);
+});
+
+test.each([
+  { away: "a minute", ms: 60_000, isLocked: false },
+  { away: "two days", ms: 2 * 86_400_000, isLocked: true },
+  { away: "two days, by a clock set back", ms: -2 * 86_400_000, isLocked: true },
+])("an app that is left at its picker for $away is locked: $isLocked", async (row) => {
+  const phone = await runningPhone();
+  const { whileAway } = await import("@/core/state/away");
+  onTestFinished(() => void vi.useRealTimers());
+  let pick = (_photo: string) => {};
+  const choice = whileAway("picker", () => new Promise<string>((resolve) => (pick = resolve)));
+  const onClose = vi.fn();
+  phone.subscribeTo(phone.EListners.closeAllModals, onClose);
+  phone.device.setAppState("background");
+  expect(phone.isAppLocked()).toBe(false);
+
+  // A sleeping phone runs no timer.
+  vi.setSystemTime(Date.now() + row.ms);
+  phone.device.setAppState("active");
+  expect(phone.isAppLocked()).toBe(row.isLocked);
+  // It still gets to the page that asked for it.
+  expect(onClose).not.toHaveBeenCalled();
+  pick("a photo");
+  expect(await choice).toBe("a photo");
 });
 
 test("a call that waits behind the lock doesn't ring on in an app that has been left", async () => {

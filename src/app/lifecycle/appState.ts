@@ -6,10 +6,11 @@ import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
-import { endAway } from "@/core/state/away";
+import { ANSWERED_WITHIN_MS, endAway, isAnswerAwaited } from "@/core/state/away";
 import { callState, isInCall } from "@/core/state/calls";
 import { isSocketConnected, socketState } from "@/core/state/socket";
 import { getAccurateTime } from "@/core/time/clock";
+import { within } from "@/core/time/within";
 import { device } from "@/device";
 import { isHidden } from "@/messaging/control/notices/hidden";
 import { startProcessingMessagesFromBackground } from "@/messaging/receive/batch/background";
@@ -36,6 +37,8 @@ const SAYS_WITHIN_MS = 100_000;
 let delayedActivation: ReturnType<typeof setTimeout> | undefined;
 /** The app was left without locking, for a call or within the skip window. */
 let owedLock: "afterCall" | "onReturn" | undefined;
+/** The app was left with a prompt or a picker of its own open. */
+let visit: { isShort(): boolean; timer: ReturnType<typeof setTimeout> } | undefined;
 let wasInCall = false;
 let closing: ReturnType<typeof setTimeout> | undefined;
 
@@ -94,9 +97,23 @@ function disconnectOnceSaid(): void {
   closing = setTimeout(() => isHidden() && !isInCall() && hangUp(), SAYS_WITHIN_MS);
 }
 
+function beginVisit(): void {
+  const timer = setTimeout(leave, ANSWERED_WITHIN_MS);
+  visit = { isShort: within(ANSWERED_WITHIN_MS), timer };
+}
+
+/** Its timer may never have run. */
+function endVisit(): void {
+  if (visit && !visit.isShort()) leave();
+  clearTimeout(visit?.timer);
+  visit = undefined;
+}
+
 /** All within the browser's own event: a hidden page's timers may never run. */
 function leave(): void {
   clearTimeout(delayedActivation);
+  clearTimeout(visit?.timer);
+  visit = undefined;
   emitLocalEvent(EListners.appStateListner, "background");
   if (!hasUser()) return;
   openChatsLeft();
@@ -106,9 +123,12 @@ function leave(): void {
     ...callState.get(),
     // A PIN that was changed elsewhere locks in spite of the window.
     isPinSkipped: !isAppLocked() && checkIfSkipPinVerification(),
+    // Over a lock nothing waits for one.
+    isAnswerAwaited: !isAppLocked() && isAnswerAwaited(),
   });
   if (plan.closesModals) emitLocalEvent(EListners.closeAllModals);
   if (plan.locks === "now") checkSixDigit();
+  if (plan.locks === "ifLong") beginVisit();
   if (plan.locks === "later") owedLock = isInCall() ? "afterCall" : "onReturn";
 
   emitLocalEvent(EListners.audio_message_listner, "");
@@ -124,6 +144,7 @@ function announceReturn(): void {
 }
 
 function comeBack(): void {
+  endVisit();
   prefs.isAppActive.set("isActive");
   endAway();
   inBackground("Opening the database again", openDatabase());

@@ -5,25 +5,31 @@ export interface Situation {
   isNewCall?: boolean;
   isTakingPermissions: boolean;
   isBrowsingGallery: boolean;
+  /** Of a prompt or a picker, also of one that has been open for too long to count as the above. */
+  isAnswerAwaited: boolean;
   isPinSkipped: boolean;
 }
 
 export interface BackgroundPlan {
   disconnects: boolean;
   closesModals: boolean;
-  /** "later": when the call ends or the app returns, as far as the PIN is due by then. */
-  locks: "now" | "later" | "no";
+  /**
+   * - `later`: when the call ends or the app returns, as far as the PIN is due by then.
+   * - `ifLong`: when the prompt or the picker has been open for too long.
+   */
+  locks: "now" | "later" | "ifLong";
 }
 
 export function planBackground(now: Situation): BackgroundPlan {
   // The app has opened a prompt or a picker itself, and waits for its answer.
   if (now.isTakingPermissions || now.isBrowsingGallery) {
-    return { disconnects: false, closesModals: false, locks: "no" };
+    return { disconnects: false, closesModals: false, locks: "ifLong" };
   }
   const callNeedsSocket = Boolean(now.currentCallUDID) || (now.answerdCall && !now.isNewCall);
   return {
     disconnects: !callNeedsSocket,
-    closesModals: !now.isPinSkipped,
+    // What is picked belongs into what it was picked for.
+    closesModals: !now.isPinSkipped && !now.isAnswerAwaited,
     locks: now.isPinSkipped || now.answerdCall ? "later" : "now",
   };
 }

@@ -2,10 +2,12 @@ import { listenForBiometricGate } from "@/account/overlays/biometricGate";
 import { listenForStealthChecks } from "@/account/overlays/stealthCheck";
 import { listenForLockRequests } from "@/services/security/lock";
 import { listenForUnsentProtections } from "@/services/security/protections";
+import { listenForServerTime } from "@/services/security/skipWindow";
 
 export function wireSecurity(): void {
   listenForLockRequests();
   listenForBiometricGate();
   listenForStealthChecks();
   listenForUnsentProtections();
+  listenForServerTime();
 }

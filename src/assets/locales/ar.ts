@@ -1631,6 +1631,8 @@ const texts: TextTable = {
     "رمز PIN ثانٍ يفتح Yarvo بلا محادثات ولا جهات اتصال. رمزك الحقيقي يعيد كل شيء.",
   DECOY_PIN_LIMITS:
     "يخفي محادثاتك عمن ينظر إلى Yarvo، لا عمن يفحص تخزين هذا المتصفح. وما دام Yarvo لا يطلب رمز PIN، لا يظهر القفل، وتُفتح محادثاتك الحقيقية.",
+  DECOY_PIN_NEEDS_LOCK: "ما دام Yarvo لا يطلب رمز PIN، لا يظهر القفل، وتُفتح محادثاتك الحقيقية.",
+  ASK_FOR_PIN_EVERY_TIME: "الطلب في كل مرة",
   SET_DECOY_PIN: "تعيين رمز PIN تمويهي",
   CHANGE_DECOY_PIN: "تغيير رمز PIN التمويهي",
   SELECT_DECOY_PIN: "اختر رمز PIN تمويهيًا",

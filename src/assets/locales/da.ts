@@ -1707,6 +1707,9 @@ const texts: TextTable = {
     "En anden pinkode, der åbner Yarvo uden chats og kontakter. Din rigtige pinkode henter alt frem igen.",
   DECOY_PIN_LIMITS:
     "Den skjuler dine chats for en, der kigger på Yarvo, men ikke for en, der undersøger browserens lager. Når Yarvo ikke spørger om din pinkode, vises der ingen lås, og dine rigtige chats åbner.",
+  DECOY_PIN_NEEDS_LOCK:
+    "Når Yarvo ikke spørger om din pinkode, vises der ingen lås, og dine rigtige chats åbner.",
+  ASK_FOR_PIN_EVERY_TIME: "Spørg hver gang",
   SET_DECOY_PIN: "Vælg camouflagekode",
   CHANGE_DECOY_PIN: "Skift camouflagekode",
   SELECT_DECOY_PIN: "Vælg en camouflagekode",

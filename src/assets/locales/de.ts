@@ -1779,6 +1779,9 @@ const texts: TextTable = {
     "Eine zweite PIN, die Yarvo ohne Chats und Kontakte öffnet. Mit deiner echten PIN ist alles wieder da.",
   DECOY_PIN_LIMITS:
     "Sie verbirgt deine Chats vor jemandem, der sich Yarvo ansieht, nicht vor jemandem, der den Speicher dieses Browsers untersucht. Solange Yarvo nicht nach deiner PIN fragt, erscheint keine Sperre, und deine echten Chats öffnen sich.",
+  DECOY_PIN_NEEDS_LOCK:
+    "Solange Yarvo nicht nach deiner PIN fragt, erscheint keine Sperre, und deine echten Chats öffnen sich.",
+  ASK_FOR_PIN_EVERY_TIME: "Jedes Mal fragen",
   SET_DECOY_PIN: "Tarn-PIN festlegen",
   CHANGE_DECOY_PIN: "Tarn-PIN ändern",
   SELECT_DECOY_PIN: "Tarn-PIN wählen",

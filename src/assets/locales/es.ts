@@ -1722,6 +1722,9 @@ const texts: TextTable = {
     "Un segundo PIN que abre Yarvo sin chats ni contactos. Tu PIN real lo trae todo de vuelta.",
   DECOY_PIN_LIMITS:
     "Oculta tus chats a quien mira Yarvo, no a quien examina el almacenamiento de este navegador. Mientras Yarvo no te pida el PIN, no aparece ningún bloqueo y se abren tus chats reales.",
+  DECOY_PIN_NEEDS_LOCK:
+    "Mientras Yarvo no te pida el PIN, no aparece ningún bloqueo y se abren tus chats reales.",
+  ASK_FOR_PIN_EVERY_TIME: "Pedirlo siempre",
   SET_DECOY_PIN: "Poner PIN señuelo",
   CHANGE_DECOY_PIN: "Cambiar PIN señuelo",
   SELECT_DECOY_PIN: "Elige un PIN señuelo",

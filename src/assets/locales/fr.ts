@@ -1766,6 +1766,9 @@ const texts: TextTable = {
     "Un second code PIN qui ouvre Yarvo sans discussions ni contacts. Votre vrai code PIN fait tout revenir.",
   DECOY_PIN_LIMITS:
     "Il cache vos discussions à quelqu’un qui regarde Yarvo, pas à quelqu’un qui examine le stockage de ce navigateur. Tant que Yarvo ne demande pas votre code PIN, aucun verrou n’apparaît et vos vraies discussions s’ouvrent.",
+  DECOY_PIN_NEEDS_LOCK:
+    "Tant que Yarvo ne demande pas votre code PIN, aucun verrou n’apparaît et vos vraies discussions s’ouvrent.",
+  ASK_FOR_PIN_EVERY_TIME: "Toujours demander",
   SET_DECOY_PIN: "Créer un code PIN leurre",
   CHANGE_DECOY_PIN: "Changer le code PIN leurre",
   SELECT_DECOY_PIN: "Choisissez un code PIN leurre",

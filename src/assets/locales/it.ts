@@ -1732,6 +1732,9 @@ const texts: TextTable = {
     "Un secondo PIN che apre Yarvo senza chat e senza contatti. Il tuo vero PIN riporta tutto.",
   DECOY_PIN_LIMITS:
     "Nasconde le chat a chi guarda Yarvo, non a chi esamina la memoria di questo browser. Finché Yarvo non ti chiede il PIN, non appare nessun blocco e si aprono le tue vere chat.",
+  DECOY_PIN_NEEDS_LOCK:
+    "Finché Yarvo non ti chiede il PIN, non appare nessun blocco e si aprono le tue vere chat.",
+  ASK_FOR_PIN_EVERY_TIME: "Chiedilo ogni volta",
   SET_DECOY_PIN: "Imposta PIN esca",
   CHANGE_DECOY_PIN: "Cambia PIN esca",
   SELECT_DECOY_PIN: "Scegli un PIN esca",

@@ -1686,6 +1686,8 @@ const texts: TextTable = {
     "채팅도 연락처도 없이 Yarvo를 여는 두 번째 PIN이에요. 진짜 PIN을 입력하면 모두 다시 보여요.",
   DECOY_PIN_LIMITS:
     "Yarvo 화면을 보는 사람에게는 채팅을 숨겨 주지만, 이 브라우저의 저장소를 살펴보는 사람에게는 숨기지 못해요. Yarvo가 PIN을 묻지 않는 동안에는 잠금 화면 없이 진짜 채팅이 열려요.",
+  DECOY_PIN_NEEDS_LOCK: "Yarvo가 PIN을 묻지 않는 동안에는 잠금 화면 없이 진짜 채팅이 열려요.",
+  ASK_FOR_PIN_EVERY_TIME: "매번 묻기",
   SET_DECOY_PIN: "위장 PIN 설정",
   CHANGE_DECOY_PIN: "위장 PIN 변경",
   SELECT_DECOY_PIN: "위장 PIN을 정하세요",

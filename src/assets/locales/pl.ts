@@ -1721,6 +1721,9 @@ const texts: TextTable = {
     "Drugi PIN, który otwiera Yarvo bez czatów i kontaktów. Prawdziwy PIN wszystko przywraca.",
   DECOY_PIN_LIMITS:
     "Ukrywa czaty przed kimś, kto patrzy na Yarvo, ale nie przed kimś, kto bada pamięć tej przeglądarki. Dopóki Yarvo nie pyta o PIN, nie ma blokady i otwierają się prawdziwe czaty.",
+  DECOY_PIN_NEEDS_LOCK:
+    "Dopóki Yarvo nie pyta o PIN, nie ma blokady i otwierają się prawdziwe czaty.",
+  ASK_FOR_PIN_EVERY_TIME: "Pytaj za każdym razem",
   SET_DECOY_PIN: "Ustaw PIN maskujący",
   CHANGE_DECOY_PIN: "Zmień PIN maskujący",
   SELECT_DECOY_PIN: "Wybierz PIN maskujący",

@@ -1741,6 +1741,9 @@ const texts: TextTable = {
     "Um segundo PIN que abre o Yarvo sem conversas e sem contatos. O seu PIN verdadeiro traz tudo de volta.",
   DECOY_PIN_LIMITS:
     "Ele esconde as suas conversas de quem olha o Yarvo, não de quem examina o armazenamento deste navegador. Enquanto o Yarvo não pede o PIN, nenhum bloqueio aparece, e as suas conversas verdadeiras se abrem.",
+  DECOY_PIN_NEEDS_LOCK:
+    "Enquanto o Yarvo não pede o PIN, nenhum bloqueio aparece, e as suas conversas verdadeiras se abrem.",
+  ASK_FOR_PIN_EVERY_TIME: "Pedir sempre",
   SET_DECOY_PIN: "Definir PIN isca",
   CHANGE_DECOY_PIN: "Alterar PIN isca",
   SELECT_DECOY_PIN: "Escolha um PIN isca",

@@ -1742,6 +1742,9 @@ const texts: TextTable = {
     "Un al doilea PIN, care deschide Yarvo fără conversații și fără contacte. PIN-ul tău adevărat aduce totul înapoi.",
   DECOY_PIN_LIMITS:
     "Îți ascunde conversațiile de cine se uită în Yarvo, nu de cine cercetează spațiul de stocare al acestui browser. Cât timp Yarvo nu îți cere PIN-ul, nu apare nicio blocare și se deschid conversațiile tale adevărate.",
+  DECOY_PIN_NEEDS_LOCK:
+    "Cât timp Yarvo nu îți cere PIN-ul, nu apare nicio blocare și se deschid conversațiile tale adevărate.",
+  ASK_FOR_PIN_EVERY_TIME: "Cere-l de fiecare dată",
   SET_DECOY_PIN: "Setează PIN-ul momeală",
   CHANGE_DECOY_PIN: "Schimbă PIN-ul momeală",
   SELECT_DECOY_PIN: "Alege un PIN momeală",

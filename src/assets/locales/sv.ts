@@ -1723,6 +1723,9 @@ const texts: TextTable = {
     "En andra PIN-kod som öppnar Yarvo utan chattar och kontakter. Med din riktiga PIN-kod kommer allt tillbaka.",
   DECOY_PIN_LIMITS:
     "Den döljer dina chattar för någon som tittar på Yarvo, men inte för någon som undersöker webbläsarens lagring. När Yarvo inte frågar efter din PIN-kod visas inget lås, och dina riktiga chattar öppnas.",
+  DECOY_PIN_NEEDS_LOCK:
+    "När Yarvo inte frågar efter din PIN-kod visas inget lås, och dina riktiga chattar öppnas.",
+  ASK_FOR_PIN_EVERY_TIME: "Fråga varje gång",
   SET_DECOY_PIN: "Välj kamouflagekod",
   CHANGE_DECOY_PIN: "Byt kamouflagekod",
   SELECT_DECOY_PIN: "Välj en kamouflagekod",

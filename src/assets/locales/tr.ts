@@ -1722,6 +1722,9 @@ const texts: TextTable = {
     "Uygulamayı sohbetsiz ve kişisiz açan ikinci bir PIN kodu. Gerçek PIN kodunuzla her şey geri gelir.",
   DECOY_PIN_LIMITS:
     "Sohbetlerinizi uygulamaya bakan birinden gizler, bu tarayıcının belleğini inceleyen birinden gizlemez. Yarvo PIN kodunuzu sormadığı sürece kilit görünmez ve gerçek sohbetleriniz açılır.",
+  DECOY_PIN_NEEDS_LOCK:
+    "Yarvo PIN kodunuzu sormadığı sürece kilit görünmez ve gerçek sohbetleriniz açılır.",
+  ASK_FOR_PIN_EVERY_TIME: "Her seferinde sor",
   SET_DECOY_PIN: "Kamuflaj PIN kodu belirle",
   CHANGE_DECOY_PIN: "Kamuflaj kodunu değiştir",
   SELECT_DECOY_PIN: "Bir kamuflaj PIN kodu seçin",

@@ -1720,6 +1720,9 @@ const texts: TextTable = {
     "Mã PIN thứ hai, mở Yarvo mà không có trò chuyện hay danh bạ. Mã PIN thật đưa mọi thứ trở lại.",
   DECOY_PIN_LIMITS:
     "Mã này giấu trò chuyện của bạn khỏi người nhìn vào Yarvo, không giấu được người kiểm tra bộ nhớ của trình duyệt này. Khi Yarvo không hỏi mã PIN, màn hình khóa không hiện và trò chuyện thật của bạn sẽ mở ra.",
+  DECOY_PIN_NEEDS_LOCK:
+    "Khi Yarvo không hỏi mã PIN, màn hình khóa không hiện và trò chuyện thật của bạn sẽ mở ra.",
+  ASK_FOR_PIN_EVERY_TIME: "Hỏi mỗi lần",
   SET_DECOY_PIN: "Đặt mã PIN ngụy trang",
   CHANGE_DECOY_PIN: "Đổi mã PIN ngụy trang",
   SELECT_DECOY_PIN: "Chọn mã PIN ngụy trang",

@@ -76,6 +76,7 @@ export function CallLayer({ call }: { call: Call }) {
       onClose={(mayMinimise && minimise) || (isAsking && goBack) || undefined}
       // Over all that is open when it comes, and under what is said meanwhile.
       rank="front"
+      staysUnderLocks
       animation="fade"
       wide
       label={[nameOf(person), statusOf(call)].filter(Boolean).join(", ")}

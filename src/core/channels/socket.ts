@@ -35,6 +35,8 @@ export const socketChannels = {
   socket2BridgListner: channel<SocketConnectionCommand>("socket2BridgListner"),
   socket2EventEmiiter: channel<SocketEventCommand>("socket2EventEmiiter"),
   socketConnectionSuccessListner: channel("socketConnectionSuccessListner"),
+  /** The clock has just been set by the server's. */
+  serverTimeTold: channel("serverTimeTold"),
   /** The call settings have come. */
   isSocketConnected: channel<null>("isSocketConnected"),
   /** True when the account has it switched on; nothing when the socket was closed. */

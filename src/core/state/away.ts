@@ -1,14 +1,22 @@
+import { within } from "../time/within";
+
 /** What the app itself opens in front of its own screens. */
 type Opened = "prompt" | "picker" | "shareSheet";
+
+/** Whoever leaves it open for longer has left the app as well. */
+export const ANSWERED_WITHIN_MS = 5 * 60_000;
 
 /** A picker may answer before the app is in front again. */
 const RETURN_MS = 1000;
 
-const exemptions = new Set<{ what: Opened }>();
+const exemptions = new Set<{ what: Opened; isInForce: () => boolean }>();
 
 export function hasOpened(...kinds: Opened[]): boolean {
-  return [...exemptions].some(({ what }) => kinds.includes(what));
+  return [...exemptions].some(({ what, isInForce }) => kinds.includes(what) && isInForce());
 }
+
+/** Also when it has been open for too long. What is picked then arrives behind the lock. */
+export const isAnswerAwaited = () => exemptions.size > 0;
 
 /**
  * The system's prompt, picker or share sheet may send the app to the background, which must then
@@ -19,7 +27,7 @@ export async function whileAway<Answer>(
   what: Opened,
   visit: () => Promise<Answer>,
 ): Promise<Answer> {
-  const exemption = { what };
+  const exemption = { what, isInForce: within(ANSWERED_WITHIN_MS) };
   const end = () => exemptions.delete(exemption);
   exemptions.add(exemption);
   try {

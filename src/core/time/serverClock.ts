@@ -1,4 +1,6 @@
 import { watchForJumps } from "@/wire/clockJumps";
+import { EListners } from "../channels";
+import { emitLocalEvent } from "../events";
 import { globalState } from "../globalState";
 import { prefs } from "../prefs";
 
@@ -28,4 +30,5 @@ export function setClock(serverTime: number, askedAt: number): void {
   globalState.timeOffsetInMiliSeconds = offset;
   prefs.timeOffsetInMiliSeconds.set(offset);
   prefs.lastServerTime.set(Math.trunc(serverTime));
+  emitLocalEvent(EListners.serverTimeTold);
 }

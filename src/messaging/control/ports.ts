@@ -49,6 +49,8 @@ export interface ControlPorts {
   deleteRememberedAccount(userNumber: string): Promise<unknown>;
   clearDeletedAccountData(userNumber: string): Promise<unknown>;
   checkIfSkipPinVerification(): boolean | Promise<boolean>;
+  /** From now on the PIN is asked for at each return. */
+  stopSkippingPin(): Promise<unknown>;
   getBiometricSupportData(): Promise<BiometricSupport>;
   startAndroidScreenshotListener(isBlocking: boolean): unknown;
 

@@ -13,7 +13,7 @@ import { dbService, dbStorage } from "@/db";
 import { createHash } from "@/wire/digest";
 import { ownPin, reversed } from "./ownPin";
 import { clearShownContent, screensReplaced } from "./shownContent";
-import { closeSkipWindow, setDontAskChoice } from "./skipWindow";
+import { stopSkippingPin } from "./skipWindow";
 
 const MARK = "reversePinApplied";
 
@@ -22,10 +22,9 @@ export type UnlockTarget = typeof Screens.messages | typeof Screens.twoFactorVer
 /** Enters the mode, and stores the mark by which the next real PIN knows to tell the server. */
 export async function setReversePinApplied(): Promise<void> {
   setConcealing(true);
-  // An open skip window would replay the real PIN at the next start.
-  setDontAskChoice(false);
   await Promise.all([
-    tolerate("Closing the skip window", closeSkipWindow()),
+    // An open skip window would open the real app at the next start.
+    tolerate("Closing the skip window", stopSkippingPin()),
     tolerate("Marking the reverse mode", dbStorage.setDBStorage(MARK, true)),
   ]);
 }

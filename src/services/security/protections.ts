@@ -117,7 +117,8 @@ export async function setProtection(name: Protection, isEnabled: boolean): Promi
   await chosenAt.save({ ...chosenAt.get(), [name]: getAccurateTime() });
   try {
     await note(account, { [name]: isEnabled });
-    await corvelService.set({ [name]: isEnabled });
+    // After a switch of accounts the record is another's. This one gets it from the note when it is back.
+    if (account === currentUserNumber()) await corvelService.set({ [name]: isEnabled });
   } catch (error) {
     // Whoever is told that it wasn't saved mustn't find it in force after the next connection.
     await tolerate("Taking a protection back", note(account, { [name]: before }));

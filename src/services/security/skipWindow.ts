@@ -1,11 +1,20 @@
 /** The time for which a person has asked not to be asked for the PIN. */
 
 import { currentUserNumber } from "@/core/account";
+import { isAppLocked } from "@/core/appLock";
+import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent, subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
+
+/** A clock that falls by more was set back. */
+const MOST_CORRECTED_MS = 5 * 60_000;
+
+/** By a timer that nobody can set. */
+let lastFoundOpen: { account: string; moment: number } | undefined;
 
 function noteWindow(pinDisabled: boolean): void {
   const entry = { user: currentUserNumber(), pinDisabled };
@@ -28,20 +37,46 @@ export async function closeSkipWindow(): Promise<void> {
   await corvelService.set({ pinDisabled: false });
 }
 
+const openedAt = () => Number(corvelService.get().pinDisabledTime);
+const hasRunOutBy = (time: number) =>
+  !(time < openedAt() + globalState.disablePinDuration * 60_000);
+
+/** Before the PIN, or the server's last word on the time, an old window would be open again. */
+function isClockSetBack(): boolean {
+  const latest = Math.max(openedAt(), prefs.lastServerTime.get());
+  return getAccurateTime() < latest - MOST_CORRECTED_MS;
+}
+
 /** Whether the window is open. One that has run out, or has no start, is closed on the way. */
 export function checkIfSkipPinVerification(): boolean {
-  const { pinDisabled, pinDisabledTime } = corvelService.get();
+  const { pinDisabled } = corvelService.get();
   if (!pinDisabled && !isNotedAsOpen()) return false;
-  const deadline = Number(pinDisabledTime) + globalState.disablePinDuration * 60_000;
-  if (deadline > getAccurateTime()) return Boolean(pinDisabled);
-  inBackground("Closing the skip window", closeSkipWindow());
-  return false;
+  if (hasRunOutBy(getAccurateTime()) || isClockSetBack()) {
+    inBackground("Closing the skip window", closeSkipWindow());
+    return false;
+  }
+  lastFoundOpen = { account: currentUserNumber(), moment: performance.now() };
+  return Boolean(pinDisabled);
 }
 
 /** A PIN that was changed elsewhere is asked for whatever the window says. */
 export function isUnlockWaived(): boolean {
   if (globalState.isPinChanged) return false;
   return checkIfSkipPinVerification() || isNotedAsOpen();
+}
+
+/** The chats may have opened by a clock that was wrong. One that runs out in use locks at the next return. */
+function checkAgainstServer(): void {
+  if (lastFoundOpen?.account !== currentUserNumber() || !corvelService.get().pinDisabled) return;
+  const elapsed = performance.now() - lastFoundOpen.moment;
+  if (isAppLocked() || !hasRunOutBy(getAccurateTime() - elapsed)) return;
+  inBackground("Closing the skip window", closeSkipWindow());
+  emitLocalEvent(EListners.openSecurityPin);
+}
+
+/** Once, before the first connection. */
+export function listenForServerTime(): void {
+  subscribeTo(EListners.serverTimeTold, checkAgainstServer);
 }
 
 /** How the don't-ask switch stands: on, until the person turns it off. */
@@ -51,4 +86,10 @@ export function getDontAskChoice(): boolean {
 
 export function setDontAskChoice(isOn: boolean): void {
   prefs.isPinDisabledByMe.set(isOn);
+}
+
+/** For a person who wants the PIN asked for at each return, or needs it to be. */
+export function stopSkippingPin(): Promise<void> {
+  setDontAskChoice(false);
+  return closeSkipWindow();
 }

@@ -9,6 +9,7 @@ import { withMainSpinner } from "@/services/device/spinner";
 import { attempt } from "@/ui/kit/attempt";
 import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingListItem";
 import { SettingPage } from "../page/SettingPage";
+import { offerLockForDecoy } from "./offerLock";
 
 export function DecoyPin() {
   const user = useOwnRecord();
@@ -23,7 +24,14 @@ export function DecoyPin() {
       return;
     }
     const close = () => emitModalData("DecoyPinModal", false);
-    emitModalData("DecoyPinModal", true, { user, closeCallback: close, decoyPinCallback: close });
+    emitModalData("DecoyPinModal", true, {
+      user,
+      closeCallback: close,
+      decoyPinCallback({ status }) {
+        close();
+        if (status === "ok") void offerLockForDecoy();
+      },
+    });
   }
 
   async function switchOff(): Promise<void> {

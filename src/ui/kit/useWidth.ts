@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useState } from "react";
+import { watchSize } from "./watchSize";
 
 /** An element's width, which a turn of the phone changes. 0 until it has been laid out. */
 export function useWidth(element: RefObject<HTMLElement | null>): number {
@@ -6,9 +7,7 @@ export function useWidth(element: RefObject<HTMLElement | null>): number {
   useLayoutEffect(() => {
     const box = element.current;
     if (!box) return;
-    const observer = new ResizeObserver(() => setWidth(box.clientWidth));
-    observer.observe(box);
-    return () => observer.disconnect();
+    return watchSize([box], () => setWidth(box.clientWidth));
   }, [element]);
   return width;
 }

@@ -75,6 +75,9 @@ export const settings = {
     "A second PIN that opens Yarvo with no chats and no contacts. Your real PIN brings everything back.",
   DECOY_PIN_LIMITS:
     "It hides your chats from someone looking at Yarvo, not from someone who examines this browser’s storage. While Yarvo isn’t asking for your PIN, no lock appears, and your real chats open.",
+  DECOY_PIN_NEEDS_LOCK:
+    "While Yarvo isn’t asking for your PIN, no lock appears, and your real chats open.",
+  ASK_FOR_PIN_EVERY_TIME: "Ask every time",
   SET_DECOY_PIN: "Set decoy PIN",
   CHANGE_DECOY_PIN: "Change decoy PIN",
   SELECT_DECOY_PIN: "Choose a decoy PIN",

@@ -1,5 +1,6 @@
 import { type PointerEvent, type ReactNode, useCallback, useRef, useState } from "react";
 import { PRESS_SLOP, startsGesture } from "@/ui/kit/gestures/useDrag";
+import { watchSize } from "@/ui/kit/watchSize";
 import { keepField } from "@/ui/shell/keyboard";
 import { type Area, AT_REST, boxSize, keepInside, type Point, placeOf, restFrom } from "./boxPlace";
 import styles from "./CallBox.module.css";
@@ -32,10 +33,8 @@ function useParentSize() {
     const parent = element?.parentElement;
     if (!parent) return;
     const measure = () => setSize({ width: parent.clientWidth, height: parent.clientHeight });
-    const observer = new ResizeObserver(measure);
-    observer.observe(parent);
     measure();
-    return () => observer.disconnect();
+    return watchSize([parent], measure);
   }, []);
   return [size, watch] as const;
 }

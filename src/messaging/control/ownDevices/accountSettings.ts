@@ -2,6 +2,7 @@
 
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { isConcealing, setConcealing } from "@/core/appLock";
+import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
 import { navigationEmit, Screens } from "@/core/navigation";
@@ -14,6 +15,7 @@ import { refreshCallLogs } from "../../chats/callHistory";
 import { settleMute } from "../../chats/settings";
 import { inChatOrder } from "../../receive/turns";
 import { applyErasure, stampOf } from "../chats/erased";
+import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
 import { repeatFriendAction } from "./friendActions";
 import { askServer, followPrivacy, inOrderOfChanges, type OwnChange } from "./ownChange";
@@ -49,6 +51,8 @@ const wipeAfterReversePin: OwnChange = async (event, account) => {
   // Behind a decoy the chats are all there, and go too. Its screens show none of them, and stay.
   const wasConcealing = isConcealing();
   if (!wasConcealing) setConcealing(true);
+  // At the next return an open window would enter the real PIN, and tell the server that a person has.
+  await tolerate("Closing the skip window", controlPorts.stopSkippingPin());
   await Promise.all([
     dbStorage.setDBStorage("reversePinApplied", true),
     dbService.deleteAllCallLogs(null, account, upTo),

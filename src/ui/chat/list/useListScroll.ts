@@ -1,4 +1,5 @@
 import { useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { watchSize } from "@/ui/kit/watchSize";
 import { EMsgTypes } from "@/wire/enums";
 import { useChat, useChatSession } from "../session/context";
 import type { ScrollRequest } from "../session/state";
@@ -89,7 +90,7 @@ export function useListScroll(rows: readonly Row[], isOpen: boolean) {
 
   function survey(): void {
     const [box, keeper] = [scroller.current, place.current];
-    if (!box || !keeper) return;
+    if (!box?.isConnected || !keeper) return;
     const screen = box.getBoundingClientRect();
     if (keeper.isGoingBack()) mountAround(screen, AHEAD, BEHIND);
     else mountAround(screen, BEHIND, AHEAD);
@@ -108,8 +109,9 @@ export function useListScroll(rows: readonly Row[], isOpen: boolean) {
   }
 
   const onRest = useEffectEvent(() => {
-    const screen = scroller.current?.getBoundingClientRect();
-    if (!screen) return;
+    const box = scroller.current;
+    if (!box?.isConnected) return;
+    const screen = box.getBoundingClientRect();
     place.current?.rest();
     survey();
     const row = rows[indexAt(screen.top)];
@@ -147,21 +149,22 @@ export function useListScroll(rows: readonly Row[], isOpen: boolean) {
     if (below === undefined) place.current?.settle();
     else place.current?.remount(below);
     if (place.current?.isDue()) awaitRest();
-    const screen = scroller.current?.getBoundingClientRect();
+    const box = scroller.current;
+    // Behind a lock it has no layout, and keeps its rows until it has one again.
+    if (!box?.isConnected) return;
     if (target.current) arrive(target.current);
-    else if (screen) mountAround(screen);
+    else mountAround(box.getBoundingClientRect());
   });
 
   useLayoutEffect(() => {
     const box = scroller.current;
     if (!box || !content.current || !space.current || !room.current) return;
     place.current = createPlace(box, content.current, room.current);
-    const observer = new ResizeObserver(() => onLayout());
-    for (const element of [box, content.current, space.current]) observer.observe(element);
+    const stopWatching = watchSize([box, content.current, space.current], () => onLayout());
     const hear = () => onScroll();
     box.addEventListener("scroll", hear, { passive: true });
     return () => {
-      observer.disconnect();
+      stopWatching();
       clearTimeout(resting.current);
       box.removeEventListener("scroll", hear);
     };
@@ -177,7 +180,7 @@ export function useListScroll(rows: readonly Row[], isOpen: boolean) {
       // The welcome is taller than a screen, and is read from its top.
       target.current = { created: newest.created, align: "start" };
     } else place.current?.goToEnd();
-    if (target.current) arrive(target.current);
+    if (target.current && scroller.current?.isConnected) arrive(target.current);
   });
   useLayoutEffect(() => carryOut(request), [request]);
 

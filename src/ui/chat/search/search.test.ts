@@ -1,4 +1,4 @@
-import { chatOf } from "@testing/phones/chatting";
+import { chatOf, eventually, load as loadChatter, say, textsOf } from "@testing/phones/chatting";
 import { openFriends, openServer } from "@testing/phones/messenger";
 import { loadChats } from "@testing/phones/openChats";
 import { expect, test } from "vitest";
@@ -66,4 +66,35 @@ test.each([
   await chat.reload();
   await ada.showOlderMatch(chat);
   expect(chat.get().scrollRequest).toEqual({ created: createdOf(shown - 1) });
+});
+
+test("what stands in a chat that can't be opened now is found neither in it nor from the chat list", async () => {
+  const { ada, ben } = await openFriends(await openServer(), {
+    load: async () => ({
+      ...(await loadChatter()),
+      ...(await load()),
+      ...(await import("@/messaging/control/locks/storedLocks")),
+      ...(await import("@/ui/home/list/findHits")),
+    }),
+  });
+  await say(ben, ada, "the code is 4071");
+  await eventually(() => textsOf(ada, ben)).toHaveLength(1);
+  const chatId = chatOf(ada, ben);
+  const chat = await ada.openSession(chatId, ben);
+  chat.openSearch();
+  async function isFound(): Promise<boolean[]> {
+    await chat.reload();
+    await ada.searchChat(chat, "4071");
+    return [chat.get().search.hits.length > 0, (await ada.findHits("4071")).messages.length > 0];
+  }
+
+  await ada.dbService.updateConversationOfflineLock(chatId, true, ada.userNumber);
+  expect(await isFound()).toEqual([true, true]);
+  await ada.goOffline();
+  expect(await isFound()).toEqual([false, false]);
+  await ada.goOnline();
+  expect(await isFound()).toEqual([true, true]);
+  const lockedOut = { ...ada.NO_LOCKS, chatLockedForObj: { [ada.userNumber]: true } };
+  await ada.mergeChatLocks(chatId, lockedOut, ada.userNumber);
+  expect(await isFound()).toEqual([false, false]);
 });

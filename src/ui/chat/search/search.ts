@@ -1,4 +1,5 @@
 import { dbService } from "@/db";
+import { isChatClosed } from "@/services/chat/closedChat";
 import { mentionNames } from "@/services/texts/mentions";
 import { NO_SEARCH } from "../session/state";
 import type { ChatSession } from "../session/types";
@@ -35,7 +36,9 @@ export async function searchChat(session: ChatSession, typed: string): Promise<v
   if (isTooShort(typed)) return session.set({ search: { ...NO_SEARCH, isOpen: true } });
 
   session.set({ search: { ...before, text: typed } });
-  const hits = await dbService.findMatches(chatId, typed, await mentionNames());
+  // The field stays where a lock covers the messages.
+  const isClosed = isChatClosed(session.get().chat);
+  const hits = isClosed ? [] : await dbService.findMatches(chatId, typed, await mentionNames());
   const { search } = session.get();
   if (search.text !== typed) return;
   session.set({ search: { ...search, hits, position: 0, isInVain: hits.length === 0 } });

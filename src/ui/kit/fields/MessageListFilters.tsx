@@ -4,6 +4,7 @@ import { moveFocusByArrows } from "../gestures/arrowKeys";
 import { Icon, type IconName } from "../icons/Icon";
 import { Dot } from "../marks/Badge";
 import { closeOpenSwipeRow } from "../rows/openSwipeRow";
+import { watchSize } from "../watchSize";
 import styles from "./MessageListFilters.module.css";
 
 export interface FilterTab<Key extends string> {
@@ -30,13 +31,11 @@ const EDGE = 10;
 function staysInSight(tab: HTMLElement | null) {
   const strip = tab?.parentElement;
   if (!strip) return undefined;
-  const observer = new ResizeObserver(() => {
+  return watchSize([tab], () => {
     const first = tab.offsetLeft - EDGE;
     const last = tab.offsetLeft + tab.offsetWidth + EDGE - strip.clientWidth;
     strip.scrollLeft = Math.min(Math.max(strip.scrollLeft, last), first);
   });
-  observer.observe(tab);
-  return () => observer.disconnect();
 }
 
 /** While a row's swipe panel is open, a tap only closes it. */

@@ -13,7 +13,7 @@ import { createPortal } from "react-dom";
 import { classNames } from "../classNames";
 import { isByPointer } from "../gestures/byPointer";
 import { ColumnContext } from "./AppWindow";
-import { addLayer, type LayerRank, topLayerElement } from "./layerStack";
+import { addLayer, forgetLayer, type LayerRank, topLayerElement } from "./layerStack";
 import styles from "./layers.module.css";
 
 const DEFAULT_PRIORITY = 1000;
@@ -25,6 +25,8 @@ export interface LayerPlace {
   rank?: LayerRank;
   /** Orders the layers of one rank; among equals the later lies on top. */
   priority?: number;
+  /** For a call, which goes on while the app is locked. */
+  staysUnderLocks?: boolean;
 }
 
 interface LayerProps extends LayerPlace {
@@ -64,7 +66,7 @@ function useMeantPresses() {
 
 /** Covers the column, takes the focus, makes all below inert, and gives the focus back. */
 export function Layer(props: LayerProps) {
-  const { rank = "modal", priority = DEFAULT_PRIORITY, closing = false } = props;
+  const { rank = "modal", priority = DEFAULT_PRIORITY, closing = false, staysUnderLocks } = props;
   const column = use(ColumnContext);
   const isWithinWide = use(WideContext);
   const isWide = props.wide || isWithinWide;
@@ -77,7 +79,10 @@ export function Layer(props: LayerProps) {
   useLayoutEffect(() => {
     const element = ref.current;
     if (!column || !element || closing) return;
-    const remove = addLayer({ element, rank, priority, dismiss: () => dismiss() });
+    const remove = addLayer({
+      ...{ element, rank, priority, staysUnderLocks },
+      dismiss: () => dismiss(),
+    });
     if (!element.contains(document.activeElement)) element.focus({ preventScroll: true });
     return () => {
       const wasOnTop = topLayerElement() === element;
@@ -85,11 +90,17 @@ export function Layer(props: LayerProps) {
       // React puts the focus back where it was once this commit is done, so wait for that.
       if (wasOnTop) queueMicrotask(() => returnFocus(opener));
     };
-  }, [column, rank, priority, closing, opener]);
+  }, [column, rank, priority, closing, opener, staysUnderLocks]);
+
+  useLayoutEffect(() => {
+    const element = ref.current;
+    if (column && element) return () => forgetLayer(element);
+  }, [column]);
 
   if (!column) return null;
   return createPortal(
-    <>
+    // Not the layer itself: a lock may have taken that out of the document when React wants it gone.
+    <div className={styles.slot}>
       {/* biome-ignore lint/a11y: one of the two dialog roles, and the handlers only stop bubbling */}
       <div
         ref={ref}
@@ -108,7 +119,7 @@ export function Layer(props: LayerProps) {
       </div>
       {/* The second tap of a hasty hand isn't meant for what lies below. */}
       {closing && <div aria-hidden className={styles.shield} {...keepInside} />}
-    </>,
+    </div>,
     column,
   );
 }

@@ -1,4 +1,6 @@
+import { isAppLocked } from "@/core/appLock";
 import { createStore } from "@/core/createStore";
+import { keepOutOfDocument } from "./outOfDocument";
 
 /**
  * - `modal`: sheets and full modals, ordered among themselves by priority.
@@ -18,14 +20,34 @@ interface OpenLayer {
   dismiss: () => void;
 }
 
+interface NewLayer extends Omit<OpenLayer, "level"> {
+  rank: LayerRank;
+  /** Under a lock it stays in the document, as nothing else does. */
+  staysUnderLocks?: boolean | undefined;
+}
+
 /** Bottom first. */
 const openLayers = createStore<readonly OpenLayer[]>([]);
+/** With their levels, those too that are leaving: a hidden page may never come to the end of that. */
+const drawnLayers = new Map<HTMLElement, number>();
 let screens: HTMLElement | null = null;
+
+const hasLock = (layers: readonly OpenLayer[]) =>
+  layers.some(({ level }) => level === LEVELS.lock || level === LEVELS.overLock);
 
 function setCovered(element: HTMLElement, isCovered: boolean): void {
   element.inert = isCovered;
   // Not every tool that reads a page by its roles knows `inert`.
   element.ariaHidden = isCovered ? "true" : null;
+}
+
+/** The lock also asks for itself: what it opens, such as the ways to recover a PIN, opens without it too. */
+function withhold(layers: readonly OpenLayer[]): void {
+  const isLocked = isAppLocked() && hasLock(layers);
+  for (const [element, level] of drawnLayers) {
+    keepOutOfDocument(element, isLocked && level < LEVELS.lock);
+  }
+  if (screens) keepOutOfDocument(screens, isLocked);
 }
 
 /** Only the top layer can be reached by finger, keyboard or screen reader. */
@@ -36,6 +58,7 @@ function arrange(layers: readonly OpenLayer[]): void {
     setCovered(element, index < layers.length - 1);
   });
   if (screens) setCovered(screens, layers.length > 0);
+  withhold(layers);
   openLayers.set(layers);
 }
 
@@ -48,17 +71,21 @@ export function setScreensElement(element: HTMLElement | null): void {
   arrange(openLayers.get());
 }
 
-/** Returns the function that takes the layer out again. */
-export function addLayer(layer: Omit<OpenLayer, "level"> & { rank: LayerRank }): () => void {
+/** Returns the function that takes the layer out again. It is drawn until `forgetLayer`. */
+export function addLayer({ rank, staysUnderLocks, ...layer }: NewLayer): () => void {
   const layers = openLayers.get();
-  const isLocked = layers.some(({ level }) => level === LEVELS.lock || level === LEVELS.overLock);
-  const level = LEVELS[layer.rank === "front" && isLocked ? "frontOverLock" : layer.rank];
+  const level = LEVELS[rank === "front" && hasLock(layers) ? "frontOverLock" : rank];
   const added = { ...layer, level };
+  if (!staysUnderLocks) drawnLayers.set(layer.element, level);
   arrange([...layers, added].sort((a, b) => a.level - b.level || a.priority - b.priority));
   return () => {
     setCovered(added.element, true);
     arrange(openLayers.get().filter((other) => other !== added));
   };
+}
+
+export function forgetLayer(element: HTMLElement): void {
+  drawnLayers.delete(element);
 }
 
 export function topLayerElement(): HTMLElement | undefined {

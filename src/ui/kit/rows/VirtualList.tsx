@@ -11,6 +11,7 @@ import {
 import { type CustomItemComponentProps, Virtualizer, type VirtualizerHandle } from "virtua";
 import { ScrollArea } from "../frame/Screen";
 import { appear, slideFrom } from "../motion";
+import { watchSize } from "../watchSize";
 import { useMeantRow } from "./meantRow";
 import { closeOpenSwipeRow } from "./openSwipeRow";
 import { type Key, placeBefore, soleMove } from "./soleMove";
@@ -64,9 +65,7 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
   useEffect(() => {
     const element = header.current;
     if (!element) return;
-    const observer = new ResizeObserver(() => setHeaderHeight(element.offsetHeight));
-    observer.observe(element);
-    return () => observer.disconnect();
+    return watchSize([element], () => setHeaderHeight(element.offsetHeight));
   }, []);
 
   useRowsThatMove(items.map(keyOf), header);

@@ -111,6 +111,7 @@ export function StackScreen({ route, position, isFirst, backHandlers }: StackScr
       aria-hidden={!isFocused || undefined}
       data-route={name}
       data-position={position}
+      data-aside={position === "below" || undefined}
       className={classNames(styles.screen, options?.fromLeft && styles.fromLeft)}
       onFocus={({ target }) => {
         lastFocused.current = target;

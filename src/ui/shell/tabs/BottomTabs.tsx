@@ -39,6 +39,7 @@ function TabPage(props: { tab: TabName; row: TabRow; isSelected: boolean; childr
       inert={!isSelected}
       aria-hidden={!isSelected || undefined}
       data-tab={tab}
+      data-aside={!isSelected || undefined}
       className={styles.page}
     >
       <PlaceContext value={place}>{isCreated && props.children}</PlaceContext>

@@ -1,0 +1,96 @@
+import { openChatter, say } from "@testing/phones/chatting";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { formatNumber } from "@/wire/numbers";
+import { openWorld, type Phone } from "../harness";
+import { register, unlock } from "../steps/accounts";
+import { chatScreen, messageField, messageRow, openChat } from "../steps/chats";
+import { addFriend } from "../steps/friends";
+import { fixture, pick } from "../steps/picking";
+import { openSettings, settingsList } from "../steps/settings";
+
+async function printed(page: Page): Promise<string> {
+  await page.emulateMedia({ media: "print" });
+  const text = await page.locator("body").innerText();
+  await page.emulateMedia({ media: null });
+  return text;
+}
+
+/** As "Save page" does, with what the page has drawn elsewhere than in its elements. */
+async function saved(page: Page): Promise<string> {
+  const devtools = await page.context().newCDPSession(page);
+  const { data } = await devtools.send("Page.captureSnapshot", { format: "mhtml" });
+  return data.replaceAll("=\r\n", "");
+}
+
+async function everywhere({ page }: Phone): Promise<string> {
+  const source = await page.evaluate(() => document.documentElement.outerHTML + document.title);
+  return source + (await printed(page)) + (await saved(page));
+}
+
+/** Ada's phone, and a friend who has written to her. */
+async function openWithFriend() {
+  const world = await openWorld();
+  const ada = await world.phone("phone-a");
+  const userNumber = await register(ada, "Ada");
+  const ben = await openChatter(world.server, "Ben");
+  await ben.apiService.addFriend({ friendNumber: userNumber, friendName: "Ada" });
+  await addFriend(ada, { name: "Benjamin", number: ben.userNumber }, { askBack: false });
+  const write = (text: string) => say(ben, { ...ben, userNumber }, text);
+  await write("marzipan");
+  return { ada, ben, write };
+}
+
+test("a lock leaves nothing of the account in the document, and all is back where it was", async () => {
+  const { ada, ben, write } = await openWithFriend();
+  for (let line = 1; line <= 40; line++) await write(`marzipan ${line}`);
+  const secrets = ["marzipan", "Benjamin", ben.userNumber, formatNumber(ben.userNumber), "blob:"];
+  const told = async () => {
+    const text = await everywhere(ada);
+    return secrets.filter((secret) => text.includes(secret));
+  };
+
+  await openSettings(ada);
+  const depth = () => settingsList(ada).evaluate(({ scrollTop }) => scrollTop);
+  await settingsList(ada).evaluate((list) => list.scrollTo({ top: 150 }));
+  expect(await depth()).toBe(150);
+  await openChat(ada, "Benjamin");
+  await messageField(ada).fill("marzipan, as a draft");
+  await messageRow(ada, "marzipan 20").scrollIntoViewIfNeeded();
+  const place = () =>
+    messageRow(ada, "marzipan 20").evaluate((row) => row.getBoundingClientRect().y);
+  await expect.poll(async () => Math.abs((await place()) - (await place()))).toBe(0);
+  const before = await place();
+  expect(await told()).toContain("marzipan");
+
+  await ada.hide();
+  expect(await told()).toEqual([]);
+  await write("marzipan 41");
+  await ada.bringBack();
+  expect(await told()).toEqual([]);
+
+  await unlock(ada);
+  await chatScreen(ada).waitFor();
+  await expect.poll(place).toBe(before);
+  expect(await messageField(ada).inputValue()).toBe("marzipan, as a draft");
+  await expect.poll(depth).toBe(150);
+});
+
+test("an app that is left at its picker for days is locked, and what was picked comes after the PIN", async () => {
+  const { ada } = await openWithFriend();
+  await openChat(ada, "Benjamin");
+  await ada.tap("Attach");
+  async function leaveAtPicker(): Promise<void> {
+    await ada.page.getByText("Photos", { exact: true }).click();
+    await ada.hide();
+    await ada.page.evaluate(() => {
+      const { now } = Date;
+      Date.now = () => now() + 2 * 86_400_000;
+    });
+    await ada.bringBack();
+    await ada.page.getByTestId("pinComponent_View_1").waitFor();
+  }
+  await pick(ada, leaveAtPicker, [fixture("sideways.jpg")]);
+  await unlock(ada);
+  await ada.page.getByTestId("modal_ChatImageModal").waitFor();
+});

@@ -1,0 +1,80 @@
+/**
+ * What an unopened lock covers isn't in the document, where "Print", "Save page" and whoever reads the page's
+ * source would find it. React knows nothing of this: its tree lives on. So the element must stay the first of
+ * its parent's, and never be moved there.
+ */
+
+/** Marks screens and tabs behind the one in front. To lay them out at once would take several times as long. */
+const ASIDE = "[data-aside]";
+/** The lock has faded by then. */
+const ASIDE_COMES_AFTER_MS = 200;
+
+interface Position {
+  box: Element;
+  top: number;
+  left: number;
+}
+
+/** How to put back what is out, and how to finish with what has just come back. */
+const waysBack = new WeakMap<Element, () => void>();
+const unfinished = new WeakMap<Element, () => void>();
+
+const isAside = ({ box }: Position) => box.closest(ASIDE) !== null;
+/** One that goes round for ever has no end to go to. */
+const ends = ({ effect }: Animation) => effect?.getComputedTiming().endTime !== Infinity;
+
+function positionsIn(element: HTMLElement): Position[] {
+  return [element, ...element.querySelectorAll("*")].flatMap((box) => {
+    const { scrollTop: top, scrollLeft: left } = box;
+    return top === 0 && left === 0 ? [] : [{ box, top, left }];
+  });
+}
+
+/** With the layout the positions were lost, and all would move as if it had just come. */
+function settle(parts: Iterable<Element>, positions: readonly Position[]): void {
+  for (const part of parts) {
+    for (const animation of part.getAnimations({ subtree: true })) {
+      if (ends(animation)) animation.finish();
+    }
+  }
+  for (const { box, top, left } of positions) box.scrollTo({ top, left, behavior: "instant" });
+}
+
+function takeOut(element: HTMLElement): () => void {
+  unfinished.get(element)?.();
+  const parent = element.parentElement;
+  const positions = positionsIn(element);
+  const clips = [...element.querySelectorAll("video")].filter(
+    (clip) => clip.autoplay && !clip.paused,
+  );
+  element.remove();
+
+  return () => {
+    const front = positions.filter((position) => !isAside(position));
+    const aside = positions.filter(isAside);
+    const partsAside = element.querySelectorAll(ASIDE);
+    element.toggleAttribute("data-returning", true);
+    parent?.prepend(element);
+    settle([element], front);
+    // Refused, a clip shows its first picture.
+    for (const clip of clips) clip.play().catch(() => {});
+
+    function finish(): void {
+      clearTimeout(timer);
+      unfinished.delete(element);
+      element.toggleAttribute("data-returning", false);
+      settle(partsAside, aside);
+    }
+    const timer = setTimeout(finish, ASIDE_COMES_AFTER_MS);
+    unfinished.set(element, finish);
+  };
+}
+
+/** Takes the element out, or puts it back as it was. */
+export function keepOutOfDocument(element: HTMLElement, isOut: boolean): void {
+  const putBack = waysBack.get(element);
+  if (isOut === Boolean(putBack)) return;
+  waysBack.delete(element);
+  if (putBack) putBack();
+  else waysBack.set(element, takeOut(element));
+}

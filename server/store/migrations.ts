@@ -496,6 +496,26 @@ const SEEN_BY_ERASER = `
   ALTER TABLE members ADD COLUMN seenUpTo INTEGER NOT NULL DEFAULT 0;
   UPDATE members SET seenUpTo = erasedUpTo`;
 
+/**
+ * A code is the device's that asked for it, and allows a few tries. Those of before lived for ten minutes.
+ * A token belongs to the session that a sign-in began.
+ */
+const CODES_BY_DEVICE = `
+  DROP TABLE mailedCodes;
+  CREATE TABLE mailedCodes (
+    account TEXT NOT NULL REFERENCES accounts,
+    purpose TEXT NOT NULL,
+    udid TEXT NOT NULL,
+    email TEXT NOT NULL,
+    hash TEXT NOT NULL,
+    expiresAt INTEGER NOT NULL,
+    tries INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (account, purpose, udid)
+  );
+  CREATE INDEX mailedCodesByExpiry ON mailedCodes (expiresAt);
+  DELETE FROM wrongAttempts WHERE kind IN ('recoveryEmail', 'recovery', 'twoStepEmail', 'secondStep');
+  ALTER TABLE tokens ADD COLUMN session TEXT NOT NULL DEFAULT ''`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -524,4 +544,5 @@ export const MIGRATIONS: readonly string[] = [
   TAKEN_BACK,
   FOUND_BY_INDEX,
   SEEN_BY_ERASER,
+  CODES_BY_DEVICE,
 ];

@@ -17,7 +17,6 @@ export function recoverPin(onDone: (newPin?: string) => void): void {
   }
   emitModalData("ForgotPinModal", true, {
     ...means,
-    isReversePinEnabled: Boolean(user.isReversePinEnabled),
     phraseHint: "",
     yarvoNumber: user.userNumber ?? "",
     callback(newPin?: string) {

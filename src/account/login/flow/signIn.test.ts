@@ -14,7 +14,7 @@ import {
 import { openRawDevice, signUpRaw } from "@testing/raw/rawApi";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
-import { passwordDigest } from "@/wire/digest";
+import { createHash, passwordDigest } from "@/wire/digest";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 
 const MINUTE = 60_000;
@@ -98,7 +98,7 @@ test("a limit is told as such, and never taken for an unknown account or a wrong
   const phone = await openOtherPhone(server);
   const tooMany = { kind: "refused", text: "Too many attempts. Try again later." };
 
-  limits.wrongSecretsByAddress = 0;
+  limits.wrongSecretsByDevice = 0;
   expect(await new phone.SignIn(ada.userNumber).onLoginPin(ada.pin)).toEqual(tooMany);
   limits.missedLookupsByAddress = 0;
   expect(await phone.onLogin(ada.userNumber)).toEqual(tooMany);
@@ -432,7 +432,9 @@ test("only an account with two-step verification is asked for a code", async () 
 
 test("a code that was accepted lets its owner in, though the answer was lost", async () => {
   const { server, ada } = await adaSignedIn();
-  server.store.accounts.update(ada.userNumber, { twoStepEmail: "ada@example.org" });
+  const enticeKey = await createHash("1111");
+  const settings = { twoStepEmail: "ada@example.org", isEnticeKey: true, enticeKey };
+  server.store.accounts.update(ada.userNumber, settings);
   const phone = await openOtherPhone(server);
   const { mailSignInCode, passSecondStep } = await import("@/account/twoStep/codes");
   await signInOn(phone, ada);
@@ -446,6 +448,11 @@ test("a code that was accepted lets its owner in, though the answer was lost", a
   mendAnswers();
   expect(await passSecondStep(code, false)).toEqual({ kind: "ok" });
   expect(phone.lastMove()).not.toMatchObject({ routeName: "twoFactorVerification" });
+  // Withheld until then.
+  await eventually(() => phone.corvelService.get()).toMatchObject({
+    email: "ada@example.org",
+    decoyPin: enticeKey,
+  });
 });
 
 test("an account with many chats is shown their arrival on a new device", async () => {

@@ -13,8 +13,11 @@ import { placesIn, type Suggest, samplesOf, spoil } from "@testing/samples";
 import { afterAll, describe, expect, onTestFinished, test } from "vitest";
 import { z } from "zod";
 import { createChatID } from "@/wire/chatId";
+import { createHash } from "@/wire/digest";
 import { isRecord, parseJson } from "@/wire/json";
 import type { Door } from "./doors";
+import { createHasher } from "./security/hashing";
+import { createLimiter } from "./security/limiter";
 import { textsIn } from "./seed/texts";
 import type { Settings } from "./settings";
 
@@ -88,10 +91,20 @@ const OPENS_FOR = {
 };
 type Kind = keyof typeof OPENS_FOR;
 
+/** The doors at which somebody has just typed a secret, and those that set another. */
+const FORGIVES = `users/login users/confirmlogin users/confirmation users/verifypin users/resetpin
+  users/changepin users/changepassword account/ssphrase account/ssquestionvf usersRecovery/verifypsw`;
+
 const limits: Settings["limits"] = {};
 const server = await startTestServer({ limits, limitsOff: "all" });
 const { store } = server;
 const PIN_PAIR = await pinPair("1234");
+const WRONG = "0".repeat(64);
+const GUESS = { pin: WRONG, password: WRONG };
+/** The digest of a mailed code. */
+const MAILED = await createHash("123456");
+const SECRETS = ["password", "pin", "reversedPin", "phrase", "answers"] as const;
+const KINDS = ["pin", "password", "phrase", "answers"] as const;
 
 afterAll(() => server.stop());
 
@@ -138,6 +151,7 @@ function suggestions(me: RawPerson, other: Other): Suggest {
     [/^groupId$/, groupOf(me, other)],
     [/^(login|new)ID$/i, other.loginId],
     [/udid$/i, me.udid],
+    [/^code$/i, MAILED],
     [/password/i, me.password],
     [/number|quon|friend|^to$|userId/i, other.number],
   ];
@@ -156,6 +170,9 @@ function suggestions(me: RawPerson, other: Other): Suggest {
     ...any,
   ];
 }
+
+const shortName = ({ name }: Door) =>
+  name.replace(/^\w+ (\/v9\/api\/|\/sticker\/api\/|\/api\/|\/(?=maint))?/, "");
 
 function samplesFor({ name, shape }: Door, suggest: Suggest): unknown[] {
   const inPath = [...name.matchAll(/:(\w+)/g)].map(([, key]) => [key, z.string()]);
@@ -285,11 +302,7 @@ describe.each(Object.entries(BECOME))("for a token that is %s", (kind, become) =
     for (const route of server.routes) {
       // A body that fits nothing, so that an open door does nothing. Rights come before fields.
       const reply = await request(route, person.token, route.name.startsWith("GET") ? "{}" : "[]");
-      const path = route.name.replace(
-        /^\w+ (\/v9\/api\/|\/sticker\/api\/|\/api\/|\/(?=maint))?/,
-        "",
-      );
-      if (!/^401|second_step_required|Enter the code/.test(reply)) opened.add(path);
+      if (!/^401|second_step_required|Enter the code/.test(reply)) opened.add(shortName(route));
     }
     const meant = new Map(Object.entries(OPENS_FOR)).get(kind) ?? "";
     expect([...opened].sort()).toEqual(meant.split(/\s+/).sort());
@@ -339,6 +352,90 @@ test("over the connection that stood when it was closed, an account only says go
     { type: "DELETEFOREVEYONE" },
     { type: "ACCOUNT_DELETED" },
   ]);
+});
+
+describe("whoever holds somebody's phone, or has stolen its token,", () => {
+  const hasher = createHasher(4, createLimiter({ limits: {}, limitsOff: "all" }));
+  const hashOf = (secret: string) => hasher.hash({ account: "", address: "" }, secret);
+
+  /** With every kind of secret, each of which `suggestions` knows. */
+  async function ownerOfSecrets(): Promise<RawPerson> {
+    const ada = await signUpRaw(server);
+    const answers = JSON.stringify([1, 2, 3].map((id) => [id, "a"]));
+    const hashes = { phrase: await hashOf("1"), answers: await hashOf(answers) };
+    store.secrets.save(ada.number, hashes);
+    return ada;
+  }
+
+  function miss({ number: account, udid }: RawPerson, times: number): void {
+    for (const kind of KINDS) {
+      for (let miss = 0; miss < times; miss++) {
+        store.secrets.addWrongAttempt({ account, udid }, kind);
+      }
+    }
+  }
+
+  const missesOf = ({ number: account, udid }: RawPerson) =>
+    KINDS.map((kind) => store.secrets.wrongAttemptsBy({ account, udid }, kind)?.count ?? 0);
+
+  /** Of an account's own doors, those that leave it open. */
+  const doors = server.routes.filter(({ name }) => !/deactive|logoutsync/.test(name));
+
+  const textsFor = (route: Door, ada: RawPerson, secrets: Partial<RawPerson> = {}) =>
+    samplesFor(route, suggestions({ ...ada, ...secrets }, ada)).map((it) => JSON.stringify(it));
+
+  async function sayAll(route: Door, { token }: RawPerson, texts: string[]): Promise<string[]> {
+    const replies: string[] = [];
+    for (const text of texts) replies.push(await request(route, token, text));
+    return replies;
+  }
+
+  test("is forgiven no guess by what that phone sends by itself", async () => {
+    const forgiving = new Set<string>();
+    for (const route of doors) {
+      const ada = await ownerOfSecrets();
+      miss(ada, 2);
+      await sayAll(route, ada, textsFor(route, ada));
+      if (missesOf(ada).some((count) => count < 2)) forgiving.add(shortName(route));
+    }
+    expect([...forgiving].sort()).toEqual(FORGIVES.split(/\s+/).sort());
+  });
+
+  test("learns nothing of a secret at any door once it is locked", async () => {
+    const anybody = await signUpRaw(server);
+    const judging = doors.filter((route) =>
+      String(textsFor(route, anybody, GUESS)).includes(WRONG),
+    );
+    expect(judging.length).toBeGreaterThan(15);
+    for (const route of judging) {
+      const [ada, eve] = [await ownerOfSecrets(), await ownerOfSecrets()];
+      for (const person of [ada, eve]) miss(person, 5);
+      const right = await sayAll(route, ada, textsFor(route, ada));
+      const wrong = await sayAll(route, eve, textsFor(route, eve, GUESS));
+      const told = (replies: string[]) => replies.map((reply) => reply.replace(/\d+/g, "0"));
+      expect.soft(told(right), route.name).toEqual(told(wrong));
+    }
+  });
+
+  test("opens no way into the account with the token alone", async () => {
+    const code = { email: "eve@example.org", hash: await hashOf(MAILED) };
+    for (const route of doors) {
+      const ada = await signUpRaw(server);
+      const device = { account: ada.number, udid: ada.udid };
+      for (const purpose of ["recoveryEmail", "twoStepEmail"] as const) {
+        store.secrets.saveCode(device, purpose, code);
+      }
+      store.accounts.update(ada.number, { twoStepEmail: "ada@example.org" });
+      const waysIn = () => {
+        const { recoveryEmail, twoStepEmail } = store.accounts.get(ada.number).profile;
+        const hashes = SECRETS.map((kind) => store.secrets.hashOf(ada.number, kind));
+        return { recoveryEmail, twoStepEmail, hashes };
+      };
+      const before = waysIn();
+      await sayAll(route, ada, textsFor(route, ada, GUESS));
+      expect.soft(waysIn(), route.name).toEqual(before);
+    }
+  });
 });
 
 test("past the limit on lookups, no door tells an account from a number that nobody has", async () => {

@@ -76,7 +76,7 @@ describe("a request against somebody else", () => {
   const cases: [string, "ok" | "error", () => Promise<RawReply>][] = [
     ["her number in an update", "ok", () => eve.ask("PUT users", { userNumber: ada.number, userName: "Owned" })],
     ["her number in a key change", "ok", () => eve.ask("POST settings/keychange", { Quon: ada.number, publicKey: "mine" })],
-    ["switching her two-step off", "ok", () => eve.ask(`POST UsersRecovery/removenumber?userNumber=${ada.number}`, {})],
+    ["switching her two-step off", "ok", () => eve.ask(`POST UsersRecovery/removenumber?userNumber=${ada.number}`, { CurrentPassword: eve.password })],
     ["reporting her PIN", "error", () => eve.ask("POST users/verifypin", { usernumber: ada.number, PIN: ada.pin })],
     ["registering her number", "error", async () => eve.ask("POST users/register", await registration(ada.number))],
     ["registering her reservation", "error", async () => eve.ask("POST users/register", await registration(reserved))],
@@ -158,8 +158,8 @@ describe("guessing", () => {
     resetpin: async (v, g, RecoveryMeta) => g.ask("POST users/resetpin", { userNumber: v.number, RecoveryType: "password", RecoveryMeta, PIN: await pinPair("0000"), pinStatus: "FOUR", password: WRONG }),
     ssphrase: (v, g, phrase) => g.ask("POST Account/ssphrase", { userNumber: v.number, phrase }),
     ssquestionvf: (v, g, guess) => g.ask("POST Account/ssquestionvf", { UserNumber: v.number, Questions: answers(guess) }),
-    validatecode: (v, g, guess) => g.ask("POST UsersRecovery/validatecode", { userNumber: v.number, Code: guess.slice(0, 6) }),
-    verifycm: (v, _, code) => v.ask("POST UsersRecovery/verifycm", { code }),
+    changepin: async (v, _, CurrentPassword) => v.ask("POST users/changepin", { CurrentPassword, PIN: await pinPair("0000"), pinStatus: "FOUR", password: WRONG }),
+    changepassword: (v, _, CurrentPassword) => v.ask("POST users/changepassword", { CurrentPassword, Password: WRONG }),
   };
 
   const signIn = (person: RawPerson, pin = person.pin) =>
@@ -167,20 +167,12 @@ describe("guessing", () => {
 
   test.each(Object.entries(doors))("at %s locks that way in, even in a burst", async (_, door) => {
     const [victim, guesser] = [await signUpRaw(server), await openRawDevice(server)];
-    for (const purpose of ["recovery", "secondStep"] as const) {
-      server.store.secrets.saveCode(victim.number, purpose, { email: "a@example.org", hash: "" });
-    }
     const guesses = await Promise.all([..."abcdefgh"].map(createHash));
     const replies = await Promise.all(guesses.map((guess) => door(victim, guesser, guess)));
 
     expect(replies.map(({ status }) => status)).toEqual(guesses.map(() => "error"));
-    const { secrets } = server.store;
-    const own = secrets.wrongAttemptsBy({ account: victim.number, udid: victim.udid });
-    expect((own ?? secrets.wrongAttemptsByStrangers(victim.number))?.count).toBe(5);
-    const locked = own ? victim : await openRawDevice(server);
-    expect(await signIn({ ...victim, ask: locked.ask })).toMatchObject({
-      data: { lockdate: expect.any(String) },
-    });
+    const isLocked = replies.map((reply) => /Too many wrong/.test(JSON.stringify(reply)));
+    expect(isLocked).toEqual(guesses.map((_, at) => at >= 5));
   });
 
   test("a lock outlasts a restart, and then ends", async () => {
@@ -194,12 +186,14 @@ describe("guessing", () => {
 
   test("knowing the PIN buys no more guesses at the password", async () => {
     const ada = await signUpRaw(server);
-    await ada.read("POST users/changepassword", { Password: await createHash("own") });
+    await ada.change("POST users/changepassword", { Password: await createHash("own") });
+    const enter = (Password: string) =>
+      ada.ask("POST users/confirmation", { UserNumber: ada.number, Password });
     for (let attempt = 0; attempt < 5; attempt++) {
       expect((await signIn(ada)).status).toBe("ok");
-      await ada.ask("POST users/confirmation", { UserNumber: ada.number, Password: WRONG });
+      await enter(WRONG);
     }
-    expect(await signIn(ada)).toMatchObject(refused("account_locked"));
+    expect(await enter(await createHash("own"))).toMatchObject(refused("account_locked"));
   });
 
   test("a device that keeps renewing with an outdated password locks nobody out", async () => {
@@ -211,7 +205,7 @@ describe("guessing", () => {
 
 test("neither the disk nor the log holds a secret or a message's key", async () => {
   const ada = await signUpRaw(server);
-  await ada.read("POST questions/phrase", { phrase: "purple walrus" });
+  await ada.change("POST questions/phrase", { phrase: "purple walrus" });
   await ada.read("POST UsersRecovery/recoemailcd", { Email: "ada@example.org" });
   const code = await server.lastMailedCode();
   const metaData = JSON.stringify({ created: "1", mediaHash: "group key", vemmoMeta: "file key" });

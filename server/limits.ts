@@ -23,15 +23,17 @@ export const LIMITS = {
   // Numbers that nobody has; by address, also every question about a login ID.
   missedLookups: { most: 30, per: "account", within: HOUR },
   missedLookupsByAddress: { most: 2000, per: "address", within: HOUR },
-  // Only devices that don't hold the account spend these.
+  // Only devices that don't hold the account spend these. Where an address has spent its share, each
+  // device there has the smaller one: whoever guesses mustn't keep his neighbours out.
   wrongSecretsByDevice: { most: 20, per: "device", within: HOUR },
   wrongSecretsByAddress: { most: 30, per: "address", within: 6 * HOUR },
+  wrongSecretsAmongMany: { most: 3, per: "device", within: HOUR },
   // What a caller without an account can cause.
   accountsByAddress: { most: 1500, per: "address", within: DAY, refusal: "too_many_accounts" },
   deviceTokensByAddress: { most: 5000, per: "address", within: HOUR },
   requestKbByAddress: { most: 64 * 1024, per: "address" },
-  hashesWaiting: { most: 200, per: "server", refusal: "server_busy" },
-  hashesWaitingByAddress: { most: 100, per: "address", refusal: "server_busy" },
+  // Past this, whoever has most waiting is told that the server is busy.
+  hashesWaiting: { most: 200, per: "server" },
   // What a caller can make the server keep or send.
   fileBytes: { most: 2 * GIGABYTE, per: "account", refusal: "storage_full" },
   fileBytesInAll: { most: 50 * GIGABYTE, per: "server", refusal: "storage_full" },

@@ -19,6 +19,8 @@ const REASONS = {
   number_not_reserved: "This number is no longer reserved for you. Go back and take a new one.",
   too_many_accounts: "Too many accounts were made from this network today. Try again tomorrow.",
   is_decoy_pin: "That, forwards or backwards, is your decoy PIN. Choose another.",
+  // Named as the app's own text for it.
+  alert30: "With the reverse PIN on, your PIN can’t read the same backwards. Choose another.",
   login_id_taken: "That login ID is taken.",
 
   friend_not_exists: "No account has this number.",

@@ -44,9 +44,10 @@ test("it stops under an open socket, and comes back with its accounts and tokens
 test("a request whose sender has hung up is finished before the server stops", async () => {
   const slow = await startTestServer({ hashCost: 15 });
   onTestFinished(() => slow.stop());
-  const { token, number } = await signUpRaw(slow, "Ada");
+  const { token, number, password } = await signUpRaw(slow, "Ada");
 
-  const body = JSON.stringify({ Password: await createHash("new") });
+  const change = { Password: await createHash("new"), CurrentPassword: password };
+  const body = JSON.stringify(change);
   const head = (endpoint: string, length: number) =>
     `${endpoint} HTTP/1.1\r\nHost: a\r\nAuthorization: Bearer ${token}\r\nContent-Type: application/json\r\nContent-Length: ${length}\r\n\r\n`;
   const line = connect(slow.port, "127.0.0.1");

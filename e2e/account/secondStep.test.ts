@@ -49,7 +49,8 @@ test("a new phone has nothing of the account until the mailed code is given", as
   await enterPin(fresh);
   await deviceQuestion(fresh).waitFor();
   await fresh.tap("Confirm");
-  await fresh.sees(`We sent a code to ${EMAIL}`);
+  // Whoever has only found out the PIN isn’t told which mailbox to open.
+  await fresh.sees("We sent a code to a•••@example.org");
   await fresh.tap("Cancel");
   await frontScreen(fresh, "initSelectionPage").waitFor();
   await enterQuon(fresh, number);

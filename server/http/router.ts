@@ -33,8 +33,8 @@ type Declare<Caller> = <Input>(
 ) => void;
 
 export interface Router {
-  /** For anybody. */
-  open: Declare<object>;
+  /** For anybody. The token may be good for nothing. */
+  open: Declare<{ token: string }>;
   /** For a device with a token of any kind. */
   device: Declare<{ udid: string }>;
   /** For a signed-in account. */
@@ -73,7 +73,7 @@ export function createRouter(app: FastifyInstance, context: Context, base: strin
   }
 
   return {
-    open: routesFor(() => ({})),
+    open: routesFor((token) => ({ token })),
 
     device: routesFor((token) => {
       const holder = store.tokens.find(token);

@@ -308,13 +308,15 @@ test("of requests that take long, only one keeps the sockets waiting at a time",
   expect(most).toBe(1);
 });
 
-test("a stranger's guesses at the recovery address leave the owner's phone its mails", async () => {
-  const server = await serverWith({ limits: { mails: 1 } });
+test("a stranger's guesses at the recovery address leave its owner the mails, on a new phone too", async () => {
+  const server = await serverWith({ limits: { mails: 1, wrongSecretsByDevice: 1 } });
   const [ada, stranger] = [await signUpRaw(server), await openRawDevice(server)];
   server.store.accounts.update(ada.number, { recoveryEmail: "ada@example.org" });
   const request = `POST usersRecovery/requestcode?userNumber=${ada.number}&email=`;
   for (const reason of ["not_matched", "too_many_requests"]) {
     expect(await stranger.ask(`${request}eve@example.org`, {})).toMatchObject(refused(reason));
   }
-  await ada.read(`${request}ada@example.org`, {});
+  for (const device of [ada, await openRawDevice(server)]) {
+    await device.read(`${request}ada@example.org`, {});
+  }
 });

@@ -1,7 +1,9 @@
 import type { Context } from "../context";
 import { refuse } from "../refusal";
+import type { Store } from "../store";
 import type { Profile } from "../store/profile";
 import type { Guesser } from "./guard";
+import type { Asker } from "./lookups";
 import { findSession, sendCandidatesAway } from "./sessions";
 
 export interface PinPair {
@@ -10,16 +12,11 @@ export interface PinPair {
 }
 
 /** The hashes that stand for a PIN, and for the password made from it where one is given. */
-export async function hashPin(
-  { hasher }: Context,
-  address: string,
-  pair: PinPair,
-  password?: string,
-) {
+export async function hashPin({ hasher }: Context, owner: Asker, pair: PinPair, password?: string) {
   const [pin, reversedPin, passwordHash] = await Promise.all([
-    hasher.hash(address, pair.PIN),
-    hasher.hash(address, pair.RPIN),
-    password && hasher.hash(address, password),
+    hasher.hash(owner, pair.PIN),
+    hasher.hash(owner, pair.RPIN),
+    password && hasher.hash(owner, password),
   ]);
   return { pin, reversedPin, ...(passwordHash ? { password: passwordHash } : {}) };
 }
@@ -33,6 +30,16 @@ interface Change {
   kind: "pin" | "password";
   hashes: { pin?: string; reversedPin?: string; password?: string };
   profile: Partial<Profile>;
+  /** Its owner has proven himself in another way. */
+  isForgotten?: boolean;
+}
+
+/**
+ * The backup's key also lies here wrapped under the old PIN, which whoever signs in with the new one could
+ * find by trying. The recovery phrase still opens the backup, and a phone that has the key wraps it anew.
+ */
+function forgetKeyUnderPin({ backups }: Store, account: string): void {
+  if (backups.find(account)) backups.save(account, { cloudPassword: "" });
 }
 
 /**
@@ -50,6 +57,7 @@ export function changeSecret(context: Context, changer: Changer, change: Change)
     store.accounts.update(account, change.profile);
     store.tokens.outdate(account, token);
     store.backupObjects.endSessions(account);
+    if (change.isForgotten) forgetKeyUnderPin(store, account);
     sendCandidatesAway(store, account, udid);
   });
   events.emit("standingsChanged", { account });

@@ -31,21 +31,73 @@ const renew = (person: RawPerson) =>
     deviceUdid: person.udid,
   });
 
-test("guesses sprayed from one address are stopped, whatever device they claim", async () => {
+test("guesses sprayed from one address are soon stopped, and its neighbours still get in", async () => {
   const victims = await Promise.all([1, 2, 3, 4, 5, 6].map(() => signUpRaw(at(1))));
+  const guesser = await openRawDevice(at(1));
   const replies = await Promise.all(
-    victims.map(async (victim) => {
-      const guesser = await openRawDevice(at(1));
-      return Promise.all([1, 2, 3, 4].map(() => signIn(guesser, victim, WRONG)));
-    }),
+    victims.flatMap((victim) => [1, 2, 3, 4].map(() => signIn(guesser, victim, WRONG))),
   );
-  const judged = replies.flat().filter((reply) => JSON.stringify(reply).includes("invalid-creds"));
+  const judged = replies.filter((reply) => JSON.stringify(reply).includes("invalid-creds"));
   expect(judged).toHaveLength(GUESSES_BY_ADDRESS);
 
-  for (const neighbour of victims) {
-    expect((await renew(neighbour)).status).toBe("ok");
-    expect((await signIn(await openRawDevice(at(2)), neighbour)).status).toBe("ok");
+  for (const victim of victims) expect((await renew(victim)).status).toBe("ok");
+  const [neighbour, newPhone] = [await signUpRaw(at(2)), await openRawDevice(at(1))];
+  await signIn(newPhone, neighbour, WRONG);
+  expect((await signIn(newPhone, neighbour)).status).toBe("ok");
+});
+
+test("what a phone sends from its store signs it in, and buys whoever holds it no guesses", async () => {
+  const ada = await signUpRaw(at(11));
+  const quickLogin = () =>
+    ada.ask("POST users/switch", { userNumber: ada.number, password: ada.password });
+  const guess = (pin: string) => ada.ask("POST users/verifypin", { pin });
+  for (let turn = 0; turn < 5; turn++) {
+    expect((await quickLogin()).status).toBe("ok");
+    expect(await guess(WRONG)).toMatchObject(refused("invalid-creds"));
   }
+  expect(await guess(ada.pin)).toMatchObject(refused("account_locked"));
+});
+
+test("a stranger who locks one secret leaves the others, and the mailed code can't be locked", async () => {
+  const [ada, eve, phone] = [
+    await signUpRaw(at(12)),
+    await openRawDevice(at(13)),
+    await openRawDevice(at(14)),
+  ];
+  const [userNumber, email] = [ada.number, "ada@example.org"];
+  await ada.change("POST questions/phrase", { phrase: "seven quiet herons" });
+  server.store.accounts.update(userNumber, { recoveryEmail: email });
+  const mail = (device: RawDevice, address: string) =>
+    device.ask(`POST UsersRecovery/requestcode?userNumber=${userNumber}&email=${address}`, {});
+  const enter = (device: RawDevice, Code: string) =>
+    device.ask("POST UsersRecovery/validatecode", { userNumber, Code });
+
+  for (let guess = 0; guess < 5; guess++) await signIn(eve, ada, WRONG);
+  expect(await signIn(phone, ada)).toMatchObject(refused("account_locked"));
+  const byPhrase = { userNumber, phrase: "seven quiet herons" };
+  expect((await phone.ask("POST Account/ssphrase", byPhrase)).status).toBe("ok");
+
+  // Neither the wrong addresses nor the wrong codes of somebody else count.
+  for (let guess = 0; guess < 12; guess++) await mail(eve, `a${guess}@example.org`);
+  expect((await mail(phone, email)).status).toBe("ok");
+  const code = await server.lastMailedCode();
+  for (let guess = 0; guess < 6; guess++) await enter(eve, code);
+  expect((await enter(phone, code)).status).toBe("ok");
+});
+
+test("a mailed code allows five tries, and then another is needed", async () => {
+  const [ada, phone] = [await signUpRaw(at(15)), await openRawDevice(at(15))];
+  server.store.accounts.update(ada.number, { recoveryEmail: "ada@example.org" });
+  const asked = `userNumber=${ada.number}&email=ada@example.org`;
+  const enter = (Code: string) =>
+    phone.ask("POST UsersRecovery/validatecode", { userNumber: ada.number, Code });
+  async function codeAfter(misses: number) {
+    await phone.read(`POST UsersRecovery/requestcode?${asked}`, {});
+    for (let miss = 0; miss < misses; miss++) await enter("wrong");
+    return enter(await server.lastMailedCode());
+  }
+  expect(await codeAfter(5)).toMatchObject(refused("expired"));
+  expect((await codeAfter(4)).status).toBe("ok");
 });
 
 test("the owner's renewals buy a stranger no guesses, and his guesses don't lock her phone out", async () => {

@@ -17,12 +17,16 @@ export interface Guesser extends DeviceRef {
 }
 
 interface Attempt<Result> {
-  kind: AttemptKind;
+  /** What is locked by itself. Without one, misses count against the device and its address alone. */
+  kind?: AttemptKind;
   /** What was found out, or false when the secret is wrong. */
   test(): Promise<Result | false>;
   refusal: Reason;
-  /** Asked after a miss: was it only the last miss once more? */
-  isRepeat?(): boolean;
+  /**
+   * What a phone sends by itself, from its store. It proves that the account is there, and not that its
+   * owner is: whoever has the phone would get new guesses with it. So it forgives none.
+   */
+  stored?: string;
 }
 
 /**
@@ -34,7 +38,7 @@ export function createGuard({ store, limiter, hasher }: Context) {
   const { secrets } = store;
   // One at a time per count: guesses sent together would all pass before the first was counted.
   const inTurn = createKeyedQueue();
-  const lastRefusedRenewal = new LRUCache<string, string>({ max: 10_000 });
+  const refusedFromStore = new LRUCache<string, true>({ max: 10_000 });
 
   function refuseWhileLocked(wrong: { count: number; lastAt: number } | null): void {
     if (!wrong || wrong.count <= FREE_ATTEMPTS) return;
@@ -42,45 +46,76 @@ export function createGuard({ store, limiter, hasher }: Context) {
     if (until > Date.now()) refuse("account_locked", { lockdate: dateText(until) });
   }
 
+  /** A phone with an outdated secret sends it again and again, and must not lock its owner out. */
+  function isRepeat({ account, udid }: DeviceRef, secret: string | undefined): boolean {
+    if (secret === undefined) return false;
+    const guess = `${account} ${udid} ${secret}`;
+    const isKnown = refusedFromStore.has(guess);
+    refusedFromStore.set(guess, true);
+    return isKnown;
+  }
+
   async function judge<Result>(device: DeviceRef, trial: Attempt<Result>, onMiss?: () => void) {
+    const { kind, stored } = trial;
     const result = await trial.test();
     if (result !== false) {
-      secrets.forgiveAttempts(device, trial.kind);
+      if (kind && stored === undefined) secrets.forgiveAttempts(device, kind);
       return result;
     }
-    if (!trial.isRepeat?.()) {
-      secrets.addWrongAttempt(device, trial.kind);
+    if (!isRepeat(device, stored)) {
+      if (kind) secrets.addWrongAttempt(device, kind);
       onMiss?.();
     }
     return refuse(trial.refusal);
   }
 
   /** Counted beforehand and given back, since guesses at different accounts run side by side. */
+  function spendGuess({ udid, address }: Guesser): () => void {
+    limiter.check("wrongSecretsByDevice", udid);
+    if (!limiter.hasLeft("wrongSecretsByAddress", address)) {
+      limiter.check("wrongSecretsAmongMany", udid);
+    }
+    const spent = [
+      limiter.count("wrongSecretsByDevice", udid),
+      limiter.count("wrongSecretsAmongMany", udid),
+      limiter.count("wrongSecretsByAddress", address),
+    ];
+    return () => {
+      for (const giveBack of spent) giveBack();
+    };
+  }
+
   async function judgeStranger<Result>(claim: Guesser, trial: Attempt<Result>): Promise<Result> {
-    refuseWhileLocked(secrets.wrongAttemptsByStrangers(claim.account));
-    limiter.check("wrongSecretsByDevice", claim.udid);
-    const giveBack = limiter.spend("wrongSecretsByAddress", claim.address);
-    return judge(claim, trial, () => {
-      limiter.count("wrongSecretsByDevice", claim.udid);
-      limiter.count("wrongSecretsByAddress", claim.address);
-    }).finally(giveBack);
+    if (trial.kind) refuseWhileLocked(secrets.wrongAttemptsByStrangers(claim.account, trial.kind));
+    const giveBack = spendGuess(claim);
+    let isMiss = false;
+    try {
+      return await judge(claim, trial, () => {
+        isMiss = true;
+      });
+    } finally {
+      if (!isMiss) giveBack();
+    }
   }
 
   function attempt<Result>(claim: Guesser, trial: Attempt<Result>): Promise<Result> {
     const { account, udid } = claim;
-    if (!holdsAccount(store.devices.find(claim))) {
+    const { kind } = trial;
+    if (!kind || !holdsAccount(store.devices.find(claim))) {
       return inTurn(account, () => judgeStranger(claim, trial));
     }
     return inTurn(`${account} ${udid}`, async () => {
-      refuseWhileLocked(secrets.wrongAttemptsBy(claim));
+      refuseWhileLocked(secrets.wrongAttemptsBy(claim, kind));
       return judge(claim, trial);
     });
   }
 
-  async function matches({ account, address }: Guesser, kind: SecretKind, secret: string) {
-    const hash = secrets.hashOf(account, kind);
+  async function matches(claim: Guesser, kind: SecretKind, secret: string) {
+    const hash = secrets.hashOf(claim.account, kind);
     // A secret that was replaced meanwhile wins nothing.
-    return (await hasher.matches(address, secret, hash)) && hash === secrets.hashOf(account, kind);
+    return (
+      (await hasher.matches(claim, secret, hash)) && hash === secrets.hashOf(claim.account, kind)
+    );
   }
 
   /** Without what a keyboard adds, or just as it came: older ones were kept with that. */
@@ -91,12 +126,37 @@ export function createGuard({ store, limiter, hasher }: Context) {
   const hasOwnPassword = ({ account }: DeviceRef) =>
     store.accounts.get(account).profile.isPsdChange;
 
-  function passwordAttempt(claim: Guesser, digest: string): Attempt<boolean> {
-    const kind = hasOwnPassword(claim) ? "password" : "pin";
-    return { kind, test: () => matches(claim, "password", digest), refusal: "invalid-creds" };
-  }
+  const passwordAttempt = (claim: Guesser, digest: string, other?: string): Attempt<boolean> => ({
+    kind: hasOwnPassword(claim) ? "password" : "pin",
+    test: async () =>
+      (await matches(claim, "password", digest)) ||
+      (other !== undefined && matches(claim, "password", other)),
+    refusal: "invalid-creds",
+  });
 
-  return {
+  const pinAttempt = (claim: Guesser, digest: string): Attempt<boolean> => ({
+    kind: "pin",
+    test: () => matches(claim, "pin", digest),
+    refusal: "invalid-creds",
+  });
+
+  /** The reversed digits count only where their owner has switched that on: they erase data. */
+  const eitherPinAttempt = (claim: Guesser, digest: string): Attempt<{ isReversed: boolean }> => ({
+    kind: "pin",
+    async test() {
+      if (await matches(claim, "pin", digest)) return { isReversed: false };
+      const { isReversePinEnabled } = store.accounts.get(claim.account).profile;
+      const isReversed = isReversePinEnabled && (await matches(claim, "reversedPin", digest));
+      return isReversed && { isReversed };
+    },
+    refusal: "invalid-creds",
+  });
+
+  /** For the doors at which somebody has just typed it. The right one forgives his misses at it. */
+  const typed = {
+    pin: (claim: Guesser, digest: string) => attempt(claim, pinAttempt(claim, digest)),
+    pinOrReversed: (claim: Guesser, digest: string) =>
+      attempt(claim, eitherPinAttempt(claim, digest)),
     password: (claim: Guesser, digest: string) => attempt(claim, passwordAttempt(claim, digest)),
 
     /** As a proof beside the PIN: what is made from the PIN proves nothing more than the PIN. */
@@ -104,38 +164,6 @@ export function createGuard({ store, limiter, hasher }: Context) {
       attempt(claim, {
         kind: "password",
         test: async () => hasOwnPassword(claim) && matches(claim, "password", digest),
-        refusal: "invalid-creds",
-      }),
-
-    /** A device with an outdated password retries by itself, and must not lock its owner out. */
-    passwordForRenewal: (claim: Guesser, digest: string) =>
-      attempt(claim, {
-        ...passwordAttempt(claim, digest),
-        isRepeat() {
-          const device = `${claim.account} ${claim.udid}`;
-          const isRepeat = lastRefusedRenewal.get(device) === digest;
-          lastRefusedRenewal.set(device, digest);
-          return isRepeat;
-        },
-      }),
-
-    pin: (claim: Guesser, digest: string) =>
-      attempt(claim, {
-        kind: "pin",
-        test: () => matches(claim, "pin", digest),
-        refusal: "invalid-creds",
-      }),
-
-    /** The reversed digits count only where their owner has switched that on: they erase data. */
-    pinOrReversed: (claim: Guesser, digest: string) =>
-      attempt(claim, {
-        kind: "pin",
-        async test() {
-          if (await matches(claim, "pin", digest)) return { isReversed: false };
-          const { isReversePinEnabled } = store.accounts.get(claim.account).profile;
-          const isReversed = isReversePinEnabled && (await matches(claim, "reversedPin", digest));
-          return isReversed && { isReversed };
-        },
         refusal: "invalid-creds",
       }),
 
@@ -154,19 +182,41 @@ export function createGuard({ store, limiter, hasher }: Context) {
         test: () => matchesEither(claim, "phrase", phrase.trim(), phrase),
         refusal: "not_matched",
       }),
+  };
 
-    /** Uses the code up, and gives the address it was mailed to. */
-    code: (claim: Guesser, purpose: CodePurpose, digest: string) =>
+  /** For the doors at which phones send what they have stored. */
+  const stored = {
+    pin: (claim: Guesser, digest: string) =>
+      attempt(claim, { ...pinAttempt(claim, digest), stored: digest }),
+    pinOrReversed: (claim: Guesser, digest: string) =>
+      attempt(claim, { ...eitherPinAttempt(claim, digest), stored: digest }),
+    /** `other` will do as well. */
+    password: (claim: Guesser, digest: string, other?: string) =>
+      attempt(claim, { ...passwordAttempt(claim, digest, other), stored: digest }),
+  };
+
+  return {
+    typed,
+    stored,
+
+    /** Where codes for a recovery go. It opens nothing, so no miss keeps its owner from asking. */
+    recoveryEmail: (claim: Guesser, email: string) =>
       attempt(claim, {
-        kind: purpose,
-        async test() {
-          const code = secrets.findCode(claim.account, purpose) ?? refuse("expired");
-          if (!(await hasher.matches(claim.address, digest, code.hash))) return false;
-          secrets.removeCode(claim.account, purpose);
-          return code.email;
-        },
+        test: async () => email === store.accounts.get(claim.account).profile.recoveryEmail,
         refusal: "not_matched",
       }),
+
+    /**
+     * Uses the code up, and gives the address it was mailed to. It is the asking device's own and allows a
+     * few tries, so nobody can guess it, or lock it for somebody else.
+     */
+    async code(claim: Guesser, purpose: CodePurpose, digest: string): Promise<string> {
+      const code = secrets.tryCode(claim, purpose) ?? refuse("expired");
+      if (!(await hasher.matches(claim, digest, code.hash))) refuse("not_matched");
+      // Tried twice at once, it serves once.
+      if (!secrets.removeCode(claim, purpose)) refuse("expired");
+      return code.email;
+    },
   };
 }
 

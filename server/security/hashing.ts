@@ -1,6 +1,9 @@
 import { randomBytes, scrypt, timingSafeEqual } from "node:crypto";
-import { createFairQueue } from "./fairQueue";
+import { Refusal } from "../refusal";
+import { networkOf } from "./address";
 import type { Limiter } from "./limiter";
+import type { Asker } from "./lookups";
+import { createWaitingLine } from "./waitingLine";
 
 const KEY_BYTES = 32;
 /** Node has four threads for such work, and reads and writes files on the same ones. */
@@ -15,31 +18,60 @@ function derive(secret: string, salt: string, cost: number): Promise<Buffer> {
   });
 }
 
-/** Hashing is slow on purpose, so addresses take turns at it, and only so much may wait. */
-export function createHasher(cost: number, limiter: Limiter) {
-  const queue = createFairQueue(HASHES_AT_ONCE);
+interface Waiting {
+  start(): void;
+  refuse(busy: Refusal): void;
+}
 
-  function deriveFor(address: string, secret: string, salt: string, cost: number) {
-    const own = queue.waitingFor(address) + 1;
-    limiter.hold("hashesWaitingByAddress", own);
-    // Shared out evenly, or a few addresses could fill the queue and keep all others out.
-    limiter.hold("hashesWaiting", own * queue.keysWith(address));
-    return queue.run(address, () => derive(secret, salt, cost));
+/**
+ * Hashing is slow on purpose, so those who need it take turns, and only so much may wait. Whoever has most
+ * waiting then loses some of it, and not the one who comes last.
+ */
+export function createHasher(cost: number, limiter: Limiter) {
+  const line = createWaitingLine<Waiting>();
+  let running = 0;
+
+  function startNext(): void {
+    if (running >= HASHES_AT_ONCE) return;
+    const next = line.takeFirst();
+    if (!next) return;
+    running += 1;
+    next.start();
+  }
+
+  function awaitTurn({ address, account }: Asker): Promise<void> {
+    return new Promise((start, refuse) => {
+      line.add([networkOf(address), address, account], { start, refuse });
+      if (line.size() > limiter.most("hashesWaiting")) {
+        line.takeFromLargest()?.refuse(new Refusal("server_busy"));
+      }
+      startNext();
+    });
+  }
+
+  async function deriveFor(asker: Asker, secret: string, salt: string, cost: number) {
+    await awaitTurn(asker);
+    try {
+      return await derive(secret, salt, cost);
+    } finally {
+      running -= 1;
+      startNext();
+    }
   }
 
   return {
     /** The hash names its own cost, so the setting can change without locking anybody out. */
-    async hash(address: string, secret: string): Promise<string> {
+    async hash(asker: Asker, secret: string): Promise<string> {
       const salt = randomBytes(16).toString("hex");
-      const key = await deriveFor(address, secret, salt, cost);
+      const key = await deriveFor(asker, secret, salt, cost);
       return ["scrypt", cost, salt, key.toString("hex")].join("$");
     },
 
     /** A secret that was never set matches nothing. */
-    async matches(address: string, secret: string, hash: string | null): Promise<boolean> {
+    async matches(asker: Asker, secret: string, hash: string | null): Promise<boolean> {
       const [, cost, salt, key] = hash?.split("$") ?? [];
       if (!cost || !salt || !key) return false;
-      const derived = await deriveFor(address, secret, salt, Number(cost));
+      const derived = await deriveFor(asker, secret, salt, Number(cost));
       return timingSafeEqual(derived, Buffer.from(key, "hex"));
     },
   };

@@ -77,17 +77,50 @@ describe("with a second step", () => {
   test("switching it off lets nobody in who was waiting at it", async () => {
     switchOn();
     const next = await signInOnNewPhone();
-    await ada.read("POST UsersRecovery/removenumber", {});
+    await ada.change("POST UsersRecovery/removenumber", {});
     expect([await statusWith(ada.token), await statusWith(next.token)]).toEqual(["ok", "401"]);
   });
 
   test("a device that passed the PIN before it was switched on owes it too", async () => {
-    await ada.read("POST users/changepassword", { Password: NEW_PASSWORD });
+    await ada.change("POST users/changepassword", { Password: NEW_PASSWORD });
     const next = await openRawDevice(server);
     await next.read("POST users/confirmlogin", byPin());
     switchOn();
     expect(await statusWith((await renew(next.udid, NEW_PASSWORD)).data)).toBe("error");
   });
+});
+
+test("a logout ends its own session, and not the next one that it arrives after", async () => {
+  async function signIn(): Promise<string> {
+    ada.token = await ada.read("POST auth/device", { udid: ada.udid });
+    ada.token = await ada.read("POST users/confirmlogin", byPin(), "authToken");
+    return ada.token;
+  }
+  async function leaveWith(token: string): Promise<boolean | undefined> {
+    ada.token = token;
+    await ada.read("POST users/logoutsync", {});
+    return server.store.devices.find({ account: ada.number, udid: ada.udid })?.signedIn;
+  }
+  const [left, next] = [await signIn(), await signIn()];
+  expect(await leaveWith(left)).toBe(true);
+  expect([await statusWith(left), await statusWith(next)]).toEqual(["401", "ok"]);
+
+  ada.token = next;
+  const { data: unheard } = await renew(ada.udid);
+  expect(await leaveWith(next)).toBe(false);
+  expect(await statusWith(unheard)).toBe("401");
+});
+
+test("the password alone opens no account on a stranger's device, though the phone has signed out", async () => {
+  await ada.change("POST users/changepassword", { Password: NEW_PASSWORD });
+  await ada.read("POST users/logoutsync", {});
+  const stranger = await openRawDevice(server);
+  const enter = () =>
+    stranger.ask("POST users/confirmation", { UserNumber: ada.number, Password: NEW_PASSWORD });
+  expect((await enter()).data).toMatchObject({ loginStatus: "device_change" });
+  expect((await renew(stranger.udid, NEW_PASSWORD)).status).toBe("error");
+  await stranger.read("POST users/login", byPin());
+  expect((await enter()).data).toMatchObject({ data: { authToken: expect.any(String) } });
 });
 
 test("a replaced device can't pose as its successor", async () => {
@@ -123,13 +156,13 @@ describe.each([
   [
     "PIN",
     async () =>
-      ada.read("POST users/changepin", {
+      ada.change("POST users/changepin", {
         PIN: await pinPair("5678"),
         pinStatus: "FOUR",
         password: NEW_PASSWORD,
       }),
   ],
-  ["password", () => ada.read("POST users/changepassword", { Password: NEW_PASSWORD })],
+  ["password", () => ada.change("POST users/changepassword", { Password: NEW_PASSWORD })],
 ])("a change of the %s", (_, change) => {
   test("ends all tokens, the changer's own once it has renewed", async () => {
     const tablet = link(ada);

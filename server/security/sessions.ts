@@ -1,7 +1,7 @@
 import type { Context } from "../context";
 import { refuse } from "../refusal";
 import type { Store } from "../store";
-import { type DeviceRef, holdsAccount } from "../store/devices";
+import { type DeviceRef, holdsAccount, mayUseAccount } from "../store/devices";
 import { DAY } from "../time";
 
 /** Of the devices that wait to take an account over, and of those that have lost it. */
@@ -36,7 +36,7 @@ export function findSession(store: Store, token: string): Session | null {
   if (device.role === "replaced") return session("moved");
   if (holder.state === "outdated") return null;
   if (state === "closed") return holdsAccount(device) ? session("closed") : null;
-  return session(holdsAccount(device) && !device.secondStepPending ? "full" : "secondStep");
+  return session(mayUseAccount(device) ? "full" : "secondStep");
 }
 
 function removeDevice(store: Store, device: DeviceRef): void {
@@ -65,8 +65,15 @@ export function sendCandidatesAway(store: Store, account: string, exceptUdid?: s
   }
 }
 
-/** For a device that has shown the password. A candidate takes over, unless it owes a mailed code. */
-export function startSession({ store, events }: Context, device: DeviceRef): string {
+/**
+ * For a device that has shown the password. A candidate takes over, unless it owes a mailed code. With the
+ * token that it has had so far, it goes on with its session.
+ */
+export function startSession(
+  { store, events }: Context,
+  device: DeviceRef,
+  former?: string,
+): string {
   const { account, udid } = device;
   const token = store.transaction(() => {
     const { role } = store.devices.find(device) ?? refuse("device_unknown");
@@ -77,8 +84,9 @@ export function startSession({ store, events }: Context, device: DeviceRef): str
     }
     store.devices.setSignedIn(device, true);
     store.devices.finishLink(device);
+    const issued = store.tokens.issue({ kind: "user", account, udid, former });
     store.tokens.revokeOutdated(device);
-    return store.tokens.issue({ kind: "user", account, udid });
+    return issued;
   });
   events.emit("standingsChanged", { account });
   return token;
@@ -92,6 +100,12 @@ export function endSession({ store, events }: Context, device: DeviceRef): void 
     store.pushAddresses.remove(device);
   });
   events.emit("sessionEnded", device);
+}
+
+/** For a device that takes its leave. That may arrive late, when somebody has signed in there again. */
+export function leaveSession(context: Context, session: DeviceRef & { token: string }): void {
+  const hasReturned = context.store.tokens.revokeSession(session, session.token);
+  if (!hasReturned) endSession(context, session);
 }
 
 /** Takes a linked device's rights. Its token is good for nothing more but to hear of this. */

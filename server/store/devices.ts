@@ -49,6 +49,10 @@ export type DeviceRef = Pick<Device, "account" | "udid">;
 export const holdsAccount = (device: Device | null) =>
   device?.role === "primary" || device?.role === "linked";
 
+/** False while it owes the mailed code. */
+export const mayUseAccount = (device: Device | null) =>
+  holdsAccount(device) && !device?.secondStepPending;
+
 export function deviceStore(db: Database) {
   // No socket outlives the process.
   db.run("UPDATE devices SET connected = 0 WHERE connected");

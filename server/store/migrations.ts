@@ -510,6 +510,25 @@ const REPORTS_BY_ORIGIN = `
 /** Whoever had only a group's link was kept a view of all who were in it. */
 const NO_VISITORS_VIEWS =
   "UPDATE groupMembers SET lastView = NULL WHERE standing = 'none' AND joinedAt = 0";
+/**
+ * A code is the device's that asked for it, and allows a few tries. Those of before lived for ten minutes.
+ * A token belongs to the session that a sign-in began.
+ */
+const CODES_BY_DEVICE = `
+  DROP TABLE mailedCodes;
+  CREATE TABLE mailedCodes (
+    account TEXT NOT NULL REFERENCES accounts,
+    purpose TEXT NOT NULL,
+    udid TEXT NOT NULL,
+    email TEXT NOT NULL,
+    hash TEXT NOT NULL,
+    expiresAt INTEGER NOT NULL,
+    tries INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (account, purpose, udid)
+  );
+  CREATE INDEX mailedCodesByExpiry ON mailedCodes (expiresAt);
+  DELETE FROM wrongAttempts WHERE kind IN ('recoveryEmail', 'recovery', 'twoStepEmail', 'secondStep');
+  ALTER TABLE tokens ADD COLUMN session TEXT NOT NULL DEFAULT ''`;
 
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
@@ -542,4 +561,5 @@ export const MIGRATIONS: readonly string[] = [
   HELD_FILES,
   REPORTS_BY_ORIGIN,
   NO_VISITORS_VIEWS,
+  CODES_BY_DEVICE,
 ];

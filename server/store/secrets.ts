@@ -5,17 +5,20 @@ import type { DeviceRef } from "./devices";
 
 export type SecretKind = "password" | "pin" | "reversedPin" | "phrase" | "answers";
 export type CodePurpose = "recoveryEmail" | "recovery" | "twoStepEmail" | "secondStep";
-/** What a wrong attempt was aimed at. Knowing one secret forgives no guesses at another. */
-export type AttemptKind = "pin" | "password" | "phrase" | "answers" | CodePurpose;
+/** What a wrong attempt was aimed at. Each has a count and a lock of its own. */
+export type AttemptKind = "pin" | "password" | "phrase" | "answers";
 
 const CODE_LIFE = 10 * MINUTE;
+/** Then another has to be mailed. A person mistypes a few, and nobody finds six digits with them. */
+const TRIES_AT_CODE = 5;
 const ATTEMPT_MEMORY = 30 * DAY;
 
 const hashRow = z.object({ hash: z.string() });
 const codeRow = z.object({ email: z.string(), hash: z.string() });
+const THE_CODE = "WHERE account = ? AND purpose = ? AND udid = ?";
 const attemptsRow = z.object({ count: z.number(), lastAt: z.number() });
 const ATTEMPTS =
-  "SELECT count(*) AS count, max(at) AS lastAt FROM wrongAttempts WHERE account = ?1";
+  "SELECT count(*) AS count, max(at) AS lastAt FROM wrongAttempts WHERE account = ?1 AND kind = ?2";
 
 /** Holds hashes only: `security/hashing` makes them. */
 export function secretStore(db: Database) {
@@ -30,42 +33,47 @@ export function secretStore(db: Database) {
       }
     },
 
-    saveCode(account: string, purpose: CodePurpose, code: z.infer<typeof codeRow>): void {
+    saveCode(
+      { account, udid }: DeviceRef,
+      purpose: CodePurpose,
+      { email, hash }: z.infer<typeof codeRow>,
+    ): void {
       db.run(
-        "REPLACE INTO mailedCodes VALUES (?, ?, ?, ?, ?)",
-        account,
-        purpose,
-        code.email,
-        code.hash,
-        Date.now() + CODE_LIFE,
+        `REPLACE INTO mailedCodes (account, purpose, udid, email, hash, expiresAt)
+         VALUES (?, ?, ?, ?, ?, ?)`,
+        ...[account, purpose, udid, email, hash, Date.now() + CODE_LIFE],
       );
     },
 
-    findCode: (account: string, purpose: CodePurpose) =>
-      db.get(
-        codeRow,
-        "SELECT * FROM mailedCodes WHERE account = ? AND purpose = ? AND expiresAt > ?",
-        account,
-        purpose,
-        Date.now(),
-      ),
-
-    removeCode(account: string, purpose: CodePurpose): void {
-      db.run("DELETE FROM mailedCodes WHERE account = ? AND purpose = ?", account, purpose);
+    /** The code that this device has asked for, for one try at it. */
+    tryCode({ account, udid }: DeviceRef, purpose: CodePurpose) {
+      const key = [account, purpose, udid];
+      const isOpen = db.run(
+        `UPDATE mailedCodes SET tries = tries + 1 ${THE_CODE} AND expiresAt > ? AND tries < ?`,
+        ...[...key, Date.now(), TRIES_AT_CODE],
+      );
+      return isOpen
+        ? db.get(codeRow, `SELECT email, hash FROM mailedCodes ${THE_CODE}`, ...key)
+        : null;
     },
 
+    /** Whether it was still there. */
+    removeCode: ({ account, udid }: DeviceRef, purpose: CodePurpose): boolean =>
+      db.run(`DELETE FROM mailedCodes ${THE_CODE}`, account, purpose, udid) > 0,
+
     /** The one device's. */
-    wrongAttemptsBy: ({ account, udid }: DeviceRef) =>
-      db.get(attemptsRow, `${ATTEMPTS} AND udid = ?2 GROUP BY account`, account, udid),
+    wrongAttemptsBy: ({ account, udid }: DeviceRef, kind: AttemptKind) =>
+      db.get(attemptsRow, `${ATTEMPTS} AND udid = ?3 GROUP BY account`, account, kind, udid),
 
     /** Those of all devices together that don't hold the account. */
-    wrongAttemptsByStrangers: (account: string) =>
+    wrongAttemptsByStrangers: (account: string, kind: AttemptKind) =>
       db.get(
         attemptsRow,
         `${ATTEMPTS} AND udid NOT IN
          (SELECT udid FROM devices WHERE account = ?1 AND role IN ('primary', 'linked'))
          GROUP BY account`,
         account,
+        kind,
       ),
 
     addWrongAttempt({ account, udid }: DeviceRef, kind: AttemptKind): void {

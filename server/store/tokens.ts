@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from "node:crypto";
+import { createHash, randomBytes, randomUUID } from "node:crypto";
 import { z } from "zod";
 import { DAY, MINUTE } from "../time";
 import type { Database } from "./database";
@@ -20,10 +20,15 @@ const tokenRow = z.object({
 
 export type TokenHolder = z.infer<typeof tokenRow>;
 
+interface NewToken extends Omit<TokenHolder, "state"> {
+  /** The one that it renews. It belongs to the same session. */
+  former?: string;
+}
+
 /** Tokens are 256 random bits, so a fast digest is enough to make a stolen file useless. */
 const digestOf = (token: string) => createHash("sha256").update(token).digest("hex");
 
-const storedToken = tokenRow.extend({ expiresAt: z.number() });
+const storedToken = tokenRow.extend({ expiresAt: z.number(), session: z.string() });
 
 const newestRow = z.object({ expiresAt: z.number().nullable() });
 
@@ -32,14 +37,21 @@ export function tokenStore(db: Database) {
     db.get(storedToken, "SELECT * FROM tokens WHERE digest = ?", digestOf(token)),
   );
 
+  function sessionOf(token: string, device: DeviceRef): string | undefined {
+    const row = rowOf(token);
+    return row?.account === device.account && row.udid === device.udid ? row.session : undefined;
+  }
+
   return {
-    issue({ kind, account, udid }: Omit<TokenHolder, "state">): string {
+    issue({ kind, account, udid, former = "" }: NewToken): string {
       const token = randomBytes(32).toString("base64url");
       const expiresAt = Date.now() + LIFE[kind];
+      const session = sessionOf(former, { account, udid }) ?? randomUUID();
       db.transaction(() => {
         db.run(
-          "INSERT INTO tokens (digest, kind, account, udid, expiresAt) VALUES (?, ?, ?, ?, ?)",
-          ...[digestOf(token), kind, account, udid, expiresAt],
+          `INSERT INTO tokens (digest, kind, account, udid, expiresAt, session)
+           VALUES (?, ?, ?, ?, ?, ?)`,
+          ...[digestOf(token), kind, account, udid, expiresAt, session],
         );
         db.run(
           `DELETE FROM tokens WHERE rowid IN (SELECT rowid FROM tokens
@@ -63,6 +75,23 @@ export function tokenStore(db: Database) {
 
     revokeForDevice({ account, udid }: DeviceRef): void {
       db.run("DELETE FROM tokens WHERE account = ? AND udid = ?", account, udid);
+    },
+
+    /**
+     * Those of the session that `token` belongs to, and all from before it. Gives whether the device has
+     * begun another session since.
+     */
+    revokeSession({ account, udid }: DeviceRef, token: string): boolean {
+      const device = [account, udid];
+      db.run(
+        `DELETE FROM tokens WHERE account = ?1 AND udid = ?2 AND rowid <= (SELECT max(rowid) FROM tokens
+         WHERE account = ?1 AND udid = ?2 AND session = ?3)`,
+        ...[...device, sessionOf(token, { account, udid }) ?? ""],
+      );
+      return db.has(
+        "SELECT 1 FROM tokens WHERE account = ? AND udid = ? AND kind = 'user'",
+        ...device,
+      );
     },
 
     outdate(account: string, changersToken = ""): void {

@@ -2,7 +2,7 @@ import type { AccountRecord, SignedInRecord } from "@/wire/records/account";
 import type { Context } from "../context";
 import type { Store } from "../store";
 import type { Account } from "../store/accounts";
-import type { DeviceRef } from "../store/devices";
+import { type DeviceRef, mayUseAccount } from "../store/devices";
 import { type Profile, profileSchema } from "../store/profile";
 import { pictureUrlOf } from "./files";
 
@@ -30,18 +30,28 @@ function settingsOf(profile: Profile) {
   };
 }
 
+/** Enough for its owner to know which mailbox to open. */
+const maskEmail = (email: string) => email.replace(/^(.)[^@]*/, "$1•••");
+
+/** Whoever owes the mailed code may have no more than the PIN, and tries it on what he can learn. */
+function untilCodeIsGiven(settings: ReturnType<typeof settingsOf>) {
+  return { ...settings, enticeKey: "", recoveryEmail: maskEmail(settings.recoveryEmail) };
+}
+
 /** Always whole: the app takes a missing field for a setting that is off. */
 export function accountRecord(context: Context, device: DeviceRef) {
   const { store } = context;
   const { account: number } = device;
   const account = store.accounts.get(number);
+  const settings = settingsOf(account.profile);
+  const own = store.devices.find(device);
   return {
-    ...settingsOf(account.profile),
+    ...(mayUseAccount(own) ? settings : untilCodeIsGiven(settings)),
     ...recoveryMeans(store, account),
     userNumber: number,
     userloginId: account.loginId ?? "",
     // The app takes any other key than the one it has announced for a reason to make a new one.
-    publicKey: store.devices.find(device)?.deferred.publicKey || account.publicKey,
+    publicKey: own?.deferred.publicKey || account.publicKey,
     imageUrl: pictureUrlOf(context, number),
     isConnected: store.devices.isConnected(number),
     serverTime: Date.now(),

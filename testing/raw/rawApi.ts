@@ -26,6 +26,8 @@ export interface RawPerson extends RawDevice {
   /** The digests that the app would send. */
   pin: string;
   password: string;
+  /** As `read`, with the password that goes along with what opens a way into the account. */
+  change(endpoint: string, body?: object): Promise<string>;
 }
 
 const RAW_PIN = "1234";
@@ -86,7 +88,14 @@ export async function signUpRaw(server: Line, userName = "Ada"): Promise<RawPers
     deviceModel: `${userName}'s phone`,
   };
   device.token = await device.read("POST users/register", registration, "authToken");
-  return Object.assign(device, { number, password, pin: await createHash(RAW_PIN) });
+  const person: RawPerson = Object.assign(device, {
+    number,
+    password,
+    pin: await createHash(RAW_PIN),
+    change: (endpoint: string, body?: object) =>
+      device.read(endpoint, { CurrentPassword: person.password, ...body }),
+  });
+  return person;
 }
 
 export function formWith(content: string | Uint8Array<ArrayBuffer>, name = "file.txt"): FormData {

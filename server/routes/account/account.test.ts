@@ -46,7 +46,7 @@ test("an account moves with its waiting messages, and the old device may only le
 
 test("where there is a password, the PIN alone wins nothing", async () => {
   const Password = await passwordDigest(ada.number, "a long password");
-  await ada.read("POST users/changepassword", { Password });
+  await ada.change("POST users/changepassword", { Password });
   await ada.read("POST users/enticekey", { PIN: ada.pin, EnticeKey: await createHash("9999") });
   const next = await openRawDevice(server);
 
@@ -65,7 +65,7 @@ test("where there is a password, the PIN alone wins nothing", async () => {
 
 test("until the mailed code is entered, not even a renewed token opens the account", async () => {
   await ada.read("POST UsersRecovery/sendmailcd", { email: "ada@example.org" });
-  await ada.read("POST UsersRecovery/verifyem", { code: await mailedDigest() });
+  await ada.change("POST UsersRecovery/verifyem", { code: await mailedDigest() });
   const next = await openRawDevice(server);
   await next.read("POST users/confirmlogin", byPin());
   next.token = String((await renew(next.udid)).data);
@@ -86,7 +86,7 @@ test("until the mailed code is entered, not even a renewed token opens the accou
 
 test("a recovery token sets one password, soon, and does nothing else", async () => {
   await ada.read("POST UsersRecovery/recoemailcd", { Email: "ada@example.org" });
-  await ada.read("POST UsersRecovery/recoemailvf", { Code: await mailedDigest() });
+  await ada.change("POST UsersRecovery/recoemailvf", { Code: await mailedDigest() });
   const next = await openRawDevice(server);
   const deviceToken = next.token;
   const request = `POST UsersRecovery/requestcode?userNumber=${ada.number}&email=`;
@@ -112,7 +112,7 @@ test("a recovery token sets one password, soon, and does nothing else", async ()
 
 test("the answers reset a forgotten PIN, whatever blanks surround them", async () => {
   const chosen = [4, 1, 2].map((QId) => ({ QId, answer: `answer ${QId}` }));
-  await ada.read("POST questions/set", { Questions: JSON.stringify(chosen) });
+  await ada.change("POST questions/set", { Questions: JSON.stringify(chosen) });
   const given = chosen.map(({ QId, answer }) => ({
     question: textsIn().questions[QId - 1],
     answer: ` ${answer} `,
@@ -145,14 +145,68 @@ test("an answer counts whatever its capitals, and one from before that as it was
     return (await next.ask("POST Account/ssquestionvf", proof)).status;
   }
   const chosen = ids.map((QId) => ({ QId, answer: `Elm Row ${QId}` }));
-  await ada.read("POST questions/set", { Questions: JSON.stringify(chosen) });
+  await ada.change("POST questions/set", { Questions: JSON.stringify(chosen) });
   expect([await prove("elm row"), await prove("elm rows")]).toEqual(["ok", "error"]);
 
   const phrase = JSON.stringify(ids.map((id) => [id, `Elm Row ${id}`]));
-  await ada.read("POST questions/phrase", { phrase });
+  await ada.change("POST questions/phrase", { phrase });
   const { secrets } = server.store;
   secrets.save(ada.number, { answers: secrets.hashOf(ada.number, "phrase") ?? "" });
   expect(await prove("Elm Row")).toBe("ok");
+});
+
+test("whoever resets the PIN isn't handed the backup's key as it lies under the old one", async () => {
+  const { backups } = server.store;
+  await ada.change("POST questions/phrase", { phrase: "seven quiet herons" });
+  await ada.read("POST /api/Backup/recovery/add", {
+    CloudPassword: "by PIN",
+    RecoveryPhrase: "by words",
+  });
+  const next = await openRawDevice(server);
+  await next.read("POST users/resetpin", {
+    userNumber: ada.number,
+    RecoveryType: "phrase",
+    RecoveryMeta: "seven quiet herons",
+    PIN: await pinPair("5678"),
+    pinStatus: "FOUR",
+    password: await passwordDigest(ada.number, "5678"),
+  });
+  expect(backups.find(ada.number)).toMatchObject({ cloudPassword: "", recoveryPhrase: "by words" });
+});
+
+test("until the mailed code is entered, the record names neither the mailbox nor the decoy PIN", async () => {
+  server.store.accounts.update(ada.number, {
+    twoStepEmail: "ada@example.org",
+    isEnticeKey: true,
+    enticeKey: await createHash("9999"),
+  });
+  const next = await openRawDevice(server);
+  const { data } = await next.ask("POST users/confirmlogin", byPin());
+  next.token = String((await renew(next.udid)).data);
+  for (const record of [data, (await next.ask("GET users")).data]) {
+    expect(record).toMatchObject({ recoveryEmail: "a•••@example.org", enticeKey: "" });
+  }
+});
+
+test("a stranger learns nothing of the reverse PIN, and no new PIN reads the same backwards", async () => {
+  const eve = await signUpRaw(server, "Eve");
+  await ada.change("POST questions/phrase", { phrase: "seven quiet herons" });
+  const ask = async () => [
+    await eve.ask("POST users/recoveryopt", { userNumber: ada.number }),
+    await eve.ask(`GET UserFriend/getuserreferral?friendNumber=${ada.number}`),
+  ];
+  const before = await ask();
+  await ada.read("POST users/reversepin", { Reversepin: true });
+  expect(await ask()).toEqual(before);
+  const reply = await eve.ask("POST users/resetpin", {
+    userNumber: ada.number,
+    RecoveryType: "phrase",
+    RecoveryMeta: "seven quiet herons",
+    PIN: await pinPair("1221"),
+    pinStatus: "FOUR",
+    password: await passwordDigest(ada.number, "1221"),
+  });
+  expect(reply).toMatchObject(refused("alert30"));
 });
 
 test("no PIN takes the place of the decoy, and what ends it has it forgotten", async () => {
@@ -165,7 +219,7 @@ test("no PIN takes the place of the decoy, and what ends it has it forgotten", a
   await ada.read("PUT users", { IsEnticeKey: false });
   expect(decoy()).toMatchObject({ isEnticeKey: false, enticeKey: "" });
 
-  await ada.read("POST questions/phrase", { phrase: "seven quiet herons" });
+  await ada.change("POST questions/phrase", { phrase: "seven quiet herons" });
   await chooseDecoy();
   const next = await openRawDevice(server);
   const reset = async (pin: string) =>

@@ -4,7 +4,7 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { RouteOptions } from "../../http/router";
 import { announceKey } from "../../security/secondStep";
-import { endSession, unlinkDevice } from "../../security/sessions";
+import { leaveSession, unlinkDevice } from "../../security/sessions";
 import type { BackupObject } from "../../store/backupObjects";
 import type { StoredFile } from "../../store/files";
 import type { Profile } from "../../store/profile";
@@ -130,9 +130,14 @@ export function accountRoutes(workplace: Workplace): void {
     store.accounts.update(account, { missedCalls: 0 }),
   );
 
-  main.user("POST users/logoutsync", field.nothing, (_, caller) => endSession(workplace, caller), {
-    also: ["secondStep", "moved", "closed"],
-  });
+  main.user(
+    "POST users/logoutsync",
+    field.nothing,
+    (_, caller) => leaveSession(workplace, caller),
+    {
+      also: ["secondStep", "moved", "closed"],
+    },
+  );
 
   /** A large backup takes longer than a phone waits for its answer. */
   function removeFiles(account: string, files: StoredFile[], backup: BackupObject[]): void {

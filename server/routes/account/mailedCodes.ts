@@ -11,6 +11,7 @@ import type { CodePurpose } from "../../store/secrets";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
 import { changeRecord } from "./changeRecord";
+import { present } from "./proofs";
 
 const SUBJECTS: Record<CodePurpose, string> = {
   recoveryEmail: "Confirm your recovery email",
@@ -31,11 +32,10 @@ export function mailedCodeRoutes(workplace: Workplace): void {
   }
 
   async function mailCode(asker: Guesser, purpose: CodePurpose, email: string) {
-    const { account, address } = asker;
     spendMail(asker, purpose);
     const code = String(randomInt(100_000, 1_000_000));
-    const hash = await hasher.hash(address, await createHash(code));
-    store.secrets.saveCode(account, purpose, { email, hash });
+    const hash = await hasher.hash(asker, await createHash(code));
+    store.secrets.saveCode(asker, purpose, { email, hash });
     await sendMail(settings, {
       to: email,
       subject: `Yarvo: ${SUBJECTS[purpose]}`,
@@ -45,7 +45,13 @@ export function mailedCodeRoutes(workplace: Workplace): void {
   }
 
   /** What a code confirms is the address it went to, whatever the request says. */
-  async function confirm(caller: Guesser, purpose: "recoveryEmail" | "twoStepEmail", code: string) {
+  async function confirm(
+    caller: Guesser,
+    purpose: "recoveryEmail" | "twoStepEmail",
+    code: string,
+    password: string,
+  ) {
+    await guard.stored.password(caller, password);
     const email = await guard.code(caller, purpose, code);
     changeRecord(workplace, caller, () =>
       store.accounts.update(caller.account, { [purpose]: email }),
@@ -61,20 +67,17 @@ export function mailedCodeRoutes(workplace: Workplace): void {
 
   main.user(
     "POST usersRecovery/recoemailvf",
-    z.object({ Code: field.digest }),
-    ({ Code }, caller) => confirm(caller, "recoveryEmail", Code),
+    present.extend({ Code: field.digest }),
+    ({ Code, CurrentPassword }, caller) => confirm(caller, "recoveryEmail", Code, CurrentPassword),
   );
 
   main.device(
     "POST usersRecovery/requestcode",
     z.object({ userNumber: field.userNumber, email: field.email }),
-    ({ userNumber, email }, { address, udid }) => {
-      const { recoveryEmail } = lookups.byNumber({ address, udid }, userNumber).profile;
-      const asker = { account: userNumber, udid, address };
-      if (email === recoveryEmail) return mailCode(asker, "recovery", email);
-      // Wrong addresses use up the same share, or the right one could be found by trying.
-      spendMail(asker, "recovery");
-      return refuse("not_matched");
+    async ({ userNumber, email }, { address, udid }) => {
+      const { number: account } = lookups.byNumber({ address, udid }, userNumber);
+      await guard.recoveryEmail({ account, udid, address }, email);
+      return mailCode({ account, udid, address }, "recovery", email);
     },
   );
 
@@ -98,8 +101,10 @@ export function mailedCodeRoutes(workplace: Workplace): void {
     ({ email }, caller) => mailCode(caller, "twoStepEmail", email),
   );
 
-  main.user("POST usersRecovery/verifyem", z.object({ code: field.digest }), ({ code }, caller) =>
-    confirm(caller, "twoStepEmail", code),
+  main.user(
+    "POST usersRecovery/verifyem",
+    present.extend({ code: field.digest }),
+    ({ code, CurrentPassword }, caller) => confirm(caller, "twoStepEmail", code, CurrentPassword),
   );
 
   main.user(
@@ -123,7 +128,8 @@ export function mailedCodeRoutes(workplace: Workplace): void {
     WHILE_SIGNING_IN,
   );
 
-  main.user("POST usersRecovery/removenumber", field.nothing, (_, caller) =>
-    changeRecord(workplace, caller, () => switchSecondStepOff(workplace, caller.account)),
-  );
+  main.user("POST usersRecovery/removenumber", present, async ({ CurrentPassword }, caller) => {
+    await guard.stored.password(caller, CurrentPassword);
+    changeRecord(workplace, caller, () => switchSecondStepOff(workplace, caller.account));
+  });
 }

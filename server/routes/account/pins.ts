@@ -2,12 +2,13 @@ import { z } from "zod";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
-import { type Changer, changeSecret, hashPin } from "../../security/credentials";
+import { type Changer, changeSecret, hashPin, type PinPair } from "../../security/credentials";
 import type { Profile } from "../../store/profile";
 import { dateText } from "../../time";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
 import { changeRecord } from "./changeRecord";
+import { present, proof, prove, provePresent } from "./proofs";
 
 export const newPin = z.object({
   PIN: field.pinPair,
@@ -28,23 +29,30 @@ function decoyBeside(
   return {};
 }
 
+/** The reversed digits couldn't be told from the PIN. Only here, since nobody else learns whether they are on. */
+function refusePalindrome({ isReversePinEnabled }: Profile, { PIN, RPIN }: PinPair): void {
+  if (isReversePinEnabled && PIN === RPIN) refuse("alert30");
+}
+
 /** An account without a password of its own gets the one made from the new PIN along with it. */
 export async function replacePin(
   workplace: Workplace,
   changer: Changer,
   change: z.infer<typeof newPin>,
+  { isForgotten }: { isForgotten: boolean },
 ): Promise<void> {
   const { PIN, pinStatus, password } = change;
   const before = workplace.store.accounts.get(changer.account).profile;
   const { isPsdChange } = before;
+  refusePalindrome(before, PIN);
   const decoy = decoyBeside(before, change);
   if (!isPsdChange && !password) {
     refuse("invalid_request", { message: "password: needed while it is made from the PIN" });
   }
-  const hashes = await hashPin(workplace, changer.address, PIN, isPsdChange ? undefined : password);
+  const hashes = await hashPin(workplace, changer, PIN, isPsdChange ? undefined : password);
   const changedPinDT = dateText(Date.now());
   const profile = { ...decoy, pinStatus, changedPinDT, changedPinBy: "yarvo" };
-  changeSecret(workplace, changer, { kind: "pin", hashes, profile });
+  changeSecret(workplace, changer, { kind: "pin", hashes, profile, isForgotten });
 }
 
 export function pinRoutes(workplace: Workplace): void {
@@ -60,7 +68,8 @@ export function pinRoutes(workplace: Workplace): void {
     async (input, caller) => {
       if ("usernumber" in input && input.usernumber !== caller.account) refuse("not_allowed");
       const digest = "pin" in input ? input.pin : input.PIN;
-      const { isReversed } = await guard.pinOrReversed(caller, digest);
+      const check = "pin" in input ? guard.typed : guard.stored;
+      const { isReversed } = await check.pinOrReversed(caller, digest);
       if (caller.standing === "full")
         store.accounts.update(caller.account, { isReversePinApplied: isReversed });
       return { rpin: isReversed };
@@ -68,15 +77,22 @@ export function pinRoutes(workplace: Workplace): void {
     WHILE_SIGNING_IN,
   );
 
-  main.user("POST users/changepin", newPin, (input, caller) =>
-    replacePin(workplace, caller, input),
+  main.user(
+    "POST users/changepin",
+    z.union([newPin.extend(present.shape), newPin.extend(proof.shape)]),
+    async (input, caller) => {
+      const isForgotten = "RecoveryType" in input;
+      if (isForgotten) await prove(workplace, caller, input);
+      else await provePresent(workplace, caller, input.CurrentPassword, input.password);
+      await replacePin(workplace, caller, input, { isForgotten });
+    },
   );
 
   main.user(
     "POST users/enticekey",
     z.object({ PIN: field.digest, EnticeKey: field.digest }),
     async ({ PIN, EnticeKey }, caller) => {
-      await guard.pin(caller, PIN);
+      await guard.stored.pin(caller, PIN);
       // The decoy digest is stored readable, so it must never be that of the real PIN.
       if (EnticeKey === PIN) refuse("not_possible");
       changeRecord(workplace, caller, () =>
@@ -87,9 +103,14 @@ export function pinRoutes(workplace: Workplace): void {
 
   main.user(
     "POST users/changepassword",
-    z.object({ Password: field.digest }),
-    async ({ Password }, caller) => {
-      const hashes = { password: await hasher.hash(caller.address, Password) };
+    present.partial().extend({ Password: field.digest }),
+    async ({ Password, CurrentPassword }, caller) => {
+      // A proof has been given for a recovery's token, which does nothing else.
+      if (caller.standing !== "recovery") {
+        const digest = CurrentPassword ?? refuse("invalid-creds");
+        await provePresent(workplace, caller, digest, Password);
+      }
+      const hashes = { password: await hasher.hash(caller, Password) };
       changeSecret(workplace, caller, { kind: "password", hashes, profile: { isPsdChange: true } });
       return { statusCode: "password_changed" };
     },

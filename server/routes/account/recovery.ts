@@ -1,21 +1,20 @@
 import { z } from "zod";
-import { parseJson } from "@/wire/json";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { DeviceCaller } from "../../http/router";
 import { refuse } from "../../refusal";
 import type { Guesser } from "../../security/guard";
-import { placeOfQuestion, QUESTION_COUNT, textsIn } from "../../seed/texts";
+import { QUESTION_COUNT, textsIn } from "../../seed/texts";
 import type { Account } from "../../store/accounts";
 import type { DeviceRef } from "../../store/devices";
 import { recoveryMeans } from "../../views/account";
 import type { Workplace } from "../family";
 import { changeRecord } from "./changeRecord";
 import { newPin, replacePin } from "./pins";
+import { answer, givenAnswers, joinAnswers, present, proof, prove } from "./proofs";
 
 const byNumber = z.object({ userNumber: field.userNumber });
 const reader = { lng: optional(field.text(10)) };
-const answer = field.text(500).trim().min(1);
 const phrase = field.text(1000).min(1);
 const chosenPhrase = field.text(1000).trim().min(1);
 
@@ -23,20 +22,6 @@ const chosenAnswers = z
   .array(z.object({ QId: z.coerce.number().int().min(1).max(QUESTION_COUNT), answer }))
   .length(3)
   .refine((list) => new Set(list.map(({ QId }) => QId)).size === 3, "choose different questions");
-
-const givenAnswers = z
-  .array(
-    z
-      .object({ question: z.string(), answer })
-      .transform(({ question, answer }) => ({ QId: placeOfQuestion(question), answer })),
-  )
-  .length(3);
-
-/** One secret from all three, so that they can't be guessed one by one. */
-function joinAnswers(answers: { QId: number; answer: string }[]): string {
-  const sorted = answers.toSorted((one, other) => one.QId - other.QId);
-  return JSON.stringify(sorted.map(({ QId, answer }) => [QId, answer]));
-}
 
 export function recoveryRoutes(workplace: Workplace): void {
   const { main, store, guard, lookups, hasher } = workplace;
@@ -49,14 +34,13 @@ export function recoveryRoutes(workplace: Workplace): void {
   const recoveryToken = (claim: DeviceRef) => store.tokens.issue({ kind: "recovery", ...claim });
 
   function optionsOf(account: Account) {
-    const { pinStatus, isPsdChange, isReversePinEnabled, phraseHint } = account.profile;
+    const { pinStatus, isPsdChange, phraseHint } = account.profile;
     const means = recoveryMeans(store, account);
     return {
       quon: account.number,
       pinStatus,
       isPsdChange,
       phraseHint,
-      isReverseS: isReversePinEnabled,
       isRecoveryE: means.isRecoveryEmail,
       isRecoveryQ: means.isRecoveryQuestion,
       isRecoveryP: means.isRecoveryPhrase,
@@ -91,10 +75,11 @@ export function recoveryRoutes(workplace: Workplace): void {
 
   main.user(
     "POST questions/set",
-    z.object({ Questions: field.jsonText(chosenAnswers) }),
-    async ({ Questions }, caller) => {
-      const { account, address } = caller;
-      const answers = await hasher.hash(address, joinAnswers(Questions).toLowerCase());
+    present.extend({ Questions: field.jsonText(chosenAnswers) }),
+    async ({ Questions, CurrentPassword }, caller) => {
+      const { account } = caller;
+      await guard.stored.password(caller, CurrentPassword);
+      const answers = await hasher.hash(caller, joinAnswers(Questions).toLowerCase());
       changeRecord(workplace, caller, () =>
         store.transaction(() => {
           store.secrets.save(account, { answers });
@@ -115,17 +100,18 @@ export function recoveryRoutes(workplace: Workplace): void {
     z.object({ UserNumber: field.userNumber, Questions: field.jsonText(givenAnswers) }),
     async ({ UserNumber, Questions }, caller) => {
       const claim = claimOf(UserNumber, caller);
-      await guard.answers(claim, joinAnswers(Questions));
+      await guard.typed.answers(claim, joinAnswers(Questions));
       return recoveryToken(claim);
     },
   );
 
   main.user(
     "POST questions/phrase",
-    z.object({ phrase: chosenPhrase, PhraseHint: optional(field.text()) }),
+    present.extend({ phrase: chosenPhrase, PhraseHint: optional(field.text()) }),
     async (input, caller) => {
-      const { account, address } = caller;
-      const hash = await hasher.hash(address, input.phrase);
+      const { account } = caller;
+      await guard.stored.password(caller, input.CurrentPassword);
+      const hash = await hasher.hash(caller, input.phrase);
       changeRecord(workplace, caller, () =>
         store.transaction(() => {
           store.secrets.save(account, { phrase: hash });
@@ -137,7 +123,7 @@ export function recoveryRoutes(workplace: Workplace): void {
 
   main.device("POST account/ssphrase", byNumber.extend({ phrase }), async (input, caller) => {
     const claim = claimOf(input.userNumber, caller);
-    await guard.phrase(claim, input.phrase);
+    await guard.typed.phrase(claim, input.phrase);
     return recoveryToken(claim);
   });
 
@@ -145,31 +131,18 @@ export function recoveryRoutes(workplace: Workplace): void {
     "POST usersRecovery/verifypsw",
     byNumber.extend({ Password: field.digest }),
     async ({ userNumber, Password }, caller) => {
-      await guard.password(claimOf(userNumber, caller), Password);
+      await guard.typed.password(claimOf(userNumber, caller), Password);
       return { statusCode: "success" };
     },
   );
 
-  const proofs = {
-    password: guard.ownPassword,
-    phrase: guard.phrase,
-    questions(claim: Guesser, proof: string) {
-      const answers = givenAnswers.safeParse(parseJson(proof)).data ?? refuse("invalid_request");
-      return guard.answers(claim, joinAnswers(answers));
-    },
-  };
-
   main.device(
     "POST users/resetpin",
-    newPin.extend({
-      userNumber: field.userNumber,
-      RecoveryType: z.enum(["password", "phrase", "questions"]),
-      RecoveryMeta: field.text(5000),
-    }),
+    newPin.extend({ ...proof.shape, userNumber: field.userNumber }),
     async (input, caller) => {
       const claim = claimOf(input.userNumber, caller);
-      await proofs[input.RecoveryType](claim, input.RecoveryMeta);
-      await replacePin(workplace, claim, input);
+      await prove(workplace, claim, input);
+      await replacePin(workplace, claim, input, { isForgotten: true });
       return { statusCode: "success" };
     },
   );

@@ -66,7 +66,7 @@ export function registrationRoutes(workplace: Workplace): void {
       const claim = { account: input.userNumber, udid, address };
       // The device already has the account when the answer to its first try was lost.
       if (holdsAccount(store.devices.find(claim))) {
-        await guard.password(claim, input.password);
+        await guard.stored.password(claim, input.password);
       } else {
         requireReserved(claim);
         const giveBack = limiter.spend("accountsByAddress", address);
@@ -85,8 +85,8 @@ export function registrationRoutes(workplace: Workplace): void {
   }
 
   async function register(input: z.infer<typeof registration>, claim: Guesser): Promise<void> {
-    const { account: number, udid, address } = claim;
-    const hashes = await hashPin(workplace, address, input.pin, input.password);
+    const { account: number, udid } = claim;
+    const hashes = await hashPin(workplace, claim, input.pin, input.password);
     store.transaction(() => {
       // Once more: the same request may have come twice.
       requireReserved(claim);

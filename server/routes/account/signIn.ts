@@ -26,15 +26,20 @@ export function signInRoutes(workplace: Workplace): void {
     return { account: number, udid, address };
   }
 
-  /** The answer while another device is signed in and this one hasn't been told to take over. */
-  function deviceChange(claim: DeviceRef) {
-    const primary = store.devices.primaryOf(claim.account);
+  /** Another device is signed in, and this one hasn't been told to take over. */
+  function isHeldElsewhere(claim: DeviceRef): boolean {
     const own = store.devices.find(claim);
-    if (!primary?.signedIn || (own && own.role !== "replaced")) return null;
+    const hasPlace = own !== null && own.role !== "replaced";
+    return !hasPlace && store.devices.primaryOf(claim.account)?.signedIn === true;
+  }
+
+  /** Asks for the PIN, with which a device takes the account over. */
+  function deviceChange({ account }: DeviceRef) {
+    const primary = store.devices.primaryOf(account);
     return {
       loginStatus: "device_change",
-      data: primary.details.deviceName || primary.details.deviceModel,
-      deviceID: handleOf(primary.udid),
+      data: primary?.details.deviceName || primary?.details.deviceModel || "",
+      deviceID: primary ? handleOf(primary.udid) : "",
       deviceToken: "",
     };
   }
@@ -62,25 +67,22 @@ export function signInRoutes(workplace: Workplace): void {
     return account.profile.isPsdChange ? passwordOwedRecord(store, account) : enter(claim);
   }
 
-  async function enterByPassword(
-    claim: Guesser,
-    password: string,
-    deviceModel: string | undefined,
-  ) {
-    await guard.password(claim, password);
-    const change = deviceChange(claim);
-    if (change) return change;
+  /** Nobody wins an account by its password alone: a device that is known here has shown the PIN before. */
+  function enterByPassword(claim: DeviceRef, deviceModel: string | undefined) {
+    const isStranger = store.devices.find(claim) === null;
+    if (isStranger || isHeldElsewhere(claim)) return deviceChange(claim);
     admit(claim, deviceModel);
     return { data: enter(claim) };
   }
 
   main.device("POST users/login", byPin, async (input, caller) => {
     const claim = claimOf(input.userNumber, caller);
-    await guard.pin(claim, input.pin);
+    await guard.typed.pin(claim, input.pin);
     const own = store.devices.find(claim);
     // Signed out, it may have lost its copy of the keys, and nobody would take new ones from it.
     if (own?.role === "linked" && !own.signedIn) unlinkDevice(workplace, claim);
-    return deviceChange(claim) ?? { data: enterByPin(claim, input.DeviceModel) };
+    if (isHeldElsewhere(claim)) return deviceChange(claim);
+    return { data: enterByPin(claim, input.DeviceModel) };
   });
 
   main.device(
@@ -88,7 +90,7 @@ export function signInRoutes(workplace: Workplace): void {
     byPin,
     async (input, caller) => {
       const claim = claimOf(input.userNumber, caller);
-      await guard.pin(claim, input.pin);
+      await guard.typed.pin(claim, input.pin);
       return enterByPin(claim, input.DeviceModel);
     },
     { refusesInWords: true },
@@ -97,28 +99,35 @@ export function signInRoutes(workplace: Workplace): void {
   main.device(
     "POST users/confirmation",
     fromDevice.extend({ UserNumber: field.userNumber, Password: field.digest }),
-    (input, caller) =>
-      enterByPassword(claimOf(input.UserNumber, caller), input.Password, input.DeviceModel),
+    async (input, caller) => {
+      const claim = claimOf(input.UserNumber, caller);
+      await guard.typed.password(claim, input.Password);
+      return enterByPassword(claim, input.DeviceModel);
+    },
   );
 
+  // A quick login: nobody has typed anything yet.
   main.device(
     "POST users/switch",
     fromDevice.extend({ userNumber: field.userNumber, password: field.digest }),
-    (input, caller) =>
-      enterByPassword(claimOf(input.userNumber, caller), input.password, input.DeviceModel),
+    async (input, caller) => {
+      const claim = claimOf(input.userNumber, caller);
+      await guard.stored.password(claim, input.password);
+      return enterByPassword(claim, input.DeviceModel);
+    },
   );
 
   // Judged by its body alone: it is asked exactly when the token at hand is no good.
   main.open(
     "POST transporter/ntksync",
     z.object({ userNumber: field.userNumber, password: field.digest, deviceUdid: field.deviceId }),
-    async ({ userNumber, password, deviceUdid: udid }, { address }) => {
+    async ({ userNumber, password, deviceUdid: udid }, { address, token }) => {
       if (store.devices.isBlocked(udid)) refuse("device_blocked");
       // We may have started without our data. Told that the account is gone, linked devices erase theirs.
       const claim = claimOf(userNumber, { address, udid }, "invalid-creds");
       if (!store.devices.find(claim)) refuse("device_unknown");
-      await guard.passwordForRenewal(claim, password);
-      return startSession(workplace, claim);
+      await guard.stored.password(claim, password);
+      return startSession(workplace, claim, token);
     },
     { refusesInWords: true },
   );

@@ -12,7 +12,7 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
-import { createHash } from "@/wire/digest";
+import { currentPinProblem } from "./currentPin";
 import { PinStep } from "./PinStep";
 import { newPinProblem } from "./pinRules";
 import { type Recovery, resetPin, savePin, switchOnReversePin } from "./savePin";
@@ -26,8 +26,8 @@ type ChangePinProps = {
   isFromStart?: boolean;
   isNewPinSetup?: boolean;
 } & (
-  | { isforgotPinFromLogin?: false }
-  | (Recovery & { isforgotPinFromLogin: true; isReversePinEnabled?: boolean })
+  | ({ isforgotPinFromLogin?: false } & Partial<Pick<Recovery, "recoveryMeta">>)
+  | (Recovery & { isforgotPinFromLogin: true })
 );
 
 declare module "@/core/modals" {
@@ -49,9 +49,9 @@ function firstPage(props: ChangePinProps): Page {
   return isProven || !corvelService.get().pin ? "new" : "current";
 }
 
-/** The account as it will stand with the new PIN. One that is being signed in isn't the stored one. */
+/** The account as it will stand with the new PIN. Of one that is being signed in only the server knows. */
 function accountFor(props: ChangePinProps): Corvel {
-  if (props.isforgotPinFromLogin) return { isReversePinEnabled: props.isReversePinEnabled };
+  if (props.isforgotPinFromLogin) return {};
   return { ...corvelService.get(), ...(props.isFromReversePin && { isReversePinEnabled: true }) };
 }
 
@@ -61,7 +61,7 @@ async function store(pin: string, props: ChangePinProps): Promise<string> {
     await resetPin(pin, props);
     return translateText("ALERT39");
   }
-  const { isStored } = await savePin(pin);
+  const { isStored } = await savePin(pin, props.recoveryMeta);
   if (!isStored) return translateText("PIN_CHANGED_BUT_NOT_SAVED");
   try {
     if (props.isFromReversePin) await switchOnReversePin();
@@ -92,7 +92,8 @@ export function ChangePassword(props: ChangePinProps) {
   async function checkCurrent(pin: string) {
     // Whoever came in by the decoy PIN could otherwise try out the real one here.
     if (isConcealing()) return translateText("REQUEST_FAILED");
-    if ((await createHash(pin)) !== corvelService.get().pin) return translateText("ALERT19");
+    const problem = await withMainSpinner(() => currentPinProblem(pin));
+    if (problem) return problem;
     setPage("new");
   }
 

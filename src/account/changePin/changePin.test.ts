@@ -22,8 +22,16 @@ async function signedIn() {
     ...(await load()),
     ...(await import("./savePin")),
     ...(await import("./decoyPin")),
+    ...(await import("./currentPin")),
+    ...(await import("../credentials/savePassword")),
   }));
   return { server, ada, profile: () => server.store.accounts.get(ada.userNumber).profile };
+}
+
+async function openPasswordOwner() {
+  const { ada } = await signedIn();
+  expect(await ada.changePassword("correct horse 1")).toMatchObject({ isChanged: true });
+  return ada;
 }
 
 test.each([
@@ -89,6 +97,34 @@ test("whoever forgot the PIN may mistype the new one", async () => {
   await ada.savePin("1357");
   await enter(ada, WRONG_PIN);
   expect(await enter(ada, typed("1357"))).toBe(true);
+});
+
+test("whoever is handed the open phone can't find the PIN or the password by trying", async () => {
+  const { ada } = await signedIn();
+  for (let guess = 0; guess < 5; guess++) {
+    expect(await ada.currentPinProblem(WRONG_PIN)).toMatch(/Wrong PIN/);
+  }
+  expect(await ada.currentPinProblem(PIN)).toMatch(/locked/);
+
+  const ben = await openPasswordOwner();
+  for (let guess = 0; guess < 5; guess++) {
+    expect(await ben.changePassword("correct horse 2", `a guess ${guess}`)).toMatchObject({
+      isChanged: false,
+    });
+  }
+  expect(await ben.changePassword("correct horse 2", "correct horse 1")).toMatchObject({
+    isChanged: false,
+    text: expect.stringMatching(/locked/),
+  });
+});
+
+test("a forgotten PIN is replaced by a proof, whatever was guessed at it", async () => {
+  const { ada } = await signedIn();
+  await ada.apiService.setRecoveryPhrase({ phrase: "seven quiet herons", PhraseHint: "" });
+  for (let guess = 0; guess < 5; guess++) await ada.currentPinProblem(WRONG_PIN);
+  await expect(ada.savePin("1357")).rejects.toMatchObject({ reason: "refused" });
+  await ada.savePin("1357", { type: "phrase", meta: "seven quiet herons", code: "" });
+  expect(await ada.currentPinProblem("1357")).toBeUndefined();
 });
 
 test("a new PIN settles one that was changed elsewhere, and needs no connection", async () => {

@@ -1,7 +1,7 @@
 /** A new PIN counts on this phone only once the server has it. */
 
 import { apiService } from "@/api";
-import type { PinReset } from "@/api/endpoints/recovery";
+import type { PinProof } from "@/api/endpoints/recovery";
 import { RefusalError } from "@/api/errors";
 import { createPinPair } from "@/api/pinPair";
 import { sendUntilDecided } from "@/api/undecided";
@@ -28,10 +28,14 @@ async function noteChangeAsOwn(): Promise<void> {
 }
 
 /**
- * Changes the signed-in account's PIN. When it rejects, this phone still has the old one.
+ * Changes the signed-in account's PIN, which was forgotten where a proof takes its place. When it
+ * rejects, this phone still has the old one.
  * `isStored` is false when the new one holds at the server and for this run, but not on disk.
  */
-export async function savePin(pin: string): Promise<{ isStored: boolean }> {
+export async function savePin(
+  pin: string,
+  recoveryMeta?: Recovery["recoveryMeta"],
+): Promise<{ isStored: boolean }> {
   const userNumber = requireCurrentUser();
   const isSameAccount = watchAccount();
   const { isPsdChange, isDecoyPinEnabled } = corvelService.get();
@@ -44,7 +48,8 @@ export async function savePin(pin: string): Promise<{ isStored: boolean }> {
     ...(endsDecoy && { isDecoyPinEnabled: false, decoyPin: "" }),
   };
 
-  const change = { pin: await createPinPair(pin), password, pinStatus };
+  const proof = recoveryMeta && proofIn(recoveryMeta);
+  const change = { pin: await createPinPair(pin), password, pinStatus, proof };
   await sendUntilDecided(() => apiService.changepin(change));
   if (!isSameAccount()) return { isStored: false };
 
@@ -69,10 +74,15 @@ export async function switchOnReversePin(): Promise<void> {
   if (isSameAccount()) await corvelService.set({ isReversePinEnabled: true });
 }
 
+const proofIn = ({ type, meta }: Recovery["recoveryMeta"]): PinProof => ({
+  RecoveryType: type,
+  RecoveryMeta: meta,
+});
+
 export interface Recovery {
   userNumber: string;
   /** The proof that the server has accepted. */
-  recoveryMeta: { type: PinReset["RecoveryType"]; meta: string; code: "" };
+  recoveryMeta: { type: PinProof["RecoveryType"]; meta: string; code: "" };
   /** False when the account has no password of its own. */
   isPassword?: boolean;
 }
@@ -83,8 +93,7 @@ export async function resetPin(pin: string, recovery: Recovery): Promise<void> {
   const reply = await apiService.resetPinFromLogin({
     PIN: await createPinPair(pin),
     userNumber,
-    RecoveryType: recoveryMeta.type,
-    RecoveryMeta: recoveryMeta.meta,
+    ...proofIn(recoveryMeta),
     Secret: recoveryMeta.code,
     DeviceUdid: device.info.uniqueId,
     password: isPassword === false ? await passwordDigest(userNumber, pin) : null,

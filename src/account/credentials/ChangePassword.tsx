@@ -74,14 +74,14 @@ export function ChangePassword({ params = {} }: ScreenProps<"changePassword">) {
 
   async function save(): Promise<void> {
     setBusy(true);
-    const problem = await entryProblem(entries);
+    const problem = entryProblem(entries);
     if (problem) {
       setBusy(false);
       // The server may have taken one whose answer was lost.
       setHasPassword(ownsPassword());
       return alertService.show(translateText(problem));
     }
-    const { isChanged, text } = await changePassword(entries.password);
+    const { isChanged, text } = await changePassword(entries.password, entries.current);
     setBusy(false);
     alertService.show(text);
     // Skipped meanwhile, it has taken the screens below along already.

@@ -1,6 +1,6 @@
 import { apiService } from "@/api";
-import { RefusalError } from "@/api/errors";
-import { failureText } from "@/api/refusalText";
+import { refusalCode } from "@/api/errors";
+import { failureText, refusalText } from "@/api/refusalText";
 import { isUndecided, sendUntilDecided } from "@/api/undecided";
 import { requireCurrentUser } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
@@ -10,9 +10,9 @@ import { inBackground, logFailure } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
 import { checkPasswordStrength } from "@/services/checks/secrets";
 import { adoptIfHeld, adoptPassword } from "@/services/security/ownPassword";
-import { checkPassword, ownPin } from "@/services/security/ownPin";
 import { passwordDigest } from "@/wire/digest";
-import type { ApiReply } from "@/wire/records/account";
+import type { ApiReply, Refusal } from "@/wire/records/account";
+import { serverLockoutText } from "../login/flow/refusals";
 
 export interface Entries {
   /** Stays empty while the PIN is the account's only secret. */
@@ -22,7 +22,7 @@ export interface Entries {
 }
 
 /** The first thing that is wrong with what was typed. */
-export async function entryProblem(entries: Entries): Promise<TextKey | undefined> {
+export function entryProblem(entries: Entries): TextKey | undefined {
   const { current, password, repeated } = entries;
   const isPsdChange = corvelService.get().isPsdChange && !isConcealing();
   if (isPsdChange && !current) return "ALERT24";
@@ -32,30 +32,39 @@ export async function entryProblem(entries: Entries): Promise<TextKey | undefine
   // Nobody sees them, and each counts when the password is asked for.
   if (password !== password.trim()) return "PASSWORD_HAS_OUTER_BLANKS";
   if (!checkPasswordStrength(password)) return "PASS_STRENGTH_PROMPT";
-  // Whoever knows only the decoy PIN could find the password by trying.
-  if (isConcealing()) return undefined;
-  if (!(await checkPassword(isPsdChange ? current : ownPin()))) return "ALERT28";
   return isPsdChange && password === current ? "NEW_PASS_CANNOT_BE_OLD" : undefined;
 }
 
-async function sendPassword(digest: string): Promise<ApiReply> {
+async function sendPassword(digest: string, current: string | undefined): Promise<ApiReply> {
   try {
-    return await sendUntilDecided(() => apiService.changePassword({ Password: digest }));
+    return await sendUntilDecided(() => apiService.changePassword({ Password: digest }, current));
   } catch (error) {
     if (isUndecided(error)) inBackground("Asking which password holds", adoptIfHeld(digest));
     throw error;
   }
 }
 
-/** Resolves with what to tell the person. Never rejects. */
+function refusedText(refusal: Refusal): string {
+  return refusalCode(refusal) === "invalid-creds"
+    ? translateText("ALERT28")
+    : (serverLockoutText(refusal) ?? refusalText(refusal));
+}
+
+/**
+ * The server judges the present password, and counts: nobody can find it by trying. Without a password of
+ * its own the account has none to type. Resolves with what to tell the person. Never rejects.
+ */
 export async function changePassword(
   password: string,
+  current = "",
 ): Promise<{ isChanged: boolean; text: string }> {
   const isSameAccount = watchAccount();
   try {
-    const digest = await passwordDigest(requireCurrentUser(), password);
-    const reply = await sendPassword(digest);
-    if (reply.status === "error") throw new RefusalError(reply.data);
+    const account = requireCurrentUser();
+    const digest = await passwordDigest(account, password);
+    const typed = current ? await passwordDigest(account, current) : undefined;
+    const reply = await sendPassword(digest, typed);
+    if (reply.status === "error") return { isChanged: false, text: refusedText(reply.data) };
     const text = translateText(
       corvelService.get().isPsdChange ? "PASSWORD_CHANGED" : "PASSWORD_ADDED_SUCCESS",
     );

@@ -7,6 +7,12 @@ import { isLinkedHere } from "./PinPanelBar";
 /** The counts of wrong attempts after which just one more is left before a lockout. */
 const LAST_TRY_AT = [2, 4];
 
+function warningText({ lockedTime }: WrongAttemptInfo): string {
+  if (isLinkedHere()) return translateText("LAST_TRY_BEFORE_UNLINKING", 1);
+  if (!lockedTime) return translateText("LAST_TRY_BEFORE_SIGN_OUT", 1);
+  return translateText("PASS_WRONG_ATTEMPT_ALERT", 1, lockedTime);
+}
+
 interface WarningProps {
   attempt?: WrongAttemptInfo;
   className?: string;
@@ -21,11 +27,7 @@ export function PinWrongAttemptText({ attempt, className }: WarningProps) {
       data-testid="defaultPinInnerComponent_View_4"
     >
       {attempt && LAST_TRY_AT.includes(attempt.onScreenCount) && (
-        <span data-testid="defaultPinInnerComponent_Text_2">
-          {isLinkedHere()
-            ? translateText("LAST_TRY_BEFORE_UNLINKING", 1)
-            : translateText("PASS_WRONG_ATTEMPT_ALERT", 1, attempt.lockedTime)}
-        </span>
+        <span data-testid="defaultPinInnerComponent_Text_2">{warningText(attempt)}</span>
       )}
     </p>
   );

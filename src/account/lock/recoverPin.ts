@@ -18,7 +18,6 @@ export function recoverPin(onDone: (newPin?: Typed) => void): void {
   }
   emitModalData("ForgotPinModal", true, {
     ...means,
-    isReversePinEnabled: Boolean(user.isReversePinEnabled),
     phraseHint: "",
     yarvoNumber: user.userNumber ?? "",
     callback(newPin?: Typed) {

@@ -19,7 +19,6 @@ export function onForgotPinFromLogin(
   const params = {
     ...means,
     isRecoveryEmail: recovery.isRecoveryE,
-    isReversePinEnabled: recovery.isReverseS,
     phraseHint: recovery.phraseHint,
     yarvoNumber: userNumber,
     pinChangedCallback,

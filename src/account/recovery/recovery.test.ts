@@ -65,7 +65,7 @@ test("only what the server has judged counts as wrong", async () => {
   const mend = dropRequests("POST Account/ssphrase");
   expect(await guess()).toMatchObject({ kind: "failed", text: /Check your connection/ });
   mend();
-  limits.wrongSecretsByAddress = 0;
+  limits.wrongSecretsByDevice = 0;
   expect(await guess()).toMatchObject({ kind: "failed", text: /Too many attempts/ });
 });
 

@@ -98,7 +98,10 @@ export function VerifyPin({ params = {} }: ScreenProps<"verifyPin">) {
         hideDontAsk
         hideForgotPin
         pinLength={pinLength}
-        wrongAttempt={warning}
+        // Only this phone's own lock takes a break. Too many here sign out.
+        wrongAttempt={
+          purpose === "confirm" || !warning ? undefined : { ...warning, lockedTime: "" }
+        }
         ScreenName={params.screenName}
         switchBacktoPreviousAccount={globalState.isSwitchingAccount}
         pinCallback={submit}

@@ -6,8 +6,9 @@ import type { PINLENGTH } from "@/wire/enums";
 import { accountRecordSchema, type Permission } from "@/wire/records/account";
 import { createAccountQueue } from "../requests/accountQueue";
 import { accepted, reply } from "../requests/reply";
-import { get, ownerPost, post, put, sendRenewing } from "../requests/userForms";
+import { get, ownerPost, post, provenPost, put, sendRenewing } from "../requests/userForms";
 import { farewellClient } from "../requests/userToken";
+import type { PinProof } from "./recovery";
 
 type TextSetting =
   | "userNumber"
@@ -61,6 +62,8 @@ export interface PinChange {
   pinStatus: PINLENGTH;
   /** The password digest of the new PIN, for an account without a password of its own. */
   password?: string;
+  /** What has shown the account to be one's own, where the PIN was forgotten. */
+  proof?: PinProof;
 }
 
 const STAY_ON_DEVICE = new Set(["privateKey", "digitPin"]);
@@ -98,8 +101,13 @@ export const verifyPin = ({ pin }: { pin: string }) =>
 export const reportEnteredPin = ({ usernumber, PIN }: { usernumber: string; PIN: string }) =>
   reply(post("users/verifypin", { usernumber, PIN }));
 
-export const changepin = ({ pin, password, pinStatus }: PinChange) =>
-  accepted(ownerPost("users/changepin", { PIN: pin, password, pinStatus }));
+export function changepin({ pin, password, pinStatus, proof }: PinChange) {
+  const body = { PIN: pin, password, pinStatus };
+  const change = proof
+    ? ownerPost("users/changepin", { ...body, ...proof })
+    : provenPost("users/changepin", body);
+  return accepted(change);
+}
 
 /** Also behind the decoy: chosen before that without a connection, it may be needed next. */
 export const reversePinToggle = (body: { Reversepin: boolean }) =>

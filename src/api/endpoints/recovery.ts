@@ -15,16 +15,19 @@ import {
 import { send } from "../requests/http";
 import { path } from "../requests/path";
 import { accepted, filledText, reply } from "../requests/reply";
-import { failWhileConcealing, ownerPost } from "../requests/userForms";
+import { failWhileConcealing, ownerPost, provenPost } from "../requests/userForms";
 
-export interface PinReset {
+export interface PinProof {
+  RecoveryType: "password" | "phrase" | "questions";
+  /** The proof as it was accepted: the password digest, the phrase, or the `Questions` text. */
+  RecoveryMeta: string;
+}
+
+export interface PinReset extends PinProof {
   /** The PIN pair of the new PIN. */
   PIN: string;
   pinStatus: PINLENGTH;
   userNumber: string;
-  RecoveryType: "password" | "phrase" | "questions";
-  /** The proof as it was accepted: the password digest, the phrase, or the `Questions` text. */
-  RecoveryMeta: string;
   Secret: "";
   DeviceUdid: string;
   /** The password digest of the new PIN, or null for an account with a password of its own. */
@@ -37,7 +40,6 @@ const recoveryOptions = z.object({
   isRecoveryQ: z.boolean(),
   isRecoveryP: z.boolean(),
   isPsdChange: z.boolean(),
-  isReverseS: z.boolean(),
   phraseHint: textOrEmpty,
 });
 export type RecoveryOptions = z.infer<typeof recoveryOptions>;
@@ -80,17 +82,17 @@ export async function loadSecurityQuestions(): Promise<string[]> {
 
 /** `Questions` is JSON text of three `{QId, answer}`; `QId` counts the catalogue from 1. */
 export const setSecurityQuestions = (body: { Questions: string }) =>
-  reply(ownerPost("questions/set", body));
+  reply(provenPost("questions/set", body));
 
 export const setRecoveryPhrase = (body: { phrase: string; PhraseHint: string }) =>
-  reply(ownerPost("questions/phrase", body));
+  reply(provenPost("questions/phrase", body));
 
 export const sendRecoveryEmailCode = (body: { Email: string }) =>
   reply(ownerPost("UsersRecovery/recoemailcd", body));
 
 /** `Code` is the digest of the mailed code. */
 export const verifyRecoveryEmail = (body: { Email: string; Code: string }) =>
-  reply(ownerPost("UsersRecovery/recoemailvf", body));
+  reply(provenPost("UsersRecovery/recoemailvf", body));
 
 // Proofs. Questions, phrase and mailed code each win a token that serves for one
 // `changeForgottenPassword`.
@@ -129,9 +131,9 @@ export const verifyPasswordForForgotPin = (body: {
 export const resetPinFromLogin = (body: PinReset) =>
   reply(strangerPost("users/resetpin", body), z.object({ statusCode: z.literal("success") }));
 
-/** `Password` is the new password's digest. */
-export const changePassword = (body: { Password: string }) =>
-  reply(ownerPost("users/changepassword", body), outcome);
+/** Digests both: of the new password, and of the present one where it was typed. */
+export const changePassword = (body: { Password: string }, current?: string) =>
+  reply(provenPost("users/changepassword", body, current), outcome);
 
 /** The same for an account that isn't signed in, with the token that its proof has won. */
 export async function changeForgottenPassword(token: string, body: { Password: string }) {

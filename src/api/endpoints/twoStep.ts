@@ -1,13 +1,13 @@
 import { path } from "../requests/path";
 import { accepted, reply } from "../requests/reply";
-import { ownerPost, post } from "../requests/userForms";
+import { ownerPost, post, provenPost } from "../requests/userForms";
 
 export const sendCodeToEmailV2 = ({ email }: { email: string }) =>
   reply(ownerPost("UsersRecovery/sendmailcd", { email: email.toLowerCase() }));
 
 /** Switches two-step verification on. `code` is the digest of the mailed code. */
 export const verifyEmailCodeV2 = (body: { email: string; code: string }) =>
-  reply(ownerPost("UsersRecovery/verifyem", body));
+  reply(provenPost("UsersRecovery/verifyem", body));
 
 export const sendCodeToEmailFromLoginV2 = () => reply(ownerPost("UsersRecovery/getcode"));
 
@@ -16,7 +16,7 @@ export const verfiyEmailCodeFromLoginV2 = (body: { code: string }) =>
   reply(ownerPost("UsersRecovery/verifycm", body));
 
 export const disableTwoFactor = (userNumber: string) =>
-  accepted(ownerPost(path`UsersRecovery/removenumber?userNumber=${userNumber}`));
+  accepted(provenPost(path`UsersRecovery/removenumber?userNumber=${userNumber}`));
 
 // The first version of the e-mail codes, and codes by phone. The local server answers none of them.
 

@@ -1,4 +1,5 @@
 import { isConcealing } from "@/core/appLock";
+import { corvelService } from "@/core/corvel";
 import { ApiError, isUnauthorised } from "../errors";
 import { accountInRecord, ownClientIn, type UserClient, type UserSlot } from "./clients";
 import { type HttpRequest, send } from "./http";
@@ -43,6 +44,14 @@ export function failWhileConcealing(): void {
 export async function ownerPost(path: string, body?: unknown): Promise<unknown> {
   failWhileConcealing();
   return post(path, body);
+}
+
+/**
+ * As `ownerPost`, for what the server takes only with the account's password: whoever has stolen a token
+ * can't keep the account with it. It is the stored one, unless one was typed.
+ */
+export function provenPost(path: string, body?: object, typed?: string): Promise<unknown> {
+  return ownerPost(path, { ...body, CurrentPassword: typed ?? corvelService.get().password });
 }
 
 export const nodejsGet = reader("nodeClient");

@@ -1409,6 +1409,7 @@ const texts: TextTable = {
   PIN_NOT_CHECKED: "تعذّر التحقق من رمز PIN. أفرغ بعض المساحة ثم حاول مجددًا.",
   PASS_WRONG_ATTEMPT_ALERT: "المحاولات المتبقية: {0}. بعدها يُقفل Yarvo، المدة: {1}.",
   LAST_TRY_BEFORE_UNLINKING: "المحاولات المتبقية: {0}. بعدها تُمسح محادثاتك من هذا الجهاز.",
+  LAST_TRY_BEFORE_SIGN_OUT: "المحاولات المتبقية: {0}. بعدها يُسجَّل خروجك.",
   ACCOUNT_LOCKED_STATEMENT: "محاولات خاطئة كثيرة. الوقت المتبقي قبل المحاولة التالية: {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "أُقفل حسابك نهائيًا بسبب محاولات خاطئة كثيرة.",
   EVER: "بلا نهاية",

@@ -1452,6 +1452,7 @@ const texts: TextTable = {
   PIN_NOT_CHECKED: "PIN을 확인하지 못했어요. 저장 공간을 비우고 다시 시도해 주세요.",
   PASS_WRONG_ATTEMPT_ALERT: "남은 횟수: {0}. 그 뒤에는 Yarvo가 잠겨요({1}).",
   LAST_TRY_BEFORE_UNLINKING: "남은 횟수: {0}. 그 뒤에는 이 기기에서 채팅이 지워져요.",
+  LAST_TRY_BEFORE_SIGN_OUT: "남은 횟수: {0}. 그 뒤에는 로그아웃돼요.",
   ACCOUNT_LOCKED_STATEMENT: "틀린 횟수가 너무 많아요. {0} 후에 다시 시도해 주세요.",
   ACCOUNT_LOCKED_FOR_GOOD: "여러 번 틀려서 계정이 영구적으로 잠겼어요.",
   EVER: "기한 없음",

@@ -1479,6 +1479,7 @@ const texts: TextTable = {
   PASS_WRONG_ATTEMPT_ALERT: "Pozostałe próby: {0}. Potem Yarvo się zablokuje ({1}).",
   LAST_TRY_BEFORE_UNLINKING:
     "Pozostałe próby: {0}. Potem twoje czaty zostaną skasowane z tego urządzenia.",
+  LAST_TRY_BEFORE_SIGN_OUT: "Pozostałe próby: {0}. Potem nastąpi wylogowanie.",
   ACCOUNT_LOCKED_STATEMENT: "Za dużo błędnych prób. Do następnej: {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Konto jest zablokowane na stałe po zbyt wielu błędnych próbach.",
   EVER: "na stałe",

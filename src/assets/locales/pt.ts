@@ -1499,6 +1499,7 @@ const texts: TextTable = {
     "Tentativas restantes: {0}. Depois disso, o Yarvo fica bloqueado. Duração: {1}.",
   LAST_TRY_BEFORE_UNLINKING:
     "Tentativas restantes: {0}. Depois disso, as suas conversas serão apagadas deste dispositivo.",
+  LAST_TRY_BEFORE_SIGN_OUT: "Tentativas restantes: {0}. Depois disso, a sessão será encerrada.",
   ACCOUNT_LOCKED_STATEMENT: "Tentativas erradas demais. Tente de novo em {0}.",
   ACCOUNT_LOCKED_FOR_GOOD:
     "A sua conta foi bloqueada para sempre depois de tentativas erradas demais.",

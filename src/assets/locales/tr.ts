@@ -1485,6 +1485,7 @@ const texts: TextTable = {
   PIN_NOT_CHECKED: "PIN kodunuz kontrol edilemedi. Yer açıp yeniden deneyin.",
   PASS_WRONG_ATTEMPT_ALERT: "Kalan deneme: {0}. Sonra Yarvo kilitlenir, süre: {1}.",
   LAST_TRY_BEFORE_UNLINKING: "Kalan deneme: {0}. Sonra sohbetleriniz bu cihazdan silinir.",
+  LAST_TRY_BEFORE_SIGN_OUT: "Kalan deneme: {0}. Sonra oturumunuz kapatılır.",
   ACCOUNT_LOCKED_STATEMENT: "Çok fazla yanlış deneme yapıldı. Kalan süre: {0}.",
   ACCOUNT_LOCKED_FOR_GOOD:
     "Çok fazla yanlış deneme yapıldığı için hesabınız kalıcı olarak kilitlendi.",

@@ -1407,6 +1407,7 @@ const texts: TextTable = {
   PIN_NOT_CHECKED: "无法核对 PIN 码。请清理一些空间后重试。",
   PASS_WRONG_ATTEMPT_ALERT: "剩余次数：{0}。用完后，Yarvo 会锁定（{1}）。",
   LAST_TRY_BEFORE_UNLINKING: "剩余次数：{0}。用完后，这台设备上的聊天会被删除。",
+  LAST_TRY_BEFORE_SIGN_OUT: "剩余次数：{0}。用完后，你会退出登录。",
   ACCOUNT_LOCKED_STATEMENT: "输错次数太多。请在{0}后重试。",
   ACCOUNT_LOCKED_FOR_GOOD: "由于多次输错，你的账号已被永久锁定。",
   EVER: "无限期",

@@ -6,9 +6,10 @@ import { expect, test, vi } from "vitest";
 import { createPinPair } from "@/api/pinPair";
 import { typed } from "@/core/typed";
 import { device } from "@/device";
-import { passwordDigest } from "@/wire/digest";
+import { createHash, passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
 import { appendMediaLedger, mediaLedgerPath, readMediaLedger } from "../media/ledger";
+import { unwrapSecretKey, wrapSecretKey } from "./blobs";
 import { drawPhrase, normalisePhrase, splitPhrase } from "./phrase";
 import { persistSecretKey } from "./service";
 
@@ -57,6 +58,20 @@ test("a new phone opens the key with the PIN, also with one that has been change
   expect(await fourth.handlePinCallback(typed("9753"))).toEqual({ isAccepted: true });
   await eventually(() => fourth.getBackupMasterKey()).not.toBe(underLastPin);
   expect(keyOn(await signInOnNewPhone(server, ada, typed("9753")))).toBe(key);
+});
+
+test("a key that an older release wrapped opens with the PIN, and is wrapped anew", async () => {
+  const { server, ada, key } = await adaWithKeys();
+  const quickKey = await createHash(`${ada.pin}_${ada.userNumber}`);
+  const olderBlob = await wrapSecretKey(quickKey, key);
+  server.store.backups.save(ada.userNumber, { cloudPassword: olderBlob });
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  expect(keyOn(second)).toBe(key);
+  const blobNow = () => server.store.backups.find(ada.userNumber)?.cloudPassword ?? "";
+  await eventually(blobNow).not.toBe(olderBlob);
+  expect(await unwrapSecretKey(quickKey, blobNow())).toBe("");
+  expect(keyOn(await signInOnNewPhone(server, ada, ada.pin))).toBe(key);
 });
 
 test("where the PIN opens nothing the phrase does, and no other key takes its place", async () => {

@@ -9,7 +9,7 @@ import { qlog } from "../log";
 import { clearMediaLedger } from "../media/ledger";
 import { resetBackupDataKeepingSettings } from "../purge/reset";
 import { type BackupKeyBlobs, isHexKey, unwrapSecretKey, wrapSecretKey } from "./blobs";
-import { generateBackupMasterKey, generateBackupSecretKey } from "./derive";
+import { generateBackupMasterKey, generateBackupSecretKey, olderBackupMasterKey } from "./derive";
 import { derivePhraseKey } from "./phrase";
 import { isLocalKeyMode } from "./requests";
 import { getBackupMasterKey, getBackupSecretKey } from "./secretKey";
@@ -117,13 +117,20 @@ export async function resolveEnablePath(
   if (!blobs) return "fresh";
   const isKnown = backupPrefs.keyMark.of(account).get() === (await markOf(blobs));
   if (isKnown && getBackupSecretKey(account)) {
-    if (!(await isWrappedForCurrentPin(account))) await rewrapForCurrentPin(account);
+    // After a reset of the PIN the server has only the phrase's part left.
+    const isWrapped = blobs.password !== "" && (await isWrappedForCurrentPin(account));
+    if (!isWrapped) await rewrapForCurrentPin(account);
     return "ready";
   }
   const masterKey = await generateBackupMasterKey(account);
   const key = await unwrapSecretKey(masterKey, blobs.password);
   if (await adopt(account, key, blobs)) {
     await noteMasterKey(account, masterKey);
+    return "ready";
+  }
+  const olderKey = await unwrapSecretKey(await olderBackupMasterKey(account), blobs.password);
+  if (await adopt(account, olderKey, blobs)) {
+    await rewrapForCurrentPin(account);
     return "ready";
   }
   await tolerate("Clearing the media ledger", clearMediaLedger(account));

@@ -428,6 +428,16 @@ describe("the reverse PIN", () => {
     await eventually(() => accounts.get(ada.userNumber).profile.isReversePinEnabled).toBe(true);
   });
 
+  test("wipes though the server takes no more guesses from this phone", async () => {
+    const { ada, ben } = await chatting();
+    await switchOnReversePin(ada);
+    for (const pin of ["1", "2", "3", "4", "5"])
+      await ada.apiService.verifyPin({ pin: await createHash(pin) });
+    expect(await enter(ada, REVERSE_PIN)).toBe(true);
+    await eventually(() => textsOf(ben, ada)).toEqual([]);
+    expect(ada.alerts()).toEqual([]);
+  });
+
   test("stays off where the phone has no room to switch it on, and says so", async () => {
     const loadMore = async () => ({ ...(await load()), ...(await import("./protections")) });
     const ada = await openGuardedWith(await openServer(), loadMore);

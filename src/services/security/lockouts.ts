@@ -9,7 +9,7 @@ const HOUR = 60 * MINUTE;
 export interface WrongAttemptInfo {
   /** The wrong attempts made. */
   onScreenCount: number;
-  /** The length of the lockout that comes next. */
+  /** The length of the lockout that comes next. Empty where a sign-out comes. */
   lockedTime: string;
 }
 

@@ -1,5 +1,5 @@
 import { apiService } from "@/api";
-import { refusalText } from "@/api/refusalText";
+import { limitText, refusalText } from "@/api/refusalText";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
@@ -87,11 +87,11 @@ async function ensureServerKnows(account: string): Promise<void> {
   await tolerate("Sending the reverse PIN's switch", sent);
 }
 
-/** Silence is no refusal: the wipe must work without a connection too. */
+/** Neither silence nor a limit is a refusal: the wipe must work without a connection, and after guesses. */
 async function refusalOfReport(): Promise<Refusal | undefined> {
   try {
     const reply = await withDeadline(reportPin(true), SERVER_WAIT_MS, "The report");
-    return reply.status === "error" ? reply.data : undefined;
+    return reply.status === "error" && !limitText(reply.data) ? reply.data : undefined;
   } catch (error) {
     logFailure("Reporting the PIN", error);
     return undefined;

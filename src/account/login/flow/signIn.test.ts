@@ -15,7 +15,7 @@ import { openRawDevice, signUpRaw } from "@testing/raw/rawApi";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { typed } from "@/core/typed";
-import { passwordDigest } from "@/wire/digest";
+import { createHash, passwordDigest } from "@/wire/digest";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 
 const MINUTE = 60_000;
@@ -99,7 +99,7 @@ test("a limit is told as such, and never taken for an unknown account or a wrong
   const phone = await openOtherPhone(server);
   const tooMany = { kind: "refused", text: "Too many attempts. Try again later." };
 
-  limits.wrongSecretsByAddress = 0;
+  limits.wrongSecretsByDevice = 0;
   expect(await new phone.SignIn(ada.userNumber).onLoginPin(ada.pin)).toEqual(tooMany);
   limits.missedLookupsByAddress = 0;
   expect(await phone.onLogin(ada.userNumber)).toEqual(tooMany);
@@ -433,7 +433,9 @@ test("only an account with two-step verification is asked for a code", async () 
 
 test("a code that was accepted lets its owner in, though the answer was lost", async () => {
   const { server, ada } = await adaSignedIn();
-  server.store.accounts.update(ada.userNumber, { twoStepEmail: "ada@example.org" });
+  const enticeKey = await createHash("1111");
+  const settings = { twoStepEmail: "ada@example.org", isEnticeKey: true, enticeKey };
+  server.store.accounts.update(ada.userNumber, settings);
   const phone = await openOtherPhone(server);
   const { mailSignInCode, passSecondStep } = await import("@/account/twoStep/codes");
   await signInOn(phone, ada);
@@ -447,6 +449,11 @@ test("a code that was accepted lets its owner in, though the answer was lost", a
   mendAnswers();
   expect(await passSecondStep(code, false)).toEqual({ kind: "ok" });
   expect(phone.lastMove()).not.toMatchObject({ routeName: "twoFactorVerification" });
+  // Withheld until then.
+  await eventually(() => phone.corvelService.get()).toMatchObject({
+    email: "ada@example.org",
+    decoyPin: enticeKey,
+  });
 });
 
 test("an account with many chats is shown their arrival on a new device", async () => {

@@ -27,7 +27,6 @@ interface Means {
   isPassword: boolean;
   isRecoveryPhrase: boolean;
   phraseHint: string;
-  isReversePinEnabled: boolean;
 }
 
 interface ForgotPinParams extends Means {
@@ -115,7 +114,6 @@ export function ForgotPin({ params }: ScreenProps<"forgotPin">) {
       isforgotPinFromLogin: true,
       userNumber: params.yarvoNumber,
       recoveryMeta,
-      isReversePinEnabled: params.isReversePinEnabled,
       isPassword: params.isPassword,
       callBack(newPin) {
         emitModalData("ChangePin", false);
@@ -149,9 +147,10 @@ export function ForgotPin({ params }: ScreenProps<"forgotPin">) {
 
 /** For the signed-in account, over the lock or the server's PIN check. */
 export function ForgotPinModal({ callback, ...means }: PropsOfModal<"ForgotPinModal">) {
-  function chooseNewPin(): void {
+  function chooseNewPin(recoveryMeta: RecoveryMeta): void {
     emitModalData("ChangePin", true, {
       isNewPinSetup: true,
+      recoveryMeta,
       callBack(newPin) {
         emitModalData("ChangePin", false);
         callback(newPin);

@@ -1,0 +1,69 @@
+/** With what somebody shows that the account is his. */
+import { z } from "zod";
+import { parseJson } from "@/wire/json";
+import * as field from "../../http/fields";
+import { refuse } from "../../refusal";
+import type { Guesser } from "../../security/guard";
+import { placeOfQuestion } from "../../seed/texts";
+import type { Workplace } from "../family";
+
+/**
+ * Goes along with whatever opens a way into the account, or closes one: whoever has stolen a token must
+ * not be able to keep the account. The app sends it by itself, so the owner isn't asked.
+ */
+export const present = z.object({ CurrentPassword: field.digest });
+
+/**
+ * For what is replaced by `next`. If the answer to a change was lost it is sent again, by the token that
+ * has made it, and what it has set is the present password by then.
+ */
+export function provePresent(
+  { guard, store }: Workplace,
+  caller: Guesser & { token: string },
+  digest: string,
+  next: string | undefined,
+): Promise<boolean> {
+  const isSentAgain = store.tokens.find(caller.token)?.state === "untilRenewal";
+  return guard.stored.password(caller, digest, isSentAgain ? next : undefined);
+}
+
+/** For an owner who has forgotten the secret that he replaces. */
+export const proof = z.object({
+  RecoveryType: z.enum(["password", "phrase", "questions"]),
+  RecoveryMeta: field.text(5000),
+});
+
+export const answer = field.text(500).trim().min(1);
+
+export const givenAnswers = z
+  .array(
+    z
+      .object({ question: z.string(), answer })
+      .transform(({ question, answer }) => ({ QId: placeOfQuestion(question), answer })),
+  )
+  .length(3);
+
+/** One secret from all three, so that they can't be guessed one by one. */
+export function joinAnswers(answers: { QId: number; answer: string }[]): string {
+  const sorted = answers.toSorted((one, other) => one.QId - other.QId);
+  return JSON.stringify(sorted.map(({ QId, answer }) => [QId, answer]));
+}
+
+export async function prove(
+  { guard }: Workplace,
+  claim: Guesser,
+  { RecoveryType, RecoveryMeta }: z.infer<typeof proof>,
+): Promise<void> {
+  switch (RecoveryType) {
+    case "password":
+      await guard.typed.ownPassword(claim, RecoveryMeta);
+      return;
+    case "phrase":
+      await guard.typed.phrase(claim, RecoveryMeta);
+      return;
+    case "questions": {
+      const answers = givenAnswers.safeParse(parseJson(RecoveryMeta)).data;
+      await guard.typed.answers(claim, joinAnswers(answers ?? refuse("invalid_request")));
+    }
+  }
+}

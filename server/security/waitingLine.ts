@@ -1,0 +1,68 @@
+interface Branch<Task> {
+  size: number;
+  /** Those who wait here, in the order of their turns. */
+  branches: Map<string, Branch<Task>>;
+  tasks: Task[];
+}
+
+const emptyBranch = <Task>(): Branch<Task> => ({ size: 0, branches: new Map(), tasks: [] });
+
+function largestIn<Task>({ branches }: Branch<Task>): string | undefined {
+  let largest: { key?: string; size: number } = { size: 0 };
+  for (const [key, { size }] of branches) {
+    // Among equals the one who came last.
+    if (size >= largest.size) largest = { key, size };
+  }
+  return largest.key;
+}
+
+/**
+ * Each task waits under a path, as of a network, an address in it and an account there. On every level
+ * they take turns, so one with much to do holds up nobody beside him, however many names he has below.
+ */
+export function createWaitingLine<Task>() {
+  const root = emptyBranch<Task>();
+
+  function add(branch: Branch<Task>, [key, ...rest]: string[], task: Task): void {
+    branch.size += 1;
+    if (key === undefined) {
+      branch.tasks.push(task);
+      return;
+    }
+    const next = branch.branches.get(key) ?? emptyBranch<Task>();
+    branch.branches.set(key, next);
+    add(next, rest, task);
+  }
+
+  function take(
+    branch: Branch<Task>,
+    choose: (branch: Branch<Task>) => string | undefined,
+    from: (tasks: Task[]) => Task | undefined,
+  ): Task | undefined {
+    if (branch.size === 0) return undefined;
+    branch.size -= 1;
+    const key = choose(branch);
+    const next = key === undefined ? undefined : branch.branches.get(key);
+    if (key === undefined || !next) return from(branch.tasks);
+    const task = take(next, choose, from);
+    if (next.size === 0) branch.branches.delete(key);
+    return task;
+  }
+
+  /** Goes to the end of the round with what is left of it. */
+  function firstIn({ branches }: Branch<Task>): string | undefined {
+    const [first] = branches;
+    if (!first) return undefined;
+    branches.delete(first[0]);
+    branches.set(...first);
+    return first[0];
+  }
+
+  return {
+    size: () => root.size,
+    add: (path: string[], task: Task) => add(root, path, task),
+    takeFirst: () => take(root, firstIn, (tasks) => tasks.shift()),
+    /** The last that came of whoever has most waiting. */
+    takeFromLargest: () => take(root, largestIn, (tasks) => tasks.pop()),
+  };
+}

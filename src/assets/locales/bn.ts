@@ -7,7 +7,7 @@ import type { TextTable } from ".";
  * Erase: মুছুন; delete: ডিলিট করুন; remove: সরান; discard: বাদ দিন. Self-destruct: নিজে থেকে সব মোছা.
  * View once: একবার দেখুন; disappearing: অদৃশ্য হওয়া. Voice, video note: ভয়েস নোট, ভিডিও নোট. Photo and picture: ছবি.
  * Block, unblock (people): ব্লক, আনব্লক করুন; lock, unlock (chats): লক, আনলক করুন; cut off: যোগাযোগ ছিন্ন করুন.
- * Request: অনুরোধ, which is accepted (গ্রহণ করুন) or declined (ফিরিয়ে দিন). Invitation: আমন্ত্রণ. Contact: কন্ট্যাক্ট.
+ * Request: অনুরোধ, which is accepted (গ্রহণ করুন) or declined (ফিরিয়ে দিন); a call: ধরুন. Invitation: আমন্ত্রণ. Contact: কন্ট্যাক্ট.
  * Backup: ব্যাকআপ; restore: ফিরিয়ে আনুন; recovery phrase: রিকভারি শব্দ; private phrase: গোপন বাক্য.
  * Screen name: ডিসপ্লে নাম; login ID: লগইন ID; log in, log out: লগ ইন করুন, লগ আউট করুন. Notice: নোটিশ.
  */
@@ -78,7 +78,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_SUBTITLE: "কিছু বাইরে যাওয়ার আগে এই ফোনেই এনক্রিপ্ট হয়",
   BACKUP_GETSTARTED_DESC1: "ব্যাকআপে আপনার চ্যাট, গ্রুপ ও কল থাকে। এই ফোন হারালে পরের ফোনে সব ফিরে আসে।",
   BACKUP_GETSTARTED_DESC2:
-    "এটি দুটি জিনিসে খোলে: আপনার PIN আর 12টি শব্দ, যা শুধু আপনি জানেন। শব্দগুলো লিখে রাখুন।",
+    "ব্যাকআপ খোলে আপনার PIN দিয়ে, অথবা এমন 12টি শব্দ দিয়ে, যা শুধু আপনি জানেন। শব্দগুলো লিখে রাখুন।",
   BACKUP_GETSTARTED_DESC3:
     "ছবি, ভিডিও ও ফাইলের ব্যাকআপ হয় শুধু আপনি চাইলে। অদৃশ্য হওয়া মেসেজ আর যা একবারই দেখা যায়, তার ব্যাকআপ কখনও হয় না।",
   BACKUP_GETSTARTED_BUTTON: "শুরু করুন",
@@ -108,7 +108,7 @@ const texts: TextTable = {
   BACKUP_NEVER_RUN: "এখনও কিছুর ব্যাকআপ হয়নি।",
   BACKUP_NOTHING_YET: "ব্যাকআপ নেওয়ার মতো এখনও কিছু নেই।",
   BACKUP_HELD_EMPTY:
-    "এই ফোনে আপনার শেষ ব্যাকআপের চেয়ে অনেক কম জিনিস আছে, তাই সেটিই রাখা হয়েছে। আগে সেটি ফিরিয়ে আনুন, অথবা কাল আবার চেষ্টা করুন।",
+    "এই ফোনে আপনার শেষ ব্যাকআপের চেয়ে অনেক কম ডেটা আছে, তাই সেই ব্যাকআপটিই রাখা হয়েছে। আগে সেটি ফিরিয়ে আনুন, অথবা কাল আবার চেষ্টা করুন।",
   BACKUP_NO_SPACE: "এই ফোনে ব্যাকআপের জায়গা নেই। একটু জায়গা খালি করে আবার চেষ্টা করুন।",
   BACKUP_SERVER_FULL:
     "সার্ভারে আপনার জায়গা ভরে গেছে, তাই সবকিছুর ব্যাকআপ হয়নি। ছবি ও ভিডিও বাদ দিন, অথবা যিনি সার্ভার চালান তাঁর কাছে আরও জায়গা চান।",
@@ -169,7 +169,7 @@ const texts: TextTable = {
   BACKUP_DB_FIGURES: "এই ফোনে",
   BACKUP_DB_SET_PASSWORD: "এর পাসওয়ার্ড সেট করুন",
   BACKUP_DB_PASSWORD_NOTE:
-    "এই অ্যাকাউন্টের পুরোনো ব্যাকআপের পাসওয়ার্ড এই ফোনে মনে রাখে। কিছুই আপলোড হয় না: নতুন ব্যাকআপ হয় সেটিংসের “ব্যাকআপ” থেকে।",
+    "এই অ্যাকাউন্টের পুরোনো ব্যাকআপের পাসওয়ার্ড এই ফোনে সেভ থাকে। কিছুই আপলোড হয় না: নতুন ব্যাকআপ হয় সেটিংসের “ব্যাকআপ” থেকে।",
   BACKUP_DB_PASSWORD_SAVED: "পাসওয়ার্ড এই ফোনে সেভ হয়েছে।",
   BACKUP_DB_CONVERSATIONS: "মোট চ্যাট",
   BACKUP_DB_MESSAGES: "মোট মেসেজ",
@@ -181,7 +181,7 @@ const texts: TextTable = {
   BACKUP_DB_PROMPT: "পাসওয়ার্ড লিখুন",
   BACKUP_DB_PROMPT_RESTORE: "আপনার পাসওয়ার্ড লিখুন।",
   BACKUP_DB_PROMPT_BACKUP: "আপনার পাসওয়ার্ড দুবার লিখুন।",
-  BACKUP_DB_CONFIRM_PASSWORD: "আবার পাসওয়ার্ড",
+  BACKUP_DB_CONFIRM_PASSWORD: "আবার পাসওয়ার্ড লিখুন",
   BACKUP_DB_ERROR: "সমস্যা",
   BACKUP_DB_EMPTY: "দুটি ঘরই পূরণ করুন",
   BACKUP_DB_DIFFERENT: "পাসওয়ার্ড দুটি মিলছে না",
@@ -197,7 +197,7 @@ const texts: TextTable = {
   RESTORING_MESSAGES: "আপনার মেসেজ ফিরিয়ে আনা হচ্ছে…",
   RESTORING_MEDIA: "আপনার ফাইল ফিরিয়ে আনা হচ্ছে:",
   RESTORE_LINK_QUESTION:
-    "এই ফোনের ব্যাকআপ থেকে চ্যাট ফিরিয়ে আনবেন? ওই ব্যাকআপের পরে যেসব মেসেজ মুছেছেন, সেগুলোও ফিরে আসতে পারে।",
+    "ব্যাকআপের চ্যাট এই ফোনে ফিরিয়ে আনবেন? ওই ব্যাকআপের পরে যেসব মেসেজ মুছেছেন, সেগুলোও ফিরে আসতে পারে।",
   RESTORE_SKIP_WARNING:
     "ব্যাকআপটি ডিলিট হবে, আর এই ফোন নিজের নতুন ব্যাকআপ শুরু করবে। পুরোনো চ্যাট আর ফিরিয়ে আনা যাবে না।",
   RESTORE_SKIPPING: "ব্যাকআপ ডিলিট হচ্ছে…",
@@ -572,7 +572,7 @@ const texts: TextTable = {
   PASSWORD_MUST_DIFFERENT:
     "লগ ইন করতে PIN-এর সঙ্গে এটিও লাগবে। কমপক্ষে 8টি ক্যারেক্টার দিন, যার মধ্যে একটি অক্ষর এবং একটি সংখ্যা বা চিহ্ন থাকবে।",
   NEW_PASSWORD: "নতুন পাসওয়ার্ড",
-  CONFIRM_NEW_PASSWORD: "আবার নতুন পাসওয়ার্ড",
+  CONFIRM_NEW_PASSWORD: "আবার নতুন পাসওয়ার্ড লিখুন",
   ALERT24: "আপনার বর্তমান পাসওয়ার্ড লিখুন।",
   ALERT25: "নতুন পাসওয়ার্ড লিখুন।",
   ALERT26: "নতুন পাসওয়ার্ড আরেকবার লিখুন।",
@@ -720,7 +720,7 @@ const texts: TextTable = {
   IS_NOT_A_VALID_GROUP_NAME: "“{0}” গ্রুপের নাম হতে পারে না। অন্য একটি বেছে নিন।",
   CHOOSE_MEMBERS: "সদস্য যোগ করুন",
   CREATE: "তৈরি করুন",
-  NOT_ALL_INVITED: "যাঁদের আমন্ত্রণ জানানো যায়নি: {0}",
+  NOT_ALL_INVITED: "যতজনকে আমন্ত্রণ জানানো যায়নি: {0}",
   REFUSES_INVITATIONS: "গ্রুপের আমন্ত্রণ নেন না",
   INVITED_BY_CONTACTS_ONLY: "শুধু কন্ট্যাক্টরা তাঁকে আমন্ত্রণ জানাতে পারেন",
   ALREADY_IN_GROUP: "আগে থেকেই গ্রুপে আছেন",
@@ -734,15 +734,15 @@ const texts: TextTable = {
   DELETING_MESSAGES_FROM_EVERYWHERE: "সব জায়গা থেকে মুছুন",
   PRESS_AND_HOLD_ANY_MESSAGES: "কোনো মেসেজ চেপে ধরে আপনার ও তাঁর ফোন থেকে মুছুন।",
   DISAPPEARING_MESSAGES: "অদৃশ্য হওয়া মেসেজ",
-  TAP_HERE_TO_SEND: "চ্যাটে সময় ঠিক করে দিন। আপনার লেখা দেখার ততক্ষণ পরে অদৃশ্য হবে।",
+  TAP_HERE_TO_SEND: "চ্যাটে সময় ঠিক করে দিন। দেখার পর ততটা সময় পেরোলে আপনার মেসেজ অদৃশ্য হয়ে যাবে।",
   "4_DIGIT_PIN_SECURITY": "আপনার PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "একটি PIN দিয়ে Yarvo লক থাকে। ছদ্ম PIN সেট করা থাকলে তা দিয়ে Yarvo ফাঁকা খোলে।",
   COMPLETELY_OPTIONAL:
-    "PIN ভুলে গেলে একটি ইমেল, তিনটি প্রশ্ন বা একটি গোপন বাক্য আপনাকে ফিরিয়ে আনে। বেছে নেওয়া আপনার ইচ্ছা।",
+    "PIN ভুলে গেলে ইমেল, তিনটি প্রশ্ন বা গোপন বাক্য দিয়ে আবার লগ ইন করতে পারবেন। সেট করবেন কি না, তা আপনার ইচ্ছা।",
   ADD_MULTIPLE_YARVO_NUMBERS: "একাধিক Quon",
   YOU_CAN_GET_ADDITIONAL: "কাজ আর পরিবার আলাদা রাখুন। প্রতিটি অ্যাকাউন্টের নিজের PIN, কন্ট্যাক্ট ও চ্যাট থাকে।",
-  "MANAGE_PRIVACY_&_ACCESS": "প্রাইভেসি ও প্রবেশাধিকার",
+  "MANAGE_PRIVACY_&_ACCESS": "প্রাইভেসি ও যোগাযোগের অনুমতি",
   FROM_THE_SETTINGS:
     "সেটিংসে ঠিক করুন কে আপনাকে লিখতে বা কল করতে পারবেন, আর আপনি কখন অনলাইনে তা অন্যরা দেখবেন কি না।",
   DATA_NOT_COLLECTED: "আপনি কে, আমরা জানতে চাই না",
@@ -861,7 +861,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "মেসেজের কোনো অনুরোধ নেই",
   NO_CONTACT_AS_FAVORITE: "প্রিয় তালিকা এখনও খালি",
   CONNECTING: "কানেক্ট হচ্ছে",
-  TURNED_AWAY: "নেটওয়ার্ক ভর্তি",
+  TURNED_AWAY: "নেটওয়ার্ক ব্যস্ত",
   DECRYPTING: "ডিক্রিপ্ট হচ্ছে",
   DO_NOT_DISTURB: "বিরক্ত করবেন না",
   QUON_LABEL: "Quon:",
@@ -873,7 +873,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "মেসেজ নিচ্ছেন না",
   TECH_SUPPORT: "টেক সাপোর্ট",
   ACCEPT: "গ্রহণ করুন",
-  ACCEPT_CALL: "গ্রহণ করুন",
+  ACCEPT_CALL: "ধরুন",
   DECLINE: "ফিরিয়ে দিন",
   DRAFT: "ড্রাফট",
   PREVIEW_DISAPPEARING: "অদৃশ্য হওয়া মেসেজ",
@@ -962,12 +962,12 @@ const texts: TextTable = {
   EXPLORE: "ঘুরে দেখুন",
   TOUR_QUON: "9টি ডিজিটই যথেষ্ট",
   TOUR_QUON_TEXT: "বন্ধুকে আপনার Quon দিন, অথবা তাঁরটি যোগ করুন। কাউকেই ফোন নম্বর দিতে হয় না।",
-  TOUR_MESSAGES: "বলুন, তারপর যেতে দিন",
+  TOUR_MESSAGES: "বলুন, তারপর অদৃশ্য হতে দিন",
   TOUR_MESSAGES_TEXT: "দুজনের মধ্যকার মেসেজ এন্ড-টু-এন্ড এনক্রিপ্টেড। এগুলো এডিট করুন, মুছুন বা অদৃশ্য হতে দিন।",
   STORAGE_MAY_BE_CLEARED: "জায়গা কমে গেলে এই ব্রাউজার আপনার চ্যাট সরিয়ে ফেলতে পারে।",
   INSTALLING_KEEPS_STORAGE: "ব্রাউজারের মেনু থেকে Yarvo ইনস্টল করলে সাধারণত তা হয় না।",
   HIDE_THIS_NOTE: "এই নোটিশ লুকান",
-  TOUR_PIN: "আপনার PIN-এর আড়ালে",
+  TOUR_PIN: "আপনার PIN-এ সুরক্ষিত",
   TOUR_PIN_TEXT: "আপনার চ্যাট এই ফোনে এনক্রিপ্ট হয়ে থাকে, আর আপনার PIN অ্যাপ লক রাখে।",
   BACK: "ফিরুন",
   DONE: "হয়ে গেছে",
@@ -1020,10 +1020,10 @@ const texts: TextTable = {
   UNLINK_DEVICE: "{0} সরান",
   UNLINK_DEVICE_QUESTION: "{0} থেকে লগ আউট করবেন? সেখান থেকে আপনার চ্যাট মুছে যাবে।",
   LINK_DEVICE_LEARN_MORE_DESC_01:
-    "যুক্ত ডিভাইসে আপনার অ্যাকাউন্ট থাকে: সেখানে আপনার মেসেজ পড়া ও লেখা যায়, আপনাকে কলও করা যায়।",
+    "যুক্ত ডিভাইসেও আপনার অ্যাকাউন্টই চলে: সেখানে মেসেজ পড়তে ও লিখতে পারেন, কলও ধরতে পারেন।",
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "যুক্ত করার সময় আপনার কন্ট্যাক্ট, চ্যাট ও সেগুলোর সবচেয়ে নতুন মেসেজ এই ফোন থেকে কপি হয়। পুরোনো ছবি ও ফাইল এখানেই থাকে।",
-  LINK_DEVICE_LEARN_MORE_DESC_03: "এটি আপনার PIN দিয়ে খোলে। শুধু নিজের ডিভাইস যুক্ত করুন।",
+  LINK_DEVICE_LEARN_MORE_DESC_03: "যুক্ত ডিভাইসও আপনার PIN দিয়ে খোলে। শুধু নিজের ডিভাইস যুক্ত করুন।",
   LINK_DEVICE_LEARN_MORE_DESC_04:
     "এই ফোনে লগ আউট করলে বা অ্যাকাউন্ট বদলালে আপনার যুক্ত ডিভাইসগুলোও লগ আউট হয়ে যায়, আর সেগুলো থেকে আপনার চ্যাট মুছে যায়।",
   CANNOT_SCAN_DEVICE: "Yarvo এখনও কানেক্ট হচ্ছে। একটু পরে আবার চেষ্টা করুন।",
@@ -1032,9 +1032,9 @@ const texts: TextTable = {
   SYNC_FAILED: "চ্যাট কপি করা যায়নি। আবার চেষ্টা করুন।",
   DEVICE_LIMIT_REACHED: "আর ডিভাইস যুক্ত করা যাবে না",
   OLDER_COPY_ON_DEVICE:
-    "এই ডিভাইসে এখনও এই অ্যাকাউন্টের একটি পুরোনো কপি আছে। সেটি এখান থেকে সরান, তারপর আবার লিংক করুন।",
+    "এই ডিভাইসে এখনও এই অ্যাকাউন্টের একটি পুরোনো কপি আছে। সেটি এখান থেকে সরান, তারপর ডিভাইসটি আবার যুক্ত করুন।",
   NO_DEVICE_BEHIND_CODE:
-    "এই কোডে কোনো ডিভাইস অপেক্ষা করছে না। অন্য ডিভাইসে Yarvo যে কোড দেখায়, সেটি স্ক্যান করুন।",
+    "এই কোড দিয়ে যুক্ত হওয়ার অপেক্ষায় কোনো ডিভাইস নেই। অন্য ডিভাইসে Yarvo যে কোড দেখায়, সেটি স্ক্যান করুন।",
   LINKING_PROGRESS: "আপনার চ্যাট কপি হচ্ছে",
   LINK_TO_YOUR_PHONE: "আপনার ফোনের সঙ্গে যুক্ত করুন",
   CODE_TO_LINK: "এই ডিভাইস যুক্ত করার কোড",
@@ -1109,7 +1109,7 @@ const texts: TextTable = {
   TO_IMPROVE_SERVICE: "আমরা সার্ভারে কাজ করছি। যা লিখবেন, তা পরে চলে যাবে। বাকি সময়:",
   WE_APOLOGISE_FOR: "অপেক্ষায় রাখার জন্য দুঃখিত",
   YARVO_TEAM: "Yarvo টিম",
-  AUTHENTICATION: "নিশ্চিত করুন যে এটি আপনি",
+  AUTHENTICATION: "আপনার পরিচয় নিশ্চিত করুন",
   AUTHENTICATE_VEMMO_TEXT:
     "Vemmo জানতে চায় এখানে কে লগ ইন করে আছেন। গ্রহণ করলে সে আপনার নাম আর আপনার Quon ({0}) জানবে।",
   PLEASE_WAIT_FOR_UPDATE: "আপনার এনক্রিপশনের চাবি নতুন করা হচ্ছে। Yarvo খোলা রাখুন।",
@@ -1179,7 +1179,7 @@ const texts: TextTable = {
   TERMINATE_THIRTEEN: "অ্যাকাউন্ট ডিলিট করুন",
   TERMINATE_FOURTEEN: "শেষবার দেখে নিন",
   TERMINATE_FIFTEEN: "আপনার অ্যাকাউন্ট ও তাতে যা আছে, সব চিরতরে চলে যাবে।",
-  TERMINATE_SIXTEEN: "এবার আপনার PIN নিশ্চিত করবে যে এটি আপনিই।",
+  TERMINATE_SIXTEEN: "এবার PIN দিয়ে আপনার পরিচয় নিশ্চিত করা হবে।",
   CANNOT_DELETE_ACCOUNT: "অ্যাকাউন্ট ডিলিট করার আগে কল শেষ করুন।",
   COMPRESSING: "ছোট করা হচ্ছে",
   ENCRYPTING: "এনক্রিপ্ট হচ্ছে",
@@ -1272,7 +1272,7 @@ const texts: TextTable = {
   ONLY_WORD: "শুধু {0} এটি আনলক করতে পারেন",
   REQUEST_TO_UNBLOCK: "আনলক করতে বলুন",
   UNBLOCK_REQUEST_SENT: "অনুরোধ পাঠানো হয়েছে",
-  USER_REQUESTED_TO_UNBLOCK: "{0} আপনাকে এটি আনলক করতে বলেছেন",
+  USER_REQUESTED_TO_UNBLOCK: "{0} আপনাকে এই চ্যাট আনলক করতে বলেছেন",
   UNBLOCK_CONVERSATION: "চ্যাট আনলক করুন",
   QUON_CARD: "Quon কার্ড",
   CARD_WITH_PICTURE: "আপনার ছবিসহ কার্ড",
@@ -1290,7 +1290,7 @@ const texts: TextTable = {
   TURN_ON_CAMERA: "ক্যামেরা চালু করুন",
   INVALID_QR: "এই ছবিতে পড়ার মতো কোনো QR কোড নেই।",
   NOT_A_YARVO_CODE: "এটি Yarvo-র QR কোড নয়।",
-  CODE_LEADS_NOWHERE: "এই কোডে কিছু পাওয়া যায়নি। নতুন একটি চান।",
+  CODE_LEADS_NOWHERE: "এই কোড আর কাজ করে না। নতুন একটি চান।",
   ENCRYPTION_PAGE: "এনক্রিপশন যাচাই করুন",
   FRIEND_ENCRYPTION_DESCRIPTION:
     "এই সংখ্যাগুলো Quon {0}-এর ফোনের সংখ্যার সঙ্গে মিলিয়ে দেখুন, অথবা সেখানকার কোডটি স্ক্যান করুন। মিলে গেলে আপনার মেসেজ শুধু আপনারা দুজনই পড়তে পারেন।",
@@ -1315,7 +1315,7 @@ const texts: TextTable = {
   PLEASE_ENTER_EMAIL: "PIN বা পাসওয়ার্ড ভুলে গেলে আমরা এই ঠিকানায় কোড পাঠাব।",
   EMAIL_VERIFICATION: "আপনার ইমেল দেখুন",
   ENTER_VERIFICATION_CODE_TXT: "আমরা {0} ঠিকানায় যে কোড পাঠিয়েছি, সেটি লিখুন।",
-  CODE_EXPIRES: "এটি 10 মিনিট কাজ করবে।",
+  CODE_EXPIRES: "কোডটি 10 মিনিট কাজ করবে।",
   PLEASE_SELECT_AN_OPTION: "কী ভুলে গেছেন?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "আপনার Quon খুঁজুন, অথবা নতুন পাসওয়ার্ড দিন।",
   RECOVER_YOUR_YARVO_NUMBER: "আমার Quon",
@@ -1330,7 +1330,7 @@ const texts: TextTable = {
   CREATE_NEW_PASSWORD: "নতুন পাসওয়ার্ড তৈরি করুন",
   ENTER_YOUR_NEW_PASSWORD: "কমপক্ষে 8টি ক্যারেক্টার দিন, যার মধ্যে একটি অক্ষর এবং একটি সংখ্যা বা চিহ্ন থাকবে।",
   ENTER_PASSWORD: "নতুন পাসওয়ার্ড",
-  CONFIRM_PASSWORD: "আবার নতুন পাসওয়ার্ড",
+  CONFIRM_PASSWORD: "আবার নতুন পাসওয়ার্ড লিখুন",
   PASSWORD_CANNOT_BE_EMPTY: "নতুন পাসওয়ার্ড দুবার লিখুন।",
   ALERT4: "পাসওয়ার্ড দুটি মিলছে না। দেখে নিয়ে আবার চেষ্টা করুন।",
   PASSWORD_UPDATED_SUCCESSFULLY: "আপনার পাসওয়ার্ড বদলানো হয়েছে।",
@@ -1345,7 +1345,7 @@ const texts: TextTable = {
   ENTER_YOUR_SECURITY_PHRASE: "আপনার গোপন বাক্য",
   HINT: "ইঙ্গিত: {0}",
   SET_UP_ACCOUNT_RECOVERY: "অ্যাকাউন্ট রিকভারি",
-  RECOVERY_OPTIONS: "ফিরে আসার উপায়",
+  RECOVERY_OPTIONS: "রিকভারির উপায়",
   RECOVERY_REQUIRED_TEXT: "PIN বা পাসওয়ার্ড ভুলে গেলে এর যেকোনো একটি প্রমাণ করে যে অ্যাকাউন্টটি আপনার।",
   MAY_BE_IN_SETTINGS: "সেটিংসে গিয়ে যেকোনো সময় এগুলো বদলাতে পারেন।",
   CAUTION: "আপনার উত্তর বা গোপন বাক্য কাউকে বলবেন না। Yarvo কখনও চ্যাটে এগুলো জানতে চাইবে না।",
@@ -1373,7 +1373,7 @@ const texts: TextTable = {
   SELECT_SPECIFIC_CONTACTS: "কে স্ক্রিনশট নিতে পারবেন না?",
   CHOOSE_CONTACTS: "কন্ট্যাক্ট বেছে নিন",
   COUNT_SELECTED: "বেছে নেওয়া: {0}",
-  DESELECT_ALL: "কোনোটিই নয়",
+  DESELECT_ALL: "বাছাই বাতিল করুন",
   NO_CONTACTS_FOUND: "কোনো কন্ট্যাক্ট পাওয়া যায়নি",
   BLOCK_UPON_SS_INTRO:
     "যে কন্ট্যাক্টরা স্ক্রিনশট নিলে আপনার চ্যাট তাঁদের জন্য লক হবে, তাঁদের বেছে নিন। শুধু আপনিই তাঁদের আবার ঢুকতে দিতে পারেন।",
@@ -1400,7 +1400,7 @@ const texts: TextTable = {
   ACCOUNT_LOCKED_FOR_GOOD: "অনেকবার ভুল হওয়ায় আপনার অ্যাকাউন্ট চিরতরে লক হয়ে গেছে।",
   EVER: "চিরকাল",
   SIGN_OUT: "লগ আউট করুন",
-  SIGN_OUT_ALERT_TEXT: "এই ফোন থেকে লগ আউট করবেন? ফিরতে আপনার Quon আর PIN লাগবে।",
+  SIGN_OUT_ALERT_TEXT: "এই ফোন থেকে লগ আউট করবেন? আবার লগ ইন করতে আপনার Quon আর PIN লাগবে।",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "এই ফোন থেকে লগ আউট করবেন? আপনার চ্যাট এখানেই থাকবে।",
   SESSION_ENDED_ALERT:
     "অন্য ডিভাইসে আপনার অ্যাকাউন্ট বদলানো হয়েছে, তাই এখান থেকে লগ আউট হয়ে গেছে। আবার লগ ইন করুন।",
@@ -1494,7 +1494,7 @@ const texts: TextTable = {
   HIDE_NAEM_IN_NOTIFICATION: "নোটিফিকেশনে নাম লুকান",
   HIDE_NAEM_IN_NOTIFICATION_DESCRIPTION: "আপনি লিখলে বা কল করলে বন্ধুদের নোটিফিকেশনে আপনার নাম দেখায় না।",
   EVERYBODY: "সবাই",
-  WHOEVER_ASKS_FIRST: "অন্যরা আগে অনুমতি নেবেন",
+  WHOEVER_ASKS_FIRST: "অনুরোধের পর",
   MY_CONTACTS: "আমার কন্ট্যাক্ট",
   NOBODY: "কেউ নয়",
   WHO_MAY_CALL: "আমাকে কল করা",
@@ -1515,7 +1515,7 @@ const texts: TextTable = {
   REVERSE_PIN_TEXT2:
     "আপনার PIN 1234 হলে উল্টো PIN 4321। এটি আপনার ডিভাইসগুলো থেকে সব চ্যাট ও কল মুছে দেয়, বন্ধুদের কাছে থাকা আপনার সঙ্গে চ্যাটও মুছে দেয়, আর আপনাকে গ্রুপগুলো থেকে বের করে আনে।",
   REVERSE_PIN_TEXT3:
-    "এর কিছুই আর ফিরিয়ে আনা যায় না। আপনার অ্যাকাউন্ট ও কন্ট্যাক্ট থাকে, আর আপনার PIN আগের মতোই Yarvo খোলে।",
+    "এর কিছুই আর ফিরিয়ে আনা যায় না। আপনার অ্যাকাউন্ট ও কন্ট্যাক্ট থাকে, আর আগের মতোই আপনার PIN দিয়ে Yarvo খোলে।",
   REVERSE_PIN_WARNING: "এতে সবকিছু মুছে যায়",
   "REVERSE_PIN_ALERT_1_TEXT-1": "উল্টো PIN চালু থাকলে আপনার PIN উল্টো করে দিলে সব চ্যাট ও কল মুছে যায়।",
   "REVERSE_PIN_ALERT_1_TEXT-2": "এটি সঙ্গে সঙ্গে হয়, কিছু না জিজ্ঞেস করেই।",
@@ -1678,7 +1678,7 @@ const texts: TextTable = {
     "এই উইন্ডোতে Yarvo কিছু সেভ করতে পারছে না। এটি প্রাইভেট উইন্ডো হলে সাধারণ উইন্ডোতে Yarvo খুলুন; না হলে এই সাইটকে ডেটা সেভ করতে দিন।",
   APP_NOT_STARTED: "Yarvo চালু করা যায়নি। কিছুই মুছে যায়নি। ({0})",
   ARE_YOU_SURE_EXIT: "Yarvo বন্ধ করবেন?",
-  APP_CLOSED: "Yarvo বন্ধ হয়েছে। এই উইন্ডো ছেড়ে যেতে পারেন।",
+  APP_CLOSED: "Yarvo বন্ধ হয়েছে। এই উইন্ডো বন্ধ করতে পারেন।",
   OPEN_APP_AGAIN: "Yarvo খুলুন",
   SETTINGS_NOT_SAVED: "সেভ হয়নি। একটু জায়গা খালি করে আবার চেষ্টা করুন।",
   TAP_TO_RETURN_CALL: "কলে ফিরতে ট্যাপ করুন",
@@ -1801,7 +1801,7 @@ const texts: TextTable = {
   CHOOSE_A_PIN: "{0} ডিজিটের PIN বেছে নিন",
   AS_AN_EXTRA_LAYER_OF_SECURITY: "এটি Yarvo খোলে, আর ফোন অন্য কারও হাতে থাকলে আপনার চ্যাট বন্ধ রাখে।",
   CONFIRM_CHOOSEN_PIN: "PIN আবার দিন",
-  PLEASE_REENTER_THE_PIN_YOUVE_SELECTED: "আরেকবার দিন। ফিরে আসতে এটিই লাগবে।",
+  PLEASE_REENTER_THE_PIN_YOUVE_SELECTED: "আরেকবার দিন। Yarvo খুলতে এটিই লাগবে।",
   CONFIRMATION_PIN_DOES_NOT_MATCH:
     "এটি আপনার বেছে নেওয়া PIN নয়। আবার চেষ্টা করুন, অথবা ফিরে গিয়ে অন্য একটি বেছে নিন।",
   SELECT_YOUR_AVATAR: "আপনার অ্যাভাটার বেছে নিন",
@@ -1830,7 +1830,7 @@ const texts: TextTable = {
   DEVICE_BLOCKED_2: "এই Quon বা ডিভাইস দিয়ে Yarvo ব্যবহার করা যায় না। এটি ভুল মনে হলে আমাদের লিখুন।",
   NOTIFICATION: "নোটিফিকেশন",
   NOTIFICATIONS: "নোটিফিকেশন",
-  NOTIFICATIONS_PERMISSION: "বন্ধুরা লিখলে জানুন",
+  NOTIFICATIONS_PERMISSION: "বন্ধুদের মেসেজের খবর পান",
   NOTIFICATION_TEXT: "নতুন মেসেজের খবর পেতে নোটিফিকেশনের অনুমতি দিন। যেকোনো সময় এটি বদলাতে পারেন।",
   NOTIFICATIONS_NOT_ENABLED_TEXT: "নোটিফিকেশন ছাড়া শুধু Yarvo খুললেই নতুন মেসেজ দেখবেন।",
   ENABLE: "চালু করুন",
@@ -1850,8 +1850,8 @@ const texts: TextTable = {
   HIDE_PASSWORD: "পাসওয়ার্ড লুকান",
   SETTING_UP_ACCOUNT_RECOVERY: "অ্যাকাউন্ট রিকভারি সেট আপ করা",
   SETTING_UP_ACCOUNT_RECOVERY_TEXT:
-    "Yarvo-র কাছে আপনার কোনো ফোন নম্বর নেই। PIN ভুলে গেলে অ্যাকাউন্ট রিকভারি আপনাকে ফিরিয়ে আনে।",
-  WE_RESPECT_YOUR_PRIVACY: "আপনি যা দেন, তা দিয়ে শুধু যাচাই করা হয় যে এটি আপনিই।",
+    "Yarvo-র কাছে আপনার কোনো ফোন নম্বর নেই। PIN ভুলে গেলে অ্যাকাউন্ট রিকভারি দিয়ে আবার লগ ইন করতে পারবেন।",
+  WE_RESPECT_YOUR_PRIVACY: "আপনি যা দেন, তা দিয়ে শুধু আপনার পরিচয় যাচাই করা হয়।",
   STICKER_NAMED: "স্টিকার: {0}",
   STICKER_NOT_LOADED: "এই স্টিকার লোড করা যায়নি।",
   STICKERS_NOT_HERE: "স্টিকার এখনও এখানে আসেনি।",
@@ -1874,7 +1874,8 @@ const texts: TextTable = {
   VOICE_NOTE_NOT_STORED: "রেকর্ডিং সেভ হয়নি। ফোনে জায়গা আছে কি না দেখুন।",
   VOICE_NOTES_NOT_LOADED: "প্রথমবার ভয়েস নোটের জন্য কানেকশন লাগে।",
   VOICE_MESSAGE_RECORD_PERMISSION: "ভয়েস নোট রেকর্ড করতে Yarvo-র মাইক্রোফোন দরকার।",
-  MICROPHONE_UNAVAILABLE: "মাইক্রোফোন ব্যবহার করা যাচ্ছে না। হয়তো সেটি নেই, ব্যস্ত আছে বা অনুমতি নেই।",
+  MICROPHONE_UNAVAILABLE:
+    "মাইক্রোফোন ব্যবহার করা যাচ্ছে না। হয়তো সেটি নেই, অন্য অ্যাপ ব্যবহার করছে বা অনুমতি নেই।",
   NOT_ACCEPTING_VOICE_NOTES: "{0} এখন ভয়েস নোট নিচ্ছেন না।",
   CANT_RECORD_A_VOICE_DURING_CALL: "কলের সময় ভয়েস নোট রেকর্ড করা যায় না।",
   CANT_PLAY_A_VOICE_DURING_CALL: "কলের সময় ভয়েস নোট চালানো যায় না।",

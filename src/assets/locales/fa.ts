@@ -80,7 +80,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC1:
     "نسخهٔ پشتیبان گفتگوها، گروه‌ها و تماس‌های شما را نگه می‌دارد. اگر این گوشی گم شود، گوشی بعدی آن‌ها را برمی‌گرداند.",
   BACKUP_GETSTARTED_DESC2:
-    "دو چیز آن را باز می‌کند: پین شما و 12 کلمه‌ای که فقط خودتان می‌دانید. کلمه‌ها را بنویسید و نگه دارید.",
+    "نسخهٔ پشتیبان با پین شما باز می‌شود، یا با 12 کلمه‌ای که فقط خودتان می‌دانید. کلمه‌ها را بنویسید و نگه دارید.",
   BACKUP_GETSTARTED_DESC3:
     "از عکس‌ها، ویدیوها و فایل‌ها فقط وقتی نسخهٔ پشتیبان گرفته می‌شود که خودتان بخواهید. از پیام‌های ناپدیدشونده و آنچه فقط یک‌بار دیده می‌شود هرگز نسخهٔ پشتیبان گرفته نمی‌شود.",
   BACKUP_GETSTARTED_BUTTON: "شروع",
@@ -206,14 +206,14 @@ const texts: TextTable = {
   RESTORING_MESSAGES: "در حال بازگرداندن پیام‌ها…",
   RESTORING_MEDIA: "در حال بازگرداندن فایل‌ها:",
   RESTORE_LINK_QUESTION:
-    "گفتگوها از نسخهٔ پشتیبان این گوشی بازگردانده شوند؟ ممکن است پیام‌هایی که بعد از آن پاک کرده‌اید برگردند.",
+    "گفتگوهای نسخهٔ پشتیبان به این گوشی بازگردانده شوند؟ ممکن است پیام‌هایی که بعد از آن پاک کرده‌اید برگردند.",
   RESTORE_SKIP_WARNING:
     "نسخهٔ پشتیبان حذف می‌شود و این گوشی نسخهٔ خودش را شروع می‌کند. گفتگوهای قدیمی دیگر برنمی‌گردند.",
   RESTORE_SKIPPING: "در حال حذف نسخهٔ پشتیبان…",
   RESTORE_COMPLETE: "گفتگوهای شما برگشت.",
   RESTORE_FAILED: "نسخهٔ پشتیبان شما بازگردانده نشد. هنوز سر جایش هست: دوباره امتحان کنید.",
   RESTORE_NOTHING_FOUND: "نسخهٔ پشتیبانی از این حساب نیست.",
-  EDITED: "ویراسته",
+  EDITED: "ویرایش‌شده",
   MARK_SENDING: "در حال ارسال",
   MARK_SENT: "فرستاده شد",
   MARK_DELIVERED: "رسید",
@@ -283,7 +283,7 @@ const texts: TextTable = {
   OUTGOING_AUDIO_CALL: "تماس صوتی خروجی",
   OUTGOING_VIDEO_CALL: "تماس تصویری خروجی",
   CALL_DURATION: "مدت تماس: {0}",
-  CALL_BACK: "تماس متقابل",
+  CALL_BACK: "تماس دوباره",
   DELETE_CALL_LOGS_BUTTON: "خالی کردن سابقهٔ تماس",
   START_A_PRIVATE_CHAT: "گفتگوی خصوصی را شروع کنید",
   SEND_SECURE_MESSAGES: "سلام کنید. آنچه اینجا می‌نویسید بین خودتان می‌ماند.",
@@ -349,7 +349,7 @@ const texts: TextTable = {
   VIDEO_FRAME_RATE: "نرخ فریم",
   VIDEO_BIT_RATE: "نرخ بیت",
   VIDEO_RESOLUTION_SCALE: "میزان کوچک‌سازی",
-  AUDIO_OUTPUT: "پخش صدا از",
+  AUDIO_OUTPUT: "خروجی صدا",
   AUDIO_ROUTE_SPEAKER: "بلندگو",
   AUDIO_ROUTE_LOUDSPEAKER: "بلند، برای همه",
   AUDIO_ROUTE_PHONE: "گوشی",
@@ -741,7 +741,7 @@ const texts: TextTable = {
   IS_NOT_A_VALID_GROUP_NAME: "«{0}» نمی‌تواند نام گروه باشد. نام دیگری انتخاب کنید.",
   CHOOSE_MEMBERS: "افزودن اعضا",
   CREATE: "ساختن",
-  NOT_ALL_INVITED: "این افراد دعوت نشدند: {0}",
+  NOT_ALL_INVITED: "تعداد افرادی که دعوت نشدند: {0}",
   REFUSES_INVITATIONS: "دعوت به گروه را نمی‌پذیرد",
   INVITED_BY_CONTACTS_ONLY: "فقط مخاطبانش می‌توانند دعوتش کنند",
   ALREADY_IN_GROUP: "از قبل در گروه است",
@@ -756,12 +756,12 @@ const texts: TextTable = {
   DELETING_MESSAGES_FROM_EVERYWHERE: "پاک کردن از همه‌جا",
   PRESS_AND_HOLD_ANY_MESSAGES: "پیامی را نگه دارید تا آن را از گوشی خودتان و او پاک کنید.",
   DISAPPEARING_MESSAGES: "پیام‌های ناپدیدشونده",
-  TAP_HERE_TO_SEND: "در گفتگو زمانی تعیین کنید. نوشته‌هایتان همان مدت پس از دیده شدن ناپدید می‌شود.",
+  TAP_HERE_TO_SEND: "در گفتگو زمانی تعیین کنید. پیام‌هایتان همان مدت پس از دیده شدن ناپدید می‌شود.",
   "4_DIGIT_PIN_SECURITY": "پین شما",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "یک پین Yarvo را قفل می‌کند. اگر پین پوششی بگذارید، آن را خالی باز می‌کند.",
   COMPLETELY_OPTIONAL:
-    "اگر پین را فراموش کنید، یک ایمیل، سه سؤال یا یک عبارت محرمانه شما را برمی‌گرداند. انتخاب با شماست.",
+    "اگر پین را فراموش کنید، با ایمیل، سه سؤال یا عبارت محرمانه می‌توانید دوباره وارد شوید. انتخاب با شماست.",
   ADD_MULTIPLE_YARVO_NUMBERS: "بیش از یک شمارهٔ Quon",
   YOU_CAN_GET_ADDITIONAL:
     "کار و خانواده را جدا نگه دارید. هر حساب پین، مخاطبان و گفتگوهای خودش را دارد.",
@@ -835,7 +835,7 @@ const texts: TextTable = {
   CALLING: "تماس‌ها",
   CALLING_DESCRIPTION: "صوتی و تصویری",
   SETTINGS_DESCRIPTION: "برنامهٔ Yarvo را به دلخواه خود درآورید",
-  PRIVACY_DESCRIPTION: "قفل‌ها، زمان‌سنج‌ها و اینکه چه کسی به شما دسترسی دارد",
+  PRIVACY_DESCRIPTION: "قفل‌ها، زمان‌سنج‌ها و اجازهٔ ارتباط با شما",
   NO_TUTORIALS: "هنوز ویدیویی اینجا نیست",
   TUTORIAL_NOT_LOADED: "این ویدیو بار نشد. اتصال خود را بررسی کنید و دوباره بازش کنید.",
   NEW_THEME_TEXT: "تیره یا روشن، با عکس یا رنگی برای هر گفتگو.",
@@ -886,7 +886,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "درخواست پیامی نیست",
   NO_CONTACT_AS_FAVORITE: "هنوز دلخواهی نیست",
   CONNECTING: "در حال اتصال",
-  TURNED_AWAY: "شبکه پر است",
+  TURNED_AWAY: "شبکه شلوغ است",
   DECRYPTING: "در حال رمزگشایی",
   DO_NOT_DISTURB: "مزاحم نشوید",
   QUON_LABEL: "شمارهٔ Quon:",
@@ -989,7 +989,7 @@ const texts: TextTable = {
   TOUR_QUON: "9 رقم کافی است",
   TOUR_QUON_TEXT:
     "شمارهٔ Quon خود را به دوستی بدهید، یا شمارهٔ او را اضافه کنید. شماره تلفنی رد و بدل نمی‌شود.",
-  TOUR_MESSAGES: "بگویید و بگذارید برود",
+  TOUR_MESSAGES: "بگویید و بگذارید ناپدید شود",
   TOUR_MESSAGES_TEXT:
     "پیام‌های دونفره رمزگذاری سرتاسری دارند. ویرایششان کنید، پاکشان کنید یا بگذارید ناپدید شوند.",
   STORAGE_MAY_BE_CLEARED: "اگر جا کم شود، ممکن است این مرورگر گفتگوهای شما را بردارد.",
@@ -1014,7 +1014,7 @@ const texts: TextTable = {
   VIEW_PICTURE: "دیدن عکس",
   YARVO_NUMBER_COPIED: "شمارهٔ Quon کپی شد",
   LINK_COPIED: "پیوند کپی شد",
-  COPY_FAILED: "کپی نشد. به این سایت اجازهٔ استفاده از بریده‌دان بدهید و دوباره امتحان کنید.",
+  COPY_FAILED: "کپی نشد. به این سایت اجازهٔ استفاده از کلیپ‌بورد بدهید و دوباره امتحان کنید.",
   NO_NETWORK_CONNECTION: "شما آفلاین هستید. اتصال خود را بررسی کنید و دوباره امتحان کنید.",
   INVITE_FRIENDS_NOW: "دعوت از دوستان",
   WHATS_NEW: "تازه‌ها",
@@ -1023,7 +1023,7 @@ const texts: TextTable = {
   REVERSE_PIN_SECURITY: "پین وارونه",
   STEALTH_WIPEOUT: "پنهان شدن در حالت آفلاین",
   OFFLINE_LOCKED_QUONS: "گفتگوهای دارای قفل آفلاین",
-  MANAGE_ACCESS: "چه کسی به شما دسترسی دارد",
+  MANAGE_ACCESS: "اجازهٔ ارتباط با شما",
   QUICK_GUIDE: "راهنمای سریع",
   CHANGE_THEMES: "تغییر پوسته",
   ADD_PROFILE_AVATAR: "انتخاب آواتار",
@@ -1049,10 +1049,11 @@ const texts: TextTable = {
   UNLINK_DEVICE: "برداشتن {0}",
   UNLINK_DEVICE_QUESTION: "روی {0} از حساب خارج می‌شوید؟ گفتگوهایتان از آن پاک می‌شود.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
-    "دستگاه وصل‌شده حساب شما را دارد: پیام‌هایتان روی آن خوانده و نوشته می‌شود و آنجا هم می‌شود با شما تماس گرفت.",
+    "دستگاه وصل‌شده از حساب شما استفاده می‌کند: روی آن پیام می‌خوانید و می‌نویسید و به تماس‌ها هم پاسخ می‌دهید.",
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "هنگام وصل کردن، مخاطبان، گفتگوها و تازه‌ترین پیام‌هایشان از این گوشی کپی می‌شود. عکس‌ها و فایل‌های قدیمی‌تر همین‌جا می‌ماند.",
-  LINK_DEVICE_LEARN_MORE_DESC_03: "با پین شما باز می‌شود. فقط دستگاه‌های خودتان را وصل کنید.",
+  LINK_DEVICE_LEARN_MORE_DESC_03:
+    "دستگاه وصل‌شده با پین شما باز می‌شود. فقط دستگاه‌های خودتان را وصل کنید.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
     "با خروج از حساب یا تعویض حساب در این گوشی، از دستگاه‌های وصل‌شده هم خارج می‌شوید و گفتگوهایتان از آن‌ها پاک می‌شود.",
   CANNOT_SCAN_DEVICE: "هنوز Yarvo در حال اتصال است. کمی بعد دوباره امتحان کنید.",
@@ -1061,9 +1062,9 @@ const texts: TextTable = {
   SYNC_FAILED: "گفتگوها کپی نشد. دوباره امتحان کنید.",
   DEVICE_LIMIT_REACHED: "دستگاه بیشتری نمی‌شود وصل کرد",
   OLDER_COPY_ON_DEVICE:
-    "نسخهٔ قدیمی‌تری از این حساب هنوز در این دستگاه است. آن را از اینجا حذف کنید و دوباره پیوند دهید.",
+    "نسخهٔ قدیمی‌تری از این حساب هنوز روی این دستگاه است. آن را از اینجا حذف کنید و دستگاه را دوباره وصل کنید.",
   NO_DEVICE_BEHIND_CODE:
-    "هیچ دستگاهی منتظر این کد نیست. کدی را اسکن کنید که Yarvo روی دستگاه دیگر نشان می‌دهد.",
+    "هیچ دستگاهی با این کد منتظر وصل شدن نیست. کدی را اسکن کنید که Yarvo روی دستگاه دیگر نشان می‌دهد.",
   LINKING_PROGRESS: "در حال کپی گفتگوها",
   LINK_TO_YOUR_PHONE: "وصل شدن به گوشی",
   CODE_TO_LINK: "کد وصل کردن این دستگاه",
@@ -1302,10 +1303,10 @@ const texts: TextTable = {
   CONV_BLOCKED_TITLE: "گفتگو قفل است",
   CONV_BLOCKED_DESC: "این گفتگو قفل شد، چون اسکرین‌شات گرفتید.",
   CONV_BLOCKED_BY_SS_DESC: "او اسکرین‌شات گرفت، برای همین فعلاً نمی‌تواند اینجا بخواند یا بنویسد.",
-  ONLY_WORD: "فقط {0} می‌تواند قفل آن را باز کند",
+  ONLY_WORD: "فقط {0} می‌تواند قفل را باز کند",
   REQUEST_TO_UNBLOCK: "درخواست باز کردن قفل",
   UNBLOCK_REQUEST_SENT: "درخواست فرستاده شد",
-  USER_REQUESTED_TO_UNBLOCK: "{0} از شما خواست قفل آن را باز کنید",
+  USER_REQUESTED_TO_UNBLOCK: "{0} از شما خواست قفل گفتگو را باز کنید",
   UNBLOCK_CONVERSATION: "باز کردن قفل گفتگو",
   QUON_CARD: "کارت Quon",
   CARD_WITH_PICTURE: "کارت با عکس شما",
@@ -1323,7 +1324,7 @@ const texts: TextTable = {
   TURN_ON_CAMERA: "روشن کردن دوربین",
   INVALID_QR: "در این عکس کد QR خوانایی نیست.",
   NOT_A_YARVO_CODE: "این کد QR از Yarvo نیست.",
-  CODE_LEADS_NOWHERE: "این کد به جایی نمی‌رسد. کد تازه‌ای بخواهید.",
+  CODE_LEADS_NOWHERE: "این کد دیگر کار نمی‌کند. کد تازه‌ای بخواهید.",
   ENCRYPTION_PAGE: "بررسی رمزگذاری",
   FRIEND_ENCRYPTION_DESCRIPTION:
     "این شماره‌ها را با شماره‌های روی گوشی صاحب شمارهٔ Quon {0} مقایسه کنید، یا کد آنجا را اسکن کنید. اگر یکی باشند، فقط شما دو نفر می‌توانید پیام‌هایتان را بخوانید.",
@@ -1348,7 +1349,7 @@ const texts: TextTable = {
   PLEASE_ENTER_EMAIL: "اگر پین یا رمز عبور را فراموش کنید، کدی به این نشانی می‌فرستیم.",
   EMAIL_VERIFICATION: "ایمیلتان را ببینید",
   ENTER_VERIFICATION_CODE_TXT: "کدی را که به {0} فرستادیم وارد کنید.",
-  CODE_EXPIRES: "تا 10 دقیقه اعتبار دارد.",
+  CODE_EXPIRES: "کد تا 10 دقیقه اعتبار دارد.",
   PLEASE_SELECT_AN_OPTION: "چه چیزی را فراموش کرده‌اید؟",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "شمارهٔ Quon خود را پیدا کنید، یا رمز عبور تازه‌ای بگذارید.",
   RECOVER_YOUR_YARVO_NUMBER: "شمارهٔ Quon",
@@ -1439,7 +1440,7 @@ const texts: TextTable = {
   EVER: "نامحدود",
   SIGN_OUT: "خروج از حساب",
   SIGN_OUT_ALERT_TEXT:
-    "در این گوشی از حساب خارج می‌شوید؟ برای بازگشت به شمارهٔ Quon و پین نیاز دارید.",
+    "در این گوشی از حساب خارج می‌شوید؟ برای ورود دوباره به شمارهٔ Quon و پین نیاز دارید.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "در این گوشی از حساب خارج می‌شوید؟ گفتگوهایتان همین‌جا می‌ماند.",
   SESSION_ENDED_ALERT:
     "حساب شما روی دستگاه دیگری تغییر کرد، برای همین اینجا از حساب خارج شدید. دوباره وارد شوید.",
@@ -1539,7 +1540,7 @@ const texts: TextTable = {
   HIDE_NAEM_IN_NOTIFICATION_DESCRIPTION:
     "اعلان‌ها به دوستانتان نمی‌گویند شمایید که می‌نویسید یا تماس می‌گیرید.",
   EVERYBODY: "همه",
-  WHOEVER_ASKS_FIRST: "دیگران پس از درخواست",
+  WHOEVER_ASKS_FIRST: "پس از درخواست",
   MY_CONTACTS: "مخاطبان من",
   NOBODY: "هیچ‌کس",
   WHO_MAY_CALL: "تماس با من",
@@ -1548,7 +1549,7 @@ const texts: TextTable = {
   WHO_MAY_SEND_VOICE: "ارسال پیام صوتی",
   WHO_MAY_INVITE: "دعوت من به گروه‌ها",
   WHO_MAY_EXPLAINED:
-    "این روی همهٔ دستگاه‌های شما برقرار است. کسانی که مسدود کرده‌اید هرگز به شما دسترسی ندارند.",
+    "این روی همهٔ دستگاه‌های شما برقرار است. کسانی که مسدود کرده‌اید هرگز نمی‌توانند با شما ارتباط بگیرند.",
   PASSWORD_REQUIRED_TO_UNLOCK: "پرسیدن رمز عبور من",
   REQUIRE_PASSWORD_DESCRIPTION: "وقتی Yarvo باز می‌شود، رمز عبور حساب شما را هم می‌پرسد.",
   UNLOCK: "باز کردن قفل",
@@ -1730,7 +1731,7 @@ const texts: TextTable = {
     "این پنجره نمی‌گذارد Yarvo چیزی ذخیره کند. اگر پنجرهٔ خصوصی است، Yarvo را در پنجرهٔ معمولی باز کنید؛ وگرنه به این سایت اجازهٔ ذخیرهٔ داده بدهید.",
   APP_NOT_STARTED: "برنامهٔ Yarvo شروع نشد. چیزی پاک نشده است. ({0})",
   ARE_YOU_SURE_EXIT: "برنامهٔ Yarvo بسته شود؟",
-  APP_CLOSED: "برنامهٔ Yarvo بسته است. می‌توانید این پنجره را ترک کنید.",
+  APP_CLOSED: "برنامهٔ Yarvo بسته است. می‌توانید این پنجره را ببندید.",
   OPEN_APP_AGAIN: "باز کردن Yarvo",
   SETTINGS_NOT_SAVED: "ذخیره نشد. کمی فضا خالی کنید و دوباره امتحان کنید.",
   TAP_TO_RETURN_CALL: "برای بازگشت به تماس ضربه بزنید",
@@ -1775,7 +1776,7 @@ const texts: TextTable = {
   DONT_SHOW_AGAIN: "دیگر نشان داده نشود",
   CONNECTION_TIMEOUT: "اتصال خیلی کند است",
   CONNECTION_TIMEOUT_DESCRIPTION: "جایی با آنتن بهتر پیدا کنید و دوباره تماس بگیرید.",
-  DB_RESTORED_HEADING: "گفتگوهای شما تعمیر شد",
+  DB_RESTORED_HEADING: "گفتگوهای شما ترمیم شد",
   DB_RESTORED_INFO:
     "داده‌های این گوشی خراب شده بود، برای همین Yarvo به آخرین نسخهٔ سالم خود برگشت. شاید تازه‌ترین پیام‌هایتان از دست رفته باشد.",
   THANK_YOU: "ممنون از شکیبایی شما.",
@@ -1860,7 +1861,8 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_SECURITY:
     "با آن Yarvo باز می‌شود و گفتگوهایتان به روی هر کس دیگری که گوشی شما را در دست دارد بسته می‌ماند.",
   CONFIRM_CHOOSEN_PIN: "پین خود را تأیید کنید",
-  PLEASE_REENTER_THE_PIN_YOUVE_SELECTED: "یک بار دیگر وارد کنید. برای بازگشت به آن نیاز دارید.",
+  PLEASE_REENTER_THE_PIN_YOUVE_SELECTED:
+    "یک بار دیگر وارد کنید. برای ورود دوباره به آن نیاز دارید.",
   CONFIRMATION_PIN_DOES_NOT_MATCH:
     "این پینی نیست که انتخاب کردید. دوباره امتحان کنید، یا برگردید و پین دیگری انتخاب کنید.",
   SELECT_YOUR_AVATAR: "آواتار خود را انتخاب کنید",
@@ -1913,7 +1915,7 @@ const texts: TextTable = {
   HIDE_PASSWORD: "پنهان کردن رمز عبور",
   SETTING_UP_ACCOUNT_RECOVERY: "راه‌اندازی بازیابی حساب",
   SETTING_UP_ACCOUNT_RECOVERY_TEXT:
-    "شماره تلفنی از شما نزد Yarvo نیست. اگر پین را فراموش کنید، بازیابی حساب شما را برمی‌گرداند.",
+    "شماره تلفنی از شما نزد Yarvo نیست. اگر پین را فراموش کنید، با بازیابی حساب می‌توانید دوباره وارد شوید.",
   WE_RESPECT_YOUR_PRIVACY: "از آنچه اضافه می‌کنید فقط برای بررسی اینکه خودتان هستید استفاده می‌شود.",
   STICKER_NAMED: "استیکر: {0}",
   STICKER_NOT_LOADED: "این استیکر بار نشد.",
@@ -1928,7 +1930,7 @@ const texts: TextTable = {
   TRANSFER_UNREADABLE: "این فایل خراب است و باز نمی‌شود. بخواهید دوباره بفرستند.",
   TRANSFER_FILE_MISSING: "این فایل دیگر روی گوشی شما نیست.",
   MEDIA_NOT_AVAILABLE: "این فایل دیگر در دسترس نیست. بخواهید دوباره بفرستند.",
-  COMPANION_NOT_INSTALLED: "این فایل در Vemmo باز می‌شود، که از اینجا در دسترس نیست.",
+  COMPANION_NOT_INSTALLED: "این فایل در Vemmo باز می‌شود، ولی از اینجا نمی‌شود Vemmo را باز کرد.",
   RECORDING: "در حال ضبط",
   STOP_RECORDING: "توقف ضبط",
   DISCARD_VOICE_NOTE: "حذف پیام صوتی",

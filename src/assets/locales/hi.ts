@@ -3,11 +3,11 @@ import type { TextTable } from ".";
 /**
  * «आप» throughout; buttons end in -एँ/-ें («भेजें»). Names come in any gender: «{0} ने …» with a verb that follows its object.
  * Yarvo, Vemmo, Quon (masculine) and PIN stay in Latin letters; to pin a chat: पिन करें.
- * Decoy PIN: चकमा PIN; reverse PIN: उल्टा PIN; hide chats offline: ऑफ़लाइन में चैट छिपाएँ; offline lock: ऑफ़लाइन लॉक.
+ * Decoy PIN: चकमा PIN; reverse PIN: उल्टा PIN; hide chats offline: ऑफ़लाइन होने पर चैट छिपाएँ; offline lock: ऑफ़लाइन लॉक.
  * Erase: मिटाएँ; delete: डिलीट करें; remove, discard: हटाएँ; cancel: रद्द करें. Self-destruct: अपने-आप सब मिटाना.
  * View once: एक बार देखें; disappearing: गायब होने वाला. Voice, video note: वॉइस नोट, वीडियो नोट.
  * Block, unblock (people): ब्लॉक, अनब्लॉक करें; lock, unlock (chats): लॉक, अनलॉक करें; cut off: संपर्क तोड़ें.
- * Request: रिक्वेस्ट, which is accepted (स्वीकार करें) or declined (मना करें). Invitation: इनवाइट. Contact: कॉन्टैक्ट.
+ * Request: रिक्वेस्ट, which is accepted (स्वीकार करें) or declined (मना करें); a call: उठाएँ. Invitation: इनवाइट. Contact: कॉन्टैक्ट.
  * Backup: बैकअप; restore: वापस लाएँ; recovery phrase: रिकवरी शब्द; private phrase: गुप्त वाक्य.
  * Screen name: डिस्प्ले नाम; login ID: लॉगिन ID; log in, log out: लॉग इन करें, लॉग आउट करें. Notice: सूचना.
  * Durations stand behind a colon or in brackets: «1 घंटा» would have to bend.
@@ -80,7 +80,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC1:
     "बैकअप में आपकी चैट, ग्रुप और कॉल रहते हैं। यह फ़ोन खो जाए, तो अगले फ़ोन पर सब वापस आ जाता है।",
   BACKUP_GETSTARTED_DESC2:
-    "इसे दो चीज़ें खोलती हैं: आपका PIN और 12 शब्द, जो सिर्फ़ आपको पता होते हैं। ये शब्द लिखकर रख लें।",
+    "बैकअप आपके PIN से खुलता है, या उन 12 शब्दों से जो सिर्फ़ आपको पता होते हैं। ये शब्द लिखकर रख लें।",
   BACKUP_GETSTARTED_DESC3:
     "फ़ोटो, वीडियो और फ़ाइलों का बैकअप तभी होता है, जब आप चाहें। गायब होने वाले मैसेज और एक बार देखी जाने वाली चीज़ों का बैकअप कभी नहीं होता।",
   BACKUP_GETSTARTED_BUTTON: "शुरू करें",
@@ -111,7 +111,7 @@ const texts: TextTable = {
   BACKUP_NEVER_RUN: "अभी तक कोई बैकअप नहीं हुआ है।",
   BACKUP_NOTHING_YET: "अभी बैकअप लेने के लिए कुछ नहीं है।",
   BACKUP_HELD_EMPTY:
-    "इस फ़ोन पर आपके पिछले बैकअप से बहुत कम चीज़ें हैं, इसलिए पिछला बैकअप ही रखा गया है। पहले उसे वापस लाएँ या कल फिर कोशिश करें।",
+    "इस फ़ोन पर आपके पिछले बैकअप से बहुत कम डेटा है, इसलिए पिछला बैकअप ही रखा गया है। पहले उसे वापस लाएँ या कल फिर कोशिश करें।",
   BACKUP_NO_SPACE: "इस फ़ोन पर बैकअप के लिए जगह नहीं है। थोड़ी जगह खाली करें और फिर कोशिश करें।",
   BACKUP_SERVER_FULL:
     "सर्वर पर आपकी जगह भर गई है, इसलिए पूरा बैकअप नहीं हुआ। फ़ोटो और वीडियो छोड़ दें या सर्वर चलाने वाले से और जगह माँगें।",
@@ -185,7 +185,7 @@ const texts: TextTable = {
   BACKUP_DB_PROMPT: "पासवर्ड डालें",
   BACKUP_DB_PROMPT_RESTORE: "अपना पासवर्ड डालें।",
   BACKUP_DB_PROMPT_BACKUP: "अपना पासवर्ड दो बार डालें।",
-  BACKUP_DB_CONFIRM_PASSWORD: "पासवर्ड फिर से",
+  BACKUP_DB_CONFIRM_PASSWORD: "पासवर्ड दोबारा डालें",
   BACKUP_DB_ERROR: "गड़बड़ी",
   BACKUP_DB_EMPTY: "दोनों जगह पासवर्ड भरें",
   BACKUP_DB_DIFFERENT: "दोनों पासवर्ड अलग हैं",
@@ -200,7 +200,8 @@ const texts: TextTable = {
   RESTORE_STEP_DOWNLOADING: "आपका बैकअप लाया जा रहा है…",
   RESTORING_MESSAGES: "आपके मैसेज वापस आ रहे हैं…",
   RESTORING_MEDIA: "आपकी फ़ाइलें वापस आ रही हैं:",
-  RESTORE_LINK_QUESTION: "इस फ़ोन के बैकअप से चैट वापस लाएँ? जो मैसेज आपने उसके बाद मिटाए हैं, वे भी लौट सकते हैं।",
+  RESTORE_LINK_QUESTION:
+    "बैकअप की चैट इस फ़ोन पर वापस लाएँ? जो मैसेज आपने उसके बाद मिटाए हैं, वे भी लौट सकते हैं।",
   RESTORE_SKIP_WARNING:
     "वह बैकअप डिलीट हो जाएगा और यह फ़ोन अपना नया बैकअप शुरू करेगा। पुरानी चैट वापस नहीं लाई जा सकेंगी।",
   RESTORE_SKIPPING: "बैकअप डिलीट हो रहा है…",
@@ -579,7 +580,7 @@ const texts: TextTable = {
   PASSWORD_MUST_DIFFERENT:
     "लॉग इन करने के लिए PIN के साथ यह भी लगेगा। कम से कम 8 कैरेक्टर रखें, जिनमें एक अक्षर और एक अंक या चिह्न हो।",
   NEW_PASSWORD: "नया पासवर्ड",
-  CONFIRM_NEW_PASSWORD: "नया पासवर्ड फिर से",
+  CONFIRM_NEW_PASSWORD: "नया पासवर्ड दोबारा डालें",
   ALERT24: "अपना मौजूदा पासवर्ड डालें।",
   ALERT25: "नया पासवर्ड डालें।",
   ALERT26: "नया पासवर्ड एक बार फिर डालें।",
@@ -634,7 +635,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_FOUR: "डॉक्यूमेंट: {0}",
   FILE_EXPIRE_MODAL_FIVE: "टेक्स्ट मैसेज: {0}",
   FILE_EXPIRE_MODAL_FIVE_POINT_TWO: "वॉइस नोट: {0}",
-  FILE_EXPIRE_MODAL_SERVER: "आपका सर्वर चलाने वाले ने फ़ाइलों के लिए कोई और समय रखा हो सकता है।",
+  FILE_EXPIRE_MODAL_SERVER: "हो सकता है कि आपका सर्वर चलाने वाले ने फ़ाइलों के लिए कोई और समय रखा हो।",
   UNTIL_DELIVERED: "पहुँचने तक",
   GROUP_GONE_LEFT: "आप इस ग्रुप में नहीं हैं।",
   GROUP_INVITED_BY: "{0} ने आपको इस ग्रुप में इनवाइट किया है।",
@@ -728,7 +729,7 @@ const texts: TextTable = {
   IS_NOT_A_VALID_GROUP_NAME: "“{0}” ग्रुप का नाम नहीं हो सकता। कोई और नाम चुनें।",
   CHOOSE_MEMBERS: "सदस्य जोड़ें",
   CREATE: "बनाएँ",
-  NOT_ALL_INVITED: "इन्हें इनवाइट नहीं किया जा सका: {0}",
+  NOT_ALL_INVITED: "इतने लोगों को इनवाइट नहीं किया जा सका: {0}",
   REFUSES_INVITATIONS: "इन्हें ग्रुप में इनवाइट नहीं कर सकते",
   INVITED_BY_CONTACTS_ONLY: "इन्हें सिर्फ़ इनके कॉन्टैक्ट इनवाइट कर सकते हैं",
   ALREADY_IN_GROUP: "पहले से ग्रुप में",
@@ -746,13 +747,13 @@ const texts: TextTable = {
   TAP_HERE_TO_SEND: "चैट में समय चुनें। देखे जाने के बाद आपके मैसेज उतने समय में गायब हो जाते हैं।",
   "4_DIGIT_PIN_SECURITY": "आपका PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "एक PIN Yarvo को लॉक रखता है। चकमा PIN सेट किया हो, तो वह इसे खाली खोलता है।",
+    "Yarvo एक PIN से लॉक रहता है। चकमा PIN सेट किया हो, तो उससे Yarvo खाली खुलता है।",
   COMPLETELY_OPTIONAL:
-    "PIN भूल जाएँ, तो ईमेल, तीन सवाल या एक गुप्त वाक्य आपको वापस अंदर लाता है। चुनना आपके हाथ में है।",
+    "PIN भूल जाएँ, तो ईमेल, तीन सवालों या गुप्त वाक्य से फिर लॉग इन कर सकते हैं। इन्हें सेट करना आपकी मर्ज़ी है।",
   ADD_MULTIPLE_YARVO_NUMBERS: "एक से ज़्यादा Quon",
   YOU_CAN_GET_ADDITIONAL:
     "काम और परिवार को अलग रखें। हर अकाउंट का अपना PIN, अपने कॉन्टैक्ट और अपनी चैट होती हैं।",
-  "MANAGE_PRIVACY_&_ACCESS": "प्राइवेसी और पहुँच",
+  "MANAGE_PRIVACY_&_ACCESS": "प्राइवेसी और संपर्क की अनुमति",
   FROM_THE_SETTINGS:
     "सेटिंग्स में चुनें कि कौन आपको लिख या कॉल कर सकता है और दूसरे देख सकते हैं या नहीं कि आप ऑनलाइन हैं।",
   DATA_NOT_COLLECTED: "हम नहीं पूछते कि आप कौन हैं",
@@ -765,7 +766,7 @@ const texts: TextTable = {
   REGISTER_SCREEN_2_B: "सिर्फ़ आप दोनों पढ़ सकते हैं",
   REGISTER_SCREEN_3_B: "देखे जाने के बाद गायब होने वाले मैसेज",
   REGISTER_SCREEN_3_C: "एक चकमा PIN",
-  REGISTER_SCREEN_4_A: "यह Yarvo को खाली खोलता है",
+  REGISTER_SCREEN_4_A: "इससे Yarvo खाली खुलता है",
   REGISTER_SCREEN_5_A: "भेजा मैसेज दोनों फ़ोन से वापस लें",
   REGISTER_SCREEN_6_A: "वॉइस और वीडियो कॉल",
   REGISTER_SCREEN_6_B: "दोस्तों के साथ, कहीं भी",
@@ -871,7 +872,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "मैसेज की कोई रिक्वेस्ट नहीं",
   NO_CONTACT_AS_FAVORITE: "अभी कोई पसंदीदा नहीं",
   CONNECTING: "कनेक्ट हो रहा है",
-  TURNED_AWAY: "नेटवर्क भरा है",
+  TURNED_AWAY: "नेटवर्क व्यस्त है",
   DECRYPTING: "डिक्रिप्ट हो रहा है",
   DO_NOT_DISTURB: "परेशान न करें",
   QUON_LABEL: "Quon:",
@@ -883,7 +884,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "अभी मैसेज नहीं भेजे जा सकते",
   TECH_SUPPORT: "टेक सपोर्ट",
   ACCEPT: "स्वीकार करें",
-  ACCEPT_CALL: "स्वीकार करें",
+  ACCEPT_CALL: "उठाएँ",
   DECLINE: "मना करें",
   DRAFT: "ड्राफ़्ट",
   PREVIEW_DISAPPEARING: "गायब होने वाला मैसेज",
@@ -972,13 +973,13 @@ const texts: TextTable = {
   EXPLORE: "देखें",
   TOUR_QUON: "9 अंक ही काफ़ी हैं",
   TOUR_QUON_TEXT: "दोस्त को अपना Quon दें या उनका जोड़ लें। फ़ोन नंबर किसी को नहीं देना पड़ता।",
-  TOUR_MESSAGES: "कहें, और फिर जाने दें",
+  TOUR_MESSAGES: "कहें, और फिर गायब होने दें",
   TOUR_MESSAGES_TEXT:
     "दो लोगों के बीच के मैसेज एंड-टू-एंड एन्क्रिप्टेड होते हैं। उन्हें एडिट करें, मिटाएँ या गायब होने दें।",
   STORAGE_MAY_BE_CLEARED: "जगह कम पड़ने पर यह ब्राउज़र आपकी चैट हटा सकता है।",
   INSTALLING_KEEPS_STORAGE: "ब्राउज़र के मेन्यू से Yarvo इंस्टॉल कर लेने पर आम तौर पर ऐसा नहीं होता।",
   HIDE_THIS_NOTE: "यह सूचना छिपाएँ",
-  TOUR_PIN: "आपके PIN के पीछे",
+  TOUR_PIN: "आपके PIN से सुरक्षित",
   TOUR_PIN_TEXT: "आपकी चैट इस फ़ोन पर एन्क्रिप्ट होकर रहती हैं और आपका PIN ऐप को लॉक रखता है।",
   BACK: "वापस",
   DONE: "हो गया",
@@ -1031,10 +1032,10 @@ const texts: TextTable = {
   UNLINK_DEVICE: "{0} को हटाएँ",
   UNLINK_DEVICE_QUESTION: "{0} से लॉग आउट करें? आपकी चैट वहाँ से मिट जाएँगी।",
   LINK_DEVICE_LEARN_MORE_DESC_01:
-    "जुड़े हुए डिवाइस में आपका अकाउंट होता है: वह आपके मैसेज पढ़ता और लिखता है, और वहाँ आपको कॉल भी की जा सकती है।",
+    "जुड़े हुए डिवाइस पर भी आपका ही अकाउंट चलता है: वहाँ आप मैसेज पढ़ और लिख सकते हैं और कॉल भी उठा सकते हैं।",
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "जोड़ते समय आपके कॉन्टैक्ट, आपकी चैट और उनके सबसे नए मैसेज इस फ़ोन से कॉपी होते हैं। पुरानी फ़ोटो और फ़ाइलें यहीं रहती हैं।",
-  LINK_DEVICE_LEARN_MORE_DESC_03: "वह आपके PIN से खुलता है। सिर्फ़ अपने ही डिवाइस जोड़ें।",
+  LINK_DEVICE_LEARN_MORE_DESC_03: "जुड़ा हुआ डिवाइस भी आपके PIN से खुलता है। सिर्फ़ अपने ही डिवाइस जोड़ें।",
   LINK_DEVICE_LEARN_MORE_DESC_04:
     "इस फ़ोन पर लॉग आउट करने या अकाउंट बदलने पर आपके जुड़े हुए डिवाइस भी लॉग आउट हो जाते हैं और आपकी चैट वहाँ से मिट जाती हैं।",
   CANNOT_SCAN_DEVICE: "Yarvo अभी कनेक्ट हो रहा है। थोड़ी देर में फिर कोशिश करें।",
@@ -1043,9 +1044,9 @@ const texts: TextTable = {
   SYNC_FAILED: "चैट कॉपी नहीं हो पाईं। फिर कोशिश करें।",
   DEVICE_LIMIT_REACHED: "और डिवाइस नहीं जोड़े जा सकते",
   OLDER_COPY_ON_DEVICE:
-    "इस डिवाइस पर इस अकाउंट की एक पुरानी कॉपी अभी भी है। उसे यहाँ से हटाएँ, फिर दोबारा लिंक करें।",
+    "इस डिवाइस पर इस अकाउंट की एक पुरानी कॉपी अभी भी है। उसे यहाँ से हटाएँ, फिर डिवाइस दोबारा जोड़ें।",
   NO_DEVICE_BEHIND_CODE:
-    "इस कोड पर कोई डिवाइस इंतज़ार नहीं कर रहा। वह कोड स्कैन करें, जो Yarvo दूसरे डिवाइस पर दिखाता है।",
+    "इस कोड से जुड़ने का इंतज़ार कोई डिवाइस नहीं कर रहा। वह कोड स्कैन करें, जो Yarvo दूसरे डिवाइस पर दिखाता है।",
   LINKING_PROGRESS: "आपकी चैट कॉपी हो रही हैं",
   LINK_TO_YOUR_PHONE: "अपने फ़ोन से जोड़ें",
   CODE_TO_LINK: "इस डिवाइस को जोड़ने वाला कोड",
@@ -1120,7 +1121,7 @@ const texts: TextTable = {
   TO_IMPROVE_SERVICE: "हम अपने सर्वर पर काम कर रहे हैं। आप जो लिखेंगे, वह बाद में चला जाएगा। बचा हुआ समय:",
   WE_APOLOGISE_FOR: "इंतज़ार के लिए माफ़ी",
   YARVO_TEAM: "Yarvo टीम",
-  AUTHENTICATION: "पुष्टि करें कि यह आप हैं",
+  AUTHENTICATION: "अपनी पहचान की पुष्टि करें",
   AUTHENTICATE_VEMMO_TEXT:
     "Vemmo पूछ रहा है कि यहाँ कौन लॉग इन है। स्वीकार करने पर उसे आपका नाम और आपका Quon ({0}) पता चलेगा।",
   PLEASE_WAIT_FOR_UPDATE: "आपकी एन्क्रिप्शन कुंजियाँ नई की जा रही हैं। Yarvo खुला रखें।",
@@ -1192,7 +1193,7 @@ const texts: TextTable = {
   TERMINATE_THIRTEEN: "अकाउंट डिलीट करें",
   TERMINATE_FOURTEEN: "आखिरी बार देख लें",
   TERMINATE_FIFTEEN: "आपका अकाउंट और उसमें जो कुछ है, हमेशा के लिए चला जाएगा।",
-  TERMINATE_SIXTEEN: "आगे आपके PIN से पुष्टि होगी कि यह आप ही हैं।",
+  TERMINATE_SIXTEEN: "आगे आपके PIN से आपकी पहचान की पुष्टि होगी।",
   CANNOT_DELETE_ACCOUNT: "अकाउंट डिलीट करने से पहले कॉल खत्म करें।",
   COMPRESSING: "छोटा हो रहा है",
   ENCRYPTING: "एन्क्रिप्ट हो रहा है",
@@ -1283,10 +1284,10 @@ const texts: TextTable = {
   CONV_BLOCKED_TITLE: "चैट लॉक है",
   CONV_BLOCKED_DESC: "आपके स्क्रीनशॉट लेने के कारण यह चैट लॉक हो गई।",
   CONV_BLOCKED_BY_SS_DESC: "उन्होंने स्क्रीनशॉट लिया था, इसलिए वे अभी यहाँ न पढ़ सकते हैं, न लिख सकते हैं।",
-  ONLY_WORD: "इसे सिर्फ़ {0} से अनलॉक कराया जा सकता है",
+  ONLY_WORD: "अनलॉक करना सिर्फ़ {0} के हाथ में है",
   REQUEST_TO_UNBLOCK: "अनलॉक करने को कहें",
   UNBLOCK_REQUEST_SENT: "रिक्वेस्ट भेज दी गई",
-  USER_REQUESTED_TO_UNBLOCK: "{0} ने आपसे इसे अनलॉक करने को कहा है",
+  USER_REQUESTED_TO_UNBLOCK: "{0} ने आपसे यह चैट अनलॉक करने को कहा है",
   UNBLOCK_CONVERSATION: "चैट अनलॉक करें",
   QUON_CARD: "Quon कार्ड",
   CARD_WITH_PICTURE: "आपकी फ़ोटो वाला कार्ड",
@@ -1304,7 +1305,7 @@ const texts: TextTable = {
   TURN_ON_CAMERA: "कैमरा चालू करें",
   INVALID_QR: "इस फ़ोटो में ऐसा कोई QR कोड नहीं है, जिसे पढ़ा जा सके।",
   NOT_A_YARVO_CODE: "यह Yarvo का QR कोड नहीं है।",
-  CODE_LEADS_NOWHERE: "इस कोड से कुछ नहीं मिला। नया कोड माँगें।",
+  CODE_LEADS_NOWHERE: "यह कोड अब काम नहीं करता। नया कोड माँगें।",
   ENCRYPTION_PAGE: "एन्क्रिप्शन जाँचें",
   FRIEND_ENCRYPTION_DESCRIPTION:
     "इन अंकों को Quon {0} के फ़ोन पर दिखने वाले अंकों से मिलाएँ या वहाँ का कोड स्कैन करें। अगर दोनों एक जैसे हैं, तो आपके मैसेज सिर्फ़ आप दोनों पढ़ सकते हैं।",
@@ -1329,7 +1330,7 @@ const texts: TextTable = {
   PLEASE_ENTER_EMAIL: "अगर आप PIN या पासवर्ड भूल जाएँ, तो हम इस पते पर कोड भेजेंगे।",
   EMAIL_VERIFICATION: "अपना ईमेल देखें",
   ENTER_VERIFICATION_CODE_TXT: "वह कोड डालें, जो हमने {0} पर भेजा है।",
-  CODE_EXPIRES: "यह 10 मिनट तक काम करेगा।",
+  CODE_EXPIRES: "कोड 10 मिनट तक काम करेगा।",
   PLEASE_SELECT_AN_OPTION: "आप क्या भूल गए?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "अपना Quon खोजें या नया पासवर्ड बनाएँ।",
   RECOVER_YOUR_YARVO_NUMBER: "मेरा Quon",
@@ -1344,7 +1345,7 @@ const texts: TextTable = {
   CREATE_NEW_PASSWORD: "नया पासवर्ड बनाएँ",
   ENTER_YOUR_NEW_PASSWORD: "कम से कम 8 कैरेक्टर रखें, जिनमें एक अक्षर और एक अंक या चिह्न हो।",
   ENTER_PASSWORD: "नया पासवर्ड",
-  CONFIRM_PASSWORD: "नया पासवर्ड फिर से",
+  CONFIRM_PASSWORD: "नया पासवर्ड दोबारा डालें",
   PASSWORD_CANNOT_BE_EMPTY: "नया पासवर्ड दो बार डालें।",
   ALERT4: "दोनों पासवर्ड अलग हैं। जाँचें और फिर कोशिश करें।",
   PASSWORD_UPDATED_SUCCESSFULLY: "आपका पासवर्ड बदल गया।",
@@ -1360,7 +1361,7 @@ const texts: TextTable = {
   ENTER_YOUR_SECURITY_PHRASE: "आपका गुप्त वाक्य",
   HINT: "संकेत: {0}",
   SET_UP_ACCOUNT_RECOVERY: "अकाउंट रिकवरी",
-  RECOVERY_OPTIONS: "वापस आने के तरीके",
+  RECOVERY_OPTIONS: "रिकवरी के तरीके",
   RECOVERY_REQUIRED_TEXT: "अगर आप PIN या पासवर्ड भूल जाएँ, तो इनमें से एक साबित करता है कि अकाउंट आपका है।",
   MAY_BE_IN_SETTINGS: "आप इन्हें कभी भी सेटिंग्स में बदल सकते हैं।",
   CAUTION: "अपने जवाब या गुप्त वाक्य किसी को न बताएँ। Yarvo इन्हें चैट में कभी नहीं पूछेगा।",
@@ -1416,7 +1417,8 @@ const texts: TextTable = {
   ACCOUNT_LOCKED_FOR_GOOD: "बहुत बार गलत कोशिश होने से आपका अकाउंट हमेशा के लिए लॉक हो गया है।",
   EVER: "हमेशा के लिए",
   SIGN_OUT: "लॉग आउट करें",
-  SIGN_OUT_ALERT_TEXT: "इस फ़ोन से लॉग आउट करें? वापस आने के लिए आपको अपना Quon और PIN चाहिए होगा।",
+  SIGN_OUT_ALERT_TEXT:
+    "इस फ़ोन से लॉग आउट करें? फिर से लॉग इन करने के लिए आपको अपना Quon और PIN चाहिए होगा।",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "इस फ़ोन से लॉग आउट करें? आपकी चैट यहीं रहेंगी।",
   SESSION_ENDED_ALERT:
     "आपका अकाउंट किसी दूसरे डिवाइस पर बदला गया, इसलिए यहाँ से लॉग आउट हो गया। फिर से लॉग इन करें।",
@@ -1696,7 +1698,7 @@ const texts: TextTable = {
     "इस विंडो में Yarvo कुछ सेव नहीं कर सकता। अगर यह प्राइवेट विंडो है, तो Yarvo को सामान्य विंडो में खोलें; नहीं तो इस साइट को डेटा सेव करने दें।",
   APP_NOT_STARTED: "Yarvo शुरू नहीं हो सका। कुछ भी मिटाया नहीं गया। ({0})",
   ARE_YOU_SURE_EXIT: "Yarvo बंद करें?",
-  APP_CLOSED: "Yarvo बंद है। आप यह विंडो छोड़ सकते हैं।",
+  APP_CLOSED: "Yarvo बंद है। आप यह विंडो बंद कर सकते हैं।",
   OPEN_APP_AGAIN: "Yarvo खोलें",
   SETTINGS_NOT_SAVED: "सेव नहीं हुआ। थोड़ी जगह खाली करें और फिर कोशिश करें।",
   TAP_TO_RETURN_CALL: "कॉल पर लौटने के लिए टैप करें",
@@ -1750,7 +1752,7 @@ const texts: TextTable = {
   SET_DECOY_PIN_NOW: "चकमा PIN सेट करें",
   SETUP_LATER_SETTINGS: "बाद में सेटिंग्स में करें",
   CONTINUE: "आगे बढ़ें",
-  PLEASE_WAIT: "रुकें",
+  PLEASE_WAIT: "कृपया इंतज़ार करें",
   LOGIN_WITH_QUON: "अपने Quon से लॉग इन करें",
   ENTER_YOUR_9_DIGIT_QUON: "वे 9 अंक डालें, जो आपको अकाउंट बनाते समय मिले थे।",
   LOGIN_WITH_LOGINID: "लॉगिन ID से लॉग इन करें",
@@ -1820,7 +1822,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_SECURITY:
     "यह Yarvo खोलता है और फ़ोन किसी और के हाथ में हो, तो आपकी चैट बंद रखता है।",
   CONFIRM_CHOOSEN_PIN: "अपने PIN की पुष्टि करें",
-  PLEASE_REENTER_THE_PIN_YOUVE_SELECTED: "इसे एक बार फिर डालें। वापस आने के लिए यही लगेगा।",
+  PLEASE_REENTER_THE_PIN_YOUVE_SELECTED: "इसे एक बार फिर डालें। Yarvo खोलने के लिए यही लगेगा।",
   CONFIRMATION_PIN_DOES_NOT_MATCH:
     "यह वह PIN नहीं है, जो आपने चुना था। फिर कोशिश करें या पीछे जाकर दूसरा चुनें।",
   SELECT_YOUR_AVATAR: "अपना अवतार चुनें",
@@ -1845,7 +1847,7 @@ const texts: TextTable = {
   SHARE_QUON_NOW: "अपना Quon शेयर करें",
   SHARE_YOUR_QUON: "अपना Quon{0} उन्हें दें, जिनसे आप बात करना चाहते हैं।",
   DOWNLOADING_DATA: "आपके कॉन्टैक्ट और चैट लाए जा रहे हैं",
-  DEVICE_BLOCKED_1: "पहुँच बंद कर दी गई है",
+  DEVICE_BLOCKED_1: "एक्सेस बंद कर दिया गया है",
   DEVICE_BLOCKED_2: "इस Quon या डिवाइस से Yarvo इस्तेमाल नहीं किया जा सकता। अगर यह गलती लगे, तो हमें लिखें।",
   NOTIFICATION: "नोटिफ़िकेशन",
   NOTIFICATIONS: "नोटिफ़िकेशन",
@@ -1869,8 +1871,8 @@ const texts: TextTable = {
   HIDE_PASSWORD: "पासवर्ड छिपाएँ",
   SETTING_UP_ACCOUNT_RECOVERY: "अकाउंट रिकवरी सेट अप करना",
   SETTING_UP_ACCOUNT_RECOVERY_TEXT:
-    "Yarvo के पास आपका कोई फ़ोन नंबर नहीं है। PIN भूल जाने पर अकाउंट रिकवरी आपको वापस अंदर लाती है।",
-  WE_RESPECT_YOUR_PRIVACY: "आप जो जोड़ते हैं, उससे सिर्फ़ यह जाँचा जाता है कि यह आप ही हैं।",
+    "Yarvo के पास आपका कोई फ़ोन नंबर नहीं है। PIN भूल जाने पर अकाउंट रिकवरी से आप फिर लॉग इन कर सकते हैं।",
+  WE_RESPECT_YOUR_PRIVACY: "आप जो जानकारी जोड़ते हैं, उससे सिर्फ़ आपकी पहचान जाँची जाती है।",
   STICKER_NAMED: "स्टिकर: {0}",
   STICKER_NOT_LOADED: "यह स्टिकर लोड नहीं हो पाया।",
   STICKERS_NOT_HERE: "स्टिकर अभी यहाँ नहीं आए हैं।",
@@ -1883,7 +1885,7 @@ const texts: TextTable = {
   TRANSFER_UNREADABLE: "यह फ़ाइल खराब है और नहीं खुल सकती। इसे फिर से भेजने को कहें।",
   TRANSFER_FILE_MISSING: "यह फ़ाइल अब आपके फ़ोन पर नहीं है।",
   MEDIA_NOT_AVAILABLE: "यह फ़ाइल अब उपलब्ध नहीं है। इसे फिर से भेजने को कहें।",
-  COMPANION_NOT_INSTALLED: "यह फ़ाइल Vemmo में खुलती है, जो यहाँ से नहीं खुल पा रहा।",
+  COMPANION_NOT_INSTALLED: "यह फ़ाइल Vemmo में खुलती है, लेकिन यहाँ से Vemmo नहीं खुल पा रहा।",
   RECORDING: "रिकॉर्ड हो रहा है",
   STOP_RECORDING: "रिकॉर्डिंग रोकें",
   DISCARD_VOICE_NOTE: "वॉइस नोट हटाएँ",

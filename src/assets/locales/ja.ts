@@ -7,7 +7,7 @@ import type { TextTable } from ".";
  * it doesn't erase), オフラインロック, 1回だけ表示 (view once), 消えるメッセージ (disappearing).
  * 消去 (erase) for messages and chats, 削除 (delete) for the rest, 自動消去 (self-destruct).
  * ブロック / ブロック解除 for people, ロック / ロック解除 for chats, 連絡を絶つ (cut off), 固定 (pin).
- * 連絡先, 友だち, リクエスト, 応じる / 断る (calls too), ボイスメッセージ, ビデオメッセージ, 音声通話, ビデオ通話.
+ * 連絡先, 友だち, リクエスト, 承認 / 拒否 (a call: 応答 / 拒否), ボイスメッセージ, ビデオメッセージ, 音声通話, ビデオ通話.
  * ログイン / ログアウト, ログインID, 表示名 (screen name), アカウント復旧 (recovery), 合言葉 (private phrase).
  * バックアップ, 復元 (restore), 復元フレーズ (the twelve words), このスマホ (this phone), 端末 (device).
  */
@@ -73,7 +73,7 @@ const texts: TextTable = {
   MESSAGE_TOO_LARGE: "大きすぎて送信できません。",
   INBOX_FULL: "まだ届いていないメッセージが多すぎます。残りは後で送信されます。",
   GROUP_EXISTS: "このグループはすでにあります。",
-  GROUP_FULL: "このグループは満員です。",
+  GROUP_FULL: "このグループは定員に達しています。",
   FILE_TOO_LARGE: "ファイルが大きすぎます。",
   STORAGE_FULL: "サーバーに空きがありません。しばらくしてから、もう一度お試しください。",
   TOO_MANY_UPLOADS:
@@ -85,7 +85,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_TITLE: "チャットを守る",
   BACKUP_GETSTARTED_SUBTITLE: "このスマホの中で暗号化してから送ります",
   BACKUP_GETSTARTED_DESC1:
-    "バックアップには、チャット、グループ、通話が残ります。このスマホをなくしても、次のスマホで元に戻せます。",
+    "バックアップには、チャット、グループ、通話履歴が保存されます。このスマホをなくしても、次のスマホに復元できます。",
   BACKUP_GETSTARTED_DESC2:
     "開く方法は2つ。PINと、自分だけが知っている12個の単語です。単語は書き留めておいてください。",
   BACKUP_GETSTARTED_DESC3:
@@ -94,13 +94,13 @@ const texts: TextTable = {
   BACKUP_DESTINATION_CLOUD: "チャットをバックアップ",
   BACKUP_DESTINATION_CLOUD_DESC: "自分だけの鍵で暗号化して、サーバーに保存します。",
   BACKUP_INCLUDE_MEDIA: "写真、動画、ファイルも含める",
-  BACKUP_INCLUDE_MEDIA_DESC: "Yarvoを開いている間に、1つずつ送られます。",
+  BACKUP_INCLUDE_MEDIA_DESC: "Yarvoを開いている間に、1つずつアップロードされます。",
   BACKUP_USE_CELLULAR: "モバイルデータ通信を使う",
   BACKUP_MEDIA_NETWORK_DESC: "オフにすると、写真、動画、ファイルはWi‑Fiにつながるまで待ちます。",
   BACKUP_LINE_UNKNOWN:
     "このブラウザーはWi‑Fiとモバイルデータ通信を区別できないため、どちらでもアップロードします。",
   BACKUP_VEMMO_ACCOUNT_WARNING:
-    "Vemmoがないか、別のアカウントでログインされています。バックアップを渡せません。",
+    "Vemmoが入っていないか、別のアカウントでログインされているため、バックアップを渡せません。",
   BACKUP_AUTOMATIC: "自動でバックアップ",
   BACKUP_FREQUENCY_TEST: "テスト用",
   BACKUP_FREQUENCY_DAILY: "毎日",
@@ -118,7 +118,7 @@ const texts: TextTable = {
   BACKUP_NEVER_RUN: "まだバックアップはありません。",
   BACKUP_NOTHING_YET: "まだバックアップするものがありません。",
   BACKUP_HELD_EMPTY:
-    "このスマホの中身が前回のバックアップよりずっと少ないため、前回のものを残しました。先に復元するか、明日もう一度お試しください。",
+    "このスマホのデータが前回のバックアップよりずっと少ないため、前回のものを残しました。先に復元するか、明日もう一度お試しください。",
   BACKUP_NO_SPACE:
     "このスマホにバックアップ用の空きがありません。空き容量を増やして、もう一度お試しください。",
   BACKUP_SERVER_FULL:
@@ -181,7 +181,7 @@ const texts: TextTable = {
     "{0}回試しても、バックアップを開けませんでした。新しいフレーズを設定できますが、これまでのバックアップは二度と読めなくなります。",
   BACKUP_PHRASE_RESET: "新しいフレーズ",
   BACKUP_DB: "以前のバックアップ",
-  BACKUP_DB_FIGURES: "このスマホの中身",
+  BACKUP_DB_FIGURES: "このスマホのデータ",
   BACKUP_DB_SET_PASSWORD: "パスワードを設定",
   BACKUP_DB_PASSWORD_NOTE:
     "このアカウントの以前のバックアップのパスワードを、このスマホに記憶します。アップロードはされません。新しいバックアップは「設定」の「バックアップ」で行います。",
@@ -201,7 +201,7 @@ const texts: TextTable = {
   BACKUP_DB_EMPTY: "両方の欄に入力してください",
   BACKUP_DB_DIFFERENT: "パスワードが一致しません",
   BACKUP_DB_FILES_MISSING:
-    "チャットが元に戻りました。取得できなかったファイル：{0}。もう一度復元すると、再び取得を試みます。",
+    "チャットを復元しました。取得できなかったファイル：{0}。もう一度復元すると、再び取得を試みます。",
   RESTORE_BACKUP: "チャットを復元",
   RESTORE_BACKUP_OTHER_DEVICE: "別のスマホからのバックアップがあります。",
   RESTORE_BACKUP_FOUND: "このアカウントのバックアップがあります。",
@@ -216,7 +216,7 @@ const texts: TextTable = {
   RESTORE_SKIP_WARNING:
     "このバックアップは削除され、このスマホで新しいバックアップが始まります。以前のチャットは元に戻せません。",
   RESTORE_SKIPPING: "バックアップを削除中…",
-  RESTORE_COMPLETE: "チャットが元に戻りました。",
+  RESTORE_COMPLETE: "チャットを復元しました。",
   RESTORE_FAILED: "復元できませんでした。バックアップは残っています。もう一度お試しください。",
   RESTORE_NOTHING_FOUND: "このアカウントのバックアップはありません。",
 
@@ -376,7 +376,7 @@ const texts: TextTable = {
   ERROR_CONNECTING_CALL_PLEASE_TRY_AGAIN_LATER:
     "電話がつながりませんでした。接続を確認して、もう一度お試しください。",
   UNSOLICITED_CALLS_TEXT:
-    "この人は、連絡先の人からの音声通話だけを受けています。連絡先への追加をお願いしますか？",
+    "この人は、連絡先に登録した人からの音声通話だけを受け付けています。連絡先への追加をお願いしますか？",
   UNSOLICITED_VIDEO_CALLS_TEXT:
     "この人は、連絡先に登録した人からのビデオ通話だけを受け付けています。連絡先への追加をお願いしますか？",
   SEND_REQUEST: "リクエストを送る",
@@ -404,7 +404,7 @@ const texts: TextTable = {
   PHOTO_NOT_TAKEN: "写真を撮れませんでした。もう一度お試しください。",
   RECORDING_FAILED: "撮影できませんでした。もう一度お試しください。",
   RECORDING_WITHOUT_SOUND: "マイクを使えないため、音声なしで撮影しています。",
-  RECORDING_DROPPED: "撮影中にYarvoを離れたため、動画は残っていません。",
+  RECORDING_DROPPED: "撮影中にYarvoを離れたため、動画は保存されませんでした。",
   VIDEO_MESSAGE: "ビデオメッセージ",
   RECORD_VIDEO_MESSAGE_TO_SEND_TO: "ビデオメッセージの送信先：",
   RECORD_VIDEO: "撮影",
@@ -421,7 +421,7 @@ const texts: TextTable = {
   NEW_MESSAGE_IN_CHAT_FROM: "{0}からの新着メッセージ",
   NOT_ACCEPTING_MESSAGES: "{0}はメッセージを受け付けていません。",
   SAVED: "保存済み",
-  YOU_CAN_ONLY_SEND: "{0}がリクエストに応じると、また送れるようになります。",
+  YOU_CAN_ONLY_SEND: "{0}がリクエストを承認すると、また送れるようになります。",
 
   OK: "OK",
   CANCEL: "キャンセル",
@@ -430,8 +430,8 @@ const texts: TextTable = {
   HOURS: "時間",
 
   TEXT: "メッセージ",
-  FADE_MESSAGE_PLACEHOLDER_2: "消える設定中",
-  MESSAGES_WILL_DISSAPEAR_AFTER_SEEN: "メッセージは見てから{0}で消えます",
+  FADE_MESSAGE_PLACEHOLDER_2: "消えるメッセージ",
+  MESSAGES_WILL_DISSAPEAR_AFTER_SEEN: "メッセージは読まれてから{0}後に消えます",
   PASTE_WAS_CUT: "1つのメッセージは{0}文字までです。残りは貼り付けていません。",
   ATTACH: "添付",
   SAVE_EDIT: "編集を保存",
@@ -511,7 +511,7 @@ const texts: TextTable = {
   ADD_WITH_QR: "QRコード",
   AFTER_THEY_INSTALL: "リンクから参加した人も、ここに表示されます。",
   ALERT1:
-    "まず、この人がリクエストに応じる必要があります。最初のメッセージがリクエストとして届きます。",
+    "まず、この人がリクエストを承認する必要があります。最初のメッセージがリクエストとして届きます。",
   ALERT7: "ありがとうございます。通報を受け取りました。",
   AUDIO_CALL_WITH: "{0}に電話",
   BLOCKED_FILTER: "ブロック中",
@@ -534,9 +534,9 @@ const texts: TextTable = {
   NEW_MESSAGE: "新しいメッセージ",
   NOTHING_FOUND: "見つかりません",
   NO_BLOCKED_NUMBERS: "ブロックした人はいません",
-  NO_CONTACT_MODAL_1: "Yarvoは友だちと使うもの",
+  NO_CONTACT_MODAL_1: "友だちがいると、Yarvoはもっと楽しい",
   NO_CONTACT_MODAL_2: "友だちに自分専用のリンクを送ってください。",
-  NO_CONTACT_MODAL_4: "1回のタップで、メッセージを送り合えます。",
+  NO_CONTACT_MODAL_4: "タップするだけで、メッセージを送り合えます。",
   NO_CONTACT_MODAL_6: "お互いに電話番号を教える必要はありません。",
   NO_FRIENDS: "まだ連絡先はありません",
   PLEASE_ADD_ME_TO_YOUR_CONTACTS: "連絡先に追加してください。",
@@ -563,7 +563,7 @@ const texts: TextTable = {
   UNBLOCK_NAMED: "{0}のブロックを解除",
   UNBLOCK_NOW_FOR_CALL: "{0}をブロックしています。ブロックを解除して電話をかけますか？",
   USER_DETAIL: "連絡先の名前を変更",
-  USER_NOT_EXISTS: "このQuonの人はいません。番号を確認して、もう一度お試しください。",
+  USER_NOT_EXISTS: "このQuonを使っている人はいません。番号を確認して、もう一度お試しください。",
   VIDEO_CALL_WITH: "{0}にビデオ通話",
   YARVO_ACCOUNT: "Yarvoアカウント",
   YARVO_NUMBER_NAME: "Quonまたは名前",
@@ -577,7 +577,7 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_UNBLOCK: "{0}のブロックを解除しますか？",
   ALERT_USER_BLOCKED_SUCCESS: "ブロックしました。相手はメッセージも電話もできなくなります。",
   FRIEND_ALREADY_IN_BLOCKED_LIST: "この人をブロックしています。先にブロックを解除してください。",
-  ALERT18: "この人はすでに連絡先にいます。",
+  ALERT18: "この人はすでに連絡先に登録されています。",
   SOMETHING_WENT_WRONG: "うまくいきませんでした。もう一度お試しください。",
   HAS_DELETED_THEIR_CHATS: "{1}（…{0}）がチャットを消去しました。",
 
@@ -599,7 +599,7 @@ const texts: TextTable = {
   WE_REQUIRE_NO_DATA:
     "Yarvoにメールアドレスは必須ではありません。ここに入力したものは、コードを送るためだけに使います。",
   VERIFICATION_TEXT: "新しい端末でログインするとき、このメールに届くコードが必要になります。",
-  ALERT33: "メールアドレスの形になっていません。確認して、もう一度お試しください。",
+  ALERT33: "メールアドレスの形式が正しくありません。確認して、もう一度お試しください。",
   ENTER_VERIFICATION_CODE: "コードを入力",
   CODE_SENT_PHONE_TEXT: "SMSを確認してください",
   CODE_SENT_EMAIL_TEXT: "{0}にコードを送りました。",
@@ -756,12 +756,12 @@ const texts: TextTable = {
   COPY_LINK: "リンクをコピー",
   GROUP_QR_CODE: "QRコード",
   JOIN_REQUEST: "返答待ち",
-  REJECTED_REQUEST: "断った人",
-  REJECT: "断る",
-  REJECT_ALL: "すべて断る",
+  REJECTED_REQUEST: "拒否済み",
+  REJECT: "拒否",
+  REJECT_ALL: "すべて拒否",
   ACCEPT_ALL: "すべて承認",
   NO_JOIN_REQUESTS: "参加リクエストはありません",
-  NO_REJECTED_REQUESTS: "断ったリクエストはありません",
+  NO_REJECTED_REQUESTS: "拒否したリクエストはありません",
 
   GROUP_NAME_PLACEHOLDER: "グループ名",
   GROUP_DESC_PLACEHOLDER: "説明（任意）",
@@ -770,7 +770,7 @@ const texts: TextTable = {
   IS_NOT_A_VALID_GROUP_NAME: "「{0}」はグループ名に使えません。別の名前にしてください。",
   CHOOSE_MEMBERS: "メンバーを追加",
   CREATE: "作成",
-  NOT_ALL_INVITED: "招待できなかった人：{0}",
+  NOT_ALL_INVITED: "招待できなかった人数：{0}",
   REFUSES_INVITATIONS: "グループへの招待を受け付けていません",
   INVITED_BY_CONTACTS_ONLY: "連絡先の人だけが招待できます",
   ALREADY_IN_GROUP: "すでに参加しています",
@@ -792,7 +792,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "YarvoはPINでロックされます。おとりPINを設定しておくと、空の状態で開けます。",
   COMPLETELY_OPTIONAL:
-    "PINを忘れても、メール、3つの質問、合言葉のどれかで戻れます。設定するかどうかは自由です。",
+    "PINを忘れても、メール、3つの質問、合言葉のどれかでまたログインできます。設定するかどうかは自由です。",
   ADD_MULTIPLE_YARVO_NUMBERS: "複数のQuon",
   YOU_CAN_GET_ADDITIONAL:
     "仕事と家族を分けておけます。PIN、連絡先、チャットは、アカウントごとに別々です。",
@@ -918,7 +918,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "メッセージリクエストはありません",
   NO_CONTACT_AS_FAVORITE: "まだお気に入りはありません",
   CONNECTING: "接続中",
-  TURNED_AWAY: "ネットワークが満員",
+  TURNED_AWAY: "ネットワーク混雑中",
   DECRYPTING: "復号中",
   DO_NOT_DISTURB: "おやすみモード",
   QUON_LABEL: "Quon：",
@@ -931,7 +931,7 @@ const texts: TextTable = {
   TECH_SUPPORT: "テクニカルサポート",
   ACCEPT: "承認",
   ACCEPT_CALL: "応答",
-  DECLINE: "断る",
+  DECLINE: "拒否",
   DRAFT: "下書き",
   PREVIEW_DISAPPEARING: "消えるメッセージ",
   PREVIEW_LOCKED: "ロックされたチャット",
@@ -960,7 +960,7 @@ const texts: TextTable = {
   CHANGES_WHEN_ONLINE: "オンラインに戻ると反映されます。",
   UNBLOCK: "ブロック解除",
   TERMINATE: "連絡を絶つ",
-  UNBLOCK_TO_ACCEPT: "この人をブロックしています。応じるには、ブロックを解除してください。",
+  UNBLOCK_TO_ACCEPT: "この人をブロックしています。承認するには、ブロックを解除してください。",
   ERASE_ALL_MESSAGES_EVERYWHERE: "すべてのメッセージを全員から消去",
   ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "すべてのメッセージを自分の端末から消去",
   ERASE_MY_MESSAGES_EVERYWHERE: "自分のメッセージを全員から消去",
@@ -1012,14 +1012,14 @@ const texts: TextTable = {
   SLOW_NOTIFICATION_TEXT4: "設定を開く",
   WHATS_NEW_YARVO: "Yarvoの新機能",
   DISCOVER_NEW_FEATURES: "見ておきたい4つのこと",
-  NEW_THEME: "新しい外観",
+  NEW_THEME: "新しいデザイン",
   YARVO_APP_VIBRANT_THEME: "真夜中のインクか、白い紙。繊細な線で描きました。",
   MESSAGE_STATUS: "メッセージの状態",
   SENDING_SENT_DELIVERED: "送信中か、送信済みか、配信済みかが分かります。",
   CALLING_INTERFACE: "通話",
   ENHANCED_CALLING_EXPERIENCE: "連絡先の誰とでも、音声やビデオで話せます。",
   ENHANCED_CHAT_PRIVACY:
-    "メッセージを消えるようにしたり、オフラインのスマホでチャットを閉じておいたりできます。",
+    "メッセージが自動で消えるようにしたり、オフラインのスマホではチャットを開けないようにしたりできます。",
   EXPLORE: "見てみる",
   TOUR_QUON: "9桁で十分",
   TOUR_QUON_TEXT:
@@ -1030,7 +1030,7 @@ const texts: TextTable = {
   STORAGE_MAY_BE_CLEARED: "空き容量が減ると、このブラウザーがチャットを消すことがあります。",
   INSTALLING_KEEPS_STORAGE: "ブラウザーのメニューからYarvoをインストールすると、たいてい防げます。",
   HIDE_THIS_NOTE: "このお知らせを隠す",
-  TOUR_PIN: "PINの向こう側",
+  TOUR_PIN: "PINで守られたチャット",
   TOUR_PIN_TEXT: "チャットは暗号化されてこのスマホに保存され、アプリはPINでロックされます。",
 
   BACK: "戻る",
@@ -1099,9 +1099,9 @@ const texts: TextTable = {
   SYNC_FAILED: "同期できませんでした。もう一度お試しください。",
   DEVICE_LIMIT_REACHED: "リンクできる端末の上限に達しました",
   OLDER_COPY_ON_DEVICE:
-    "このデバイスには、このアカウントの古いコピーが残っています。ここで削除してから、もう一度リンクしてください。",
+    "この端末には、このアカウントの古いコピーが残っています。ここでそのコピーを削除してから、もう一度リンクしてください。",
   NO_DEVICE_BEHIND_CODE:
-    "このコードで待っている端末はありません。もう一方の端末のYarvoに表示されたコードをスキャンしてください。",
+    "このコードでリンクを待っている端末はありません。もう一方の端末のYarvoに表示されたコードをスキャンしてください。",
   LINKING_PROGRESS: "チャットをコピー中",
   LINK_TO_YOUR_PHONE: "スマホとリンク",
   CODE_TO_LINK: "この端末をリンクするためのコード",
@@ -1180,7 +1180,7 @@ const texts: TextTable = {
   YARVO_TEAM: "Yarvoチーム",
   AUTHENTICATION: "本人確認",
   AUTHENTICATE_VEMMO_TEXT:
-    "Vemmoが、ここでログインしている人を尋ねています。応じると、名前とQuon（{0}）がVemmoに伝わります。",
+    "Vemmoが、ここでログインしている人を尋ねています。承認すると、名前とQuon（{0}）がVemmoに伝わります。",
   PLEASE_WAIT_FOR_UPDATE: "暗号鍵を更新しています。Yarvoを開いたままにしてください。",
   PLEASE_WAIT_FOR_FRIENDS: "連絡先を取得し直しています。Yarvoを開いたままにしてください。",
   WAITING_FOR_CONNECTION: "接続を待っています",
@@ -1193,7 +1193,7 @@ const texts: TextTable = {
   PUSH_ADDED: "QRコードから友だちに追加しました",
   PUSH_SCREENSHOT: "チャットのスクリーンショットが撮られました",
   PUSH_RECORDING: "チャットが録画されています",
-  PUSH_GROUP_INVITATION: "このグループに招待されています",
+  PUSH_GROUP_INVITATION: "グループに招待されています",
   PUSH_GROUP_JOINED: "グループに参加しました",
   PUSH_ADMIN_INVITATION: "管理者に招待されています",
   INSTANT_NOTIFICATION: "すぐに通知",
@@ -1292,7 +1292,7 @@ const texts: TextTable = {
   GROUP_ERASE_MIXED_MEDIA_WARNING:
     "全員から消去されるのは、自分の写真と動画だけです。ほかのものは、自分の端末から消去されます。",
 
-  PICKER_NOT_OPENED: "ファイルを開けませんでした。もう一度お試しください。",
+  PICKER_NOT_OPENED: "ファイルの一覧を開けませんでした。もう一度お試しください。",
   PROCESSING_IMAGE: "写真を準備中",
   PROCESSING_IMAGES: "写真を準備中",
   PROCESSING_VIDEO: "動画を準備中",
@@ -1340,7 +1340,8 @@ const texts: TextTable = {
   NEWER_MATCH: "次の一致",
   SET_DISAPPEARING_MSG_TIMER: "見てからどのくらいで消しますか？",
   TURN_OFF: "オフにする",
-  OFFLINE_LOCK_FIVE: "二人のどちらにも効き、切り替えるとどちらにもお知らせが出ます。",
+  OFFLINE_LOCK_FIVE:
+    "ロックは二人の両方に適用されます。切り替えると、どちらにもお知らせが表示されます。",
   HAS_ENABLED_OFFLINE_LOCK: "{0}がオフラインロックをオンにしています。",
   YOU_HAVE_ENABLED_OFFLINE_LOCK: "オフラインロックをオンにしています。",
   CONV_BLOCKED_TITLE: "チャットはロック中です",
@@ -1369,7 +1370,7 @@ const texts: TextTable = {
   TURN_ON_CAMERA: "カメラをオンにする",
   INVALID_QR: "この写真には、読み取れるQRコードがありません。",
   NOT_A_YARVO_CODE: "これはYarvoのQRコードではありません。",
-  CODE_LEADS_NOWHERE: "このコードの行き先はありません。新しいコードをもらってください。",
+  CODE_LEADS_NOWHERE: "このコードは使えません。新しいコードをもらってください。",
   ENCRYPTION_PAGE: "暗号化の確認",
   FRIEND_ENCRYPTION_DESCRIPTION:
     "この数字を、Quon {0}の人のスマホに出ている数字と見比べるか、そのコードをスキャンしてください。一致すれば、メッセージを読めるのは二人だけです。",
@@ -1388,7 +1389,7 @@ const texts: TextTable = {
   ENTER_EMAIL: "メールアドレス",
   ENTER_CODE: "コード",
   RESEND_IN: "再送できるまで{0}",
-  ALERT2: "メールアドレスの形になっていません。確認して、もう一度お試しください。",
+  ALERT2: "メールアドレスの形式が正しくありません。確認して、もう一度お試しください。",
   RECOVERY_THROUGH_EMAIL: "メールで復旧",
   WE_WILL_SEND_YOU_A_CODE:
     "このアカウントの復旧用メールアドレスを入力してください。そこにコードを送ります。",
@@ -1427,7 +1428,7 @@ const texts: TextTable = {
   ENTER_YOUR_SECURITY_PHRASE: "合言葉",
   HINT: "ヒント：{0}",
   SET_UP_ACCOUNT_RECOVERY: "アカウント復旧",
-  RECOVERY_OPTIONS: "戻る方法",
+  RECOVERY_OPTIONS: "復旧の方法",
   RECOVERY_REQUIRED_TEXT:
     "PINやパスワードを忘れたとき、このどれかで本人であることを確かめられます。",
   MAY_BE_IN_SETTINGS: "設定でいつでも変更できます。",
@@ -1443,7 +1444,7 @@ const texts: TextTable = {
 
   SCREENSHOT_PROTECTION: "スクリーンショット保護",
   SCREENSHOTS_NOT_ENFORCED:
-    "ブラウザーはスクリーンショットを防ぐことも検知することもできないため、このスマホでは効きません。",
+    "ブラウザーはスクリーンショットを防ぐことも検知することもできないため、このスマホでは保護が働きません。",
   DISABLE_SCREENSHOTS_FOR_EVERYONE: "全員",
   DISABLE_SCREENSHOTS_FOR_EVERYONE_DESC:
     "すべての連絡先のスマホに、チャットのスクリーンショットを許可しないよう求めます。",
@@ -1474,7 +1475,7 @@ const texts: TextTable = {
   PIN_NUMBER_PAD: "数字キー",
   PIN_DELETE_DIGIT: "最後の数字を消す",
   SWITCH_PIN_LENGTH: "{0}桁のPINにする",
-  DONT_ASK_PIN_FOR_3_HOURS: "{0}は尋ねない",
+  DONT_ASK_PIN_FOR_3_HOURS: "{0}はPINを求めない",
   CHANGE_TURNOFF: "「設定」で変更やオフができます",
   FORGOT_PIN: "PINを忘れた場合",
   TO_RESET_PIN:
@@ -1490,7 +1491,8 @@ const texts: TextTable = {
   ACCOUNT_LOCKED_FOR_GOOD: "何度も間違えたため、アカウントは完全にロックされました。",
   EVER: "無期限",
   SIGN_OUT: "ログアウト",
-  SIGN_OUT_ALERT_TEXT: "このスマホでログアウトしますか？戻るにはQuonとPINが必要です。",
+  SIGN_OUT_ALERT_TEXT:
+    "このスマホでログアウトしますか？もう一度ログインするには、QuonとPINが必要です。",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "このスマホでログアウトしますか？チャットはここに残ります。",
   SESSION_ENDED_ALERT:
     "別の端末でアカウントが変更されたため、ここではログアウトしました。もう一度ログインしてください。",
@@ -1512,7 +1514,8 @@ const texts: TextTable = {
   SATURDAY: "土曜日",
   NOT_NOW: "今はしない",
   NOT_AVAILABLE_HERE: "このバージョンのYarvoでは使えません。",
-  USER_MESSAGE_PRIVACY_ONLY_FRIENDS: "この人は、連絡先の人からのメッセージだけを受けています。",
+  USER_MESSAGE_PRIVACY_ONLY_FRIENDS:
+    "この人は、連絡先に登録した人からのメッセージだけを受け付けています。",
   OPEN_CHAT: "チャットを開く",
   ALERT8: "Quon {0}の人にブロックされています。",
   ALERT_BLOCKED_BY_ME: "この人をブロックしています。先にブロックを解除してください。",
@@ -1529,7 +1532,7 @@ const texts: TextTable = {
   LINK_ALREADY_USED: "このリンクはすでに使われています。友だちに新しいリンクをもらってください。",
   LINK_EXPIRED: "このリンクはもう使えません。",
   LINK_CANNOT_BE_OPENED: "このリンクはウェブのアドレスではないため、開きませんでした。",
-  GROUP_LIMIT_REACHED: "「{0}」は満員です。",
+  GROUP_LIMIT_REACHED: "「{0}」は定員に達しています。",
   GROUP_LINK_UNAVAILABLE: "このグループには共有できるリンクがありません。",
   SHARE_URL_TEXT: "Yarvoで二人だけで話しませんか。このリンクから追加してください：",
   GROUP_LINK_INVITE_TEXT: "Yarvoのグループ「{0}」に参加しませんか：",
@@ -1604,7 +1607,7 @@ const texts: TextTable = {
   WHO_MAY_SEND_VOICE: "ボイスメッセージ",
   WHO_MAY_INVITE: "グループへの招待",
   WHO_MAY_EXPLAINED:
-    "この設定はすべての端末に適用されます。ブロックした人からは、いつも届きません。",
+    "この設定はすべての端末に適用されます。ブロックした人からは、設定にかかわらず届きません。",
   PASSWORD_REQUIRED_TO_UNLOCK: "パスワードを求める",
   REQUIRE_PASSWORD_DESCRIPTION: "Yarvoを開くとき、アカウントのパスワードも求めます。",
   UNLOCK: "ロック解除",
@@ -1633,7 +1636,7 @@ const texts: TextTable = {
     "別の端末からチャットを消去した後に、オフラインにして読み続けることを防ぎます。",
   STEALTH_WIPEOUT_ENABLE_PROMPT: "Yarvoはオンラインのときだけ開くようになります。オンにしますか？",
   STEALTH_WIPEOUT_DISABLE_PROMPT: "接続がなくても、またチャットを開けるようになります。",
-  BIOMETRICS_LEAD: "スマホに本人を確認させます。",
+  BIOMETRICS_LEAD: "このスマホで本人確認ができます。",
   APP_UNLOCK: "Yarvoを開くとき",
   APP_UNLOCK_TEXT: "このスマホのすべてのアカウントで、PINの前に確認します。",
   APP_LOGIN: "ログインするとき",
@@ -1664,7 +1667,7 @@ const texts: TextTable = {
   CHANGE_PASSWORD: "パスワードを変更",
   REQUIRE_PASSWORD_TITLE: "パスワードを求める",
   TWO_STEP_VERIFICATION: "2段階認証",
-  DONT_ASK_PIN: "PINを尋ねない",
+  DONT_ASK_PIN: "PINを求めない",
   APPLIES_FROM_NEXT_START: "次にYarvoを起動したときから適用されます。",
   PRIVACY: "プライバシー",
   ACCOUNT_RECOVERY: "アカウント復旧",
@@ -1722,9 +1725,9 @@ const texts: TextTable = {
   DECOY_PIN_EXPLAINED:
     "チャットも連絡先もない状態でYarvoを開く、2つ目のPINです。本当のPINを入力すれば、すべて元どおりに表示されます。",
   DECOY_PIN_LIMITS:
-    "Yarvoの画面を見る人からはチャットを隠せますが、このブラウザーの保存データを調べる人からは隠せません。PINを尋ねない設定の間はロック画面が出ず、本当のチャットが開きます。",
-  DECOY_PIN_NEEDS_LOCK: "PINを尋ねない設定の間はロック画面が出ず、本当のチャットが開きます。",
-  ASK_FOR_PIN_EVERY_TIME: "毎回尋ねる",
+    "Yarvoの画面を見る人からはチャットを隠せますが、このブラウザーの保存データを調べる人からは隠せません。PINを求めない設定の間はロック画面が出ず、本当のチャットが開きます。",
+  DECOY_PIN_NEEDS_LOCK: "PINを求めない設定の間はロック画面が出ず、本当のチャットが開きます。",
+  ASK_FOR_PIN_EVERY_TIME: "毎回求める",
   SET_DECOY_PIN: "おとりPINを設定",
   CHANGE_DECOY_PIN: "おとりPINを変更",
   SELECT_DECOY_PIN: "おとりPINを決める",
@@ -1774,7 +1777,7 @@ const texts: TextTable = {
   SHARE_FILE_FAILED: "ファイルを送信できませんでした。もう一度お試しください。",
   SHARE_REFUSED_BLOCKED: "{0}をブロックしています。送るには、ブロックを解除してください。",
   SHARE_REFUSED_UNTIL_REPLY: "{0}が返信するか連絡先に追加すると、また送れるようになります。",
-  SHARE_REFUSED_CONTACTS_ONLY: "{0}は、連絡先の人からのメッセージだけを受けています。",
+  SHARE_REFUSED_CONTACTS_ONLY: "{0}は、連絡先に登録した人からのメッセージだけを受け付けています。",
   SHARE_REFUSED_LOCKED: "スクリーンショットが撮られたため、{0}とのチャットはロックされています。",
   ONLY_ADMINS_CAN_SEND_MESSAGE: "このグループでメッセージを送れるのは管理者だけです。",
   VIEW_ONCE_NOT_SUPPORTED_FOR_OLD_USERS:
@@ -1787,7 +1790,7 @@ const texts: TextTable = {
     "Yarvoは別のウィンドウですでに開いています。そちらを閉じて、もう一度お試しください。",
   WINDOW_STORES_NOTHING:
     "このウィンドウではYarvoがデータを保存できません。プライベートウィンドウの場合は通常のウィンドウで開き、そうでない場合はこのサイトにデータの保存を許可してください。",
-  APP_NOT_STARTED: "Yarvoを起動できませんでした。何も消えていません。（{0}）",
+  APP_NOT_STARTED: "Yarvoを起動できませんでした。データは消えていません。（{0}）",
   ARE_YOU_SURE_EXIT: "Yarvoを閉じますか？",
   APP_CLOSED: "Yarvoを閉じました。このウィンドウも閉じてかまいません。",
   OPEN_APP_AGAIN: "Yarvoを開く",
@@ -1817,7 +1820,7 @@ const texts: TextTable = {
   ENTER_TEXT_HERE: "メッセージ",
   SEND: "送信",
   MENTIONED_YOU: "メンションしました",
-  ALERT14: "{0}はすでに連絡先にいます。",
+  ALERT14: "{0}はすでに連絡先に登録されています。",
   ALERT15: "このリンクはもう使えません。新しいリンクをもらってください。",
   ALERT16: "リンクの送り主を確認できませんでした。接続を確認して、もう一度開いてください。",
   OFFLINE_LOCK: "オフラインロック",
@@ -1835,7 +1838,7 @@ const texts: TextTable = {
   CONNECTION_TIMEOUT_DESCRIPTION: "電波のよい場所で、もう一度かけてください。",
   DB_RESTORED_HEADING: "チャットを修復しました",
   DB_RESTORED_INFO:
-    "このスマホのデータが壊れていたため、Yarvoは最新の控えに戻しました。いちばん新しいメッセージがないかもしれません。",
+    "このスマホのデータが壊れていたため、Yarvoは最新の控えから復元しました。直近のメッセージは失われている可能性があります。",
   THANK_YOU: "お待ちいただき、ありがとうございます。",
   DECOY_PIN_DISABLE_ON_PIN_LENGTH4: "PINが4桁になったため、おとりPINはオフになりました",
   DECOY_PIN_DISABLE_ON_PIN_LENGTH6: "PINが6桁になったため、おとりPINはオフになりました",
@@ -1873,7 +1876,7 @@ const texts: TextTable = {
   SIGNED_OUT_FOR_WRONG_PINS:
     "PINを3回間違えたため、ログアウトしました。続けるにはログインしてください。",
   ACCOUNT_LOCK_ALERT:
-    "間違えた回数が多すぎるため、このアカウントはロックされています。次に試せるまで{0}。",
+    "間違えた回数が多すぎるため、このアカウントはロックされています。{0}後に、もう一度お試しください。",
   ENTER_YOUR_PASSWORD: "パスワードを入力",
   ACCOUNT_HAS_A_PASSWORD: "このアカウントには、PINのほかにパスワードもあります。",
   FORGOT_PASSWORD: "パスワードを忘れた場合",
@@ -1954,7 +1957,7 @@ const texts: TextTable = {
     "このQuonまたはこの端末では、Yarvoを使えません。間違いだと思われる場合は、ご連絡ください。",
   NOTIFICATION: "通知",
   NOTIFICATIONS: "通知",
-  NOTIFICATIONS_PERMISSION: "友だちからのメッセージに気付く",
+  NOTIFICATIONS_PERMISSION: "友だちからのメッセージを見逃さない",
   NOTIFICATION_TEXT: "通知を許可すると、新着メッセージが分かります。いつでも変更できます。",
   NOTIFICATIONS_NOT_ENABLED_TEXT: "通知がないと、Yarvoを開くまで新着メッセージに気付けません。",
   ENABLE: "オンにする",
@@ -1974,7 +1977,7 @@ const texts: TextTable = {
   HIDE_PASSWORD: "パスワードを隠す",
   SETTING_UP_ACCOUNT_RECOVERY: "アカウント復旧の設定",
   SETTING_UP_ACCOUNT_RECOVERY_TEXT:
-    "Yarvoには、連絡できる電話番号がありません。アカウント復旧を設定しておくと、PINを忘れても戻れます。",
+    "Yarvoは電話番号を使わないため、番号では本人を確認できません。アカウント復旧を設定しておくと、PINを忘れてもまたログインできます。",
   WE_RESPECT_YOUR_PRIVACY: "入力したものは、本人であることを確かめるためだけに使います。",
 
   STICKER_NAMED: "スタンプ：{0}",

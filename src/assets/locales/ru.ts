@@ -82,12 +82,12 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC1:
     "В резервной копии хранятся ваши чаты, группы и звонки. Если этот телефон потеряется, они вернутся на новом.",
   BACKUP_GETSTARTED_DESC2:
-    "Открыть её можно двумя способами: PIN-кодом и двенадцатью словами, которые знаете только вы. Запишите эти слова.",
+    "Открыть копию можно двумя способами: PIN-кодом и двенадцатью словами, которые знаете только вы. Запишите эти слова.",
   BACKUP_GETSTARTED_DESC3:
     "Фото, видео и файлы сохраняются, только если вы это включите. Исчезающие сообщения, фото и видео с однократным просмотром в копию не попадают.",
   BACKUP_GETSTARTED_BUTTON: "Начать",
   BACKUP_DESTINATION_CLOUD: "Сохранять копию чатов",
-  BACKUP_DESTINATION_CLOUD_DESC: "На сервере, зашифрованную вашим ключом.",
+  BACKUP_DESTINATION_CLOUD_DESC: "Копия хранится на сервере, зашифрованная вашим ключом.",
   BACKUP_INCLUDE_MEDIA: "Сохранять фото, видео и файлы",
   BACKUP_INCLUDE_MEDIA_DESC: "Они загружаются по одному, пока открыт Yarvo.",
   BACKUP_USE_CELLULAR: "Использовать мобильную сеть",
@@ -124,15 +124,15 @@ const texts: TextTable = {
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo не установлен на этом телефоне.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "В Vemmo открыт другой аккаунт.",
   BACKUP_KEY_FAILED:
-    "Не удалось настроить резервную копию. Проверьте соединение и попробуйте ещё раз.",
+    "Не удалось настроить резервное копирование. Проверьте соединение и попробуйте ещё раз.",
   BACKUP_SWITCH_BUSY:
     "Копия ещё создаётся или восстанавливается. Попробуйте, когда всё закончится.",
   BACKUP_SWITCH_FROM_LOCAL:
     "Резервная копия переедет из Vemmo на сервер. Копия в Vemmo будет удалена.",
   BACKUP_SWITCH_NEEDS_VEMMO: "Vemmo не удалил свою копию. Откройте Vemmo и попробуйте ещё раз.",
-  BACKUP_DISABLE_TITLE: "Отключить резервную копию?",
+  BACKUP_DISABLE_TITLE: "Отключить резервное копирование?",
   BACKUP_DISABLE_WARNING:
-    "Она будет удалена с сервера. Если этот телефон потеряется, вместе с ним пропадут и чаты.",
+    "Копия будет удалена с сервера. Если этот телефон потеряется, вместе с ним пропадут и чаты.",
   BACKUP_DISABLE_FILES_OWED:
     "Фото, видео и файлы, которые ещё не восстановлены на этом телефоне, пропадут.",
   BACKUP_NOTIFICATION_TITLE: "Резервная копия",
@@ -157,10 +157,10 @@ const texts: TextTable = {
   BACKUP_PHRASE_VERIFY_HEADER: "Проверка фразы",
   BACKUP_PHRASE_VERIFY_TITLE: "Введите двенадцать слов",
   BACKUP_PHRASE_VERIFY_SUBTITLE: "Так вы убедитесь, что они у вас есть.",
-  BACKUP_PHRASE_VERIFY_WARNING: "Без них забытый PIN-код означает потерянную копию.",
+  BACKUP_PHRASE_VERIFY_WARNING: "Если вы забудете PIN-код, без этих слов копия пропадёт.",
   BACKUP_PHRASE_TYPE_LABEL: "Ваши слова",
   BACKUP_PHRASE_INPUT_HINT: "Двенадцать слов через пробел",
-  BACKUP_PHRASE_VERIFY_BUTTON: "Включить резервную копию",
+  BACKUP_PHRASE_VERIFY_BUTTON: "Включить копирование",
   BACKUP_PHRASE_MISMATCH: "Мы показывали другие слова. Проверьте и попробуйте ещё раз.",
   BACKUP_PHRASE_SETUP_DONE: "Фраза восстановления готова.",
   BACKUP_PHRASE_RECOVER_TITLE: "Откройте резервную копию",
@@ -208,9 +208,9 @@ const texts: TextTable = {
   RESTORING_MESSAGES: "Возвращаем сообщения…",
   RESTORING_MEDIA: "Возвращаем файлы:",
   RESTORE_LINK_QUESTION:
-    "Вернуть чаты из копии на этом телефоне? Могут появиться и сообщения, которые вы с тех пор стёрли.",
+    "Вернуть на этот телефон чаты из резервной копии? Могут появиться и сообщения, которые вы с тех пор стёрли.",
   RESTORE_SKIP_WARNING:
-    "Копия будет удалена, а этот телефон начнёт свою. Вернуть старые чаты не получится.",
+    "Копия будет удалена, а на этом телефоне начнётся новая. Вернуть старые чаты не получится.",
   RESTORE_SKIPPING: "Удаляем копию…",
   RESTORE_COMPLETE: "Ваши чаты снова с вами.",
   RESTORE_FAILED: "Не удалось восстановить копию. Она на месте: попробуйте ещё раз.",
@@ -360,7 +360,7 @@ const texts: TextTable = {
   AUDIO_ROUTE_SPEAKER: "Динамик",
   AUDIO_ROUTE_LOUDSPEAKER: "Громкая связь",
   AUDIO_ROUTE_PHONE: "Телефон",
-  AUDIO_ROUTE_EARPIECE: "Тихо, у уха",
+  AUDIO_ROUTE_EARPIECE: "Тихо, возле уха",
   AUDIO_ROUTE_WIRED: "Проводная гарнитура",
   AUDIO_ROUTE_BLUETOOTH: "Bluetooth",
 
@@ -623,11 +623,11 @@ const texts: TextTable = {
   PASSWORD_ADDED_SUCCESS: "Пароль добавлен.",
   RECOVER_PASSWORD_TEXT11: "Если задан пароль, одного PIN-кода для входа уже недостаточно.",
   LOGINID_ADDED_SUCCESSFULLY: "Логин сохранён.",
-  RECOVER_SCREEN_TEXT1: "С логином можно войти вместо Quon.",
+  RECOVER_SCREEN_TEXT1: "Логин можно вводить при входе вместо Quon.",
   LOGINID_NOT_SCREEN_NAME: "Это не то имя, которое видят другие. Логин не видит никто, кроме вас.",
   NOT_SCREEN_NAME: "Это не то имя, которое видят другие.",
   CHOOSE_A_LOGIN_ID: "Придумайте логин",
-  USED_FOR_ACCOUNT_RECEOVERY: "С ним можно войти вместо Quon.",
+  USED_FOR_ACCOUNT_RECEOVERY: "Его можно вводить при входе вместо Quon.",
   MINIMUM_LOGIN_ID: "Не меньше {0} символов",
   LOGIN_ID_PRIVATE: "Его не видит никто, кроме вас.",
   LOGIN_ID_EXAMPLE: "Например, quiet.otter",
@@ -918,7 +918,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "Запросов нет",
   NO_CONTACT_AS_FAVORITE: "В избранном пока пусто",
   CONNECTING: "Подключение",
-  TURNED_AWAY: "Сеть заполнена",
+  TURNED_AWAY: "Сеть перегружена",
   DECRYPTING: "Расшифровка",
   DO_NOT_DISTURB: "Не беспокоить",
   QUON_LABEL: "Quon:",
@@ -1021,7 +1021,8 @@ const texts: TextTable = {
   ENHANCED_CHAT_PRIVACY: "Пусть сообщения исчезают, а чат не открывается на телефоне без сети.",
   EXPLORE: "Обзор",
   TOUR_QUON: "Хватит девяти цифр",
-  TOUR_QUON_TEXT: "Дайте другу свой Quon или добавьте его. Номера телефонов останутся при вас.",
+  TOUR_QUON_TEXT:
+    "Дайте другу свой Quon или добавьте друга по его Quon. Обмениваться номерами телефонов не нужно.",
   TOUR_MESSAGES: "Сказали и отпустили",
   TOUR_MESSAGES_TEXT:
     "Сообщения между двумя людьми защищены сквозным шифрованием. Меняйте их, стирайте или дайте им исчезнуть.",
@@ -1091,7 +1092,7 @@ const texts: TextTable = {
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "Контакты, чаты и последние сообщения копируются с этого телефона при привязке. Более старые фото и файлы остаются здесь.",
   LINK_DEVICE_LEARN_MORE_DESC_03:
-    "Оно открывается вашим PIN-кодом. Привязывайте только свои устройства.",
+    "Привязанное устройство открывается вашим PIN-кодом. Привязывайте только свои устройства.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
     "Если выйти или сменить аккаунт на этом телефоне, выход произойдёт и на привязанных устройствах, а ваши чаты будут с них стёрты.",
   CANNOT_SCAN_DEVICE: "Yarvo ещё подключается. Попробуйте снова через минуту.",
@@ -1102,7 +1103,7 @@ const texts: TextTable = {
   OLDER_COPY_ON_DEVICE:
     "На этом устройстве осталась старая копия этого аккаунта. Удалите её здесь и привяжите устройство снова.",
   NO_DEVICE_BEHIND_CODE:
-    "По этому коду не ждёт ни одно устройство. Отсканируйте тот, что Yarvo показывает на другом устройстве.",
+    "Ни одно устройство не ждёт привязки по этому коду. Отсканируйте код, который Yarvo показывает на другом устройстве.",
   LINKING_PROGRESS: "Копирование чатов",
   LINK_TO_YOUR_PHONE: "Привязать к телефону",
   CODE_TO_LINK: "Код для привязки этого устройства",
@@ -1398,7 +1399,7 @@ const texts: TextTable = {
   PLEASE_ENTER_EMAIL: "Если вы забудете PIN-код или пароль, мы отправим код на этот адрес.",
   EMAIL_VERIFICATION: "Проверьте почту",
   ENTER_VERIFICATION_CODE_TXT: "Введите код, который мы отправили на {0}.",
-  CODE_EXPIRES: "Он действует десять минут.",
+  CODE_EXPIRES: "Код действует десять минут.",
   PLEASE_SELECT_AN_OPTION: "Что вы забыли?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "Найдите свой Quon или задайте новый пароль.",
   RECOVER_YOUR_YARVO_NUMBER: "Мой Quon",
@@ -1602,7 +1603,7 @@ const texts: TextTable = {
   WHO_MAY_CALL: "Звонить мне",
   WHO_MAY_VIDEO_CALL: "Звонить мне по видео",
   WHO_MAY_WRITE: "Писать мне",
-  WHO_MAY_SEND_VOICE: "Присылать голосовые сообщения",
+  WHO_MAY_SEND_VOICE: "Голосовые сообщения",
   WHO_MAY_INVITE: "Приглашать меня в группы",
   WHO_MAY_EXPLAINED:
     "Действует на всех ваших устройствах. Заблокированные люди связаться с вами не могут.",
@@ -1807,7 +1808,7 @@ const texts: TextTable = {
   ADD_TO_DOCK_FIRST: "Сначала добавьте Yarvo в Dock",
   ADD_TO_DOCK_HOW: "Выберите «Файл», затем «Добавить в Dock» и откройте Yarvo оттуда.",
   INVITATION_IS_COPIED:
-    "«{0}» копирует приглашение, по которому вы пришли. Вставьте его в приложении, в «{1}».",
+    "Кнопка «{0}» копирует приглашение, по которому вы пришли. Вставьте его в приложении, в «{1}».",
   USE_THE_TAB: "Остаться на вкладке",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Номер телефона не нужен. Только имя и PIN-код.",
   CREATE_NEW_ACCOUNT: "Создать аккаунт",
@@ -1835,7 +1836,7 @@ const texts: TextTable = {
   DONT_SHOW_AGAIN: "Больше не показывать",
   CONNECTION_TIMEOUT: "Слишком медленное соединение",
   CONNECTION_TIMEOUT_DESCRIPTION: "Найдите место, где связь лучше, и позвоните снова.",
-  DB_RESTORED_HEADING: "Ваши чаты исправлены",
+  DB_RESTORED_HEADING: "Ваши чаты восстановлены",
   DB_RESTORED_INFO:
     "Данные на этом телефоне были повреждены, поэтому Yarvo вернулся к последней сохранённой версии. Самых новых сообщений может не быть.",
   THANK_YOU: "Спасибо за терпение.",

@@ -2,7 +2,7 @@ import type { TextTable } from ".";
 
 /**
  * Terms: address "siz"; buttons and titles in the bare imperative ("Sil"); quotation marks “…”.
- * Yarvo, Vemmo, Quon and people's names take no suffix: "Yarvo uygulaması", "Quon numarası",
+ * Vemmo, Quon and people's names take no suffix: "Quon numarası", Yarvo seldom ("Yarvo’ya"),
  * "{0} kişisi", "{0} ile", "{0} grubu". PIN kodu, kamuflaj PIN kodu (decoy), ters PIN kodu (reverse).
  * çevrimdışıyken sohbetleri gizle (hide chats offline), çevrimdışı kilidi, tek seferlik (view once), süreli mesajlar
  * (disappearing; they "kaybolur"), sil (erase, delete), çıkar / kaldır (remove), otomatik silme
@@ -38,12 +38,12 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Sunucuya ulaşılamadı. Bağlantınızı kontrol edip yeniden deneyin.",
   REQUEST_REFUSED: "Olmadı. Yeniden deneyin.",
-  INVALID_REQUEST: "Bir şey doğru değil. Kontrol edip yeniden deneyin.",
+  INVALID_REQUEST: "Girilen bilgilerde bir hata var. Kontrol edip yeniden deneyin.",
   NOT_ALLOWED: "Bunu yapma izniniz yok.",
   NOT_FOUND: "Bu artık yok.",
   NOT_MATCHED: "Eşleşmiyor. Kontrol edip yeniden deneyin.",
   NOT_POSSIBLE: "Bu mümkün değil.",
-  EXPIRED: "Bunun süresi doldu.",
+  EXPIRED: "Süresi doldu.",
   TOO_MANY_REQUESTS: "Çok fazla deneme yapıldı. Daha sonra yeniden deneyin.",
   SERVER_BUSY: "Sunucu meşgul. Biraz sonra yeniden deneyin.",
   SECOND_STEP_REQUIRED: "Önce e-postanızdaki kodu girin.",
@@ -114,19 +114,19 @@ const texts: TextTable = {
   BACKUP_NEVER_RUN: "Henüz hiçbir şey yedeklenmedi.",
   BACKUP_NOTHING_YET: "Henüz yedeklenecek bir şey yok.",
   BACKUP_HELD_EMPTY:
-    "Bu telefonda son yedeğinize göre çok daha az şey var, bu yüzden o yedek korundu. Önce onu geri yükleyin veya yarın yeniden deneyin.",
+    "Bu telefonda son yedeğinize göre çok daha az veri var, bu yüzden o yedek korundu. Önce onu geri yükleyin veya yarın yeniden deneyin.",
   BACKUP_NO_SPACE: "Bu telefonda yedek için yer yok. Yer açıp yeniden deneyin.",
   BACKUP_SERVER_FULL:
     "Sunucudaki alanınız dolu, bu yüzden her şey yedeklenemedi. Fotoğraf ve videoları çıkarın veya sunucuyu işleten kişiden daha fazla alan isteyin.",
-  BACKUP_FIRST_FAILED: "Yedekleme olmadı. Bağlantınızı kontrol edip yeniden deneyin.",
+  BACKUP_FIRST_FAILED: "Yedeklenemedi. Bağlantınızı kontrol edip yeniden deneyin.",
   BACKUP_FAILED_TRY_AGAIN:
-    "Yedekleme olmadı. Son yedeğiniz değişmedi. Bağlantınızı kontrol edip yeniden deneyin.",
+    "Yedeklenemedi. Son yedeğiniz değişmedi. Bağlantınızı kontrol edip yeniden deneyin.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo bu telefonda yüklü değil.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Vemmo uygulamasında başka bir hesap açık.",
   BACKUP_KEY_FAILED: "Yedekleme kurulamadı. Bağlantınızı kontrol edip yeniden deneyin.",
   BACKUP_SWITCH_BUSY: "Bir yedekleme veya geri yükleme sürüyor. Bitince yeniden deneyin.",
   BACKUP_SWITCH_FROM_LOCAL:
-    "Yedeğiniz Vemmo uygulamasından sunucuya taşınır. Oradaki kopya silinir.",
+    "Yedeğiniz Vemmo uygulamasından sunucuya taşınır. Vemmo içindeki kopya silinir.",
   BACKUP_SWITCH_NEEDS_VEMMO:
     "Vemmo kendi kopyasını silmedi. Vemmo uygulamasını açıp yeniden deneyin.",
   BACKUP_DISABLE_TITLE: "Yedekleme kapatılsın mı?",
@@ -151,7 +151,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_SAVE_VEMMO: "Vemmo içine kaydet",
   BACKUP_PHRASE_CONTINUE_BUTTON: "Devam et",
   BACKUP_PHRASE_IMPORTANT_TITLE: "Kelimeleri sakladınız mı?",
-  BACKUP_PHRASE_IMPORTANT_BODY: "Şimdi onları yazacaksınız. Sonra bir daha gösterilmezler.",
+  BACKUP_PHRASE_IMPORTANT_BODY: "Şimdi bu kelimeleri yazacaksınız. Sonra bir daha gösterilmezler.",
   BACKUP_PHRASE_FAILED: "Kelimeler seçilemedi. Bağlantınızı kontrol edip yeniden deneyin.",
   BACKUP_PHRASE_VERIFY_HEADER: "Kelimeleri kontrol et",
   BACKUP_PHRASE_VERIFY_TITLE: "On iki kelimenizi yazın",
@@ -258,7 +258,7 @@ const texts: TextTable = {
   DOCUMENT_DELIVERY_FAILED: "Bu belgenin süresi doldu ({0}). Yeniden gönderilmesini isteyin.",
   LEARN_MORE_WITH_DOTS: "Daha fazla bilgi…",
   MEDIA_NOT_RESTORED: "Yedeğinizden geri yüklenmedi",
-  REMOVE_NOTICE: "Bu notu kaldır",
+  REMOVE_NOTICE: "Bu bilgi mesajını kaldır",
   LEARN_MORE: "Daha fazla bilgi",
   KEY_CHANGED_NOTICE: "{0} ile şifreleme anahtarı değişti.",
   YOU_TOOK_A_SCREENSHOT: "Ekran görüntüsü aldınız",
@@ -272,9 +272,9 @@ const texts: TextTable = {
   YOU_SET_DISAPPEARING: "Süreli mesajları açtınız: {0}",
   YOU_TURNED_OFF_DISAPPEARING: "Süreli mesajları kapattınız",
   BUBBLE_DISAPPEAR_MSG_OFF_TEXT: "{0} süreli mesajları kapattı",
-  YOU_ENABLED_OFFLINE_LOCK: "Çevrimdışı kilidi koydunuz",
+  YOU_ENABLED_OFFLINE_LOCK: "Çevrimdışı kilidini etkinleştirdiniz",
   YOU_DISABLED_OFFLINE_LOCK: "Çevrimdışı kilidini kaldırdınız",
-  ENABLED_OFFLINE_LOCK: "{0} çevrimdışı kilidi koydu",
+  ENABLED_OFFLINE_LOCK: "{0} çevrimdışı kilidini etkinleştirdi",
   DISABLED_OFFLINE_LOCK: "{0} çevrimdışı kilidini kaldırdı",
   YOU_ENABLED_CHAT_LOCK_SS: "Ekran görüntüsü korumasını açtınız",
   YOU_DISABLED_CHAT_LOCK_SS: "Ekran görüntüsü korumasını kapattınız",
@@ -352,7 +352,7 @@ const texts: TextTable = {
   VIDEO_FRAME_RATE: "Kare hızı",
   VIDEO_BIT_RATE: "Bit hızı",
   VIDEO_RESOLUTION_SCALE: "Küçültme oranı",
-  AUDIO_OUTPUT: "Sesin çıkacağı yer",
+  AUDIO_OUTPUT: "Ses çıkışı",
   AUDIO_ROUTE_SPEAKER: "Hoparlör",
   AUDIO_ROUTE_LOUDSPEAKER: "Yüksek sesle, odada",
   AUDIO_ROUTE_PHONE: "Telefon",
@@ -368,7 +368,7 @@ const texts: TextTable = {
   ERROR_CONNECTING_CALL_PLEASE_TRY_AGAIN_LATER:
     "Arama yapılamadı. Bağlantınızı kontrol edip yeniden deneyin.",
   UNSOLICITED_CALLS_TEXT:
-    "Bu kişi yalnızca kendi kişilerinden sesli arama alıyor. Sizi eklemesini istemek ister misiniz?",
+    "Bu kişi yalnızca kişi listesindekilerden sesli arama kabul ediyor. Sizi eklemesini istemek ister misiniz?",
   UNSOLICITED_VIDEO_CALLS_TEXT:
     "Bu kişi yalnızca kişi listesindekilerden görüntülü arama kabul ediyor. Sizi eklemesini istemek ister misiniz?",
   SEND_REQUEST: "İstek gönder",
@@ -403,7 +403,7 @@ const texts: TextTable = {
   DELETE_VIDEO: "Videoyu sil",
 
   CHAT_MESSAGES_WITH: "{0} ile mesajlar",
-  CLEAR_NOTIFICATION_MESSAGES: "Notları temizle",
+  CLEAR_NOTIFICATION_MESSAGES: "Bilgi mesajlarını temizle",
   FAILED_TO_RESEND: "Yeniden gönderilemedi. Biraz sonra bir daha deneyin.",
   GO_TO_NEWEST_MESSAGE: "En yeni mesaja git",
   GO_TO_NEW_MESSAGES: "Yeni mesajlara git",
@@ -445,7 +445,7 @@ const texts: TextTable = {
   YOU_HAVE_BLOCKED_COMPLETE_SECOND: "Mesaj gönderip almak için engeli kaldırın.",
   UNKNOWN_MSG_LIMIT: "Bu kişi yanıt verince veya sizi kişilerine ekleyince yeniden yazabilirsiniz.",
   YOU_CAN_ONLY_SEND_N_NUMBER_OF_MESSAGES:
-    "Yanıt gelene veya eklenene kadar kalan mesaj hakkınız: {0}",
+    "Bu kişi yanıt verene veya sizi ekleyene kadar kalan mesaj hakkınız: {0}",
   IF_YOU_REPLY_TO_THIS_CONVERSATION: "Yanıt verirseniz {1} ({0}) size yazmaya devam edebilir.",
   IF_YOU_REPLY_TO_THIS_CONVERSATION_NO_IN_CONTACTS:
     "Yanıt verirseniz {0} size yazmaya devam edebilir.",
@@ -548,7 +548,7 @@ const texts: TextTable = {
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Onun da sizi eklemesini isteyin",
   SHARE_LINK: "Bağlantı gönder",
   TERMINATE_CONTACT_ALERT:
-    "Bu kişi çıkarılır ve engellenir, sohbetiniz ikinizden de silinir. Bu işlem geri alınamaz.",
+    "Bu kişi çıkarılır ve engellenir, sohbetiniz her ikinizin cihazlarından da silinir. Bu işlem geri alınamaz.",
   TERMINATE_CONTACT_TITLE: "{0} ile iletişim kesilsin mi?",
   THEIR_QUON: "Kişinin Quon numarası",
   THIS_QUON_DOES_NOT_EXIST_IN_CONTACTS: "Bu Quon numarası veya adla bir kişi yok",
@@ -578,7 +578,8 @@ const texts: TextTable = {
   FAST: "Hızlı",
   HACKER_VOICE: "Hacker",
   WHISPER: "Fısıltı",
-  DELETE_CHAT_TEXT_EVERYONE: "Bu sohbet ikinizden de silinsin mi? Bu işlem geri alınamaz.",
+  DELETE_CHAT_TEXT_EVERYONE:
+    "Bu sohbet her ikinizin cihazlarından da silinsin mi? Bu işlem geri alınamaz.",
   DELETE_CHAT_TEXT_ME: "Bu sohbet cihazlarınızdan silinsin mi? Bu işlem geri alınamaz.",
   REQUIRES_INTERNET_CONNECTION:
     "Bunun için çevrimiçi olmanız gerekiyor. Bağlantınızı kontrol edip yeniden deneyin.",
@@ -621,11 +622,11 @@ const texts: TextTable = {
   PASSWORD_ADDED_SUCCESS: "Şifreniz eklendi.",
   RECOVER_PASSWORD_TEXT11: "Şifre ekleyince giriş yapmak için PIN kodunuz tek başına yetmez.",
   LOGINID_ADDED_SUCCESSFULLY: "Giriş adınız kaydedildi.",
-  RECOVER_SCREEN_TEXT1: "Quon numaranızın yerine giriş yapabileceğiniz bir ad.",
-  LOGINID_NOT_SCREEN_NAME: "Görünen adınız değildir. Onu başka kimse görmez.",
-  NOT_SCREEN_NAME: "Görünen adınız değildir.",
+  RECOVER_SCREEN_TEXT1: "Giriş yaparken Quon numaranızın yerine kullanabileceğiniz bir ad.",
+  LOGINID_NOT_SCREEN_NAME: "Bu, görünen adınız değildir; başka kimse görmez.",
+  NOT_SCREEN_NAME: "Bu, görünen adınız değildir.",
   CHOOSE_A_LOGIN_ID: "Giriş adı seçin",
-  USED_FOR_ACCOUNT_RECEOVERY: "Quon numaranızın yerine onunla giriş yapabilirsiniz.",
+  USED_FOR_ACCOUNT_RECEOVERY: "Giriş yaparken Quon numaranızın yerine kullanabilirsiniz.",
   MINIMUM_LOGIN_ID: "En az {0} karakter",
   LOGIN_ID_PRIVATE: "Onu başka kimse görmez.",
   LOGIN_ID_EXAMPLE: "Örneğin sessiz.samur",
@@ -767,7 +768,7 @@ const texts: TextTable = {
   CREATE: "Oluştur",
   NOT_ALL_INVITED: "Davet edilemeyen kişi sayısı: {0}",
   REFUSES_INVITATIONS: "Grup daveti almıyor",
-  INVITED_BY_CONTACTS_ONLY: "Onu yalnızca kişileri davet edebilir",
+  INVITED_BY_CONTACTS_ONLY: "Yalnızca kişi listesindekiler davet edebilir",
   ALREADY_IN_GROUP: "Zaten grupta",
 
   GUIDE_TO_YARVO: "Hızlı rehber",
@@ -788,7 +789,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
     "Yarvo bir PIN koduyla kilitlenir. Ayarlarsanız kamuflaj PIN kodu onu boş açar.",
   COMPLETELY_OPTIONAL:
-    "PIN kodunuzu unutursanız bir e-posta adresi, üç soru veya gizli bir cümle sizi geri alır. Karar sizin.",
+    "PIN kodunuzu unutursanız bir e-posta adresi, üç soru veya gizli bir cümle yeniden girmenizi sağlar. Karar sizin.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Birden fazla Quon numarası",
   YOU_CAN_GET_ADDITIONAL:
     "İşi ve aileyi ayrı tutun. Her hesabın kendi PIN kodu, kişileri ve sohbetleri olur.",
@@ -830,7 +831,7 @@ const texts: TextTable = {
   PURPOSE_TWO:
     "Bir arkadaşınıza yazdıklarınız sizin telefonunuzda şifrelenir, onun telefonunda açılır. Aradaki hiç kimse okuyamaz, biz de okuyamayız.",
   PURPOSE_THREE:
-    "Söylenen söz bitebilmeli. Bir mesajı iki telefondan da silebilir veya ona kaybolacağı bir süre verebilirsiniz.",
+    "Söylenenlerin bir sonu olabilmeli. Bir mesajı iki telefondan da silebilir veya ne zaman kaybolacağını belirleyebilirsiniz.",
   PURPOSE_FOUR_ONE:
     "Olmayan bir şeye güvenmenizdense neyi yapamadığımızı size söylemeyi yeğleriz. Sorular ve yanıtlar bölümünde açıkça yazıyor.",
   MISSION_STATEMENT_FIVE: "Kimler için",
@@ -854,7 +855,7 @@ const texts: TextTable = {
   ABUSE_OF_PLATFORM: "Kötüye kullanıma yer yok",
   ILLEGAL_USE_DESC:
     "Yarvo; tehdit etmek, dolandırmak, zarar vermek veya yasa dışı başka bir iş için değildir. Bunu yapanları engelleyin ve bize şikâyet edin.",
-  WELCOME_YARVO_TEXT: "Yarvo uygulamasına hoş geldiniz",
+  WELCOME_YARVO_TEXT: "Yarvo’ya hoş geldiniz",
 
   TUTORIAL_SECTION: "Yarvo ile neler yapabileceğinizi anlatan kısa videolar.",
   BASIC_FEATURES: "Temel bilgiler",
@@ -917,7 +918,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "Mesaj isteği yok",
   NO_CONTACT_AS_FAVORITE: "Henüz favori yok",
   CONNECTING: "Bağlanıyor",
-  TURNED_AWAY: "Ağ dolu",
+  TURNED_AWAY: "Ağ çok yoğun",
   DECRYPTING: "Şifre çözülüyor",
   DO_NOT_DISTURB: "Rahatsız etme",
   QUON_LABEL: "Quon:",
@@ -1023,7 +1024,7 @@ const texts: TextTable = {
   EXPLORE: "Keşfet",
   TOUR_QUON: "Dokuz rakam yeter",
   TOUR_QUON_TEXT:
-    "Bir arkadaşınıza Quon numaranızı verin veya onunkini ekleyin. Kimse telefon numarasını vermez.",
+    "Bir arkadaşınıza Quon numaranızı verin veya onunkini ekleyin. Telefon numarası alıp vermeniz gerekmez.",
   TOUR_MESSAGES: "Söyleyin, sonra bırakın gitsin",
   TOUR_MESSAGES_TEXT:
     "İki kişi arasındaki mesajlar uçtan uca şifrelidir. Düzenleyin, silin veya kaybolmaya bırakın.",
@@ -1082,14 +1083,15 @@ const texts: TextTable = {
   YOUR_DEVICES_WILL_SECURELY_SYCN: "Sohbetleriniz kopyalanana kadar ikisini de açık tutun.",
   YOU_CAN_MANAGE_LINKED_DEVICES:
     "Bir cihazda çıkış yapmak için onu aşağıdan kaldırın. Bu telefonda çıkış yaparsanız veya hesap değiştirirseniz hepsinde çıkış yapılır.",
-  ACTIVE_AT: "Etkin: {0}",
+  ACTIVE_AT: "Son etkinlik: {0}",
   UNLINK_DEVICE: "Kaldır: {0}",
   UNLINK_DEVICE_QUESTION: "{0} cihazında çıkış yapılsın mı? Sohbetleriniz oradan silinir.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
-    "Bağlı cihazda hesabınız bulunur: mesajlarınızı okur ve yazar, oradan da aranabilirsiniz.",
+    "Bağlı cihaz hesabınızı kullanır: mesajlarınızı orada okuyup yazabilir, aramaları orada yanıtlayabilirsiniz.",
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "Cihazı bağladığınızda kişileriniz, sohbetleriniz ve en yeni mesajları bu telefondan kopyalanır. Eski fotoğraflar ve dosyalar burada kalır.",
-  LINK_DEVICE_LEARN_MORE_DESC_03: "PIN kodunuzla açılır. Yalnızca size ait cihazları bağlayın.",
+  LINK_DEVICE_LEARN_MORE_DESC_03:
+    "Bağlı cihaz da PIN kodunuzla açılır. Yalnızca size ait cihazları bağlayın.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
     "Bu telefonda çıkış yaparsanız veya hesap değiştirirseniz bağlı cihazlarınızda da çıkış yapılır ve sohbetleriniz o cihazlardan silinir.",
   CANNOT_SCAN_DEVICE: "Yarvo hâlâ bağlanıyor. Biraz sonra yeniden deneyin.",
@@ -1098,9 +1100,9 @@ const texts: TextTable = {
   SYNC_FAILED: "Kopyalanamadı. Yeniden deneyin.",
   DEVICE_LIMIT_REACHED: "Daha fazla cihaz bağlanamaz",
   OLDER_COPY_ON_DEVICE:
-    "Bu cihazda bu hesabın eski bir kopyası duruyor. Onu buradan kaldırın, sonra yeniden bağlayın.",
+    "Bu cihazda bu hesabın eski bir kopyası duruyor. Kopyayı buradan kaldırıp cihazı yeniden bağlayın.",
   NO_DEVICE_BEHIND_CODE:
-    "Bu kodu gösteren bekleyen bir cihaz yok. Diğer cihazda Yarvo ekranındaki kodu tarayın.",
+    "Bu kodla bağlanmayı bekleyen bir cihaz yok. Diğer cihazda Yarvo’nun gösterdiği kodu tarayın.",
   LINKING_PROGRESS: "Sohbetleriniz kopyalanıyor",
   LINK_TO_YOUR_PHONE: "Telefona bağla",
   CODE_TO_LINK: "Bu cihazı bağlayan kod",
@@ -1251,7 +1253,7 @@ const texts: TextTable = {
   TERMINATE_THIRTEEN: "Hesabı sil",
   TERMINATE_FOURTEEN: "Son kontrol",
   TERMINATE_FIFTEEN: "Hesabınız ve içindeki her şey tamamen silinecek.",
-  TERMINATE_SIXTEEN: "Şimdi PIN kodunuz, bunun siz olduğunuzu onaylayacak.",
+  TERMINATE_SIXTEEN: "Şimdi siz olduğunuzu PIN kodunuzla onaylayacaksınız.",
   CANNOT_DELETE_ACCOUNT: "Hesabınızı silmeden önce aramayı bitirin.",
 
   COMPRESSING: "Küçültülüyor",
@@ -1342,9 +1344,9 @@ const texts: TextTable = {
   SET_DISAPPEARING_MSG_TIMER: "Mesajlar görüldükten sonra ne kadar kalsın?",
   TURN_OFF: "Kapat",
   OFFLINE_LOCK_FIVE:
-    "İkiniz için de geçerlidir. Değiştiğinde ikiniz de sohbette bir not görürsünüz.",
+    "İkiniz için de geçerlidir. Değiştiğinde ikiniz de sohbette bir bilgi mesajı görürsünüz.",
   HAS_ENABLED_OFFLINE_LOCK: "{0} çevrimdışı kilidini etkinleştirdi.",
-  YOU_HAVE_ENABLED_OFFLINE_LOCK: "Çevrimdışı kilidi koydunuz.",
+  YOU_HAVE_ENABLED_OFFLINE_LOCK: "Çevrimdışı kilidini etkinleştirdiniz.",
   CONV_BLOCKED_TITLE: "Sohbet kilitli",
   CONV_BLOCKED_DESC: "Ekran görüntüsü aldığınız için bu sohbet kilitlendi.",
   CONV_BLOCKED_BY_SS_DESC:
@@ -1397,7 +1399,7 @@ const texts: TextTable = {
   PLEASE_ENTER_EMAIL: "PIN kodunuzu veya şifrenizi unutursanız bu adrese bir kod göndeririz.",
   EMAIL_VERIFICATION: "E-postanıza bakın",
   ENTER_VERIFICATION_CODE_TXT: "Şu adrese gönderdiğimiz kodu girin: {0}",
-  CODE_EXPIRES: "On dakika geçerlidir.",
+  CODE_EXPIRES: "Kod on dakika geçerlidir.",
   PLEASE_SELECT_AN_OPTION: "Neyi unuttunuz?",
   RECOVER_YOUR_YARVO_NUMBER_OR_PASSWORD: "Quon numaranızı bulun veya yeni bir şifre belirleyin.",
   RECOVER_YOUR_YARVO_NUMBER: "Quon numaramı",
@@ -1430,7 +1432,7 @@ const texts: TextTable = {
   ENTER_YOUR_SECURITY_PHRASE: "Gizli cümleniz",
   HINT: "İpucu: {0}",
   SET_UP_ACCOUNT_RECOVERY: "Hesap kurtarma",
-  RECOVERY_OPTIONS: "Geri dönüş yolları",
+  RECOVERY_OPTIONS: "Hesap kurtarma yolları",
   RECOVERY_REQUIRED_TEXT:
     "PIN kodunuzu veya şifrenizi unutursanız bunlardan biri hesabın sizin olduğunu gösterir.",
   MAY_BE_IN_SETTINGS: "Bunları istediğiniz zaman Ayarlar bölümünden değiştirebilirsiniz.",
@@ -1466,7 +1468,7 @@ const texts: TextTable = {
   NO_CONTACTS_FOUND: "Kişi bulunamadı",
   BLOCK_UPON_SS_INTRO:
     "Ekran görüntüsü aldığında sohbetinizin kilitleneceği kişileri seçin. Kilidi yalnızca siz açabilirsiniz.",
-  BLOCK_UPON_SS_PRIVACY: "Her biri sohbette bir not görür.",
+  BLOCK_UPON_SS_PRIVACY: "Her biri sohbette bir bilgi mesajı görür.",
 
   APP_LOCKED: "Yarvo kilitli",
   ENTER_YOUR_PIN: "PIN kodunuzu girin",
@@ -1514,7 +1516,7 @@ const texts: TextTable = {
   SATURDAY: "Cumartesi",
   NOT_NOW: "Şimdi değil",
   NOT_AVAILABLE_HERE: "Bu özellik bu Yarvo sürümünde yok.",
-  USER_MESSAGE_PRIVACY_ONLY_FRIENDS: "Bu kişi yalnızca kendi kişilerinden mesaj alıyor.",
+  USER_MESSAGE_PRIVACY_ONLY_FRIENDS: "Bu kişi yalnızca kişi listesindekilerden mesaj kabul ediyor.",
   OPEN_CHAT: "Sohbeti aç",
   ALERT8: "Quon {0} sizi engelledi.",
   ALERT_BLOCKED_BY_ME: "Bu kişiyi engellediniz. Önce engeli kaldırın.",
@@ -1773,7 +1775,7 @@ const texts: TextTable = {
   SHARE_FILE_FAILED: "Dosya gönderilemedi. Yeniden deneyin.",
   SHARE_REFUSED_BLOCKED: "{0} kişisini engellediniz. Mesaj göndermek için engeli kaldırın.",
   SHARE_REFUSED_UNTIL_REPLY: "{0} yanıt verince veya sizi ekleyince yeniden yazabilirsiniz.",
-  SHARE_REFUSED_CONTACTS_ONLY: "{0} yalnızca kendi kişilerinden mesaj alıyor.",
+  SHARE_REFUSED_CONTACTS_ONLY: "{0} yalnızca kişi listesindekilerden mesaj kabul ediyor.",
   SHARE_REFUSED_LOCKED: "{0} ile sohbetiniz ekran görüntüsünden sonra kilitlendi.",
   ONLY_ADMINS_CAN_SEND_MESSAGE: "Bu grupta yalnızca yöneticiler mesaj gönderebilir.",
   VIEW_ONCE_NOT_SUPPORTED_FOR_OLD_USERS:
@@ -1788,7 +1790,7 @@ const texts: TextTable = {
     "Bu pencerede Yarvo hiçbir şey saklayamıyor. Gizli bir pencereyse Yarvo uygulamasını normal bir pencerede açın; değilse bu sitenin veri saklamasına izin verin.",
   APP_NOT_STARTED: "Yarvo başlatılamadı. Hiçbir şey silinmedi. ({0})",
   ARE_YOU_SURE_EXIT: "Yarvo kapatılsın mı?",
-  APP_CLOSED: "Yarvo kapandı. Bu pencereden çıkabilirsiniz.",
+  APP_CLOSED: "Yarvo kapandı. Bu pencereyi kapatabilirsiniz.",
   OPEN_APP_AGAIN: "Uygulamayı aç",
   SETTINGS_NOT_SAVED: "Kaydedilemedi. Yer açıp yeniden deneyin.",
   TAP_TO_RETURN_CALL: "Aramaya dönmek için dokunun",
@@ -1805,7 +1807,7 @@ const texts: TextTable = {
   ADD_TO_DOCK_HOW:
     "Dosya menüsünden “Dock’a Ekle” seçeneğini seçin ve Yarvo uygulamasını oradan açın.",
   INVITATION_IS_COPIED:
-    "“{0}”, sizi buraya getiren daveti kopyalar. Onu uygulamada “{1}” bölümüne yapıştırın.",
+    "“{0}” düğmesi sizi buraya getiren daveti kopyalar. Daveti uygulamada “{1}” bölümüne yapıştırın.",
   USE_THE_TAB: "Sekmede devam et",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Telefon numarası gerekmez. Yalnızca bir ad ve bir PIN kodu.",
   CREATE_NEW_ACCOUNT: "Hesap oluştur",
@@ -1825,8 +1827,8 @@ const texts: TextTable = {
   OFFLINE_LOCK_ONE: "Çevrimdışı kilidi, bağlantısı olmayan bir telefonda sohbeti kapalı tutar.",
   OFFLINE_LOCK_TWO: "Sohbeti herkesten sildikten sonra kimse çevrimdışı olup okumaya devam edemez.",
   OFFLINE_LOCK_THREE: "Telefon yeniden çevrimiçi olur olmaz sohbet açılır.",
-  OFFLINE_LOCK_FOUR: "Her kişi için ayrı ayrı, profilinden koyun.",
-  OFFLINE_LOCK_SIX: "Kendi koyduğunuz kilidi istediğiniz zaman kaldırabilirsiniz.",
+  OFFLINE_LOCK_FOUR: "Her kişi için ayrı ayrı, profilinden etkinleştirin.",
+  OFFLINE_LOCK_SIX: "Kendi etkinleştirdiğiniz kilidi istediğiniz zaman kaldırabilirsiniz.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} şu anda sesli arama almıyor.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} şu anda görüntülü arama almıyor.",
   IMPORTANT: "Önemli",
@@ -1977,7 +1979,7 @@ const texts: TextTable = {
   HIDE_PASSWORD: "Şifreyi gizle",
   SETTING_UP_ACCOUNT_RECOVERY: "Hesap kurtarmayı ayarlama",
   SETTING_UP_ACCOUNT_RECOVERY_TEXT:
-    "Yarvo size ulaşabileceği bir telefon numarası tutmaz. PIN kodunuzu unutursanız hesap kurtarma sizi geri alır.",
+    "Yarvo size ulaşabileceği bir telefon numarası tutmaz. PIN kodunuzu unutursanız hesap kurtarma yeniden girmenizi sağlar.",
   WE_RESPECT_YOUR_PRIVACY: "Ekledikleriniz yalnızca siz olduğunuzu kontrol etmek için kullanılır.",
 
   STICKER_NAMED: "Çıkartma: {0}",

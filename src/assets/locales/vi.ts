@@ -5,7 +5,7 @@ import type { TextTable } from ".";
  * số Quon, mã PIN, mã PIN ngụy trang (decoy), mã PIN đảo ngược (reverse), ẩn trò chuyện khi ngoại tuyến (hide chats offline),
  * khóa ngoại tuyến (offline lock), xem một lần, tin nhắn tự xóa (disappearing), xóa (erase, delete),
  * gỡ (remove), tự xóa dữ liệu (self-destruct), chặn / bỏ chặn for people, khóa / mở khóa for chats,
- * cắt liên lạc (cut off), yêu cầu, liên hệ (a contact), danh bạ (all of them), bạn bè (friends).
+ * cắt liên lạc (cut off), yêu cầu (chấp nhận; a call: trả lời), liên hệ (a contact), danh bạ (all of them), bạn bè (friends).
  * tin nhắn thoại, tin nhắn video, cuộc gọi thoại, cuộc gọi video, ghim / bỏ ghim, tắt tiếng, thông báo.
  * đăng nhập / đăng xuất, tên đăng nhập (login ID), tên hiển thị (screen name), tài khoản, bản sao lưu,
  * cụm từ khôi phục (the twelve words), câu bí mật (private phrase), chủ đề (theme), hình nền.
@@ -82,7 +82,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC1:
     "Bản sao lưu giữ các cuộc trò chuyện, nhóm và cuộc gọi của bạn. Nếu mất điện thoại này, bạn lấy lại được trên máy mới.",
   BACKUP_GETSTARTED_DESC2:
-    "Có hai thứ mở được bản sao lưu: mã PIN của bạn và mười hai từ chỉ mình bạn biết. Hãy ghi các từ đó ra giấy.",
+    "Bạn mở bản sao lưu bằng mã PIN, hoặc bằng mười hai từ chỉ mình bạn biết. Hãy ghi các từ đó ra giấy.",
   BACKUP_GETSTARTED_DESC3:
     "Ảnh, video và tệp chỉ được sao lưu khi bạn chọn. Tin nhắn tự xóa và nội dung chỉ xem một lần không bao giờ được sao lưu.",
   BACKUP_GETSTARTED_BUTTON: "Bắt đầu",
@@ -138,7 +138,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_SETUP_HEADER: "Cụm từ khôi phục",
   BACKUP_PHRASE_GENERATING: "Đang chọn từ cho bạn…",
   BACKUP_PHRASE_CREATE_TITLE: "Mười hai từ của bạn",
-  BACKUP_PHRASE_SUBTITLE: "Chúng mở bản sao lưu khi mã PIN không mở được.",
+  BACKUP_PHRASE_SUBTITLE: "Dùng để mở bản sao lưu khi mã PIN không mở được.",
   BACKUP_PHRASE_WARNING:
     "Ai có các từ này và tài khoản của bạn đều đọc được bản sao lưu. Không ai có thể cho bạn biết lại các từ này.",
   BACKUP_PHRASE_12_WORDS: "Theo thứ tự này",
@@ -150,12 +150,12 @@ const texts: TextTable = {
   BACKUP_PHRASE_CONTINUE_BUTTON: "Tiếp tục",
   BACKUP_PHRASE_IMPORTANT_TITLE: "Bạn đã cất giữ các từ chưa?",
   BACKUP_PHRASE_IMPORTANT_BODY:
-    "Tiếp theo bạn sẽ nhập chúng. Sau đó chúng không bao giờ hiện lại nữa.",
+    "Tiếp theo, bạn sẽ nhập lại các từ này. Sau đó chúng không bao giờ hiện lại nữa.",
   BACKUP_PHRASE_FAILED: "Không chọn được các từ. Hãy kiểm tra kết nối rồi thử lại.",
   BACKUP_PHRASE_VERIFY_HEADER: "Kiểm tra cụm từ",
   BACKUP_PHRASE_VERIFY_TITLE: "Nhập mười hai từ của bạn",
-  BACKUP_PHRASE_VERIFY_SUBTITLE: "Để chắc chắn là bạn đang giữ chúng.",
-  BACKUP_PHRASE_VERIFY_WARNING: "Không có chúng, quên mã PIN là mất luôn bản sao lưu.",
+  BACKUP_PHRASE_VERIFY_SUBTITLE: "Để chắc chắn bạn đã cất giữ các từ này.",
+  BACKUP_PHRASE_VERIFY_WARNING: "Không có các từ này, quên mã PIN là mất luôn bản sao lưu.",
   BACKUP_PHRASE_TYPE_LABEL: "Các từ của bạn",
   BACKUP_PHRASE_INPUT_HINT: "Mười hai từ, cách nhau bằng dấu cách",
   BACKUP_PHRASE_VERIFY_BUTTON: "Bật sao lưu",
@@ -178,7 +178,7 @@ const texts: TextTable = {
   BACKUP_DB_FIGURES: "Trên điện thoại này",
   BACKUP_DB_SET_PASSWORD: "Đặt mật khẩu",
   BACKUP_DB_PASSWORD_NOTE:
-    "Ghi nhớ trên điện thoại này mật khẩu của bản sao lưu cũ thuộc tài khoản này. Không có gì được tải lên: bản sao lưu mới được tạo trong Cài đặt, Sao lưu.",
+    "Lưu trên điện thoại này mật khẩu bản sao lưu cũ của tài khoản. Không có gì được tải lên: bản sao lưu mới được tạo trong Cài đặt, mục “Sao lưu”.",
   BACKUP_DB_PASSWORD_SAVED: "Đã lưu mật khẩu trên điện thoại này.",
   BACKUP_DB_CONVERSATIONS: "Tổng số cuộc trò chuyện",
   BACKUP_DB_MESSAGES: "Tổng số tin nhắn",
@@ -208,7 +208,7 @@ const texts: TextTable = {
   RESTORE_LINK_QUESTION:
     "Lấy lại các cuộc trò chuyện từ bản sao lưu về điện thoại này? Những tin nhắn bạn đã xóa từ đó đến nay có thể xuất hiện lại.",
   RESTORE_SKIP_WARNING:
-    "Bản sao lưu sẽ bị xóa và điện thoại này bắt đầu bản riêng. Không thể lấy lại các cuộc trò chuyện cũ.",
+    "Bản sao lưu này sẽ bị xóa và điện thoại bắt đầu một bản mới. Không thể lấy lại các cuộc trò chuyện cũ.",
   RESTORE_SKIPPING: "Đang xóa bản sao lưu…",
   RESTORE_COMPLETE: "Các cuộc trò chuyện đã trở lại.",
   RESTORE_FAILED: "Không khôi phục được bản sao lưu. Bản đó vẫn còn: hãy thử lại.",
@@ -389,7 +389,7 @@ const texts: TextTable = {
   CANNOT_RECORD_VIDEO_ONCE_PICTURE_TAKEN: "Hãy gửi các ảnh này trước rồi quay video.",
   VIDEO_MUST_BE_GREATER_THAN_ONE_SECOND: "Quá ngắn. Hãy quay ít nhất hai giây.",
   CAMERA_MISSING: "Điện thoại này không có camera nào Yarvo dùng được.",
-  CAMERA_BUSY: "Camera không cho hình. Hãy đóng các ứng dụng khác đang dùng camera rồi thử lại.",
+  CAMERA_BUSY: "Camera không có hình. Hãy đóng các ứng dụng khác đang dùng camera rồi thử lại.",
   CAMERA_LOST: "Camera đã bị ngắt kết nối.",
   PHOTO_NOT_TAKEN: "Không chụp được ảnh. Hãy thử lại.",
   RECORDING_FAILED: "Không quay được. Hãy thử lại.",
@@ -528,7 +528,7 @@ const texts: TextTable = {
   NO_CONTACT_MODAL_1: "Dùng Yarvo cùng bạn bè vui hơn",
   NO_CONTACT_MODAL_2: "Hãy gửi liên kết riêng của bạn cho bạn bè.",
   NO_CONTACT_MODAL_4: "Chạm một lần là có thể nhắn tin cho nhau.",
-  NO_CONTACT_MODAL_6: "Không ai trong hai bạn phải cho số điện thoại.",
+  NO_CONTACT_MODAL_6: "Cả hai đều không cần cho số điện thoại.",
   NO_FRIENDS: "Chưa có liên hệ nào",
   PLEASE_ADD_ME_TO_YOUR_CONTACTS: "Hãy thêm tôi vào danh bạ của bạn nhé.",
   QUON: "Quon",
@@ -542,7 +542,7 @@ const texts: TextTable = {
   SAVE: "Lưu",
   SEND_INVITE_LINK: "Mời bằng liên kết",
   SEND_LINK: "Mời bằng liên kết",
-  SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Nhờ họ cũng thêm bạn",
+  SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Nhờ họ thêm lại bạn",
   SHARE_LINK: "Gửi liên kết",
   TERMINATE_CONTACT_ALERT:
     "Người này bị gỡ và bị chặn, cuộc trò chuyện bị xóa ở cả hai bên. Không thể khôi phục lại.",
@@ -778,16 +778,16 @@ const texts: TextTable = {
     "Nhấn giữ một tin nhắn để xóa khỏi cả điện thoại của bạn và của người kia.",
   DISAPPEARING_MESSAGES: "Tin nhắn tự xóa",
   TAP_HERE_TO_SEND:
-    "Đặt thời gian trong cuộc trò chuyện, tin nhắn của bạn sẽ tự xóa sau chừng ấy lâu kể từ khi được xem.",
+    "Chọn một khoảng thời gian trong cuộc trò chuyện. Tin nhắn của bạn sẽ tự xóa sau khoảng đó, tính từ lúc được xem.",
   "4_DIGIT_PIN_SECURITY": "Mã PIN của bạn",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Mã PIN khóa Yarvo. Nếu bạn đặt mã PIN ngụy trang, mã đó mở ra một Yarvo trống.",
+    "Yarvo được khóa bằng mã PIN. Nếu bạn đặt mã PIN ngụy trang, mã đó mở ra một Yarvo trống.",
   COMPLETELY_OPTIONAL:
-    "Một email, ba câu hỏi hoặc một câu bí mật giúp bạn vào lại nếu quên mã PIN. Tùy bạn chọn.",
+    "Nếu quên mã PIN, bạn đăng nhập lại được nhờ email, ba câu hỏi hoặc một câu bí mật. Thiết lập hay không là tùy bạn.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Nhiều hơn một số Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Tách riêng công việc và gia đình. Mỗi tài khoản có mã PIN, danh bạ và trò chuyện riêng.",
-  "MANAGE_PRIVACY_&_ACCESS": "Quyền riêng tư và truy cập",
+  "MANAGE_PRIVACY_&_ACCESS": "Quyền riêng tư và liên lạc",
   FROM_THE_SETTINGS:
     "Trong phần cài đặt, hãy chọn ai được viết hoặc gọi cho bạn, và người khác có thấy khi bạn trực tuyến hay không.",
   DATA_NOT_COLLECTED: "Chúng tôi không hỏi bạn là ai",
@@ -801,7 +801,7 @@ const texts: TextTable = {
   REGISTER_SCREEN_3_B: "Tin nhắn tự xóa sau khi xem",
   REGISTER_SCREEN_3_C: "Mã PIN ngụy trang",
   REGISTER_SCREEN_4_A: "Mở ra một Yarvo trống",
-  REGISTER_SCREEN_5_A: "Thu hồi tin nhắn từ cả hai điện thoại",
+  REGISTER_SCREEN_5_A: "Thu hồi tin nhắn trên cả hai điện thoại",
   REGISTER_SCREEN_6_A: "Cuộc gọi thoại và video",
   REGISTER_SCREEN_6_B: "Với bạn bè ở khắp nơi",
   CREATE_ACCOUNT_NOW: "Tạo tài khoản",
@@ -818,7 +818,7 @@ const texts: TextTable = {
   MISSION_STATEMENT_TEXT_NEW_2:
     "Trò chuyện với ai đó nên riêng tư như khi ngồi cạnh nhau. Chúng tôi làm ra Yarvo vì điều đó.",
   MISSION_CLOSING_PHRASE: "Lời của bạn thuộc về bạn và những người bạn chọn.",
-  PURPOSE: "Vì sao chúng tôi làm",
+  PURPOSE: "Vì sao chúng tôi làm Yarvo",
   MISSION_TEXT:
     "Một số điện thoại theo bạn nhiều năm, qua mọi danh sách từng ghi nó. Yarvo cho bạn một số không nói lên điều gì về bạn.",
   PURPOSE_TWO:
@@ -844,7 +844,7 @@ const texts: TextTable = {
   BUYERS_SELLERS: "Người mua và người bán",
   BUYERS_SELLERS_DESC: "Thỏa thuận xong mà không để lại số điện thoại.",
   NETWORKING: "Người mới quen",
-  NETWORKING_DESC: "Giữ liên lạc, và chia tay chỉ với một lần chạm.",
+  NETWORKING_DESC: "Giữ liên lạc, và ngừng liên lạc chỉ với một lần chạm.",
   ABUSE_OF_PLATFORM: "Không có chỗ cho việc lạm dụng",
   ILLEGAL_USE_DESC:
     "Yarvo không phải để đe dọa, lừa gạt hay làm hại ai, cũng không phải cho bất cứ việc gì trái pháp luật. Hãy chặn người làm vậy và báo cho chúng tôi.",
@@ -857,7 +857,7 @@ const texts: TextTable = {
   CHATS_DESCRIPTION: "Nhắn tin, ảnh, tin nhắn thoại và nhiều hơn nữa",
   CALLING: "Cuộc gọi",
   CALLING_DESCRIPTION: "Thoại và video",
-  SETTINGS_DESCRIPTION: "Biến Yarvo thành của bạn",
+  SETTINGS_DESCRIPTION: "Tùy chỉnh Yarvo theo ý bạn",
   PRIVACY_DESCRIPTION: "Khóa, hẹn giờ và ai liên lạc được với bạn",
   NO_TUTORIALS: "Ở đây chưa có video nào",
   TUTORIAL_NOT_LOADED: "Không tải được video này. Hãy kiểm tra kết nối rồi mở lại.",
@@ -910,7 +910,7 @@ const texts: TextTable = {
   NO_PENDING_REQUESTS: "Không có yêu cầu nhắn tin",
   NO_CONTACT_AS_FAVORITE: "Chưa có mục yêu thích",
   CONNECTING: "Đang kết nối",
-  TURNED_AWAY: "Mạng đã đầy",
+  TURNED_AWAY: "Mạng đang quá tải",
   DECRYPTING: "Đang giải mã",
   DO_NOT_DISTURB: "Không làm phiền",
   QUON_LABEL: "Quon:",
@@ -922,7 +922,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "Không nhận tin nhắn",
   TECH_SUPPORT: "Hỗ trợ kỹ thuật",
   ACCEPT: "Chấp nhận",
-  ACCEPT_CALL: "Chấp nhận",
+  ACCEPT_CALL: "Trả lời",
   DECLINE: "Từ chối",
   DRAFT: "Bản nháp",
   PREVIEW_DISAPPEARING: "Tin nhắn tự xóa",
@@ -1008,7 +1008,7 @@ const texts: TextTable = {
   WHATS_NEW_YARVO: "Có gì mới trong Yarvo",
   DISCOVER_NEW_FEATURES: "Bốn điều đáng xem",
   NEW_THEME: "Diện mạo mới",
-  YARVO_APP_VIBRANT_THEME: "Màu mực đêm hoặc giấy trắng, khắc tinh tế.",
+  YARVO_APP_VIBRANT_THEME: "Màu mực đêm hoặc giấy trắng, nét khắc tinh tế.",
   MESSAGE_STATUS: "Trạng thái tin nhắn",
   SENDING_SENT_DELIVERED: "Xem tin nhắn đang gửi, đã gửi hay đã nhận.",
   CALLING_INTERFACE: "Cuộc gọi",
@@ -1038,7 +1038,7 @@ const texts: TextTable = {
   MORE_ACTIONS: "Thao tác khác",
   MORE_ACTIONS_FOR: "Thao tác khác với {0}",
   PAGE_OF_PAGES: "Trang {0}/{1}",
-  HAS_NEWS: "Có điều mới",
+  HAS_NEWS: "Có nội dung mới",
   NEEDS_ATTENTION: "Cần bạn chú ý",
   IS_CHOSEN: "Đã chọn",
   VIEW_PICTURE: "Xem ảnh",
@@ -1080,11 +1080,11 @@ const texts: TextTable = {
   UNLINK_DEVICE: "Gỡ {0}",
   UNLINK_DEVICE_QUESTION: "Đăng xuất khỏi {0}? Trò chuyện của bạn sẽ bị xóa khỏi thiết bị đó.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
-    "Thiết bị đã liên kết có tài khoản của bạn: đọc và viết được tin nhắn, và bạn nhận được cuộc gọi ở đó.",
+    "Thiết bị đã liên kết dùng chung tài khoản của bạn: bạn đọc, viết tin nhắn và nhận cuộc gọi ở đó.",
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "Khi liên kết, danh bạ, các cuộc trò chuyện và những tin nhắn mới nhất được sao chép từ điện thoại này. Ảnh và tệp cũ hơn vẫn ở đây.",
   LINK_DEVICE_LEARN_MORE_DESC_03:
-    "Thiết bị đó mở bằng mã PIN của bạn. Chỉ liên kết những thiết bị của chính bạn.",
+    "Thiết bị đã liên kết cũng mở bằng mã PIN của bạn. Chỉ liên kết những thiết bị của chính bạn.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
     "Khi đăng xuất hoặc đổi tài khoản trên điện thoại này, các thiết bị đã liên kết cũng bị đăng xuất và trò chuyện của bạn bị xóa khỏi các thiết bị đó.",
   CANNOT_SCAN_DEVICE: "Yarvo vẫn đang kết nối. Hãy thử lại sau giây lát.",
@@ -1093,7 +1093,7 @@ const texts: TextTable = {
   SYNC_FAILED: "Không sao chép được. Hãy thử lại.",
   DEVICE_LIMIT_REACHED: "Không thể liên kết thêm thiết bị",
   OLDER_COPY_ON_DEVICE:
-    "Thiết bị này vẫn còn một bản sao cũ của tài khoản này. Hãy xóa bản sao đó tại đây rồi liên kết lại.",
+    "Thiết bị này vẫn còn một bản cũ của tài khoản này. Hãy gỡ bản đó ở đây rồi liên kết lại.",
   NO_DEVICE_BEHIND_CODE:
     "Không có thiết bị nào đang chờ mã này. Hãy quét mã mà Yarvo hiện trên thiết bị kia.",
   LINKING_PROGRESS: "Đang sao chép trò chuyện",
@@ -1134,15 +1134,15 @@ const texts: TextTable = {
   SECURITY_KEY_CHANGED: "Khóa mã hóa đã thay đổi",
   SENT_YOU_AN_INVITATION_LINK: "Đã gửi liên kết mời",
   ADDED_YOU_BY_QR: "{0} đã thêm bạn bằng mã QR của bạn",
-  SENT_YOU_QR: "{0} đã chia sẻ mã QR của họ với bạn",
+  SENT_YOU_QR: "{0} đã chia sẻ mã QR của mình với bạn",
   INVITED_ADMIN_MESSAGE: "{0} đã mời bạn làm quản trị viên",
   GROUP_CREATED: "{0} đã tạo nhóm",
   YOU_CREATED_GROUP: "Bạn đã tạo nhóm",
   LEFT_THE_GROUP: "{0} đã rời nhóm",
   YOU_LEFT_GROUP: "Bạn đã rời nhóm",
-  REMOVED_FROM_GROUP: "{0} đã gỡ {1}",
-  YOU_REMOVED: "Bạn đã gỡ {1}",
-  REMOVED_YOU: "{0} đã gỡ bạn",
+  REMOVED_FROM_GROUP: "{0} đã gỡ {1} khỏi nhóm",
+  YOU_REMOVED: "Bạn đã gỡ {1} khỏi nhóm",
+  REMOVED_YOU: "{0} đã gỡ bạn khỏi nhóm",
   GROUP_JOINED: "{0} đã tham gia nhóm",
   YOU_JOINED: "Bạn đã tham gia nhóm",
   ADDED_YOU: "{0} đã thêm bạn",
@@ -1166,14 +1166,14 @@ const texts: TextTable = {
   UPDATE_NOW: "Cập nhật ngay",
   SCHEDULED_MAINTENENCE_NOTICE: "Sắp bảo trì",
   TO_IMPROVE_OUR: "Chúng tôi sắp bảo trì máy chủ.",
-  SCHEDULE_MAINTENENCE_TIME_IS: "Mất {0}.",
+  SCHEDULE_MAINTENENCE_TIME_IS: "Thời gian bảo trì: {0}.",
   WE_APPLOLOGISE: "Trong lúc đó bạn không gửi hay nhận được gì. Những gì bạn viết sẽ được gửi sau.",
   SCHEDULE_MAINTENANCE: "Sẽ sớm trở lại",
   TO_IMPROVE_SERVICE:
     "Chúng tôi đang bảo trì máy chủ. Những gì bạn viết sẽ được gửi sau. Thời gian còn lại:",
-  WE_APOLOGISE_FOR: "Xin lỗi vì để bạn chờ",
+  WE_APOLOGISE_FOR: "Xin lỗi vì đã để bạn chờ",
   YARVO_TEAM: "Đội ngũ Yarvo",
-  AUTHENTICATION: "Xác nhận đó là bạn",
+  AUTHENTICATION: "Xác nhận danh tính của bạn",
   AUTHENTICATE_VEMMO_TEXT:
     "Vemmo hỏi ai đang đăng nhập ở đây. Nếu bạn chấp nhận, Vemmo sẽ biết tên và số Quon của bạn, {0}.",
   PLEASE_WAIT_FOR_UPDATE: "Đang làm mới khóa mã hóa. Hãy để Yarvo mở.",
@@ -1247,7 +1247,7 @@ const texts: TextTable = {
   TERMINATE_THIRTEEN: "Xóa tài khoản",
   TERMINATE_FOURTEEN: "Kiểm tra lần cuối",
   TERMINATE_FIFTEEN: "Tài khoản của bạn và mọi thứ trong đó sẽ mất vĩnh viễn.",
-  TERMINATE_SIXTEEN: "Tiếp theo, mã PIN sẽ xác nhận đó là bạn.",
+  TERMINATE_SIXTEEN: "Tiếp theo, hãy nhập mã PIN để xác nhận bạn là chủ tài khoản.",
   CANNOT_DELETE_ACCOUNT: "Hãy kết thúc cuộc gọi trước khi xóa tài khoản.",
 
   COMPRESSING: "Đang nén",
@@ -1297,7 +1297,7 @@ const texts: TextTable = {
   VIDEO_NOT_READABLE: "Không đọc được video đó. Hãy chọn tệp MP4, MOV hoặc WebM.",
   FILE_NOT_PREPARED: "Không chuẩn bị được tệp. Hãy kiểm tra kết nối và dung lượng trống.",
   MAX_IMAGES_SENT: "Hãy chọn tối đa {0} ảnh mỗi lần.",
-  FILE_SHOULD_BE_LESS_THAN_50_MB: "Video có thể lớn tối đa {0} MB.",
+  FILE_SHOULD_BE_LESS_THAN_50_MB: "Dung lượng video tối đa là {0} MB.",
   FILE_TYPE_NOT_SUPPORTED: "Không gửi được loại tệp này. Trước tiên hãy nén vào tệp ZIP.",
   FILE_IS_EMPTY: "Tệp đó trống. Hãy chọn tệp khác.",
   CROP_PHOTO: "Cắt ảnh",
@@ -1333,7 +1333,7 @@ const texts: TextTable = {
   MATCHES: "Kết quả {0}/{1}",
   OLDER_MATCH: "Kết quả cũ hơn",
   NEWER_MATCH: "Kết quả mới hơn",
-  SET_DISAPPEARING_MSG_TIMER: "Sau khi xem, tin nhắn nên ở lại bao lâu?",
+  SET_DISAPPEARING_MSG_TIMER: "Tin nhắn ở lại bao lâu sau khi được xem?",
   TURN_OFF: "Tắt",
   OFFLINE_LOCK_FIVE:
     "Khóa này áp dụng cho cả hai bạn, và cả hai đều thấy thông tin trong trò chuyện khi có thay đổi.",
@@ -1364,7 +1364,7 @@ const texts: TextTable = {
   TURN_ON_CAMERA: "Bật camera",
   INVALID_QR: "Ảnh này không có mã QR nào đọc được.",
   NOT_A_YARVO_CODE: "Đây không phải mã QR của Yarvo.",
-  CODE_LEADS_NOWHERE: "Mã này không dẫn đến đâu. Hãy xin mã mới.",
+  CODE_LEADS_NOWHERE: "Mã này không còn dùng được. Hãy xin mã mới.",
   ENCRYPTION_PAGE: "Xác minh mã hóa",
   FRIEND_ENCRYPTION_DESCRIPTION:
     "Hãy so các số này với các số trên điện thoại của số Quon {0}, hoặc quét mã ở đó. Nếu khớp, chỉ hai bạn đọc được tin nhắn của nhau.",
@@ -1422,7 +1422,7 @@ const texts: TextTable = {
   ENTER_YOUR_SECURITY_PHRASE: "Câu bí mật của bạn",
   HINT: "Gợi ý: {0}",
   SET_UP_ACCOUNT_RECOVERY: "Khôi phục tài khoản",
-  RECOVERY_OPTIONS: "Cách vào lại",
+  RECOVERY_OPTIONS: "Cách khôi phục",
   RECOVERY_REQUIRED_TEXT:
     "Nếu bạn quên mã PIN hoặc mật khẩu, một trong các cách này chứng minh tài khoản là của bạn.",
   MAY_BE_IN_SETTINGS: "Bạn có thể thay đổi trong Cài đặt bất cứ lúc nào.",
@@ -1445,7 +1445,7 @@ const texts: TextTable = {
   DISABLE_FOR_EVERYONE_EXCEPT: "Với mọi người trừ…",
   DISABLE_FOR_EVERYONE_EXCEPT_DESC: "Chỉ những liên hệ bạn chọn được chụp màn hình.",
   DISABLE_FOR_SELECTED_CONTACTS: "Chỉ với…",
-  DISABLE_FOR_SELECTED_CONTACTS_DESC: "Tất cả những người khác được chụp màn hình.",
+  DISABLE_FOR_SELECTED_CONTACTS_DESC: "Những người khác vẫn được chụp màn hình.",
   NO_SCREENSHOT_PROTECTION: "Không với ai",
   NO_SCREENSHOT_PROTECTION_DESC: "Các liên hệ được chụp màn hình cuộc trò chuyện với bạn.",
   BLOCK_UPON_SCREENSHOT_DESC: "Khóa cuộc trò chuyện với liên hệ nào chụp màn hình.",
@@ -1459,7 +1459,7 @@ const texts: TextTable = {
   NO_CONTACTS_FOUND: "Không tìm thấy liên hệ nào",
   BLOCK_UPON_SS_INTRO:
     "Chọn những liên hệ sẽ bị khóa khỏi cuộc trò chuyện với bạn nếu họ chụp màn hình. Chỉ bạn mở khóa lại được.",
-  BLOCK_UPON_SS_PRIVACY: "Mỗi người trong số họ thấy thông tin này trong trò chuyện.",
+  BLOCK_UPON_SS_PRIVACY: "Mỗi người trong số đó sẽ thấy một dòng thông tin trong trò chuyện.",
 
   APP_LOCKED: "Yarvo đang khóa",
   ENTER_YOUR_PIN: "Nhập mã PIN",
@@ -1485,7 +1485,8 @@ const texts: TextTable = {
   ACCOUNT_LOCKED_FOR_GOOD: "Tài khoản của bạn đã bị khóa vĩnh viễn vì nhập sai quá nhiều lần.",
   EVER: "thời gian không giới hạn",
   SIGN_OUT: "Đăng xuất",
-  SIGN_OUT_ALERT_TEXT: "Đăng xuất trên điện thoại này? Bạn sẽ cần số Quon và mã PIN để trở lại.",
+  SIGN_OUT_ALERT_TEXT:
+    "Đăng xuất trên điện thoại này? Bạn sẽ cần số Quon và mã PIN để đăng nhập lại.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "Đăng xuất trên điện thoại này? Trò chuyện của bạn vẫn ở đây.",
   SESSION_ENDED_ALERT:
     "Tài khoản của bạn đã thay đổi trên thiết bị khác nên bị đăng xuất ở đây. Hãy đăng nhập lại.",
@@ -1515,9 +1516,9 @@ const texts: TextTable = {
   CALL_BLOCKED_ON_SS_FOR_OTHER:
     "Bạn không gọi được: trò chuyện bị khóa khi người kia chụp màn hình.",
   CALL_BLOCKED_ON_SS_FOR_ME_PROMPT:
-    "Trò chuyện bị khóa khi bạn chụp màn hình. Hãy mở ra để xin được vào lại.",
+    "Trò chuyện bị khóa khi bạn chụp màn hình. Hãy vào trò chuyện để xin mở khóa.",
   CALL_BLOCKED_ON_SS_FOR_OTHER_PROMPT:
-    "Trò chuyện bị khóa khi người kia chụp màn hình. Hãy mở ra để cho họ vào lại.",
+    "Trò chuyện bị khóa khi người kia chụp màn hình. Hãy vào trò chuyện để mở khóa cho họ.",
   ALERT13: "Bạn không dùng được liên kết này. Có thể đó là liên kết của chính bạn.",
   ALERT17: "Tài khoản của liên kết này không còn nữa.",
   LINK_ALREADY_USED: "Liên kết này đã được dùng. Hãy xin liên kết mới.",
@@ -1531,7 +1532,7 @@ const texts: TextTable = {
     "Bạn đang đăng nhập với tên {0} ({1}), nhưng các tệp này dành cho {2}. Đổi tài khoản?",
   SHARED_IN_LOST:
     "Không nhận được nội dung bạn chia sẻ. Hãy giải phóng dung lượng trên điện thoại này rồi chia sẻ lại.",
-  FILE_SHOULD_BE_LESS_SIZE: "Tệp có thể lớn tối đa {0} MB.",
+  FILE_SHOULD_BE_LESS_SIZE: "Dung lượng tệp tối đa là {0} MB.",
   SAVED_TO: "Đã lưu vào {0}",
   DOWNLOADS: "Tải về",
   COPY: "Sao chép",
@@ -1589,7 +1590,7 @@ const texts: TextTable = {
   HIDE_NAEM_IN_NOTIFICATION_DESCRIPTION:
     "Thông báo không cho bạn bè biết người viết hay gọi là bạn.",
   EVERYBODY: "Mọi người",
-  WHOEVER_ASKS_FIRST: "Người khác phải hỏi trước",
+  WHOEVER_ASKS_FIRST: "Phải hỏi trước",
   MY_CONTACTS: "Danh bạ của tôi",
   NOBODY: "Không ai",
   WHO_MAY_CALL: "Gọi cho tôi",
@@ -1611,7 +1612,7 @@ const texts: TextTable = {
   REVERSE_PIN_TEXT2:
     "Nếu mã PIN của bạn là 1234, mã PIN đảo ngược là 4321. Mã này xóa mọi cuộc trò chuyện và cuộc gọi trên các thiết bị của bạn, xóa trò chuyện mà bạn bè có với bạn, và đưa bạn ra khỏi các nhóm.",
   REVERSE_PIN_TEXT3:
-    "Không gì trong số đó khôi phục lại được. Tài khoản và danh bạ của bạn vẫn còn, và mã PIN vẫn mở Yarvo như trước.",
+    "Tất cả những thứ đó không thể khôi phục lại. Tài khoản và danh bạ của bạn vẫn còn, và mã PIN vẫn mở Yarvo như trước.",
   REVERSE_PIN_WARNING: "Việc này xóa tất cả",
   "REVERSE_PIN_ALERT_1_TEXT-1":
     "Khi bật mã PIN đảo ngược, nhập ngược mã PIN sẽ xóa mọi cuộc trò chuyện và cuộc gọi của bạn.",
@@ -1631,13 +1632,13 @@ const texts: TextTable = {
   STEALTH_WIPEOUT_DISABLE_PROMPT: "Trò chuyện của bạn sẽ lại mở được khi không có kết nối.",
   BIOMETRICS_LEAD: "Để điện thoại này nhận ra bạn.",
   APP_UNLOCK: "Mở Yarvo",
-  APP_UNLOCK_TEXT: "Được hỏi trước mã PIN, với mọi tài khoản trên điện thoại này.",
+  APP_UNLOCK_TEXT: "Hỏi trước khi nhập mã PIN, với mọi tài khoản trên điện thoại này.",
   APP_LOGIN: "Đăng nhập",
   APP_LOGIN_TEXT: "Đăng nhập vào các tài khoản mà điện thoại này ghi nhớ.",
   TURN_OFF_METHOD: "Tắt “{0}”?",
   TURN_OFF_METHOD_FOR: "“{0}” sẽ không còn dùng để: {1}",
   PURGE_MESSAGE_DESC:
-    "Xóa tin nhắn cũ khỏi điện thoại này mỗi khi Yarvo khởi động. Bản sao lưu tiếp theo cũng không còn các tin đó. Ghi chú cho chính bạn vẫn còn. Mỗi thiết bị đã liên kết cũng làm như vậy.",
+    "Xóa tin nhắn cũ khỏi điện thoại này mỗi khi Yarvo khởi động. Bản sao lưu tiếp theo cũng không còn các tin đó. “Ghi chú cho mình” vẫn còn. Mỗi thiết bị đã liên kết cũng làm như vậy.",
   OLDER_THAN_N_DAYS: "Cũ hơn {0} ngày",
   SELF_DESTRUCT_DESCRIPTION:
     "Xóa trò chuyện, danh bạ và cuộc gọi của tài khoản này khỏi điện thoại này khi bạn không mở tài khoản trong thời gian bạn chọn. Bản sao lưu cũng bị xóa. Mỗi thiết bị đã liên kết cũng làm như vậy. Khi điện thoại của bạn làm vậy, mọi thứ cũng bị xóa khỏi các thiết bị đã liên kết, dù bạn dùng chúng hằng ngày.",
@@ -1785,7 +1786,7 @@ const texts: TextTable = {
     "Cửa sổ này không cho Yarvo lưu gì cả. Nếu đây là cửa sổ riêng tư, hãy mở Yarvo trong cửa sổ thường; nếu không, hãy cho phép trang này lưu dữ liệu.",
   APP_NOT_STARTED: "Yarvo không khởi động được. Không có gì bị xóa. ({0})",
   ARE_YOU_SURE_EXIT: "Đóng Yarvo?",
-  APP_CLOSED: "Yarvo đã đóng. Bạn có thể rời cửa sổ này.",
+  APP_CLOSED: "Yarvo đã đóng. Bạn có thể đóng cửa sổ này.",
   OPEN_APP_AGAIN: "Mở Yarvo",
   SETTINGS_NOT_SAVED: "Không lưu được. Hãy giải phóng dung lượng rồi thử lại.",
   TAP_TO_RETURN_CALL: "Chạm để quay lại cuộc gọi",
@@ -1852,7 +1853,7 @@ const texts: TextTable = {
   ENTER_LOGIN_ID: "Nhập tên đăng nhập",
   FORGOT_QUON: "Quên số Quon?",
   NO_QUON_FOUND:
-    "Điện thoại này không ghi nhớ số Quon nào. Hãy hỏi một người bạn có bạn trong danh bạ.",
+    "Điện thoại này không ghi nhớ số Quon nào. Hãy hỏi một người bạn đã lưu bạn trong danh bạ.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "Để lần sau tìm số Quon bằng cách này, hãy bật “{0}” trong Cài đặt.",
   WELCOME_TO: "Chào mừng",
@@ -1885,10 +1886,10 @@ const texts: TextTable = {
     "Gỡ {0} khỏi danh sách này? Bạn sẽ cần số Quon để đăng nhập lại.",
   ALREADY_LOGGED_IN: "Bạn đang đăng nhập trên thiết bị khác",
   ONCE_LOGIN_HERE:
-    "Đăng nhập ở đây sẽ đăng xuất bạn ở đó. Các thiết bị đã liên kết cũng bị đăng xuất và trò chuyện của bạn bị xóa khỏi các thiết bị ấy. Tin nhắn trước đây chỉ trở lại từ bản sao lưu.",
+    "Khi đăng nhập ở đây, bạn sẽ bị đăng xuất trên thiết bị kia. Các thiết bị đã liên kết cũng bị đăng xuất và trò chuyện của bạn bị xóa khỏi các thiết bị ấy. Tin nhắn trước đây chỉ trở lại từ bản sao lưu.",
   DEVICE: "Thiết bị",
   DELETE_ALL_MY_MESSAGES: "Xóa tin nhắn của tôi trên thiết bị đó",
-  SIGNING_OUT_OF_QUON: "Đăng xuất khỏi Quon",
+  SIGNING_OUT_OF_QUON: "Đăng xuất khỏi số Quon",
   REMEMBER_ME_ON_THIS_DEVICE: "Ghi nhớ tôi trên điện thoại này",
   PLEASE_REMEMBER_TO_SAVE_QUON: "Hãy cất số Quon ở nơi an toàn. Bạn cần số này để đăng nhập lại.",
   CANT_SIGNOUT_DURING_CALL: "Hãy kết thúc cuộc gọi trước khi đăng xuất.",
@@ -1917,7 +1918,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_SECURITY:
     "Mã này mở Yarvo và giữ kín trò chuyện của bạn với bất kỳ ai khác cầm điện thoại.",
   CONFIRM_CHOOSEN_PIN: "Xác nhận mã PIN",
-  PLEASE_REENTER_THE_PIN_YOUVE_SELECTED: "Hãy nhập lại một lần nữa. Bạn sẽ cần mã này để vào lại.",
+  PLEASE_REENTER_THE_PIN_YOUVE_SELECTED: "Hãy nhập lại một lần nữa. Bạn sẽ cần mã này để mở Yarvo.",
   CONFIRMATION_PIN_DOES_NOT_MATCH:
     "Đó không phải mã PIN bạn đã chọn. Hãy thử lại, hoặc quay lại để chọn mã khác.",
   SELECT_YOUR_AVATAR: "Chọn hình đại diện của bạn",
@@ -1970,8 +1971,8 @@ const texts: TextTable = {
   HIDE_PASSWORD: "Ẩn mật khẩu",
   SETTING_UP_ACCOUNT_RECOVERY: "Thiết lập khôi phục tài khoản",
   SETTING_UP_ACCOUNT_RECOVERY_TEXT:
-    "Yarvo không có số điện thoại nào để liên lạc với bạn. Khôi phục tài khoản giúp bạn vào lại nếu quên mã PIN.",
-  WE_RESPECT_YOUR_PRIVACY: "Những gì bạn thêm chỉ dùng để kiểm tra đó là bạn.",
+    "Yarvo không có số điện thoại nào để liên lạc với bạn. Khôi phục tài khoản giúp bạn đăng nhập lại nếu quên mã PIN.",
+  WE_RESPECT_YOUR_PRIVACY: "Thông tin bạn thêm chỉ dùng để xác minh bạn là chủ tài khoản.",
 
   STICKER_NAMED: "Nhãn dán: {0}",
   STICKER_NOT_LOADED: "Không tải được nhãn dán này.",
@@ -1999,7 +2000,8 @@ const texts: TextTable = {
   VOICE_NOTE_NOT_STORED: "Không lưu được bản ghi. Hãy kiểm tra xem điện thoại còn chỗ không.",
   VOICE_NOTES_NOT_LOADED: "Lần đầu dùng tin nhắn thoại cần có kết nối.",
   VOICE_MESSAGE_RECORD_PERMISSION: "Yarvo cần mic để ghi tin nhắn thoại.",
-  MICROPHONE_UNAVAILABLE: "Không dùng được mic. Mic chưa có, đang bận hoặc không được phép.",
+  MICROPHONE_UNAVAILABLE:
+    "Không dùng được mic. Có thể máy không có mic, mic đang bận hoặc chưa được cho phép.",
   NOT_ACCEPTING_VOICE_NOTES: "{0} hiện không nhận tin nhắn thoại.",
   CANT_RECORD_A_VOICE_DURING_CALL: "Không ghi được tin nhắn thoại trong cuộc gọi.",
   CANT_PLAY_A_VOICE_DURING_CALL: "Không phát được tin nhắn thoại trong cuộc gọi.",

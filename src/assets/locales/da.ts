@@ -78,7 +78,7 @@ const texts: TextTable = {
   TRANSLATION_UNAVAILABLE: "Det er ikke muligt at oversætte lige nu.",
 
   BACKUP_GETSTARTED_TITLE: "Pas på dine chats",
-  BACKUP_GETSTARTED_SUBTITLE: "Krypteret på denne telefon, før noget forlader den",
+  BACKUP_GETSTARTED_SUBTITLE: "Krypteres allerede på denne telefon",
   BACKUP_GETSTARTED_DESC1:
     "En backup gemmer dine chats, grupper og opkald. Hvis du mister denne telefon, henter den næste dem tilbage.",
   BACKUP_GETSTARTED_DESC2:
@@ -93,7 +93,7 @@ const texts: TextTable = {
   BACKUP_USE_CELLULAR: "Brug mobildata",
   BACKUP_MEDIA_NETWORK_DESC: "Ellers venter billeder, videoer og filer på wi-fi.",
   BACKUP_LINE_UNKNOWN:
-    "Denne browser kan ikke skelne wi-fi fra mobildata, så de uploades over begge.",
+    "Denne browser kan ikke skelne wi-fi fra mobildata, så billeder, videoer og filer uploades over begge.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo mangler, eller en anden konto er logget ind der. Din backup kan ikke overdrages.",
   BACKUP_AUTOMATIC: "Lav backup automatisk",
@@ -135,7 +135,7 @@ const texts: TextTable = {
   BACKUP_NOTIFICATION_TEXT: "Der laves backup af dine chats.",
   BACKUP_RECOVERY_PHRASE: "Gendannelsesfrase",
   BACKUP_PHRASE_SETUP_HEADER: "Gendannelsesfrase",
-  BACKUP_PHRASE_GENERATING: "Trækker dine ord…",
+  BACKUP_PHRASE_GENERATING: "Genererer dine ord…",
   BACKUP_PHRASE_CREATE_TITLE: "Dine tolv ord",
   BACKUP_PHRASE_SUBTITLE: "De åbner din backup, når din pinkode ikke kan.",
   BACKUP_PHRASE_WARNING:
@@ -149,7 +149,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_CONTINUE_BUTTON: "Fortsæt",
   BACKUP_PHRASE_IMPORTANT_TITLE: "Har du gemt ordene?",
   BACKUP_PHRASE_IMPORTANT_BODY: "Nu skal du skrive dem. Derefter vises de aldrig igen.",
-  BACKUP_PHRASE_FAILED: "Ordene kunne ikke trækkes. Tjek din forbindelse, og prøv igen.",
+  BACKUP_PHRASE_FAILED: "Ordene kunne ikke genereres. Tjek din forbindelse, og prøv igen.",
   BACKUP_PHRASE_VERIFY_HEADER: "Tjek din frase",
   BACKUP_PHRASE_VERIFY_TITLE: "Skriv dine tolv ord",
   BACKUP_PHRASE_VERIFY_SUBTITLE: "Så ved du, at du har dem.",
@@ -212,7 +212,7 @@ const texts: TextTable = {
   RESTORE_FAILED: "Din backup kunne ikke gendannes. Den er der stadig: Prøv igen.",
   RESTORE_NOTHING_FOUND: "Der er ingen backup af denne konto.",
 
-  EDITED: "Ændret",
+  EDITED: "Redigeret",
   MARK_SENDING: "Sender",
   MARK_SENT: "Sendt",
   MARK_DELIVERED: "Leveret",
@@ -245,7 +245,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_ONE: "En besked venter højst så længe på serveren, krypteret:",
   FILE_EXPIRE_MODAL_SIX: "Derefter slettes den og skal sendes igen.",
   PHOTOS_VIDEOS_VOICE_DOCUMENTS: "Billeder, videoer, talebeskeder, dokumenter",
-  TEXTS: "Tekster",
+  TEXTS: "Tekstbeskeder",
   GROUP_RESEND_MODAL_ONE: "Denne video er ikke længere på din telefon.",
   WAITING_FOR_DELIVERY: "Beskeden er på vej",
   TEXT_DELIVERY_FAILED: "Denne besked udløb undervejs. Bed om at få den igen.",
@@ -477,18 +477,18 @@ const texts: TextTable = {
   VOICE_FILTER: "Stemmefilter",
   DELETE_CONTACT: "Slet kontakt",
   REPORT_REASON_1: "Spam eller uønskede beskeder",
-  REPORT_REASON_2: "Udgiver sig for en anden",
+  REPORT_REASON_2: "Falsk identitet",
   REPORT_REASON_3: "Trusler eller chikane",
   REPORT_REASON_4: "Svindel",
   REPORT_REASON_5: "Noget andet",
-  REPORT_REASON_6: "Skader børn",
+  REPORT_REASON_6: "Skade på børn",
   REPORT_REASON_7: "Noget ulovligt",
   REPORT_REASON_8: "Spam eller svindel i denne gruppe",
   REPORT_REASON_9: "Vold eller had i denne gruppe",
   ENTER_REASON_HERE: "Hvad skete der?",
   REPORT_NOW: "Send anmeldelse",
   REPORT_GROUP_INFORMATION:
-    "Vi får din begrundelse, gruppens navn og Quon for den, der oprettede den, aldrig dine beskeder. Gruppen får ikke noget at vide.",
+    "Vi får din begrundelse, gruppens navn og opretterens Quon, aldrig dine beskeder. Gruppen får ikke noget at vide.",
   REPORT_FURTHER_INFORMATION:
     "Vi får din begrundelse og den pågældende Quon, aldrig dine beskeder. Den anden part får ikke noget at vide.",
 
@@ -509,7 +509,7 @@ const texts: TextTable = {
   CONTACT_NAME: "Kontaktens navn",
   CURRENTLY_YOU_DO_NOT: "Ingen kontakter endnu",
   DELETE: "Slet",
-  DELETE_CONTACT_ALERT: "Jeres chat bliver og viser personens Quon i stedet for navnet.",
+  DELETE_CONTACT_ALERT: "Jeres chat bevares og viser personens Quon i stedet for navnet.",
   DELETE_CONTACT_TITLE: "Slet {0} fra dine kontakter?",
   ENTER_THEIR_QUON: "Indtast personens Quon",
   FIND_BY_QUON: "Find med Quon",
@@ -532,7 +532,7 @@ const texts: TextTable = {
   QUON: "Quon",
   QUON_IS_UNIQUE_IDENTIFIER: "En Quon er det nicifrede nummer, som alle på Yarvo har.",
   QUON_OF: "Quon: {0}",
-  REMOVE_ALL_CONTACTS_DESC: "Fjern alle dine kontakter? Dine chats bliver.",
+  REMOVE_ALL_CONTACTS_DESC: "Fjern alle dine kontakter? Dine chats bevares.",
   REMOVE_NAMED: "Fjern {0}",
   REPORT_AND_BLOCK: "Anmeld og bloker",
   REPORT_AND_TERMINATE: "Anmeld og afbryd kontakten",
@@ -656,7 +656,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_TWO: "Billeder: {0}",
   FILE_EXPIRE_MODAL_THREE: "Videoer: {0}",
   FILE_EXPIRE_MODAL_FOUR: "Dokumenter: {0}",
-  FILE_EXPIRE_MODAL_FIVE: "Tekster: {0}",
+  FILE_EXPIRE_MODAL_FIVE: "Tekstbeskeder: {0}",
   FILE_EXPIRE_MODAL_FIVE_POINT_TWO: "Talebeskeder: {0}",
   FILE_EXPIRE_MODAL_SERVER: "Den, der driver din server, kan have valgt en anden frist for filer.",
   UNTIL_DELIVERED: "indtil de er leveret",
@@ -742,7 +742,7 @@ const texts: TextTable = {
   COPY_LINK: "Kopier link",
   GROUP_QR_CODE: "QR-kode",
   JOIN_REQUEST: "Venter",
-  REJECTED_REQUEST: "Afvist",
+  REJECTED_REQUEST: "Afviste",
   REJECT: "Afvis",
   REJECT_ALL: "Afvis alle",
   ACCEPT_ALL: "Accepter alle",
@@ -773,10 +773,10 @@ const texts: TextTable = {
   PRESS_AND_HOLD_ANY_MESSAGES:
     "Hold fingeren på en besked for at slette den fra både din og den andens telefon.",
   DISAPPEARING_MESSAGES: "Forsvindende beskeder",
-  TAP_HERE_TO_SEND: "Vælg en tid i chatten. Så længe bliver det, du skriver, når det er set.",
+  TAP_HERE_TO_SEND: "Vælg en tid i chatten. Når en besked er set, forsvinder den efter denne tid.",
   "4_DIGIT_PIN_SECURITY": "Din pinkode",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "En pinkode låser Yarvo. En camouflagekode, hvis du vælger en, åbner den tom.",
+    "En pinkode låser Yarvo. En camouflagekode, hvis du vælger en, åbner en tom Yarvo.",
   COMPLETELY_OPTIONAL:
     "En e-mail, tre spørgsmål eller en hemmelig sætning hjælper dig ind igen, hvis du glemmer din pinkode. Det er op til dig.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mere end én Quon",
@@ -795,8 +795,8 @@ const texts: TextTable = {
   REGISTER_SCREEN_2_B: "Kun I to kan læse det",
   REGISTER_SCREEN_3_B: "Beskeder, der forsvinder, når de er set",
   REGISTER_SCREEN_3_C: "En camouflagekode",
-  REGISTER_SCREEN_4_A: "Den åbner Yarvo tom",
-  REGISTER_SCREEN_5_A: "Tag en besked tilbage fra begge telefoner",
+  REGISTER_SCREEN_4_A: "Den åbner en tom Yarvo",
+  REGISTER_SCREEN_5_A: "Slet en besked på begge telefoner",
   REGISTER_SCREEN_6_A: "Tale- og videoopkald",
   REGISTER_SCREEN_6_B: "Med venner overalt",
   CREATE_ACCOUNT_NOW: "Opret konto",
@@ -823,7 +823,7 @@ const texts: TextTable = {
     "Det, der er sagt, skal også kunne slutte. Du kan slette en besked på begge telefoner eller give den en tid, hvorefter den er væk.",
   PURPOSE_FOUR_ONE:
     "Vi vil hellere fortælle dig, hvad Yarvo ikke kan, end lade dig stole på noget, der ikke er der. Det står ligeud i spørgsmål og svar.",
-  MISSION_STATEMENT_FIVE: "Hvem den er til",
+  MISSION_STATEMENT_FIVE: "Hvem Yarvo er til",
   JOURNALIST: "Journalister",
   MISSION_STATEMENT_SIX: "Tal med en kilde uden at bede om et telefonnummer.",
   FAMILIES: "Familier",
@@ -836,7 +836,7 @@ const texts: TextTable = {
   CELEBRITIES: "Kendte mennesker",
   CELEBRITIES_DESC: "Vær til at få fat i, og bestem for hvem.",
   CITIZENS: "Alle",
-  CITIZENS_DESC: "Et privat ord er for os alle.",
+  CITIZENS_DESC: "Alle har ret til en privat samtale.",
   BUYERS_SELLERS: "Købere og sælgere",
   BUYERS_SELLERS_DESC: "Få en handel i hus uden at efterlade et telefonnummer.",
   NETWORKING: "Nye bekendtskaber",
@@ -854,7 +854,7 @@ const texts: TextTable = {
   CALLING: "Opkald",
   CALLING_DESCRIPTION: "Tale og video",
   SETTINGS_DESCRIPTION: "Gør Yarvo til din egen",
-  PRIVACY_DESCRIPTION: "Låse, tider, og hvem der kan kontakte dig",
+  PRIVACY_DESCRIPTION: "Låse, tidsfrister og hvem der kan kontakte dig",
   NO_TUTORIALS: "Der er ingen videoer her endnu",
   TUTORIAL_NOT_LOADED: "Videoen kunne ikke indlæses. Tjek din forbindelse, og åbn den igen.",
   NEW_THEME_TEXT: "Mørkt eller lyst, med et billede eller en farve til hver chat.",
@@ -917,7 +917,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "Tager ikke imod beskeder",
   TECH_SUPPORT: "Teknisk support",
   ACCEPT: "Accepter",
-  ACCEPT_CALL: "Accepter",
+  ACCEPT_CALL: "Besvar",
   DECLINE: "Afvis",
   DRAFT: "Kladde",
   PREVIEW_DISAPPEARING: "Forsvindende besked",
@@ -982,7 +982,7 @@ const texts: TextTable = {
   YOUR_QUON_IS_ACTIVE: "Din Quon er aktiv",
   START_CHATTING_SECURELY: "Du er klar til din første chat.",
   ENCRYPTED_MESSAGING: "Krypterede beskeder",
-  TEXT_AUDIO_VIDEO_CALLING: "Tekster, tale- og videoopkald",
+  TEXT_AUDIO_VIDEO_CALLING: "Beskeder, tale- og videoopkald",
   GLOBAL_CONNECTION_WITHOUT_CODES: "I hele verden, uden landekoder",
   EVERYTHING_END_TO_END_ENCRYPTED: "Beskeder mellem to personer er end-to-end-krypterede.",
 
@@ -1010,7 +1010,7 @@ const texts: TextTable = {
   TOUR_QUON: "Ni cifre er nok",
   TOUR_QUON_TEXT:
     "Giv en ven din Quon, eller tilføj din vens. Ingen behøver at oplyse et telefonnummer.",
-  TOUR_MESSAGES: "Sig det, og giv så slip",
+  TOUR_MESSAGES: "Sig det, og lad det forsvinde",
   TOUR_MESSAGES_TEXT:
     "Beskeder mellem to personer er end-to-end-krypterede. Rediger dem, slet dem, eller lad dem forsvinde.",
   STORAGE_MAY_BE_CLEARED: "Browseren kan slette dine chats, hvis der mangler plads.",
@@ -1071,10 +1071,10 @@ const texts: TextTable = {
   UNLINK_DEVICE: "Fjern {0}",
   UNLINK_DEVICE_QUESTION: "Log {0} ud? Dine chats slettes fra den.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
-    "En tilknyttet enhed har din konto: Den læser og skriver dine beskeder, og du kan blive ringet op der.",
+    "En tilknyttet enhed bruger din konto: Du kan læse og skrive beskeder på den og tage imod opkald.",
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "Dine kontakter, dine chats og deres nyeste beskeder kopieres fra denne telefon, når du tilknytter enheden. Ældre billeder og filer bliver her.",
-  LINK_DEVICE_LEARN_MORE_DESC_03: "Den åbner med din pinkode. Tilknyt kun enheder, der er dine.",
+  LINK_DEVICE_LEARN_MORE_DESC_03: "Yarvo åbner der med din pinkode. Tilknyt kun dine egne enheder.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
     "Når du logger ud eller skifter konto på denne telefon, logges dine tilknyttede enheder også ud, og dine chats slettes fra dem.",
   CANNOT_SCAN_DEVICE: "Yarvo er stadig ved at forbinde. Prøv igen om lidt.",
@@ -1085,7 +1085,7 @@ const texts: TextTable = {
   OLDER_COPY_ON_DEVICE:
     "Denne enhed har stadig en ældre kopi af kontoen. Fjern den her, og tilknyt så igen.",
   NO_DEVICE_BEHIND_CODE:
-    "Der venter ingen enhed bag denne kode. Scan den, som Yarvo viser på den anden enhed.",
+    "Ingen enhed venter med denne kode. Scan den, som Yarvo viser på den anden enhed.",
   LINKING_PROGRESS: "Kopierer dine chats",
   LINK_TO_YOUR_PHONE: "Tilknyt din telefon",
   CODE_TO_LINK: "Kode, der tilknytter denne enhed",
@@ -1152,7 +1152,7 @@ const texts: TextTable = {
 
   APP_UPDATE_REQUIRED: "Tid til at opdatere",
   UPDATE_SCREEN_TEXT_1: "Denne version af Yarvo er for gammel til at oprette forbindelse.",
-  UPDATE_SCREEN_TEXT_2: "Det tager kun et øjeblik at opdatere, og dine chats bliver.",
+  UPDATE_SCREEN_TEXT_2: "Det tager kun et øjeblik at opdatere, og dine chats bevares.",
   UPDATE_NOW: "Opdater nu",
   SCHEDULED_MAINTENENCE_NOTICE: "Der er vedligeholdelse på vej",
   TO_IMPROVE_OUR: "Vi skal arbejde på vores server.",
@@ -1276,7 +1276,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Næste",
   NO_MEDIA_FOUND: "Ingen billeder eller videoer endnu",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Kun dine egne billeder og videoer slettes for alle. De andre forsvinder fra dine enheder.",
+    "Kun dine egne billeder og videoer slettes for alle. De andre forsvinder kun fra dine enheder.",
 
   PICKER_NOT_OPENED: "Dine filer kunne ikke åbnes. Prøv igen.",
   PROCESSING_IMAGE: "Gør billedet klar",
@@ -1336,7 +1336,7 @@ const texts: TextTable = {
   ONLY_WORD: "Kun {0} kan låse den op",
   REQUEST_TO_UNBLOCK: "Bed om at låse op",
   UNBLOCK_REQUEST_SENT: "Anmodning sendt",
-  USER_REQUESTED_TO_UNBLOCK: "{0} beder dig låse den op",
+  USER_REQUESTED_TO_UNBLOCK: "{0} beder dig låse chatten op",
   UNBLOCK_CONVERSATION: "Lås chatten op",
 
   QUON_CARD: "Quon-kort",
@@ -1364,7 +1364,7 @@ const texts: TextTable = {
   SCAN: "Scan",
   ENCRYPTION_MATCHES: "Koderne er ens",
   ENCRYPTION_DIFFERS: "Koderne er ikke ens",
-  WELCOME_TO_YOUR: "Velkommen til din Quon",
+  WELCOME_TO_YOUR: "Her er din Quon",
   END_TO_END_ENCRYPTED_TEXTING:
     "Din Quon er kun din, virker i alle lande og kræver intet telefonnummer. Beskeder mellem to personer er end-to-end-krypterede.",
   TO_START_COMMUNICATING_PRIVATELY: "Så kan I skrive sammen.",
@@ -1413,7 +1413,7 @@ const texts: TextTable = {
   ENTER_YOUR_SECURITY_PHRASE: "Din hemmelige sætning",
   HINT: "Hint: {0}",
   SET_UP_ACCOUNT_RECOVERY: "Kontogendannelse",
-  RECOVERY_OPTIONS: "Veje ind igen",
+  RECOVERY_OPTIONS: "Veje tilbage til kontoen",
   RECOVERY_REQUIRED_TEXT:
     "Hvis du glemmer din pinkode eller adgangskode, kan en af disse vise, at kontoen er din.",
   MAY_BE_IN_SETTINGS: "Du kan altid ændre dem i Indstillinger.",
@@ -1474,7 +1474,7 @@ const texts: TextTable = {
   EVER: "ubegrænset tid",
   SIGN_OUT: "Log ud",
   SIGN_OUT_ALERT_TEXT:
-    "Log ud på denne telefon? Du skal bruge din Quon og din pinkode for at komme tilbage.",
+    "Log ud på denne telefon? Du skal bruge din Quon og din pinkode for at logge ind igen.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "Log ud på denne telefon? Dine chats bliver her.",
   SESSION_ENDED_ALERT:
     "Din konto blev ændret på en anden enhed og er derfor logget ud her. Log ind igen.",
@@ -1572,14 +1572,14 @@ const texts: TextTable = {
   HIDE_DELIVERY_STATUS: "Skjul levering",
   HIDE_DELIVERY_STATUS_DESCRIPTION:
     "Venner kan ikke se, hvornår deres beskeder er nået frem til dig.",
-  HIDE_ONLINE_LAST_SEEN: "Skjul online og sidst set",
+  HIDE_ONLINE_LAST_SEEN: "Skjul, hvornår jeg er online",
   HIDE_ONLINE_LAST_SEEN_DESCRIPTION:
     "Ingen kan se, om du er online, eller hvornår du sidst var det.",
   HIDE_NAEM_IN_NOTIFICATION: "Skjul navn i notifikationer",
   HIDE_NAEM_IN_NOTIFICATION_DESCRIPTION:
     "Notifikationer fortæller ikke dine venner, at det er dig, der skriver eller ringer.",
   EVERYBODY: "Alle",
-  WHOEVER_ASKS_FIRST: "Andre skal spørge først",
+  WHOEVER_ASKS_FIRST: "Efter anmodning",
   MY_CONTACTS: "Mine kontakter",
   NOBODY: "Ingen",
   WHO_MAY_CALL: "Ringe til mig",
@@ -1600,7 +1600,7 @@ const texts: TextTable = {
   REVERSE_PIN_TEXT2:
     "Hvis din pinkode er 1234, er den baglæns pinkode 4321. Den sletter alle chats og opkald på dine enheder og de chats, dine venner har med dig, og tager dig ud af dine grupper.",
   REVERSE_PIN_TEXT3:
-    "Intet af det kan hentes tilbage. Din konto og dine kontakter bliver, og din pinkode åbner Yarvo som før.",
+    "Intet af det kan hentes tilbage. Din konto og dine kontakter bevares, og din pinkode åbner Yarvo som før.",
   REVERSE_PIN_WARNING: "Det sletter alt",
   "REVERSE_PIN_ALERT_1_TEXT-1":
     "Når den baglæns pinkode er slået til, sletter din pinkode alle dine chats og opkald, hvis den indtastes baglæns.",
@@ -1611,7 +1611,7 @@ const texts: TextTable = {
   REVERSE_PIN_NEEDS_OTHER_PIN:
     "Din pinkode er den samme baglæns, så hver indtastning ville slette dine chats. Vælg først en anden pinkode.",
   PLEASE_ENABLE_YOUR_PIN_FIRST: "Vælg først en pinkode på {0} cifre på denne telefon.",
-  WHAT_IS_REMOTE_WIPEOUT: "Det gør den",
+  WHAT_IS_REMOTE_WIPEOUT: "Sådan virker det",
   STEALTH_WIPEOUT_DESCRIPTION_ONE:
     "Når denne telefon ikke kan nå vores server, viser Yarvo ”Ingen forbindelse” i stedet for dine chats.",
   STEALTH_WIPEOUT_DESCRIPTION_TWO:
@@ -1626,7 +1626,7 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Slå ”{0}” fra?",
   TURN_OFF_METHOD_FOR: "{0} bruges ikke længere til: {1}",
   PURGE_MESSAGE_DESC:
-    "Sletter gamle beskeder fra denne telefon, hver gang Yarvo starter. De kommer heller ikke med i din næste backup. Noter til dig selv bliver. Hver tilknyttet enhed gør det samme.",
+    "Sletter gamle beskeder fra denne telefon, hver gang Yarvo starter. De kommer heller ikke med i din næste backup. Noter til dig selv bevares. Hver tilknyttet enhed gør det samme.",
   OLDER_THAN_N_DAYS: "Ældre end {0} dage",
   SELF_DESTRUCT_DESCRIPTION:
     "Sletter kontoens chats, kontakter og opkald fra denne telefon, når du ikke har åbnet kontoen i så lang tid, som du vælger. Backuppen slettes også. Hver tilknyttet enhed gør det samme. Når din telefon gør det, slettes det hele også fra dine tilknyttede enheder, selv om du bruger dem hver dag.",
@@ -1707,7 +1707,7 @@ const texts: TextTable = {
   DECOY_PIN_EXPLAINED:
     "En anden pinkode, der åbner Yarvo uden chats og kontakter. Din rigtige pinkode henter alt frem igen.",
   DECOY_PIN_LIMITS:
-    "Den skjuler dine chats for en, der kigger på Yarvo, men ikke for en, der undersøger browserens lager. Når Yarvo ikke spørger om din pinkode, vises der ingen lås, og dine rigtige chats åbner.",
+    "Den skjuler dine chats for en, der kigger på Yarvo, men ikke for en, der undersøger, hvad browseren har gemt. Når Yarvo ikke spørger om din pinkode, vises der ingen lås, og dine rigtige chats åbner.",
   DECOY_PIN_NEEDS_LOCK:
     "Når Yarvo ikke spørger om din pinkode, vises der ingen lås, og dine rigtige chats åbner.",
   ASK_FOR_PIN_EVERY_TIME: "Spørg hver gang",
@@ -1730,7 +1730,7 @@ const texts: TextTable = {
   NOT_RECOGNISED: "Telefonen genkendte dig ikke, så intet er ændret.",
   NEW_PASSKEY: "Genkendte telefonen dig ikke?",
   NEW_PASSKEY_TEXT:
-    "Hvis dens adgangsnøgle til Yarvo er slettet, skal du sætte den op igen. Ellers behøver du ikke gøre noget.",
+    "Hvis telefonens adgangsnøgle til Yarvo er slettet, skal du sætte den op igen. Ellers behøver du ikke gøre noget.",
   SET_UP_AGAIN: "Sæt op igen",
   NO_NETWORK_TITLE: "Ingen forbindelse",
   NO_NETWORK_DESCRIPTINO: "Opret forbindelse til internettet for at åbne Yarvo.",
@@ -1752,7 +1752,7 @@ const texts: TextTable = {
   OTHER_CONTACTS: "Kontakter",
   SHARE_NOBODY_HERE: "Der er ingen at vælge her endnu",
   SHARE_LOAD_FAILED: "Dine chats kunne ikke indlæses.",
-  SHARE_TOO_MANY_TARGETS: "Du kan ikke vælge flere. Højst: {0}",
+  SHARE_TOO_MANY_TARGETS: "Du kan højst vælge {0} modtagere.",
   SHARE_NOT_ALL_SENT: "Ikke alt blev sendt",
   SHARE_NOT_STORED: "Beskeden til {0} kunne ikke gemmes. Frigør plads, og prøv igen.",
   SHARE_FILE_FAILED: "Filen kunne ikke sendes. Prøv igen.",
@@ -1780,7 +1780,7 @@ const texts: TextTable = {
   CONTACTS: "Kontakter",
   CALLS: "Opkald",
   MESSAGES: "Beskeder",
-  END_TO_END_ENCRYPTED_TEXTS_CALLS: "End-to-end-krypterede tekster og opkald mellem to personer",
+  END_TO_END_ENCRYPTED_TEXTS_CALLS: "End-to-end-krypterede beskeder og opkald mellem to personer",
   SAFARI_TAB_IS_ERASED:
     "Safari kan slette det, en fane gemmer, også dine chats, efter syv dage uden besøg. En tilføjet app får lov at være i fred, men chats, der er begyndt her, flytter ikke med.",
   ADD_TO_HOME_SCREEN_FIRST: "Føj først Yarvo til din hjemmeskærm",
@@ -1873,8 +1873,8 @@ const texts: TextTable = {
   ONCE_LOGIN_HERE:
     "Når du logger ind her, bliver du logget ud der. Dine tilknyttede enheder logges også ud, og dine chats slettes fra dem. Tidligere beskeder kommer kun tilbage fra en backup.",
   DEVICE: "Enhed",
-  DELETE_ALL_MY_MESSAGES: "Slet mine beskeder på den enhed",
-  SIGNING_OUT_OF_QUON: "Logger ud af Quon",
+  DELETE_ALL_MY_MESSAGES: "Slet mine beskeder på den anden enhed",
+  SIGNING_OUT_OF_QUON: "Denne Quon logges ud",
   REMEMBER_ME_ON_THIS_DEVICE: "Husk mig på denne telefon",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "Gem din Quon et sikkert sted. Du skal bruge den for at logge ind igen.",
@@ -1993,7 +1993,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "Send eller kassér først din optagelse.",
   ALTERED_VOICE_NOTE: "Ændret stemme",
   VOICE_ALTERING_FILTER: "Stemmefilter",
-  VOICE_FILTER_FAILED: "Filteret virkede ikke.",
+  VOICE_FILTER_FAILED: "Filteret kunne ikke anvendes.",
   FILTERS: "Stemmefilter",
 
   CHAT_THEME: "Chattema",

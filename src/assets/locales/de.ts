@@ -64,7 +64,7 @@ const texts: TextTable = {
   IS_DECOY_PIN: "Das ist deine Tarn-PIN, vorwärts oder rückwärts. Wähle eine andere.",
   FRIEND_NOT_EXISTS: "Zu dieser Quon gibt es kein Konto.",
   FRIEND_DELETED: "Dieses Konto gibt es nicht mehr.",
-  ALREADY_FRIENDS: "Ihr seid schon verbunden.",
+  ALREADY_FRIENDS: "Ihr seid schon befreundet.",
   TOO_MANY_CONTACTS: "Deine Kontaktliste ist voll. Entferne zuerst jemanden.",
   ALREADY_IN_SPAM: "Diese Person hat dir schon eine Anfrage geschickt.",
   MULTI_CLICKED_ERROR: "Dieser Link wurde schon benutzt.",
@@ -83,7 +83,7 @@ const texts: TextTable = {
   TRANSLATION_UNAVAILABLE: "Übersetzen ist gerade nicht möglich.",
 
   BACKUP_GETSTARTED_TITLE: "Sichere deine Chats",
-  BACKUP_GETSTARTED_SUBTITLE: "Auf diesem Telefon verschlüsselt, bevor etwas es verlässt",
+  BACKUP_GETSTARTED_SUBTITLE: "Schon auf diesem Telefon verschlüsselt",
   BACKUP_GETSTARTED_DESC1:
     "Ein Backup bewahrt deine Chats, Gruppen und Anrufe auf. Geht dieses Telefon verloren, holt das nächste sie zurück.",
   BACKUP_GETSTARTED_DESC2:
@@ -98,7 +98,7 @@ const texts: TextTable = {
   BACKUP_USE_CELLULAR: "Mobile Daten nutzen",
   BACKUP_MEDIA_NETWORK_DESC: "Sonst warten Fotos, Videos und Dateien auf WLAN.",
   BACKUP_LINE_UNKNOWN:
-    "Dieser Browser kann WLAN und mobile Daten nicht unterscheiden, deshalb werden sie über beides hochgeladen.",
+    "Dieser Browser kann WLAN und mobile Daten nicht unterscheiden. Fotos, Videos und Dateien werden deshalb über beides hochgeladen.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo fehlt, oder dort ist ein anderes Konto angemeldet. Dein Backup kann nicht übergeben werden.",
   BACKUP_AUTOMATIC: "Automatisch sichern",
@@ -146,7 +146,7 @@ const texts: TextTable = {
   BACKUP_NOTIFICATION_TEXT: "Deine Chats werden gesichert.",
   BACKUP_RECOVERY_PHRASE: "Wiederherstellungsphrase",
   BACKUP_PHRASE_SETUP_HEADER: "Wiederherstellungs\u00adphrase",
-  BACKUP_PHRASE_GENERATING: "Deine Wörter werden ausgelost…",
+  BACKUP_PHRASE_GENERATING: "Deine Wörter werden erzeugt…",
   BACKUP_PHRASE_CREATE_TITLE: "Deine zwölf Wörter",
   BACKUP_PHRASE_SUBTITLE: "Sie öffnen dein Backup, wenn deine PIN es nicht kann.",
   BACKUP_PHRASE_WARNING:
@@ -162,7 +162,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_IMPORTANT_BODY:
     "Als Nächstes gibst du sie ein. Danach werden sie nie wieder angezeigt.",
   BACKUP_PHRASE_FAILED:
-    "Die Wörter konnten nicht ausgelost werden. Prüfe deine Verbindung und versuche es erneut.",
+    "Die Wörter konnten nicht erzeugt werden. Prüfe deine Verbindung und versuche es erneut.",
   BACKUP_PHRASE_VERIFY_HEADER: "Phrase prüfen",
   BACKUP_PHRASE_VERIFY_TITLE: "Gib deine zwölf Wörter ein",
   BACKUP_PHRASE_VERIFY_SUBTITLE: "So weißt du, dass du sie hast.",
@@ -215,8 +215,8 @@ const texts: TextTable = {
   RESTORE_BACKUP_LAST_ON: "Erstellt am {0}",
   RESTORE: "Wiederherstellen",
   RESTORE_STEP_DOWNLOADING: "Dein Backup wird geladen…",
-  RESTORING_MESSAGES: "Deine Nachrichten kommen zurück…",
-  RESTORING_MEDIA: "Deine Dateien kommen zurück:",
+  RESTORING_MESSAGES: "Deine Nachrichten werden wiederhergestellt…",
+  RESTORING_MEDIA: "Deine Dateien werden wiederhergestellt:",
   RESTORE_LINK_QUESTION:
     "Chats aus dem Backup auf dieses Telefon zurückholen? Nachrichten, die du seither gelöscht hast, können wieder auftauchen.",
   RESTORE_SKIP_WARNING:
@@ -227,7 +227,7 @@ const texts: TextTable = {
     "Dein Backup konnte nicht wiederhergestellt werden. Es ist noch da: Versuche es erneut.",
   RESTORE_NOTHING_FOUND: "Von diesem Konto gibt es kein Backup.",
 
-  EDITED: "Geändert",
+  EDITED: "Bearbeitet",
   MARK_SENDING: "Wird gesendet",
   MARK_SENT: "Gesendet",
   MARK_DELIVERED: "Zugestellt",
@@ -261,7 +261,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_ONE: "So lange wartet eine Nachricht höchstens auf dem Server, verschlüsselt:",
   FILE_EXPIRE_MODAL_SIX: "Danach wird sie gelöscht und muss noch einmal gesendet werden.",
   PHOTOS_VIDEOS_VOICE_DOCUMENTS: "Fotos, Videos, Sprachnachrichten, Dokumente",
-  TEXTS: "Texte",
+  TEXTS: "Textnachrichten",
   GROUP_RESEND_MODAL_ONE: "Dieses Video ist nicht mehr auf deinem Telefon.",
   WAITING_FOR_DELIVERY: "Diese Nachricht ist noch unterwegs",
   TEXT_DELIVERY_FAILED:
@@ -327,7 +327,7 @@ const texts: TextTable = {
   CALL_CONNECTING: "Wird angerufen…",
   RINGING: "Klingelt…",
   ESTABLISHING: "Verbinden…",
-  RECONNECTING: "Verbindung wird erneuert…",
+  RECONNECTING: "Wird neu verbunden…",
   BUSY_NOW: "{0} ist beschäftigt",
   BUSY_ON_CALL: "{0} telefoniert gerade",
   NOT_RESPONDING: "{0} antwortet nicht",
@@ -337,7 +337,7 @@ const texts: TextTable = {
   CALL_NETWORK_POOR_CONNECTION: "Deine Verbindung ist schwach",
   CALL_NETWORK_WEAK_PEER_TITLE: "{0}: schwache Verbindung",
   CALL_NETWORK_OTHER_PERSON: "Andere Person",
-  CHINA_KEEP_CALL_ACTIVE: "Lass Yarvo offen, sonst kann der Anruf enden.",
+  CHINA_KEEP_CALL_ACTIVE: "Lass Yarvo offen, sonst kann der Anruf abbrechen.",
   MINIMISE_CALL: "Zurück zu den Chats",
   END_CALL: "Anruf beenden",
   MUTE_MICROPHONE: "Stumm",
@@ -406,18 +406,18 @@ const texts: TextTable = {
   FLASH_AUTO: "Blitz: automatisch",
   CHOOSE_PHOTOS: "Fotos auswählen",
   SEND_PHOTOS: "Fotos verwenden",
-  PICTURE_LIMIT_TEXT: "Fotos, die du auf einmal senden kannst: höchstens {0}.",
+  PICTURE_LIMIT_TEXT: "Du kannst höchstens {0} Fotos auf einmal senden.",
   CANNOT_RECORD_VIDEO_ONCE_PICTURE_TAKEN: "Sende zuerst diese Fotos und nimm dann ein Video auf.",
   VIDEO_MUST_BE_GREATER_THAN_ONE_SECOND: "Das war zu kurz. Nimm mindestens zwei Sekunden auf.",
   CAMERA_MISSING: "Dieses Telefon hat keine Kamera, die Yarvo nutzen kann.",
   CAMERA_BUSY:
     "Die Kamera liefert kein Bild. Schließe andere Apps, die sie nutzen, und versuche es erneut.",
-  CAMERA_LOST: "Die Verbindung zur Kamera ist weg.",
+  CAMERA_LOST: "Die Verbindung zur Kamera ist abgebrochen.",
   PHOTO_NOT_TAKEN: "Das Foto hat nicht geklappt. Versuche es erneut.",
   RECORDING_FAILED: "Die Aufnahme hat nicht geklappt. Versuche es erneut.",
   RECORDING_WITHOUT_SOUND: "Aufnahme ohne Ton: Das Mikrofon lässt sich nicht nutzen.",
   RECORDING_DROPPED:
-    "Dein Video wurde nicht behalten, weil du Yarvo während der Aufnahme verlassen hast.",
+    "Dein Video wurde nicht gespeichert, weil du Yarvo während der Aufnahme verlassen hast.",
   VIDEO_MESSAGE: "Videonachricht",
   RECORD_VIDEO_MESSAGE_TO_SEND_TO: "Deine Videonachricht geht an:",
   RECORD_VIDEO: "Aufnehmen",
@@ -504,7 +504,7 @@ const texts: TextTable = {
   VOICE_FILTER: "Stimmfilter",
   DELETE_CONTACT: "Kontakt löschen",
   REPORT_REASON_1: "Spam oder unerwünschte Nachrichten",
-  REPORT_REASON_2: "Gibt sich als jemand anderes aus",
+  REPORT_REASON_2: "Vorgetäuschte Identität",
   REPORT_REASON_3: "Drohungen oder Belästigung",
   REPORT_REASON_4: "Betrug",
   REPORT_REASON_5: "Etwas anderes",
@@ -537,7 +537,7 @@ const texts: TextTable = {
   CONTACT_NAME: "Name des Kontakts",
   CURRENTLY_YOU_DO_NOT: "Noch keine Kontakte",
   DELETE: "Löschen",
-  DELETE_CONTACT_ALERT: "Euer Chat bleibt und zeigt statt des Namens die Quon.",
+  DELETE_CONTACT_ALERT: "Euer Chat bleibt erhalten und zeigt statt des Namens die Quon.",
   DELETE_CONTACT_TITLE: "{0} aus deinen Kontakten löschen?",
   ENTER_THEIR_QUON: "Quon der anderen Person eingeben",
   FIND_BY_QUON: "Mit Quon suchen",
@@ -560,7 +560,7 @@ const texts: TextTable = {
   QUON: "Quon",
   QUON_IS_UNIQUE_IDENTIFIER: "Eine Quon ist die neunstellige Nummer, die jeder bei Yarvo hat.",
   QUON_OF: "Quon: {0}",
-  REMOVE_ALL_CONTACTS_DESC: "Alle deine Kontakte entfernen? Deine Chats bleiben.",
+  REMOVE_ALL_CONTACTS_DESC: "Alle deine Kontakte entfernen? Deine Chats bleiben erhalten.",
   REMOVE_NAMED: "{0} entfernen",
   REPORT_AND_BLOCK: "Melden und blockieren",
   REPORT_AND_TERMINATE: "Melden und Kontakt beenden",
@@ -670,7 +670,7 @@ const texts: TextTable = {
 
   LOADING_DOCUMENT: "Das Dokument wird geöffnet",
   PREVIEW_NOT_AVAILABLE: "Keine Vorschau",
-  FILE_TYPE_NO_PREVIEW: "Diese Art von Datei öffnet eine andere App.",
+  FILE_TYPE_NO_PREVIEW: "Dateien dieser Art werden in einer anderen App geöffnet.",
   FILE_TOO_LARGE_TO_PREVIEW: "Diese Datei ist zu groß, um hier angezeigt zu werden.",
   FILE_UNREADABLE: "Diese Datei ist beschädigt und lässt sich nicht anzeigen.",
   PREVIEW_SHOWING_BEGINNING_ONLY: "Nur der Anfang wird angezeigt.",
@@ -691,7 +691,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_TWO: "Fotos: {0}",
   FILE_EXPIRE_MODAL_THREE: "Videos: {0}",
   FILE_EXPIRE_MODAL_FOUR: "Dokumente: {0}",
-  FILE_EXPIRE_MODAL_FIVE: "Texte: {0}",
+  FILE_EXPIRE_MODAL_FIVE: "Textnachrichten: {0}",
   FILE_EXPIRE_MODAL_FIVE_POINT_TWO: "Sprachnachrichten: {0}",
   FILE_EXPIRE_MODAL_SERVER:
     "Der Betreiber deines Servers kann für Dateien eine andere Frist festgelegt haben.",
@@ -816,9 +816,9 @@ const texts: TextTable = {
     "Stell im Chat eine Zeit ein. Wurde eine Nachricht gesehen, verschwindet sie nach dieser Zeit.",
   "4_DIGIT_PIN_SECURITY": "Deine PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Eine PIN sperrt Yarvo. Eine Tarn-PIN, falls du eine festlegst, öffnet es leer.",
+    "Eine PIN sperrt Yarvo. Eine Tarn-PIN, falls du eine festlegst, öffnet ein leeres Yarvo.",
   COMPLETELY_OPTIONAL:
-    "Eine E-Mail-Adresse, drei Fragen oder ein Geheimsatz bringen dich zurück, wenn du deine PIN vergisst. Du entscheidest.",
+    "Mit einer E-Mail-Adresse, drei Fragen oder einem Geheimsatz kommst du wieder in dein Konto, wenn du deine PIN vergisst. Du entscheidest.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mehr als eine Quon",
   YOU_CAN_GET_ADDITIONAL:
     "Halte Arbeit und Familie getrennt. Jedes Konto hat eine eigene PIN und eigene Kontakte und Chats.",
@@ -835,8 +835,8 @@ const texts: TextTable = {
   REGISTER_SCREEN_2_B: "Nur ihr beide könnt es lesen",
   REGISTER_SCREEN_3_B: "Nachrichten, die nach dem Ansehen verschwinden",
   REGISTER_SCREEN_3_C: "Eine Tarn-PIN",
-  REGISTER_SCREEN_4_A: "Sie öffnet Yarvo leer",
-  REGISTER_SCREEN_5_A: "Nachrichten von beiden Telefonen zurückholen",
+  REGISTER_SCREEN_4_A: "Sie öffnet ein leeres Yarvo",
+  REGISTER_SCREEN_5_A: "Nachrichten auf beiden Telefonen löschen",
   REGISTER_SCREEN_6_A: "Sprach- und Videoanrufe",
   REGISTER_SCREEN_6_B: "Mit Freunden, egal wo",
   CREATE_ACCOUNT_NOW: "Konto erstellen",
@@ -863,7 +863,7 @@ const texts: TextTable = {
     "Was gesagt ist, soll auch enden können. Du kannst eine Nachricht auf beiden Telefonen löschen oder ihr eine Zeit geben, nach der sie verschwindet.",
   PURPOSE_FOUR_ONE:
     "Lieber sagen wir dir, was Yarvo nicht kann, als dass du dich auf etwas verlässt, das es nicht gibt. Die Fragen und Antworten sagen es ganz offen.",
-  MISSION_STATEMENT_FIVE: "Für wen es da ist",
+  MISSION_STATEMENT_FIVE: "Für wen Yarvo da ist",
   JOURNALIST: "Presse",
   MISSION_STATEMENT_SIX: "Sprich mit einer Quelle, ohne nach einer Telefonnummer zu fragen.",
   FAMILIES: "Familien",
@@ -893,8 +893,8 @@ const texts: TextTable = {
   CHATS_DESCRIPTION: "Schreiben, Fotos, Sprachnachrichten und mehr",
   CALLING: "Anrufe",
   CALLING_DESCRIPTION: "Sprach- und Videoanrufe",
-  SETTINGS_DESCRIPTION: "Mach Yarvo zu deinem",
-  PRIVACY_DESCRIPTION: "Sperren, Zeiten und wer dich erreichen kann",
+  SETTINGS_DESCRIPTION: "Yarvo nach deinem Geschmack",
+  PRIVACY_DESCRIPTION: "Sperren, Timer und wer dich erreichen kann",
   NO_TUTORIALS: "Hier gibt es noch keine Videos",
   TUTORIAL_NOT_LOADED:
     "Dieses Video konnte nicht geladen werden. Prüfe deine Verbindung und öffne es erneut.",
@@ -1026,7 +1026,7 @@ const texts: TextTable = {
   YOUR_QUON_IS_ACTIVE: "Deine Quon ist aktiv",
   START_CHATTING_SECURELY: "Du bist bereit für deinen ersten Chat.",
   ENCRYPTED_MESSAGING: "Verschlüsselte Nachrichten",
-  TEXT_AUDIO_VIDEO_CALLING: "Texte, Sprach- und Videoanrufe",
+  TEXT_AUDIO_VIDEO_CALLING: "Nachrichten, Sprach- und Videoanrufe",
   GLOBAL_CONNECTION_WITHOUT_CODES: "Weltweit, ohne Ländervorwahl",
   EVERYTHING_END_TO_END_ENCRYPTED:
     "Nachrichten zwischen zwei Personen sind Ende-zu-Ende-verschlüsselt.",
@@ -1034,7 +1034,7 @@ const texts: TextTable = {
   SIGNED_IN_AS: "Angemeldet als",
   NEW_CALL: "Neuer Anruf",
   CREATE_NEW_GROUP: "Neue Gruppe",
-  RESTORING_MEDIA_FROM_BACKUP: "Medien kommen aus deinem Backup zurück",
+  RESTORING_MEDIA_FROM_BACKUP: "Medien werden wiederhergestellt",
   SLOW_NOTIFICATION: "Langsame Benachrichtigungen",
   SLOW_NOTIFICATION_TEXT1: "In deiner Region kommen Benachrichtigungen vielleicht spät an",
   SLOW_NOTIFICATION_TEXT2:
@@ -1119,11 +1119,11 @@ const texts: TextTable = {
   UNLINK_DEVICE: "{0} entfernen",
   UNLINK_DEVICE_QUESTION: "{0} abmelden? Deine Chats werden dort gelöscht.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
-    "Ein verknüpftes Gerät hat dein Konto: Es liest und schreibt deine Nachrichten, und du kannst dort angerufen werden.",
+    "Ein verknüpftes Gerät nutzt dein Konto: Du kannst dort Nachrichten lesen und schreiben und angerufen werden.",
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "Beim Verknüpfen werden deine Kontakte, deine Chats und die neuesten Nachrichten von diesem Telefon kopiert. Ältere Fotos und Dateien bleiben hier.",
   LINK_DEVICE_LEARN_MORE_DESC_03:
-    "Es öffnet sich mit deiner PIN. Verknüpfe nur Geräte, die dir gehören.",
+    "Du öffnest Yarvo dort mit deiner PIN. Verknüpfe nur Geräte, die dir gehören.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
     "Wenn du dich auf diesem Telefon abmeldest oder das Konto wechselst, werden auch deine verknüpften Geräte abgemeldet und deine Chats dort gelöscht.",
   CANNOT_SCAN_DEVICE: "Yarvo verbindet sich noch. Versuche es gleich noch einmal.",
@@ -1134,7 +1134,7 @@ const texts: TextTable = {
   OLDER_COPY_ON_DEVICE:
     "Auf diesem Gerät liegt noch eine ältere Kopie dieses Kontos. Entferne sie hier und verknüpfe das Gerät dann noch einmal.",
   NO_DEVICE_BEHIND_CODE:
-    "Hinter diesem Code wartet kein Gerät. Scanne den, den Yarvo auf dem anderen Gerät zeigt.",
+    "Mit diesem Code wartet kein Gerät. Scanne den Code, den Yarvo auf dem anderen Gerät zeigt.",
   LINKING_PROGRESS: "Deine Chats werden kopiert",
   LINK_TO_YOUR_PHONE: "Mit dem Telefon verknüpfen",
   CODE_TO_LINK: "Code, der dieses Gerät verknüpft",
@@ -1196,22 +1196,22 @@ const texts: TextTable = {
   ADMIN_ERASED_MESSAGES: "{0} hat alle Nachrichten gelöscht",
   ERASED_OWN_MESSAGES: "{0} hat die eigenen Nachrichten gelöscht",
   YOU_ERASED_MESSAGES: "Du hast deine Nachrichten gelöscht",
-  ADMIN_TERMINATED_THE_GROUP: "{1} hat die Gruppe {0} beendet",
+  ADMIN_TERMINATED_THE_GROUP: "{1} hat die Gruppe {0} aufgelöst",
   ADMIN_KEPT_YOU_OUT: "{1} lässt dich nicht in die Gruppe {0}",
   NOW_ADMIN_OF_GROUP: "Du bist jetzt Admin der Gruppe {0}",
 
   APP_UPDATE_REQUIRED: "Zeit für ein Update",
   UPDATE_SCREEN_TEXT_1: "Diese Version von Yarvo ist zu alt, um sich zu verbinden.",
-  UPDATE_SCREEN_TEXT_2: "Das Update dauert nur kurz, und deine Chats bleiben.",
+  UPDATE_SCREEN_TEXT_2: "Das Update dauert nur kurz, und deine Chats bleiben erhalten.",
   UPDATE_NOW: "Jetzt aktualisieren",
   SCHEDULED_MAINTENENCE_NOTICE: "Wartung steht an",
   TO_IMPROVE_OUR: "Wir werden an unserem Server arbeiten.",
   SCHEDULE_MAINTENENCE_TIME_IS: "Dauer: {0}.",
   WE_APPLOLOGISE:
-    "In dieser Zeit kannst du nichts senden oder empfangen. Was du schreibst, geht danach raus.",
+    "In dieser Zeit kannst du nichts senden oder empfangen. Was du schreibst, wird danach gesendet.",
   SCHEDULE_MAINTENANCE: "Gleich wieder da",
   TO_IMPROVE_SERVICE:
-    "Wir arbeiten an unserem Server. Was du schreibst, geht danach raus. Verbleibende Zeit:",
+    "Wir arbeiten an unserem Server. Was du schreibst, wird danach gesendet. Verbleibende Zeit:",
   WE_APOLOGISE_FOR: "Entschuldige die Wartezeit",
   YARVO_TEAM: "Das Yarvo-Team",
   AUTHENTICATION: "Bestätige, dass du es bist",
@@ -1328,7 +1328,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Nächstes",
   NO_MEDIA_FOUND: "Noch keine Fotos oder Videos",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Nur deine eigenen Fotos und Videos werden für alle gelöscht. Die anderen verschwinden von deinen Geräten.",
+    "Nur deine eigenen Fotos und Videos werden für alle gelöscht. Die anderen verschwinden nur von deinen Geräten.",
 
   PICKER_NOT_OPENED: "Deine Dateien konnten nicht geöffnet werden. Versuche es erneut.",
   PROCESSING_IMAGE: "Das Foto wird vorbereitet",
@@ -1340,7 +1340,7 @@ const texts: TextTable = {
     "Dieses Video ist nicht lesbar. Wähle eine Datei im Format MP4, MOV oder WebM.",
   FILE_NOT_PREPARED:
     "Die Datei konnte nicht vorbereitet werden. Prüfe Verbindung und freien Speicher.",
-  MAX_IMAGES_SENT: "Fotos, die du auf einmal auswählen kannst: höchstens {0}.",
+  MAX_IMAGES_SENT: "Du kannst höchstens {0} Fotos auf einmal auswählen.",
   FILE_SHOULD_BE_LESS_THAN_50_MB: "Ein Video darf höchstens {0} MB groß sein.",
   FILE_TYPE_NOT_SUPPORTED:
     "Diese Art von Datei lässt sich nicht senden. Pack sie zuerst in eine ZIP-Datei.",
@@ -1448,11 +1448,11 @@ const texts: TextTable = {
   RECOVER_YOUR_YARVO_ACCOUNT: "Konto finden",
   RECOVER_YOUR_YARVO_PASSWORD: "Passwort zurücksetzen",
   ENTER_YOUR_9_DIGIT_YARVO_NUMBER_FOR_ACCOUNT_VERIFICATION:
-    "Gib deine Quon ein. Dann siehst du, wie du zeigen kannst, dass das Konto dir gehört.",
+    "Gib deine Quon ein. Dann siehst du, wie du nachweisen kannst, dass das Konto dir gehört.",
   ALERT3: "Zu dieser Quon gibt es kein Konto. Prüfe die Ziffern und versuche es erneut.",
   ALERT11:
     "Für dieses Konto ist keine Wiederherstellung eingerichtet, deshalb lässt sich sein Passwort nicht ersetzen.",
-  RESET_YOUR_PASSWORD_FOR_YOUR_YARVO_NUMBER: "Wähle, wie du zeigst, dass {0} dir gehört.",
+  RESET_YOUR_PASSWORD_FOR_YOUR_YARVO_NUMBER: "Wähle, wie du nachweist, dass {0} dir gehört.",
   CREATE_NEW_PASSWORD: "Neues Passwort festlegen",
   ENTER_YOUR_NEW_PASSWORD:
     "Nimm mindestens 8 Zeichen, mit einem Buchstaben und einer Ziffer oder einem Sonderzeichen.",
@@ -1461,9 +1461,9 @@ const texts: TextTable = {
   PASSWORD_CANNOT_BE_EMPTY: "Gib das neue Passwort zweimal ein.",
   ALERT4: "Die beiden Passwörter sind verschieden. Prüfe sie und versuche es erneut.",
   PASSWORD_UPDATED_SUCCESSFULLY: "Dein Passwort wurde geändert.",
-  PROOF_EXPIRED: "Das hat zu lange gedauert. Zeig noch einmal, dass das Konto dir gehört.",
+  PROOF_EXPIRED: "Das hat zu lange gedauert. Weise noch einmal nach, dass das Konto dir gehört.",
   RECOVER_YOUR_YARVO_PIN: "PIN zurücksetzen",
-  RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "Wähle, wie du zeigst, dass {0} dir gehört.",
+  RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER: "Wähle, wie du nachweist, dass {0} dir gehört.",
   EMAIL_HELPS_AT_LOGIN:
     "Um deine Wiederherstellungs-E-Mail zu nutzen, melde dich ab. Wähle dann „{0}“, wenn du dich wieder anmeldest.",
   SECURITY_QUESTIONS: "Sicherheitsfragen",
@@ -1473,9 +1473,9 @@ const texts: TextTable = {
   ENTER_YOUR_SECURITY_PHRASE: "Dein Geheimsatz",
   HINT: "Hinweis: {0}",
   SET_UP_ACCOUNT_RECOVERY: "Kontowiederherstellung",
-  RECOVERY_OPTIONS: "Wege zurück",
+  RECOVERY_OPTIONS: "Wege zurück ins Konto",
   RECOVERY_REQUIRED_TEXT:
-    "Wenn du deine PIN oder dein Passwort vergisst, zeigt einer davon, dass das Konto dir gehört.",
+    "Wenn du deine PIN oder dein Passwort vergisst, weist du damit nach, dass das Konto dir gehört.",
   MAY_BE_IN_SETTINGS: "Du kannst sie jederzeit in den Einstellungen ändern.",
   CAUTION: "Verrate deine Antworten und deinen Satz niemandem. Yarvo fragt in keinem Chat danach.",
   SELECT_THREE_QUESTIONS: "Wähle drei Fragen, die nur du beantworten kannst.",
@@ -1538,7 +1538,7 @@ const texts: TextTable = {
   EVER: "unbegrenzt",
   SIGN_OUT: "Abmelden",
   SIGN_OUT_ALERT_TEXT:
-    "Auf diesem Telefon abmelden? Um zurückzukommen, brauchst du deine Quon und deine PIN.",
+    "Auf diesem Telefon abmelden? Um dich wieder anzumelden, brauchst du deine Quon und deine PIN.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "Auf diesem Telefon abmelden? Deine Chats bleiben hier.",
   SESSION_ENDED_ALERT:
     "Dein Konto wurde auf einem anderen Gerät geändert und deshalb hier abgemeldet. Melde dich neu an.",
@@ -1581,7 +1581,7 @@ const texts: TextTable = {
   GROUP_LIMIT_REACHED: "In „{0}“ ist kein Platz mehr.",
   GROUP_LINK_UNAVAILABLE: "Diese Gruppe hat keinen Link, den du teilen kannst.",
   SHARE_URL_TEXT: "Lass uns privat über Yarvo schreiben. Öffne diesen Link, um mich hinzuzufügen:",
-  GROUP_LINK_INVITE_TEXT: "Komm auf Yarvo in die Gruppe {0}:",
+  GROUP_LINK_INVITE_TEXT: "Komm bei Yarvo in die Gruppe {0}:",
   VEMMO_MEDIA_SHARE_LOGIN_PROMPT:
     "Du bist als {0} ({1}) angemeldet, aber diese Dateien sind für {2} bestimmt. Konto wechseln?",
   SHARED_IN_LOST:
@@ -1664,7 +1664,7 @@ const texts: TextTable = {
   NO_OFFLINE_LOCKED_CONVERSATIONS_YET: "Du hast keinen Chat gesperrt",
   REVERSE_PIN_ERASE_FEATURE: "Gib deine PIN rückwärts ein, und deine Chats sind weg.",
   REVERSE_PIN_TEXT1:
-    "Für den Moment, in dem dich jemand zwingt, Yarvo zu öffnen: Die Rückwärts-PIN öffnet es leer.",
+    "Für den Moment, in dem dich jemand zwingt, Yarvo zu öffnen: Mit der Rückwärts-PIN ist es leer.",
   REVERSE_PIN_USAGE: "So geht’s",
   REVERSE_PIN_TEXT2:
     "Ist deine PIN 1234, dann ist die Rückwärts-PIN 4321. Sie löscht alle Chats und Anrufe auf deinen Geräten und die Chats, die deine Freunde mit dir haben, und entfernt dich aus deinen Gruppen.",
@@ -1685,8 +1685,9 @@ const texts: TextTable = {
     "Solange dieses Telefon unseren Server nicht erreicht, zeigt Yarvo „Keine Verbindung“ statt deiner Chats.",
   STEALTH_WIPEOUT_DESCRIPTION_TWO:
     "So kann niemand offline gehen und weiterlesen, nachdem du etwas von einem anderen Gerät aus gelöscht hast.",
-  STEALTH_WIPEOUT_ENABLE_PROMPT: "Yarvo öffnet sich dann nur, wenn es online ist. Einschalten?",
-  STEALTH_WIPEOUT_DISABLE_PROMPT: "Deine Chats öffnen sich dann wieder ohne Verbindung.",
+  STEALTH_WIPEOUT_ENABLE_PROMPT:
+    "Yarvo lässt sich dann nur noch mit Verbindung öffnen. Einschalten?",
+  STEALTH_WIPEOUT_DISABLE_PROMPT: "Deine Chats lassen sich dann wieder ohne Verbindung öffnen.",
   BIOMETRICS_LEAD: "Lass dich von diesem Telefon erkennen.",
   APP_UNLOCK: "Yarvo öffnen",
   APP_UNLOCK_TEXT: "Wird vor der PIN abgefragt, für jedes Konto auf diesem Telefon.",
@@ -1695,10 +1696,10 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "{0} ausschalten?",
   TURN_OFF_METHOD_FOR: "{0} wird nicht mehr verwendet für: {1}",
   PURGE_MESSAGE_DESC:
-    "Löscht bei jedem Start von Yarvo alte Nachrichten von diesem Telefon. Auch dein nächstes Backup enthält sie nicht mehr. Notizen an dich bleiben. Jedes verknüpfte Gerät macht es ebenso.",
+    "Löscht bei jedem Start von Yarvo alte Nachrichten von diesem Telefon. Auch dein nächstes Backup enthält sie nicht mehr. Notizen an dich bleiben erhalten. Für jedes verknüpfte Gerät gilt dasselbe.",
   OLDER_THAN_N_DAYS: "Älter als {0} Tage",
   SELF_DESTRUCT_DESCRIPTION:
-    "Löscht die Chats, Kontakte und Anrufe dieses Kontos von diesem Telefon, wenn du es so lange nicht geöffnet hast, wie du festlegst. Auch das Backup wird gelöscht. Jedes verknüpfte Gerät macht es ebenso. Macht es dein Telefon, wird alles auch von deinen verknüpften Geräten gelöscht, selbst wenn du sie täglich benutzt.",
+    "Löscht die Chats, Kontakte und Anrufe dieses Kontos von diesem Telefon, wenn du es so lange nicht geöffnet hast, wie du festlegst. Auch das Backup wird gelöscht. Für jedes verknüpfte Gerät gilt dasselbe. Löscht dein Telefon das alles, verschwindet es auch von deinen verknüpften Geräten, selbst wenn du sie täglich benutzt.",
   SELF_DESTRUCT_WARNING: "Damit wird alles gelöscht",
   SELF_DESTRUCT_WARNING_ONE:
     "Öffnest du dieses Konto auf deinem Telefon nicht rechtzeitig, verschwinden deine Chats, Kontakte und Anrufe, auch von deinen verknüpften Geräten.",
@@ -1706,7 +1707,7 @@ const texts: TextTable = {
   SELF_DESTRUCT_WARNING_THREE: "Auch dein Backup wird gelöscht. Nichts lässt sich zurückholen.",
   SELF_DESTRUCT_WARNING_FOUR:
     "Du wirst abgemeldet und kannst dich mit Quon und PIN wieder anmelden.",
-  SELF_DESTRUCT_WARNING_FIVE: "Die Frist beginnt bei 30 Tagen, und du kannst sie ändern.",
+  SELF_DESTRUCT_WARNING_FIVE: "Anfangs beträgt die Frist 30 Tage. Du kannst sie ändern.",
 
   EDIT_VIEW_CARD_SCAN: "Profil bearbeiten, Karte, Scannen",
   NEW_VERSION_AVAILABLE: "Es gibt eine neue Version",
@@ -1752,7 +1753,7 @@ const texts: TextTable = {
   CANNOT_SWITCH_ACCOUNT: "Beende den Anruf, bevor du das Konto wechselst.",
   OTHER_ACCOUNTS: "Andere Konten",
   LOGIN_WITH_FACE: "Mit dem Gesicht anmelden",
-  LOGIN_WITH_FINGERPRINT: "Mit dem Finger anmelden",
+  LOGIN_WITH_FINGERPRINT: "Mit Fingerabdruck anmelden",
   USE_FACE: "Gesichtserkennung verwenden",
   USE_FINGERPRINT: "Fingerabdruck verwenden",
   ENTER_CURRENT_PIN: "Aktuelle PIN eingeben",
@@ -1779,7 +1780,7 @@ const texts: TextTable = {
   DECOY_PIN_EXPLAINED:
     "Eine zweite PIN, die Yarvo ohne Chats und Kontakte öffnet. Mit deiner echten PIN ist alles wieder da.",
   DECOY_PIN_LIMITS:
-    "Sie verbirgt deine Chats vor jemandem, der sich Yarvo ansieht, nicht vor jemandem, der den Speicher dieses Browsers untersucht. Solange Yarvo nicht nach deiner PIN fragt, erscheint keine Sperre, und deine echten Chats öffnen sich.",
+    "Sie verbirgt deine Chats vor jemandem, der sich Yarvo ansieht, nicht vor jemandem, der den Speicher dieses Browsers untersucht. Solange Yarvo nicht nach deiner PIN fragt, erscheint keine Sperre, und deine echten Chats sind zu sehen.",
   DECOY_PIN_NEEDS_LOCK:
     "Solange Yarvo nicht nach deiner PIN fragt, erscheint keine Sperre, und deine echten Chats öffnen sich.",
   ASK_FOR_PIN_EVERY_TIME: "Jedes Mal fragen",
@@ -1797,12 +1798,12 @@ const texts: TextTable = {
   TURN_DECOY_PIN_OFF: "Ausschalten",
   YARVO_IS_LOCKED: "Yarvo ist gesperrt",
   UNLOCK_WITH_FACE: "Mit dem Gesicht entsperren",
-  UNLOCK_WITH_FINGERPRINT: "Mit dem Finger entsperren",
+  UNLOCK_WITH_FINGERPRINT: "Mit Fingerabdruck entsperren",
   USE_YOUR_PIN: "PIN verwenden",
   NOT_RECOGNISED: "Dieses Telefon hat dich nicht erkannt, deshalb hat sich nichts geändert.",
   NEW_PASSKEY: "Hat dich dieses Telefon nicht erkannt?",
   NEW_PASSKEY_TEXT:
-    "Wenn sein Passkey für Yarvo gelöscht wurde, richte ihn neu ein. Sonst ist nichts zu tun.",
+    "Wenn der Passkey für Yarvo gelöscht wurde, richte ihn neu ein. Sonst ist nichts zu tun.",
   SET_UP_AGAIN: "Neu einrichten",
   NO_NETWORK_TITLE: "Keine Verbindung",
   NO_NETWORK_DESCRIPTINO: "Verbinde dich mit dem Internet, um Yarvo zu öffnen.",
@@ -1825,7 +1826,7 @@ const texts: TextTable = {
   OTHER_CONTACTS: "Kontakte",
   SHARE_NOBODY_HERE: "Hier gibt es noch niemanden",
   SHARE_LOAD_FAILED: "Deine Chats konnten nicht geladen werden.",
-  SHARE_TOO_MANY_TARGETS: "Mehr kannst du nicht auswählen. Höchstens: {0}",
+  SHARE_TOO_MANY_TARGETS: "Du kannst höchstens {0} Empfänger auswählen.",
   SHARE_NOT_ALL_SENT: "Nicht alles wurde gesendet",
   SHARE_NOT_STORED:
     "Die Nachricht an {0} konnte nicht gespeichert werden. Gib Speicher frei und versuche es erneut.",
@@ -1887,7 +1888,7 @@ const texts: TextTable = {
     "Eine Offline-Sperre hält einen Chat geschlossen, solange ein Telefon keine Verbindung hat.",
   OFFLINE_LOCK_TWO:
     "Niemand kann offline gehen und weiterlesen, nachdem du den Chat für alle gelöscht hast.",
-  OFFLINE_LOCK_THREE: "Der Chat öffnet sich wieder, sobald das Telefon online ist.",
+  OFFLINE_LOCK_THREE: "Der Chat ist wieder lesbar, sobald das Telefon online ist.",
   OFFLINE_LOCK_FOUR: "Schalte sie für einzelne Kontakte ein, in deren Profil.",
   OFFLINE_LOCK_SIX: "Deine eigene Sperre kannst du jederzeit ausschalten.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} nimmt gerade keine Sprachanrufe an.",
@@ -1954,9 +1955,9 @@ const texts: TextTable = {
     "{0} aus dieser Liste entfernen? Um dich wieder anzumelden, brauchst du die Quon.",
   ALREADY_LOGGED_IN: "Du bist auf einem anderen Gerät angemeldet",
   ONCE_LOGIN_HERE:
-    "Wenn du dich hier anmeldest, wirst du dort abgemeldet. Auch deine verknüpften Geräte werden abgemeldet und deine Chats von ihnen gelöscht. Frühere Nachrichten kommen nur aus einem Backup zurück.",
+    "Wenn du dich hier anmeldest, wirst du dort abgemeldet. Auch deine verknüpften Geräte werden abgemeldet, und deine Chats werden dort gelöscht. Frühere Nachrichten kommen nur aus einem Backup zurück.",
   DEVICE: "Gerät",
-  DELETE_ALL_MY_MESSAGES: "Meine Nachrichten auf jenem Gerät löschen",
+  DELETE_ALL_MY_MESSAGES: "Meine Nachrichten auf dem anderen Gerät löschen",
   SIGNING_OUT_OF_QUON: "Diese Quon wird abgemeldet",
   REMEMBER_ME_ON_THIS_DEVICE: "Auf diesem Telefon merken",
   PLEASE_REMEMBER_TO_SAVE_QUON:
@@ -2088,7 +2089,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "Sende oder verwirf zuerst deine Aufnahme.",
   ALTERED_VOICE_NOTE: "Veränderte Stimme",
   VOICE_ALTERING_FILTER: "Stimmfilter",
-  VOICE_FILTER_FAILED: "Der Filter hat nicht geklappt.",
+  VOICE_FILTER_FAILED: "Der Filter konnte nicht angewendet werden.",
   FILTERS: "Stimmfilter",
 
   CHAT_THEME: "Chat-Design",

@@ -3,7 +3,7 @@ import type { TextTable } from ".";
 /**
  * «Tú», for Spain and Latin America alike: no vosotros, no endings that depend on who reads or is named.
  * Quon (el), Yarvo, Vemmo: as they are. PIN: el PIN; decoy PIN: PIN señuelo; reverse PIN: PIN inverso.
- * Hide chats offline: ocultar chats sin conexión; offline lock: candado sin conexión (poner, quitar).
+ * Hide chats offline: ocultar chats sin conexión; offline lock: bloqueo sin conexión (activar, desactivar).
  * A chat is closed after a screenshot: cerrado, reabrir. Bloquear, desbloquear: people, the app, accounts.
  * Erase (messages, chats): borrar; delete (contacts, photos, account): eliminar; remove: quitar.
  * Cut off: cortar el contacto. View once: ver una vez; disappearing: temporal.
@@ -94,7 +94,7 @@ const texts: TextTable = {
   BACKUP_USE_CELLULAR: "Usar datos móviles",
   BACKUP_MEDIA_NETWORK_DESC: "Si no, las fotos, los videos y los archivos esperan a la red wifi.",
   BACKUP_LINE_UNKNOWN:
-    "Este navegador no distingue el wifi de los datos móviles, así que se suben por cualquiera de los dos.",
+    "Este navegador no distingue el wifi de los datos móviles, así que las fotos, los videos y los archivos se suben por cualquiera de los dos.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Falta Vemmo, o tiene abierta la sesión de otra cuenta. No se le puede entregar tu copia de seguridad.",
   BACKUP_AUTOMATIC: "Copia automática",
@@ -140,7 +140,7 @@ const texts: TextTable = {
   BACKUP_NOTIFICATION_TEXT: "Se está haciendo una copia de tus chats.",
   BACKUP_RECOVERY_PHRASE: "Frase de recuperación",
   BACKUP_PHRASE_SETUP_HEADER: "Frase de recuperación",
-  BACKUP_PHRASE_GENERATING: "Sorteando tus palabras…",
+  BACKUP_PHRASE_GENERATING: "Generando tus palabras…",
   BACKUP_PHRASE_CREATE_TITLE: "Tus doce palabras",
   BACKUP_PHRASE_SUBTITLE: "Abren tu copia de seguridad cuando tu PIN no puede.",
   BACKUP_PHRASE_WARNING:
@@ -155,7 +155,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_IMPORTANT_TITLE: "¿Guardaste las palabras?",
   BACKUP_PHRASE_IMPORTANT_BODY: "Ahora vas a escribirlas. Después no se vuelven a mostrar nunca.",
   BACKUP_PHRASE_FAILED:
-    "No se pudieron sortear las palabras. Revisa tu conexión e inténtalo de nuevo.",
+    "No se pudieron generar las palabras. Revisa tu conexión e inténtalo de nuevo.",
   BACKUP_PHRASE_VERIFY_HEADER: "Comprobar tu frase",
   BACKUP_PHRASE_VERIFY_TITLE: "Escribe tus doce palabras",
   BACKUP_PHRASE_VERIFY_SUBTITLE: "Para que sepas que las tienes.",
@@ -210,7 +210,7 @@ const texts: TextTable = {
   RESTORING_MESSAGES: "Recuperando tus mensajes…",
   RESTORING_MEDIA: "Recuperando tus archivos:",
   RESTORE_LINK_QUESTION:
-    "¿Recuperar los chats de la copia en este teléfono? Pueden volver mensajes que borraste después.",
+    "¿Recuperar los chats de la copia en este teléfono? Pueden reaparecer mensajes que borraste después.",
   RESTORE_SKIP_WARNING:
     "La copia se elimina y este teléfono empieza la suya. Los chats antiguos no se podrán recuperar.",
   RESTORE_SKIPPING: "Eliminando la copia…",
@@ -251,7 +251,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_ONE: "Un mensaje espera cifrado en el servidor, como máximo, este tiempo:",
   FILE_EXPIRE_MODAL_SIX: "Después se borra y hay que enviarlo de nuevo.",
   PHOTOS_VIDEOS_VOICE_DOCUMENTS: "Fotos, videos, notas de voz, documentos",
-  TEXTS: "Textos",
+  TEXTS: "Mensajes de texto",
   GROUP_RESEND_MODAL_ONE: "Este video ya no está en tu teléfono.",
   WAITING_FOR_DELIVERY: "Esperando este mensaje",
   TEXT_DELIVERY_FAILED: "Este mensaje caducó en el camino. Pídelo de nuevo.",
@@ -275,10 +275,10 @@ const texts: TextTable = {
   YOU_SET_DISAPPEARING: "Activaste los mensajes temporales: {0}",
   YOU_TURNED_OFF_DISAPPEARING: "Desactivaste los mensajes temporales",
   BUBBLE_DISAPPEAR_MSG_OFF_TEXT: "{0} desactivó los mensajes temporales",
-  YOU_ENABLED_OFFLINE_LOCK: "Pusiste el candado sin conexión",
-  YOU_DISABLED_OFFLINE_LOCK: "Quitaste el candado sin conexión",
-  ENABLED_OFFLINE_LOCK: "{0} puso el candado sin conexión",
-  DISABLED_OFFLINE_LOCK: "{0} quitó el candado sin conexión",
+  YOU_ENABLED_OFFLINE_LOCK: "Activaste el bloqueo sin conexión",
+  YOU_DISABLED_OFFLINE_LOCK: "Desactivaste el bloqueo sin conexión",
+  ENABLED_OFFLINE_LOCK: "{0} activó el bloqueo sin conexión",
+  DISABLED_OFFLINE_LOCK: "{0} desactivó el bloqueo sin conexión",
   YOU_ENABLED_CHAT_LOCK_SS: "Activaste la protección contra capturas",
   YOU_DISABLED_CHAT_LOCK_SS: "Desactivaste la protección contra capturas",
   ENABLED_CHAT_LOCK_SS: "{0} activó la protección contra capturas",
@@ -389,7 +389,7 @@ const texts: TextTable = {
   FLASH_AUTO: "Flash: automático",
   CHOOSE_PHOTOS: "Elegir fotos",
   SEND_PHOTOS: "Usar fotos",
-  PICTURE_LIMIT_TEXT: "Máximo de fotos por envío: {0}.",
+  PICTURE_LIMIT_TEXT: "Puedes enviar hasta {0} fotos a la vez.",
   CANNOT_RECORD_VIDEO_ONCE_PICTURE_TAKEN: "Envía primero estas fotos y luego graba un video.",
   VIDEO_MUST_BE_GREATER_THAN_ONE_SECOND: "Fue demasiado corto. Graba al menos dos segundos.",
   CAMERA_MISSING: "Este teléfono no tiene ninguna cámara que Yarvo pueda usar.",
@@ -450,7 +450,7 @@ const texts: TextTable = {
   YOU_CAN_ONLY_SEND_N_NUMBER_OF_MESSAGES: "Mensajes restantes hasta que responda o te agregue: {0}",
   IF_YOU_REPLY_TO_THIS_CONVERSATION: "Si respondes, {1} ({0}) podrá seguir escribiéndote.",
   IF_YOU_REPLY_TO_THIS_CONVERSATION_NO_IN_CONTACTS: "Si respondes, {0} podrá seguir escribiéndote.",
-  OFFLINE_LOCK_ENABLED: "El candado sin conexión está puesto",
+  OFFLINE_LOCK_ENABLED: "El bloqueo sin conexión está activado",
   THIS_CONVO_CANNOT_BE_ACCESSED: "Este chat no se puede leer sin conexión.",
   PLEASE_CONNECT_INTERNET: "Conéctate a internet para abrirlo.",
   OFFICIAL_ACCOUNT_YARVO_SUPPORT: "Cuenta oficial del soporte de Yarvo",
@@ -481,7 +481,7 @@ const texts: TextTable = {
   VOICE_FILTER: "Filtro de voz",
   DELETE_CONTACT: "Eliminar contacto",
   REPORT_REASON_1: "Spam o mensajes no deseados",
-  REPORT_REASON_2: "Se hace pasar por otra persona",
+  REPORT_REASON_2: "Suplantación de identidad",
   REPORT_REASON_3: "Amenazas o acoso",
   REPORT_REASON_4: "Estafa",
   REPORT_REASON_5: "Otra cosa",
@@ -552,8 +552,8 @@ const texts: TextTable = {
   TERMINATE_CONTACT_TITLE: "¿Cortar el contacto con {0}?",
   THEIR_QUON: "Su Quon",
   THIS_QUON_DOES_NOT_EXIST_IN_CONTACTS: "Ningún contacto tiene este Quon o nombre",
-  TO_START_CALLS: "Para llamar a alguien, primero debe estar en tus contactos.",
-  TO_START_TEXTING: "Para escribir a alguien, primero debe estar en tus contactos.",
+  TO_START_CALLS: "Para llamar a alguien, agrega primero a esa persona a tus contactos.",
+  TO_START_TEXTING: "Para escribir a alguien, agrega primero a esa persona a tus contactos.",
   UNBLOCK_NAMED: "Desbloquear a {0}",
   UNBLOCK_NOW_FOR_CALL: "Bloqueaste a {0}. ¿Desbloquear para llamar?",
   USER_DETAIL: "Cambiar el nombre",
@@ -619,11 +619,11 @@ const texts: TextTable = {
   PASSWORD_ADDED_SUCCESS: "Se agregó tu contraseña.",
   RECOVER_PASSWORD_TEXT11: "Con una contraseña, el PIN solo ya no basta para iniciar sesión.",
   LOGINID_ADDED_SUCCESSFULLY: "Se guardó tu ID de acceso.",
-  RECOVER_SCREEN_TEXT1: "Un nombre para iniciar sesión en lugar de tu Quon.",
+  RECOVER_SCREEN_TEXT1: "Un nombre que reemplaza a tu Quon al iniciar sesión.",
   LOGINID_NOT_SCREEN_NAME: "No es tu nombre visible. Nadie más lo ve nunca.",
   NOT_SCREEN_NAME: "No es tu nombre visible.",
   CHOOSE_A_LOGIN_ID: "Elige un ID de acceso",
-  USED_FOR_ACCOUNT_RECEOVERY: "Puedes iniciar sesión con él en lugar de tu Quon.",
+  USED_FOR_ACCOUNT_RECEOVERY: "Puedes usarlo en lugar de tu Quon para iniciar sesión.",
   MINIMUM_LOGIN_ID: "Al menos {0} caracteres",
   LOGIN_ID_PRIVATE: "Nadie más lo ve nunca.",
   LOGIN_ID_EXAMPLE: "Por ejemplo, nutria.serena",
@@ -649,7 +649,8 @@ const texts: TextTable = {
   AUDIO_FILE: "Archivo de audio",
   AUDIO_NOT_READABLE: "No se pudo leer ese archivo de audio. Ponlo primero en un archivo ZIP.",
   DOWNLOAD_MUST_BE_ALLOWED: "Este archivo solo se puede enviar si los demás pueden guardarlo.",
-  PDF_VIEWER_NOT_LOADED: "El primer PDF necesita conexión. Conéctate y ábrelo de nuevo.",
+  PDF_VIEWER_NOT_LOADED:
+    "Para abrir el primer PDF hace falta conexión. Conéctate y ábrelo de nuevo.",
   PAGE_OF: "Página {0} de {1}",
   PAGE_UNREADABLE: "Esta página está dañada y no se puede mostrar.",
   ZOOM_PERCENT: "Zoom {0} %",
@@ -661,7 +662,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_TWO: "Fotos: {0}",
   FILE_EXPIRE_MODAL_THREE: "Videos: {0}",
   FILE_EXPIRE_MODAL_FOUR: "Documentos: {0}",
-  FILE_EXPIRE_MODAL_FIVE: "Textos: {0}",
+  FILE_EXPIRE_MODAL_FIVE: "Mensajes de texto: {0}",
   FILE_EXPIRE_MODAL_FIVE_POINT_TWO: "Notas de voz: {0}",
   FILE_EXPIRE_MODAL_SERVER:
     "Quien administra tu servidor puede haber fijado otro plazo para los archivos.",
@@ -783,7 +784,7 @@ const texts: TextTable = {
     "Pon un plazo en el chat: tus mensajes desaparecen cuando pasa ese tiempo desde que se ven.",
   "4_DIGIT_PIN_SECURITY": "Tu PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Un PIN bloquea Yarvo. Un PIN señuelo, si pones uno, lo abre vacío.",
+    "Un PIN bloquea Yarvo. Un PIN señuelo, si pones uno, abre un Yarvo vacío.",
   COMPLETELY_OPTIONAL:
     "Un correo, tres preguntas o una frase secreta te devuelven el acceso si olvidas tu PIN. Tú decides.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Más de un Quon",
@@ -802,8 +803,8 @@ const texts: TextTable = {
   REGISTER_SCREEN_2_B: "Nadie más puede leerlo",
   REGISTER_SCREEN_3_B: "Mensajes que desaparecen después de verse",
   REGISTER_SCREEN_3_C: "Un PIN señuelo",
-  REGISTER_SCREEN_4_A: "Abre Yarvo vacío",
-  REGISTER_SCREEN_5_A: "Retira un mensaje de los dos teléfonos",
+  REGISTER_SCREEN_4_A: "Abre un Yarvo vacío",
+  REGISTER_SCREEN_5_A: "Borra un mensaje en los dos teléfonos",
   REGISTER_SCREEN_6_A: "Llamadas de voz y videollamadas",
   REGISTER_SCREEN_6_B: "Con amigos en cualquier lugar",
   CREATE_ACCOUNT_NOW: "Crear cuenta",
@@ -830,19 +831,19 @@ const texts: TextTable = {
     "Lo que se dijo debería poder acabarse. Puedes borrar un mensaje en los dos teléfonos, o ponerle un plazo para que desaparezca.",
   PURPOSE_FOUR_ONE:
     "Preferimos decirte lo que Yarvo no puede hacer antes que dejarte confiar en algo que no existe. Las preguntas y respuestas lo dicen con claridad.",
-  MISSION_STATEMENT_FIVE: "Para quién es",
+  MISSION_STATEMENT_FIVE: "Para quién es Yarvo",
   JOURNALIST: "Periodistas",
   MISSION_STATEMENT_SIX: "Hablar con una fuente sin pedirle su número de teléfono.",
   FAMILIES: "Familias",
   FAMILIES_DESC: "Compartir fotos y planes que a nadie más le incumben.",
   BUSINESSES: "Profesionales",
-  PROFESSIONALS_DESC: "Separar lo que cuentan clientes y pacientes de los chats privados.",
+  PROFESSIONALS_DESC: "Mantener lo que cuentan clientes y pacientes aparte de los chats privados.",
   BUSINESS_OWNERS: "Empresas",
   BUSINESS_OWNERS_DESC: "Hablar de ofertas e ideas antes de que sean públicas.",
   CELEBRITIES: "Figuras públicas",
   CELEBRITIES_DESC: "Estar al alcance, y decidir de quién.",
   CITIZENS: "Todo el mundo",
-  CITIZENS_DESC: "Hablar en privado es para todos.",
+  CITIZENS_DESC: "Todos tenemos derecho a hablar en privado.",
   BUYERS_SELLERS: "Quienes compran y venden",
   BUYERS_SELLERS_DESC: "Cerrar un trato sin dejar un número de teléfono.",
   NETWORKING: "Nuevas amistades",
@@ -860,7 +861,7 @@ const texts: TextTable = {
   CALLING: "Llamadas",
   CALLING_DESCRIPTION: "De voz y de video",
   SETTINGS_DESCRIPTION: "Yarvo a tu manera",
-  PRIVACY_DESCRIPTION: "Candados, plazos y quién puede contactarte",
+  PRIVACY_DESCRIPTION: "Bloqueos, plazos y quién puede contactarte",
   NO_TUTORIALS: "Aquí todavía no hay videos",
   TUTORIAL_NOT_LOADED: "No se pudo cargar este video. Revisa tu conexión y ábrelo de nuevo.",
   NEW_THEME_TEXT: "Oscuro o claro, con una imagen o un color para cada chat.",
@@ -998,7 +999,7 @@ const texts: TextTable = {
   SIGNED_IN_AS: "Sesión iniciada como",
   NEW_CALL: "Nueva llamada",
   CREATE_NEW_GROUP: "Grupo nuevo",
-  RESTORING_MEDIA_FROM_BACKUP: "Recuperando los archivos de tu copia",
+  RESTORING_MEDIA_FROM_BACKUP: "Recuperando tus archivos",
   SLOW_NOTIFICATION: "Notificaciones lentas",
   SLOW_NOTIFICATION_TEXT1: "Las notificaciones pueden llegar tarde en tu región",
   SLOW_NOTIFICATION_TEXT2: "Para remediarlo, abre los ajustes de notificaciones y elige “{0}”.",
@@ -1050,7 +1051,7 @@ const texts: TextTable = {
   SETTINGS: "Ajustes",
   REVERSE_PIN_SECURITY: "PIN inverso",
   STEALTH_WIPEOUT: "Ocultar chats sin conexión",
-  OFFLINE_LOCKED_QUONS: "Chats con candado",
+  OFFLINE_LOCKED_QUONS: "Chats bloqueados sin conexión",
   MANAGE_ACCESS: "Quién puede contactarte",
   QUICK_GUIDE: "Guía rápida",
   CHANGE_THEMES: "Cambiar de tema",
@@ -1078,10 +1079,10 @@ const texts: TextTable = {
   UNLINK_DEVICE: "Quitar {0}",
   UNLINK_DEVICE_QUESTION: "¿Cerrar la sesión en {0}? Tus chats se borrarán de ese dispositivo.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
-    "Un dispositivo vinculado tiene tu cuenta: lee y escribe tus mensajes, y ahí también te pueden llamar.",
+    "Un dispositivo vinculado usa tu cuenta: ahí puedes leer y escribir mensajes y recibir llamadas.",
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "Tus contactos, tus chats y sus últimos mensajes se copian desde este teléfono al vincular el otro dispositivo. Las fotos y los archivos anteriores se quedan aquí.",
-  LINK_DEVICE_LEARN_MORE_DESC_03: "Se abre con tu PIN. Vincula solo dispositivos tuyos.",
+  LINK_DEVICE_LEARN_MORE_DESC_03: "Yarvo se abre ahí con tu PIN. Vincula solo dispositivos tuyos.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
     "Si cierras sesión o cambias de cuenta en este teléfono, también se cierra la sesión en tus dispositivos vinculados y tus chats se borran de ellos.",
   CANNOT_SCAN_DEVICE: "Yarvo todavía se está conectando. Inténtalo de nuevo en un momento.",
@@ -1283,7 +1284,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Siguiente",
   NO_MEDIA_FOUND: "Aún no hay fotos ni videos",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Solo tus propias fotos y videos se borran para todos. Lo demás se borra de tus dispositivos.",
+    "Solo tus propias fotos y videos se borran para todos. Lo demás se borra únicamente de tus dispositivos.",
 
   PICKER_NOT_OPENED: "No se pudieron abrir tus archivos. Inténtalo de nuevo.",
   PROCESSING_IMAGE: "Preparando la foto",
@@ -1293,7 +1294,7 @@ const texts: TextTable = {
   NO_IMAGE_DATA_FOUND: "No se pudo leer esa foto. Elige otra.",
   VIDEO_NOT_READABLE: "No se pudo leer ese video. Elige un archivo MP4, MOV o WebM.",
   FILE_NOT_PREPARED: "No se pudo preparar el archivo. Revisa tu conexión y el espacio libre.",
-  MAX_IMAGES_SENT: "Máximo de fotos por envío: {0}.",
+  MAX_IMAGES_SENT: "Elige hasta {0} fotos a la vez.",
   FILE_SHOULD_BE_LESS_THAN_50_MB: "Un video puede tener {0} MB como máximo.",
   FILE_TYPE_NOT_SUPPORTED:
     "Este tipo de archivo no se puede enviar. Ponlo primero en un archivo ZIP.",
@@ -1323,7 +1324,7 @@ const texts: TextTable = {
   VIEW_ONCE_INFO_DESCRIPTION: "Para fotos y videos que no deberían quedarse en un chat.",
   VIEW_ONCE_HOW_IT_WORKS: "Cómo funciona",
   VIEW_ONCE_POINT_1_TITLE: "Se abre una vez y desaparece",
-  VIEW_ONCE_POINT_1: "Yarvo lo borra del otro teléfono después de abrirse, y te avisa.",
+  VIEW_ONCE_POINT_1: "Después de abrirse, se borra del otro teléfono, y Yarvo te avisa.",
   VIEW_ONCE_POINT_2_TITLE: "Sin guardar ni reenviar",
   VIEW_ONCE_POINT_2:
     "Aun así es posible hacer una captura de pantalla: envíalo a personas de confianza.",
@@ -1336,7 +1337,7 @@ const texts: TextTable = {
   TURN_OFF: "Desactivar",
   OFFLINE_LOCK_FIVE: "Vale para los dos, y ambos ven un aviso cuando cambia.",
   HAS_ENABLED_OFFLINE_LOCK: "{0} activó el bloqueo sin conexión.",
-  YOU_HAVE_ENABLED_OFFLINE_LOCK: "Pusiste el candado sin conexión.",
+  YOU_HAVE_ENABLED_OFFLINE_LOCK: "Activaste el bloqueo sin conexión.",
   CONV_BLOCKED_TITLE: "Chat cerrado",
   CONV_BLOCKED_DESC: "Este chat se cerró porque hiciste una captura de pantalla.",
   CONV_BLOCKED_BY_SS_DESC:
@@ -1355,7 +1356,7 @@ const texts: TextTable = {
   QR_CODE_NOT_LOADED: "No se pudo obtener tu código QR. Revisa tu conexión.",
   RESET_QR_CODE: "Reemplazar este código QR",
   NEW_QR_CODE_IN: "Podrás reemplazar este código en {0}",
-  TO_ADD_A_CONTACT: "Así se agrega a tus contactos.",
+  TO_ADD_A_CONTACT: "Así agregas a la otra persona a tus contactos.",
   SCAN_A_YARVO_QR_CODE: "Escanea un código QR de Yarvo",
   SCANNING: "Escaneando…",
   SCAN_AGAIN: "Escanear de nuevo",
@@ -1437,7 +1438,7 @@ const texts: TextTable = {
 
   SCREENSHOT_PROTECTION: "Protección contra capturas",
   SCREENSHOTS_NOT_ENFORCED:
-    "Un navegador no puede impedir ni detectar capturas de pantalla, así que este teléfono no puede hacerla cumplir.",
+    "Un navegador no puede impedir ni detectar capturas de pantalla, así que este teléfono no puede aplicar este ajuste.",
   DISABLE_SCREENSHOTS_FOR_EVERYONE: "Para todos",
   DISABLE_SCREENSHOTS_FOR_EVERYONE_DESC:
     "Pide al teléfono de cada contacto que impida capturas de pantalla de tu chat.",
@@ -1487,7 +1488,8 @@ const texts: TextTable = {
     "Tu cuenta quedó bloqueada para siempre después de demasiados intentos fallidos.",
   EVER: "sin límite",
   SIGN_OUT: "Cerrar sesión",
-  SIGN_OUT_ALERT_TEXT: "¿Cerrar sesión en este teléfono? Necesitarás tu Quon y tu PIN para volver.",
+  SIGN_OUT_ALERT_TEXT:
+    "¿Cerrar sesión en este teléfono? Necesitarás tu Quon y tu PIN para iniciarla de nuevo.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "¿Cerrar sesión en este teléfono? Tus chats se quedan aquí.",
   SESSION_ENDED_ALERT:
     "Tu cuenta se cambió en otro dispositivo, así que aquí se cerró la sesión. Iníciala de nuevo.",
@@ -1519,9 +1521,9 @@ const texts: TextTable = {
   CALL_BLOCKED_ON_SS_FOR_OTHER:
     "No puedes llamar: el chat se cerró cuando esta persona hizo una captura de pantalla.",
   CALL_BLOCKED_ON_SS_FOR_ME_PROMPT:
-    "El chat se cerró cuando hiciste una captura de pantalla. Ábrelo para pedir que te dejen volver.",
+    "El chat se cerró cuando hiciste una captura de pantalla. Entra para pedir que se reabra.",
   CALL_BLOCKED_ON_SS_FOR_OTHER_PROMPT:
-    "El chat se cerró cuando esta persona hizo una captura de pantalla. Ábrelo para dejarla volver.",
+    "El chat se cerró cuando esta persona hizo una captura de pantalla. Entra para reabrirlo.",
   ALERT13: "No puedes usar este enlace. Quizá sea el tuyo.",
   ALERT17: "La cuenta de este enlace ya no existe.",
   LINK_ALREADY_USED: "Este enlace ya se usó. Pide uno nuevo a quien te lo envió.",
@@ -1603,9 +1605,9 @@ const texts: TextTable = {
   WHO_MAY_EXPLAINED: "Vale para todos tus dispositivos. Las personas bloqueadas nunca pasan.",
   PASSWORD_REQUIRED_TO_UNLOCK: "Pedir mi contraseña",
   REQUIRE_PASSWORD_DESCRIPTION: "Al abrirse, Yarvo pide también la contraseña de tu cuenta.",
-  UNLOCK: "Quitar candado",
-  UNLOCK_NAMED: "Quitar el candado del chat con {0}",
-  NO_OFFLINE_LOCKED_CONVERSATIONS_YET: "Ningún chat tiene candado",
+  UNLOCK: "Quitar bloqueo",
+  UNLOCK_NAMED: "Quitar el bloqueo del chat con {0}",
+  NO_OFFLINE_LOCKED_CONVERSATIONS_YET: "No has bloqueado ningún chat",
   REVERSE_PIN_ERASE_FEATURE: "Escribe tu PIN al revés, y tus chats desaparecen.",
   REVERSE_PIN_TEXT1:
     "Para cuando alguien te obligue a abrir Yarvo: el PIN inverso lo abre sin nada dentro.",
@@ -1651,7 +1653,7 @@ const texts: TextTable = {
     "Tu copia de seguridad también se borra, así que no se puede recuperar nada.",
   SELF_DESTRUCT_WARNING_FOUR:
     "Se cerrará tu sesión, y podrás iniciarla de nuevo con tu Quon y tu PIN.",
-  SELF_DESTRUCT_WARNING_FIVE: "El plazo empieza en 30 días, y puedes cambiarlo.",
+  SELF_DESTRUCT_WARNING_FIVE: "El plazo inicial es de 30 días, y puedes cambiarlo.",
 
   EDIT_VIEW_CARD_SCAN: "Editar perfil, ver tarjeta, escanear",
   NEW_VERSION_AVAILABLE: "Hay una versión nueva",
@@ -1720,7 +1722,7 @@ const texts: TextTable = {
   ALERT6: "Escribe tu contraseña.",
   ALERT31: "Contraseña incorrecta. Inténtalo de nuevo.",
   DECOY_PIN_EXPLAINED:
-    "Un segundo PIN que abre Yarvo sin chats ni contactos. Tu PIN real lo trae todo de vuelta.",
+    "Un segundo PIN que abre Yarvo sin chats ni contactos. Con tu PIN real vuelve a aparecer todo.",
   DECOY_PIN_LIMITS:
     "Oculta tus chats a quien mira Yarvo, no a quien examina el almacenamiento de este navegador. Mientras Yarvo no te pida el PIN, no aparece ningún bloqueo y se abren tus chats reales.",
   DECOY_PIN_NEEDS_LOCK:
@@ -1745,7 +1747,7 @@ const texts: TextTable = {
   NOT_RECOGNISED: "Este teléfono no te reconoció, así que nada cambió.",
   NEW_PASSKEY: "¿Este teléfono no te reconoció?",
   NEW_PASSKEY_TEXT:
-    "Si se eliminó su llave de acceso para Yarvo, crea una nueva. Si no, no hay nada que hacer.",
+    "Si se eliminó la llave de acceso de este teléfono para Yarvo, crea una nueva. Si no, no hay nada que hacer.",
   SET_UP_AGAIN: "Crear llave nueva",
   NO_NETWORK_TITLE: "Sin conexión",
   NO_NETWORK_DESCRIPTINO: "Conéctate a internet para abrir Yarvo.",
@@ -1818,14 +1820,14 @@ const texts: TextTable = {
   ALERT14: "{0} ya está en tus contactos.",
   ALERT15: "Este enlace ya no se puede usar. Pide uno nuevo.",
   ALERT16: "No se pudo encontrar quién envió este enlace. Revisa tu conexión y ábrelo de nuevo.",
-  OFFLINE_LOCK: "Candado sin conexión",
+  OFFLINE_LOCK: "Bloqueo sin conexión",
   OFFLINE_LOCK_ONE:
-    "El candado sin conexión mantiene un chat cerrado en un teléfono que no tiene conexión.",
+    "El bloqueo sin conexión mantiene un chat cerrado en un teléfono que no tiene conexión.",
   OFFLINE_LOCK_TWO:
     "Nadie puede desconectarse para seguir leyendo el chat que borraste para todos.",
   OFFLINE_LOCK_THREE: "El chat vuelve a abrirse en cuanto el teléfono recupera la conexión.",
-  OFFLINE_LOCK_FOUR: "Ponlo contacto por contacto, desde su perfil.",
-  OFFLINE_LOCK_SIX: "Puedes quitar tu propio candado cuando quieras.",
+  OFFLINE_LOCK_FOUR: "Actívalo contacto por contacto, desde su perfil.",
+  OFFLINE_LOCK_SIX: "Puedes desactivar tu propio bloqueo cuando quieras.",
   NOT_ACCEPTING_AUDIO_CALLS: "{0} no acepta llamadas de voz ahora.",
   NOT_ACCEPTING_VIDEO_CALLS: "{0} no acepta videollamadas ahora.",
   IMPORTANT: "Importante",

@@ -81,7 +81,7 @@ const texts: TextTable = {
   TRANSLATION_UNAVAILABLE: "La traduction n’est pas disponible pour le moment.",
 
   BACKUP_GETSTARTED_TITLE: "Gardez vos discussions en sécurité",
-  BACKUP_GETSTARTED_SUBTITLE: "Chiffrées sur ce téléphone avant que rien n’en sorte",
+  BACKUP_GETSTARTED_SUBTITLE: "Chiffrées sur ce téléphone avant tout envoi",
   BACKUP_GETSTARTED_DESC1:
     "Une sauvegarde conserve vos discussions, vos groupes et vos appels. Si vous perdez ce téléphone, vous les retrouvez sur le suivant.",
   BACKUP_GETSTARTED_DESC2:
@@ -142,7 +142,7 @@ const texts: TextTable = {
   BACKUP_NOTIFICATION_TEXT: "Vos discussions sont en cours de sauvegarde.",
   BACKUP_RECOVERY_PHRASE: "Phrase de récupération",
   BACKUP_PHRASE_SETUP_HEADER: "Phrase de récupération",
-  BACKUP_PHRASE_GENERATING: "Tirage de vos mots…",
+  BACKUP_PHRASE_GENERATING: "Génération de vos mots…",
   BACKUP_PHRASE_CREATE_TITLE: "Vos douze mots",
   BACKUP_PHRASE_SUBTITLE: "Ils ouvrent votre sauvegarde quand votre code PIN ne le peut pas.",
   BACKUP_PHRASE_WARNING:
@@ -157,7 +157,8 @@ const texts: TextTable = {
   BACKUP_PHRASE_IMPORTANT_TITLE: "Avez-vous conservé les mots ?",
   BACKUP_PHRASE_IMPORTANT_BODY:
     "Vous allez les saisir. Ensuite, ils ne seront plus jamais affichés.",
-  BACKUP_PHRASE_FAILED: "Les mots n’ont pas pu être tirés. Vérifiez votre connexion et réessayez.",
+  BACKUP_PHRASE_FAILED:
+    "Les mots n’ont pas pu être générés. Vérifiez votre connexion et réessayez.",
   BACKUP_PHRASE_VERIFY_HEADER: "Vérifier votre phrase",
   BACKUP_PHRASE_VERIFY_TITLE: "Saisissez vos douze mots",
   BACKUP_PHRASE_VERIFY_SUBTITLE: "Pour vérifier que vous les avez.",
@@ -201,7 +202,7 @@ const texts: TextTable = {
   BACKUP_DB_EMPTY: "Remplissez les deux champs.",
   BACKUP_DB_DIFFERENT: "Les mots de passe sont différents.",
   BACKUP_DB_FILES_MISSING:
-    "Vos discussions sont revenues. Fichiers non récupérés : {0}. Restaurez à nouveau pour les redemander.",
+    "Vos discussions ont été restaurées. Fichiers non récupérés : {0}. Restaurez à nouveau pour les redemander.",
   RESTORE_BACKUP: "Restaurer vos discussions",
   RESTORE_BACKUP_OTHER_DEVICE: "Il existe une sauvegarde de votre autre téléphone.",
   RESTORE_BACKUP_FOUND: "Il existe une sauvegarde de ce compte.",
@@ -216,7 +217,7 @@ const texts: TextTable = {
   RESTORE_SKIP_WARNING:
     "La sauvegarde est supprimée et ce téléphone commence la sienne. Les anciennes discussions seront perdues.",
   RESTORE_SKIPPING: "Suppression de la sauvegarde…",
-  RESTORE_COMPLETE: "Vos discussions sont revenues.",
+  RESTORE_COMPLETE: "Vos discussions ont été restaurées.",
   RESTORE_FAILED: "Votre sauvegarde n’a pas pu être restaurée. Elle est toujours là : réessayez.",
   RESTORE_NOTHING_FOUND: "Il n’existe aucune sauvegarde de ce compte.",
 
@@ -254,7 +255,7 @@ const texts: TextTable = {
     "Un message attend sur le serveur, chiffré, pendant cette durée au maximum :",
   FILE_EXPIRE_MODAL_SIX: "Ensuite, il est effacé et doit être renvoyé.",
   PHOTOS_VIDEOS_VOICE_DOCUMENTS: "Photos, vidéos, messages vocaux, documents",
-  TEXTS: "Textes",
+  TEXTS: "Messages texte",
   GROUP_RESEND_MODAL_ONE: "Cette vidéo n’est plus sur votre téléphone.",
   WAITING_FOR_DELIVERY: "En attente de ce message",
   TEXT_DELIVERY_FAILED: "Ce message a expiré en chemin. Redemandez-le.",
@@ -368,11 +369,11 @@ const texts: TextTable = {
   AUDIO_ROUTE_BLUETOOTH: "Bluetooth",
 
   CANT_PLACE_A_CALL_DURING_VOICE_RECORDING:
-    "Envoyez ou abandonnez votre message vocal avant d’appeler.",
+    "Envoyez ou supprimez votre message vocal avant d’appeler.",
   CANT_PLACE_ANOTHRE_CALL: "Vous êtes déjà en appel.",
   YOU_CAN_NOT_PLACE_A_CALL_TO_YOUR_OWN_NUMBER: "Vous ne pouvez pas appeler votre propre Quon.",
   ALERT34: "Vous avez bloqué cette personne. Débloquez-la pour l’appeler.",
-  ALERT35: "Cette personne ne peut pas être appelée.",
+  ALERT35: "Impossible d’appeler cette personne.",
   ERROR_CONNECTING_CALL_PLEASE_TRY_AGAIN_LATER:
     "L’appel n’a pas abouti. Vérifiez votre connexion et réessayez.",
   UNSOLICITED_CALLS_TEXT:
@@ -381,7 +382,7 @@ const texts: TextTable = {
     "Cette personne n’accepte les appels vidéo que de ses contacts. Lui demander de vous ajouter ?",
   SEND_REQUEST: "Demander",
   CALL_MEDIA_UNAVAILABLE:
-    "Le micro ou la caméra ne peut pas être utilisé. Vérifiez le branchement, et qu’aucune autre application ne s’en sert.",
+    "Impossible d’utiliser le micro ou la caméra. Vérifiez qu’ils sont branchés et qu’aucune autre application ne s’en sert.",
 
   TAKE_PHOTO: "Prendre une photo",
   HOLD_VIDEO_TAP_PHOTO: "Touchez pour une photo, maintenez pour une vidéo",
@@ -394,7 +395,7 @@ const texts: TextTable = {
   FLASH_AUTO: "Flash : automatique",
   CHOOSE_PHOTOS: "Choisir des photos",
   SEND_PHOTOS: "Utiliser les photos",
-  PICTURE_LIMIT_TEXT: "Nombre maximal de photos par envoi : {0}.",
+  PICTURE_LIMIT_TEXT: "Vous pouvez envoyer jusqu’à {0} photos à la fois.",
   CANNOT_RECORD_VIDEO_ONCE_PICTURE_TAKEN: "Envoyez d’abord ces photos, puis enregistrez une vidéo.",
   VIDEO_MUST_BE_GREATER_THAN_ONE_SECOND: "C’était trop court. Enregistrez au moins deux secondes.",
   CAMERA_MISSING: "Yarvo ne trouve aucune caméra utilisable sur ce téléphone.",
@@ -416,7 +417,7 @@ const texts: TextTable = {
   FAILED_TO_RESEND: "Le renvoi a échoué. Réessayez dans un instant.",
   GO_TO_NEWEST_MESSAGE: "Aller au dernier message",
   GO_TO_NEW_MESSAGES: "Aller aux nouveaux messages",
-  MESSAGE_KIND_UNAVAILABLE: "Ce type de message ne peut pas encore être affiché.",
+  MESSAGE_KIND_UNAVAILABLE: "Yarvo ne peut pas encore afficher ce type de message.",
   MESSAGE_NOT_STORED: "Impossible d’enregistrer votre message. Libérez de l’espace et réessayez.",
   NEW_MESSAGE_IN_CHAT_FROM: "Nouveau message de {0}",
   NOT_ACCEPTING_MESSAGES: "{0} n’accepte pas de messages.",
@@ -440,9 +441,9 @@ const texts: TextTable = {
   REPLYING_TO: "Le message auquel vous répondez",
   MENTION_A_MEMBER: "Mentionner un membre",
   IS_TYPING: "{0} est en train d’écrire",
-  CANT_USE_CAMERA_DURING_CALL: "La caméra ne peut pas être utilisée pendant un appel.",
-  CANT_OPEN_OPEN_CAMERA_DURING_CALL: "La caméra ne peut pas être ouverte pendant un appel.",
-  CANT_SEND_VIDEO_DURING_CALL: "Les vidéos ne peuvent pas être envoyées pendant un appel.",
+  CANT_USE_CAMERA_DURING_CALL: "Impossible d’utiliser la caméra pendant un appel.",
+  CANT_OPEN_OPEN_CAMERA_DURING_CALL: "Impossible d’ouvrir la caméra pendant un appel.",
+  CANT_SEND_VIDEO_DURING_CALL: "Impossible d’envoyer des vidéos pendant un appel.",
   BACK_WITH_UNREAD_CHATS: "Retour, discussions non lues : {0}",
   EDIT_MESSAGE: "Modifier le message",
   QUON_LINE: "Quon : {0}",
@@ -460,7 +461,7 @@ const texts: TextTable = {
   IF_YOU_REPLY_TO_THIS_CONVERSATION_NO_IN_CONTACTS:
     "Si vous répondez, {0} pourra continuer à vous écrire.",
   OFFLINE_LOCK_ENABLED: "Le verrou hors ligne est activé",
-  THIS_CONVO_CANNOT_BE_ACCESSED: "Cette discussion ne peut pas être lue hors ligne.",
+  THIS_CONVO_CANNOT_BE_ACCESSED: "Cette discussion n’est pas accessible hors ligne.",
   PLEASE_CONNECT_INTERNET: "Connectez-vous à Internet pour l’ouvrir.",
   OFFICIAL_ACCOUNT_YARVO_SUPPORT: "Compte officiel de l’assistance Yarvo",
   OFFICIAL_ACCOUNT_YARVO_TEAM: "Compte officiel de l’équipe Yarvo",
@@ -479,7 +480,7 @@ const texts: TextTable = {
   READ_MORE_FIVE: "Sinon, vous pouvez la bloquer.",
 
   CALL2: "Appeler",
-  PROFILE_NOT_FOUND: "Ce profil ne peut pas être affiché pour le moment.",
+  PROFILE_NOT_FOUND: "Impossible d’afficher ce profil pour le moment.",
   OFFICIAL_YARVO_TEAM_ACCOUNT: "Compte officiel de l’équipe Yarvo",
   OFFICIAL_YARVO_SUPPORT_ACCOUNT: "Compte officiel de l’assistance Yarvo",
   SEND_FUTURE_UPDATES: "Recevoir les actualités",
@@ -502,7 +503,7 @@ const texts: TextTable = {
   ENTER_REASON_HERE: "Que s’est-il passé ?",
   REPORT_NOW: "Envoyer le signalement",
   REPORT_GROUP_INFORMATION:
-    "Nous recevons votre motif, le nom du groupe et le Quon de qui l’a créé, jamais vos messages. Le groupe n’est pas prévenu.",
+    "Nous recevons votre motif, le nom du groupe et le Quon de la personne qui l’a créé, jamais vos messages. Le groupe n’est pas prévenu.",
   REPORT_FURTHER_INFORMATION:
     "Nous recevons votre motif et le Quon, jamais vos messages. L’autre partie n’est pas prévenue.",
 
@@ -524,7 +525,7 @@ const texts: TextTable = {
   CONTACT_NAME: "Nom du contact",
   CURRENTLY_YOU_DO_NOT: "Aucun contact pour l’instant",
   DELETE: "Supprimer",
-  DELETE_CONTACT_ALERT: "Votre discussion reste, avec son Quon à la place du nom.",
+  DELETE_CONTACT_ALERT: "Votre discussion est conservée, avec le Quon à la place du nom.",
   DELETE_CONTACT_TITLE: "Supprimer {0} de vos contacts ?",
   ENTER_THEIR_QUON: "Saisissez son Quon",
   FIND_BY_QUON: "Chercher par Quon",
@@ -548,7 +549,7 @@ const texts: TextTable = {
   QUON: "Quon",
   QUON_IS_UNIQUE_IDENTIFIER: "Un Quon, c’est le numéro à neuf chiffres que chacun a sur Yarvo.",
   QUON_OF: "Quon : {0}",
-  REMOVE_ALL_CONTACTS_DESC: "Retirer tous vos contacts ? Vos discussions restent.",
+  REMOVE_ALL_CONTACTS_DESC: "Retirer tous vos contacts ? Vos discussions sont conservées.",
   REMOVE_NAMED: "Retirer {0}",
   REPORT_AND_BLOCK: "Signaler et bloquer",
   REPORT_AND_TERMINATE: "Signaler et rompre le contact",
@@ -603,7 +604,7 @@ const texts: TextTable = {
     "Les autorisations se règlent en dehors de Yarvo. Cherchez Yarvo dans les réglages du téléphone ou du navigateur, et autorisez ce dont il a besoin.",
 
   WE_REQUIRE_NO_DATA:
-    "Yarvo n’a pas besoin d’e-mail. Celui-ci ne sert qu’à vous envoyer des codes.",
+    "Yarvo n’a pas besoin d’adresse e-mail. Celle-ci ne sert qu’à vous envoyer des codes.",
   VERIFICATION_TEXT:
     "Toute connexion sur un nouvel appareil demandera alors un code envoyé à cette adresse.",
   ALERT33: "Cela ne ressemble pas à une adresse e-mail. Vérifiez-la et réessayez.",
@@ -634,11 +635,11 @@ const texts: TextTable = {
   RECOVER_PASSWORD_TEXT11:
     "Avec un mot de passe, le code PIN seul ne suffit plus pour se connecter.",
   LOGINID_ADDED_SUCCESSFULLY: "Votre identifiant a été enregistré.",
-  RECOVER_SCREEN_TEXT1: "Un nom pour vous connecter à la place de votre Quon.",
+  RECOVER_SCREEN_TEXT1: "Un nom qui remplace votre Quon quand vous vous connectez.",
   LOGINID_NOT_SCREEN_NAME: "Ce n’est pas votre pseudo. Personne d’autre ne le voit jamais.",
   NOT_SCREEN_NAME: "Ce n’est pas votre pseudo.",
   CHOOSE_A_LOGIN_ID: "Choisissez un identifiant",
-  USED_FOR_ACCOUNT_RECEOVERY: "Il vous permet de vous connecter à la place de votre Quon.",
+  USED_FOR_ACCOUNT_RECEOVERY: "Il remplace votre Quon quand vous vous connectez.",
   MINIMUM_LOGIN_ID: "Au moins {0} caractères",
   LOGIN_ID_PRIVATE: "Personne d’autre ne le voit jamais.",
   LOGIN_ID_EXAMPLE: "Par exemple, loutre.calme",
@@ -667,7 +668,7 @@ const texts: TextTable = {
   DOWNLOAD_MUST_BE_ALLOWED:
     "Ce fichier ne peut être envoyé que si les autres peuvent l’enregistrer.",
   PDF_VIEWER_NOT_LOADED:
-    "Le premier PDF demande une connexion. Connectez-vous à Internet et ouvrez-le à nouveau.",
+    "Il faut une connexion pour ouvrir le premier PDF. Connectez-vous à Internet et ouvrez-le à nouveau.",
   PAGE_OF: "Page {0} sur {1}",
   PAGE_UNREADABLE: "Cette page est endommagée et ne peut pas être affichée.",
   ZOOM_PERCENT: "Zoom {0} %",
@@ -679,7 +680,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_TWO: "Photos : {0}",
   FILE_EXPIRE_MODAL_THREE: "Vidéos : {0}",
   FILE_EXPIRE_MODAL_FOUR: "Documents : {0}",
-  FILE_EXPIRE_MODAL_FIVE: "Textes : {0}",
+  FILE_EXPIRE_MODAL_FIVE: "Messages texte : {0}",
   FILE_EXPIRE_MODAL_FIVE_POINT_TWO: "Messages vocaux : {0}",
   FILE_EXPIRE_MODAL_SERVER:
     "La personne qui gère votre serveur peut avoir fixé un autre délai pour les fichiers.",
@@ -705,11 +706,11 @@ const texts: TextTable = {
   LIMIT_MODAL_ELEVEN: "Personne d’autre dans le groupe ne peut lire ce que vous écrivez ici.",
   YARVO_GROUP_INVITE: "Invitation à un groupe",
   GROUP_LINK_: "Lien :",
-  GROUP_LINK_UNREADABLE: "Cette invitation ne peut pas être lue.",
+  GROUP_LINK_UNREADABLE: "Cette invitation est illisible.",
   ADD_MEMBERS: "Ajouter des membres",
   ADD_MEMBERS_TEXT: "Choisissez parmi vos contacts",
   INVITE_TO_GROUP: "Inviter par lien",
-  INVITE_TO_GROUP_TEXT: "Toute personne qui a le lien peut demander à rejoindre",
+  INVITE_TO_GROUP_TEXT: "Toute personne qui a le lien peut demander à rejoindre le groupe",
   PENDING_INVITES: "Invitations envoyées",
   GROUP_MEMBERS: "Membres",
   GROUP_AGE: "Création : {0}",
@@ -758,7 +759,7 @@ const texts: TextTable = {
   PLEASE_ENTER_GROUP_NAME: "Un groupe a besoin d’un nom.",
   GROUP_PICTURE: "Photo du groupe",
   GROUP_INVITE_LINK_DESC:
-    "Toute personne qui a ce lien peut demander à rejoindre. Avec un nouveau lien, l’ancien ne fonctionne plus.",
+    "Toute personne qui a ce lien peut demander à rejoindre le groupe. Avec un nouveau lien, l’ancien ne fonctionne plus.",
   RESET: "Nouveau lien",
   ANYONE_WITH_THIS_LINK_CAN_VIEW:
     "Toute personne qui a ce lien peut voir le nom du groupe et demander à le rejoindre.",
@@ -799,10 +800,10 @@ const texts: TextTable = {
     "Maintenez le doigt sur un message pour l’effacer de votre téléphone et du sien.",
   DISAPPEARING_MESSAGES: "Messages éphémères",
   TAP_HERE_TO_SEND:
-    "Fixez un délai dans la discussion : une fois vus, vos messages disparaissent au bout de ce délai.",
+    "Fixez un délai dans la discussion : une fois vus, vos messages disparaissent au bout de ce délai.",
   "4_DIGIT_PIN_SECURITY": "Votre code PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Un code PIN verrouille Yarvo. Un code PIN leurre, si vous en créez un, l’ouvre vide.",
+    "Un code PIN verrouille Yarvo. Un code PIN leurre, si vous en créez un, ouvre un Yarvo vide.",
   COMPLETELY_OPTIONAL:
     "Un e-mail, trois questions ou une phrase secrète vous rendent l’accès si vous oubliez votre code PIN. À vous de voir.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Plusieurs Quons",
@@ -821,8 +822,8 @@ const texts: TextTable = {
   REGISTER_SCREEN_2_B: "Lisible par vous deux seulement",
   REGISTER_SCREEN_3_B: "Des messages qui disparaissent une fois vus",
   REGISTER_SCREEN_3_C: "Un code PIN leurre",
-  REGISTER_SCREEN_4_A: "Il ouvre Yarvo vide",
-  REGISTER_SCREEN_5_A: "Reprenez un message sur les deux téléphones",
+  REGISTER_SCREEN_4_A: "Il ouvre un Yarvo vide",
+  REGISTER_SCREEN_5_A: "Effacez un message sur les deux téléphones",
   REGISTER_SCREEN_6_A: "Appels vocaux et vidéo",
   REGISTER_SCREEN_6_B: "Avec vos amis, où qu’ils soient",
   CREATE_ACCOUNT_NOW: "Créer un compte",
@@ -849,13 +850,13 @@ const texts: TextTable = {
     "Ce qui a été dit doit pouvoir finir. Vous pouvez effacer un message sur les deux téléphones, ou fixer un délai après lequel il disparaît.",
   PURPOSE_FOUR_ONE:
     "Nous préférons vous dire ce que Yarvo ne sait pas faire plutôt que de vous laisser compter sur ce qui n’existe pas. Les questions et réponses le disent clairement.",
-  MISSION_STATEMENT_FIVE: "Pour qui",
+  MISSION_STATEMENT_FIVE: "À qui s’adresse Yarvo",
   JOURNALIST: "Journalistes",
   MISSION_STATEMENT_SIX: "Parler à une source sans lui demander son numéro.",
   FAMILIES: "Familles",
   FAMILIES_DESC: "Partager des photos et des projets qui ne regardent personne d’autre.",
   BUSINESSES: "Professionnels",
-  PROFESSIONALS_DESC: "Séparer ce que confient clients et patients de vos discussions privées.",
+  PROFESSIONALS_DESC: "Garder ce que confient clients et patients à part des discussions privées.",
   BUSINESS_OWNERS: "Chefs d’entreprise",
   BUSINESS_OWNERS_DESC: "Discuter d’offres et d’idées avant qu’elles soient publiques.",
   CELEBRITIES: "Personnalités publiques",
@@ -1019,7 +1020,7 @@ const texts: TextTable = {
   SIGNED_IN_AS: "Compte connecté :",
   NEW_CALL: "Nouvel appel",
   CREATE_NEW_GROUP: "Nouveau groupe",
-  RESTORING_MEDIA_FROM_BACKUP: "Restauration des médias de votre sauvegarde",
+  RESTORING_MEDIA_FROM_BACKUP: "Restauration des médias",
   SLOW_NOTIFICATION: "Notifications lentes",
   SLOW_NOTIFICATION_TEXT1: "Les notifications peuvent arriver tard dans votre région",
   SLOW_NOTIFICATION_TEXT2:
@@ -1105,11 +1106,11 @@ const texts: TextTable = {
   UNLINK_DEVICE: "Retirer {0}",
   UNLINK_DEVICE_QUESTION: "Déconnecter {0} ? Vos discussions seront effacées de cet appareil.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
-    "Un appareil associé a votre compte : il lit et écrit vos messages, et on peut vous y appeler.",
+    "Un appareil associé utilise votre compte : vous y lisez et écrivez vos messages, et on peut vous y appeler.",
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "Vos contacts, vos discussions et leurs derniers messages sont copiés depuis ce téléphone lors de l’association. Les photos et fichiers plus anciens restent ici.",
   LINK_DEVICE_LEARN_MORE_DESC_03:
-    "Il s’ouvre avec votre code PIN. N’associez que des appareils à vous.",
+    "Yarvo s’y ouvre avec votre code PIN. N’associez que des appareils à vous.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
     "Vous déconnecter ou changer de compte sur ce téléphone déconnecte aussi vos appareils associés et en efface vos discussions.",
   CANNOT_SCAN_DEVICE: "Yarvo est encore en train de se connecter. Réessayez dans un instant.",
@@ -1120,7 +1121,7 @@ const texts: TextTable = {
   OLDER_COPY_ON_DEVICE:
     "Cet appareil contient encore une ancienne copie de ce compte. Supprimez-la ici, puis associez-le à nouveau.",
   NO_DEVICE_BEHIND_CODE:
-    "Aucun appareil n’attend derrière ce code. Scannez celui que Yarvo affiche sur l’autre appareil.",
+    "Aucun appareil n’attend avec ce code. Scannez celui que Yarvo affiche sur l’autre appareil.",
   LINKING_PROGRESS: "Copie de vos discussions",
   LINK_TO_YOUR_PHONE: "Associer à votre téléphone",
   CODE_TO_LINK: "Code pour associer cet appareil",
@@ -1186,7 +1187,7 @@ const texts: TextTable = {
 
   APP_UPDATE_REQUIRED: "Une mise à jour s’impose",
   UPDATE_SCREEN_TEXT_1: "Cette version de Yarvo est trop ancienne pour se connecter.",
-  UPDATE_SCREEN_TEXT_2: "La mise à jour prend un instant, et vos discussions restent.",
+  UPDATE_SCREEN_TEXT_2: "La mise à jour prend un instant, et vos discussions sont conservées.",
   UPDATE_NOW: "Mettre à jour",
   SCHEDULED_MAINTENENCE_NOTICE: "Maintenance à venir",
   TO_IMPROVE_OUR: "Nous allons travailler sur notre serveur.",
@@ -1287,9 +1288,9 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Télécharger",
   END_TO_END_ENCRYPTED: "Chiffré de bout en bout",
   FILE_NOT_SENT: "Ce fichier n’a pas pu être envoyé.",
-  FILE_NOT_ON_PHONE: "N’est pas sur cet appareil",
+  FILE_NOT_ON_PHONE: "Pas sur cet appareil",
   FILE_NOT_RESTORED_YET: "Pas encore restauré",
-  PICTURE_UNREADABLE: "Cette photo ne peut pas être affichée ici",
+  PICTURE_UNREADABLE: "Impossible d’afficher cette photo ici",
   VIDEO_UNPLAYABLE: "Ce navigateur ne peut pas lire cette vidéo",
   IMAGE_SAVE_TEXT: "Enregistrer la photo",
   VIDEO_SAVE_TEXT: "Enregistrer la vidéo",
@@ -1302,9 +1303,8 @@ const texts: TextTable = {
   PHOTO_OF_PHOTOS: "Photo {0} sur {1}",
   VIEW_ONCE: "Vue unique",
   OPEN_TO_VIEW_ONCE: "Touchez pour voir une seule fois",
-  CANT_OPEN_VIEW_ONCE_DURING_CALL:
-    "Une vidéo en vue unique ne peut pas être ouverte pendant un appel.",
-  CANT_PLAY_A_VIDEO_DURING_CALL: "Une vidéo ne peut pas être lue pendant un appel.",
+  CANT_OPEN_VIEW_ONCE_DURING_CALL: "Impossible d’ouvrir une vidéo en vue unique pendant un appel.",
+  CANT_PLAY_A_VIDEO_DURING_CALL: "Impossible de lire une vidéo pendant un appel.",
   PLAY_VIDEO: "Lire la vidéo",
   PAUSE_VIDEO: "Mettre la vidéo en pause",
   VIDEO_POSITION: "Position dans la vidéo",
@@ -1312,7 +1312,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Suivant",
   NO_MEDIA_FOUND: "Aucune photo ni vidéo pour l’instant",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Seules vos propres photos et vidéos sont effacées pour tout le monde. Les autres le sont de vos appareils.",
+    "Seules vos propres photos et vidéos sont effacées pour tout le monde. Les autres ne le sont que de vos appareils.",
 
   PICKER_NOT_OPENED: "Impossible d’ouvrir vos fichiers. Réessayez.",
   PROCESSING_IMAGE: "Préparation de la photo",
@@ -1323,7 +1323,7 @@ const texts: TextTable = {
   VIDEO_NOT_READABLE: "Cette vidéo n’a pas pu être lue. Choisissez un fichier MP4, MOV ou WebM.",
   FILE_NOT_PREPARED:
     "Le fichier n’a pas pu être préparé. Vérifiez votre connexion et l’espace libre.",
-  MAX_IMAGES_SENT: "Nombre maximal de photos par envoi : {0}.",
+  MAX_IMAGES_SENT: "Choisissez jusqu’à {0} photos à la fois.",
   FILE_SHOULD_BE_LESS_THAN_50_MB: "Une vidéo peut peser {0} Mo au maximum.",
   FILE_TYPE_NOT_SUPPORTED:
     "Ce type de fichier ne peut pas être envoyé. Placez-le d’abord dans un fichier ZIP.",
@@ -1347,7 +1347,7 @@ const texts: TextTable = {
   ABOUT_VIEW_ONCE: "À propos de la vue unique",
   MEDIA_SET_TO_VIEW_ONCE: "Vue unique activée",
   VIEW_ONCE_RECIPIENT_OLD_VERSION:
-    "Yarvo doit être mis à jour de l’autre côté pour recevoir des médias en vue unique.",
+    "Votre contact doit mettre à jour Yarvo pour recevoir des médias en vue unique.",
   VIEW_ONCE_HINT_TITLE: "Vue unique",
   VIEW_ONCE_HINT_NEW: "Nouveau",
   VIEW_ONCE_HINT_DESC: "Envoyez une photo ou une vidéo qui ne peut être ouverte qu’une fois.",
@@ -1358,7 +1358,8 @@ const texts: TextTable = {
   VIEW_ONCE_POINT_1:
     "Yarvo efface l’envoi du téléphone de l’autre personne après l’ouverture, et vous prévient.",
   VIEW_ONCE_POINT_2_TITLE: "Ni enregistrement ni transfert",
-  VIEW_ONCE_POINT_2: "Une capture d’écran reste possible : réservez-le aux personnes de confiance.",
+  VIEW_ONCE_POINT_2:
+    "Une capture d’écran reste possible : réservez la vue unique aux personnes de confiance.",
 
   CHAT_OPTIONS: "Options de la discussion",
   MATCHES: "Résultat {0} sur {1}",
@@ -1473,7 +1474,7 @@ const texts: TextTable = {
 
   SCREENSHOT_PROTECTION: "Protection contre les captures",
   SCREENSHOTS_NOT_ENFORCED:
-    "Un navigateur ne peut ni empêcher ni remarquer les captures d’écran : ce téléphone ne peut donc pas l’appliquer.",
+    "Un navigateur ne peut ni empêcher ni remarquer les captures d’écran : ce téléphone ne peut donc pas appliquer ce réglage.",
   DISABLE_SCREENSHOTS_FOR_EVERYONE: "Pour tout le monde",
   DISABLE_SCREENSHOTS_FOR_EVERYONE_DESC:
     "Demande au téléphone de chaque contact d’empêcher les captures d’écran de votre discussion.",
@@ -1524,7 +1525,7 @@ const texts: TextTable = {
   EVER: "illimitée",
   SIGN_OUT: "Se déconnecter",
   SIGN_OUT_ALERT_TEXT:
-    "Vous déconnecter sur ce téléphone ? Il vous faudra votre Quon et votre code PIN pour revenir.",
+    "Vous déconnecter sur ce téléphone ? Il vous faudra votre Quon et votre code PIN pour vous reconnecter.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT:
     "Vous déconnecter sur ce téléphone ? Vos discussions restent ici.",
   SESSION_ENDED_ALERT:
@@ -1682,17 +1683,17 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Désactiver « {0} » ?",
   TURN_OFF_METHOD_FOR: "« {0} » ne servira plus pour : {1}",
   PURGE_MESSAGE_DESC:
-    "Efface les anciens messages de ce téléphone à chaque démarrage de Yarvo. Ils ne seront pas non plus dans votre prochaine sauvegarde. Vos notes à vous-même restent. Chaque appareil associé fait de même.",
+    "Efface les anciens messages de ce téléphone à chaque démarrage de Yarvo. Ils ne seront pas non plus dans votre prochaine sauvegarde. Vos notes à vous-même sont conservées. Chaque appareil associé fait de même.",
   OLDER_THAN_N_DAYS: "De plus de {0} jours",
   SELF_DESTRUCT_DESCRIPTION:
     "Efface de ce téléphone les discussions, contacts et appels de ce compte quand vous ne l’avez pas ouvert pendant la durée choisie. Sa sauvegarde est effacée aussi. Chaque appareil associé fait de même. Quand votre téléphone le fait, tout est aussi effacé de vos appareils associés, même si vous les utilisez tous les jours.",
   SELF_DESTRUCT_WARNING: "Cela efface tout",
   SELF_DESTRUCT_WARNING_ONE:
-    "Si vous n’ouvrez pas ce compte à temps sur votre téléphone, vos discussions, contacts et appels disparaissent, de vos appareils associés aussi.",
+    "Si vous n’ouvrez pas ce compte à temps sur votre téléphone, vos discussions, contacts et appels disparaissent, y compris de vos appareils associés.",
   SELF_DESTRUCT_WARNING_TWO: "Cela se produit au prochain démarrage de Yarvo, sans rien demander.",
   SELF_DESTRUCT_WARNING_THREE: "Votre sauvegarde est effacée aussi, et rien ne peut être récupéré.",
   SELF_DESTRUCT_WARNING_FOUR:
-    "Votre compte sera déconnecté. Vous pourrez revenir avec votre Quon et votre code PIN.",
+    "Votre compte sera déconnecté. Vous pourrez vous reconnecter avec votre Quon et votre code PIN.",
   SELF_DESTRUCT_WARNING_FIVE: "Le délai est de 30 jours au départ, et vous pouvez le changer.",
 
   EDIT_VIEW_CARD_SCAN: "Modifier le profil, voir la carte, scanner",
@@ -1764,9 +1765,9 @@ const texts: TextTable = {
   ALERT6: "Saisissez votre mot de passe.",
   ALERT31: "Mot de passe incorrect. Réessayez.",
   DECOY_PIN_EXPLAINED:
-    "Un second code PIN qui ouvre Yarvo sans discussions ni contacts. Votre vrai code PIN fait tout revenir.",
+    "Un second code PIN qui ouvre Yarvo sans discussions ni contacts. Avec votre vrai code PIN, tout réapparaît.",
   DECOY_PIN_LIMITS:
-    "Il cache vos discussions à quelqu’un qui regarde Yarvo, pas à quelqu’un qui examine le stockage de ce navigateur. Tant que Yarvo ne demande pas votre code PIN, aucun verrou n’apparaît et vos vraies discussions s’ouvrent.",
+    "Il cache vos discussions à quelqu’un qui regarde Yarvo, pas à quelqu’un qui examine le stockage de ce navigateur. Tant que Yarvo ne demande pas votre code PIN, rien n’est verrouillé et vos vraies discussions s’affichent.",
   DECOY_PIN_NEEDS_LOCK:
     "Tant que Yarvo ne demande pas votre code PIN, aucun verrou n’apparaît et vos vraies discussions s’ouvrent.",
   ASK_FOR_PIN_EVERY_TIME: "Toujours demander",
@@ -1791,7 +1792,7 @@ const texts: TextTable = {
   NOT_RECOGNISED: "La reconnaissance a échoué, rien n’a donc changé.",
   NEW_PASSKEY: "Ce téléphone ne vous reconnaît pas ?",
   NEW_PASSKEY_TEXT:
-    "Si sa clé d’accès pour Yarvo a été supprimée, créez-en une nouvelle. Sinon, il n’y a rien à faire.",
+    "Si la clé d’accès de ce téléphone pour Yarvo a été supprimée, créez-en une nouvelle. Sinon, il n’y a rien à faire.",
   SET_UP_AGAIN: "Créer une nouvelle clé",
   NO_NETWORK_TITLE: "Pas de connexion",
   NO_NETWORK_DESCRIPTINO: "Connectez-vous à Internet pour ouvrir Yarvo.",
@@ -1833,7 +1834,7 @@ const texts: TextTable = {
   OPEN_IN_ANOTHER_WINDOW:
     "Yarvo est déjà ouvert dans une autre fenêtre. Fermez-la, puis réessayez.",
   WINDOW_STORES_NOTHING:
-    "Cette fenêtre ne laisse pas Yarvo enregistrer de données. Si c’est une fenêtre privée, ouvrez Yarvo dans une fenêtre ordinaire ; sinon, autorisez ce site à enregistrer des données.",
+    "Cette fenêtre ne laisse pas Yarvo enregistrer de données. Si c’est une fenêtre privée, ouvrez Yarvo dans une fenêtre ordinaire ; sinon, autorisez ce site à enregistrer des données.",
   APP_NOT_STARTED: "Yarvo n’a pas pu démarrer. Rien n’a été effacé. ({0})",
   ARE_YOU_SURE_EXIT: "Fermer Yarvo ?",
   APP_CLOSED: "Yarvo est fermé. Vous pouvez quitter cette fenêtre.",
@@ -1967,7 +1968,7 @@ const texts: TextTable = {
   AVATAR: "Avatar",
   WHAT_SHOULD_WE_CALL_YOU: "Comment vous appeler ?",
   CHOOSE_A_USERNAME: "Choisissez un pseudo",
-  SCREEN_NAME_DESCRIPTION: "Vos amis voient ce nom. Ce n’est pas forcément le vrai.",
+  SCREEN_NAME_DESCRIPTION: "Vos amis voient ce nom. Ce n’est pas forcément votre vrai nom.",
   USERNAME__IS_REQUIRED: "Saisissez un pseudo.",
   IS_NOT_A_VALID_USERNAME:
     "« {0} » ne peut pas être un pseudo. Choisissez-en un qui ne soit pas trop court et ne ressemble ni à un Quon, ni à un lien, ni à Yarvo.",
@@ -2043,7 +2044,7 @@ const texts: TextTable = {
   TRANSFER_OFFLINE: "Le serveur est injoignable. Vérifiez votre connexion et réessayez.",
   TRANSFER_BROKEN: "Le transfert s’est interrompu. Vérifiez votre connexion et réessayez.",
   NOTHING_SENT_DISK_FULL:
-    "Rien n’a été envoyé : il n’y a pas assez de place sur votre téléphone. Libérez de l’espace et réessayez.",
+    "Rien n’a été envoyé : il n’y a pas assez de place sur votre téléphone. Libérez de l’espace et réessayez.",
   TRANSFER_DISK_FULL:
     "Il n’y a pas de place pour ce fichier sur votre téléphone. Libérez de l’espace et réessayez.",
   TRANSFER_UNREADABLE: "Ce fichier est endommagé et ne peut pas être ouvert. Redemandez-le.",
@@ -2053,11 +2054,11 @@ const texts: TextTable = {
 
   RECORDING: "Enregistrement",
   STOP_RECORDING: "Arrêter l’enregistrement",
-  DISCARD_VOICE_NOTE: "Abandonner le message vocal",
+  DISCARD_VOICE_NOTE: "Supprimer le message vocal",
   PLAY_VOICE_NOTE: "Écouter le message vocal",
   PAUSE_VOICE_NOTE: "Mettre le message vocal en pause",
   VOICE_NOTE_POSITION: "Position dans le message vocal",
-  VOICE_NOTE_UNPLAYABLE: "Ce message vocal ne peut pas être lu ici.",
+  VOICE_NOTE_UNPLAYABLE: "Impossible d’écouter ce message vocal ici.",
   VOICE_NOTE_NOT_STORED:
     "L’enregistrement n’a pas pu être conservé. Vérifiez qu’il reste de la place sur le téléphone.",
   VOICE_NOTES_NOT_LOADED: "Les messages vocaux demandent une connexion la première fois.",
@@ -2065,9 +2066,9 @@ const texts: TextTable = {
   MICROPHONE_UNAVAILABLE:
     "Le micro ne peut pas être utilisé : il est absent, occupé ou non autorisé.",
   NOT_ACCEPTING_VOICE_NOTES: "{0} n’accepte pas de messages vocaux pour le moment.",
-  CANT_RECORD_A_VOICE_DURING_CALL: "Un message vocal ne peut pas être enregistré pendant un appel.",
-  CANT_PLAY_A_VOICE_DURING_CALL: "Un message vocal ne peut pas être écouté pendant un appel.",
-  CANT_PLAY_A_VOICE_DURING_RECORDING: "Envoyez ou abandonnez d’abord votre enregistrement.",
+  CANT_RECORD_A_VOICE_DURING_CALL: "Impossible d’enregistrer un message vocal pendant un appel.",
+  CANT_PLAY_A_VOICE_DURING_CALL: "Impossible d’écouter un message vocal pendant un appel.",
+  CANT_PLAY_A_VOICE_DURING_RECORDING: "Envoyez ou supprimez d’abord votre enregistrement.",
   ALTERED_VOICE_NOTE: "Voix modifiée",
   VOICE_ALTERING_FILTER: "Filtre vocal",
   VOICE_FILTER_FAILED: "Le filtre n’a pas pu être appliqué.",

@@ -80,7 +80,7 @@ const texts: TextTable = {
   TRANSLATION_UNAVAILABLE: "Al momento la traduzione non è disponibile.",
 
   BACKUP_GETSTARTED_TITLE: "Metti al sicuro le tue chat",
-  BACKUP_GETSTARTED_SUBTITLE: "Crittografate su questo telefono, prima che qualcosa ne esca",
+  BACKUP_GETSTARTED_SUBTITLE: "Crittografate su questo telefono prima dell’invio",
   BACKUP_GETSTARTED_DESC1:
     "Un backup conserva chat, gruppi e chiamate. Se perdi questo telefono, li ritrovi sul prossimo.",
   BACKUP_GETSTARTED_DESC2:
@@ -95,7 +95,7 @@ const texts: TextTable = {
   BACKUP_USE_CELLULAR: "Usa i dati mobili",
   BACKUP_MEDIA_NETWORK_DESC: "Altrimenti foto, video e file aspettano il Wi‑Fi.",
   BACKUP_LINE_UNKNOWN:
-    "Questo browser non distingue il Wi‑Fi dai dati mobili, quindi vengono caricati con entrambi.",
+    "Questo browser non distingue il Wi‑Fi dai dati mobili, quindi foto, video e file vengono caricati con entrambi.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo manca, oppure lì è aperto un altro account. Non è possibile consegnargli il tuo backup.",
   BACKUP_AUTOMATIC: "Backup automatico",
@@ -139,7 +139,7 @@ const texts: TextTable = {
   BACKUP_NOTIFICATION_TEXT: "È in corso il backup delle tue chat.",
   BACKUP_RECOVERY_PHRASE: "Frase di recupero",
   BACKUP_PHRASE_SETUP_HEADER: "Frase di recupero",
-  BACKUP_PHRASE_GENERATING: "Estrazione delle parole…",
+  BACKUP_PHRASE_GENERATING: "Generazione delle parole…",
   BACKUP_PHRASE_CREATE_TITLE: "Le tue dodici parole",
   BACKUP_PHRASE_SUBTITLE: "Aprono il backup quando il PIN non basta.",
   BACKUP_PHRASE_WARNING:
@@ -154,7 +154,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_IMPORTANT_TITLE: "Hai messo da parte le parole?",
   BACKUP_PHRASE_IMPORTANT_BODY: "Ora le scriverai. Dopo non verranno mostrate mai più.",
   BACKUP_PHRASE_FAILED:
-    "Non è stato possibile estrarre le parole. Controlla la connessione e riprova.",
+    "Non è stato possibile generare le parole. Controlla la connessione e riprova.",
   BACKUP_PHRASE_VERIFY_HEADER: "Controlla la frase",
   BACKUP_PHRASE_VERIFY_TITLE: "Scrivi le tue dodici parole",
   BACKUP_PHRASE_VERIFY_SUBTITLE: "Così sai di averle.",
@@ -179,7 +179,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_RESET: "Nuova frase",
   BACKUP_DB: "Backup precedente",
   BACKUP_DB_FIGURES: "Su questo telefono",
-  BACKUP_DB_SET_PASSWORD: "Imposta la sua password",
+  BACKUP_DB_SET_PASSWORD: "Imposta la password",
   BACKUP_DB_PASSWORD_NOTE:
     "Ricorda su questo telefono la password del backup precedente di questo account. Non viene caricato nulla: i nuovi backup si fanno in Impostazioni, Backup.",
   BACKUP_DB_PASSWORD_SAVED: "La password è salvata su questo telefono.",
@@ -198,7 +198,7 @@ const texts: TextTable = {
   BACKUP_DB_EMPTY: "Compila tutti e due i campi.",
   BACKUP_DB_DIFFERENT: "Le password non corrispondono.",
   BACKUP_DB_FILES_MISSING:
-    "Le tue chat sono tornate. File che non è stato possibile recuperare: {0}. Ripeti il ripristino per riprovare.",
+    "Le tue chat sono state ripristinate. File che non è stato possibile recuperare: {0}. Ripeti il ripristino per riprovare.",
   RESTORE_BACKUP: "Ripristina le tue chat",
   RESTORE_BACKUP_OTHER_DEVICE: "C’è un backup del tuo altro telefono.",
   RESTORE_BACKUP_FOUND: "C’è un backup di questo account.",
@@ -209,11 +209,11 @@ const texts: TextTable = {
   RESTORING_MESSAGES: "Recupero dei messaggi…",
   RESTORING_MEDIA: "Recupero dei file:",
   RESTORE_LINK_QUESTION:
-    "Recuperare le chat dal backup su questo telefono? Potrebbero tornare messaggi che hai cancellato dopo.",
+    "Recuperare le chat dal backup su questo telefono? Potrebbero riapparire messaggi che hai cancellato dopo.",
   RESTORE_SKIP_WARNING:
     "Il backup viene eliminato e questo telefono ne inizia uno suo. Le vecchie chat non si potranno recuperare.",
   RESTORE_SKIPPING: "Eliminazione del backup…",
-  RESTORE_COMPLETE: "Le tue chat sono tornate.",
+  RESTORE_COMPLETE: "Le tue chat sono state ripristinate.",
   RESTORE_FAILED: "Non è stato possibile ripristinare il backup. È ancora lì: riprova.",
   RESTORE_NOTHING_FOUND: "Non c’è nessun backup di questo account.",
 
@@ -252,7 +252,7 @@ const texts: TextTable = {
     "Un messaggio aspetta sul server, crittografato, al massimo per questo tempo:",
   FILE_EXPIRE_MODAL_SIX: "Dopo viene cancellato e bisogna inviarlo di nuovo.",
   PHOTOS_VIDEOS_VOICE_DOCUMENTS: "Foto, video, messaggi vocali, documenti",
-  TEXTS: "Testi",
+  TEXTS: "Messaggi di testo",
   GROUP_RESEND_MODAL_ONE: "Questo video non è più sul tuo telefono.",
   WAITING_FOR_DELIVERY: "In attesa di questo messaggio",
   TEXT_DELIVERY_FAILED:
@@ -378,7 +378,7 @@ const texts: TextTable = {
     "Questa persona accetta videochiamate solo dai suoi contatti. Chiederle di aggiungerti?",
   SEND_REQUEST: "Chiedi",
   CALL_MEDIA_UNAVAILABLE:
-    "Il microfono o la fotocamera non si può usare. Controlla che il collegamento sia a posto e che nessun’altra app li stia usando.",
+    "Non è possibile usare il microfono o la fotocamera. Controlla che siano collegati e che nessun’altra app li stia usando.",
 
   TAKE_PHOTO: "Scatta foto",
   HOLD_VIDEO_TAP_PHOTO: "Tocca per una foto, tieni premuto per un video",
@@ -391,7 +391,7 @@ const texts: TextTable = {
   FLASH_AUTO: "Flash: automatico",
   CHOOSE_PHOTOS: "Scegli foto",
   SEND_PHOTOS: "Usa le foto",
-  PICTURE_LIMIT_TEXT: "Numero massimo di foto per invio: {0}.",
+  PICTURE_LIMIT_TEXT: "Puoi inviare fino a {0} foto alla volta.",
   CANNOT_RECORD_VIDEO_ONCE_PICTURE_TAKEN: "Invia prima queste foto, poi registra un video.",
   VIDEO_MUST_BE_GREATER_THAN_ONE_SECOND: "È troppo corto. Registra per almeno due secondi.",
   CAMERA_MISSING: "Questo telefono non ha una fotocamera che Yarvo possa usare.",
@@ -485,7 +485,7 @@ const texts: TextTable = {
   VOICE_FILTER: "Filtro vocale",
   DELETE_CONTACT: "Elimina contatto",
   REPORT_REASON_1: "Spam o messaggi indesiderati",
-  REPORT_REASON_2: "Si spaccia per qualcun altro",
+  REPORT_REASON_2: "Falsa identità",
   REPORT_REASON_3: "Minacce o molestie",
   REPORT_REASON_4: "Truffa",
   REPORT_REASON_5: "Altro",
@@ -507,7 +507,7 @@ const texts: TextTable = {
   ADD_QUON_MANUALLY: "Inserisci un Quon",
   ADD_TO_CONTACT: "Inserisci un Quon",
   ADD_WITH_QR: "Codice QR",
-  AFTER_THEY_INSTALL: "Anche chi arriva con il tuo link apparirà qui.",
+  AFTER_THEY_INSTALL: "Anche chi si iscrive con il tuo link apparirà qui.",
   ALERT1: "Questa persona deve prima accettarti. Il tuo primo messaggio le arriva come richiesta.",
   ALERT7: "Grazie. Abbiamo ricevuto la segnalazione.",
   AUDIO_CALL_WITH: "Chiama {0}",
@@ -665,7 +665,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_TWO: "Foto: {0}",
   FILE_EXPIRE_MODAL_THREE: "Video: {0}",
   FILE_EXPIRE_MODAL_FOUR: "Documenti: {0}",
-  FILE_EXPIRE_MODAL_FIVE: "Testi: {0}",
+  FILE_EXPIRE_MODAL_FIVE: "Messaggi di testo: {0}",
   FILE_EXPIRE_MODAL_FIVE_POINT_TWO: "Messaggi vocali: {0}",
   FILE_EXPIRE_MODAL_SERVER:
     "Chi gestisce il tuo server può aver fissato un altro tempo per i file.",
@@ -767,7 +767,7 @@ const texts: TextTable = {
   IS_NOT_A_VALID_GROUP_NAME: "“{0}” non può essere il nome di un gruppo. Scegline un altro.",
   CHOOSE_MEMBERS: "Aggiungi membri",
   CREATE: "Crea",
-  NOT_ALL_INVITED: "Alcune persone non hanno potuto ricevere l’invito: {0}",
+  NOT_ALL_INVITED: "Non è stato possibile invitare alcune persone: {0}",
   REFUSES_INVITATIONS: "Non accetta inviti a gruppi",
   INVITED_BY_CONTACTS_ONLY: "Accetta inviti solo dai contatti",
   ALREADY_IN_GROUP: "È già nel gruppo",
@@ -785,9 +785,9 @@ const texts: TextTable = {
     "Tieni premuto un messaggio per cancellarlo dal tuo telefono e dal suo.",
   DISAPPEARING_MESSAGES: "Messaggi effimeri",
   TAP_HERE_TO_SEND:
-    "Imposta un tempo nella chat: una volta visto, quello che scrivi dura solo quel tempo.",
+    "Imposta un tempo nella chat: una volta visti, i tuoi messaggi scompaiono allo scadere di quel tempo.",
   "4_DIGIT_PIN_SECURITY": "Il tuo PIN",
-  AS_AN_EXTRA_LAYER_OF_PRIVACY: "Un PIN blocca Yarvo. Un PIN esca, se lo imposti, lo apre vuoto.",
+  AS_AN_EXTRA_LAYER_OF_PRIVACY: "Un PIN blocca Yarvo. Un PIN esca, se lo imposti, lo mostra vuoto.",
   COMPLETELY_OPTIONAL:
     "Un’email, tre domande o una frase segreta ti fanno rientrare se dimentichi il PIN. Decidi tu.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Più di un Quon",
@@ -798,7 +798,7 @@ const texts: TextTable = {
     "Nelle impostazioni scegli chi può scriverti o chiamarti, e se gli altri vedono quando sei online.",
   DATA_NOT_COLLECTED: "Non chiediamo chi sei",
   DATA_NOT_STORED_INFO:
-    "Niente numero di telefono e niente rubrica. Quello che scrivi a qualcuno si crittografa sul tuo telefono e si apre sul suo.",
+    "Niente numero di telefono e niente rubrica. Quello che scrivi a qualcuno viene crittografato sul tuo telefono e decifrato sul suo.",
   SECURE_MESSENGER: "Messaggistica privata",
   REGISTER_SCREEN_1_A: "Senza numero di telefono",
   REGISTER_SCREEN_1_B: "Solo un nome e un PIN",
@@ -806,8 +806,8 @@ const texts: TextTable = {
   REGISTER_SCREEN_2_B: "Solo voi due potete leggere",
   REGISTER_SCREEN_3_B: "Messaggi che scompaiono dopo la visualizzazione",
   REGISTER_SCREEN_3_C: "Un PIN esca",
-  REGISTER_SCREEN_4_A: "Apre Yarvo vuoto",
-  REGISTER_SCREEN_5_A: "Riprenditi un messaggio da entrambi i telefoni",
+  REGISTER_SCREEN_4_A: "Mostra Yarvo vuoto",
+  REGISTER_SCREEN_5_A: "Cancella un messaggio su entrambi i telefoni",
   REGISTER_SCREEN_6_A: "Chiamate vocali e videochiamate",
   REGISTER_SCREEN_6_B: "Con gli amici, ovunque",
   CREATE_ACCOUNT_NOW: "Crea account",
@@ -829,12 +829,12 @@ const texts: TextTable = {
   MISSION_TEXT:
     "Un numero di telefono ti segue per anni, attraverso ogni lista su cui è finito. Yarvo ti dà un numero che di te non dice nulla.",
   PURPOSE_TWO:
-    "Quello che scrivi a qualcuno si crittografa sul tuo telefono e si apre sul suo. Nessuno può leggerlo lungo la strada, nemmeno noi.",
+    "Quello che scrivi a qualcuno viene crittografato sul tuo telefono e decifrato sul suo. Nessuno può leggerlo lungo la strada, nemmeno noi.",
   PURPOSE_THREE:
     "Ciò che è stato detto dovrebbe poter finire. Puoi cancellare un messaggio su entrambi i telefoni, o dargli un tempo dopo il quale scompare.",
   PURPOSE_FOUR_ONE:
     "Preferiamo dirti che cosa Yarvo non sa fare, piuttosto che lasciarti contare su qualcosa che non c’è. Le domande frequenti lo dicono con chiarezza.",
-  MISSION_STATEMENT_FIVE: "Per chi è",
+  MISSION_STATEMENT_FIVE: "Per chi è Yarvo",
   JOURNALIST: "Giornalisti",
   MISSION_STATEMENT_SIX: "Parlare con una fonte senza chiederle il numero di telefono.",
   FAMILIES: "Famiglie",
@@ -846,7 +846,7 @@ const texts: TextTable = {
   CELEBRITIES: "Personaggi pubblici",
   CELEBRITIES_DESC: "Farsi raggiungere, e decidere da chi.",
   CITIZENS: "Tutti",
-  CITIZENS_DESC: "Una parola in privato è per tutti noi.",
+  CITIZENS_DESC: "Tutti abbiamo diritto a parlare in privato.",
   BUYERS_SELLERS: "Chi compra e chi vende",
   BUYERS_SELLERS_DESC: "Concludere un affare senza lasciare in giro un numero di telefono.",
   NETWORKING: "Nuove conoscenze",
@@ -1024,7 +1024,7 @@ const texts: TextTable = {
   TOUR_QUON: "Nove cifre bastano",
   TOUR_QUON_TEXT:
     "Dai a qualcuno il tuo Quon, o aggiungi il suo. Senza scambiarsi numeri di telefono.",
-  TOUR_MESSAGES: "Dillo, poi lascialo andare",
+  TOUR_MESSAGES: "Dillo, poi lascialo svanire",
   TOUR_MESSAGES_TEXT:
     "I messaggi tra due persone sono crittografati end-to-end. Modificali, cancellali o lasciali scomparire.",
   STORAGE_MAY_BE_CLEARED: "Se manca spazio, questo browser potrebbe cancellare le tue chat.",
@@ -1086,10 +1086,10 @@ const texts: TextTable = {
   UNLINK_DEVICE: "Rimuovi {0}",
   UNLINK_DEVICE_QUESTION: "Uscire dall’account su {0}? Le tue chat verranno cancellate da lì.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
-    "Un dispositivo collegato ha il tuo account: legge e scrive i tuoi messaggi, e lì possono chiamarti.",
+    "Un dispositivo collegato usa il tuo account: lì puoi leggere e scrivere messaggi e ricevere chiamate.",
   LINK_DEVICE_LEARN_MORE_DESC_02:
-    "Quando lo colleghi, i contatti, le chat e i loro ultimi messaggi vengono copiati da questo telefono. Foto e file più vecchi restano qui.",
-  LINK_DEVICE_LEARN_MORE_DESC_03: "Si apre con il tuo PIN. Collega solo dispositivi tuoi.",
+    "Quando colleghi un dispositivo, i contatti, le chat e i loro ultimi messaggi vengono copiati da questo telefono. Foto e file più vecchi restano qui.",
+  LINK_DEVICE_LEARN_MORE_DESC_03: "Lì Yarvo si apre con il tuo PIN. Collega solo dispositivi tuoi.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
     "Se esci dall’account o cambi account su questo telefono, esci anche sui dispositivi collegati e le tue chat vengono cancellate da lì.",
   CANNOT_SCAN_DEVICE: "Yarvo si sta ancora connettendo. Riprova tra poco.",
@@ -1098,9 +1098,9 @@ const texts: TextTable = {
   SYNC_FAILED: "Non è stato possibile copiare le chat. Riprova.",
   DEVICE_LIMIT_REACHED: "Non puoi collegare altri dispositivi",
   OLDER_COPY_ON_DEVICE:
-    "Su questo dispositivo c'è ancora una vecchia copia di questo account. Rimuovila da qui, poi collegalo di nuovo.",
+    "Su questo dispositivo c’è ancora una vecchia copia di questo account. Rimuovila da qui, poi collegalo di nuovo.",
   NO_DEVICE_BEHIND_CODE:
-    "Nessun dispositivo aspetta dietro questo codice. Scansiona quello che Yarvo mostra sull’altro dispositivo.",
+    "Nessun dispositivo è in attesa con questo codice. Scansiona quello che Yarvo mostra sull’altro dispositivo.",
   LINKING_PROGRESS: "Copia delle chat",
   LINK_TO_YOUR_PHONE: "Collega al telefono",
   CODE_TO_LINK: "Codice che collega questo dispositivo",
@@ -1293,7 +1293,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Successivo",
   NO_MEDIA_FOUND: "Ancora nessuna foto e nessun video",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Solo le tue foto e i tuoi video vengono cancellati per tutti. Gli altri spariscono dai tuoi dispositivi.",
+    "Solo le tue foto e i tuoi video vengono cancellati per tutti. Gli altri spariscono solo dai tuoi dispositivi.",
 
   PICKER_NOT_OPENED: "Non è stato possibile aprire i tuoi file. Riprova.",
   PROCESSING_IMAGE: "Preparazione della foto",
@@ -1304,7 +1304,7 @@ const texts: TextTable = {
   VIDEO_NOT_READABLE: "Non è stato possibile leggere il video. Scegli un file MP4, MOV o WebM.",
   FILE_NOT_PREPARED:
     "Non è stato possibile preparare il file. Controlla la connessione e lo spazio libero.",
-  MAX_IMAGES_SENT: "Numero massimo di foto per invio: {0}.",
+  MAX_IMAGES_SENT: "Scegli fino a {0} foto alla volta.",
   FILE_SHOULD_BE_LESS_THAN_50_MB: "Un video può avere al massimo {0} MB.",
   FILE_TYPE_NOT_SUPPORTED: "Questo tipo di file non si può inviare. Mettilo prima in un file ZIP.",
   FILE_IS_EMPTY: "Questo file è vuoto. Scegline un altro.",
@@ -1354,7 +1354,7 @@ const texts: TextTable = {
   ONLY_WORD: "Solo {0} può riaprirla",
   REQUEST_TO_UNBLOCK: "Chiedi di riaprirla",
   UNBLOCK_REQUEST_SENT: "Richiesta inviata",
-  USER_REQUESTED_TO_UNBLOCK: "{0} ti ha chiesto di riaprirla",
+  USER_REQUESTED_TO_UNBLOCK: "{0} ti ha chiesto di riaprire la chat",
   UNBLOCK_CONVERSATION: "Riapri chat",
 
   QUON_CARD: "Scheda Quon",
@@ -1365,7 +1365,7 @@ const texts: TextTable = {
   QR_CODE_NOT_LOADED: "Non è stato possibile ottenere il tuo codice QR. Controlla la connessione.",
   RESET_QR_CODE: "Sostituisci questo codice QR",
   NEW_QR_CODE_IN: "Potrai sostituire questo codice tra {0}",
-  TO_ADD_A_CONTACT: "Così si aggiunge ai tuoi contatti.",
+  TO_ADD_A_CONTACT: "Così aggiungi l’altra persona ai tuoi contatti.",
   SCAN_A_YARVO_QR_CODE: "Scansiona un codice QR di Yarvo",
   SCANNING: "Scansione…",
   SCAN_AGAIN: "Scansiona di nuovo",
@@ -1448,7 +1448,7 @@ const texts: TextTable = {
 
   SCREENSHOT_PROTECTION: "Protezione dagli screenshot",
   SCREENSHOTS_NOT_ENFORCED:
-    "Un browser non può impedire né rilevare gli screenshot, quindi questo telefono non può farla rispettare.",
+    "Un browser non può impedire né rilevare gli screenshot, quindi questo telefono non può applicare questa impostazione.",
   DISABLE_SCREENSHOTS_FOR_EVERYONE: "Per tutti",
   DISABLE_SCREENSHOTS_FOR_EVERYONE_DESC:
     "Chiede al telefono di ogni contatto di impedire gli screenshot della vostra chat.",
@@ -1529,9 +1529,9 @@ const texts: TextTable = {
   CALL_BLOCKED_ON_SS_FOR_OTHER:
     "Non puoi chiamare: la chat si è chiusa quando l’altra persona ha fatto uno screenshot.",
   CALL_BLOCKED_ON_SS_FOR_ME_PROMPT:
-    "La chat si è chiusa quando hai fatto uno screenshot. Aprila per chiedere di rientrare.",
+    "La chat si è chiusa quando hai fatto uno screenshot. Entra per chiedere di riaprirla.",
   CALL_BLOCKED_ON_SS_FOR_OTHER_PROMPT:
-    "La chat si è chiusa quando l’altra persona ha fatto uno screenshot. Aprila per farla rientrare.",
+    "La chat si è chiusa quando l’altra persona ha fatto uno screenshot. Entra per riaprirla.",
   ALERT13: "Non puoi usare questo link. Forse è il tuo.",
   ALERT17: "L’account di questo link non esiste più.",
   LINK_ALREADY_USED: "Questo link è già stato usato. Chiedine uno nuovo a chi te l’ha inviato.",
@@ -1596,13 +1596,13 @@ const texts: TextTable = {
     "Gli amici vedono il tuo nome, ma non il Quon accanto. Nelle chiamate resta visibile.",
   HIDE_DELIVERY_STATUS: "Nascondi la consegna",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Gli amici non vedono quando i loro messaggi ti sono arrivati.",
-  HIDE_ONLINE_LAST_SEEN: "Nascondi online e ultimo accesso",
+  HIDE_ONLINE_LAST_SEEN: "Nascondi quando sono online",
   HIDE_ONLINE_LAST_SEEN_DESCRIPTION: "Nessuno vede se sei online, né il tuo ultimo accesso.",
   HIDE_NAEM_IN_NOTIFICATION: "Nascondi il nome nelle notifiche",
   HIDE_NAEM_IN_NOTIFICATION_DESCRIPTION:
     "Le notifiche non dicono agli amici che sei tu a scrivere o a chiamare.",
   EVERYBODY: "Tutti",
-  WHOEVER_ASKS_FIRST: "Gli altri devono prima chiedere",
+  WHOEVER_ASKS_FIRST: "Su richiesta",
   MY_CONTACTS: "I miei contatti",
   NOBODY: "Nessuno",
   WHO_MAY_CALL: "Chiamarmi",
@@ -1661,7 +1661,7 @@ const texts: TextTable = {
     "Si cancella anche il tuo backup, quindi non si può recuperare nulla.",
   SELF_DESTRUCT_WARNING_FOUR:
     "La sessione si chiuderà, e potrai accedere di nuovo con il Quon e il PIN.",
-  SELF_DESTRUCT_WARNING_FIVE: "Il tempo parte da 30 giorni, e puoi cambiarlo.",
+  SELF_DESTRUCT_WARNING_FIVE: "Il tempo iniziale è di 30 giorni, e puoi cambiarlo.",
 
   EDIT_VIEW_CARD_SCAN: "Modifica profilo, vedi scheda, scansiona",
   NEW_VERSION_AVAILABLE: "C’è una nuova versione",
@@ -1730,7 +1730,7 @@ const texts: TextTable = {
   ALERT6: "Inserisci la password.",
   ALERT31: "Password errata. Riprova.",
   DECOY_PIN_EXPLAINED:
-    "Un secondo PIN che apre Yarvo senza chat e senza contatti. Il tuo vero PIN riporta tutto.",
+    "Un secondo PIN che apre Yarvo senza chat e senza contatti. Con il tuo vero PIN ritrovi tutto.",
   DECOY_PIN_LIMITS:
     "Nasconde le chat a chi guarda Yarvo, non a chi esamina la memoria di questo browser. Finché Yarvo non ti chiede il PIN, non appare nessun blocco e si aprono le tue vere chat.",
   DECOY_PIN_NEEDS_LOCK:
@@ -1755,7 +1755,7 @@ const texts: TextTable = {
   NOT_RECOGNISED: "Questo telefono non ti ha riconosciuto, quindi non è cambiato nulla.",
   NEW_PASSKEY: "Questo telefono non ti riconosce?",
   NEW_PASSKEY_TEXT:
-    "Se la sua passkey per Yarvo è stata eliminata, creane un’altra. Altrimenti non c’è nulla da fare.",
+    "Se la passkey di questo telefono per Yarvo è stata eliminata, creane un’altra. Altrimenti non c’è nulla da fare.",
   SET_UP_AGAIN: "Crea passkey",
   NO_NETWORK_TITLE: "Nessuna connessione",
   NO_NETWORK_DESCRIPTINO: "Connettiti a internet per aprire Yarvo.",
@@ -1931,7 +1931,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_SECURITY:
     "Apre Yarvo e tiene chiuse le tue chat a chiunque altro abbia in mano il tuo telefono.",
   CONFIRM_CHOOSEN_PIN: "Conferma il PIN",
-  PLEASE_REENTER_THE_PIN_YOUVE_SELECTED: "Inseriscilo di nuovo. Ti servirà per rientrare.",
+  PLEASE_REENTER_THE_PIN_YOUVE_SELECTED: "Inseriscilo di nuovo. Ti servirà per riaprire Yarvo.",
   CONFIRMATION_PIN_DOES_NOT_MATCH:
     "Non è il PIN che hai scelto. Riprova, o torna indietro per sceglierne un altro.",
   SELECT_YOUR_AVATAR: "Scegli il tuo avatar",
@@ -2015,7 +2015,8 @@ const texts: TextTable = {
   VOICE_NOTES_NOT_LOADED: "Per il primo messaggio vocale serve una connessione.",
   VOICE_MESSAGE_RECORD_PERMISSION:
     "Yarvo ha bisogno del microfono per registrare un messaggio vocale.",
-  MICROPHONE_UNAVAILABLE: "Il microfono non si può usare. Manca, è occupato o non ha il permesso.",
+  MICROPHONE_UNAVAILABLE:
+    "Non è possibile usare il microfono: non è stato trovato, è in uso o non è autorizzato.",
   NOT_ACCEPTING_VOICE_NOTES: "{0} al momento non accetta messaggi vocali.",
   CANT_RECORD_A_VOICE_DURING_CALL:
     "Un messaggio vocale non si può registrare durante una chiamata.",

@@ -79,7 +79,7 @@ const texts: TextTable = {
   TRANSLATION_UNAVAILABLE: "Tłumaczenie jest teraz niedostępne.",
 
   BACKUP_GETSTARTED_TITLE: "Zabezpiecz swoje czaty",
-  BACKUP_GETSTARTED_SUBTITLE: "Szyfrowane na tym telefonie, zanim cokolwiek go opuści",
+  BACKUP_GETSTARTED_SUBTITLE: "Szyfrowane już na tym telefonie",
   BACKUP_GETSTARTED_DESC1:
     "Kopia zapasowa przechowuje czaty, grupy i połączenia. Jeśli ten telefon zginie, odzyskasz je na następnym.",
   BACKUP_GETSTARTED_DESC2:
@@ -94,7 +94,7 @@ const texts: TextTable = {
   BACKUP_USE_CELLULAR: "Używaj danych komórkowych",
   BACKUP_MEDIA_NETWORK_DESC: "Bez tego zdjęcia, filmy i pliki czekają na Wi‑Fi.",
   BACKUP_LINE_UNKNOWN:
-    "Ta przeglądarka nie odróżnia Wi‑Fi od danych komórkowych, więc są wysyłane przez jedno i drugie.",
+    "Ta przeglądarka nie odróżnia Wi‑Fi od danych komórkowych, więc zdjęcia, filmy i pliki są przesyłane przez jedno i drugie.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Nie ma Vemmo albo jest tam zalogowane inne konto. Nie można przekazać kopii zapasowej.",
   BACKUP_AUTOMATIC: "Twórz automatycznie",
@@ -139,7 +139,7 @@ const texts: TextTable = {
   BACKUP_NOTIFICATION_TEXT: "Trwa zapisywanie twoich czatów.",
   BACKUP_RECOVERY_PHRASE: "Fraza odzyskiwania",
   BACKUP_PHRASE_SETUP_HEADER: "Fraza odzyskiwania",
-  BACKUP_PHRASE_GENERATING: "Losowanie słów…",
+  BACKUP_PHRASE_GENERATING: "Generowanie słów…",
   BACKUP_PHRASE_CREATE_TITLE: "Twoje dwanaście słów",
   BACKUP_PHRASE_SUBTITLE: "Otworzą kopię zapasową, gdy PIN nie pomoże.",
   BACKUP_PHRASE_WARNING:
@@ -153,7 +153,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_CONTINUE_BUTTON: "Kontynuuj",
   BACKUP_PHRASE_IMPORTANT_TITLE: "Masz zapisane słowa?",
   BACKUP_PHRASE_IMPORTANT_BODY: "Za chwilę je wpiszesz. Potem nie pokażemy ich już nigdy.",
-  BACKUP_PHRASE_FAILED: "Nie udało się wylosować słów. Sprawdź połączenie i spróbuj ponownie.",
+  BACKUP_PHRASE_FAILED: "Nie udało się wygenerować słów. Sprawdź połączenie i spróbuj ponownie.",
   BACKUP_PHRASE_VERIFY_HEADER: "Sprawdzenie frazy",
   BACKUP_PHRASE_VERIFY_TITLE: "Wpisz dwanaście słów",
   BACKUP_PHRASE_VERIFY_SUBTITLE: "Aby mieć pewność, że są zapisane.",
@@ -197,7 +197,7 @@ const texts: TextTable = {
   BACKUP_DB_EMPTY: "Wypełnij oba pola",
   BACKUP_DB_DIFFERENT: "Hasła się różnią",
   BACKUP_DB_FILES_MISSING:
-    "Czaty wróciły. Niepobrane pliki: {0}. Przywróć kopię jeszcze raz, aby ponowić próbę.",
+    "Czaty zostały przywrócone. Niepobrane pliki: {0}. Przywróć kopię jeszcze raz, aby ponowić próbę.",
   RESTORE_BACKUP: "Przywróć czaty",
   RESTORE_BACKUP_OTHER_DEVICE: "Jest kopia zapasowa z twojego innego telefonu.",
   RESTORE_BACKUP_FOUND: "To konto ma kopię zapasową.",
@@ -212,7 +212,7 @@ const texts: TextTable = {
   RESTORE_SKIP_WARNING:
     "Kopia zostanie usunięta, a ten telefon zacznie własną. Starych czatów nie da się odzyskać.",
   RESTORE_SKIPPING: "Usuwanie kopii…",
-  RESTORE_COMPLETE: "Twoje czaty wróciły.",
+  RESTORE_COMPLETE: "Twoje czaty zostały przywrócone.",
   RESTORE_FAILED: "Nie udało się przywrócić kopii. Nadal istnieje: spróbuj ponownie.",
   RESTORE_NOTHING_FOUND: "To konto nie ma kopii zapasowej.",
 
@@ -360,7 +360,7 @@ const texts: TextTable = {
   AUDIO_ROUTE_SPEAKER: "Głośnik",
   AUDIO_ROUTE_LOUDSPEAKER: "Tryb głośnomówiący",
   AUDIO_ROUTE_PHONE: "Telefon",
-  AUDIO_ROUTE_EARPIECE: "Cicho, przy uchu",
+  AUDIO_ROUTE_EARPIECE: "Przy uchu",
   AUDIO_ROUTE_WIRED: "Słuchawki przewodowe",
   AUDIO_ROUTE_BLUETOOTH: "Bluetooth",
 
@@ -422,7 +422,7 @@ const texts: TextTable = {
   CANCEL: "Anuluj",
   OFF: "Wył.",
   MINUTES: "min",
-  HOURS: "godz",
+  HOURS: "godz.",
 
   TEXT: "Wiadomość",
   FADE_MESSAGE_PLACEHOLDER_2: "Zniknie…",
@@ -450,10 +450,9 @@ const texts: TextTable = {
   UNKNOWN_MSG_LIMIT: "Możesz pisać dalej, gdy ta osoba odpowie lub doda cię do kontaktów.",
   YOU_CAN_ONLY_SEND_N_NUMBER_OF_MESSAGES:
     "Wiadomości do wysłania, zanim ta osoba odpowie lub cię doda: {0}",
-  IF_YOU_REPLY_TO_THIS_CONVERSATION:
-    "Jeśli odpowiesz, {1} ({0}) zyska możliwość dalszego pisania do ciebie.",
+  IF_YOU_REPLY_TO_THIS_CONVERSATION: "Jeśli odpowiesz, {1} ({0}) może dalej do ciebie pisać.",
   IF_YOU_REPLY_TO_THIS_CONVERSATION_NO_IN_CONTACTS:
-    "Jeśli odpowiesz, {0} zyska możliwość dalszego pisania do ciebie.",
+    "Jeśli odpowiesz, {0} może dalej do ciebie pisać.",
   OFFLINE_LOCK_ENABLED: "Blokada offline jest włączona",
   THIS_CONVO_CANNOT_BE_ACCESSED: "Tego czatu nie można czytać offline.",
   PLEASE_CONNECT_INTERNET: "Połącz się z internetem, aby go otworzyć.",
@@ -540,7 +539,7 @@ const texts: TextTable = {
   QUON: "Quon",
   QUON_IS_UNIQUE_IDENTIFIER: "Quon to dziewięciocyfrowy numer, który ma każdy w Yarvo.",
   QUON_OF: "Quon: {0}",
-  REMOVE_ALL_CONTACTS_DESC: "Usunąć wszystkie kontakty? Czaty zostaną.",
+  REMOVE_ALL_CONTACTS_DESC: "Usunąć wszystkie kontakty? Czaty zostaną zachowane.",
   REMOVE_NAMED: "Usuń: {0}",
   REPORT_AND_BLOCK: "Zgłoś i zablokuj",
   REPORT_AND_TERMINATE: "Zgłoś i zerwij kontakt",
@@ -783,11 +782,10 @@ const texts: TextTable = {
   DELETING_MESSAGES_FROM_EVERYWHERE: "Kasuj wszędzie",
   PRESS_AND_HOLD_ANY_MESSAGES: "Przytrzymaj wiadomość, aby skasować ją u siebie i u drugiej osoby.",
   DISAPPEARING_MESSAGES: "Znikające wiadomości",
-  TAP_HERE_TO_SEND:
-    "Ustaw w czacie czas, a to, co piszesz, zniknie po jego upływie od wyświetlenia.",
+  TAP_HERE_TO_SEND: "Ustaw w czacie, po jakim czasie od wyświetlenia mają znikać twoje wiadomości.",
   "4_DIGIT_PIN_SECURITY": "Twój PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "PIN blokuje Yarvo. PIN maskujący, jeśli go ustawisz, otwiera je puste.",
+    "PIN blokuje Yarvo. PIN maskujący, jeśli go ustawisz, otwiera puste Yarvo.",
   COMPLETELY_OPTIONAL:
     "Gdy zapomnisz PIN-u, wrócisz dzięki adresowi e-mail, trzem pytaniom lub tajnej frazie. Decyzja należy do ciebie.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Więcej niż jeden Quon",
@@ -806,7 +804,7 @@ const texts: TextTable = {
   REGISTER_SCREEN_3_B: "Wiadomości, które znikają po wyświetleniu",
   REGISTER_SCREEN_3_C: "PIN maskujący",
   REGISTER_SCREEN_4_A: "Otwiera puste Yarvo",
-  REGISTER_SCREEN_5_A: "Cofnij wiadomość z obu telefonów",
+  REGISTER_SCREEN_5_A: "Skasuj wiadomość na obu telefonach",
   REGISTER_SCREEN_6_A: "Połączenia głosowe i wideo",
   REGISTER_SCREEN_6_B: "Ze znajomymi na całym świecie",
   CREATE_ACCOUNT_NOW: "Załóż konto",
@@ -833,7 +831,7 @@ const texts: TextTable = {
     "To, co powiedziane, powinno móc się skończyć. Możesz skasować wiadomość na obu telefonach albo wyznaczyć czas, po którym zniknie.",
   PURPOSE_FOUR_ONE:
     "Wolimy powiedzieć, czego Yarvo nie potrafi, niż pozwolić ci polegać na czymś, czego nie ma. Pytania i odpowiedzi mówią o tym wprost.",
-  MISSION_STATEMENT_FIVE: "Dla kogo",
+  MISSION_STATEMENT_FIVE: "Dla kogo jest Yarvo",
   JOURNALIST: "Dziennikarze",
   MISSION_STATEMENT_SIX: "Rozmawiaj ze źródłem bez pytania o numer telefonu.",
   FAMILIES: "Rodziny",
@@ -863,7 +861,7 @@ const texts: TextTable = {
   CALLING: "Połączenia",
   CALLING_DESCRIPTION: "Głosowe i wideo",
   SETTINGS_DESCRIPTION: "Dopasuj Yarvo do siebie",
-  PRIVACY_DESCRIPTION: "Blokady, czasy i kto może się z tobą kontaktować",
+  PRIVACY_DESCRIPTION: "Blokady, limity czasu i kto może się z tobą kontaktować",
   NO_TUTORIALS: "Nie ma tu jeszcze filmów",
   TUTORIAL_NOT_LOADED: "Nie udało się wczytać filmu. Sprawdź połączenie i otwórz go ponownie.",
   NEW_THEME_TEXT: "Ciemny lub jasny, z obrazem albo kolorem dla każdego czatu.",
@@ -927,7 +925,7 @@ const texts: TextTable = {
   NOT_ACCEPTING_REQUEST: "Nie przyjmuje wiadomości",
   TECH_SUPPORT: "Pomoc techniczna",
   ACCEPT: "Przyjmij",
-  ACCEPT_CALL: "Przyjmij",
+  ACCEPT_CALL: "Odbierz",
   DECLINE: "Odrzuć",
   DRAFT: "Szkic",
   PREVIEW_DISAPPEARING: "Znikająca wiadomość",
@@ -1001,7 +999,7 @@ const texts: TextTable = {
   SIGNED_IN_AS: "Zalogowane konto",
   NEW_CALL: "Nowe połączenie",
   CREATE_NEW_GROUP: "Nowa grupa",
-  RESTORING_MEDIA_FROM_BACKUP: "Przywracanie multimediów z kopii zapasowej",
+  RESTORING_MEDIA_FROM_BACKUP: "Przywracanie multimediów",
   SLOW_NOTIFICATION: "Powolne powiadomienia",
   SLOW_NOTIFICATION_TEXT1: "W twoim regionie powiadomienia mogą się spóźniać",
   SLOW_NOTIFICATION_TEXT2: "Jeśli to przeszkadza, otwórz ustawienia powiadomień i wybierz „{0}”.",
@@ -1020,7 +1018,7 @@ const texts: TextTable = {
   EXPLORE: "Poznaj",
   TOUR_QUON: "Wystarczy dziewięć cyfr",
   TOUR_QUON_TEXT: "Podaj komuś swój Quon albo dodaj czyjś. Numery telefonu zostają przy was.",
-  TOUR_MESSAGES: "Powiedz i daj temu odejść",
+  TOUR_MESSAGES: "Powiedz i pozwól temu zniknąć",
   TOUR_MESSAGES_TEXT:
     "Wiadomości między dwiema osobami są szyfrowane end-to-end. Edytuj je, kasuj albo pozwól im zniknąć.",
   STORAGE_MAY_BE_CLEARED: "Gdy zabraknie miejsca, ta przeglądarka może skasować twoje czaty.",
@@ -1086,7 +1084,8 @@ const texts: TextTable = {
     "Połączone urządzenie ma dostęp do twojego konta: można na nim czytać i pisać wiadomości oraz odbierać połączenia.",
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "Kontakty, czaty i ich najnowsze wiadomości kopiują się z tego telefonu podczas łączenia. Starsze zdjęcia i pliki zostają tutaj.",
-  LINK_DEVICE_LEARN_MORE_DESC_03: "Otwiera się twoim PIN-em. Łącz tylko własne urządzenia.",
+  LINK_DEVICE_LEARN_MORE_DESC_03:
+    "Yarvo otwiera się na nim twoim PIN-em. Łącz tylko własne urządzenia.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
     "Wylogowanie się lub zmiana konta na tym telefonie wyloguje też połączone urządzenia i skasuje z nich twoje czaty.",
   CANNOT_SCAN_DEVICE: "Yarvo jeszcze się łączy. Spróbuj ponownie za chwilę.",
@@ -1097,7 +1096,7 @@ const texts: TextTable = {
   OLDER_COPY_ON_DEVICE:
     "Na tym urządzeniu jest jeszcze starsza kopia tego konta. Usuń ją tutaj, a potem połącz urządzenie ponownie.",
   NO_DEVICE_BEHIND_CODE:
-    "Żadne urządzenie nie czeka pod tym kodem. Zeskanuj ten, który Yarvo pokazuje na drugim urządzeniu.",
+    "Żadne urządzenie nie czeka z tym kodem. Zeskanuj ten, który Yarvo pokazuje na drugim urządzeniu.",
   LINKING_PROGRESS: "Kopiowanie czatów",
   LINK_TO_YOUR_PHONE: "Połącz z telefonem",
   CODE_TO_LINK: "Kod do połączenia tego urządzenia",
@@ -1163,15 +1162,16 @@ const texts: TextTable = {
 
   APP_UPDATE_REQUIRED: "Czas na aktualizację",
   UPDATE_SCREEN_TEXT_1: "Ta wersja Yarvo jest za stara, by się połączyć.",
-  UPDATE_SCREEN_TEXT_2: "Aktualizacja potrwa chwilę, a czaty zostaną.",
+  UPDATE_SCREEN_TEXT_2: "Aktualizacja potrwa chwilę, a czaty zostaną zachowane.",
   UPDATE_NOW: "Zaktualizuj teraz",
   SCHEDULED_MAINTENENCE_NOTICE: "Wkrótce prace techniczne",
   TO_IMPROVE_OUR: "Będziemy pracować nad serwerem.",
   SCHEDULE_MAINTENENCE_TIME_IS: "Czas trwania: {0}.",
   WE_APPLOLOGISE:
-    "W tym czasie nie można wysyłać ani odbierać wiadomości. To, co napiszesz, wyjdzie później.",
+    "W tym czasie nie można wysyłać ani odbierać wiadomości. To, co napiszesz, zostanie wysłane później.",
   SCHEDULE_MAINTENANCE: "Zaraz wracamy",
-  TO_IMPROVE_SERVICE: "Pracujemy nad serwerem. To, co napiszesz, wyjdzie później. Zostało:",
+  TO_IMPROVE_SERVICE:
+    "Pracujemy nad serwerem. To, co napiszesz, zostanie wysłane później. Zostało:",
   WE_APOLOGISE_FOR: "Przepraszamy za czekanie",
   YARVO_TEAM: "Zespół Yarvo",
   AUTHENTICATION: "Potwierdź, że to ty",
@@ -1288,7 +1288,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Następne",
   NO_MEDIA_FOUND: "Brak zdjęć i filmów",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "U wszystkich zostaną skasowane tylko twoje zdjęcia i filmy. Pozostałe znikną z twoich urządzeń.",
+    "U wszystkich zostaną skasowane tylko twoje zdjęcia i filmy. Pozostałe znikną tylko z twoich urządzeń.",
 
   PICKER_NOT_OPENED: "Nie udało się otworzyć twoich plików. Spróbuj ponownie.",
   PROCESSING_IMAGE: "Przygotowywanie zdjęcia",
@@ -1423,7 +1423,7 @@ const texts: TextTable = {
   ENTER_YOUR_SECURITY_PHRASE: "Twoja tajna fraza",
   HINT: "Podpowiedź: {0}",
   SET_UP_ACCOUNT_RECOVERY: "Odzyskiwanie konta",
-  RECOVERY_OPTIONS: "Sposoby powrotu",
+  RECOVERY_OPTIONS: "Sposoby odzyskania konta",
   RECOVERY_REQUIRED_TEXT:
     "Jeśli zapomnisz PIN-u lub hasła, jeden z tych sposobów udowodni, że konto jest twoje.",
   MAY_BE_IN_SETTINGS: "Możesz je zmienić w każdej chwili w ustawieniach.",
@@ -1485,7 +1485,7 @@ const texts: TextTable = {
   EVER: "na stałe",
   SIGN_OUT: "Wyloguj się",
   SIGN_OUT_ALERT_TEXT:
-    "Wylogować się na tym telefonie? Aby wrócić, trzeba będzie podać Quon i PIN.",
+    "Wylogować się na tym telefonie? Aby zalogować się ponownie, trzeba będzie podać Quon i PIN.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "Wylogować się na tym telefonie? Czaty tu zostaną.",
   SESSION_ENDED_ALERT:
     "Konto zmieniono na innym urządzeniu, więc tutaj cię wylogowano. Zaloguj się ponownie.",
@@ -1591,7 +1591,7 @@ const texts: TextTable = {
   HIDE_NAEM_IN_NOTIFICATION_DESCRIPTION:
     "Powiadomienia nie mówią znajomym, że to ty piszesz lub dzwonisz.",
   EVERYBODY: "Wszyscy",
-  WHOEVER_ASKS_FIRST: "Inni po wysłaniu prośby",
+  WHOEVER_ASKS_FIRST: "Na prośbę",
   MY_CONTACTS: "Moje kontakty",
   NOBODY: "Nikt",
   WHO_MAY_CALL: "Dzwonić do mnie",
@@ -1607,7 +1607,8 @@ const texts: TextTable = {
   UNLOCK_NAMED: "Odblokuj czat: {0}",
   NO_OFFLINE_LOCKED_CONVERSATIONS_YET: "Żaden czat nie ma blokady offline",
   REVERSE_PIN_ERASE_FEATURE: "Wpisz PIN od tyłu, a czaty znikną.",
-  REVERSE_PIN_TEXT1: "Na chwilę, gdy ktoś każe ci otworzyć Yarvo: odwrócony PIN otwiera je puste.",
+  REVERSE_PIN_TEXT1:
+    "Na chwilę, gdy ktoś każe ci otworzyć Yarvo: po wpisaniu odwróconego PIN-u jest puste.",
   REVERSE_PIN_USAGE: "Jak to działa",
   REVERSE_PIN_TEXT2:
     "Jeśli twój PIN to 1234, odwrócony PIN to 4321. Kasuje wszystkie czaty i połączenia na twoich urządzeniach oraz czaty z tobą u znajomych, a ciebie usuwa z grup.",
@@ -1719,7 +1720,7 @@ const texts: TextTable = {
   ALERT6: "Podaj hasło.",
   ALERT31: "Złe hasło. Spróbuj ponownie.",
   DECOY_PIN_EXPLAINED:
-    "Drugi PIN, który otwiera Yarvo bez czatów i kontaktów. Prawdziwy PIN wszystko przywraca.",
+    "Drugi PIN, który otwiera Yarvo bez czatów i kontaktów. Po wpisaniu prawdziwego PIN-u wszystko wraca.",
   DECOY_PIN_LIMITS:
     "Ukrywa czaty przed kimś, kto patrzy na Yarvo, ale nie przed kimś, kto bada pamięć tej przeglądarki. Dopóki Yarvo nie pyta o PIN, nie ma blokady i otwierają się prawdziwe czaty.",
   DECOY_PIN_NEEDS_LOCK:
@@ -1744,7 +1745,7 @@ const texts: TextTable = {
   NOT_RECOGNISED: "Ten telefon cię nie rozpoznał, więc nic się nie zmieniło.",
   NEW_PASSKEY: "Ten telefon cię nie rozpoznał?",
   NEW_PASSKEY_TEXT:
-    "Jeśli jego klucz dostępu do Yarvo został usunięty, ustaw go ponownie. Jeśli nie, nie trzeba nic robić.",
+    "Jeśli klucz dostępu tego telefonu do Yarvo został usunięty, ustaw go ponownie. Jeśli nie, nie trzeba nic robić.",
   SET_UP_AGAIN: "Ustaw ponownie",
   NO_NETWORK_TITLE: "Brak połączenia",
   NO_NETWORK_DESCRIPTINO: "Połącz się z internetem, aby otworzyć Yarvo.",
@@ -1920,7 +1921,7 @@ const texts: TextTable = {
   AS_AN_EXTRA_LAYER_OF_SECURITY:
     "Otwiera Yarvo i chroni czaty przed każdym, kto weźmie twój telefon do ręki.",
   CONFIRM_CHOOSEN_PIN: "Powtórz PIN",
-  PLEASE_REENTER_THE_PIN_YOUVE_SELECTED: "Wpisz go jeszcze raz. Bez niego nie wrócisz.",
+  PLEASE_REENTER_THE_PIN_YOUVE_SELECTED: "Wpisz go jeszcze raz. Bez niego nie otworzysz Yarvo.",
   CONFIRMATION_PIN_DOES_NOT_MATCH:
     "To nie jest wybrany PIN. Spróbuj ponownie albo wróć i wybierz inny.",
   SELECT_YOUR_AVATAR: "Wybierz awatar",

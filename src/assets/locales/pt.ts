@@ -57,7 +57,7 @@ const texts: TextTable = {
   NUMBER_NOT_RESERVED: "Este Quon não está mais reservado para você. Volte e pegue outro.",
   TOO_MANY_ACCOUNTS: "Foram criadas contas demais a partir desta rede hoje. Tente amanhã.",
   NETWORK_FULL:
-    "Há celulares demais nesta rede. O seu vai se conectar assim que houver vaga. Você também pode tentar outra rede.",
+    "Há telefones demais nesta rede. O seu vai se conectar assim que houver vaga. Você também pode tentar outra rede.",
   LOGIN_ID_TAKEN: "Esse ID de acesso já está em uso.",
   IS_DECOY_PIN: "Esse é o seu PIN isca, na ordem certa ou ao contrário. Escolha outro.",
   FRIEND_NOT_EXISTS: "Nenhuma conta tem este Quon.",
@@ -79,7 +79,7 @@ const texts: TextTable = {
   TRANSLATION_UNAVAILABLE: "A tradução não está disponível no momento.",
 
   BACKUP_GETSTARTED_TITLE: "Proteja as suas conversas",
-  BACKUP_GETSTARTED_SUBTITLE: "Criptografadas neste telefone, antes que qualquer coisa saia dele",
+  BACKUP_GETSTARTED_SUBTITLE: "Criptografadas neste telefone antes do envio",
   BACKUP_GETSTARTED_DESC1:
     "Um backup guarda as suas conversas, grupos e chamadas. Se você perder este telefone, tudo volta no próximo.",
   BACKUP_GETSTARTED_DESC2:
@@ -94,7 +94,7 @@ const texts: TextTable = {
   BACKUP_USE_CELLULAR: "Usar dados móveis",
   BACKUP_MEDIA_NETWORK_DESC: "Caso contrário, fotos, vídeos e arquivos esperam pelo Wi‑Fi.",
   BACKUP_LINE_UNKNOWN:
-    "Este navegador não distingue o Wi‑Fi dos dados móveis, por isso eles são enviados por qualquer um dos dois.",
+    "Este navegador não distingue o Wi‑Fi dos dados móveis, por isso fotos, vídeos e arquivos são enviados por qualquer um dos dois.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Falta o Vemmo, ou há outra conta aberta nele. Não é possível entregar o seu backup a ele.",
   BACKUP_AUTOMATIC: "Backup automático",
@@ -138,7 +138,7 @@ const texts: TextTable = {
   BACKUP_NOTIFICATION_TEXT: "O backup das suas conversas está sendo feito.",
   BACKUP_RECOVERY_PHRASE: "Frase de recuperação",
   BACKUP_PHRASE_SETUP_HEADER: "Frase de recuperação",
-  BACKUP_PHRASE_GENERATING: "Sorteando as suas palavras…",
+  BACKUP_PHRASE_GENERATING: "Gerando as suas palavras…",
   BACKUP_PHRASE_CREATE_TITLE: "As suas doze palavras",
   BACKUP_PHRASE_SUBTITLE: "Elas abrem o seu backup quando o PIN não consegue.",
   BACKUP_PHRASE_WARNING:
@@ -153,8 +153,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_IMPORTANT_TITLE: "Guardou as palavras?",
   BACKUP_PHRASE_IMPORTANT_BODY:
     "Agora você vai digitá-las. Depois disso, elas nunca mais aparecem.",
-  BACKUP_PHRASE_FAILED:
-    "Não foi possível sortear as palavras. Verifique a conexão e tente de novo.",
+  BACKUP_PHRASE_FAILED: "Não foi possível gerar as palavras. Verifique a conexão e tente de novo.",
   BACKUP_PHRASE_VERIFY_HEADER: "Conferir a frase",
   BACKUP_PHRASE_VERIFY_TITLE: "Digite as suas doze palavras",
   BACKUP_PHRASE_VERIFY_SUBTITLE: "Para ter certeza de que estão com você.",
@@ -179,7 +178,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_RESET: "Nova frase",
   BACKUP_DB: "Backup antigo",
   BACKUP_DB_FIGURES: "Neste telefone",
-  BACKUP_DB_SET_PASSWORD: "Definir a senha dele",
+  BACKUP_DB_SET_PASSWORD: "Definir a senha",
   BACKUP_DB_PASSWORD_NOTE:
     "Guarda neste telefone a senha do backup antigo desta conta. Nada é enviado: os novos backups são feitos em Ajustes, Backup.",
   BACKUP_DB_PASSWORD_SAVED: "A senha está salva neste telefone.",
@@ -206,10 +205,10 @@ const texts: TextTable = {
   RESTORE_BACKUP_LAST_ON: "Data: {0}",
   RESTORE: "Restaurar",
   RESTORE_STEP_DOWNLOADING: "Buscando o seu backup…",
-  RESTORING_MESSAGES: "Trazendo as suas mensagens de volta…",
-  RESTORING_MEDIA: "Trazendo os seus arquivos de volta:",
+  RESTORING_MESSAGES: "Restaurando as suas mensagens…",
+  RESTORING_MEDIA: "Restaurando os seus arquivos:",
   RESTORE_LINK_QUESTION:
-    "Trazer de volta as conversas do backup neste telefone? Mensagens que você apagou depois podem voltar.",
+    "Restaurar as conversas do backup neste telefone? Mensagens que você apagou depois podem reaparecer.",
   RESTORE_SKIP_WARNING:
     "O backup é excluído e este telefone começa o próprio. Não será possível recuperar as conversas antigas.",
   RESTORE_SKIPPING: "Excluindo o backup…",
@@ -251,7 +250,7 @@ const texts: TextTable = {
     "Uma mensagem espera no servidor, criptografada, no máximo por este tempo:",
   FILE_EXPIRE_MODAL_SIX: "Depois disso ela é apagada e precisa ser enviada de novo.",
   PHOTOS_VIDEOS_VOICE_DOCUMENTS: "Fotos, vídeos, mensagens de voz, documentos",
-  TEXTS: "Textos",
+  TEXTS: "Mensagens de texto",
   GROUP_RESEND_MODAL_ONE: "Este vídeo não está mais no seu telefone.",
   WAITING_FOR_DELIVERY: "Aguardando esta mensagem",
   TEXT_DELIVERY_FAILED: "Esta mensagem expirou no caminho. Peça para enviarem de novo.",
@@ -390,7 +389,7 @@ const texts: TextTable = {
   FLASH_AUTO: "Flash: automático",
   CHOOSE_PHOTOS: "Escolher fotos",
   SEND_PHOTOS: "Usar fotos",
-  PICTURE_LIMIT_TEXT: "Máximo de fotos por envio: {0}.",
+  PICTURE_LIMIT_TEXT: "Você pode enviar até {0} fotos de cada vez.",
   CANNOT_RECORD_VIDEO_ONCE_PICTURE_TAKEN: "Envie primeiro estas fotos e depois grave um vídeo.",
   VIDEO_MUST_BE_GREATER_THAN_ONE_SECOND: "Ficou curto demais. Grave por pelo menos dois segundos.",
   CAMERA_MISSING: "Este telefone não tem câmera que o Yarvo possa usar.",
@@ -485,7 +484,7 @@ const texts: TextTable = {
   VOICE_FILTER: "Filtro de voz",
   DELETE_CONTACT: "Excluir contato",
   REPORT_REASON_1: "Spam ou mensagens indesejadas",
-  REPORT_REASON_2: "Finge ser outra pessoa",
+  REPORT_REASON_2: "Identidade falsa",
   REPORT_REASON_3: "Ameaças ou assédio",
   REPORT_REASON_4: "Golpe ou fraude",
   REPORT_REASON_5: "Outro motivo",
@@ -517,7 +516,7 @@ const texts: TextTable = {
   CONTACT_NAME: "Nome do contato",
   CURRENTLY_YOU_DO_NOT: "Ainda não há contatos",
   DELETE: "Excluir",
-  DELETE_CONTACT_ALERT: "A conversa fica e mostra o Quon no lugar do nome.",
+  DELETE_CONTACT_ALERT: "A conversa é mantida e mostra o Quon no lugar do nome.",
   DELETE_CONTACT_TITLE: "Excluir {0} dos seus contatos?",
   ENTER_THEIR_QUON: "Digite o Quon da pessoa",
   FIND_BY_QUON: "Procurar pelo Quon",
@@ -540,7 +539,7 @@ const texts: TextTable = {
   QUON: "Quon",
   QUON_IS_UNIQUE_IDENTIFIER: "Um Quon é o número de nove dígitos que todos têm no Yarvo.",
   QUON_OF: "Quon: {0}",
-  REMOVE_ALL_CONTACTS_DESC: "Remover todos os seus contatos? As conversas ficam.",
+  REMOVE_ALL_CONTACTS_DESC: "Remover todos os seus contatos? As conversas são mantidas.",
   REMOVE_NAMED: "Remover {0}",
   REPORT_AND_BLOCK: "Denunciar e bloquear",
   REPORT_AND_TERMINATE: "Denunciar e cortar contato",
@@ -622,11 +621,11 @@ const texts: TextTable = {
   PASSWORD_ADDED_SUCCESS: "A sua senha foi adicionada.",
   RECOVER_PASSWORD_TEXT11: "Com uma senha, o PIN sozinho não basta mais para entrar.",
   LOGINID_ADDED_SUCCESSFULLY: "O seu ID de acesso foi salvo.",
-  RECOVER_SCREEN_TEXT1: "Um nome para entrar no lugar do seu Quon.",
+  RECOVER_SCREEN_TEXT1: "Um nome que substitui o seu Quon na hora de entrar.",
   LOGINID_NOT_SCREEN_NAME: "Não é o seu nome de exibição. Ninguém mais o vê.",
   NOT_SCREEN_NAME: "Não é o seu nome de exibição.",
   CHOOSE_A_LOGIN_ID: "Escolha um ID de acesso",
-  USED_FOR_ACCOUNT_RECEOVERY: "Você pode entrar com ele no lugar do seu Quon.",
+  USED_FOR_ACCOUNT_RECEOVERY: "Você pode usá-lo em vez do Quon para entrar.",
   MINIMUM_LOGIN_ID: "Pelo menos {0} caracteres",
   LOGIN_ID_PRIVATE: "Ninguém mais o vê.",
   LOGIN_ID_EXAMPLE: "Por exemplo, lontra.serena",
@@ -653,7 +652,8 @@ const texts: TextTable = {
   AUDIO_NOT_READABLE:
     "Não foi possível ler esse arquivo de áudio. Coloque-o primeiro em um arquivo ZIP.",
   DOWNLOAD_MUST_BE_ALLOWED: "Este arquivo só pode ser enviado se os outros puderem salvá-lo.",
-  PDF_VIEWER_NOT_LOADED: "O primeiro PDF precisa de conexão. Conecte-se e abra-o de novo.",
+  PDF_VIEWER_NOT_LOADED:
+    "Para abrir o primeiro PDF é preciso ter conexão. Conecte-se e abra-o de novo.",
   PAGE_OF: "Página {0} de {1}",
   PAGE_UNREADABLE: "Esta página está danificada e não pode ser mostrada.",
   ZOOM_PERCENT: "Zoom {0}%",
@@ -665,7 +665,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_TWO: "Fotos: {0}",
   FILE_EXPIRE_MODAL_THREE: "Vídeos: {0}",
   FILE_EXPIRE_MODAL_FOUR: "Documentos: {0}",
-  FILE_EXPIRE_MODAL_FIVE: "Textos: {0}",
+  FILE_EXPIRE_MODAL_FIVE: "Mensagens de texto: {0}",
   FILE_EXPIRE_MODAL_FIVE_POINT_TWO: "Mensagens de voz: {0}",
   FILE_EXPIRE_MODAL_SERVER:
     "Quem administra o seu servidor pode ter definido outro prazo para os arquivos.",
@@ -786,10 +786,10 @@ const texts: TextTable = {
     "Segure uma mensagem para apagá-la do seu telefone e do telefone da outra pessoa.",
   DISAPPEARING_MESSAGES: "Mensagens temporárias",
   TAP_HERE_TO_SEND:
-    "Defina um tempo na conversa: depois de visto, o que você escreve dura só esse tempo.",
+    "Defina um tempo na conversa: depois de vistas, as suas mensagens desaparecem quando esse tempo passa.",
   "4_DIGIT_PIN_SECURITY": "O seu PIN",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Um PIN bloqueia o Yarvo. Um PIN isca, se você definir um, abre o Yarvo vazio.",
+    "Um PIN bloqueia o Yarvo. Um PIN isca, se você definir um, abre um Yarvo vazio.",
   COMPLETELY_OPTIONAL:
     "Um e-mail, três perguntas ou uma frase secreta devolvem o acesso se você esquecer o PIN. A escolha é sua.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mais de um Quon",
@@ -808,8 +808,8 @@ const texts: TextTable = {
   REGISTER_SCREEN_2_B: "Só vocês podem ler",
   REGISTER_SCREEN_3_B: "Mensagens que desaparecem depois de vistas",
   REGISTER_SCREEN_3_C: "Um PIN isca",
-  REGISTER_SCREEN_4_A: "Ele abre o Yarvo vazio",
-  REGISTER_SCREEN_5_A: "Retire uma mensagem dos dois telefones",
+  REGISTER_SCREEN_4_A: "Ele abre um Yarvo vazio",
+  REGISTER_SCREEN_5_A: "Apague uma mensagem nos dois telefones",
   REGISTER_SCREEN_6_A: "Chamadas de voz e de vídeo",
   REGISTER_SCREEN_6_B: "Com amigos em qualquer lugar",
   CREATE_ACCOUNT_NOW: "Criar conta",
@@ -836,19 +836,19 @@ const texts: TextTable = {
     "O que foi dito deveria poder acabar. Você pode apagar uma mensagem nos dois telefones, ou dar a ela um tempo para desaparecer.",
   PURPOSE_FOUR_ONE:
     "Preferimos dizer o que o Yarvo não consegue fazer a deixar você contar com algo que não existe. As perguntas frequentes explicam isso com clareza.",
-  MISSION_STATEMENT_FIVE: "Para quem é",
+  MISSION_STATEMENT_FIVE: "Para quem é o Yarvo",
   JOURNALIST: "Jornalistas",
   MISSION_STATEMENT_SIX: "Falar com uma fonte sem pedir o número de telefone.",
   FAMILIES: "Famílias",
   FAMILIES_DESC: "Compartilhar fotos e planos que não interessam a mais ninguém.",
   BUSINESSES: "Profissionais",
-  PROFESSIONALS_DESC: "Separar o que clientes e pacientes contam das conversas pessoais.",
+  PROFESSIONALS_DESC: "Manter o que clientes e pacientes contam longe das conversas pessoais.",
   BUSINESS_OWNERS: "Quem tem uma empresa",
   BUSINESS_OWNERS_DESC: "Discutir propostas e ideias antes que sejam públicas.",
   CELEBRITIES: "Figuras públicas",
   CELEBRITIES_DESC: "Estar ao alcance, e decidir de quem.",
   CITIZENS: "Todo mundo",
-  CITIZENS_DESC: "Uma conversa em particular é para todos nós.",
+  CITIZENS_DESC: "Todos temos direito a uma conversa em particular.",
   BUYERS_SELLERS: "Quem compra e quem vende",
   BUYERS_SELLERS_DESC: "Fechar um negócio sem deixar um número de telefone para trás.",
   NETWORKING: "Novos contatos",
@@ -1007,7 +1007,7 @@ const texts: TextTable = {
   SIGNED_IN_AS: "Conta em uso:",
   NEW_CALL: "Nova chamada",
   CREATE_NEW_GROUP: "Novo grupo",
-  RESTORING_MEDIA_FROM_BACKUP: "Trazendo os arquivos do seu backup",
+  RESTORING_MEDIA_FROM_BACKUP: "Restaurando os arquivos do backup",
   SLOW_NOTIFICATION: "Notificações lentas",
   SLOW_NOTIFICATION_TEXT1: "As notificações podem demorar na sua região",
   SLOW_NOTIFICATION_TEXT2: "Para resolver, abra os ajustes de notificações e escolha “{0}”.",
@@ -1027,7 +1027,7 @@ const texts: TextTable = {
   TOUR_QUON: "Nove dígitos bastam",
   TOUR_QUON_TEXT:
     "Dê o seu Quon a alguém, ou adicione o da pessoa. Ninguém troca números de telefone.",
-  TOUR_MESSAGES: "Diga e deixe ir",
+  TOUR_MESSAGES: "Diga e deixe desaparecer",
   TOUR_MESSAGES_TEXT:
     "As mensagens entre duas pessoas são criptografadas de ponta a ponta. Edite, apague ou deixe que desapareçam.",
   STORAGE_MAY_BE_CLEARED: "Este navegador pode apagar as suas conversas se faltar espaço.",
@@ -1090,10 +1090,10 @@ const texts: TextTable = {
   UNLINK_DEVICE: "Remover {0}",
   UNLINK_DEVICE_QUESTION: "Sair da conta em {0}? As suas conversas serão apagadas de lá.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
-    "Um dispositivo conectado tem a sua conta: lê e escreve as suas mensagens, e você pode receber chamadas nele.",
+    "Um dispositivo conectado usa a sua conta: nele você pode ler e escrever mensagens e receber chamadas.",
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "Ao conectar, os seus contatos, as suas conversas e as últimas mensagens delas são copiados deste telefone. Fotos e arquivos mais antigos ficam aqui.",
-  LINK_DEVICE_LEARN_MORE_DESC_03: "Ele abre com o seu PIN. Conecte só dispositivos que são seus.",
+  LINK_DEVICE_LEARN_MORE_DESC_03: "Nele, o Yarvo abre com o seu PIN. Conecte só dispositivos seus.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
     "Se você sair da conta ou trocar de conta neste telefone, sai também nos dispositivos conectados, e as suas conversas são apagadas deles.",
   CANNOT_SCAN_DEVICE: "O Yarvo ainda está se conectando. Tente de novo daqui a pouco.",
@@ -1102,9 +1102,9 @@ const texts: TextTable = {
   SYNC_FAILED: "Não foi possível copiar as conversas. Tente de novo.",
   DEVICE_LIMIT_REACHED: "Não é possível conectar mais dispositivos",
   OLDER_COPY_ON_DEVICE:
-    "Este aparelho ainda tem uma cópia antiga desta conta. Remova-a aqui e vincule de novo.",
+    "Este dispositivo ainda tem uma cópia antiga desta conta. Remova-a aqui e conecte-o de novo.",
   NO_DEVICE_BEHIND_CODE:
-    "Nenhum dispositivo espera atrás deste código. Leia o que o Yarvo mostra no outro dispositivo.",
+    "Nenhum dispositivo está esperando com este código. Leia o que o Yarvo mostra no outro dispositivo.",
   LINKING_PROGRESS: "Copiando as suas conversas",
   LINK_TO_YOUR_PHONE: "Conectar ao telefone",
   CODE_TO_LINK: "Código que conecta este dispositivo",
@@ -1172,7 +1172,7 @@ const texts: TextTable = {
 
   APP_UPDATE_REQUIRED: "Hora de atualizar",
   UPDATE_SCREEN_TEXT_1: "Esta versão do Yarvo é antiga demais para se conectar.",
-  UPDATE_SCREEN_TEXT_2: "Atualizar leva um instante, e as suas conversas ficam.",
+  UPDATE_SCREEN_TEXT_2: "Atualizar leva um instante, e as suas conversas são mantidas.",
   UPDATE_NOW: "Atualizar agora",
   SCHEDULED_MAINTENENCE_NOTICE: "Vem aí uma manutenção",
   TO_IMPROVE_OUR: "Vamos trabalhar no nosso servidor.",
@@ -1297,7 +1297,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Próximo",
   NO_MEDIA_FOUND: "Ainda não há fotos nem vídeos",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Só as suas próprias fotos e vídeos são apagados para todos. O resto sai dos seus dispositivos.",
+    "Só as suas próprias fotos e vídeos são apagados para todos. O resto é apagado apenas dos seus dispositivos.",
 
   PICKER_NOT_OPENED: "Não foi possível abrir os seus arquivos. Tente de novo.",
   PROCESSING_IMAGE: "Preparando a foto",
@@ -1307,7 +1307,7 @@ const texts: TextTable = {
   NO_IMAGE_DATA_FOUND: "Não foi possível ler essa foto. Escolha outra.",
   VIDEO_NOT_READABLE: "Não foi possível ler esse vídeo. Escolha um arquivo MP4, MOV ou WebM.",
   FILE_NOT_PREPARED: "Não foi possível preparar o arquivo. Verifique a conexão e o espaço livre.",
-  MAX_IMAGES_SENT: "Máximo de fotos por envio: {0}.",
+  MAX_IMAGES_SENT: "Escolha até {0} fotos de cada vez.",
   FILE_SHOULD_BE_LESS_THAN_50_MB: "Um vídeo pode ter no máximo {0} MB.",
   FILE_TYPE_NOT_SUPPORTED:
     "Não é possível enviar este tipo de arquivo. Coloque-o primeiro em um arquivo ZIP.",
@@ -1338,7 +1338,8 @@ const texts: TextTable = {
   VIEW_ONCE_INFO_DESCRIPTION: "Para fotos e vídeos que não devem ficar em uma conversa.",
   VIEW_ONCE_HOW_IT_WORKS: "Como funciona",
   VIEW_ONCE_POINT_1_TITLE: "Aberto uma vez, some",
-  VIEW_ONCE_POINT_1: "O Yarvo apaga do telefone da outra pessoa depois que ela abre, e avisa você.",
+  VIEW_ONCE_POINT_1:
+    "Depois de aberta, a mensagem é apagada do telefone da outra pessoa, e o Yarvo avisa você.",
   VIEW_ONCE_POINT_2_TITLE: "Sem salvar nem encaminhar",
   VIEW_ONCE_POINT_2:
     "Ainda é possível fazer uma captura de tela, por isso envie a quem merece a sua confiança.",
@@ -1360,7 +1361,7 @@ const texts: TextTable = {
   ONLY_WORD: "Só {0} pode destrancar",
   REQUEST_TO_UNBLOCK: "Pedir para destrancar",
   UNBLOCK_REQUEST_SENT: "Pedido enviado",
-  USER_REQUESTED_TO_UNBLOCK: "{0} pediu para você destrancar",
+  USER_REQUESTED_TO_UNBLOCK: "{0} pediu para você destrancar a conversa",
   UNBLOCK_CONVERSATION: "Destrancar conversa",
 
   QUON_CARD: "Cartão Quon",
@@ -1506,7 +1507,7 @@ const texts: TextTable = {
   EVER: "sem limite",
   SIGN_OUT: "Sair",
   SIGN_OUT_ALERT_TEXT:
-    "Sair da conta neste telefone? Você vai precisar do seu Quon e do seu PIN para voltar.",
+    "Sair da conta neste telefone? Você vai precisar do seu Quon e do seu PIN para entrar de novo.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "Sair da conta neste telefone? As suas conversas ficam aqui.",
   SESSION_ENDED_ALERT:
     "A sua conta foi alterada em outro dispositivo, por isso a sessão foi encerrada aqui. Entre de novo.",
@@ -1538,9 +1539,9 @@ const texts: TextTable = {
   CALL_BLOCKED_ON_SS_FOR_OTHER:
     "Você não pode ligar: a conversa foi trancada quando a pessoa fez uma captura de tela.",
   CALL_BLOCKED_ON_SS_FOR_ME_PROMPT:
-    "A conversa foi trancada quando você fez uma captura de tela. Abra-a e peça para voltar.",
+    "A conversa foi trancada quando você fez uma captura de tela. Abra-a e peça para destrancar.",
   CALL_BLOCKED_ON_SS_FOR_OTHER_PROMPT:
-    "A conversa foi trancada quando a pessoa fez uma captura de tela. Abra-a para deixar a pessoa voltar.",
+    "A conversa foi trancada quando a pessoa fez uma captura de tela. Abra-a para destrancar.",
   ALERT13: "Você não pode usar este link. Talvez seja o seu.",
   ALERT17: "A conta deste link não existe mais.",
   LINK_ALREADY_USED: "Este link já foi usado. Peça um novo a quem o enviou.",
@@ -1612,7 +1613,7 @@ const texts: TextTable = {
   HIDE_NAEM_IN_NOTIFICATION_DESCRIPTION:
     "As notificações não dizem aos seus amigos que é você quem escreve ou liga.",
   EVERYBODY: "Todos",
-  WHOEVER_ASKS_FIRST: "Os outros precisam pedir antes",
+  WHOEVER_ASKS_FIRST: "Com pedido",
   MY_CONTACTS: "Os meus contatos",
   NOBODY: "Ninguém",
   WHO_MAY_CALL: "Ligar para mim",
@@ -1633,7 +1634,7 @@ const texts: TextTable = {
   REVERSE_PIN_TEXT2:
     "Se o seu PIN é 1234, o PIN inverso é 4321. Ele apaga todas as conversas e chamadas nos seus dispositivos e as conversas que os seus amigos têm com você, e tira você dos seus grupos.",
   REVERSE_PIN_TEXT3:
-    "Nada disso pode ser recuperado. A sua conta e os seus contatos ficam, e o seu PIN abre o Yarvo como antes.",
+    "Nada disso pode ser recuperado. A sua conta e os seus contatos são mantidos, e o seu PIN abre o Yarvo como antes.",
   REVERSE_PIN_WARNING: "Isto apaga tudo",
   "REVERSE_PIN_ALERT_1_TEXT-1":
     "Com o PIN inverso ativado, o seu PIN digitado ao contrário apaga todas as suas conversas e chamadas.",
@@ -1644,7 +1645,7 @@ const texts: TextTable = {
   REVERSE_PIN_NEEDS_OTHER_PIN:
     "O seu PIN é igual de trás para a frente, por isso cada uso apagaria as suas conversas. Escolha outro PIN primeiro.",
   PLEASE_ENABLE_YOUR_PIN_FIRST: "Defina primeiro um PIN de {0} dígitos neste telefone.",
-  WHAT_IS_REMOTE_WIPEOUT: "O que ela faz",
+  WHAT_IS_REMOTE_WIPEOUT: "O que isto faz",
   STEALTH_WIPEOUT_DESCRIPTION_ONE:
     "Enquanto este telefone não alcança o nosso servidor, o Yarvo mostra “Sem conexão” no lugar das suas conversas.",
   STEALTH_WIPEOUT_DESCRIPTION_TWO:
@@ -1659,10 +1660,10 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Desativar “{0}”?",
   TURN_OFF_METHOD_FOR: "“{0}” não será mais usado para: {1}",
   PURGE_MESSAGE_DESC:
-    "Apaga mensagens antigas deste telefone cada vez que o Yarvo inicia. Elas também não vão estar no seu próximo backup. As notas para você ficam. Cada dispositivo conectado faz o mesmo.",
+    "Apaga mensagens antigas deste telefone cada vez que o Yarvo inicia. Elas também não vão estar no seu próximo backup. As notas para você são mantidas. Cada dispositivo conectado faz o mesmo.",
   OLDER_THAN_N_DAYS: "Com mais de {0} dias",
   SELF_DESTRUCT_DESCRIPTION:
-    "Apaga deste telefone as conversas, os contatos e as chamadas desta conta se você não abrir a conta pelo tempo que escolher. O backup dela também é apagado. Cada dispositivo conectado faz o mesmo. Quando é o seu telefone, tudo é apagado também dos dispositivos conectados, mesmo que você os use todos os dias.",
+    "Apaga deste telefone as conversas, os contatos e as chamadas desta conta se você não abrir a conta pelo tempo que escolher. O backup dela também é apagado. Cada dispositivo conectado faz o mesmo. Quando o seu telefone faz isso, tudo é apagado também dos dispositivos conectados, mesmo que você os use todos os dias.",
   SELF_DESTRUCT_WARNING: "Isto apaga tudo",
   SELF_DESTRUCT_WARNING_ONE:
     "Se você não abrir esta conta a tempo no seu telefone, as suas conversas, contatos e chamadas somem, também dos dispositivos conectados.",
@@ -1670,7 +1671,7 @@ const texts: TextTable = {
   SELF_DESTRUCT_WARNING_THREE: "O seu backup também é apagado, por isso nada pode ser recuperado.",
   SELF_DESTRUCT_WARNING_FOUR:
     "A sessão será encerrada, e você pode entrar de novo com o seu Quon e o seu PIN.",
-  SELF_DESTRUCT_WARNING_FIVE: "O tempo começa em 30 dias, e você pode mudá-lo.",
+  SELF_DESTRUCT_WARNING_FIVE: "O prazo inicial é de 30 dias, e você pode mudá-lo.",
 
   EDIT_VIEW_CARD_SCAN: "Editar perfil, ver cartão, ler código",
   NEW_VERSION_AVAILABLE: "Há uma nova versão",
@@ -1739,7 +1740,7 @@ const texts: TextTable = {
   ALERT6: "Digite a sua senha.",
   ALERT31: "Senha incorreta. Tente de novo.",
   DECOY_PIN_EXPLAINED:
-    "Um segundo PIN que abre o Yarvo sem conversas e sem contatos. O seu PIN verdadeiro traz tudo de volta.",
+    "Um segundo PIN que abre o Yarvo sem conversas e sem contatos. Com o seu PIN verdadeiro, tudo reaparece.",
   DECOY_PIN_LIMITS:
     "Ele esconde as suas conversas de quem olha o Yarvo, não de quem examina o armazenamento deste navegador. Enquanto o Yarvo não pede o PIN, nenhum bloqueio aparece, e as suas conversas verdadeiras se abrem.",
   DECOY_PIN_NEEDS_LOCK:
@@ -1764,7 +1765,7 @@ const texts: TextTable = {
   NOT_RECOGNISED: "Este telefone não reconheceu você, por isso nada mudou.",
   NEW_PASSKEY: "Este telefone não reconheceu você?",
   NEW_PASSKEY_TEXT:
-    "Se a chave de acesso dele para o Yarvo foi excluída, crie outra. Caso contrário, não há nada a fazer.",
+    "Se a chave de acesso deste telefone para o Yarvo foi excluída, crie outra. Caso contrário, não há nada a fazer.",
   SET_UP_AGAIN: "Criar chave",
   NO_NETWORK_TITLE: "Sem conexão",
   NO_NETWORK_DESCRIPTINO: "Conecte-se à internet para abrir o Yarvo.",
@@ -1814,7 +1815,8 @@ const texts: TextTable = {
   CONTACTS: "Contatos",
   CALLS: "Chamadas",
   MESSAGES: "Mensagens",
-  END_TO_END_ENCRYPTED_TEXTS_CALLS: "Mensagens e chamadas a dois, criptografadas de ponta a ponta",
+  END_TO_END_ENCRYPTED_TEXTS_CALLS:
+    "Mensagens e chamadas entre duas pessoas, criptografadas de ponta a ponta",
   SAFARI_TAB_IS_ERASED:
     "O Safari pode apagar o que uma aba guarda, também as suas conversas, depois de sete dias sem visita. Ele não mexe em um app adicionado, mas as conversas começadas aqui não vão para lá.",
   ADD_TO_HOME_SCREEN_FIRST: "Adicione primeiro o Yarvo à Tela de Início",
@@ -2013,7 +2015,7 @@ const texts: TextTable = {
     "Este arquivo está danificado e não pode ser aberto. Peça para enviarem de novo.",
   TRANSFER_FILE_MISSING: "Este arquivo não está mais no seu telefone.",
   MEDIA_NOT_AVAILABLE: "Este arquivo não está mais disponível. Peça para enviarem de novo.",
-  COMPANION_NOT_INSTALLED: "Este arquivo abre no Vemmo, que não está ao alcance daqui.",
+  COMPANION_NOT_INSTALLED: "Este arquivo abre no Vemmo, que não pode ser acessado daqui.",
 
   RECORDING: "Gravando",
   STOP_RECORDING: "Parar a gravação",
@@ -2023,7 +2025,7 @@ const texts: TextTable = {
   VOICE_NOTE_POSITION: "Posição na mensagem de voz",
   VOICE_NOTE_UNPLAYABLE: "Não é possível reproduzir esta mensagem de voz aqui.",
   VOICE_NOTE_NOT_STORED: "Não foi possível salvar a gravação. Veja se há espaço no telefone.",
-  VOICE_NOTES_NOT_LOADED: "A primeira mensagem de voz precisa de conexão.",
+  VOICE_NOTES_NOT_LOADED: "Para a primeira mensagem de voz é preciso ter conexão.",
   VOICE_MESSAGE_RECORD_PERMISSION: "O Yarvo precisa do microfone para gravar uma mensagem de voz.",
   MICROPHONE_UNAVAILABLE:
     "Não é possível usar o microfone. Ele não foi encontrado, está ocupado ou não tem permissão.",

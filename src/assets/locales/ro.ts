@@ -79,7 +79,7 @@ const texts: TextTable = {
   TRANSLATION_UNAVAILABLE: "Traducerea nu este disponibilă momentan.",
 
   BACKUP_GETSTARTED_TITLE: "Conversațiile tale, în siguranță",
-  BACKUP_GETSTARTED_SUBTITLE: "Criptate pe acest telefon, înainte ca ceva să plece de pe el",
+  BACKUP_GETSTARTED_SUBTITLE: "Criptate pe acest telefon, înainte de trimitere",
   BACKUP_GETSTARTED_DESC1:
     "Un backup îți păstrează conversațiile, grupurile și apelurile. Dacă pierzi acest telefon, le regăsești pe următorul.",
   BACKUP_GETSTARTED_DESC2:
@@ -94,7 +94,7 @@ const texts: TextTable = {
   BACKUP_USE_CELLULAR: "Folosește datele mobile",
   BACKUP_MEDIA_NETWORK_DESC: "Altfel, pozele, videoclipurile și fișierele așteaptă o rețea Wi‑Fi.",
   BACKUP_LINE_UNKNOWN:
-    "Acest browser nu deosebește Wi‑Fi de datele mobile, așa că se încarcă prin oricare.",
+    "Acest browser nu deosebește Wi‑Fi de datele mobile, așa că pozele, videoclipurile și fișierele se încarcă prin oricare.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo lipsește sau are deschis alt cont. Backupul tău nu îi poate fi predat.",
   BACKUP_AUTOMATIC: "Backup automat",
@@ -138,7 +138,7 @@ const texts: TextTable = {
   BACKUP_NOTIFICATION_TEXT: "Se face backupul conversațiilor tale.",
   BACKUP_RECOVERY_PHRASE: "Frază de recuperare",
   BACKUP_PHRASE_SETUP_HEADER: "Frază de recuperare",
-  BACKUP_PHRASE_GENERATING: "Se trag la sorți cuvintele…",
+  BACKUP_PHRASE_GENERATING: "Se generează cuvintele…",
   BACKUP_PHRASE_CREATE_TITLE: "Cele douăsprezece cuvinte",
   BACKUP_PHRASE_SUBTITLE: "Îți deschid backupul când PIN-ul nu poate.",
   BACKUP_PHRASE_WARNING:
@@ -152,8 +152,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_CONTINUE_BUTTON: "Continuă",
   BACKUP_PHRASE_IMPORTANT_TITLE: "Ai păstrat cuvintele?",
   BACKUP_PHRASE_IMPORTANT_BODY: "Urmează să le scrii. După aceea nu mai apar niciodată.",
-  BACKUP_PHRASE_FAILED:
-    "Cuvintele nu s-au putut trage la sorți. Verifică conexiunea și încearcă din nou.",
+  BACKUP_PHRASE_FAILED: "Cuvintele nu s-au putut genera. Verifică conexiunea și încearcă din nou.",
   BACKUP_PHRASE_VERIFY_HEADER: "Verifică fraza",
   BACKUP_PHRASE_VERIFY_TITLE: "Scrie cele douăsprezece cuvinte",
   BACKUP_PHRASE_VERIFY_SUBTITLE: "Ca să știi că le ai.",
@@ -198,7 +197,7 @@ const texts: TextTable = {
   BACKUP_DB_EMPTY: "Completează ambele câmpuri.",
   BACKUP_DB_DIFFERENT: "Parolele nu se potrivesc.",
   BACKUP_DB_FILES_MISSING:
-    "Conversațiile tale s-au întors. Fișiere care nu s-au putut aduce: {0}. Restaurează încă o dată ca să încerci din nou.",
+    "Conversațiile tale au fost restaurate. Fișiere care nu s-au putut descărca: {0}. Restaurează încă o dată ca să încerci din nou.",
   RESTORE_BACKUP: "Restaurează conversațiile",
   RESTORE_BACKUP_OTHER_DEVICE: "Există un backup de pe celălalt telefon al tău.",
   RESTORE_BACKUP_FOUND: "Există un backup al acestui cont.",
@@ -206,14 +205,14 @@ const texts: TextTable = {
   RESTORE_BACKUP_LAST_ON: "Data: {0}",
   RESTORE: "Restaurează",
   RESTORE_STEP_DOWNLOADING: "Se descarcă backupul…",
-  RESTORING_MESSAGES: "Se aduc înapoi mesajele…",
-  RESTORING_MEDIA: "Se aduc înapoi fișierele:",
+  RESTORING_MESSAGES: "Se restaurează mesajele…",
+  RESTORING_MEDIA: "Se restaurează fișierele:",
   RESTORE_LINK_QUESTION:
-    "Aduci înapoi conversațiile din backupul de pe acest telefon? Se pot întoarce mesaje pe care le-ai șters între timp.",
+    "Restaurezi conversațiile din backupul de pe acest telefon? Pot reapărea mesaje pe care le-ai șters între timp.",
   RESTORE_SKIP_WARNING:
     "Backupul se șterge, iar acest telefon începe unul al lui. Conversațiile vechi nu se mai pot recupera.",
   RESTORE_SKIPPING: "Se șterge backupul…",
-  RESTORE_COMPLETE: "Conversațiile tale s-au întors.",
+  RESTORE_COMPLETE: "Conversațiile tale au fost restaurate.",
   RESTORE_FAILED: "Backupul nu s-a putut restaura. Este încă acolo: încearcă din nou.",
   RESTORE_NOTHING_FOUND: "Nu există niciun backup al acestui cont.",
 
@@ -251,7 +250,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_ONE: "Un mesaj așteaptă pe server, criptat, cel mult atât:",
   FILE_EXPIRE_MODAL_SIX: "După aceea se șterge și trebuie trimis din nou.",
   PHOTOS_VIDEOS_VOICE_DOCUMENTS: "Poze, videoclipuri, mesaje vocale, documente",
-  TEXTS: "Texte",
+  TEXTS: "Mesaje text",
   GROUP_RESEND_MODAL_ONE: "Acest videoclip nu mai este pe telefonul tău.",
   WAITING_FOR_DELIVERY: "Se așteaptă acest mesaj",
   TEXT_DELIVERY_FAILED: "Acest mesaj a expirat pe drum. Cere să fie trimis din nou.",
@@ -485,7 +484,7 @@ const texts: TextTable = {
   VOICE_FILTER: "Filtru de voce",
   DELETE_CONTACT: "Șterge contactul",
   REPORT_REASON_1: "Spam sau mesaje nedorite",
-  REPORT_REASON_2: "Se dă drept altcineva",
+  REPORT_REASON_2: "Identitate falsă",
   REPORT_REASON_3: "Amenințări sau hărțuire",
   REPORT_REASON_4: "Înșelătorie",
   REPORT_REASON_5: "Altceva",
@@ -507,7 +506,7 @@ const texts: TextTable = {
   ADD_QUON_MANUALLY: "Introdu un Quon",
   ADD_TO_CONTACT: "Introdu un Quon",
   ADD_WITH_QR: "Cod QR",
-  AFTER_THEY_INSTALL: "Cine vine prin linkul tău apare și aici.",
+  AFTER_THEY_INSTALL: "Cine își face cont prin linkul tău apare și aici.",
   ALERT1: "Persoana aceasta trebuie să te accepte mai întâi. Primul tău mesaj ajunge ca o cerere.",
   ALERT7: "Mulțumim. Am primit raportul.",
   AUDIO_CALL_WITH: "Apel vocal către {0}",
@@ -658,7 +657,8 @@ const texts: TextTable = {
   AUDIO_FILE: "Fișier audio",
   AUDIO_NOT_READABLE: "Fișierul audio nu s-a putut citi. Pune-l mai întâi într-un fișier ZIP.",
   DOWNLOAD_MUST_BE_ALLOWED: "Acest fișier se poate trimite doar dacă ceilalți îl pot salva.",
-  PDF_VIEWER_NOT_LOADED: "Primul PDF are nevoie de conexiune. Conectează-te și deschide-l din nou.",
+  PDF_VIEWER_NOT_LOADED:
+    "Pentru primul PDF este nevoie de conexiune. Conectează-te și deschide-l din nou.",
   PAGE_OF: "Pagina {0} din {1}",
   PAGE_UNREADABLE: "Această pagină este deteriorată și nu se poate afișa.",
   ZOOM_PERCENT: "Zoom {0}%",
@@ -670,7 +670,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_TWO: "Poze: {0}",
   FILE_EXPIRE_MODAL_THREE: "Videoclipuri: {0}",
   FILE_EXPIRE_MODAL_FOUR: "Documente: {0}",
-  FILE_EXPIRE_MODAL_FIVE: "Texte: {0}",
+  FILE_EXPIRE_MODAL_FIVE: "Mesaje text: {0}",
   FILE_EXPIRE_MODAL_FIVE_POINT_TWO: "Mesaje vocale: {0}",
   FILE_EXPIRE_MODAL_SERVER:
     "Cine administrează serverul tău poate să fi stabilit alt termen pentru fișiere.",
@@ -791,10 +791,10 @@ const texts: TextTable = {
   PRESS_AND_HOLD_ANY_MESSAGES: "Ține apăsat pe un mesaj ca să-l ștergi de pe ambele telefoane.",
   DISAPPEARING_MESSAGES: "Mesaje temporare",
   TAP_HERE_TO_SEND:
-    "Setează un timp în conversație: după ce e văzut, ce scrii mai rămâne doar atât.",
+    "Setează un timp în conversație: după ce sunt văzute, mesajele tale dispar când trece acel timp.",
   "4_DIGIT_PIN_SECURITY": "PIN-ul tău",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "Un PIN blochează Yarvo. Un PIN momeală, dacă îl setezi, îl deschide gol.",
+    "Un PIN blochează Yarvo. Un PIN momeală, dacă îl setezi, deschide un Yarvo gol.",
   COMPLETELY_OPTIONAL:
     "Un e-mail, trei întrebări sau o frază secretă te aduc înapoi dacă uiți PIN-ul. Tu alegi.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mai mult de un Quon",
@@ -814,7 +814,7 @@ const texts: TextTable = {
   REGISTER_SCREEN_3_B: "Mesaje care dispar după ce au fost văzute",
   REGISTER_SCREEN_3_C: "Un PIN momeală",
   REGISTER_SCREEN_4_A: "Deschide un Yarvo gol",
-  REGISTER_SCREEN_5_A: "Ia înapoi un mesaj de pe ambele telefoane",
+  REGISTER_SCREEN_5_A: "Șterge un mesaj de pe ambele telefoane",
   REGISTER_SCREEN_6_A: "Apeluri vocale și video",
   REGISTER_SCREEN_6_B: "Cu prieteni de oriunde",
   CREATE_ACCOUNT_NOW: "Creează un cont",
@@ -841,7 +841,7 @@ const texts: TextTable = {
     "Ce s-a spus ar trebui să se poată încheia. Poți șterge un mesaj de pe ambele telefoane sau îi poți da un timp după care dispare.",
   PURPOSE_FOUR_ONE:
     "Preferăm să-ți spunem ce nu poate face Yarvo decât să te lăsăm să te bazezi pe ceva ce nu există. Întrebările frecvente o spun clar.",
-  MISSION_STATEMENT_FIVE: "Pentru cine este",
+  MISSION_STATEMENT_FIVE: "Pentru cine este Yarvo",
   JOURNALIST: "Jurnaliști",
   MISSION_STATEMENT_SIX: "Vorbești cu o sursă fără să-i ceri numărul de telefon.",
   FAMILIES: "Familii",
@@ -853,14 +853,14 @@ const texts: TextTable = {
   CELEBRITIES: "Persoane publice",
   CELEBRITIES_DESC: "Ești de găsit, dar numai pentru cine vrei tu.",
   CITIZENS: "Toată lumea",
-  CITIZENS_DESC: "O vorbă între patru ochi este pentru noi toți.",
+  CITIZENS_DESC: "Toți avem dreptul la o vorbă între patru ochi.",
   BUYERS_SELLERS: "Cumpărători și vânzători",
   BUYERS_SELLERS_DESC: "Închei un târg fără să lași în urmă un număr de telefon.",
   NETWORKING: "Cunoștințe noi",
   NETWORKING_DESC: "Păstrezi legătura și te desparți cu o atingere.",
   ABUSE_OF_PLATFORM: "Fără loc pentru abuzuri",
   ILLEGAL_USE_DESC:
-    "Yarvo nu este făcut pentru amenințări, înșelătorii sau rău făcut cuiva, nici pentru altceva împotriva legii. Blochează pe oricine face asta și trimite-ne un raport.",
+    "Yarvo nu este făcut ca să ameninți, să înșeli sau să faci rău cuiva, nici pentru altceva împotriva legii. Blochează persoanele care fac asta și trimite-ne un raport.",
   WELCOME_YARVO_TEXT: "Bun venit pe Yarvo",
 
   TUTORIAL_SECTION: "Videoclipuri scurte despre ce poate face Yarvo.",
@@ -1009,7 +1009,7 @@ const texts: TextTable = {
   SIGNED_IN_AS: "Cont folosit:",
   NEW_CALL: "Apel nou",
   CREATE_NEW_GROUP: "Grup nou",
-  RESTORING_MEDIA_FROM_BACKUP: "Se aduc fișierele din backup",
+  RESTORING_MEDIA_FROM_BACKUP: "Se restaurează fișierele din backup",
   SLOW_NOTIFICATION: "Notificări lente",
   SLOW_NOTIFICATION_TEXT1: "În regiunea ta, notificările pot ajunge târziu",
   SLOW_NOTIFICATION_TEXT2:
@@ -1029,7 +1029,7 @@ const texts: TextTable = {
   EXPLORE: "Explorează",
   TOUR_QUON: "Nouă cifre ajung",
   TOUR_QUON_TEXT: "Dă cuiva Quonul tău sau adaugă un alt Quon. Fără schimb de numere de telefon.",
-  TOUR_MESSAGES: "Spune, apoi lasă să treacă",
+  TOUR_MESSAGES: "Spune, apoi lasă să dispară",
   TOUR_MESSAGES_TEXT:
     "Mesajele dintre două persoane sunt criptate end-to-end. Editează-le, șterge-le sau lasă-le să dispară.",
   STORAGE_MAY_BE_CLEARED: "Dacă rămâne fără spațiu, acest browser îți poate șterge conversațiile.",
@@ -1092,11 +1092,11 @@ const texts: TextTable = {
   UNLINK_DEVICE: "Elimină: {0}",
   UNLINK_DEVICE_QUESTION: "Ieși din cont pe {0}? Conversațiile tale se vor șterge de acolo.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
-    "Un dispozitiv asociat are contul tău: îți citește și îți scrie mesajele, și poți primi apeluri pe el.",
+    "Un dispozitiv asociat folosește contul tău: pe el poți citi și scrie mesaje și poți primi apeluri.",
   LINK_DEVICE_LEARN_MORE_DESC_02:
-    "Când îl asociezi, contactele, conversațiile și ultimele lor mesaje se copiază de pe acest telefon. Pozele și fișierele mai vechi rămân aici.",
+    "Când asociezi un dispozitiv, contactele, conversațiile și ultimele lor mesaje se copiază de pe acest telefon. Pozele și fișierele mai vechi rămân aici.",
   LINK_DEVICE_LEARN_MORE_DESC_03:
-    "Se deschide cu PIN-ul tău. Asociază doar dispozitive care sunt ale tale.",
+    "Acolo Yarvo se deschide cu PIN-ul tău. Asociază doar dispozitive ale tale.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
     "Dacă ieși din cont sau schimbi contul pe acest telefon, ieși și pe dispozitivele asociate, iar conversațiile tale se șterg de pe ele.",
   CANNOT_SCAN_DEVICE: "Yarvo încă se conectează. Încearcă din nou peste câteva clipe.",
@@ -1106,9 +1106,9 @@ const texts: TextTable = {
   SYNC_FAILED: "Conversațiile nu s-au putut copia. Încearcă din nou.",
   DEVICE_LIMIT_REACHED: "Nu poți asocia mai multe dispozitive",
   OLDER_COPY_ON_DEVICE:
-    "Pe acest dispozitiv există încă o copie mai veche a acestui cont. Elimin-o de aici, apoi conectează-l din nou.",
+    "Pe acest dispozitiv există încă o copie mai veche a acestui cont. Elimin-o de aici, apoi asociază-l din nou.",
   NO_DEVICE_BEHIND_CODE:
-    "Niciun dispozitiv nu așteaptă în spatele acestui cod. Scanează-l pe cel pe care Yarvo îl arată pe celălalt dispozitiv.",
+    "Niciun dispozitiv nu așteaptă cu acest cod. Scanează codul pe care Yarvo îl arată pe celălalt dispozitiv.",
   LINKING_PROGRESS: "Se copiază conversațiile",
   LINK_TO_YOUR_PHONE: "Asociază cu telefonul",
   CODE_TO_LINK: "Codul care asociază acest dispozitiv",
@@ -1189,7 +1189,7 @@ const texts: TextTable = {
   AUTHENTICATE_VEMMO_TEXT:
     "Vemmo întreabă ce cont este deschis aici. Dacă accepți, află numele tău și Quonul tău, {0}.",
   PLEASE_WAIT_FOR_UPDATE: "Se reînnoiesc cheile tale de criptare. Ține Yarvo deschis.",
-  PLEASE_WAIT_FOR_FRIENDS: "Se aduc din nou contactele tale. Ține Yarvo deschis.",
+  PLEASE_WAIT_FOR_FRIENDS: "Se descarcă din nou contactele tale. Ține Yarvo deschis.",
   WAITING_FOR_CONNECTION: "Se așteaptă conexiunea",
   UPDATE_PROCESS_FAILED: "Nu a mers. Verifică conexiunea și încearcă din nou.",
   UPDATE_PROCESS_DONE: "Totul e gata",
@@ -1205,7 +1205,7 @@ const texts: TextTable = {
   PUSH_ADMIN_INVITATION: "Ai o invitație de administrator",
   INSTANT_NOTIFICATION: "Notificări instantanee",
   INSTANT_DESCRIPTION:
-    "Mesajele și apelurile ajung la tine și cu Yarvo închis, prin serviciul push al browserului. El nu află niciodată cine scrie sau ce.",
+    "Mesajele și apelurile ajung la tine și cu Yarvo închis, prin serviciul push al browserului. Acest serviciu nu află niciodată cine scrie sau ce.",
   SLOW_DESCRIPTION:
     "Pentru locuri fără serviciu push. Yarvo caută mesaje o dată la câteva minute cât timp rămâne deschis în fundal. Apelurile nu sună.",
   PUSHES_DONT_ARRIVE: "Notificările sunt dezactivate",
@@ -1299,7 +1299,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Următor",
   NO_MEDIA_FOUND: "Încă nicio poză și niciun videoclip",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Doar pozele și videoclipurile tale se șterg pentru toți. Celelalte dispar de pe dispozitivele tale.",
+    "Doar pozele și videoclipurile tale se șterg pentru toți. Celelalte dispar doar de pe dispozitivele tale.",
 
   PICKER_NOT_OPENED: "Fișierele tale nu s-au putut deschide. Încearcă din nou.",
   PROCESSING_IMAGE: "Se pregătește poza",
@@ -1363,7 +1363,7 @@ const texts: TextTable = {
   ONLY_WORD: "Doar {0} o poate redeschide",
   REQUEST_TO_UNBLOCK: "Cere redeschiderea",
   UNBLOCK_REQUEST_SENT: "Cerere trimisă",
-  USER_REQUESTED_TO_UNBLOCK: "{0} ți-a cerut să o redeschizi",
+  USER_REQUESTED_TO_UNBLOCK: "{0} ți-a cerut să redeschizi conversația",
   UNBLOCK_CONVERSATION: "Redeschide",
 
   QUON_CARD: "Card Quon",
@@ -1374,7 +1374,7 @@ const texts: TextTable = {
   QR_CODE_NOT_LOADED: "Codul tău QR nu s-a putut obține. Verifică conexiunea.",
   RESET_QR_CODE: "Înlocuiește acest cod QR",
   NEW_QR_CODE_IN: "Poți înlocui acest cod peste {0}",
-  TO_ADD_A_CONTACT: "Astfel intră în contactele tale.",
+  TO_ADD_A_CONTACT: "Astfel adaugi persoana în contactele tale.",
   SCAN_A_YARVO_QR_CODE: "Scanează un cod QR Yarvo",
   SCANNING: "Se scanează…",
   SCAN_AGAIN: "Scanează din nou",
@@ -1504,7 +1504,7 @@ const texts: TextTable = {
   EVER: "fără limită",
   SIGN_OUT: "Ieși din cont",
   SIGN_OUT_ALERT_TEXT:
-    "Ieși din cont pe acest telefon? Ca să revii, vei avea nevoie de Quon și de PIN.",
+    "Ieși din cont pe acest telefon? Ca să intri din nou, vei avea nevoie de Quon și de PIN.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT:
     "Ieși din cont pe acest telefon? Conversațiile tale rămân aici.",
   SESSION_ENDED_ALERT:
@@ -1537,9 +1537,9 @@ const texts: TextTable = {
   CALL_BLOCKED_ON_SS_FOR_OTHER:
     "Nu poți suna: conversația s-a închis când cealaltă persoană a făcut o captură de ecran.",
   CALL_BLOCKED_ON_SS_FOR_ME_PROMPT:
-    "Conversația s-a închis când ai făcut o captură de ecran. Deschide-o ca să ceri să revii.",
+    "Conversația s-a închis când ai făcut o captură de ecran. Intră în ea ca să ceri redeschiderea.",
   CALL_BLOCKED_ON_SS_FOR_OTHER_PROMPT:
-    "Conversația s-a închis când cealaltă persoană a făcut o captură de ecran. Deschide-o ca să o lași să revină.",
+    "Conversația s-a închis când cealaltă persoană a făcut o captură de ecran. Intră în ea ca să o redeschizi.",
   ALERT13: "Nu poți folosi acest link. Poate este chiar al tău.",
   ALERT17: "Contul din spatele acestui link nu mai există.",
   LINK_ALREADY_USED: "Acest link a fost deja folosit. Cere unul nou de la cine ți l-a trimis.",
@@ -1611,7 +1611,7 @@ const texts: TextTable = {
   HIDE_NAEM_IN_NOTIFICATION_DESCRIPTION:
     "Notificările nu le spun prietenilor că tu scrii sau suni.",
   EVERYBODY: "Toată lumea",
-  WHOEVER_ASKS_FIRST: "Ceilalți trebuie să ceară întâi",
+  WHOEVER_ASKS_FIRST: "La cerere",
   MY_CONTACTS: "Contactele mele",
   NOBODY: "Nimeni",
   WHO_MAY_CALL: "Să mă sune",
@@ -1671,7 +1671,7 @@ const texts: TextTable = {
   SELF_DESTRUCT_WARNING_THREE: "Se șterge și backupul tău, așa că nimic nu se mai poate recupera.",
   SELF_DESTRUCT_WARNING_FOUR:
     "Sesiunea se va încheia, și poți intra din nou în cont cu Quonul și PIN-ul tău.",
-  SELF_DESTRUCT_WARNING_FIVE: "Timpul începe de la 30 de zile și îl poți schimba.",
+  SELF_DESTRUCT_WARNING_FIVE: "Termenul inițial este de 30 de zile și îl poți schimba.",
 
   EDIT_VIEW_CARD_SCAN: "Editează profilul, vezi cardul, scanează",
   NEW_VERSION_AVAILABLE: "Există o versiune nouă",
@@ -1740,7 +1740,7 @@ const texts: TextTable = {
   ALERT6: "Introdu parola.",
   ALERT31: "Parolă greșită. Încearcă din nou.",
   DECOY_PIN_EXPLAINED:
-    "Un al doilea PIN, care deschide Yarvo fără conversații și fără contacte. PIN-ul tău adevărat aduce totul înapoi.",
+    "Un al doilea PIN, care deschide Yarvo fără conversații și fără contacte. Cu PIN-ul tău adevărat, totul reapare.",
   DECOY_PIN_LIMITS:
     "Îți ascunde conversațiile de cine se uită în Yarvo, nu de cine cercetează spațiul de stocare al acestui browser. Cât timp Yarvo nu îți cere PIN-ul, nu apare nicio blocare și se deschid conversațiile tale adevărate.",
   DECOY_PIN_NEEDS_LOCK:
@@ -1766,7 +1766,7 @@ const texts: TextTable = {
   NOT_RECOGNISED: "Acest telefon nu te-a recunoscut, așa că nu s-a schimbat nimic.",
   NEW_PASSKEY: "Acest telefon nu te-a recunoscut?",
   NEW_PASSKEY_TEXT:
-    "Dacă cheia lui de acces pentru Yarvo a fost ștearsă, creează alta. Altfel nu este nimic de făcut.",
+    "Dacă cheia de acces a acestui telefon pentru Yarvo a fost ștearsă, creează alta. Altfel nu este nimic de făcut.",
   SET_UP_AGAIN: "Creează cheie",
   NO_NETWORK_TITLE: "Fără conexiune",
   NO_NETWORK_DESCRIPTINO: "Conectează-te la internet ca să deschizi Yarvo.",
@@ -1948,7 +1948,7 @@ const texts: TextTable = {
     "Deschide Yarvo și îți ține conversațiile închise pentru oricine altcineva are telefonul tău în mână.",
   CONFIRM_CHOOSEN_PIN: "Confirmă PIN-ul",
   PLEASE_REENTER_THE_PIN_YOUVE_SELECTED:
-    "Introdu-l încă o dată. Vei avea nevoie de el ca să revii.",
+    "Introdu-l încă o dată. Vei avea nevoie de el ca să intri din nou.",
   CONFIRMATION_PIN_DOES_NOT_MATCH:
     "Nu este PIN-ul pe care l-ai ales. Încearcă din nou sau mergi înapoi ca să alegi altul.",
   SELECT_YOUR_AVATAR: "Alege-ți avatarul",
@@ -1966,13 +1966,14 @@ const texts: TextTable = {
   QUON_CAUTION_3: "Quonurile noastre",
   QUON_CAUTION_4: "Asistență",
   QUON_CAUTION_5: "Noutăți de la echipă",
-  QUON_CAUTION_6: "Dacă altcineva spune că vorbește în numele Yarvo, blochează și raportează.",
+  QUON_CAUTION_6:
+    "Dacă altcineva spune că vorbește în numele Yarvo, blochează persoana și trimite-ne un raport.",
   YOUR_QUON: "Quonul tău",
   THE_QUON: "Quonul{0} este numărul tău pe Yarvo. Notează-l: ai nevoie de el ca să intri în cont.",
   LEARN_MORE_ABOUT_QUONS: "Află mai multe…",
   SHARE_QUON_NOW: "Trimite Quonul tău",
   SHARE_YOUR_QUON: "Dă Quonul{0} tău oamenilor de la care vrei vești.",
-  DOWNLOADING_DATA: "Se aduc contactele și conversațiile tale",
+  DOWNLOADING_DATA: "Se descarcă contactele și conversațiile tale",
   DEVICE_BLOCKED_1: "Accesul este blocat",
   DEVICE_BLOCKED_2:
     "Acest Quon sau acest dispozitiv nu poate folosi Yarvo. Dacă pare o greșeală, scrie-ne.",
@@ -2026,11 +2027,11 @@ const texts: TextTable = {
   VOICE_NOTE_POSITION: "Poziția în mesajul vocal",
   VOICE_NOTE_UNPLAYABLE: "Acest mesaj vocal nu se poate reda aici.",
   VOICE_NOTE_NOT_STORED: "Înregistrarea nu s-a putut salva. Verifică dacă telefonul are spațiu.",
-  VOICE_NOTES_NOT_LOADED: "Primul mesaj vocal are nevoie de conexiune.",
+  VOICE_NOTES_NOT_LOADED: "Pentru primul mesaj vocal este nevoie de conexiune.",
   VOICE_MESSAGE_RECORD_PERMISSION:
     "Yarvo are nevoie de microfon ca să înregistreze un mesaj vocal.",
   MICROPHONE_UNAVAILABLE:
-    "Microfonul nu se poate folosi. Lipsește, este ocupat sau nu are permisiune.",
+    "Microfonul nu se poate folosi: nu a fost găsit, este ocupat sau nu are permisiune.",
   NOT_ACCEPTING_VOICE_NOTES: "{0} nu primește mesaje vocale acum.",
   CANT_RECORD_A_VOICE_DURING_CALL: "Un mesaj vocal nu se poate înregistra în timpul unui apel.",
   CANT_PLAY_A_VOICE_DURING_CALL: "Un mesaj vocal nu se poate reda în timpul unui apel.",

@@ -80,7 +80,7 @@ const texts: TextTable = {
   TRANSLATION_UNAVAILABLE: "Det går inte att översätta just nu.",
 
   BACKUP_GETSTARTED_TITLE: "Skydda dina chattar",
-  BACKUP_GETSTARTED_SUBTITLE: "Krypterat på den här telefonen innan något lämnar den",
+  BACKUP_GETSTARTED_SUBTITLE: "Krypteras redan på den här telefonen",
   BACKUP_GETSTARTED_DESC1:
     "En säkerhetskopia sparar dina chattar, grupper och samtal. Om du blir av med telefonen hämtar nästa telefon tillbaka dem.",
   BACKUP_GETSTARTED_DESC2:
@@ -95,7 +95,7 @@ const texts: TextTable = {
   BACKUP_USE_CELLULAR: "Använd mobildata",
   BACKUP_MEDIA_NETWORK_DESC: "Annars väntar foton, videor och filer på wifi.",
   BACKUP_LINE_UNKNOWN:
-    "Den här webbläsaren kan inte skilja wifi från mobildata, så de laddas upp över båda.",
+    "Den här webbläsaren kan inte skilja wifi från mobildata, så foton, videor och filer laddas upp över båda.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo saknas, eller så är ett annat konto inloggat där. Säkerhetskopian kan inte lämnas över.",
   BACKUP_AUTOMATIC: "Säkerhetskopiera automatiskt",
@@ -220,7 +220,7 @@ const texts: TextTable = {
   RESTORE_FAILED: "Säkerhetskopian kunde inte återställas. Den finns kvar: försök igen.",
   RESTORE_NOTHING_FOUND: "Det finns ingen säkerhetskopia av det här kontot.",
 
-  EDITED: "Ändrat",
+  EDITED: "Redigerat",
   MARK_SENDING: "Skickar",
   MARK_SENT: "Skickat",
   MARK_DELIVERED: "Levererat",
@@ -256,11 +256,11 @@ const texts: TextTable = {
   TEXTS: "Textmeddelanden",
   GROUP_RESEND_MODAL_ONE: "Videon finns inte längre på din telefon.",
   WAITING_FOR_DELIVERY: "Meddelandet är på väg",
-  TEXT_DELIVERY_FAILED: "Meddelandet gick ut på vägen. Be att få det igen.",
-  IMAGE_DELIVERY_FAILED: "Fotot gick ut efter {0}. Be att få det igen.",
-  VIDEO_DELIVERY_FAILED: "Videon gick ut efter {0}. Be att få den igen.",
-  VOICE_DELIVERY_FAILED: "Röstmeddelandet gick ut efter {0}. Be att få det igen.",
-  DOCUMENT_DELIVERY_FAILED: "Dokumentet gick ut efter {0}. Be att få det igen.",
+  TEXT_DELIVERY_FAILED: "Meddelandet kom inte fram i tid. Be att få det igen.",
+  IMAGE_DELIVERY_FAILED: "Fotot kom inte fram i tid (gräns: {0}). Be att få det igen.",
+  VIDEO_DELIVERY_FAILED: "Videon kom inte fram i tid (gräns: {0}). Be att få den igen.",
+  VOICE_DELIVERY_FAILED: "Röstmeddelandet kom inte fram i tid (gräns: {0}). Be att få det igen.",
+  DOCUMENT_DELIVERY_FAILED: "Dokumentet kom inte fram i tid (gräns: {0}). Be att få det igen.",
   LEARN_MORE_WITH_DOTS: "Läs mer…",
   MEDIA_NOT_RESTORED: "Inte återställt från säkerhetskopian",
   REMOVE_NOTICE: "Ta bort den här raden",
@@ -290,7 +290,7 @@ const texts: TextTable = {
   OUTGOING_AUDIO_CALL: "Utgående röstsamtal",
   OUTGOING_VIDEO_CALL: "Utgående videosamtal",
   CALL_DURATION: "Längd: {0}",
-  CALL_BACK: "Ring upp",
+  CALL_BACK: "Ring tillbaka",
   DELETE_CALL_LOGS_BUTTON: "Rensa samtalslistan",
   START_A_PRIVATE_CHAT: "Starta en privat chatt",
   SEND_SECURE_MESSAGES: "Säg hej. Det ni skriver här stannar mellan er.",
@@ -327,7 +327,7 @@ const texts: TextTable = {
   CHINA_KEEP_CALL_ACTIVE: "Ha Yarvo öppen, annars kan samtalet brytas.",
   MINIMISE_CALL: "Tillbaka till chattarna",
   END_CALL: "Avsluta samtal",
-  MUTE_MICROPHONE: "Ljud av",
+  MUTE_MICROPHONE: "Mikrofon av",
   TURN_CAMERA_ON: "Kamera",
   SWITCH_CAMERA: "Byt kamera",
   TOGGLE_CALL_CONTROLS: "Visa eller dölj knapparna",
@@ -359,9 +359,9 @@ const texts: TextTable = {
   VIDEO_RESOLUTION_SCALE: "Förminskat med",
   AUDIO_OUTPUT: "Spela upp ljud i",
   AUDIO_ROUTE_SPEAKER: "Högtalare",
-  AUDIO_ROUTE_LOUDSPEAKER: "Högt i rummet",
+  AUDIO_ROUTE_LOUDSPEAKER: "Högtalarläge",
   AUDIO_ROUTE_PHONE: "Telefon",
-  AUDIO_ROUTE_EARPIECE: "Tyst vid örat",
+  AUDIO_ROUTE_EARPIECE: "Vid örat",
   AUDIO_ROUTE_WIRED: "Headset med sladd",
   AUDIO_ROUTE_BLUETOOTH: "Bluetooth",
 
@@ -484,21 +484,21 @@ const texts: TextTable = {
   PHOTOS_VIDEOS: "Media",
   VOICE_FILTER: "Röstfilter",
   DELETE_CONTACT: "Ta bort kontakt",
-  REPORT_REASON_1: "Skräppost eller oönskade meddelanden",
-  REPORT_REASON_2: "Utger sig för att vara någon annan",
+  REPORT_REASON_1: "Spam eller oönskade meddelanden",
+  REPORT_REASON_2: "Falsk identitet",
   REPORT_REASON_3: "Hot eller trakasserier",
   REPORT_REASON_4: "Bedrägeri",
   REPORT_REASON_5: "Något annat",
-  REPORT_REASON_6: "Skadar barn",
+  REPORT_REASON_6: "Fara för barn",
   REPORT_REASON_7: "Något olagligt",
-  REPORT_REASON_8: "Skräppost eller bedrägeri i den här gruppen",
+  REPORT_REASON_8: "Spam eller bedrägeri i den här gruppen",
   REPORT_REASON_9: "Våld eller hat i den här gruppen",
   ENTER_REASON_HERE: "Vad hände?",
   REPORT_NOW: "Skicka anmälan",
   REPORT_GROUP_INFORMATION:
-    "Vi får din anledning, gruppens namn och Quon för den som skapade den, aldrig dina meddelanden. Gruppen får inte veta något.",
+    "Vi får din beskrivning, gruppens namn och skaparens Quon, aldrig dina meddelanden. Gruppen får inte veta något.",
   REPORT_FURTHER_INFORMATION:
-    "Vi får din anledning och personens Quon, aldrig dina meddelanden. Den andra sidan får inte veta något.",
+    "Vi får din beskrivning och personens Quon, aldrig dina meddelanden. Den andra sidan får inte veta något.",
 
   ADD: "Lägg till",
   ADD_CONTACT_BY_QR_SCAN: "Skanna en QR-kod",
@@ -786,10 +786,10 @@ const texts: TextTable = {
     "Håll fingret på ett meddelande för att radera det från både din och den andras telefon.",
   DISAPPEARING_MESSAGES: "Försvinnande meddelanden",
   TAP_HERE_TO_SEND:
-    "Ställ in en tid i chatten, så försvinner det du skriver så lång tid efter att det har visats.",
+    "Ställ in en tid i chatten. När ett meddelande har visats försvinner det efter den tiden.",
   "4_DIGIT_PIN_SECURITY": "Din PIN-kod",
   AS_AN_EXTRA_LAYER_OF_PRIVACY:
-    "En PIN-kod låser Yarvo. En kamouflagekod, om du väljer en, öppnar den tom.",
+    "En PIN-kod låser Yarvo. En kamouflagekod, om du väljer en, öppnar en tom Yarvo.",
   COMPLETELY_OPTIONAL:
     "En e-postadress, tre frågor eller en hemlig fras släpper in dig igen om du glömmer din PIN-kod. Du bestämmer själv.",
   ADD_MULTIPLE_YARVO_NUMBERS: "Mer än en Quon",
@@ -808,8 +808,8 @@ const texts: TextTable = {
   REGISTER_SCREEN_2_B: "Bara ni två kan läsa det",
   REGISTER_SCREEN_3_B: "Meddelanden som försvinner när de har visats",
   REGISTER_SCREEN_3_C: "En kamouflagekod",
-  REGISTER_SCREEN_4_A: "Den öppnar Yarvo tom",
-  REGISTER_SCREEN_5_A: "Ta tillbaka ett meddelande från båda telefonerna",
+  REGISTER_SCREEN_4_A: "Den öppnar en tom Yarvo",
+  REGISTER_SCREEN_5_A: "Radera ett meddelande på båda telefonerna",
   REGISTER_SCREEN_6_A: "Röst- och videosamtal",
   REGISTER_SCREEN_6_B: "Med vänner var som helst",
   CREATE_ACCOUNT_NOW: "Skapa konto",
@@ -835,7 +835,7 @@ const texts: TextTable = {
     "Det som har sagts ska också kunna ta slut. Du kan radera ett meddelande på båda telefonerna, eller bestämma när det ska försvinna.",
   PURPOSE_FOUR_ONE:
     "Vi berättar hellre vad Yarvo inte kan än låter dig lita på något som inte finns. Det står rakt ut i frågor och svar.",
-  MISSION_STATEMENT_FIVE: "Vem den är till för",
+  MISSION_STATEMENT_FIVE: "Vem Yarvo är till för",
   JOURNALIST: "Journalister",
   MISSION_STATEMENT_SIX: "Prata med en källa utan att be om ett telefonnummer.",
   FAMILIES: "Familjer",
@@ -848,7 +848,7 @@ const texts: TextTable = {
   CELEBRITIES: "Offentliga personer",
   CELEBRITIES_DESC: "Var nåbar, och bestäm för vem.",
   CITIZENS: "Alla",
-  CITIZENS_DESC: "Ett förtroligt ord är till för oss alla.",
+  CITIZENS_DESC: "Alla har rätt till ett förtroligt samtal.",
   BUYERS_SELLERS: "Köpare och säljare",
   BUYERS_SELLERS_DESC: "Gör upp en affär utan att lämna ett telefonnummer efter dig.",
   NETWORKING: "Nya bekantskaper",
@@ -866,7 +866,7 @@ const texts: TextTable = {
   CALLING: "Samtal",
   CALLING_DESCRIPTION: "Röst och video",
   SETTINGS_DESCRIPTION: "Gör Yarvo till din",
-  PRIVACY_DESCRIPTION: "Lås, tider och vilka som kan nå dig",
+  PRIVACY_DESCRIPTION: "Lås, tidsgränser och vilka som kan nå dig",
   NO_TUTORIALS: "Det finns inga videor här än",
   TUTORIAL_NOT_LOADED: "Videon kunde inte läsas in. Kontrollera din anslutning och öppna den igen.",
   NEW_THEME_TEXT: "Mörkt eller ljust, med en bild eller en färg för varje chatt.",
@@ -923,13 +923,13 @@ const texts: TextTable = {
   QUON_LABEL: "Quon:",
   QUICK_MENU: "Meny",
   ERASE_SELECTED_CHATS: "Radera valda chattar",
-  NOTE_TO_SELF: "Notera till mig själv",
+  NOTE_TO_SELF: "Anteckningar till mig",
   NOTE_TO_SELF_DESCRIPTION: "Meddelanden som bara du ser",
   NOT_IN_YOUR_CONTACTS: "Inte i dina kontakter",
   NOT_ACCEPTING_REQUEST: "Tar inte emot meddelanden",
   TECH_SUPPORT: "Teknisk support",
   ACCEPT: "Godkänn",
-  ACCEPT_CALL: "Godkänn",
+  ACCEPT_CALL: "Svara",
   DECLINE: "Avböj",
   DRAFT: "Utkast",
   PREVIEW_DISAPPEARING: "Försvinnande meddelande",
@@ -1002,7 +1002,7 @@ const texts: TextTable = {
   SIGNED_IN_AS: "Inloggad som",
   NEW_CALL: "Nytt samtal",
   CREATE_NEW_GROUP: "Ny grupp",
-  RESTORING_MEDIA_FROM_BACKUP: "Återställer media från säkerhetskopian",
+  RESTORING_MEDIA_FROM_BACKUP: "Återställer media",
   SLOW_NOTIFICATION: "Långsamma notiser",
   SLOW_NOTIFICATION_TEXT1: "Notiser kan komma sent där du är",
   SLOW_NOTIFICATION_TEXT2: "Öppna notisinställningarna och välj ”{0}” om du vill ha hjälp med det.",
@@ -1022,7 +1022,7 @@ const texts: TextTable = {
   TOUR_QUON: "Nio siffror räcker",
   TOUR_QUON_TEXT:
     "Ge en vän din Quon eller lägg till vännens. Inga telefonnummer behöver lämnas ut.",
-  TOUR_MESSAGES: "Säg det och släpp det sedan",
+  TOUR_MESSAGES: "Säg det och låt det försvinna",
   TOUR_MESSAGES_TEXT:
     "Meddelanden mellan två personer är totalsträckskrypterade. Redigera dem, radera dem eller låt dem försvinna.",
   STORAGE_MAY_BE_CLEARED: "Den här webbläsaren kan rensa dina chattar om utrymmet tar slut.",
@@ -1084,10 +1084,10 @@ const texts: TextTable = {
   UNLINK_DEVICE: "Ta bort {0}",
   UNLINK_DEVICE_QUESTION: "Logga ut {0}? Dina chattar raderas därifrån.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
-    "En länkad enhet har ditt konto: den läser och skriver dina meddelanden, och du kan bli uppringd där.",
+    "En länkad enhet använder ditt konto: du kan läsa och skriva meddelanden på den och ta emot samtal.",
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "Dina kontakter, dina chattar och deras senaste meddelanden kopieras från den här telefonen när du länkar enheten. Äldre foton och filer stannar här.",
-  LINK_DEVICE_LEARN_MORE_DESC_03: "Den öppnas med din PIN-kod. Länka bara enheter som är dina.",
+  LINK_DEVICE_LEARN_MORE_DESC_03: "Där öppnas Yarvo med din PIN-kod. Länka bara dina egna enheter.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
     "När du loggar ut eller byter konto på den här telefonen loggas dina länkade enheter också ut, och dina chattar raderas från dem.",
   CANNOT_SCAN_DEVICE: "Yarvo ansluter fortfarande. Försök igen om en stund.",
@@ -1098,7 +1098,7 @@ const texts: TextTable = {
   OLDER_COPY_ON_DEVICE:
     "På den här enheten finns fortfarande en äldre kopia av kontot. Ta bort den här och länka sedan igen.",
   NO_DEVICE_BEHIND_CODE:
-    "Ingen enhet väntar bakom den här koden. Skanna den som Yarvo visar på den andra enheten.",
+    "Ingen enhet väntar med den här koden. Skanna den som Yarvo visar på den andra enheten.",
   LINKING_PROGRESS: "Kopierar dina chattar",
   LINK_TO_YOUR_PHONE: "Länka till din telefon",
   CODE_TO_LINK: "Kod som länkar den här enheten",
@@ -1291,7 +1291,7 @@ const texts: TextTable = {
   NEXT_MEDIA: "Nästa",
   NO_MEDIA_FOUND: "Inga foton eller videor än",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Bara dina egna foton och videor raderas för alla. De andra försvinner från dina enheter.",
+    "Bara dina egna foton och videor raderas för alla. De andra försvinner bara från dina enheter.",
 
   PICKER_NOT_OPENED: "Dina filer kunde inte öppnas. Försök igen.",
   PROCESSING_IMAGE: "Förbereder fotot",
@@ -1352,7 +1352,7 @@ const texts: TextTable = {
   ONLY_WORD: "Bara {0} kan låsa upp den",
   REQUEST_TO_UNBLOCK: "Be om upplåsning",
   UNBLOCK_REQUEST_SENT: "Förfrågan skickad",
-  USER_REQUESTED_TO_UNBLOCK: "{0} ber dig låsa upp den",
+  USER_REQUESTED_TO_UNBLOCK: "{0} ber dig låsa upp chatten",
   UNBLOCK_CONVERSATION: "Lås upp chatten",
 
   QUON_CARD: "Quon-kort",
@@ -1380,7 +1380,7 @@ const texts: TextTable = {
   SCAN: "Skanna",
   ENCRYPTION_MATCHES: "Koderna stämmer",
   ENCRYPTION_DIFFERS: "Koderna stämmer inte",
-  WELCOME_TO_YOUR: "Välkommen till din Quon",
+  WELCOME_TO_YOUR: "Det här är din Quon",
   END_TO_END_ENCRYPTED_TEXTING:
     "Din Quon är bara din, fungerar i alla länder och kräver inget telefonnummer. Meddelanden mellan två personer är totalsträckskrypterade.",
   TO_START_COMMUNICATING_PRIVATELY: "Sedan kan ni skriva till varandra.",
@@ -1429,7 +1429,7 @@ const texts: TextTable = {
   ENTER_YOUR_SECURITY_PHRASE: "Din hemliga fras",
   HINT: "Ledtråd: {0}",
   SET_UP_ACCOUNT_RECOVERY: "Kontoåterställning",
-  RECOVERY_OPTIONS: "Vägar tillbaka in",
+  RECOVERY_OPTIONS: "Vägar tillbaka till kontot",
   RECOVERY_REQUIRED_TEXT:
     "Om du glömmer din PIN-kod eller ditt lösenord kan någon av de här visa att kontot är ditt.",
   MAY_BE_IN_SETTINGS: "Du kan ändra dem när som helst i Inställningar.",
@@ -1491,7 +1491,7 @@ const texts: TextTable = {
   EVER: "obegränsad tid",
   SIGN_OUT: "Logga ut",
   SIGN_OUT_ALERT_TEXT:
-    "Logga ut på den här telefonen? Du behöver din Quon och din PIN-kod för att komma tillbaka.",
+    "Logga ut på den här telefonen? Du behöver din Quon och din PIN-kod för att logga in igen.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "Logga ut på den här telefonen? Dina chattar finns kvar här.",
   SESSION_ENDED_ALERT:
     "Ditt konto ändrades på en annan enhet och har därför loggats ut här. Logga in igen.",
@@ -1589,13 +1589,13 @@ const texts: TextTable = {
     "Vänner ser ditt namn, men inte din Quon bredvid. Den visas fortfarande vid samtal.",
   HIDE_DELIVERY_STATUS: "Dölj leverans",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Vänner ser inte när deras meddelanden har nått dig.",
-  HIDE_ONLINE_LAST_SEEN: "Dölj online och senast sedd",
+  HIDE_ONLINE_LAST_SEEN: "Dölj när jag är online",
   HIDE_ONLINE_LAST_SEEN_DESCRIPTION: "Ingen ser om du är online, eller när du var det senast.",
   HIDE_NAEM_IN_NOTIFICATION: "Dölj mitt namn i notiser",
   HIDE_NAEM_IN_NOTIFICATION_DESCRIPTION:
     "Notiser talar inte om för dina vänner att det är du som skriver eller ringer.",
   EVERYBODY: "Alla",
-  WHOEVER_ASKS_FIRST: "Andra måste fråga först",
+  WHOEVER_ASKS_FIRST: "Efter förfrågan",
   MY_CONTACTS: "Mina kontakter",
   NOBODY: "Ingen",
   WHO_MAY_CALL: "Ringa mig",
@@ -1627,7 +1627,7 @@ const texts: TextTable = {
   REVERSE_PIN_NEEDS_OTHER_PIN:
     "Din PIN-kod är likadan baklänges, så varje gång du anger den skulle dina chattar raderas. Välj en annan PIN-kod först.",
   PLEASE_ENABLE_YOUR_PIN_FIRST: "Välj först en {0}-siffrig PIN-kod på den här telefonen.",
-  WHAT_IS_REMOTE_WIPEOUT: "Vad den gör",
+  WHAT_IS_REMOTE_WIPEOUT: "Så fungerar det",
   STEALTH_WIPEOUT_DESCRIPTION_ONE:
     "När den här telefonen inte kan nå vår server visar Yarvo ”Ingen anslutning” i stället för dina chattar.",
   STEALTH_WIPEOUT_DESCRIPTION_TWO:
@@ -1642,7 +1642,7 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Stänga av ”{0}”?",
   TURN_OFF_METHOD_FOR: "{0} används inte längre för: {1}",
   PURGE_MESSAGE_DESC:
-    "Raderar gamla meddelanden från den här telefonen varje gång Yarvo startar. De kommer inte heller med i nästa säkerhetskopia. Det du noterat till dig själv finns kvar. Varje länkad enhet gör likadant.",
+    "Raderar gamla meddelanden från den här telefonen varje gång Yarvo startar. De kommer inte heller med i nästa säkerhetskopia. Dina anteckningar till dig själv finns kvar. Varje länkad enhet gör likadant.",
   OLDER_THAN_N_DAYS: "Äldre än {0} dagar",
   SELF_DESTRUCT_DESCRIPTION:
     "Raderar kontots chattar, kontakter och samtal från den här telefonen när du inte har öppnat kontot på så länge som du väljer. Säkerhetskopian raderas också. Varje länkad enhet gör likadant. När din telefon gör det raderas allt även från dina länkade enheter, också om du använder dem varje dag.",
@@ -1723,7 +1723,7 @@ const texts: TextTable = {
   DECOY_PIN_EXPLAINED:
     "En andra PIN-kod som öppnar Yarvo utan chattar och kontakter. Med din riktiga PIN-kod kommer allt tillbaka.",
   DECOY_PIN_LIMITS:
-    "Den döljer dina chattar för någon som tittar på Yarvo, men inte för någon som undersöker webbläsarens lagring. När Yarvo inte frågar efter din PIN-kod visas inget lås, och dina riktiga chattar öppnas.",
+    "Den döljer dina chattar för någon som tittar på Yarvo, men inte för någon som undersöker vad webbläsaren har lagrat. När Yarvo inte frågar efter din PIN-kod visas inget lås, och dina riktiga chattar öppnas.",
   DECOY_PIN_NEEDS_LOCK:
     "När Yarvo inte frågar efter din PIN-kod visas inget lås, och dina riktiga chattar öppnas.",
   ASK_FOR_PIN_EVERY_TIME: "Fråga varje gång",
@@ -1746,7 +1746,7 @@ const texts: TextTable = {
   NOT_RECOGNISED: "Telefonen kände inte igen dig, så inget har ändrats.",
   NEW_PASSKEY: "Kände telefonen inte igen dig?",
   NEW_PASSKEY_TEXT:
-    "Om dess lösennyckel för Yarvo har tagits bort behöver du ställa in den igen. Annars behöver du inte göra något.",
+    "Om telefonens lösennyckel för Yarvo har tagits bort behöver du ställa in den igen. Annars behöver du inte göra något.",
   SET_UP_AGAIN: "Ställ in igen",
   NO_NETWORK_TITLE: "Ingen anslutning",
   NO_NETWORK_DESCRIPTINO: "Anslut till internet för att öppna Yarvo.",
@@ -1768,7 +1768,7 @@ const texts: TextTable = {
   OTHER_CONTACTS: "Kontakter",
   SHARE_NOBODY_HERE: "Det finns ingen att välja här än",
   SHARE_LOAD_FAILED: "Dina chattar kunde inte läsas in.",
-  SHARE_TOO_MANY_TARGETS: "Du kan inte välja fler. Högst: {0}",
+  SHARE_TOO_MANY_TARGETS: "Du kan välja högst {0} mottagare.",
   SHARE_NOT_ALL_SENT: "Allt skickades inte",
   SHARE_NOT_STORED: "Meddelandet till {0} kunde inte sparas. Frigör utrymme och försök igen.",
   SHARE_FILE_FAILED: "Filen kunde inte skickas. Försök igen.",
@@ -1892,8 +1892,8 @@ const texts: TextTable = {
   ONCE_LOGIN_HERE:
     "När du loggar in här loggas du ut där. Dina länkade enheter loggas också ut, och dina chattar raderas från dem. Tidigare meddelanden kommer bara tillbaka från en säkerhetskopia.",
   DEVICE: "Enhet",
-  DELETE_ALL_MY_MESSAGES: "Radera mina meddelanden på den enheten",
-  SIGNING_OUT_OF_QUON: "Loggar ut från Quon",
+  DELETE_ALL_MY_MESSAGES: "Radera mina meddelanden på den andra enheten",
+  SIGNING_OUT_OF_QUON: "Denna Quon loggas ut",
   REMEMBER_ME_ON_THIS_DEVICE: "Kom ihåg mig på den här telefonen",
   PLEASE_REMEMBER_TO_SAVE_QUON:
     "Förvara din Quon på ett säkert ställe. Du behöver den för att logga in igen.",
@@ -2013,7 +2013,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "Skicka eller släng din inspelning först.",
   ALTERED_VOICE_NOTE: "Förändrad röst",
   VOICE_ALTERING_FILTER: "Röstfilter",
-  VOICE_FILTER_FAILED: "Filtret fungerade inte.",
+  VOICE_FILTER_FAILED: "Filtret kunde inte användas.",
   FILTERS: "Röstfilter",
 
   CHAT_THEME: "Chattema",

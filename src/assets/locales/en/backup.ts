@@ -15,7 +15,8 @@ export const backup = {
   BACKUP_INCLUDE_MEDIA_DESC: "They go up one by one while Yarvo is open.",
   BACKUP_USE_CELLULAR: "Use mobile data",
   BACKUP_MEDIA_NETWORK_DESC: "Otherwise photos, videos and files wait for Wi‑Fi.",
-  BACKUP_LINE_UNKNOWN: "This browser can’t tell Wi‑Fi from mobile data, so they go up over either.",
+  BACKUP_LINE_UNKNOWN:
+    "This browser can’t tell Wi‑Fi from mobile data, so photos, videos and files go up over either.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo is missing, or another account is logged in there. Your backup can’t be handed over.",
   BACKUP_AUTOMATIC: "Back up automatically",
@@ -61,7 +62,7 @@ export const backup = {
 
   BACKUP_RECOVERY_PHRASE: "Recovery phrase",
   BACKUP_PHRASE_SETUP_HEADER: "Recovery phrase",
-  BACKUP_PHRASE_GENERATING: "Drawing your words…",
+  BACKUP_PHRASE_GENERATING: "Choosing your words…",
   BACKUP_PHRASE_CREATE_TITLE: "Your twelve words",
   BACKUP_PHRASE_SUBTITLE: "They open your backup when your PIN can’t.",
   BACKUP_PHRASE_WARNING:
@@ -75,7 +76,7 @@ export const backup = {
   BACKUP_PHRASE_CONTINUE_BUTTON: "Continue",
   BACKUP_PHRASE_IMPORTANT_TITLE: "Have you kept the words?",
   BACKUP_PHRASE_IMPORTANT_BODY: "You type them next. After that they are never shown again.",
-  BACKUP_PHRASE_FAILED: "The words couldn’t be drawn. Check your connection and try again.",
+  BACKUP_PHRASE_FAILED: "The words couldn’t be chosen. Check your connection and try again.",
   BACKUP_PHRASE_VERIFY_HEADER: "Check your phrase",
   BACKUP_PHRASE_VERIFY_TITLE: "Type your twelve words",
   BACKUP_PHRASE_VERIFY_SUBTITLE: "So that you know you have them.",

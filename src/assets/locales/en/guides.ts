@@ -36,7 +36,7 @@ export const guides = {
   REGISTER_SCREEN_3_B: "Messages that disappear once they’ve been seen",
   REGISTER_SCREEN_3_C: "A decoy PIN",
   REGISTER_SCREEN_4_A: "It opens Yarvo empty",
-  REGISTER_SCREEN_5_A: "Take a message back from both phones",
+  REGISTER_SCREEN_5_A: "Erase a message on both phones",
   REGISTER_SCREEN_6_A: "Voice and video calls",
   REGISTER_SCREEN_6_B: "With friends anywhere",
   CREATE_ACCOUNT_NOW: "Create account",

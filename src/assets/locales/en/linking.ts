@@ -20,10 +20,11 @@ export const linking = {
   UNLINK_DEVICE_QUESTION: "Log {0} out? Your chats will be erased from it.",
 
   LINK_DEVICE_LEARN_MORE_DESC_01:
-    "A linked device has your account: it reads and writes your messages, and you can be called there.",
+    "A linked device uses your account: you can read and write there, and take calls.",
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "Your contacts, your chats and their latest messages are copied from this phone when you link it. Older photos and files stay here.",
-  LINK_DEVICE_LEARN_MORE_DESC_03: "It opens with your PIN. Link only devices that are yours.",
+  LINK_DEVICE_LEARN_MORE_DESC_03:
+    "Yarvo opens there with your PIN. Link only devices that are yours.",
   LINK_DEVICE_LEARN_MORE_DESC_04:
     "Logging out on this phone, or switching to another account, logs out your linked devices too, and erases your chats from them.",
 
@@ -35,7 +36,7 @@ export const linking = {
   OLDER_COPY_ON_DEVICE:
     "This device still has an older copy of this account. Remove that copy here, then link again.",
   NO_DEVICE_BEHIND_CODE:
-    "No device is waiting behind this code. Scan the one that Yarvo shows on the other device.",
+    "No device is waiting with this code. Scan the one that Yarvo shows on the other device.",
   LINKING_PROGRESS: "Copying your chats",
 
   LINK_TO_YOUR_PHONE: "Link to your phone",

@@ -38,5 +38,5 @@ export const pictures = {
   NEXT_MEDIA: "Next",
   NO_MEDIA_FOUND: "No photos or videos yet",
   GROUP_ERASE_MIXED_MEDIA_WARNING:
-    "Only your own photos and videos are erased for everyone. The others go from your devices.",
+    "Only your own photos and videos are erased for everyone. The others go from your devices only.",
 } as const;

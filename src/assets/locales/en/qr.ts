@@ -28,7 +28,7 @@ export const qr = {
   ENCRYPTION_MATCHES: "The codes match",
   ENCRYPTION_DIFFERS: "The codes don’t match",
 
-  WELCOME_TO_YOUR: "Welcome to your Quon",
+  WELCOME_TO_YOUR: "This is your Quon",
   END_TO_END_ENCRYPTED_TEXTING:
     "Your Quon is yours alone, works in every country and needs no phone number. One-to-one messages are end-to-end encrypted.",
   TO_START_COMMUNICATING_PRIVATELY: "Then you can write to each other.",

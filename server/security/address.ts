@@ -4,6 +4,19 @@ import ipaddr from "ipaddr.js";
 
 /** A home is handed a whole /56 of IPv6, so all of it counts as one caller. */
 const PREFIX_BYTES = 7;
+/** A customer who asks for more is given a /48, or rents one: 256 homes. */
+const NETWORK_BYTES = 6;
+
+function prefixOf(address: string, bytes: number): string {
+  const prefix = ipaddr.parse(address).toByteArray().fill(0, bytes);
+  return `${ipaddr.fromByteArray(prefix)}/${bytes * 8}`;
+}
+
+/** What one owner may hold of the addresses that an address reader gives. */
+export function networkOf(address: string): string {
+  const [home = ""] = address.split("/");
+  return ipaddr.IPv6.isValid(home) ? prefixOf(home, NETWORK_BYTES) : address;
+}
 
 /** Throws when an entry of `trustedProxies` is neither an address, a range nor the name of one. */
 export function createAddressReader(trustedProxies: string[]) {
@@ -16,7 +29,6 @@ export function createAddressReader(trustedProxies: string[]) {
     if (!caller) return "unknown";
     const address = ipaddr.process(caller);
     if (address.kind() === "ipv4") return address.toString();
-    const prefix = address.toByteArray().fill(0, PREFIX_BYTES);
-    return `${ipaddr.fromByteArray(prefix)}/${PREFIX_BYTES * 8}`;
+    return prefixOf(caller, PREFIX_BYTES);
   };
 }

@@ -27,7 +27,7 @@ const LAST_WORDS: readonly string[] = [
   EScoketEvents.LOGOUTUSER,
 ];
 
-export type Failure = "dropped" | "tokenRefused" | "refreshFailed";
+export type Failure = "dropped" | "serverLeft" | "tokenRefused" | "refreshFailed";
 
 /** One try at being online, from the token check until its connection ends. */
 export interface Attempt {
@@ -131,7 +131,7 @@ export function startAttempt(
         markConnected();
       },
       onEvent: (eventName, payload) => onEvent(created, eventName, payload),
-      onDrop: (reason) => fail("dropped", reason),
+      onDrop: (reason, isGoodbye) => fail(isGoodbye ? "serverLeft" : "dropped", reason),
     });
   }
 

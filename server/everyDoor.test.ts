@@ -241,7 +241,7 @@ async function socketOf(device: Credentials): Promise<RawSocket> {
 
 /** Sends JSON texts as an app's encrypted payloads, and gives the answers as text. */
 async function speakerFor(device: Credentials) {
-  const [socket, codec] = await Promise.all([socketOf(device), createCodec(device.number)]);
+  const [socket, codec] = [await socketOf(device), createCodec(device.number)];
   return async ({ name }: Door, json: string) =>
     JSON.stringify(await socket.askBare(name, { ...codec.wrap(json), type: "object" }));
 }

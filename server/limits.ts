@@ -47,6 +47,10 @@ export const LIMITS = {
   groupInvitations: { most: 2000, per: "account", within: DAY },
   // Each makes a phone ring, whose owner may not know the one who invites.
   groupInvitationsToStranger: { most: 10, per: "pair", within: DAY },
+  // All that somebody's list shows: he has joined them, is asked into them, or has yet to delete them.
+  groupsListed: { most: 500, per: "account", refusal: "too_many_groups" },
+  // Of those, the ones that he has never joined. Strangers add none past half of it.
+  groupsUnanswered: { most: 100, per: "account" },
   // Those who have joined and those who are invited.
   groupMembers: { most: 256, per: "group", refusal: "group_full" },
   // Each costs the operator a question to an outside service.
@@ -72,18 +76,26 @@ export const LIMITS = {
   // Socket events beyond these wait; socket/lanes.ts says how they are counted.
   events: { most: 3000, per: "account", within: 10 * SECOND },
   eventsByAddress: { most: 12_000, per: "address", within: 10 * SECOND },
-  // For listing chats, groups and friends to its connections. Past this, the next is cut.
-  greetingMs: { most: 2000, per: "account", within: 10 * SECOND },
+  // Of the processor. Whoever has had his share waits; by address, all that one owner may have count as one.
+  workMs: { most: 2000, per: "account", within: 10 * SECOND },
+  workMsByAddress: { most: 4000, per: "address", within: 10 * SECOND },
+  // What waits in the memory for lines that don't take it. Past this, the fullest are cut.
+  unsentKb: { most: 16 * 1024, per: "account" },
+  unsentKbByAddress: { most: 64 * 1024, per: "address" },
   // The largest message of each kind; socket/room.ts says which type is of which.
   signalKb: { most: 4, per: "socket", refusal: "message_too_large" },
   noticeKb: { most: 16, per: "socket", refusal: "message_too_large" },
   textKb: { most: 192, per: "socket", refusal: "message_too_large" },
   previewsKb: { most: 512, per: "socket", refusal: "message_too_large" },
+  // Whatever reaches somebody who has never answered, kept or not.
+  kbToStranger: { most: 1024, per: "pair", within: DAY },
   // What waits to be fetched, the copies for all devices together.
   waitingKbFromFriend: { most: 64 * 1024, per: "pair" },
   waitingKbFromStranger: { most: 4 * 1024, per: "pair" },
   waitingKbFromBlocked: { most: 8, per: "pair" },
   waitingKbFromAllStrangers: { most: 32 * 1024, per: "account" },
+  // On all devices. Past this, only those may add to it from whom next to nothing waits.
+  waitingItems: { most: 100_000, per: "account" },
   waitingKbFromAccount: { most: 256 * 1024, per: "account" },
   // Once for each post, however many await it.
   waitingKbInGroups: { most: 256 * 1024, per: "account" },

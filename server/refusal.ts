@@ -31,6 +31,7 @@ const REASONS = {
 
   group_exists: "There is a group with this id already.",
   group_full: "This group is full.",
+  too_many_groups: "You are in too many groups. Delete one from your list first.",
 
   not_answered_yet: "You can write more once this person has answered.",
   message_too_large: "That is too large to send.",

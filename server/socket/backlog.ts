@@ -4,14 +4,12 @@ import { LINE_TEST } from "@/wire/socket/line";
 import type { InboxItem, InboxPart } from "../store/inbox";
 import { SECOND } from "../time";
 import type { Connection } from "./connections";
-import { type Hub, inTurn } from "./hub";
+import { type Hub, inLane } from "./hub";
 import { storedEvent } from "./post";
+import type { Steps } from "./steps";
 
 /** For an app that doesn't answer: a page takes no longer on the slowest line. */
 const LONGEST_PAUSE = 5 * SECOND;
-
-/** Work that yields wherever it has to wait for the line. */
-export type Steps = Generator<void, void, void>;
 
 function sendPage(hub: Hub, connection: Connection, part: InboxPart, items: InboxItem[]): void {
   const { store, post } = hub;
@@ -43,7 +41,7 @@ export function* sendWaiting(
     sendPage(hub, connection, part, items);
     if (!hasMore) return;
     after = items.at(-1)?.position ?? upTo;
-    yield;
+    yield "arrival";
   }
 }
 
@@ -54,28 +52,33 @@ export function handOver(
   steps: Steps,
   isServed: () => boolean,
 ): void {
-  const { socket, codec } = connection;
-  const held: NonNullable<Connection["held"]> = { events: [], bytes: 0 };
+  const { socket, codec, line } = connection;
+  const held: NonNullable<Connection["held"]> = [];
   connection.held = held;
 
   function release(): void {
     connection.held = null;
     hub.store.inbox.markHandedOver(connection);
     hub.turns.afterCommit(() => {
-      for (const [event, wrapped] of held.events) socket.emit(event, wrapped);
+      for (const [event, wrapped] of held) socket.emit(event, wrapped);
+      line.held = 0;
     });
   }
 
   function step(): void {
-    if (steps.next().done) {
-      release();
-      return;
+    const { done, value } = steps.next();
+    if (done) release();
+    else if (value !== "arrival") goOn();
+    else {
+      hub.turns.afterCommit(() =>
+        socket.timeout(LONGEST_PAUSE).emit(LINE_TEST, codec.wrap(null), goOn),
+      );
     }
-    const goOn = () => inTurn(hub, connection, () => socket.connected && isServed() && step());
-    hub.turns.afterCommit(() =>
-      socket.timeout(LONGEST_PAUSE).emit(LINE_TEST, codec.wrap(null), goOn),
-    );
   }
 
-  step();
+  const goOn = () =>
+    inLane(hub, connection, () => {
+      if (socket.connected && isServed()) step();
+    });
+  goOn();
 }

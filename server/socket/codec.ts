@@ -1,6 +1,6 @@
 import type { KeyObject } from "node:crypto";
-import { createCipheriv, createDecipheriv, createSecretKey, randomBytes } from "node:crypto";
-import { transportKey } from "@/wire/digest";
+import { createCipheriv, createDecipheriv, createSecretKey, hash, randomBytes } from "node:crypto";
+import { transportWord } from "@/wire/digest";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { type SocketTransportPayload, unwrapPayload, wrapPayload } from "@/wire/socket/codec";
 import { refuse } from "../refusal";
@@ -48,8 +48,8 @@ export function open(key: KeyObject | Buffer, sealed: Buffer): string | null {
   }
 }
 
-export async function createCodec(account: string): Promise<Codec> {
-  const key = createSecretKey(await transportKey(account), "hex");
+export function createCodec(account: string): Codec {
+  const key = createSecretKey(hash("sha256", transportWord(account)), "hex");
   // An official account's app decrypts nothing.
   const readsPlain = Object.values<string>(OFFICIAL_NUMBERS).includes(account);
 

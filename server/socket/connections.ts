@@ -25,7 +25,7 @@ export interface Connection extends DeviceRef {
   /** The accounts whose comings and goings it is told. */
   watched: Set<string>;
   /** While its backlog leaves, what happens meanwhile waits here. */
-  held: { events: [event: string, wrapped: unknown][]; bytes: number } | null;
+  held: [event: string, wrapped: unknown][] | null;
   /** Of each chat and call the last few that it was given, newest first, in case the line is dead. */
   unheard: Map<string, { news: News; inDoubtUntil: number }[]>;
 }

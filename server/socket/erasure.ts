@@ -4,11 +4,9 @@ import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums
 import { CALL_TIMES_DIFFER_BY_MS } from "@/wire/time";
 import type { Store } from "../store";
 import type { Member } from "../store/conversations";
-import type { Steps } from "./backlog";
 import { showChat } from "./chats";
 import { type Audience, otherDevicesOf, ownDevicesOf, type Pair, reach, type Sender } from "./gate";
 import type { Hub } from "./hub";
-import { inStretches } from "./lanes";
 import {
   type Draft,
   envelopeOf,
@@ -20,6 +18,8 @@ import {
   writtenOf,
 } from "./messages";
 import { CHAT_HISTORY, isCall, SHOWN_IN_CHAT } from "./rules";
+import type { Steps } from "./steps";
+import { inStretches } from "./steps";
 
 const CALLS = SHOWN_IN_CHAT.filter(isCall);
 const ALL_BUT_CALLS = SHOWN_IN_CHAT.filter((type) => !isCall(type));
@@ -84,10 +84,8 @@ function relistIfGoingOn(hub: Hub, audience: Audience, chatId: string): void {
  * The erasing phone takes no word about the chats until its erasure has been acknowledged. After a repeat
  * too: for want of the first answer it has left aside what it was told since.
  */
-function relistForCaller(hub: Hub, caller: Sender, chatIds: readonly string[]): void {
-  hub.turns.run("Listing what goes on", () => {
-    for (const chatId of chatIds) relistIfGoingOn(hub, ownDevicesOf(caller), chatId);
-  });
+function relistForCaller(hub: Hub, caller: Sender, chatId: string): void {
+  hub.turns.run("Listing what goes on", () => relistIfGoingOn(hub, ownDevicesOf(caller), chatId));
 }
 
 /** The erasing device had seen what was written up to `seen`. It lets in the rest, and needs the chat for it. */
@@ -107,7 +105,7 @@ export function eraseForSelf(
   const staysOpen =
     hub.post.hasWaiting(caller, chatId, ALL_BUT_CALLS, seenUpTo) ||
     hub.post.hasWaiting(caller, chatId, CALLS, callsSeenUpTo);
-  relistForCaller(hub, caller, [chatId]);
+  relistForCaller(hub, caller, chatId);
   // The erasing device has all notes to self that wait for the others, unless some wait for it too.
   const hasAllNotes = chatId === createChatID(account, account) && !staysOpen;
   const erasure = { chatId, upTo, keepsOut: false, staysOpen };
@@ -130,7 +128,7 @@ export function eraseForBoth(hub: Hub, caller: Sender, partner: string, stamp?: 
     const update = { type: "deleteForEveryOne", conversation, upTo };
     repeatOnOwnDevices(hub, caller, update, { isErasure: true });
   }
-  relistForCaller(hub, caller, [chatId]);
+  relistForCaller(hub, caller, chatId);
 
   const theirDevices = reach(hub.store, caller, partner, "erasure");
   if (theirDevices) eraseForPartner(hub, theirDevices, erasure);
@@ -188,5 +186,8 @@ export function* eraseEverything(
     relistIfGoingOn(hub, theirDevices, chatId);
   });
   // Meanwhile others may have begun a chat.
-  relistForCaller(hub, caller, conversations.listedFor(account));
+  const relisting = inStretches(conversations.listedFor(account), (chatId) =>
+    relistIfGoingOn(hub, own, chatId),
+  );
+  hub.errands.run("Listing what goes on", () => relisting);
 }

@@ -1,12 +1,11 @@
 import { isRecord } from "@/wire/json";
 import { LARGEST_FRAME, LINE_TEST } from "@/wire/socket/line";
 import { Refusal } from "../refusal";
-import type { Steps } from "./backlog";
 import type { Connection } from "./connections";
 import type { Hub } from "./hub";
-import type { Lanes } from "./lanes";
 import { checkSession } from "./lifecycle";
 import type { Router } from "./router";
+import type { Steps } from "./steps";
 
 const SERVER_FAILED = { statusCode: "server_failed", message: "The server failed." };
 
@@ -38,7 +37,7 @@ function sizeOf(frame: unknown[]): number {
 }
 
 /** Some handlers give the way to go on, turn by turn, since they concern thousands. */
-const isSteps = (reply: unknown): reply is Steps =>
+const isSteps = (reply: unknown): reply is Steps<unknown> =>
   reply instanceof Object && "next" in reply && Symbol.iterator in reply;
 
 /** Not every event asks for one. */
@@ -46,7 +45,7 @@ function answer(callback: unknown, reply: unknown): void {
   if (typeof callback === "function") callback(reply);
 }
 
-export function serveEvents(hub: Hub, lanes: Lanes, router: Router, connection: Connection): void {
+export function serveEvents(hub: Hub, router: Router, connection: Connection): void {
   connection.socket.onAny((name: unknown, ...args: unknown[]) => {
     const event = String(name);
     const callback = typeof args.at(-1) === "function" ? args.pop() : undefined;
@@ -55,8 +54,8 @@ export function serveEvents(hub: Hub, lanes: Lanes, router: Router, connection: 
       answer(callback, true);
       return;
     }
-    let steps: Steps | undefined;
-    lanes.take(connection, sizeOf([event, ...args]), {
+    let steps: Steps<unknown> | undefined;
+    hub.lanes.take(connection, sizeOf([event, ...args]), {
       work() {
         let reply: unknown;
         if (!steps) {
@@ -65,8 +64,9 @@ export function serveEvents(hub: Hub, lanes: Lanes, router: Router, connection: 
           if (isSteps(reply)) steps = reply;
         }
         if (steps) {
-          if (!steps.next().done) return true;
-          reply = { status: "ok" };
+          const { done, value } = steps.next();
+          if (!done) return true;
+          reply = value ?? { status: "ok" };
         }
         hub.turns.afterCommit(() => answer(callback, reply));
         return false;

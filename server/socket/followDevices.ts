@@ -1,6 +1,5 @@
 import type { DeviceRef } from "../store/devices";
 import { SECOND } from "../time";
-import type { Steps } from "./backlog";
 import type { Connection } from "./connections";
 import type { Sender } from "./gate";
 import { leaveOnClosing } from "./groups/wiping";
@@ -20,13 +19,7 @@ const CONNECTS_WITHIN = 3 * SECOND;
  */
 function tellOfKey(hub: Hub, device: Sender): void {
   if (hub.connections.servedOn(device).length > 0) return;
-  let steps: Steps | undefined;
-  const goOn = () =>
-    hub.turns.run("Telling of a new key", () => {
-      steps ??= shareKey(hub, device);
-      if (!steps.next().done) hub.turns.afterCommit(goOn);
-    });
-  goOn();
+  hub.errands.run("Telling of a new key", () => shareKey(hub, device));
 }
 
 /** Passes on what has happened to a device over HTTP. */

@@ -6,15 +6,16 @@ import type { Contact } from "../store/contacts";
 import type { Conversation } from "../store/conversations";
 import { DAY } from "../time";
 import { conversationRecord } from "../views/conversation";
-import { type Steps, sendWaiting } from "./backlog";
+import { sendWaiting } from "./backlog";
 import type { Connection } from "./connections";
 import { featureFlagsFor } from "./features";
 import { FRIENDS_PER_PAGE, friendRecords } from "./friendLists";
 import { memberIn } from "./gate";
 import { repeatErasures } from "./groups/erasing";
-import { groupsFor, sendGroupPosts } from "./groups/greeting";
+import { groupFor, sendGroupPosts } from "./groups/greeting";
 import { seatIn } from "./groups/rights";
 import type { Hub } from "./hub";
+import { inStretches, mapped, type Steps } from "./steps";
 
 const MEDIA_SESSION_LIFE = 365 * DAY;
 /** The phone names hundreds in its handshake, and a change is missed once in billions of years. */
@@ -45,28 +46,21 @@ export function flatConversation(conversation: Conversation, viewer: string) {
 }
 
 /** With a digest each, which stands alone where the phone holds the rest from an earlier connection. */
-function withoutHeld({ heldEntries, isFreshSignIn }: Connection, entries: object[]): object[] {
+function withoutHeld({ heldEntries, isFreshSignIn }: Connection, entry: object): object {
   // A phone that has just signed in is given the groups' keys too, and those are not to be held.
-  if (!heldEntries || isFreshSignIn) return entries;
-  return entries.map((entry) => {
-    const hash = createHash("sha256").update(JSON.stringify(entry)).digest("base64url");
-    const digest = hash.slice(0, DIGEST_LENGTH);
-    return heldEntries.has(digest) ? { digest } : { ...entry, digest };
-  });
+  if (!heldEntries || isFreshSignIn) return entry;
+  const hash = createHash("sha256").update(JSON.stringify(entry)).digest("base64url");
+  const digest = hash.slice(0, DIGEST_LENGTH);
+  return heldEntries.has(digest) ? { digest } : { ...entry, digest };
 }
 
 function sendInit(
   { post }: Hub,
   connection: Connection,
-  chats: Conversation[],
-  groups: object[] = [],
+  conversations: object[],
+  groups: object[],
 ): void {
-  const conversations = chats.map((chat) => flatConversation(chat, connection.account));
-  const data = {
-    timestamp: Date.now(),
-    conversations: withoutHeld(connection, conversations),
-    groups: withoutHeld(connection, groups),
-  };
+  const data = { timestamp: Date.now(), conversations, groups };
   post.send(connection, EScoketEvents.INIT, { data });
 }
 
@@ -102,11 +96,11 @@ export function sendConfiguration(hub: Hub, connection: Connection): void {
 
 /** Signing in and taking leave both wait for `INIT`, though neither is shown any chat. */
 export function sendEmptyState(hub: Hub, connection: Connection): void {
-  sendInit(hub, connection, []);
+  sendInit(hub, connection, [], []);
 }
 
 /** An earlier phone that the account comes back to still has what has been erased since. */
-function sendPastErasures(hub: Hub, connection: Connection): void {
+function* sendPastErasures(hub: Hub, connection: Connection): Steps {
   const { store, post } = hub;
   const { account } = connection;
   const { wipedUpTo } = store.accounts.get(account).profile;
@@ -114,23 +108,23 @@ function sendPastErasures(hub: Hub, connection: Connection): void {
   const pairs = store.conversations.allOf(account).map((chat) => {
     return { chatId: chat.chatId, upTo: memberIn(chat, account).keptOutUpTo };
   });
-  const groups = store.groups.idsOf(account).map((chatId) => {
+  const groups = yield* mapped(store.groups.idsOf(account), (chatId) => {
     const own = seatIn(hub, chatId, account)?.own;
     const isGone = !own || own.standing === "deleted";
     return { chatId, upTo: isGone ? Date.now() : Math.max(wipedUpTo, own.forgottenAt) };
   });
-  for (const { chatId, upTo } of [notes, ...pairs, ...groups]) {
+  yield* inStretches([notes, ...pairs, ...groups], ({ chatId, upTo }) => {
     const erasure = { type: "deleteForEveryOne", conversation: { chatId }, upTo };
     if (upTo > 0) post.send(connection, EScoketEvents.UPDATE_USER_SETTING, erasure);
-  }
-  for (const { chatId, takenBackBy, ids } of store.conversations.takenBackFor(account)) {
+  });
+  yield* inStretches(store.conversations.takenBackFor(account), ({ chatId, takenBackBy, ids }) => {
     const type = ESocketChatConfigEvents.DELETE_MESSAGE_ARRAY;
     const event = { type, from: takenBackBy, to: account, conversationId: chatId, ids };
     post.send(connection, EScoketEvents.chatConfig, event);
-  }
+  });
 }
 
-function sendChats(hub: Hub, connection: Connection): void {
+function* sendChats(hub: Hub, connection: Connection): Steps {
   const { store, post } = hub;
   const { account } = connection;
   const partnerOf = ({ chatId }: Conversation) => partnerInChat(chatId, account) ?? "";
@@ -140,25 +134,18 @@ function sendChats(hub: Hub, connection: Connection): void {
   const open = store.accounts.openAmong(listed.map(partnerOf));
   const chats = listed.filter((chat) => open.has(partnerOf(chat)));
   const isRequest = (chat: Conversation) => memberIn(chat, account).isSpam;
-  sendInit(
-    hub,
-    connection,
+  const conversations = yield* mapped(
     chats.filter((chat) => !isRequest(chat)),
-    groupsFor(hub, connection),
+    (chat) => withoutHeld(connection, flatConversation(chat, account)),
   );
-  post.send(
-    connection,
-    EScoketEvents.USER_SPAM_CONVERSATIONS,
-    chats.filter(isRequest).map((chat) => conversationRecord(chat, account)),
+  const groups = yield* mapped(store.groups.idsOf(account), (id) =>
+    groupFor(hub, connection, id).map((group) => withoutHeld(connection, group)),
   );
-}
-
-/** Everybody else waits meanwhile, so an account has only so much of it. */
-function timed<Result>({ limiter }: Hub, account: string, work: () => Result): Result {
-  const startedAt = performance.now();
-  const result = work();
-  limiter.count("greetingMs", account, performance.now() - startedAt);
-  return result;
+  sendInit(hub, connection, conversations, groups.flat());
+  const requests = yield* mapped(chats.filter(isRequest), (chat) =>
+    conversationRecord(chat, account),
+  );
+  post.send(connection, EScoketEvents.USER_SPAM_CONVERSATIONS, requests);
 }
 
 /** The account's chats and all that the device has missed. The app waits for each list, even empty. */
@@ -166,14 +153,14 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   const { store, post } = hub;
   const { account } = connection;
   if (connection.isFreshSignIn) {
-    sendPastErasures(hub, connection);
+    yield* sendPastErasures(hub, connection);
     yield* repeatErasures(hub, connection);
   }
   const upTo = store.inbox.lastPosition();
   const lastGroupPost = store.groupPosts.lastId();
   yield* sendWaiting(hub, connection, "erasures", upTo);
 
-  timed(hub, account, () => sendChats(hub, connection));
+  yield* sendChats(hub, connection);
   const sendRinging = () =>
     post.send(connection, EScoketEvents.GET_PENDING_CALL, { data: hub.calls.waitingFor(account) });
   hub.calls.remind(connection);
@@ -183,8 +170,7 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   yield* sendGroupPosts(hub, connection, lastGroupPost);
   sendRinging();
   if (connection.isFreshSignIn) {
-    const friends = sendMissingFriends(hub, connection, []);
-    while (timed(hub, account, () => !friends.next().done)) yield;
+    yield* sendMissingFriends(hub, connection, []);
   }
   yield* sendWaiting(hub, connection, "notices", upTo);
 }
@@ -192,7 +178,7 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
 /** Each comes with a small picture, so they leave in pages. */
 function* sendFriends(hub: Hub, connection: Connection, friends: Contact[]): Steps {
   for (let at = 0; at < friends.length; at += FRIENDS_PER_PAGE) {
-    if (at > 0) yield;
+    if (at > 0) yield "arrival";
     const page = friends.slice(at, at + FRIENDS_PER_PAGE);
     const data = friendRecords(hub, connection.account, page);
     // The app answers an empty list with its own, for ever.

@@ -1,7 +1,9 @@
 import type { Context } from "../context";
 import { SECOND } from "../time";
 import { type Connection, type Connections, createConnections } from "./connections";
+import { createErrands, type Errands } from "./errands";
 import { createKeptFiles, type KeptFiles } from "./keptFiles";
+import { createLanes, type Lanes } from "./lanes";
 import { createLiveCalls, type LiveCalls } from "./liveCalls";
 import { createPost, type Post } from "./post";
 import { createPushes, type Pushes } from "./pushes";
@@ -11,6 +13,8 @@ import { createTurns, type Turns } from "./turns";
 export interface Hub extends Context {
   connections: Connections;
   turns: Turns;
+  lanes: Lanes;
+  errands: Errands;
   post: Post;
   keptFiles: KeptFiles;
   pushes: Pushes;
@@ -30,13 +34,16 @@ export function createHub(context: Context): Hub {
   const connections = createConnections();
   const turns = createTurns(store, settings.reportFault);
   const keptFiles = createKeptFiles(context, turns);
-  const post = createPost(context, connections, turns, keptFiles);
+  const errands = createErrands(turns, settings.reportFault);
+  const post = createPost(context, connections, turns, { keptFiles, errands });
   const pushes = createPushes(context, connections, turns);
   let lastCreated = 0;
   return {
     ...context,
     connections,
     turns,
+    lanes: createLanes(context.limiter, turns),
+    errands,
     post,
     keptFiles,
     pushes,
@@ -50,6 +57,13 @@ export function createHub(context: Context): Hub {
   };
 }
 
+const cutUponFailure =
+  (hub: Hub, { socket }: Connection) =>
+  (error: unknown) => {
+    hub.settings.reportFault("Serving a connection", error);
+    socket.conn.close();
+  };
+
 /** When the server's own work for a socket fails, a new connection starts it afresh. */
 export function inTurn(
   hub: Hub,
@@ -58,9 +72,17 @@ export function inTurn(
 ): void {
   hub.turns.take({
     work: () => work(hub, connection),
-    onFailure(error) {
-      hub.settings.reportFault("Serving a connection", error);
-      connection.socket.conn.close();
+    onFailure: cutUponFailure(hub, connection),
+  });
+}
+
+/** The same for what may be much: it waits among the account's events, and counts as one of them. */
+export function inLane(hub: Hub, connection: Connection, work: () => void): void {
+  hub.lanes.take(connection, 0, {
+    work() {
+      work();
+      return false;
     },
+    onFailure: cutUponFailure(hub, connection),
   });
 }

@@ -2,7 +2,7 @@ import type { Server as HttpServer } from "node:http";
 import type { Socket } from "socket.io";
 import { z } from "zod";
 import { watchForJumps } from "@/wire/clockJumps";
-import { isOn } from "@/wire/json";
+import { isOn, recordFrom } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
 import { LARGE_AHEAD, LARGEST_FRAME } from "@/wire/socket/line";
 import type { Context } from "../context";
@@ -16,7 +16,6 @@ import { followDevices } from "./followDevices";
 import { leaveOnClosing } from "./groups/wiping";
 import { createHandlers } from "./handlers";
 import { createHub, inTurn } from "./hub";
-import { createLanes } from "./lanes";
 import { arrive, checkSession, seeOff } from "./lifecycle";
 import { createLines, type Line } from "./lines";
 import { serveLinking } from "./linking";
@@ -38,9 +37,9 @@ const handshake = z.object({
   heldEntries: z.string().nullable().catch(null),
 });
 
-async function connectionOn(socket: Socket, line: Line): Promise<Connection> {
+function connectionOn(socket: Socket, line: Line): Connection {
   const { token, userNumber, deviceUdid, isNewUserLoggedIn, heldEntries } = handshake.parse(
-    socket.handshake.auth,
+    recordFrom(socket.handshake.auth),
   );
   return {
     socket,
@@ -54,7 +53,7 @@ async function connectionOn(socket: Socket, line: Line): Promise<Connection> {
     isFreshSignIn: isNewUserLoggedIn,
     heldEntries: heldEntries === null ? null : new Set(heldEntries.split(",")),
     friendsSentAt: 0,
-    codec: await createCodec(userNumber),
+    codec: createCodec(userNumber),
     watched: new Set(),
     held: null,
     unheard: new Map(),
@@ -66,7 +65,6 @@ export function serveSockets(server: HttpServer, context: Context) {
   const hub = createHub(context);
   const router = createHandlers(hub);
   const lines = createLines(hub);
-  const lanes = createLanes(hub);
   const io = lines.serve(server, {
     path: SOCKET_PATH,
     maxHttpBufferSize: LARGEST_FRAME,
@@ -80,21 +78,19 @@ export function serveSockets(server: HttpServer, context: Context) {
   io.use((socket, next) => {
     const line = lines.under(socket);
     if (!line) return next(new Error("The line has closed"));
-    connectionOn(socket, line).then((connection) => {
-      socket.data = connection;
-      next();
-    }, next);
+    socket.data = connectionOn(socket, line);
+    next();
   });
   io.on("connection", (socket) => {
     const connection: Connection = socket.data;
     connection.line.onLargeAhead = (bytes) => socket.emit(LARGE_AHEAD, bytes);
     inTurn(hub, connection, arrive);
-    serveEvents(hub, lanes, router, connection);
+    serveEvents(hub, router, connection);
     socket.on("disconnect", (reason) => {
       const isLeaving = reason === "client namespace disconnect";
       if (isLeaving) setTimeout(() => socket.conn.close(), FAREWELL).unref();
       else socket.conn.close();
-      lanes.forget(connection);
+      hub.lanes.forget(connection);
       seeOff(hub, connection);
     });
   });

@@ -2,38 +2,27 @@
  * Each account's events queue here for their turns. Whoever sends too fast is made to wait, never
  * refused: a refusal would lose the event, or let the next one overtake it.
  */
-import type { Steps } from "./backlog";
+import type { Limiter } from "../security/limiter";
 import type { Connection } from "./connections";
-import type { Hub } from "./hub";
-import type { Turn } from "./turns";
+import { createShares } from "./shares";
+import type { Turn, Turns } from "./turns";
 
 /** Of one account in one commit, so that a flood leaves room for everybody else. */
 const TURNS_AT_ONCE = 32;
-/** And only until they have taken this many milliseconds: then all others pass. */
-const LONGEST_STRETCH = 20;
 /** Past this the line is cut, and the app sends again what wasn't acknowledged. */
 const MOST_WAITING_BYTES = 8 * 1024 * 1024;
+/** The same for all accounts of a network. Whoever has next to nothing waiting isn't cut for his neighbours. */
+const MOST_IN_NETWORK = 4 * MOST_WAITING_BYTES;
+const NEVER_MUCH = 64 * 1024;
 /** What keeping even an empty event costs. */
-const LEAST_BYTES = 512;
-/** An event counts once more for each of these, and for each millisecond that it takes. */
+const LEAST_BYTES = 1024;
+/** An event counts once more for each of these. */
 const BYTES_PER_COUNT = 4096;
 const LOOK_AGAIN_AFTER = 250;
 
 /** Work that concerns thousands gives true while something of it is left, and goes on in another turn. */
 export interface LaneTurn extends Omit<Turn, "work"> {
   work(): boolean;
-}
-
-/** For a list that may be long. Each item is dealt with whole, and between two of them others may pass. */
-export function* inStretches<Item>(items: readonly Item[], work: (item: Item) => void): Steps {
-  let startedAt = performance.now();
-  for (const item of items) {
-    if (performance.now() - startedAt >= LONGEST_STRETCH) {
-      yield;
-      startedAt = performance.now();
-    }
-    work(item);
-  }
 }
 
 interface Waiting {
@@ -48,47 +37,55 @@ interface Lane {
   inTurn: number;
   /** Those in turn that are still to be served, oldest first. */
   unserved: Set<Waiting>;
-  /** What its events have taken since it last gave way. */
-  busyFor: number;
   pause?: NodeJS.Timeout | undefined;
 }
 
-const emptyLane = (): Lane => ({
-  waiting: [],
-  bytes: 0,
-  inTurn: 0,
-  unserved: new Set(),
-  busyFor: 0,
-});
+const emptyLane = (): Lane => ({ waiting: [], bytes: 0, inTurn: 0, unserved: new Set() });
 
-export function createLanes({ limiter, turns }: Hub) {
+export function createLanes(limiter: Limiter, turns: Turns) {
   const lanes = new Map<string, Lane>();
+  const shares = createShares(limiter, turns);
+  const byNetwork = new Map<string, number>();
 
-  const mayGo = ({ account, address }: Connection) =>
-    limiter.hasLeft("events", account) && limiter.hasLeft("eventsByAddress", address);
-
-  function charge({ account, address }: Connection, amount: number): void {
-    if (amount < 1) return;
-    limiter.count("events", account, amount);
-    limiter.count("eventsByAddress", address, amount);
+  function hold(lane: Lane, { line: { network } }: Connection, bytes: number): void {
+    const total = (byNetwork.get(network) ?? 0) + bytes;
+    lane.bytes += bytes;
+    if (total > 0) byNetwork.set(network, total);
+    else byNetwork.delete(network);
   }
 
+  const isFull = ({ bytes }: Lane, { network }: Connection["line"]) =>
+    bytes > MOST_WAITING_BYTES ||
+    (bytes > NEVER_MUCH && (byNetwork.get(network) ?? 0) > MOST_IN_NETWORK);
+
+  const mayGo = (connection: Connection) =>
+    limiter.hasLeft("events", connection.account) &&
+    limiter.hasLeft("eventsByAddress", connection.address) &&
+    shares.hasLeft(connection);
+
   /** Sending what the work has caused, which follows the commit, is its cost too. */
-  function workTimed(lane: Lane, { connection, turn }: Waiting): boolean {
+  function workTimed({ connection, turn }: Waiting): boolean {
     let startedAt = performance.now();
-    let goesOn = false;
+    const charge = () => shares.charge(connection, performance.now() - startedAt);
     turns.afterCommit(() => {
       startedAt = performance.now();
     });
     try {
-      goesOn = turn.work();
+      return turn.work();
     } finally {
-      const took = performance.now() - startedAt;
-      lane.busyFor += took;
-      charge(connection, Math.floor(took));
+      charge();
+      turns.afterCommit(charge);
     }
-    turns.afterCommit(() => charge(connection, Math.floor(performance.now() - startedAt)));
-    return goesOn;
+  }
+
+  /** Behind those who have had less, and not before there is something left of its share. */
+  function takeNextTurn(lane: Lane, next: Waiting): void {
+    const { connection } = next;
+    const again = () => takeTurn(lane, next);
+    if (!shares.hasLeft(connection)) {
+      setTimeout(() => takeNextTurn(lane, next), LOOK_AGAIN_AFTER).unref();
+    } else if (shares.hasJustWorked(connection)) queueMicrotask(again);
+    else again();
   }
 
   function takeTurn(lane: Lane, next: Waiting): void {
@@ -97,10 +94,10 @@ export function createLanes({ limiter, turns }: Hub) {
     turns.take({
       work() {
         const [oldest] = lane.unserved;
-        isPutOff = lane.busyFor >= LONGEST_STRETCH || next !== oldest;
+        isPutOff = next !== oldest || shares.mustGiveWay(next.connection);
         if (isPutOff) return;
         try {
-          goesOn = workTimed(lane, next);
+          goesOn = workTimed(next);
         } finally {
           // Until it is done it stays the oldest, so that no later event overtakes it.
           if (!goesOn) lane.unserved.delete(next);
@@ -113,9 +110,8 @@ export function createLanes({ limiter, turns }: Hub) {
       },
       onEnd() {
         if (isPutOff || goesOn) {
-          // Not before: a long event ends its commit, and all that wait would follow at once.
-          lane.busyFor = 0;
-          return takeTurn(lane, next);
+          takeNextTurn(lane, next);
+          return;
         }
         lane.unserved.delete(next);
         lane.inTurn -= 1;
@@ -125,17 +121,21 @@ export function createLanes({ limiter, turns }: Hub) {
   }
 
   function start(lane: Lane, next: Waiting): void {
-    lane.bytes -= next.bytes;
+    const { account, address } = next.connection;
+    const amount = Math.ceil(next.bytes / BYTES_PER_COUNT);
+    hold(lane, next.connection, -next.bytes);
     lane.inTurn += 1;
     lane.unserved.add(next);
-    charge(next.connection, Math.ceil(next.bytes / BYTES_PER_COUNT));
+    limiter.count("events", account, amount);
+    limiter.count("eventsByAddress", address, amount);
     takeTurn(lane, next);
   }
 
   function advance(account: string, lane: Lane): void {
     while (!lane.pause && lane.inTurn < TURNS_AT_ONCE) {
       const [next] = lane.waiting;
-      if (!next) break;
+      // One is enough to keep its place among those who have had less.
+      if (!next || (lane.inTurn > 0 && shares.mustGiveWay(next.connection))) break;
       if (mayGo(next.connection)) {
         lane.waiting.shift();
         start(lane, next);
@@ -149,40 +149,54 @@ export function createLanes({ limiter, turns }: Hub) {
     if (lane.inTurn === 0 && lane.waiting.length === 0) lanes.delete(account);
   }
 
-  return {
+  /** Its account is a mere claim so far, and its line lets only a few bytes through. */
+  function takeUntrusted(connection: Connection, size: number, turn: LaneTurn): void {
+    const { line } = connection;
+    let isTrustedNow = false;
+    turns.take({
+      work() {
+        isTrustedNow = line.isTrusted;
+        while (!isTrustedNow && turn.work());
+      },
+      onFailure(error) {
+        isTrustedNow = false;
+        turn.onFailure(error);
+      },
+      onEnd() {
+        if (isTrustedNow) queue.take(connection, size, turn);
+      },
+    });
+  }
+
+  const queue = {
     take(connection: Connection, size: number, turn: LaneTurn): void {
       const { account, line, socket } = connection;
-      // Its account is a mere claim, and its line lets only a few bytes through.
       if (!line.isTrusted) {
-        turns.take({
-          ...turn,
-          work() {
-            while (turn.work());
-          },
-        });
+        takeUntrusted(connection, size, turn);
         return;
       }
       if (!socket.connected) return;
       const lane = lanes.get(account) ?? emptyLane();
       const bytes = Math.max(size, LEAST_BYTES);
-      if (lane.bytes + bytes > MOST_WAITING_BYTES) {
-        line.cut();
-        return;
-      }
       lanes.set(account, lane);
       lane.waiting.push({ connection, bytes, turn });
-      lane.bytes += bytes;
-      advance(account, lane);
+      hold(lane, connection, bytes);
+      // Its events go with it.
+      if (isFull(lane, line)) line.cut();
+      else advance(account, lane);
     },
 
     /** For a socket that has closed. Nothing of it was acknowledged, so the app will repeat it. */
     forget(connection: Connection): void {
       const lane = lanes.get(connection.account);
       if (!lane) return;
+      for (const it of lane.waiting) {
+        if (it.connection === connection) hold(lane, connection, -it.bytes);
+      }
       lane.waiting = lane.waiting.filter((it) => it.connection !== connection);
-      lane.bytes = lane.waiting.reduce((sum, { bytes }) => sum + bytes, 0);
     },
   };
+  return queue;
 }
 
 export type Lanes = ReturnType<typeof createLanes>;

@@ -89,11 +89,6 @@ export function arrive(hub: Hub, connection: Connection): void {
     turnAway(hub, connection);
     return;
   }
-  // The app comes back by itself.
-  if (!hub.limiter.hasLeft("greetingMs", connection.account)) {
-    hub.turns.afterCommit(connection.line.cut);
-    return;
-  }
   makeRoomFor(hub, connection);
   sendConfiguration(hub, connection);
   if (connection.standing === "full") catchUp(hub, connection);
@@ -166,6 +161,7 @@ export function checkSession(hub: Hub, connection: Connection): boolean {
   }
   connection.standing = session.standing;
   connection.line.isTrusted = session.standing === "full" || session.standing === "closed";
+  connection.line.account = connection.account;
   connection.wasServed ||= session.standing === "full";
   return true;
 }

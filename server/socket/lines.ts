@@ -3,15 +3,15 @@ import type { Server as HttpServer, IncomingMessage } from "node:http";
 import { Server, type ServerOptions, type Socket } from "socket.io";
 import { DEAD_AFTER_SECONDS, NETWORK_FULL, PING_EVERY_SECONDS } from "@/wire/socket/line";
 import type { Context } from "../context";
+import { networkOf } from "../security/address";
 import { SECOND } from "../time";
 import { createTally } from "./tally";
+import { overfull } from "./unsent";
 
 type Wire = Socket["conn"];
 
 /** All that is read until a token has proved good: a handshake, many times over. */
 const BYTES_WITHOUT_TOKEN = 16 * 1024;
-/** What may queue up behind a write that the other end doesn't take. */
-const MOST_UNSENT = 4 * 1024 * 1024;
 /** The app is warned of anything larger, since it hears nothing else while that arrives. */
 const LARGE = 64 * 1024;
 /** Pongs, acknowledgements and tests of the line, which no lane holds back. */
@@ -23,8 +23,14 @@ const [CONNECT, DISCONNECT, EVENT, ACKNOWLEDGEMENT] = "0123";
 
 export interface Line {
   readonly address: string;
+  /** All the addresses that its owner may have. */
+  readonly network: string;
+  /** Empty until its token has proved good. */
+  account: string;
   /** Its token is good, so it may send large events. */
   isTrusted: boolean;
+  /** What waits behind its greeting, in bytes. */
+  held: number;
   onLargeAhead?(bytes: number): void;
   /** For whatever is answered without waiting for a turn. Too many of them cut the line. */
   countSignal(): void;
@@ -35,14 +41,17 @@ export interface Line {
 function watch(wire: Wire, address: string) {
   const stream = wire.transport.name === "websocket" ? wire.request.socket : null;
   let untrustedBytes = 0;
-  let unsentBytes = 0;
+  const unsent = { queued: 0, leaving: 0 };
   let signals = 0;
   let silentSeconds = 0;
   let hasConnected = false;
 
   const line: Line = {
     address,
+    network: networkOf(address),
+    account: "",
     isTrusted: false,
+    held: 0,
     countSignal() {
       signals += 1;
       if (signals > MOST_SIGNALS_PER_SECOND) line.cut();
@@ -76,25 +85,36 @@ function watch(wire: Wire, address: string) {
   }
 
   stream?.on("data", (chunk: Buffer) => mayRead(chunk.length));
+  // A greeting is some forty frames, and each would cost a call of the system's.
+  wire.on("flush", () => {
+    stream?.cork();
+    process.nextTick(() => stream?.uncork());
+  });
   wire.on("packet", ({ type, data }) => {
     if (type === "message" && !isExpected(data)) line.cut();
     else if (type !== "message" || data[0] !== EVENT) line.countSignal();
   });
   wire.on("packetCreate", ({ data = "" }) => {
     if (data.length > LARGE) line.onLargeAhead?.(data.length);
-    unsentBytes += data.length;
+    unsent.queued += data.length;
   });
-  wire.on("drain", () => {
-    unsentBytes = 0;
+  wire.on("flush", () => {
+    unsent.leaving += unsent.queued;
+    unsent.queued = 0;
+  });
+  wire.transport.on("drain", () => {
+    unsent.leaving = 0;
   });
 
   function tick(): void {
     signals = 0;
     silentSeconds += 1;
-    if (silentSeconds >= DEAD_AFTER_SECONDS || unsentBytes > MOST_UNSENT) line.cut();
+    if (silentSeconds >= DEAD_AFTER_SECONDS) line.cut();
   }
 
-  return { line, mayRead, tick };
+  const bytesUnsent = () => unsent.queued + unsent.leaving + line.held;
+
+  return { line, mayRead, tick, bytesUnsent };
 }
 
 type ServingOptions = Pick<ServerOptions, "path" | "maxHttpBufferSize"> &
@@ -107,6 +127,13 @@ export function createLines({ limiter, addressOf }: Context) {
   // Seconds are counted, not read off the clock: a server that stood still has heard nobody.
   const clock = setInterval(() => {
     for (const { tick } of watched.values()) tick();
+    const piles = [...watched.values()].map(({ line, bytesUnsent }) => ({
+      line,
+      account: line.account,
+      network: line.network,
+      bytes: bytesUnsent(),
+    }));
+    for (const { line } of overfull(piles, limiter)) line.cut();
   }, SECOND);
 
   function add(wire: Wire): void {

@@ -146,6 +146,14 @@ export function controlMessage(hub: Hub, type: EMsgTypes, content: object) {
   };
 }
 
+/** In place of what somebody says of himself to one who has never answered: only what the server knows. */
+export function plainProfile(hub: Hub, account: string, reader: string, created: string) {
+  const hasPicture = showsPicture(hub.store, account, reader);
+  const given = { thumbBase64: hasPicture ? hub.store.accounts.thumbOf(account) : "" };
+  const profile = vouchedPrivacy(hub, account, given, hasPicture);
+  return { ...controlMessage(hub, EMsgTypes.userPrivacy, profile), id: created, created };
+}
+
 /** Stands for the chat in what concerns the account as a whole. */
 export const accountChannel = (account: string) => EChatIdInitial.singleChatPrefix + account;
 

@@ -7,9 +7,19 @@ import { unlinkLongAway } from "../security/sessions";
 import type { DeviceRef } from "../store/devices";
 import { type InboxItem, MESSAGE_KIND } from "../store/inbox";
 import type { Connection, Connections } from "./connections";
+import type { Errands } from "./errands";
 import type { Audience } from "./gate";
 import type { KeptFiles } from "./keptFiles";
-import { hasRoom, isFromStranger, KB, type SizeLimit, sizeLimitOf } from "./room";
+import {
+  countReached,
+  hasRoom,
+  isFromStranger,
+  KB,
+  mayReach,
+  type SizeLimit,
+  sizeLimitOf,
+} from "./room";
+import { inStretches, type Steps } from "./steps";
 import type { Turns } from "./turns";
 
 /** Past this, a connection that is behind is ended. The next one finds it all in the inbox. */
@@ -68,7 +78,7 @@ export function createPost(
   context: Context,
   connections: Connections,
   turns: Turns,
-  keptFiles: KeptFiles,
+  { keptFiles, errands }: { keptFiles: KeptFiles; errands: Errands },
 ) {
   const { limiter } = context;
   const { inbox, devices } = context.store;
@@ -87,9 +97,9 @@ export function createPost(
     }
     turns.afterCommit(() => {
       const wrapped = codec.wrap(payload);
-      held.bytes += String(wrapped.data).length;
-      if (held.bytes > MOST_HELD) line.cut();
-      else held.events.push([event, wrapped]);
+      line.held += String(wrapped.data).length;
+      if (line.held > MOST_HELD) line.cut();
+      else held.push([event, wrapped]);
     });
   }
 
@@ -110,6 +120,7 @@ export function createPost(
     const kilobytes = Buffer.byteLength(text) / KB;
     limiter.hold(sizeLimit, kilobytes);
     if (isBlocked(audience) && !hasRoom(context, audience)) return "kept";
+    countReached(context, audience, kilobytes);
     const copy = { isFromStranger: isFromStranger(audience), ...item };
     const presences = addressees.map((device) => {
       const present = connections.servedOn(device);
@@ -171,7 +182,12 @@ export function createPost(
     },
 
     /** For those who are connected; the others miss it. */
-    tell({ account, except }: Audience, event: string, payload: unknown): void {
+    tell(audience: Audience, event: string, payload: unknown): void {
+      const { account, except } = audience;
+      if (!mayReach(context, audience)) return;
+      if (isFromStranger(audience)) {
+        countReached(context, audience, JSON.stringify(payload).length / KB);
+      }
       for (const connection of connections.served(account)) {
         if (connection.udid !== except) sendInOrder(connection, event, payload);
       }
@@ -226,10 +242,14 @@ export function createPost(
       types: readonly string[],
       upTo: number,
     ): void {
-      for (const device of devicesIn(audience)) {
-        inbox.removeOfChats(device, chatIds, types.map(kindOf), upTo);
+      const kinds = types.map(kindOf);
+      function* steps(): Steps {
+        for (const device of devicesIn(audience)) {
+          yield* inStretches(inbox.withdraw(device, chatIds, kinds, upTo), () => {});
+        }
+        yield* inStretches(chatIds, (chatId) => keptFiles.releaseUpTo(audience, chatId, upTo));
       }
-      for (const chatId of chatIds) keptFiles.releaseUpTo(audience, chatId, upTo);
+      errands.begin("Taking back what waits", steps());
     },
 
     hasWaiting: (

@@ -15,6 +15,10 @@ export const SHARE_FOR_CONTENT = 0.8;
  */
 const RESERVE_KB = 64;
 
+/** Of the room that all strangers share. The rest is for the first words of others. */
+const SHARE_FOR_FEW = 0.75;
+const FIRST_WORDS_KB = 16;
+
 export type SizeLimit = "signalKb" | "noticeKb" | "textKb" | "previewsKb";
 
 export function sizeLimitOf(type: string): SizeLimit {
@@ -32,6 +36,20 @@ const SHARES = {
 export const isFromStranger = ({ closeness }: Audience) =>
   closeness === "stranger" || closeness === "blocked";
 
+const pairOf = ({ sender, account }: Audience) => `${sender.account} ${account}`;
+
+/** Nobody sees what a changed app sends to somebody who has never answered, so it has an end. */
+export const mayReach = ({ limiter }: Pick<Context, "limiter">, audience: Audience): boolean =>
+  !isFromStranger(audience) || limiter.hasLeft("kbToStranger", pairOf(audience));
+
+export function countReached(
+  { limiter }: Pick<Context, "limiter">,
+  audience: Audience,
+  kilobytes: number,
+): void {
+  if (isFromStranger(audience)) limiter.count("kbToStranger", pairOf(audience), kilobytes);
+}
+
 /** The next item's size plays no part: a small one must not slip past a large one that was put off. */
 export function hasRoom(
   { store: { inbox }, limiter }: Pick<Context, "store" | "limiter">,
@@ -43,12 +61,14 @@ export function hasRoom(
   const waiting = inbox.bytesBetween(sender.account, account, isFromStranger(audience));
   if (closeness !== "self" && waiting >= limiter.most(SHARES[closeness]) * perKb) return false;
   if (isFromStranger(audience)) {
-    const most = limiter.most("waitingKbFromAllStrangers") * perKb;
-    if (inbox.bytesFromStrangers(account) >= most) return false;
+    const share = waiting < FIRST_WORDS_KB * KB ? 1 : SHARE_FOR_FEW;
+    const most = limiter.most("waitingKbFromAllStrangers") * perKb * share;
+    if (!mayReach({ limiter }, audience) || inbox.bytesFromStrangers(account) >= most) return false;
   }
   return (
     waiting < RESERVE_KB * perKb ||
-    (inbox.bytesFrom(sender.account) < limiter.most("waitingKbFromAccount") * perKb &&
+    (inbox.lengthFor(account) < limiter.most("waitingItems") &&
+      inbox.bytesFrom(sender.account) < limiter.most("waitingKbFromAccount") * perKb &&
       limiter.hasLeft("storedKbByAddress", sender.address))
   );
 }

@@ -17,6 +17,8 @@ export interface Turns {
   take(turn: Turn): void;
   /** For what nobody waits for: a failure is only reported. */
   run(what: string, work: () => void): void;
+  /** How many there have been. */
+  commits(): number;
   /** Within a turn: holds `effect` back until what the turn wrote is on the disk. */
   afterCommit(effect: () => void): void;
   /** Drops what waits. Nothing of it was acknowledged, so the clients will repeat it. */
@@ -32,6 +34,7 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
   let effects: (() => void)[] = [];
   let scheduled: NodeJS.Immediate | undefined;
   let isStopped = false;
+  let commits = 0;
 
   function attempt({ work, onFailure }: Turn): void {
     const before = effects.length;
@@ -59,6 +62,7 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
 
   function commit(): void {
     scheduled = undefined;
+    commits += 1;
     let turns: readonly Turn[] = waiting.slice(0, TURNS_PER_COMMIT);
     try {
       store.transaction(() => {
@@ -88,6 +92,7 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
   return {
     take,
     run: (what, work) => take({ work, onFailure: (error) => reportFault(what, error) }),
+    commits: () => commits,
     afterCommit(effect) {
       effects.push(effect);
     },

@@ -60,6 +60,8 @@ const MOST_TAKEN_BACK = 1000;
 const TAKEN_BACK_MEMORY = 30 * DAY;
 
 const conversationRow = chatRow.extend(timesRow.shape);
+/** Each value that is read costs as much as finding its row, and a list of chats has hundreds. */
+const CONVERSATION_COLUMNS = Object.keys(conversationRow.shape).join(", ");
 
 export type Member = z.infer<typeof memberRow>;
 type Erased = Pick<Member, "erasedUpTo" | "keptOutUpTo" | "seenUpTo">;
@@ -104,7 +106,8 @@ export function conversationStore(db: Database) {
   const seenBy = (account: string, condition: string, ...values: string[]) =>
     db.all(
       conversationRow,
-      `SELECT * FROM conversations JOIN chatTimes USING (chatId) JOIN members USING (chatId)
+      `SELECT ${CONVERSATION_COLUMNS} FROM conversations
+       JOIN chatTimes USING (chatId) JOIN members USING (chatId)
        WHERE account = ? AND ${condition}`,
       account,
       ...values,

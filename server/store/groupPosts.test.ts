@@ -2,6 +2,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { z } from "zod";
 import { openStore } from ".";
 
 test("an own post counts with all who are still to get it, and a new member costs one row", async () => {
@@ -41,4 +42,48 @@ test("an own post counts with all who are still to get it, and a new member cost
   const names = posts.map((post) => groupPosts.awaited(post));
   expect(names[0]).toHaveLength(256);
   expect(JSON.stringify(names).length).toBeLessThan(256 * 1024);
+});
+
+test("however much waits, all that is meant is taken back, and nothing that comes meanwhile", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "yarvo-posts-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const store = openStore(folder);
+  onTestFinished(store.close);
+  const { accounts, devices, groups, groupPosts, inbox } = store;
+  const [ada, ben, reader] = ["300000001", "300000002", "300000003"];
+  const phone = { account: reader, udid: reader };
+  const write = (sender: string, created: number) => {
+    const [type, body, conversationId] = ["text", {}, "chat"];
+    const post = { groupId: "1", sender, type, addedTime: "", file: null, body };
+    const id = groupPosts.put({ ...post, created: String(created) });
+    groupPosts.address(id, [reader], { account: sender, udid: "" });
+    inbox.put(phone, { sender, created: String(created), conversationId, kind: type, body });
+  };
+  const waiting = () => {
+    const authors = store.db.all(
+      z.object({ sender: z.string() }),
+      "SELECT sender FROM groupCopies JOIN groupPosts ON id = post",
+    );
+    return [ada, ben].map((author) => authors.filter(({ sender }) => sender === author).length);
+  };
+
+  store.transaction(() => {
+    for (const number of [ada, ben, reader]) accounts.create(number, "key", {});
+    devices.setRole(phone, "primary");
+    groups.create({ id: "1", creator: ada, publicKey: "", sealedKey: "" }, { groupName: "All" });
+    for (let created = 1; created <= 1200; created++) {
+      write(ada, created);
+      write(ben, created);
+    }
+  });
+  const steps = groupPosts.withdraw("1", { types: ["text"], sender: ada });
+  steps.next();
+  write(ada, 5000);
+  for (const file of steps) expect(file).toBeNull();
+  expect(waiting()).toEqual([1, 1200]);
+  for (const _ of groupPosts.dropAllFor([reader], "1"));
+  expect(waiting()).toEqual([0, 0]);
+
+  for (const _ of inbox.withdraw(phone, ["chat"], ["text"], 1100));
+  expect(inbox.countFor(phone)).toBe(201);
 });

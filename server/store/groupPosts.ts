@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { DAY } from "../time";
-import { type Database, jsonColumn } from "./database";
+import { type Database, flagColumn, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
 import { fittingOnPage, READ_FOR_PAGE } from "./page";
 
@@ -12,6 +12,11 @@ const postRow = z.object({
   type: z.string(),
   file: z.string().nullable(),
 });
+
+const selectedRow = postRow
+  .pick({ id: true, sender: true, created: true, file: true })
+  .extend({ isAwaited: flagColumn });
+type SelectedPost = z.infer<typeof selectedRow>;
 
 const waitingRow = postRow.extend({ body: jsonColumn(z.record(z.string(), z.unknown())) });
 
@@ -38,6 +43,7 @@ interface Selection {
   sender?: string | undefined;
   createds?: readonly string[] | undefined;
   upTo?: number | undefined;
+  lastId?: number | undefined;
 }
 
 const MEMORY = 30 * DAY;
@@ -50,6 +56,7 @@ const ERASED = "erasedForEveryone";
 
 /** Everybody waits meanwhile. */
 const GIVEN_UP_AT_ONCE = 1000;
+const READ_AT_ONCE = 500;
 
 const amount = z.object({ amount: z.number() });
 const accountRow = z.object({ account: z.string() });
@@ -59,13 +66,14 @@ const sizeRow = z.object({ id: z.number(), bytes: z.number() });
 const BYTES_PER_AWAITED = '"123456789",'.length;
 
 /** Only those that are given, so that an index finds a member's few among a group's thousands. */
-function conditionsOf(groupId: string, { types, sender, createds, upTo }: Selection) {
+function conditionsOf(groupId: string, { types, sender, createds, upTo, lastId }: Selection) {
   const conditions: [sql: string, value: string | number | undefined][] = [
     ["groupId = ?", groupId],
     ["type IN (SELECT value FROM json_each(?))", types && JSON.stringify(types)],
     ["sender = ?", sender],
     ["created IN (SELECT value FROM json_each(?))", createds && JSON.stringify(createds)],
     ["CAST(created AS INTEGER) <= ?", upTo],
+    ["id <= ?", lastId],
   ];
   const given = conditions.flatMap(([sql, value]) => (value === undefined ? [] : { sql, value }));
   return {
@@ -76,6 +84,26 @@ function conditionsOf(groupId: string, { types, sender, createds, upTo }: Select
 
 /** What is written in groups: one post, and a copy for each device until that device has it. */
 export function groupPostStore(db: Database) {
+  /** Read as they are asked for: a group may have hundreds of thousands. */
+  function* selected(groupId: string, selection: Selection): Generator<SelectedPost> {
+    const { which, values } = conditionsOf(groupId, { ...selection, lastId: lastId() });
+    const isOnes = selection.sender !== undefined;
+    const behind = isOnes ? "created > ?" : "(sender, created) > (?, ?)";
+    let last = { sender: "", created: "" };
+    while (true) {
+      const posts = db.all(
+        selectedRow,
+        `SELECT id, sender, created, file, body <> '' AS isAwaited FROM groupPosts
+         WHERE ${which} AND ${behind} ORDER BY sender, created LIMIT ${READ_AT_ONCE}`,
+        ...[...values, ...(isOnes ? [last.created] : [last.sender, last.created])],
+      );
+      yield* posts;
+      last = posts.at(-1) ?? last;
+      if (posts.length < READ_AT_ONCE) return;
+    }
+  }
+
+  const lastId = () => total("SELECT coalesce(max(id), 0) AS amount FROM groupPosts");
   const total = (sql: string, ...values: string[]) => db.get(amount, sql, ...values)?.amount ?? 0;
 
   return {
@@ -153,7 +181,7 @@ export function groupPostStore(db: Database) {
         )
         .map(({ account }) => account),
 
-    lastId: () => total("SELECT coalesce(max(id), 0) AS amount FROM groupPosts"),
+    lastId,
 
     /** The oldest posts that wait for the device, from behind the first id up to and with the second. */
     page({ account, udid }: DeviceRef, after: number, upTo: number) {
@@ -249,33 +277,37 @@ export function groupPostStore(db: Database) {
         ...[groupId, sender, JSON.stringify(createds)],
       ),
 
-    /** Takes back what nobody is to read any more. Gives the files that belong to it. */
-    withdraw(groupId: string, selection: Selection): string[] {
-      const { which, values } = conditionsOf(groupId, selection);
-      const files = db.all(
-        z.object({ file: z.string() }),
-        `SELECT file FROM groupPosts WHERE ${which} AND file IS NOT NULL`,
-        ...values,
-      );
-      db.run(
-        `DELETE FROM groupCopies WHERE post IN (SELECT id FROM groupPosts WHERE body <> '' AND ${which})`,
-        ...values,
-      );
-      // Its author may send it once more, for as long as he hasn't heard of that.
-      if (selection.createds) {
-        db.run(
-          `UPDATE groupPosts SET type = ?, at = ? WHERE ${which}`,
-          ...[ERASED, Date.now(), ...values],
-        );
+    /** Takes back what nobody is to read any more, one post at a time. Gives the file of each, if it has one. */
+    *withdraw(groupId: string, selection: Selection): Generator<string | null> {
+      for (const { id, file, isAwaited } of selected(groupId, selection)) {
+        if (isAwaited) db.run("DELETE FROM groupCopies WHERE post = ?", id);
+        // Its author may send it once more, for as long as he hasn't heard of that.
+        if (selection.createds) {
+          db.run("UPDATE groupPosts SET type = ?, at = ? WHERE id = ?", ERASED, Date.now(), id);
+        }
+        yield file;
       }
-      return files.map(({ file }) => file);
     },
 
-    /** What waits for these accounts in one group, but for one device. */
+    /** All that waits for these accounts in one group, one post at a time. */
+    *dropAllFor(accounts: readonly string[], groupId: string): Generator<void> {
+      const names = JSON.stringify(accounts);
+      for (const { id, isAwaited } of selected(groupId, {})) {
+        if (isAwaited) {
+          db.run(
+            "DELETE FROM groupCopies WHERE post = ? AND account IN (SELECT value FROM json_each(?))",
+            ...[id, names],
+          );
+        }
+        yield;
+      }
+    },
+
+    /** What waits of these types for the accounts in one group, but for one device. */
     dropFor(
       accounts: readonly string[],
       groupId: string,
-      { spared = "", ...selection }: Selection & { spared?: string } = {},
+      { spared = "", ...selection }: Selection & { types: readonly string[]; spared?: string },
     ): void {
       const { which, values } = conditionsOf(groupId, selection);
       db.run(

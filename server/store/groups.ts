@@ -104,6 +104,15 @@ export function groupStore(db: Database) {
         .all(idRow, "SELECT groupId FROM groupMembers WHERE account = ? ORDER BY rowid", account)
         .map(({ groupId }) => groupId),
 
+    /** How many his list shows, and how many of these he has never joined. */
+    listLengthOf: (account: string) =>
+      db.get(
+        z.object({ all: z.number(), unanswered: z.number() }),
+        `SELECT count(*) AS "all", coalesce(sum(joinedAt = 0), 0) AS unanswered FROM groupMembers
+         WHERE account = ? AND (standing NOT IN ('none', 'deleted') OR request = 'pending')`,
+        account,
+      ) ?? { all: 0, unanswered: 0 },
+
     /** Accounts that have been closed and are still listed somewhere, or have messages there. */
     closedMembers: () =>
       db

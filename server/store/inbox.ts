@@ -1,4 +1,6 @@
+import { LRUCache } from "lru-cache";
 import { z } from "zod";
+import { SECOND } from "../time";
 import { type Database, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
 import { fittingOnPage, READ_FOR_PAGE } from "./page";
@@ -31,15 +33,35 @@ export type InboxPart = keyof typeof PARTS;
 /** Positions: from behind the first, up to and with the second. */
 export type Stretch = readonly [after: number, upTo: number];
 
+const LENGTHS_KEPT = 10_000;
+/** Everybody waits while that many are deleted. */
+const READ_AT_ONCE = 500;
+
 const amount = z.object({ amount: z.number() });
 const sizeRow = z.object({ position: z.number(), bytes: z.number() });
 
 /** What waits for a device, until that device says that it has it. */
 export function inboxStore(db: Database) {
-  const total = (sql: string, ...values: (string | boolean)[]) =>
+  const total = (sql: string, ...values: (string | number | boolean)[]) =>
     db.get(amount, sql, ...values)?.amount ?? 0;
+  const lastPosition = () => total("SELECT coalesce(max(position), 0) AS amount FROM inbox");
+
+  const lengths = new LRUCache<string, number>({ max: LENGTHS_KEPT, ttl: SECOND });
 
   return {
+    /** How much waits for all of the account's devices, or did a second ago. */
+    lengthFor(account: string): number {
+      const known = lengths.get(account);
+      if (known !== undefined) return known;
+      const length = total(
+        `SELECT count(*) AS amount FROM inbox
+         WHERE inboxId IN (SELECT inboxId FROM devices WHERE account = ?)`,
+        account,
+      );
+      lengths.set(account, length);
+      return length;
+    },
+
     /**
      * A repeat replaces the stored copy and keeps its place in the line. `text` is the body's JSON,
      * for a caller who has it.
@@ -73,7 +95,7 @@ export function inboxStore(db: Database) {
     waitingFor: ({ account, udid }: DeviceRef) =>
       db.all(itemRow, `SELECT * FROM inbox WHERE ${IS_OF} ORDER BY position`, account, udid),
 
-    lastPosition: () => total("SELECT coalesce(max(position), 0) AS amount FROM inbox"),
+    lastPosition,
 
     /** The oldest items of one part, which now count as handed over. No more than these is read. */
     takePage({ account, udid }: DeviceRef, part: InboxPart, stretch: Stretch) {
@@ -155,6 +177,38 @@ export function inboxStore(db: Database) {
          AND (CAST(created AS INTEGER) <= ? OR CAST(body ->> 'time' AS INTEGER) BETWEEN 1 AND ?)`,
         ...[account, udid, JSON.stringify(chatIds), JSON.stringify(kinds), upTo, upTo],
       );
+    },
+
+    /** The same for much at once, a page at a time. */
+    *withdraw(
+      { account, udid }: DeviceRef,
+      ...[chatIds, kinds, upTo]: [
+        chatIds: readonly string[],
+        kinds: readonly string[],
+        upTo: number,
+      ]
+    ): Generator<void> {
+      const [chats, which] = [JSON.stringify(chatIds), JSON.stringify(kinds)];
+      const end = lastPosition();
+      let after = 0;
+      while (true) {
+        const last = total(
+          `SELECT coalesce(max(position), 0) AS amount FROM (
+             SELECT position FROM inbox INDEXED BY inboxInOrder WHERE ${IS_OF} AND position > ? AND position <= ?
+             ORDER BY position LIMIT ${READ_AT_ONCE})`,
+          ...[account, udid, after, end],
+        );
+        if (last === 0) return;
+        db.run(
+          `DELETE FROM inbox INDEXED BY inboxInOrder WHERE ${IS_OF} AND position > ? AND position <= ?
+           AND conversationId IN (SELECT value FROM json_each(?))
+           AND kind IN (SELECT value FROM json_each(?))
+           AND (CAST(created AS INTEGER) <= ? OR CAST(body ->> 'time' AS INTEGER) BETWEEN 1 AND ?)`,
+          ...[account, udid, after, last, chats, which, upTo, upTo],
+        );
+        after = last;
+        yield;
+      }
     },
 
     clear({ account, udid }: DeviceRef): void {

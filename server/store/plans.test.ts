@@ -44,7 +44,9 @@ test.each<[string, (store: Store) => unknown]>([
   ["asking whose picture a file is", ({ groups }) => groups.findByPicture("a")],
   [
     "taking back a message in a group",
-    ({ groupPosts }) => groupPosts.withdraw("1", { types: ["text"], sender: ada, createds: ["1"] }),
+    ({ groupPosts }) => [
+      ...groupPosts.withdraw("1", { types: ["text"], sender: ada, createds: ["1"] }),
+    ],
   ],
   [
     "asking who is still to get a message of a group",

@@ -76,6 +76,7 @@ describe("the connection", () => {
 
   it("is tried once a minute by an app that nobody sees, and at once when it is opened", async () => {
     const ada = await openMessenger(server, "Ada");
+    vi.spyOn(Math, "random").mockReturnValue(0.5);
     const timers = vi.spyOn(globalThis, "setTimeout");
     const pauses = () => timers.mock.calls.map(([, ms]) => ms);
     ada.device.setAppState("background");
@@ -89,6 +90,8 @@ describe("the connection", () => {
     const call = { otherUser, friendId: otherUser.userNumber, id: "1", isAudioCall: true };
     ada.callState.set({ isIncomingCallData: { ...call, isReceivingCall: true } });
     await server.pause();
+    // The server has left them all, so they come back one after the other.
+    await expect.poll(pauses).toContain(5000);
     await expect.poll(pauses).toContain(2500);
   });
 

@@ -24,7 +24,10 @@ export function deviceHandle(udid: string): Promise<string> {
   return createHash(`device ${udid}`);
 }
 
+/** What an account's transport key is the digest of. */
+export const transportWord = (userNumber: string): string => `${DIGEST_WORD}_${userNumber}`;
+
 /** Anyone can derive it from the number: being readable under this key proves no identity. */
 export function transportKey(userNumber: string): Promise<string> {
-  return createHash(`${DIGEST_WORD}_${userNumber}`);
+  return createHash(transportWord(userNumber));
 }

@@ -28,7 +28,7 @@ export async function openRawSocket(
   handshake: object = {},
   options: Partial<ManagerOptions> = {},
 ) {
-  const codec = await createCodec(number);
+  const codec = createCodec(number);
   const auth = { token, userNumber: number, deviceUdid: udid, ...handshake };
   const socket = io(url, {
     path: SOCKET_PATH,

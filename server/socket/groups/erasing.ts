@@ -2,11 +2,11 @@ import { EGroupTypes } from "@/wire/enums";
 import { userNumberFrom } from "@/wire/fields";
 import { type Erased, OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
 import { refuse } from "../../refusal";
-import type { Steps } from "../backlog";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
 import { type Draft, erasedUpTo, inForce, writtenOf } from "../messages";
-import { type GroupRecord, keepInGroup, recordAbout, shareInGroup } from "./groupPost";
+import { inStretches, type Steps } from "../steps";
+import { type GroupRecord, keepInGroup, recordAbout, shareInGroup, withdraw } from "./groupPost";
 import { participantsOf } from "./members";
 import { GROUP_HISTORY, hasJoined, isAdmin, type Seat, seatIn, WRITTEN } from "./rights";
 
@@ -39,7 +39,7 @@ export function eraseForEveryone(
   seat: Seat,
   { messageId, message }: { messageId: Erased; message: GroupRecord },
 ): void {
-  const { groups, groupPosts } = hub.store;
+  const { groups } = hub.store;
   const { group, own } = seat;
   const { account } = caller;
   if (!mayErase(hub, seat, account, messageId)) refuse("not_allowed");
@@ -53,12 +53,11 @@ export function eraseForEveryone(
   const isOnlyOwn = messageId === OWN_MESSAGES || !isAdmin(own);
   // Two people's messages may have one id.
   const author = isOnlyOwn ? account : userNumberFrom(isList && message.author);
-  const files = groupPosts.withdraw(group.id, {
+  withdraw(hub, group.id, {
     types: messageId === OWN_MESSAGES ? WRITTEN : GROUP_HISTORY,
     ...(author && { sender: author }),
     ...(isList ? { createds: messageId } : { upTo }),
   });
-  hub.keptFiles.releaseFiles(group.id, files);
 
   const record = {
     ...message,
@@ -86,16 +85,12 @@ export function eraseForMe(
   shareInGroup(hub, from, group, record, { to: [caller.account], event: { type, messageId } });
 }
 
-/** Everybody else waits while they are written. */
-const REPEATED_AT_ONCE = 50;
-
 /** An earlier phone that the account comes back to still has what was erased in its groups since. */
-export function* repeatErasures(hub: Hub, caller: Sender): Steps {
+export function repeatErasures(hub: Hub, caller: Sender): Steps {
   const { account } = caller;
-  let repeated = 0;
-  for (const id of hub.store.groups.idsOf(account)) {
+  return inStretches(hub.store.groups.idsOf(account), (id) => {
     const seat = seatIn(hub, id, account);
-    if (!seat?.own || !hasJoined(seat.own)) continue;
+    if (!seat?.own || !hasJoined(seat.own)) return;
     const { group, members, own } = seat;
     // Single messages are told for as long as the server remembers which they were.
     hub.store.groupPosts.repeatErasures(caller, id, own.joinedAt);
@@ -112,12 +107,8 @@ export function* repeatErasures(hub: Hub, caller: Sender): Steps {
         upTo,
       };
       keepInGroup(hub, { ...caller, udid: "" }, group, record, [account]);
-      repeated += 1;
     };
     repeat(WHOLE_GROUP, account, group.erasedUpTo);
     for (const member of members) repeat(OWN_MESSAGES, member.account, member.erasedUpTo);
-    if (repeated < REPEATED_AT_ONCE) continue;
-    repeated = 0;
-    yield;
-  }
+  });
 }

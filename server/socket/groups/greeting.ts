@@ -1,9 +1,9 @@
 /** What a device is told of its groups when it connects. */
 import { EGroupEvents } from "@/wire/enums";
 import type { GroupMember } from "../../store/groups";
-import type { Steps } from "../backlog";
 import type { Connection } from "../connections";
 import type { Hub } from "../hub";
+import type { Steps } from "../steps";
 import { keyFor, viewOf, waitingRecords } from "./groupPost";
 import { isInside, type Seat, seatIn } from "./rights";
 
@@ -22,13 +22,12 @@ export const isListedFor = ({ own }: Seat) =>
     own.request === "pending" ||
     (own.request === "refused" && own.standing !== "deleted"));
 
-export function groupsFor(hub: Hub, { account, isFreshSignIn }: Connection): object[] {
-  return hub.store.groups.idsOf(account).flatMap((id) => {
-    const seat = seatIn(hub, id, account);
-    if (!seat || !isListedFor(seat)) return [];
-    const keys = isFreshSignIn && isInside(seat.own) ? keyFor(hub, seat.group, account) : {};
-    return { ...viewOf(hub, seat.group, account), ...keys };
-  });
+/** One group's entry in his list, or none. */
+export function groupFor(hub: Hub, { account, isFreshSignIn }: Connection, id: string): object[] {
+  const seat = seatIn(hub, id, account);
+  if (!seat || !isListedFor(seat)) return [];
+  const keys = isFreshSignIn && isInside(seat.own) ? keyFor(hub, seat.group, account) : {};
+  return [{ ...viewOf(hub, seat.group, account), ...keys }];
 }
 
 /** The app waits for this event, even if nothing has come. */
@@ -41,6 +40,6 @@ export function* sendGroupPosts(hub: Hub, connection: Connection, upTo: number):
     post.send(connection, EGroupEvents.GET_ALL_GROUP_MESSAGES, { status: "ok", data, hasMore });
     if (!hasMore) return;
     after = posts.at(-1)?.id ?? upTo;
-    yield;
+    yield "arrival";
   }
 }

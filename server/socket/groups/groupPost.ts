@@ -11,6 +11,7 @@ import type { Sender } from "../gate";
 import type { Hub } from "../hub";
 import { KB, SHARE_FOR_CONTENT, sizeLimitOf } from "../room";
 import { CONTENT } from "../rules";
+import { inStretches } from "../steps";
 
 /** What a device's copy costs beside the body. */
 const KB_PER_COPY = 0.1;
@@ -140,6 +141,26 @@ export function keepInGroup(
   groupPosts.address(id, to, from);
   if (file !== null) groupPosts.claimFile(id);
   return record;
+}
+
+type Withdrawal = Parameters<Hub["store"]["groupPosts"]["withdraw"]>[1];
+
+/** Takes back what nobody is to read any more, files included. */
+export function withdraw(hub: Hub, groupId: string, selection: Withdrawal): void {
+  const files = hub.store.groupPosts.withdraw(groupId, selection);
+  const steps = inStretches(files, (file) => {
+    if (file !== null) hub.keptFiles.releaseFiles(groupId, [file]);
+  });
+  hub.errands.begin("Taking back what was written in a group", steps);
+}
+
+/** They get nothing more of what has been written in the group so far. */
+export function dropAllFor(hub: Hub, accounts: readonly string[], groupId: string): void {
+  const posts = hub.store.groupPosts.dropAllFor(accounts, groupId);
+  hub.errands.begin(
+    "Dropping a group's messages",
+    inStretches(posts, () => {}),
+  );
 }
 
 /** The account's devices that are here, but for the one from which it comes. */

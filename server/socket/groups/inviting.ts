@@ -3,7 +3,7 @@ import { EGroupTypes, EPushTypes } from "@/wire/enums";
 import { refuse } from "../../refusal";
 import type { GroupMember } from "../../store/groups";
 import type { Connection } from "../connections";
-import { reach } from "../gate";
+import { type Audience, reach } from "../gate";
 import type { Hub } from "../hub";
 import { isFromStranger } from "../room";
 import { type GroupRecord, shareInGroup, tellInGroup } from "./groupPost";
@@ -15,10 +15,20 @@ interface Concerned {
   message: GroupRecord;
 }
 
+/** Nobody's list is filled by others. */
+function hasPlaceInList({ store, limiter }: Hub, invitee: Audience): boolean {
+  const { all, unanswered } = store.groups.listLengthOf(invitee.account);
+  const share = isFromStranger(invitee) ? 0.5 : 1;
+  return (
+    all < limiter.most("groupsListed") && unanswered < limiter.most("groupsUnanswered") * share
+  );
+}
+
 /** Whoever knows the caller takes any number of invitations, and anybody else a few. */
 function mayBeAsked(hub: Hub, caller: Connection, number: string): boolean {
   const invitee = reach(hub.store, caller, number, "groupInvitation");
-  if (!invitee || !isFromStranger(invitee)) return invitee !== null;
+  if (!invitee || !hasPlaceInList(hub, invitee)) return false;
+  if (!isFromStranger(invitee)) return true;
   const pair = `${caller.account} ${number}`;
   const hasLeft = hub.limiter.hasLeft("groupInvitationsToStranger", pair);
   hub.limiter.count("groupInvitationsToStranger", pair);

@@ -5,12 +5,14 @@ import { describeGroup } from "../../views/group";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
 import {
+  dropAllFor,
   type GroupRecord,
   PERSONAL,
   recordAbout,
   serversCreated,
   shareInGroup,
   tellInGroup,
+  withdraw,
 } from "./groupPost";
 import { hasJoined, isAdmin, isInside, seatIn } from "./rights";
 
@@ -21,6 +23,11 @@ export const participantsOf = ({ store }: Hub, { id }: Group) =>
 
 export const adminsOf = ({ store }: Hub, { id }: Group) =>
   accountsOf(store.groups.membersOf(id).filter(isAdmin));
+
+/** Refuses another group to whoever has as many as one may have. */
+export function holdGroups({ store, limiter }: Hub, account: string): void {
+  limiter.hold("groupsListed", store.groups.listLengthOf(account).all + 1);
+}
 
 /** What he was before, he isn't any more. */
 export function join({ store }: Hub, { id }: Group, account: string, joinedAt = Date.now()): void {
@@ -39,11 +46,11 @@ export function closeGroup(hub: Hub, from: Sender, group: Group, record: GroupRe
   const { store, keptFiles } = hub;
   const isConcerned = (member: GroupMember) => isInside(member) || member.request === "pending";
   const to = accountsOf(store.groups.membersOf(group.id).filter(isConcerned));
-  store.groupPosts.dropFor(to, group.id);
+  dropAllFor(hub, to, group.id);
   keptFiles.releaseChat(group.id, to);
   keptFiles.removePicture(group);
   // There is no key any more that could be handed out with them.
-  store.groupPosts.withdraw(group.id, { types: PERSONAL });
+  withdraw(hub, group.id, { types: PERSONAL });
   shareInGroup(hub, from, group, record, { to, event: { type: EGroupTypes.DELETE_GROUP } });
   store.groups.close(group.id);
 }
@@ -103,7 +110,7 @@ export function sendAway(
 export function forget(hub: Hub, from: Sender, group: Group, account: string): void {
   sendAway(hub, group, account, "deleted");
   hub.store.groups.setMember(group.id, account, { forgottenAt: Date.now() });
-  hub.store.groupPosts.dropFor([account], group.id);
+  dropAllFor(hub, [account], group.id);
   hub.keptFiles.releaseChat(group.id, [account]);
   const type = EGroupTypes.DELETE_GROUP;
   shareInGroup(hub, from, group, recordAbout(hub, account, type), {

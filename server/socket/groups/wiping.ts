@@ -6,64 +6,74 @@ import { MINUTE } from "../../time";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
 import { type Draft, writtenOf } from "../messages";
+import { inStretches, type Steps } from "../steps";
 import { eraseForEveryone } from "./erasing";
 import { recordAbout } from "./groupPost";
 import { forget, part } from "./members";
-import { hasJoined, seatIn } from "./rights";
+import { hasJoined, type Seat, seatIn } from "./rights";
 
 const TRY_AGAIN_AFTER = MINUTE;
 
 /** What he wrote goes from every member's phone, as it does from his friends'. */
-function eraseWritten(hub: Hub, from: Sender, isConcerned: (member: GroupMember) => boolean): void {
+function eraseWritten(hub: Hub, from: Sender, seat: Seat): void {
+  const message = recordAbout(hub, from.account, OWN_MESSAGES);
+  eraseForEveryone(hub, from, seat, { messageId: OWN_MESSAGES, message });
+}
+
+/** Not if he joined it, or was asked into it, after `upTo`. */
+function leave(hub: Hub, from: Sender, { group }: Seat, own: GroupMember, upTo: number): void {
   const { account } = from;
-  for (const id of hub.store.groups.idsOf(account)) {
-    const seat = seatIn(hub, id, account);
-    if (!seat?.own || !isConcerned(seat.own)) continue;
-    const message = recordAbout(hub, account, OWN_MESSAGES);
-    eraseForEveryone(hub, from, seat, { messageId: OWN_MESSAGES, message });
+  if (own.standing === "deleted" || Math.max(own.joinedAt, own.invitedAt) > upTo) return;
+  if (hasJoined(own)) {
+    const record = recordAbout(hub, account, EGroupTypes.REMOVE_USER);
+    part(hub, from, group, own, { record, hasDeleted: true });
+  } else {
+    forget(hub, from, group, account);
   }
 }
 
-/** Out of every group in which he was by then; one that he joined or was asked into later is none of it. */
-function leaveGroups(hub: Hub, from: Sender, upTo: number): void {
+/** Out of every group in which he was by then, and with him what he wrote in those that are concerned. */
+function leaveGroups(
+  hub: Hub,
+  from: Sender,
+  upTo: number,
+  isConcerned: (member: GroupMember) => boolean,
+): Steps {
   const { account } = from;
-  for (const id of hub.store.groups.idsOf(account)) {
+  return inStretches(hub.store.groups.idsOf(account), (id) => {
     const seat = seatIn(hub, id, account);
-    if (!seat?.own || seat.own.standing === "deleted") continue;
-    if (Math.max(seat.own.joinedAt, seat.own.invitedAt) > upTo) continue;
-    if (hasJoined(seat.own)) {
-      const record = recordAbout(hub, account, EGroupTypes.REMOVE_USER);
-      part(hub, from, seat.group, seat.own, { record, hasDeleted: true });
-    } else {
-      forget(hub, from, seat.group, account);
-    }
-  }
+    if (!seat?.own) return;
+    if (isConcerned(seat.own)) eraseWritten(hub, from, seat);
+    leave(hub, from, seat, seat.own, upTo);
+  });
 }
 
 /**
  * Whoever has closed his account is in no group, and nothing of his is in those that he left before.
  * A start sees to those whose closing was cut short.
  */
-export function leaveOnClosing(hub: Hub, accounts = hub.store.groups.closedMembers()): void {
+export function leaveOnClosing(
+  hub: Hub,
+  accounts = hub.store.groups.closedMembers(),
+  closedAt = Date.now(),
+): void {
   for (const account of accounts) {
     const from = { account, udid: "", address: "" };
-    hub.turns.take({
-      work() {
-        eraseWritten(hub, from, ({ joinedAt }) => joinedAt > 0);
-        leaveGroups(hub, from, Date.now());
-      },
-      onFailure(error) {
-        hub.settings.reportFault("Leaving a closed account's groups", error);
-        setTimeout(() => leaveOnClosing(hub, [account]), TRY_AGAIN_AFTER).unref();
-      },
+    // A second try goes on where the first has failed.
+    const isConcerned = ({ joinedAt, erasedUpTo }: GroupMember) =>
+      joinedAt > 0 && erasedUpTo < closedAt;
+    const what = "Leaving a closed account's groups";
+    const begin = () => leaveGroups(hub, from, closedAt, isConcerned);
+    hub.errands.run(what, begin, (error) => {
+      hub.settings.reportFault(what, error);
+      setTimeout(() => leaveOnClosing(hub, [account], closedAt), TRY_AGAIN_AFTER).unref();
     });
   }
 }
 
-/** The reversed PIN. */
-export function leaveEverything(hub: Hub, from: Sender, message: Draft): void {
+/** The reversed PIN. The calling phone is told as well: it may have had the list of its groups before this came. */
+export function leaveEverything(hub: Hub, from: Sender, message: Draft): Steps {
   const upTo = writtenOf(message);
-  eraseWritten(hub, from, (member) => hasJoined(member) && member.joinedAt <= upTo);
-  // The calling phone is told as well: it may have had the list of its groups before this came.
-  leaveGroups(hub, { ...from, udid: "" }, upTo);
+  const isConcerned = (member: GroupMember) => hasJoined(member) && member.joinedAt <= upTo;
+  return leaveGroups(hub, { ...from, udid: "" }, upTo, isConcerned);
 }

@@ -14,7 +14,16 @@ import { wasErased } from "../erasure";
 import { type Audience, admit, findPair, otherDevicesOf, ownDevicesOf, type Pair } from "../gate";
 import { shareReadMark as shareReadMarkInGroup } from "../groups/reporting";
 import type { Hub } from "../hub";
-import { createdField, envelopeOf, inForce, messageOf, vouched, writtenOf } from "../messages";
+import {
+  createdField,
+  envelopeOf,
+  inForce,
+  messageOf,
+  plainProfile,
+  vouched,
+  writtenOf,
+} from "../messages";
+import { isFromStranger } from "../room";
 import { type Router, WHILE_LEAVING } from "../router";
 import {
   approachOf,
@@ -156,9 +165,13 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   enterInChat(hub, pair, partner, { ...input, message });
   if (name !== null) countTowardsLimit(hub, pair, message.type, name);
   if (isContent(message.type) && pair.sides?.sender.isSpam) acceptByWriting(hub, pair, caller);
+  const sent =
+    message.type === EMsgTypes.userPrivacy && isFromStranger(partner)
+      ? envelopeOf(account, to, plainProfile(hub, account, to, message.created))
+      : envelope;
   // The app ignores a resend by that name, and takes nothing but content for a request.
   const isRequest = type === Kind.SPAM_MESSAGE && isShownInChat(message.type);
-  const outcome = post.deliver(partner, isRequest ? { ...envelope, type } : envelope);
+  const outcome = post.deliver(partner, isRequest ? { ...sent, type } : sent);
   // What doesn't count towards a stranger's limit would make a phone ring without end.
   const isLoud = pair.isKnown || name !== null;
   if (pushData && isLoud && !hasTrait(message.type, "unpushed")) {

@@ -14,7 +14,6 @@ import { optional } from "../../http/fields";
 import { recordIn } from "../../input";
 import { refuse } from "../../refusal";
 import { pictureUrlFor, showsPicture } from "../../views/referral";
-import type { Steps } from "../backlog";
 import { partnerIn } from "../chats";
 import type { Connection } from "../connections";
 import { eraseEverything } from "../erasure";
@@ -22,20 +21,22 @@ import { circleOf, FRIENDS_PER_PAGE, friendRecords } from "../friendLists";
 import { reach, type Sender } from "../gate";
 import { sendFormerFriends, sendMissingFriends } from "../greeting";
 import type { Hub } from "../hub";
-import { inStretches } from "../lanes";
 import {
   controlMessage,
   createdField,
   type Draft,
   envelopeOf,
   messageOf,
+  plainProfile,
   repeatOnOwnDevices,
   unread,
   vouched,
   vouchedPrivacy,
 } from "../messages";
-import { hasRoom } from "../room";
+import { hasRoom, isFromStranger } from "../room";
 import { type Router, WHILE_LEAVING } from "../router";
+import type { Steps } from "../steps";
+import { inStretches } from "../steps";
 
 /** One entry that is no number doesn't cost the other friends their news. */
 const friendNumbers = z
@@ -89,15 +90,18 @@ function sendFriendInfo(hub: Hub, caller: Connection, info: FriendInfo, whenFull
   const friend = reach(hub.store, caller, to, parting ? "parting" : "profile");
   if (!friend || (whenFull === "skip" && !hasRoom(hub, friend))) return;
 
+  const { publicKey, profile } = hub.store.accounts.get(from);
   // Never the sender's word: phones fetch the address, and show the name.
   const known = {
     ...(Boolean(info.data.imageUrl) && { imageUrl: pictureUrlFor(hub, from, to) }),
     ...(!showsPicture(hub.store, from, to) && { base64Image: undefined }),
-    ...(Boolean(info.data.userName) && { userName: hub.store.accounts.get(from).profile.userName }),
+    ...(Boolean(info.data.userName) && { userName: profile.userName }),
   };
   // Without a name the app could never say that it has it.
   const created = info.data.created ?? hub.nextCreated();
-  const data = { ...(parting ?? { ...info.data, ...known }), created };
+  // Upon the key, a phone that doesn't know the sender asks the server for the rest.
+  const given = isFromStranger(friend) ? { publicKey } : info.data;
+  const data = { ...(parting ?? { ...given, ...known }), created };
   hub.post.notify(friend, {
     event: EScoketEvents.UPDATE_USER_REAL_TIMEINFO,
     payload: { type, from, to, data },
@@ -122,7 +126,10 @@ function tellReaders(
   return inStretches(numbers, (number) => {
     const friend = reach(hub.store, caller, number, "profile");
     if (!friend || !hasRoom(hub, friend)) return;
-    const shown = showsPicture(hub.store, account, number) ? message : withoutPicture;
+    const known = showsPicture(hub.store, account, number) ? message : withoutPicture;
+    const shown = isFromStranger(friend)
+      ? plainProfile(hub, account, number, message.created)
+      : known;
     hub.post.deliver(friend, envelopeOf(account, number, shown));
   });
 }

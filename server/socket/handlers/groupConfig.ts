@@ -17,7 +17,7 @@ import {
   tellInGroup,
 } from "../groups/groupPost";
 import { grant, invite, uninvite } from "../groups/inviting";
-import { closeGroup, join, participantsOf, sendAway } from "../groups/members";
+import { closeGroup, holdGroups, join, participantsOf, sendAway } from "../groups/members";
 import { hasGone, hasJoined, type Right, seatIn, seatWith } from "../groups/rights";
 import { type change, type creation, groupConfig, inviting } from "../groups/shapes";
 import { write, writeTo } from "../groups/writing";
@@ -35,8 +35,10 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection) {
   const known = seatIn(hub, id, account);
   const isRepeat = known?.group.creator === account && hasJoined(known.own);
   if (!isRepeat) {
-    if (store.groups.find(id)) refuse("group_exists");
+    holdGroups(hub, account);
+    // Before the answer, which tells when others have founded theirs.
     limiter.spend("groups", account);
+    if (store.groups.find(id)) refuse("group_exists");
     store.groups.create({ id, creator: account, ...groupKeys.create() }, details);
     store.groups.setMember(id, account, {
       standing: "joined",

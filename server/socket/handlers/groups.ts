@@ -8,13 +8,14 @@ import type { Connection } from "../connections";
 import { isListedFor } from "../groups/greeting";
 import { keyFor, serversCreated, shareInGroup, viewOf } from "../groups/groupPost";
 import { announceRequests } from "../groups/inviting";
-import { closeView, forget, join } from "../groups/members";
+import { closeView, forget, holdGroups, join } from "../groups/members";
 import { reportDelivery } from "../groups/reporting";
 import { hasJoined, isInside, type Seat, seatIn, seatWith } from "../groups/rights";
 import { leaveEverything } from "../groups/wiping";
 import type { Hub } from "../hub";
 import { messageOf, vouched } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
+import { inStretches } from "../steps";
 
 const groupId = field.textOrNumber(20);
 const oneGroup = z.object({ groupId });
@@ -51,9 +52,9 @@ function keyHandlers(router: Router, hub: Hub): void {
   // His key has changed, and those of his groups lie under the old one.
   router.on(EGroupEvents.ALL_GROUPS_KEY_CHANGEDV3, z.unknown(), (_, caller) => {
     const { account } = caller;
-    for (const id of store.groups.idsOf(account)) {
+    return inStretches(store.groups.idsOf(account), (id) => {
       const seat = seatIn(hub, id, account);
-      if (!seat || !isInside(seat.own)) continue;
+      if (!seat || !isInside(seat.own)) return;
       const type = EGroupTypes.KEY_CHANGED;
       store.groupPosts.dropFor([account], id, { types: [type], sender: account });
       const created = serversCreated(hub);
@@ -61,7 +62,7 @@ function keyHandlers(router: Router, hub: Hub): void {
       // The asking device needs it as much as the others.
       const from = { ...caller, udid: "" };
       shareInGroup(hub, from, seat.group, record, { to: [account], event: { type, created } });
-    }
+    });
   });
 }
 
@@ -114,6 +115,7 @@ function requestHandlers(router: Router, hub: Hub): void {
     const { account } = caller;
     const seat = seatOfVisitor(input.groupId, account);
     if (hasJoined(seat.own) || seat.own?.request === "pending") return;
+    holdGroups(hub, account);
     store.groups.setMember(input.groupId, account, { request: "pending", lastView: null });
     announceRequests(hub, caller, seat, EGroupTypes.REQUEST_TO_JOIN_GROUP);
   });
@@ -156,7 +158,10 @@ function requestHandlers(router: Router, hub: Hub): void {
     if (hasJoined(own)) return;
     const isAsked = own?.standing === "invited" || cameByLink(seat);
     if (!group.details.isPublicGroup || !isAsked) refuse("expired");
-    if (own?.standing !== "invited" && !hasPlace(hub, seat)) refuse("group_full");
+    if (own?.standing !== "invited") {
+      if (!hasPlace(hub, seat)) refuse("group_full");
+      holdGroups(hub, account);
+    }
     join(hub, group, account);
   });
 }

@@ -242,3 +242,41 @@ describe("friends", () => {
     await eventually(() => eventsOf(watcher).at(-1)).toBe(`user_online_${bob.number}`);
   });
 });
+
+test("of somebody who has never been answered, a phone hears what the server knows, and little of that in a day", async () => {
+  // Which takes no more than his number.
+  server.store.contacts.befriend(ada.number, bob.number, "Bob");
+  server.store.conversations.open(ada.number, bob.number);
+  const [stranger, receiver] = [await connect(ada), await connect(bob)];
+  const padding = "x".repeat(100_000);
+  const profile = {
+    type: "userPrivacy",
+    content: JSON.stringify({ appVersion: padding }),
+    padding,
+  };
+  async function bytesToldBy(say: (created: string) => Promise<unknown>): Promise<number> {
+    const before = receiver.heard.length;
+    for (let round = 1; round <= 15; round++) await say(`${before}${round}`);
+    await receiver.settle();
+    return JSON.stringify(receiver.heard.slice(before)).length;
+  }
+  const unseen: ((created: string) => Promise<unknown>)[] = [
+    (created) => stranger.ask("chatConfig", toBob(created, profile)),
+    (created) =>
+      stranger.ask("USER_ACTION_CHANGED", {
+        friends: [bob.number],
+        message: { ...profile, created },
+      }),
+    (created) =>
+      stranger.ask("UPDATE_USER_REAL_TIMEINFO", {
+        type: "PROFILE_IMAGE",
+        to: bob.number,
+        data: { created, base64Image: padding, padding },
+      }),
+  ];
+  for (const say of unseen) expect(await bytesToldBy(say)).toBeLessThan(50_000);
+
+  const edit = (created: string) =>
+    stranger.ask("chatConfig", toBob(created, { type: "editMessage", content: padding }));
+  expect(await bytesToldBy(edit)).toBeLessThan(1_200_000);
+});

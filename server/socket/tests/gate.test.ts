@@ -319,7 +319,7 @@ describe("who may write", () => {
 
     // Under a key of its own choosing, appended, and in somebody else's name.
     const impostor = { user: bob.number, sender: bob.number, receiver: "555555555" };
-    const { data } = (await createCodec("any")).wrap({ ...toBob("1", impostor), from: bob.number });
+    const { data } = createCodec("any").wrap({ ...toBob("1", impostor), from: bob.number });
     const appended = joinTrailingKey(String(data), await transportKey("any"));
     await sender.askBare("chatConfig", { type: "object", data: appended });
     const stamped = { user: ada.number, sender: ada.number, receiver: bob.number };

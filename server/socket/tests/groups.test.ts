@@ -2,7 +2,7 @@ import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { takeFaults } from "@testing/faults";
 import { startTestServer, type TestServer } from "@testing/network/server";
-import { formWith } from "@testing/raw/rawApi";
+import { formWith, refused } from "@testing/raw/rawApi";
 import {
   batchOf,
   groupMessage,
@@ -738,4 +738,40 @@ test("a long absence arrives in pages, in the order of writing", async () => {
   expect(batchOf(socket).map(({ content }) => content)).toEqual(contents);
   const pages = socket.payloadsOf("GET_ALL_GROUP_MESSAGES").map((page) => recordFrom(page).hasMore);
   expect(pages).toEqual([true, true, false]);
+});
+
+describe("how many", () => {
+  beforeEach(async () => {
+    await server.stop();
+    server = await startTestServer({ limits: { groupsListed: 3, groupsUnanswered: 2, groups: 5 } });
+    [ada, bob] = [await signUpWithKeys(server, "Ada"), await signUpWithKeys(server, "Bob")];
+    server.store.contacts.befriend(ada.number, bob.number, "Bob");
+    phone = await connect(ada);
+  });
+
+  const found = (socket: RawSocket, id: number) =>
+    socket.ask("GROUP_CONFIG", { type: "CREATE_GROUPV4", groupId: String(id), groupName: "One" });
+  const FIRST = 1_800_000_000_000;
+
+  test("nobody has more groups than his list may show, and others fill only a part of it", async () => {
+    const bobs = await connect(bob);
+    for (const id of [FIRST, FIRST + 1, FIRST + 2]) {
+      expect(await found(phone, id)).toMatchObject({ status: "ok" });
+      const message = groupMessage("REQUEST_ADD_USER");
+      const invitation = { type: "REQUEST_ADD_USER_V4", userNumbers: [bob.number], message };
+      await phone.ask("GROUP_CONFIG", { ...invitation, groupId: String(id) });
+    }
+    expect(await found(phone, FIRST + 3)).toMatchObject(refused("too_many_groups"));
+    expect(await groupsListedFor(bob)).toHaveLength(1);
+    expect(await found(bobs, FIRST + 4)).toMatchObject({ status: "ok" });
+  });
+
+  test("nobody finds out by asking on and on when others have founded their groups", async () => {
+    await found(phone, FIRST);
+    const bobs = await connect(bob);
+    for (let asked = 0; asked < 5; asked++) {
+      expect(await found(bobs, FIRST)).toMatchObject(refused("group_exists"));
+    }
+    expect(await found(bobs, FIRST)).toMatchObject(refused("too_many_requests"));
+  });
 });

@@ -18,7 +18,9 @@ import { openRawSocket } from "@testing/raw/rawSocket";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { recordFrom } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
+import { createLimiter } from "../../security/limiter";
 import { MINUTE } from "../../time";
+import { overfull } from "../unsent";
 
 const LARGE = "x".repeat(200_000);
 
@@ -120,6 +122,24 @@ describe("what is read", () => {
   });
 });
 
+test("of those who take nothing, the fullest are cut until the rest fits, and nobody who is merely slow", () => {
+  const limits = { unsentKb: 1000, unsentKbByAddress: 3000 };
+  const limiter = createLimiter({ limits, limitsOff: null });
+  const pile = (account: string, network: string, kilobytes: number) => ({
+    ...{ account, network, bytes: kilobytes * 1024 },
+  });
+  const lines = [
+    ...[pile("ada", "home", 700), pile("ada", "home", 400), pile("ben", "home", 900)],
+    ...[pile("cleo", "town", 60), pile("dan", "town", 990), pile("eve", "town", 980)],
+    ...[pile("fay", "town", 970), pile("gus", "town", 500), pile("", "hut", 1200)],
+  ];
+  const cut = overfull(lines, limiter).map(({ account, bytes }) => [account, bytes / 1024]);
+  expect(cut).toEqual([
+    ["ada", 700],
+    ["dan", 990],
+  ]);
+});
+
 describe("how many", () => {
   withAdaAndBob({ limits: { socketsByAddress: 3, sockets: 2 } });
 
@@ -136,7 +156,7 @@ describe("how many", () => {
 });
 
 describe("how fast", () => {
-  withAdaAndBob({ limits: { events: 1000, greetingMs: 500 } });
+  withAdaAndBob({ limits: { events: 1000, workMs: 500 } });
 
   test("what comes too fast waits, holds up nobody else, and is then served in order", async () => {
     befriend();
@@ -185,13 +205,13 @@ describe("how fast", () => {
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 600);
       return [];
     });
-    await connect(ada);
+    const first = await open(ada);
+    await eventually(() => eventsOf(first)).toContain("INIT");
     const again = await open(ada);
-    await eventually(() => again.socket.connected).toBe(false);
-    expect(again.heard).toEqual([]);
     await connect(bob);
+    expect(eventsOf(again)).not.toContain("INIT");
     vi.setSystemTime(Date.now() + MINUTE);
-    await connect(ada);
+    await eventually(() => eventsOf(again)).toContain("INIT");
   });
 
   test.each(['299["LINE_TEST"]', "31[]"])(

@@ -141,14 +141,14 @@ describe("quotas", () => {
     expect(await sender.ask("chatConfig", toBob("201"))).toMatchObject(OK);
   });
 
-  test("strangers share one room, and leave the friends theirs", async () => {
+  test("strangers share one room, in which all can say a few words, and leave the friends theirs", async () => {
     const taken: number[] = [];
     for (const name of ["Cleo", "Dan", "Eve"]) {
       const stranger = await signUpRaw(server, name);
       server.store.conversations.open(stranger.number, bob.number);
       taken.push(await flood(stranger, bob.number, "editMessage"));
     }
-    expect(taken).toEqual([5, 3, 0]);
+    expect(taken).toEqual([5, 2, 1]);
     befriend();
     expect(await flood(ada, bob.number)).toBeGreaterThan(10);
   });

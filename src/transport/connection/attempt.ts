@@ -28,7 +28,12 @@ const LAST_WORDS: readonly string[] = [
   EScoketEvents.LOGOUTUSER,
 ];
 
-export type Failure = "dropped" | "turnedAway" | "tokenRefused" | "refreshFailed";
+export type Failure = "dropped" | "serverLeft" | "turnedAway" | "tokenRefused" | "refreshFailed";
+
+function failureOf(reason: string, isGoodbye: boolean): Failure {
+  if (reason === NETWORK_FULL) return "turnedAway";
+  return isGoodbye ? "serverLeft" : "dropped";
+}
 
 /** One try at being online, from the token check until its connection ends. */
 export interface Attempt {
@@ -132,7 +137,7 @@ export function startAttempt(
         markConnected();
       },
       onEvent: (eventName, payload) => onEvent(created, eventName, payload),
-      onDrop: (reason) => fail(reason === NETWORK_FULL ? "turnedAway" : "dropped", reason),
+      onDrop: (reason, isGoodbye) => fail(failureOf(reason, isGoodbye), reason),
     });
   }
 

@@ -2,6 +2,7 @@ import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { UnreachableError } from "@/wire/expected";
+import { recordFrom } from "@/wire/json";
 import { SOCKET_PATH, type SocketAuth } from "@/wire/socket/auth";
 import { LARGE_AHEAD, LARGEST_FRAME, LINE_TEST } from "@/wire/socket/line";
 import { isPresenceEvent } from "@/wire/socket/presence";
@@ -41,8 +42,11 @@ export interface Receipt {
 export interface LinkListener {
   onConnect(): void;
   onEvent(eventName: string, payload: unknown): void;
-  /** The connection failed or ended, and not by `close`. It follows the last event. */
-  onDrop(reason: string): void;
+  /**
+   * The connection failed or ended, and not by `close`. It follows the last event. `isGoodbye`: the server has
+   * hung up in good order, as it does when it stops.
+   */
+  onDrop(reason: string, isGoodbye: boolean): void;
 }
 
 /** One connection of one account, used once. Events and replies keep their order in each direction. */
@@ -55,6 +59,9 @@ export interface Link {
   sendBare(eventName: string, data: unknown, receipt?: Receipt): void;
   close(): void;
 }
+
+/** A broken line ends without the closing words of a WebSocket. */
+const isCleanEnd = (details: unknown) => recordFrom(recordFrom(details).context).wasClean === true;
 
 /** Ciphers run side by side and finish in any order; their results are used in the order given. */
 function createOrderedLane() {
@@ -154,11 +161,13 @@ export async function createLink(account: string): Promise<Link> {
     isOpen: () => socket.connected,
 
     open(auth, { onConnect, onEvent, onDrop }) {
-      const drop = (reason: string) => {
+      const drop = (reason: string, details?: unknown) => {
         pollsFirstUntil = 0;
         pulse?.stop();
         loseUnanswered();
-        receive("the end of the connection", Promise.resolve(), () => onDrop(reason));
+        receive("the end of the connection", Promise.resolve(), () =>
+          onDrop(reason, isCleanEnd(details)),
+        );
       };
       socket.auth = auth;
       socket.on("connect", onConnect);

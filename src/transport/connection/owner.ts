@@ -12,6 +12,8 @@ import { stopWatchdog } from "./status";
 import { refreshToken } from "./token";
 
 const RECONNECT_MS = 2500;
+/** The server greets one phone after the other, and by now all have lost it. */
+const SERVER_RETURNS_WITHIN_MS = 10_000;
 /** In a pocket without a line, each try wakes the radio. Whoever opens the app connects at once. */
 const RECONNECT_HIDDEN_MS = 60_000;
 const TOKEN_RETRY_MS = 10_000;
@@ -20,6 +22,9 @@ let attempt: Attempt | null = null;
 let retry: ReturnType<typeof setTimeout> | null = null;
 /** Counts `closeSocket` calls, so that a token refresh which outlives one starts no reconnect. */
 let closings = 0;
+
+/** A moment of this phone's own, so that not all come at once. */
+const around = (ms: number) => ms * (0.5 + Math.random());
 
 function cancelRetry(): void {
   if (retry) clearTimeout(retry);
@@ -60,7 +65,10 @@ function recoverFrom(failure: Failure): void {
   attempt = null;
   if (failure === "tokenRefused") void replaceRefusedToken();
   else if (failure === "refreshFailed") retryIn(TOKEN_RETRY_MS);
-  else if (!globalState.isInvalidToken) retryIn(isUnseen() ? RECONNECT_HIDDEN_MS : RECONNECT_MS);
+  else if (globalState.isInvalidToken) return;
+  else if (isUnseen()) retryIn(around(RECONNECT_HIDDEN_MS));
+  else if (failure === "serverLeft") retryIn(Math.random() * SERVER_RETURNS_WITHIN_MS);
+  else retryIn(around(RECONNECT_MS));
 }
 
 /**

@@ -1,0 +1,35 @@
+/** What has piled up for lines that take nothing, or too little. */
+import type { Limiter } from "../security/limiter";
+
+const KB = 1024;
+/** For a phone that is slow. Anything less is never held against it, nor against its neighbours. */
+const NEVER_MUCH = 64 * KB;
+/** An account's whole list of friends fits, and some pictures that come meanwhile. */
+const MOST_OF_LINE = 10 * KB * KB;
+
+export interface Pile {
+  /** Empty while its account is a mere claim. */
+  account: string;
+  network: string;
+  bytes: number;
+}
+
+/** Those lines that have to go, the fullest, so that no account and no network holds more than its limit. */
+export function overfull<Line extends Pile>(lines: Iterable<Line>, limiter: Limiter): Line[] {
+  const held = new Map<string, number>();
+  function isTooMuch(name: string, bytes: number, most: number): boolean {
+    const total = (held.get(name) ?? 0) + bytes;
+    if (total > most * KB) return true;
+    held.set(name, total);
+    return false;
+  }
+  return [...lines]
+    .filter(({ bytes }) => bytes > NEVER_MUCH)
+    .sort((one, other) => one.bytes - other.bytes)
+    .filter(
+      ({ account, network, bytes }) =>
+        bytes > MOST_OF_LINE ||
+        (account !== "" && isTooMuch(account, bytes, limiter.most("unsentKb"))) ||
+        isTooMuch(network, bytes, limiter.most("unsentKbByAddress")),
+    );
+}

@@ -78,7 +78,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     publicUrl,
   };
   const sockets = serveSockets(app.server, context);
-  const sweeper = startSweeper(settings, store);
+  const sweeper = startSweeper(context);
 
   async function shutDown(): Promise<void> {
     const swept = sweeper.stop();

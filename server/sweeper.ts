@@ -1,15 +1,15 @@
-import type { Settings } from "./settings";
-import type { Store } from "./store";
+import type { Context } from "./context";
 import { MINUTE } from "./time";
 
 const SWEEP_EVERY = 5 * MINUTE;
 
 /** Clears out what has expired. */
-export function startSweeper({ mediaLifeMs, reportFault }: Settings, store: Store) {
+export function startSweeper({ settings, store, events }: Context) {
+  const { mediaLifeMs, reportFault } = settings;
   /** The last two make room even on a disk so full that nothing can be written down. */
   const clearings = [
     () => store.sweep(),
-    () => store.files.removeExpired(mediaLifeMs),
+    () => store.files.removeExpired(mediaLifeMs, (awaited) => events.emit("filesExpired", awaited)),
     store.files.removeForgotten,
     store.backupObjects.removeForgotten,
   ];

@@ -29,6 +29,7 @@ export function openStore(folder: string) {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const db = openDatabase(join(folder, DATABASE_FILE), MIGRATIONS);
   const backupObjects = backupObjectStore(db, join(folder, "backups"));
+  const calls = callStore(db);
   const conversations = conversationStore(db);
   const devices = deviceStore(db);
   const groupPosts = groupPostStore(db);
@@ -43,7 +44,7 @@ export function openStore(folder: string) {
     accounts: accountStore(db),
     backups: backupStore(db),
     backupObjects,
-    calls: callStore(db),
+    calls,
     contacts: contactStore(db),
     conversations,
     devices,
@@ -72,6 +73,7 @@ export function openStore(folder: string) {
       db.transaction(() => {
         for (const store of [
           backupObjects,
+          calls,
           conversations,
           devices,
           groupPosts,

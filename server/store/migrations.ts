@@ -496,6 +496,8 @@ const SEEN_BY_ERASER = `
   ALTER TABLE members ADD COLUMN seenUpTo INTEGER NOT NULL DEFAULT 0;
   UPDATE members SET seenUpTo = erasedUpTo`;
 
+const CALLS_BY_AGE = "CREATE INDEX callsByAge ON calls (createdAt)";
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -524,4 +526,5 @@ export const MIGRATIONS: readonly string[] = [
   TAKEN_BACK,
   FOUND_BY_INDEX,
   SEEN_BY_ERASER,
+  CALLS_BY_AGE,
 ];

@@ -13,7 +13,7 @@ import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { isHidden } from "@/messaging/control/notices/hidden";
 import { startProcessingMessagesFromBackground } from "@/messaging/receive/batch/background";
-import { clearImageCacheAndroid } from "@/services/files/cleanUp";
+import { emptyIdleCache } from "@/services/files/cleanUp";
 import { postponeSelfDestruct } from "@/services/retention/selfDestruct";
 import { checkSixDigit, unlockIfWaived } from "@/services/security/lock";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
@@ -73,7 +73,7 @@ function disconnect(): void {
   if (!prefs.isIncomingCall.get()) {
     prefs.isPinVerified.set(false);
   }
-  inBackground("Emptying the caches", clearImageCacheAndroid());
+  inBackground("Emptying the caches", emptyIdleCache());
   hangUp();
 }
 

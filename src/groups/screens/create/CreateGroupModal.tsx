@@ -38,7 +38,7 @@ function NewGroup() {
   function goOn(): void {
     const name = trim(words.name);
     if (!name) return;
-    if (yarvoUserNameValidation(name.replaceAll(" ", ""))) {
+    if (yarvoUserNameValidation(name)) {
       alertService.show(translateText("IS_NOT_A_VALID_GROUP_NAME", words.name));
     } else setChoosing(true);
   }

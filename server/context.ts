@@ -10,8 +10,9 @@ import type { Asker, Lookups } from "./security/lookups";
 import type { Settings } from "./settings";
 import type { Store } from "./store";
 import type { DeviceRef } from "./store/devices";
+import type { AwaitedFile } from "./store/fileClaims";
 
-/** What happens over HTTP and must reach live sockets. Each is raised after its write. */
+/** What happens beside the sockets and must reach them. Each is raised after its write. */
 export interface ServerEvents {
   /** The account has left the device `udid` for `newUdid`. */
   deviceMoved: [DeviceRef & { newUdid: string; clearData: boolean }];
@@ -29,6 +30,8 @@ export interface ServerEvents {
   hidingChanged: [Asker];
   /** Some of the account's tokens may be good for less than before. */
   standingsChanged: [{ account: string }];
+  /** Files have gone before these devices fetched them. */
+  filesExpired: [AwaitedFile[]];
   /** What was withheld from the device until the mailed code may now be sent. */
   secondStepPassed: [DeviceRef];
 }

@@ -80,7 +80,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
   };
   const sockets = serveSockets(app.server, context);
   watchConnections(app.server, context);
-  const sweeper = startSweeper(settings, store);
+  const sweeper = startSweeper(context);
 
   async function shutDown(): Promise<void> {
     const swept = sweeper.stop();

@@ -1,5 +1,4 @@
-import type { Settings } from "./settings";
-import type { Store } from "./store";
+import type { Context } from "./context";
 import { DAY, MINUTE } from "./time";
 
 const SWEEP_EVERY = 5 * MINUTE;
@@ -9,13 +8,14 @@ const LONGEST_ABSENCE = 3 * DAY;
 const ROUNDS_OF_GRACE = DAY / SWEEP_EVERY;
 
 /** Clears out what has expired. */
-export function startSweeper({ mediaLifeMs, reportFault }: Settings, store: Store) {
+export function startSweeper({ settings, store, events }: Context) {
+  const { mediaLifeMs, reportFault } = settings;
   const lastInUse = store.lastInUse() ?? Date.now();
   let grace = Date.now() - lastInUse > LONGEST_ABSENCE ? ROUNDS_OF_GRACE : 0;
   const expired = [
     () => store.sweep(),
     () => store.files.removeUnclaimed(store.fileClaims.releaseHeld()),
-    () => store.files.removeExpired(mediaLifeMs),
+    () => store.files.removeExpired(mediaLifeMs, (awaited) => events.emit("filesExpired", awaited)),
   ];
   /** Makes room even on a disk so full that nothing can be written down. */
   const forgotten = [store.files.removeForgotten, store.backupObjects.removeForgotten];

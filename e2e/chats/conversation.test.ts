@@ -1,5 +1,6 @@
 import { openChatter, say } from "@testing/phones/chatting";
 import { expect, onTestFinished, test } from "vitest";
+import { createChatID } from "@/wire/chatId";
 import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
 import { PIN, register, unlock } from "../steps/accounts";
@@ -189,13 +190,16 @@ test("a message that the server refuses shows it, and goes once when it is sent 
   await openChat(ada, "Ben");
   await openChat(ben, formatNumber(adasNumber));
 
-  // A stranger takes three messages. Her phone forgets the one she erases; the server doesn't.
-  for (const text of ["Second", "Third"]) await write(ada, text);
-  await seesMark(ada, "Third", "Delivered");
-  await chooseAction(ada, "Third", "Erase");
-  await ada.tap("Erase for me");
+  // A stranger takes three messages, and the server has counted one that this phone hasn't heard of.
+  await write(ada, "Second");
+  await seesMark(ada, "Second", "Delivered");
+  const chatId = createChatID(adasNumber, bensNumber);
+  const firstMessages = ["1", "2", "3"];
+  world.server.store.conversations.updateMember(chatId, adasNumber, { firstMessages });
   await write(ada, "Too many");
   await seesMark(ada, "Too many", "Not delivered");
+  await ada.sees(/You can write again once/);
+  await messageField(ada).waitFor({ state: "detached" });
 
   await write(ben, "Go on");
   await messageRow(ada, "Go on").waitFor();

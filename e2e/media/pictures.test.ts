@@ -21,7 +21,8 @@ const bubbleOf = (phone: Phone, created: string) => phone.page.getByTestId(`mess
 const viewer = (phone: Phone) => phone.page.getByTestId("mediaViewer");
 const button = (within: Locator, name: string | RegExp) =>
   within.getByRole("button", { name, exact: true });
-const readClip = () => readFile(new URL("../fixtures/clip.mp4", import.meta.url), "base64");
+const readClip = (name = "clip.mp4") =>
+  readFile(new URL(`../fixtures/${name}`, import.meta.url), "base64");
 
 async function closeViewer(phone: Phone): Promise<void> {
   await button(viewer(phone), "Back").click();
@@ -249,4 +250,27 @@ test("what is viewed once or disappears is gone from the reader's phone, also af
   await viewer(ben).waitFor({ state: "detached" });
   await bubbleOf(ada, video).waitFor({ state: "detached" });
   await filesOn(ben).toEqual([]);
+
+  // Opened is opened, though this browser can't play it.
+  const clip = await readClip("hevc.mp4");
+  const unplayable = await probeOf(ada).sendFiles(bens, [clip], { ...VIDEO, ...fading });
+  await button(bubbleOf(ben, unplayable), /Tap to download/).click();
+  await button(bubbleOf(ben, unplayable), "Play video").click();
+  await bubbleOf(ben, unplayable).waitFor({ state: "detached" });
+  await filesOn(ben).toEqual([]);
+});
+
+test("a photo that has expired while its reader was away leaves its words", async () => {
+  const { world, ada, ben, bens } = await twoFriends();
+  await ben.stop();
+  const photo = await probeOf(ada).sendPictures(bens, ["teal"], { ...PHOTO, text: "North light" });
+  await bubbleOf(ada, photo).getByRole("img", { name: "Sent" }).waitFor();
+  const { store, events } = world.server;
+  store.db.run("UPDATE files SET createdAt = 0");
+  await store.files.removeExpired(1, (awaited) => events.emit("filesExpired", awaited));
+  await ben.start();
+  await unlock(ben);
+  await openChat(ben, "Ada");
+  await bubbleOf(ben, photo).getByRole("button", { name: "Learn more" }).waitFor();
+  await bubbleOf(ben, photo).getByText("North light").waitFor();
 });

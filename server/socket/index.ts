@@ -12,6 +12,7 @@ import { createCodec } from "./codec";
 import type { Connection } from "./connections";
 import { serveConnectionTest } from "./connectionTest";
 import { serveEvents } from "./events";
+import { followExpiry } from "./expiredFiles";
 import { followDevices } from "./followDevices";
 import { leaveOnClosing } from "./groups/wiping";
 import { createHandlers } from "./handlers";
@@ -95,6 +96,7 @@ export function serveSockets(server: HttpServer, context: Context) {
     });
   });
   followDevices(hub);
+  followExpiry(hub);
   leaveOnClosing(hub);
   const clock = watchForJumps();
   const watchman = setInterval(() => {

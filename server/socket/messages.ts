@@ -103,12 +103,15 @@ export function erasedUpTo(claimed: number): number {
 /** None from when this server's clock ran ahead: it would hold for hours against all that follows. */
 export const inForce = (stamp: number): number => (isPlausible(stamp, Date.now()) ? stamp : 0);
 
-/** When something was chosen. Refused, a device that was away keeps to what has been chosen since. */
-export function chosenLast(claimed = Number.POSITIVE_INFINITY, latest = 0): number {
+/** When something was chosen. Null if it has been chosen anew since. */
+export function chosenSince(latest = 0, claimed = Number.POSITIVE_INFINITY): number | null {
   const chosenAt = Math.min(claimed, Date.now());
-  if (chosenAt < inForce(latest)) refuse("expired");
-  return chosenAt;
+  return chosenAt < inForce(latest) ? null : chosenAt;
 }
+
+/** Refused, a device that was away keeps to what has been chosen since. */
+export const chosenLast = (claimed?: number, latest?: number): number =>
+  chosenSince(latest, claimed) ?? refuse("expired");
 
 const ERASING: readonly string[] = [EMsgTypes.conversationDeleted, EMsgTypes.reversePinTriggered];
 

@@ -162,6 +162,13 @@ function limitOf({ receiver, isFriend, sides }: Relation): number {
   return isUnasked ? MESSAGES_TO_A_STRANGER : Infinity;
 }
 
+/** How many more may follow before the receiver has answered. Null where nothing limits them. */
+export function leftUntilAnswer(relation: Relation): number | null {
+  const limit = limitOf(relation);
+  if (limit === Infinity) return null;
+  return Math.max(0, limit - (relation.sides?.sender.firstMessages.length ?? 0));
+}
+
 /** A repeat of a message that was let through is let through again. */
 export function isOverLimit(name: string, relation: Relation): boolean {
   const sent = relation.sides?.sender.firstMessages ?? [];

@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { z } from "zod";
 import { ECallType } from "@/wire/enums";
+import { DAY } from "../time";
 import { type Database, flagColumn } from "./database";
 
 const viewRow = z.object({
@@ -23,6 +24,10 @@ type NewCall = Pick<CallView, "pushId" | "caller" | "receiver" | "isAudioCall" |
   /** As the caller knows it. */
   receiverName: string;
 };
+
+const MEMORY = 90 * DAY;
+/** Everybody waits meanwhile. */
+const FORGOTTEN_AT_ONCE = 1000;
 
 /** Nobody can guess it. In digits, so that one made for show looks like any other. */
 export const newCallId = () => BigInt(`0x${randomBytes(16).toString("hex")}`).toString();
@@ -76,6 +81,15 @@ export function callStore(db: Database) {
          AND EXISTS (SELECT 1 FROM calls WHERE id = callId AND receiver = ?1 AND status = ?2)`,
         viewer,
         ECallType.MISSED,
+      );
+    },
+
+    /** Whoever signs in on a new phone finds his latest calls there; older ones are nobody's business. */
+    forgetOld(): void {
+      db.run(
+        `DELETE FROM calls WHERE id IN
+         (SELECT id FROM calls WHERE createdAt < ? ORDER BY createdAt LIMIT ${FORGOTTEN_AT_ONCE})`,
+        Date.now() - MEMORY,
       );
     },
 

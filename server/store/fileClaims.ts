@@ -9,6 +9,9 @@ export interface NamingMessage {
   created: string;
 }
 
+/** A message whose file a device has yet to fetch. */
+export type AwaitedFile = NamingMessage & DeviceRef;
+
 const claimRow = z.object({ file: z.string() });
 const fullRow = claimRow.extend({ sender: z.string(), createdAt: z.number() });
 
@@ -26,6 +29,21 @@ interface Claims {
   which: string;
   values: (string | null)[];
 }
+const awaitedRow = z.object({
+  account: z.string(),
+  udid: z.string(),
+  conversationId: z.string(),
+  sender: z.string(),
+  created: z.string(),
+});
+
+export const awaitedFiles = (db: Database, files: readonly string[]): AwaitedFile[] =>
+  db.all(
+    awaitedRow,
+    `SELECT account, udid, conversationId, sender, created FROM fileClaims
+     WHERE file IN (SELECT value FROM json_each(?)) AND heldUntil IS NULL`,
+    JSON.stringify(files),
+  );
 
 /** Which devices have yet to fetch a message's file. Each release gives the files it concerned. */
 export function fileClaimStore(db: Database) {

@@ -3,6 +3,7 @@ import { z } from "zod";
 import { DAY, HOUR } from "../time";
 import { openBlobFolder } from "./blobs";
 import type { Database } from "./database";
+import { type AwaitedFile, awaitedFiles } from "./fileClaims";
 import { storageUse } from "./storageUse";
 
 const fileRow = z.object({
@@ -125,8 +126,11 @@ export function fileStore(db: Database, folder: string) {
       await removeThose(`${listed} AND ${IS_UNCLAIMED}`, JSON.stringify(ids));
     },
 
-    /** A message's file waits `life` milliseconds at most. */
-    async removeExpired(life: number): Promise<void> {
+    /** A message's file waits `life` milliseconds at most. `tell` hears who had yet to fetch one. */
+    async removeExpired(
+      life: number,
+      tell: (awaited: AwaitedFile[]) => void = () => {},
+    ): Promise<void> {
       const next = () =>
         db.all(
           fileRow,
@@ -134,7 +138,12 @@ export function fileStore(db: Database, folder: string) {
           ...[Date.now() - life, REMOVED_AT_ONCE],
         );
       // Once files are kept for fewer days than before, most of them may have to go.
-      for (let files = next(); files.length > 0; files = next()) await remove(files);
+      for (let files = next(); files.length > 0; files = next()) {
+        const ids = files.map(({ id }) => id);
+        const awaited = awaitedFiles(db, ids);
+        await remove(files);
+        tell(awaited);
+      }
       await removeForsaken();
     },
   };

@@ -31,6 +31,7 @@ export function openStore(folder: string) {
   // The engine gives the files beside it the same rights.
   const db = openDatabase(closedFile(join(folder, DATABASE_FILE)), MIGRATIONS);
   const backupObjects = backupObjectStore(db, join(folder, "backups"));
+  const calls = callStore(db);
   const conversations = conversationStore(db);
   const devices = deviceStore(db);
   const groupPosts = groupPostStore(db);
@@ -45,7 +46,7 @@ export function openStore(folder: string) {
     accounts: accountStore(db),
     backups: backupStore(db),
     backupObjects,
-    calls: callStore(db),
+    calls,
     contacts: contactStore(db),
     conversations,
     devices,
@@ -80,6 +81,7 @@ export function openStore(folder: string) {
       db.transaction(() => {
         for (const store of [
           backupObjects,
+          calls,
           conversations,
           devices,
           groupPosts,

@@ -529,6 +529,7 @@ const CODES_BY_DEVICE = `
   CREATE INDEX mailedCodesByExpiry ON mailedCodes (expiresAt);
   DELETE FROM wrongAttempts WHERE kind IN ('recoveryEmail', 'recovery', 'twoStepEmail', 'secondStep');
   ALTER TABLE tokens ADD COLUMN session TEXT NOT NULL DEFAULT ''`;
+const CALLS_BY_AGE = "CREATE INDEX callsByAge ON calls (createdAt)";
 
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
@@ -562,4 +563,5 @@ export const MIGRATIONS: readonly string[] = [
   REPORTS_BY_ORIGIN,
   NO_VISITORS_VIEWS,
   CODES_BY_DEVICE,
+  CALLS_BY_AGE,
 ];

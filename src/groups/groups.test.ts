@@ -14,6 +14,7 @@ import {
 } from "@testing/phones/grouping";
 import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { z } from "zod";
 import { mediaStateOf } from "@/messaging/media";
 import { memberStatus } from "@/ui/chat/details/delivery";
 import { EGroupEvents, EMsgTypes, EGroupTypes as Type } from "@/wire/enums";
@@ -290,6 +291,26 @@ test("a group whose key can't be had now keeps no other from its own", async () 
   expect(answering).toHaveBeenCalledTimes(1);
 });
 
+test("a server that fails isn't taken to say that one is in no such group", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  // What his joining still has to read would bring the group back.
+  await sayIn(groupId, ada, "welcome");
+  await eventually(() => wordsOn(ben, groupId)).toEqual(["welcome"]);
+  await ben.groupActions.refresh(groupId);
+  const failed = { status: "error", data: { statusCode: "server_failed" } };
+  const { askServer } = ben.socketService;
+  const failing = new Set<string>([EGroupEvents.GET_GROUP_DETAIL_BY_ID]);
+  vi.spyOn(ben.socketService, "askServer").mockImplementation(async (event, ...rest) =>
+    failing.delete(event) ? failed : askServer(event, ...rest),
+  );
+  // The phone has yet to hear of the group.
+  await ben.corvelService.deleteSingleChat({ chatId: groupId });
+  await sayIn(groupId, ada, "are you there?");
+  await eventually(() => failing.size).toBe(0);
+  await eventually(() => wordsOn(ben, groupId)).toEqual(["are you there?"]);
+});
+
 test("a text full of numbers that nobody has locks none of its readers out", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;
@@ -390,7 +411,7 @@ test("a group's timer holds for what is written before the first connection", as
 });
 
 test("one's own other phone follows, and opening something once spends it for nobody else", async () => {
-  const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
   const [ada, ben, cleo] = members;
   const tablet = await ben.openSecondDevice();
   await sayIn(groupId, ben, "from my phone");
@@ -417,6 +438,11 @@ test("one's own other phone follows, and opening something once spends it for no
   expect(await isSpentOn(cleo)).toBe(false);
   const emptied = messageFrom(await tablet.dbService.getMessagebyCreated(message));
   expect(mediaStateOf(emptied), "there is nothing left to fetch").toBe("ready");
+  const keptFor = () =>
+    server.store.db.all(z.object({ udid: z.string() }), "SELECT udid FROM fileClaims");
+  const others = [ben, cleo].map((phone) => ({ udid: phone.device.info.uniqueId }));
+  await eventually(keptFor).toEqual(expect.arrayContaining(others));
+  await eventually(keptFor).toHaveLength(others.length);
 
   await ben.groupActions.deleteForMe(groupId);
   await eventually(() => groupOn(tablet, groupId)).toBeNull();

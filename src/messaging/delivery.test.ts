@@ -53,6 +53,23 @@ test("what was written while he was away waits unreadable, then comes in order",
   await eventually(() => rowsOf(ada, ben)).toMatchObject([DELIVERED, DELIVERED, DELIVERED]);
 });
 
+test("what was written while he had blocked her never shows as delivered", async () => {
+  const { server, ada, ben } = await twoFriends();
+  const { contacts } = server.store;
+  await say(ada, ben, "before");
+  contacts.block(ben.userNumber, ada.userNumber);
+  await say(ada, ben, "let fall");
+  contacts.unblock(ben.userNumber, ada.userNumber);
+  await ben.goOffline();
+  for (const text of ["first", "second"]) await say(ada, ben, text);
+  await ben.goOnline();
+  await eventually(() => rowWith(ada, ben, "second")).toMatchObject(DELIVERED);
+  const [, lost, ...others] = await rowsOf(ada, ben);
+  expect(lost).toMatchObject({ content: "let fall", isMsgSent: true, lastDelivered: null });
+  const delivered = { ...DELIVERED, deliveredTime: expect.any(Number) };
+  expect(others).toMatchObject([delivered, delivered]);
+});
+
 test("a text written offline survives a killed app and goes out once", async () => {
   const { server, ada, ben } = await twoFriends();
   await say(ada, ben, "hello");

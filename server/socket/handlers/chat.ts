@@ -34,6 +34,7 @@ import {
   isCopiedToOwnDevices,
   isOverLimit,
   isShownInChat,
+  leftUntilAnswer,
   MESSAGES_TO_A_STRANGER,
 } from "../rules";
 
@@ -105,6 +106,17 @@ function countTowardsLimit({ store }: Hub, pair: Pair, type: EMsgTypes, name: st
     firstMessages: isNew ? [...sent, name] : sent,
     hasWritten: hasWritten || writes,
   });
+}
+
+/** The phones go by the server's count. The caller's own takes it from the answer, if it awaits one. */
+function tellWhatIsLeft({ store, post }: Hub, { from, to, chatId }: Pair, type: EMsgTypes) {
+  const pair = findPair(store, from, to);
+  const left = pair && leftUntilAnswer(pair);
+  if (left === null) return {};
+  const event = { type: Kind.LEFT_UNTIL_ANSWER, from: from.account, conversationId: chatId, left };
+  const audience = isContent(type) ? otherDevicesOf(from) : ownDevicesOf(from);
+  post.tell(audience, EScoketEvents.chatConfig, event);
+  return { leftUntilAnswer: left };
 }
 
 /** A message that was discarded never reached the partner: only the own devices hear, of its chat. */
@@ -180,7 +192,9 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   if (outcome === "noDevice" && isContent(message.type)) {
     refuse("not_possible", { message: "Nobody reads this account's messages." });
   }
-  return outcome === "sent" && !pair.receiver.hideLastSeen ? RELAYED : SAVED;
+  const reply = outcome === "sent" && !pair.receiver.hideLastSeen ? RELAYED : SAVED;
+  if (name === null || pair.isFriend || pair.sides?.receiver.hasWritten) return reply;
+  return { ...reply, ...tellWhatIsLeft(hub, pair, message.type) };
 }
 
 /** Only the one who holds a request can accept it, so the partner's flag stays as it is. */

@@ -17,12 +17,13 @@ import {
 } from "../chats";
 import type { Connection } from "../connections";
 import { eraseForBoth, eraseForSelf } from "../erasure";
-import { admit, otherDevicesOf, ownDevicesOf, type Pair } from "../gate";
+import { admit, findPair, otherDevicesOf, ownDevicesOf, type Pair } from "../gate";
 import { flatConversation } from "../greeting";
 import { seatIn } from "../groups/rights";
 import type { Hub } from "../hub";
 import { chosenLast, inForce, repeatOnOwnDevices } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
+import { leftUntilAnswer } from "../rules";
 
 const chatId = field.text().min(1);
 const to = field.userNumber;
@@ -277,11 +278,17 @@ export function conversationHandlers(router: Router, hub: Hub): void {
   router.on(
     EScoketEvents.checkConversationExists,
     z.object({ conversationId: chatId }),
-    ({ conversationId }, { account }) => {
+    ({ conversationId }, caller) => {
+      const { account } = caller;
+      const partner = partnerIn(conversationId, account);
       // The note to self lives on the phones alone.
-      if (partnerIn(conversationId, account) === account) refuse("not_possible");
+      if (partner === account) refuse("not_possible");
       const chat = hub.store.conversations.find(account, conversationId);
-      const known = chat && flatConversation(chat, account);
+      const pair = chat && findPair(hub.store, caller, partner);
+      const known = chat && {
+        ...flatConversation(chat, account),
+        ...(pair && { leftUntilAnswer: leftUntilAnswer(pair) }),
+      };
       const message = {
         isExist: chat !== null,
         bubbleMessageTimer: 0,

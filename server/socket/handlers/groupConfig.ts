@@ -1,6 +1,7 @@
 import type { z } from "zod";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { refuse } from "../../refusal";
+import type { Group, GroupDetails } from "../../store/groups";
 import type { Connection } from "../connections";
 import {
   answerAdminInvitation,
@@ -22,7 +23,7 @@ import { hasGone, hasJoined, type Right, seatIn, seatWith } from "../groups/righ
 import { type change, type creation, groupConfig, inviting } from "../groups/shapes";
 import { write, writeTo } from "../groups/writing";
 import type { Hub } from "../hub";
-import { chosenLast, vouched } from "../messages";
+import { chosenSince, vouched } from "../messages";
 import type { Router } from "../router";
 
 const SAVED = { status: "ok", type: "msg_saved" };
@@ -88,6 +89,22 @@ const RIGHT_TO_CHANGE: Partial<Record<z.infer<typeof change>["subType"], Right>>
   [EGroupTypes.REJECT_ADMIN_INVITE]: "member",
 };
 
+type Settled = Partial<Pick<GroupDetails, "groupName" | "groupDescription" | "whoCanPost">>;
+
+/** Under which name the time is kept when each was chosen. */
+const TIMED_AS: Record<keyof Settled, EGroupTypes> = {
+  groupName: EGroupTypes.GROUP_NAME,
+  groupDescription: EGroupTypes.GROUP_DESCRIPTION,
+  whoCanPost: EGroupTypes.WHO_CAN_POST,
+};
+
+/** Earlier releases send both, whichever of them was changed. */
+function wordsChanged({ groupName, groupDescription }: Settled, { details }: Group): Settled {
+  const isNewText = groupDescription !== undefined && groupDescription !== details.groupDescription;
+  if (!isNewText) return { groupName };
+  return groupName === details.groupName ? { groupDescription } : { groupName, groupDescription };
+}
+
 function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection): void {
   const { account } = caller;
   const { type, subType, groupId: id } = input;
@@ -96,22 +113,29 @@ function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection):
   const seat = seatWith(hub, id, account, RIGHT_TO_CHANGE[subType] ?? "admin");
   const { group } = seat;
 
-  /** An admin may have chosen it offline, and another one since. */
-  function settle<News extends object>(news: News): News {
-    const times = group.details.chosenAt;
-    const chosenAt = chosenLast(input.chosenAt, times[subType]);
-    hub.store.groups.setDetails(group, { ...news, chosenAt: { ...times, [subType]: chosenAt } });
+  /** Each for itself: an admin may have chosen it offline, and another one since. */
+  function settle(chosen: Settled): Settled {
+    const times = { ...group.details.chosenAt };
+    const news: Settled = {};
+    for (const name of ["groupName", "groupDescription", "whoCanPost"] as const) {
+      const chosenAt = name in chosen && chosenSince(times[TIMED_AS[name]], input.chosenAt);
+      if (!chosenAt) continue;
+      times[TIMED_AS[name]] = chosenAt;
+      Object.assign(news, { [name]: chosen[name] });
+    }
+    if (Object.keys(news).length === 0) refuse("expired");
+    hub.store.groups.setDetails(group, { ...news, chosenAt: times });
     return news;
   }
 
   /** What the others are told; null when nothing has changed. */
   function apply(): object | null {
     switch (input.subType) {
-      case EGroupTypes.GROUP_NAME:
-        return settle({
-          groupName: input.groupName,
-          groupDescription: input.groupDescription ?? "",
-        });
+      case EGroupTypes.GROUP_NAME: {
+        const { groupName, groupDescription } = group.details;
+        // The phones take both from it.
+        return { groupName, groupDescription, ...settle(wordsChanged(input, group)) };
+      }
       case EGroupTypes.GROUP_DESCRIPTION:
         return settle({ groupDescription: input.groupDescription ?? "" });
       case EGroupTypes.WHO_CAN_POST:

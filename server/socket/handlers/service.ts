@@ -17,6 +17,15 @@ export function serviceHandlers(router: Router, { store, limiter }: Hub): void {
     WHILE_LEAVING,
   );
 
+  router.on(
+    EScoketEvents.DELETE_CALLS,
+    z.object({ ids: z.array(field.text()).max(1000) }),
+    ({ ids }, { account }) => {
+      for (const id of ids) store.calls.remove(account, id);
+    },
+    WHILE_LEAVING,
+  );
+
   router.on("addLogs", z.string(), (text, { account }) => {
     limiter.spend("reports", `log ${account}`);
     store.reports.add("clientLog", account, { message: text.slice(0, LONGEST_LOG_LINE) });

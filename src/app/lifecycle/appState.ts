@@ -14,7 +14,7 @@ import { within } from "@/core/time/within";
 import { device } from "@/device";
 import { isHidden } from "@/messaging/control/notices/hidden";
 import { startProcessingMessagesFromBackground } from "@/messaging/receive/batch/background";
-import { clearImageCacheAndroid } from "@/services/files/cleanUp";
+import { emptyIdleCache } from "@/services/files/cleanUp";
 import { openChatsLeft } from "@/services/retention/deadline";
 import { checkSixDigit, unlockIfWaived } from "@/services/security/lock";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
@@ -76,7 +76,7 @@ function disconnect(): void {
   if (!prefs.isIncomingCall.get()) {
     prefs.isPinVerified.set(false);
   }
-  inBackground("Emptying the caches", clearImageCacheAndroid());
+  inBackground("Emptying the caches", emptyIdleCache());
   hangUp();
 }
 

@@ -128,6 +128,11 @@ test("a snapshot is of one moment, while the app goes on writing", async () => {
       ${insert} SELECT ?, ?, i, ?, 'text', '' FROM n`,
     params: [MANY, ME, CHAT, FRIEND],
   });
+  await db.execute({
+    sql: `INSERT INTO reactions (reactionFor, conversationId, messageId, sender, emoji)
+      SELECT isMessageFor, conversationId, created, user, 'like' FROM messages`,
+  });
+  const ahead = 500;
   let isDone = false;
   const building = snapshotOf(ME).finally(() => {
     isDone = true;
@@ -140,6 +145,9 @@ test("a snapshot is of one moment, while the app goes on writing", async () => {
       { sql: "DELETE FROM messages WHERE created = ?", params: [String(n)] },
       { sql: "UPDATE messages SET content = ? WHERE created IN ('0', ?)", params: [n, MANY] },
     ]);
+    const messageId = String(ahead + n);
+    const reaction = { conversationId: CHAT, messageId, sender: FRIEND, emoji: "heart" };
+    await dbService.addOrUpdateReaction(reaction);
   }
   const snapshot = await building;
   await emptyDatabase();
@@ -152,6 +160,13 @@ test("a snapshot is of one moment, while the app goes on writing", async () => {
   const added = Number(rows[0]?.added);
   expect(added).toBeGreaterThan(0);
   expect(rows).toEqual([{ messages: MANY + 1, added, removed: added, contents: String(added) }]);
+  // The last may have been stored after that moment.
+  const old = await db.execute({
+    sql: `SELECT messageId FROM reactions WHERE emoji = 'like'
+      AND CAST(messageId AS INTEGER) > ?1 AND CAST(messageId AS INTEGER) < ?1 + ?2`,
+    params: [ahead, added],
+  });
+  expect(old.rows).toEqual([]);
 });
 
 /** A journal as it lies beside a backup. */

@@ -5,7 +5,6 @@ import { currentAccount } from "../engine/account";
 import { writeAll } from "../engine/execute";
 import { AWAITING_REPORT, UNSENT } from "../schema/tables/messageIndexes";
 import { and, byKey, type Filter, inChat, MINE, ofAccount, oneOf, typeHas, where } from "./filter";
-import { getLastDeliveredMessage } from "./lookups";
 import { findMessage, messagesBy, setColumns, setColumnsQuietly, setStatement } from "./rows";
 
 /** A friend's word about own messages of one chat; `content` holds their ids. */
@@ -51,9 +50,18 @@ export function patchForMediaUploadingCrash(): Promise<void> {
   return setColumnsQuietly({ isMsgSent: true }, stamped, "unsent");
 }
 
-/** The reported message and the sent ones before it are delivered. The marker never moves back. */
+interface DeliveryReport extends Report<string> {
+  created: string;
+  /** What came together with the reported message. Without that, all that was sent before it did. */
+  cameWith?: readonly string[] | undefined;
+}
+
+/**
+ * The reported messages are delivered, and no others: the server lets fall what somebody writes whom his
+ * friend has blocked. The marker never moves back.
+ */
 export async function updateMessageLastDelivered(
-  { conversationId, content, created }: Report<string> & { created: string },
+  { conversationId, content, created, cameWith }: DeliveryReport,
   account = currentAccount(),
 ): Promise<void> {
   const reportedAt = Number(created) || getAccurateTime();
@@ -61,7 +69,8 @@ export async function updateMessageLastDelivered(
   if (!writtenAt) return;
 
   const awaiting = and(inChat(account, conversationId), AWAITING_REPORT);
-  const earlier = and(awaiting, ACCEPTED, where("CAST(created AS INTEGER) < ?", writtenAt));
+  const earlier = and(awaiting, where("CAST(created AS INTEGER) < ?", writtenAt));
+  const covered = and(earlier, ACCEPTED, cameWith && oneOf("created", cameWith));
   const reported = own({ conversationId, created: content }, account);
   const noLaterMarker = where(
     `NOT EXISTS (SELECT 1 FROM ${messagesBy("awaitingReport")} WHERE ${awaiting.sql}
@@ -71,7 +80,12 @@ export async function updateMessageLastDelivered(
   );
   const passed = { lastDelivered: reportedAt, isLastMessageDelivered: false };
   await writeAll([
-    setStatement(passed, earlier, "awaitingReport"),
+    setStatement(passed, covered, "awaitingReport"),
+    setStatement(
+      { isLastMessageDelivered: false },
+      and(earlier, "isLastMessageDelivered = 1"),
+      "awaitingReport",
+    ),
     setStatement(
       { lastDelivered: writtenAt, isLastMessageDelivered: true },
       and(reported, noLaterMarker),
@@ -83,24 +97,12 @@ export async function updateMessageLastDelivered(
 
 /** The report may have waited while the phone was away, so it says when. */
 export function updateMessageDeliveredTime(
-  key: MessageKey,
-  deliveredTime: number,
-  account?: string,
-): Promise<void> {
-  return setColumns({ deliveredTime }, own(key, account));
-}
-
-/** What was sent between the last delivery and the friend's last sign of life has reached him. */
-export async function updateLastDeliveredAfterAppRestart(
   chatId: string,
-  friendModified: string,
+  createds: readonly string[],
+  { reportedAt, account }: { reportedAt: number; account: string },
 ): Promise<void> {
-  const account = currentAccount();
-  const since = (await getLastDeliveredMessage(chatId, account))?.lastDelivered;
-  const until = Number(friendModified);
-  if (!since || !(since < until)) return;
-  const between = where("time > ? AND time < ?", String(since), String(until));
-  await setColumns({ lastDelivered: until }, and(inChat(account, chatId), between, MINE, ACCEPTED));
+  const reported = and(inChat(account, chatId), oneOf("created", createds), MINE);
+  return setColumns({ deliveredTime: reportedAt }, reported, "byKey");
 }
 
 const RESENDABLE = typeHas("content");

@@ -19,6 +19,9 @@ export const IN_GROUP = "conversationId NOT GLOB 'chat_room*'";
 /** Neither deleted for everyone nor run out. Only such a row may be given content. */
 export const ALIVE = "isMsgDeleted IS NOT 1 AND isBubbleTimerFinished IS NOT 1";
 
+/** What no key has opened yet is still to come. */
+export const READABLE = "isDecryptionFailed IS NOT 1";
+
 /** For a statement that gives a row words, which mustn't outlive in the backup a message that goes. */
 export const ifFleeting = (stored: Pick<MessageRecord, "messageType" | "isViewOnce">) =>
   (stored.messageType === EMsgSendTypes.bubble || stored.isViewOnce) && FLEETING;

@@ -4,6 +4,7 @@ import { hasTrait, typesWith } from "@/wire/messageTypes";
 import { type MessageKey, type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { readCount } from "../engine/execute";
+import { UNSENT } from "../schema/tables/messageIndexes";
 import {
   and,
   byKey,
@@ -194,17 +195,24 @@ export function checkMessagePresentOrNot(chatId: string): Promise<number> {
 }
 
 const MESSAGES_TO_A_STRANGER = 3;
-const WRITTEN = typeHas("written");
+const CONTENT = typeHas("content");
 /** The server counts a stranger's notices too. */
 const COUNTED = typeHas("content", "call", "capture", "invitation", "setting");
 
+export interface WrittenCounts {
+  myMessagesCount: number;
+  otherMessagesCount: number;
+  /** Own ones that are still to leave. */
+  waitingCount: number;
+}
+
 /** Counts just far enough to tell whether one may write again to somebody who hasn't answered. */
-export async function getMessagesDataForUnknownQuon(
-  chatId: string,
-): Promise<{ myMessagesCount: number; otherMessagesCount: number }> {
-  const [myMessagesCount, otherMessagesCount] = await Promise.all([
+export async function getMessagesDataForUnknownQuon(chatId: string): Promise<WrittenCounts> {
+  const waiting = and(chat(chatId), UNSENT, CONTENT, "isMessageDelivered IS NOT 0");
+  const [myMessagesCount, otherMessagesCount, waitingCount] = await Promise.all([
     countUpTo(MESSAGES_TO_A_STRANGER, and(chat(chatId), COUNTED, "isMine = 1")),
-    countUpTo(1, and(chat(chatId), WRITTEN, "isMine = 0")),
+    countUpTo(1, and(chat(chatId), CONTENT, "isMine = 0")),
+    countUpTo(MESSAGES_TO_A_STRANGER, waiting),
   ]);
-  return { myMessagesCount, otherMessagesCount };
+  return { myMessagesCount, otherMessagesCount, waitingCount };
 }

@@ -134,7 +134,7 @@ test("the gallery holds what is on the phone and here to stay", async () => {
 test("messages to a stranger are counted up to the limit", async () => {
   await store(...upTo(5).map((ms) => own(ms)), call(6));
   const counts = await dbService.getMessagesDataForUnknownQuon(CHAT);
-  expect(counts).toEqual({ myMessagesCount: 3, otherMessagesCount: 0 });
+  expect(counts).toMatchObject({ myMessagesCount: 3, otherMessagesCount: 0 });
 });
 
 test("another account finds nothing, in the form that each caller tests for", async () => {

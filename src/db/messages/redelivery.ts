@@ -1,11 +1,11 @@
-import type { MessageRecord } from "@/wire/records/message";
+import { hasTrait } from "@/wire/messageTypes";
+import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { pickColumns } from "../engine/statements";
 import { ALIVE, and, byKey, ifFleeting, where } from "./filter";
 import { jsonColumn, selectMessages, setColumns } from "./rows";
 
 /** What the sender decides. Reactions, timers, marks and translations are this phone's own. */
 const DELIVERED_COLUMNS = [
-  "content",
   "type",
   "messageType",
   "duration",
@@ -24,7 +24,7 @@ const DELIVERED_COLUMNS = [
 /** Whether the stored message has come further than a second copy of it. */
 function isAhead(stored: MessageRecord, copy: MessageRecord): boolean {
   return (
-    stored.edited ||
+    (stored.edited && !stored.isDecryptionFailed) ||
     stored.metaData.viewOnceViewed === true ||
     (stored.isMediaDownloaded && !copy.isMediaDownloaded) ||
     // Its file has been fetched.
@@ -32,6 +32,13 @@ function isAhead(stored: MessageRecord, copy: MessageRecord): boolean {
     (copy.isDecryptionFailed && !stored.isDecryptionFailed) ||
     (copy.myOwnSyncMessage && !stored.myOwnSyncMessage)
   );
+}
+
+/** A picture's caption may have been edited before any key opened the rest. */
+function contentOf(copy: MessageRecord, stored: MessageRecord): string {
+  if (!stored.edited || !hasTrait(stored.type, "captioned")) return copy.content;
+  const { text } = visualContentOf(stored.content);
+  return JSON.stringify({ ...visualContentOf(copy.content), text });
 }
 
 /** Takes from a second copy what the first lacked: readable content, or a new address and key. */
@@ -43,6 +50,7 @@ export async function mergeRedelivery(account: string, copy: MessageRecord): Pro
   await setColumns(
     {
       ...pickColumns(copy, DELIVERED_COLUMNS),
+      content: contentOf(copy, stored),
       metaData: jsonColumn({ ...stored.metaData, ...copy.metaData }),
       imageMetaData: jsonColumn({ ...stored.imageMetaData, ...copy.imageMetaData }),
       mediaHash: copy.mediaHash || undefined,

@@ -12,6 +12,7 @@ import {
   inChat,
   ofAccount,
   oneOf,
+  READABLE,
   typeIn,
   where,
 } from "./filter";
@@ -70,7 +71,7 @@ function containing(text: string, names: MentionNames): Filter {
   return and(
     typeIn([EMsgTypes.text]),
     // Its content is still what the sender's phone made of the words.
-    "isDecryptionFailed IS NOT 1",
+    READABLE,
     where(HOLDS_AS_READ, JSON.stringify(names), ...wanted, ...wanted),
   );
 }

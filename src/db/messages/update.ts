@@ -72,7 +72,10 @@ export async function updateMessagebyId(
   );
 }
 
-/** Touches nothing else, so a reaction, a mark or a file that has come since the row was read stays. */
+/**
+ * Touches nothing else, so a reaction, a mark or a file that has come since the row was read stays. The new
+ * words of a text that no key opened are all that it says. A picture that none opened is still awaited.
+ */
 export async function storeEditedText(
   row: MessageRecord,
   text: string,
@@ -84,6 +87,7 @@ export async function storeEditedText(
   const edited = {
     content: isCaption ? undefined : text,
     metaData: metaData && jsonColumn(metaData),
+    isDecryptionFailed: isCaption ? undefined : false,
     edited: true,
     translatedText: null,
     forceCalculateMessageHeightFlag: true,

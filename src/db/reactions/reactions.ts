@@ -22,11 +22,16 @@ export interface Reaction {
   reactionFor?: string;
 }
 
-/** A person has one reaction on a message: a new one takes the place of the last. */
+const CHOSEN = ["receiver", "emoji", "messageReactions", "created", "time"] as const;
+
+/**
+ * A person has one reaction on a message: a new one changes the row of the last. Replaced, that would go
+ * unseen by the triggers from which a backup hears of changes while it copies.
+ */
 export async function addOrUpdateReaction(reaction: Reaction): Promise<void> {
   const reactionFor = reaction.reactionFor || requireAccount();
   const row = { ...reaction, reactionId: undefined, reactionFor };
-  await insertRow("reactions", row, { onConflict: "replace" });
+  await insertRow("reactions", row, { onConflict: CHOSEN });
 }
 
 export function getReactionsByMessageId({

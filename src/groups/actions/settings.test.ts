@@ -11,7 +11,7 @@ import {
 } from "@testing/phones/grouping";
 import { befriend, openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
-import { WHOCANPOSTINGROUP } from "@/wire/enums";
+import { EGroupEvents, WHOCANPOSTINGROUP } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 
 test("a group whose creation wasn't answered doesn't become a second one", async () => {
@@ -171,6 +171,37 @@ test("what was set offline stands once the server has it", async () => {
   await restarted.goOnline();
   for (const phone of [restarted, ben]) {
     await eventually(() => groupOn(phone, groupId)).toMatchObject({ groupName: "Underground" });
+  }
+});
+
+test("one admin's description and another's name both hold, also from an earlier release", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  server.store.groups.setMember(groupId, ben.userNumber, { isAdmin: true });
+  await ada.goOffline();
+  await ben.groupActions.setProfile(groupId, { name: "Hikers" });
+  await delay(5);
+  await ada.groupActions.setProfile(groupId, { description: "Early" });
+  await ada.goOnline();
+  const everywhere = async (groupName: string, groupDescription: string) => {
+    for (const phone of members) {
+      await eventually(() => groupOn(phone, groupId)).toMatchObject({
+        groupName,
+        groupDescription,
+      });
+    }
+  };
+  await everywhere("Hikers", "Early");
+
+  // It sends both, whichever was changed.
+  const change = { type: "CONFIG_CHANGE", subType: "GROUP_NAME", groupId };
+  for (const words of [
+    { groupName: "Hikers", groupDescription: "Late" },
+    { groupName: "Walkers", groupDescription: "Never", chosenAt: Date.now() - 60_000 },
+  ]) {
+    await ben.socketService.askServer(EGroupEvents.GROUP_CONFIG, { ...change, ...words });
+    await ben.groupActions.refresh(groupId);
+    await everywhere("Hikers", "Late");
   }
 });
 

@@ -38,23 +38,24 @@ export async function removeAdmin(groupId: string, userNumber: string): Promise<
   await changeGroup(own, [{ type, subType, groupId, userNumber }]);
 }
 
+/** Each alone, so that neither undoes what another admin has made of the other. */
 export async function setProfile(
   groupId: string,
   profile: { name?: string; description?: string },
 ): Promise<void> {
   const own = await requireGroup(groupId);
-  const groupName = trimName(profile.name ?? own.group.groupName);
-  if (!groupName) throw new ExpectedError("A group needs a name");
-  const groupDescription = trim(profile.description ?? own.group.groupDescription);
-  const request: GroupConfigRequest = {
-    type,
-    subType: EGroupTypes.GROUP_NAME,
-    groupId,
-    groupName,
-    groupDescription,
-    chosenAt: getAccurateTime(),
-  };
-  await changeGroup(own, [request]);
+  const common = { type, groupId, chosenAt: getAccurateTime() };
+  const requests: GroupConfigRequest[] = [];
+  if (profile.name !== undefined) {
+    const groupName = trimName(profile.name);
+    if (!groupName) throw new ExpectedError("A group needs a name");
+    requests.push({ ...common, subType: EGroupTypes.GROUP_NAME, groupName });
+  }
+  if (profile.description !== undefined) {
+    const groupDescription = trim(profile.description);
+    requests.push({ ...common, subType: EGroupTypes.GROUP_DESCRIPTION, groupDescription });
+  }
+  await changeGroup(own, requests);
 }
 
 export async function setWhoCanPost(groupId: string, whoCanPost: WHOCANPOSTINGROUP): Promise<void> {

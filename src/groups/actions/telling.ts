@@ -53,10 +53,11 @@ async function agreed(
   answers: readonly Promise<unknown>[],
   { account, group: { chatId } }: OwnGroup,
 ): Promise<void> {
-  const refused = (await Promise.all(answers)).find((reply) => !isAccepted(reply));
-  if (!refused) return;
+  const refused = (await Promise.all(answers)).filter((reply) => !isAccepted(reply));
+  if (refused.length === 0) return;
   await tolerate("Undoing what was refused", refreshGroup(chatId, account));
-  if (!isOverruled(refused)) throw refusalIn(refused);
+  const refusal = refused.find((reply) => !isOverruled(reply));
+  if (refusal) throw refusalIn(refusal);
 }
 
 /**

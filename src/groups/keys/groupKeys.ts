@@ -13,11 +13,9 @@ import { assertSignedIn } from "@/messaging/friends/store";
 import { getOldUserKeys, readKeyPair } from "@/messaging/keys/keyPairs";
 import { CipherError, cryptoService, socketService } from "@/transport";
 import { EGroupEvents } from "@/wire/enums";
-import { ExpectedError } from "@/wire/expected";
 import { textFrom } from "@/wire/fields";
 import { groupKeyReplyShape } from "@/wire/socket/groups";
-import { isPutOff } from "@/wire/socket/replies";
-import { checked } from "@/wire/socket/shapes";
+import { askAsMember } from "../askingAsMember";
 
 export interface GroupKeyEntry {
   privateKey: string;
@@ -123,9 +121,8 @@ export function fetchGroupKey(groupId: string, account: string): Promise<GroupKe
   return asked(`${account}:${groupId}`, async () => {
     assertSignedIn(account);
     const question = { userNumber: account, groupId };
-    const reply = await socketService.askServer(EGroupEvents.GROUP_KEY_CHANGE_BY_ID, question);
-    if (isPutOff(reply)) throw new ExpectedError("The server can't give the group's key now");
-    const answer = checked(groupKeyReplyShape, reply);
+    const event = EGroupEvents.GROUP_KEY_CHANGE_BY_ID;
+    const answer = await askAsMember(event, question, groupKeyReplyShape);
     return (answer && (await createGroupKey(answer.data, account))) ?? null;
   });
 }

@@ -22,8 +22,10 @@ export function fieldsOfSetting(change: SettingChange, group: ConversationRecord
       const joined = (change.newUsers ?? []).map(({ userNumber }) => userNumber);
       return { ...joining(group, ...joined), chatContainIDs: change.groupParticipant };
     }
-    case Type.GROUP_NAME:
-      return { groupName: change.groupName, groupDescription: change.groupDescription };
+    case Type.GROUP_NAME: {
+      const { groupName, groupDescription } = change;
+      return groupDescription === undefined ? { groupName } : { groupName, groupDescription };
+    }
     case Type.GROUP_DESCRIPTION:
       return { groupDescription: change.groupDescription };
     case Type.GROUP_IMAGE:
@@ -52,10 +54,6 @@ type Setting = Extract<GroupConfigRequest, { type: typeof Type.CONFIG_CHANGE }>;
 function toldOf(asked: Setting, group: ConversationRecord, me: string): SettingChange {
   const common = { type: asked.type, groupId: asked.groupId, from: me };
   switch (asked.subType) {
-    case Type.GROUP_NAME: {
-      const { groupName, groupDescription = group.groupDescription } = asked;
-      return { ...common, subType: asked.subType, groupName, groupDescription };
-    }
     case Type.REMOVE_ADMIN: {
       const admin = excluding(group.admin, asked.userNumber ?? me);
       return { ...common, subType: asked.subType, admin };

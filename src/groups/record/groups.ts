@@ -17,13 +17,10 @@ import { createFirstGroup, downloadGroupImageAndUpdateToDb } from "@/messaging/c
 import { groupFieldsFrom } from "@/messaging/control/chats/initialMerge";
 import { checkFriendAndSave, checkIfFriends } from "@/messaging/friends/lookup";
 import { assertSignedIn } from "@/messaging/friends/store";
-import { socketService } from "@/transport";
 import { EGroupEvents } from "@/wire/enums";
-import { ExpectedError } from "@/wire/expected";
 import { type ConversationRecord, usersOf } from "@/wire/records/conversation";
 import { groupDetailReplyShape } from "@/wire/socket/groups";
-import { isPutOff } from "@/wire/socket/replies";
-import { checked } from "@/wire/socket/shapes";
+import { askAsMember } from "../askingAsMember";
 import { forgetGroupKeys } from "../keys/groupKeys";
 import { removeAdminOffer } from "./banners";
 import { greetHeir, noteInheritance } from "./heirs";
@@ -138,9 +135,8 @@ export async function storeDescribedGroup(
 export function refreshGroup(groupId: string, account: string): Promise<ConversationRecord | null> {
   return inTurn(`${account}:${groupId}`, async () => {
     assertSignedIn(account);
-    const reply = await socketService.askServer(EGroupEvents.GET_GROUP_DETAIL_BY_ID, { groupId });
-    if (isPutOff(reply)) throw new ExpectedError("The server can't describe the group now");
-    const answer = checked(groupDetailReplyShape, reply);
+    const event = EGroupEvents.GET_GROUP_DETAIL_BY_ID;
+    const answer = await askAsMember(event, { groupId }, groupDetailReplyShape);
     return answer && storeDescribedGroup({ ...answer.response, groupId }, account);
   });
 }

@@ -1,14 +1,14 @@
 /** The calls that show in a chat, and what goes with them in the lists. */
-import { apiService } from "@/api";
 import { showMessage } from "@/core/alerts";
 import { EListners } from "@/core/channels";
 import { countMissedCalls } from "@/core/chats/missedCalls";
-import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { appStore, setCallLogs } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { getCallIds, getCallsShownIn } from "@/db/callLogs/callMessages";
+import { socketService } from "@/transport";
+import { EScoketEvents } from "@/wire/enums";
 import { commitAndSync, MOST_CALLS } from "../control/ownDevices/emit";
 
 /** The call lists reload, and their badge is counted anew. */
@@ -67,9 +67,11 @@ export async function deleteCallLogByNumber(userNumber: string, upTo?: number): 
   appStore.dispatch(setCallLogs(await dbService.getAllCallLogs()));
 }
 
-/** One after the other; one that fails doesn't spare the rest. */
-export async function deleteTerminatedCallLogsFromServer(ids: readonly string[]): Promise<void> {
-  for (const id of ids) {
-    await tolerate("Deleting a call on the server", apiService.deleteSingleCallLog(id));
+/** The server keeps who called whom until it is told. The word waits for a line as long as it takes. */
+export function deleteTerminatedCallLogsFromServer(ids: readonly string[]): void {
+  for (let at = 0; at < ids.length; at += MOST_CALLS) {
+    socketService.emitSocketEvent(EScoketEvents.DELETE_CALLS, {
+      ids: ids.slice(at, at + MOST_CALLS),
+    });
   }
 }

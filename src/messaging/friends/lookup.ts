@@ -3,7 +3,6 @@ import { RefusalError } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createSharedRuns } from "@/core/async/serial";
 import { type Corvel, corvelService } from "@/core/corvel";
-import { inBackground } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { createChatID as chatOf } from "@/wire/chatId";
@@ -38,19 +37,8 @@ export async function getFriendFromServer(
     const reply = await apiService.getUserReferral(userNumber);
     if (reply.status === "error") throw new RefusalError(reply.data);
     // The server is never told of official accounts.
-    const friend = await storeFriend(reply.data, { account, quiet: isSpecialNumber(userNumber) });
-    catchUpDeliveries(friend);
-    return friend;
+    return storeFriend(reply.data, { account, quiet: isSpecialNumber(userNumber) });
   });
-}
-
-/** A new key is a sign of life. Despite its name, `hideDS` is off for a friend who hides what reaches him. */
-export function catchUpDeliveries({ userNumber, dateModified, hideDS }: FriendRecord): void {
-  if (!hideDS) return;
-  inBackground(
-    "Moving the delivered mark",
-    dbService.updateLastDeliveredAfterAppRestart(createChatID(userNumber), dateModified),
-  );
 }
 
 /** The own number gives the own profile, in the form of a friend. */

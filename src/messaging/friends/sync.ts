@@ -11,7 +11,6 @@ import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { referralRecordSchema } from "@/wire/records/account";
 import type { FriendRecord } from "@/wire/records/friend";
-import { catchUpDeliveries } from "./lookup";
 import { assertSignedIn, storeFriend } from "./store";
 
 export function markContactsDone(): void {
@@ -93,10 +92,8 @@ export async function processUserFriendsOnLogin(records: readonly unknown[]): Pr
   // What a full disk leaves out comes with the next connection.
   const added = await tolerate("Storing the friends", storeFriends(missing, account), []);
   assertSignedIn(account);
-  const friends = [...known, ...added];
-  friends.forEach(catchUpDeliveries);
   markContactsDone();
-  if (friends.length > 0) dbService.announceFriends();
+  if (known.length + added.length > 0) dbService.announceFriends();
 }
 
 /** Tells the server whom this device knows, before the pages of the re-sync are asked for. */

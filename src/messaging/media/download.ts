@@ -19,13 +19,13 @@ import {
   isTransferError,
   TransferError,
 } from "@/device/transfer/types";
-import { commitAndTell, socketService } from "@/transport";
+import { commitAndTell } from "@/transport";
 import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { type MessageKey, type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 import { assertSignedIn, onSignedOut } from "../friends/store";
 import { emitRemoveUserFromPendingDownloads } from "../send/toGroups";
-import { isAddress, mediaStateOf } from ".";
+import { GONE, isAddress, mediaStateOf } from ".";
 import { locate } from "./address";
 import { unpackAlbum } from "./album";
 import { openInCompanion } from "./companion";
@@ -39,6 +39,7 @@ import {
   readLocal,
   withLooseFiles,
 } from "./localFiles";
+import { releaseOnServer } from "./release";
 import { renewMediaSessionIfDue } from "./session";
 
 interface Step {
@@ -53,7 +54,7 @@ const STATES = {
   /** The session ended first, so it comes by itself once that is back. */
   interrupted: { isMediaDownloading: false, mediaProgress: 0 },
   failed: { isMediaDownloading: false, isMediaDownloadFailed: true, mediaProgress: 0 },
-  gone: { isMediaDownloading: false, isMediaAvailable: false, isMediaDownloaded: true },
+  gone: GONE,
   fetched: {
     isMediaDownloading: false,
     isMediaAvailable: true,
@@ -248,21 +249,15 @@ async function openFile(step: Step): Promise<MessageRecord> {
   if (state !== "fetched" && state !== "ready") {
     throw new TransferError(state === "gone" ? "gone" : "missing");
   }
-  const releaseOnServer = () =>
-    socketService.emitSocketEvent("removeFileReference", {
-      messageId: row.created,
-      conversationId: row.conversationId,
-      sender: row.user,
-    });
-
+  const release = () => releaseOnServer(row);
   if (row.type === EMsgTypes.vemmoMediaFile) {
     const markOpened = () => dbService.updateDownload(row, STATES.opened, account);
-    if (state === "fetched") await commitAndTell(markOpened, releaseOnServer);
+    if (state === "fetched") await commitAndTell(markOpened, release);
     inBackground("Opening the companion app", openInCompanion(row, account));
     return requireLiving(row, account);
   }
   if (state === "ready") return row;
-  return handOver(step, await decrypt(step), STATES.opened, releaseOnServer);
+  return handOver(step, await decrypt(step), STATES.opened, release);
 }
 
 const fetchStep = stepOf(fetchFile);

@@ -5,6 +5,13 @@ import { mediaEngine } from "../engines";
 /** "fetched" is on the phone and still encrypted; "gone" has left the server unfetched. */
 export type MediaState = "remote" | "failed" | "fetched" | "ready" | "gone";
 
+/** The server has the file no more, and this phone never had it. */
+export const GONE = {
+  isMediaDownloading: false,
+  isMediaAvailable: false,
+  isMediaDownloaded: true,
+} as const;
+
 export const isAddress = (path: string): boolean => /^https?:\/\//.test(path);
 
 export function mediaStateOf(row: MessageRecord): MediaState {

@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from "node:crypto";
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import type { AwaitedFile } from "@server/store/fileClaims";
 import { makeCurrent, register } from "@testing/phones/accounts";
 import {
   chatOf,
@@ -193,6 +194,32 @@ test("the server keeps a file for each device, until it is fetched, erased or it
   await sweepAfter(31);
   await expect(ben.downloadMedia(row)).rejects.toMatchObject({ reason: "gone" });
   expect(ben.mediaStateOf(await arrivalOn(ben, row))).toBe("gone");
+});
+
+test("whoever hasn't fetched a file hears that its time is up, also when he comes back", async () => {
+  const { server, ben, send } = await setUp();
+  const expire = async () => {
+    server.store.db.run("UPDATE files SET createdAt = 0");
+    const tell = (awaited: AwaitedFile[]) => server.events.emit("filesExpired", awaited);
+    await server.store.files.removeExpired(30 * DAY_MS, tell);
+  };
+  const stateOf = (key: MessageRecord) => async () => ben.mediaStateOf(await arrivalOn(ben, key));
+  const first = await send(EMsgTypes.voice, [KB]);
+  const fetched = await send(EMsgTypes.voice, [KB]);
+  for (const { sent } of [first, fetched]) await sent;
+  await arrivalOn(ben, first.message);
+  await ben.onDownload(await arrivalOn(ben, fetched.message));
+  await expire();
+  await eventually(stateOf(first.message)).toBe("gone");
+  // It lies here, still sealed.
+  expect(await digestsOn(ben, fetched.message)).toEqual(fetched.digests);
+
+  await ben.goOffline();
+  const second = await send(EMsgTypes.voice, [KB]);
+  await second.sent;
+  await expire();
+  await ben.goOnline();
+  await eventually(stateOf(second.message)).toBe("gone");
 });
 
 test("a note goes up only for the account's other devices", async () => {

@@ -1,7 +1,9 @@
 import { deleteLocalFiles } from "@/core/media/mediaFiles";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
+import { commitAndTell } from "@/transport";
 import { type MessageKey, type MessageRecord, visualContentOf } from "@/wire/records/message";
+import { forgoFile } from "./release";
 
 /** `message` is the record from before it was emptied. */
 export function destroyViewOnce(message: MessageRecord): Promise<void> {
@@ -21,10 +23,13 @@ export async function emptyViewOnce(message: MessageRecord, account: string): Pr
   ]);
 }
 
-/** The account has opened it on another device, so nothing of it stays on this one. */
+/** The account has opened it on another device, so nothing of it stays on this one, or on the server for it. */
 export async function forgetViewOnce(key: MessageKey, account: string): Promise<void> {
   const stored = await dbService.getMessagebyCreated(key, account);
   if (!stored?.metaData.viewOnce || stored.metaData.viewOnceViewed || stored.isMsgDeleted) return;
-  await emptyViewOnce(stored, account);
+  await commitAndTell(
+    () => emptyViewOnce(stored, account),
+    () => forgoFile(stored),
+  );
   await destroyViewOnce(stored);
 }

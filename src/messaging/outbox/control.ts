@@ -14,6 +14,7 @@ export interface ControlFields {
   content?: string;
   /** By default now, and never the same twice: the server keeps one item for each. */
   created?: string;
+  cameWith?: string;
 }
 
 /** A message that tells the other phone of something, and is not encrypted. */
@@ -22,6 +23,7 @@ export function controlMessage({
   chatId = "",
   content = "",
   created = String(getUniqueMessageTime()),
+  cameWith,
 }: ControlFields): WireMessage {
   return {
     conversationId: chatId,
@@ -35,6 +37,7 @@ export function controlMessage({
     time: created,
     type,
     user: requireCurrentUser(),
+    ...(cameWith !== undefined && { cameWith }),
   };
 }
 

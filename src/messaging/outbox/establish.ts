@@ -203,8 +203,9 @@ export async function introduceChat(to: string, account: string): Promise<void> 
 
 /**
  * Asks how the chat stands at the server. Another device may have deleted it, so the next send asks again. The
- * stored chat takes over its timer and its offline lock. In the rest it may be ahead: a screenshot has locked it
- * before the friend says so, and it stands where its last message does, though later ones were erased.
+ * stored chat takes over its timer, its offline lock and how much may still be written. In the rest it may be
+ * ahead: a screenshot has locked it before the friend says so, and it stands where its last message does,
+ * though later ones were erased.
  */
 export async function recheckConversation(chatId: string, account = requireCurrentUser()) {
   const chat = await dbService.getConversationsbyId(chatId, account);
@@ -214,8 +215,8 @@ export async function recheckConversation(chatId: string, account = requireCurre
   const asked = chat && { ...chat };
   const held = await askAbout(chatId, account);
   if (asked && held && !hasUntold) {
-    const { bubbleMessageTimer = 0, offlineLockedBy = "" } = held.fields;
-    const fields = { ...asked, bubbleMessageTimer, offlineLockedBy };
+    const { bubbleMessageTimer = 0, offlineLockedBy = "", leftUntilAnswer } = held.fields;
+    const fields = { ...asked, bubbleMessageTimer, offlineLockedBy, leftUntilAnswer };
     await updateChat(chat, { ...held, fields }, account, asked);
   }
   return held;

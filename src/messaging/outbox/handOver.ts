@@ -8,7 +8,12 @@ import { EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import type { MessageKey } from "@/wire/records/message";
 import type { ChatConfigEnvelope } from "@/wire/socket/chatConfig";
-import { type ChatConfigReply, chatConfigReplyShape, isPutOff } from "@/wire/socket/replies";
+import {
+  type ChatConfigReply,
+  chatConfigReplyShape,
+  isPutOff,
+  isUnanswered,
+} from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
 import { assertSignedIn } from "../friends/store";
 import type { Sealed } from "./sealer";
@@ -20,20 +25,27 @@ export class MessageRefusedError extends ExpectedError {
   override readonly name = "MessageRefusedError";
 }
 
+/** Somebody who hasn't answered takes no more. */
+export class UnansweredError extends MessageRefusedError {}
+
 /** The account is out of the group. What went on waiting would leave on the day that it is taken in again. */
 export class NoMemberError extends MessageRefusedError {}
 
 function acceptance(reply: unknown): ChatConfigReply {
   if (isPutOff(reply)) throw new ExpectedError("The server can't take the message now");
+  if (isUnanswered(reply)) throw new UnansweredError("The friend has to answer first");
   const accepted = checked(chatConfigReplyShape, reply);
   if (!accepted) throw new MessageRefusedError("The server refused the message");
   return accepted;
 }
 
 /** For a stored row, which is its own queue: now or not at all. */
-export async function sendNow({ eventName, envelope }: Sealed, account: string): Promise<void> {
+export async function sendNow(
+  { eventName, envelope }: Sealed,
+  account: string,
+): Promise<ChatConfigReply> {
   assertSignedIn(account);
-  acceptance(await socketService.askServer(eventName, envelope));
+  return acceptance(await socketService.askServer(eventName, envelope));
 }
 
 /** For what no row stands for and nobody waits for. */

@@ -6,9 +6,10 @@ import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { isPlausible } from "@/wire/time";
+import { storeLeft } from "../chats/allowance";
 import { assertSignedIn } from "../friends/store";
 import type { OutgoingMessage } from "./envelope";
-import { emitSealed, MessageRefusedError, markSent, sendNow } from "./handOver";
+import { emitSealed, MessageRefusedError, markSent, sendNow, UnansweredError } from "./handOver";
 import { forgetUpload, withUpload } from "./prepare";
 import type { Recipient, Sealed, SealOptions } from "./sealer";
 
@@ -65,14 +66,17 @@ export async function transmit(
   assertSignedIn(account);
   const sealed = await recipient.seal(await outgoingOf(row, recipient), options);
   const sequel = row.type === EMsgTypes.vemmoMediaFile && (await sealCompanionKey(row, recipient));
-  try {
-    await sendNow(sealed, account);
-  } catch (error) {
+  const reply = await sendNow(sealed, account).catch(async (error: unknown) => {
     if (error instanceof MessageRefusedError) await dbService.updateMessageRefused(row, account);
+    if (error instanceof UnansweredError) await storeLeft(row.conversationId, 0, account);
     throw error;
-  }
+  });
   await commitAndTell(
-    () => recordSent(row, sealed, options),
+    () =>
+      Promise.all([
+        recordSent(row, sealed, options),
+        storeLeft(row.conversationId, reply.leftUntilAnswer, account),
+      ]),
     () => sequel && emitSealed(sequel, account),
   );
 }

@@ -21,8 +21,7 @@ export interface ChatArrivals {
 
 /**
  * Chats with a message that couldn't be stored, each by its account and id. Those behind it stay on
- * the server too: an edit or a delete would find nothing to change, and a delivery report would cover
- * the one that is missing.
+ * the server too: an edit or a delete would find nothing to change.
  */
 const stalled = new Set<string>();
 const retries = createRetries("Fetching what could not be stored");

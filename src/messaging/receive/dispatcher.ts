@@ -7,10 +7,11 @@ import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { EMsgTypes, ESocketChatConfigEvents as Kinds } from "@/wire/enums";
-import { textFrom } from "@/wire/fields";
+import { numberFrom, textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { wireMessageShape } from "@/wire/socket/chatConfig";
 import { checked, idShape, textShape } from "@/wire/socket/shapes";
+import { storeLeft } from "../chats/allowance";
 import { releaseServerCopy } from "../control/serverCopy";
 import { takeInChat } from "./chatIntake";
 import { processAdminNotice } from "./effects/adminBlock";
@@ -72,12 +73,18 @@ const deleteListed: Reader = async (event) => {
 /** A request was accepted: the account's by the partner, or his on another of the account's devices. */
 const allowCommunication: Reader = async ({ envelope, from, chatId, account }) => {
   const isOwnWord = from === account;
-  const accepted = isOwnWord ? { isSpam: false } : { isInFriendsSpam: false };
+  // What was left for a request holds no more.
+  const accepted = isOwnWord ? { isSpam: false } : { isInFriendsSpam: false, leftUntilAnswer: "" };
   // It may have been erased here since.
   if (await dbService.getConversationsbyId(chatId, account)) {
     await dbService.updateConversationsbyId(chatId, accepted, account);
   }
   if (!isOwnWord) emitLocalEvent(allowCommunicationChannel(chatId), envelope.data);
+};
+
+/** After a call, a notice, or what another of the account's devices has written. */
+const takeWhatIsLeft: Reader = async ({ envelope, from, chatId, account }) => {
+  if (from === account) await storeLeft(chatId, numberFrom(envelope.left), account);
 };
 
 /** These act inside one chat, and only on the word of one of its two members. */
@@ -88,6 +95,7 @@ const CHAT_READERS = new Map<string, Reader>([
   [Kinds.MESSAGE_NOT_DELIVERED, markNotDelivered],
   [Kinds.DELETE_MESSAGE_ARRAY, deleteListed],
   [Kinds.ALLOW_COMMUNICATION, allowCommunication],
+  [Kinds.LEFT_UNTIL_ANSWER, takeWhatIsLeft],
 ]);
 
 async function readInChat(event: ChatEvent): Promise<void> {

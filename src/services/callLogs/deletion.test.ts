@@ -41,13 +41,22 @@ test("deleted calls leave the list, their chat and the badge", async () => {
   expect(await left()).toEqual([[], 0, 0]);
 });
 
-test("nobody waits while the server is asked to forget one deleted call after the other", async () => {
-  const { ada, left, deleteCalls } = await adaWithCalls();
-  const asked = vi.spyOn(ada.apiService, "deleteSingleCallLog");
-  asked.mockReturnValue(new Promise(() => {}));
-  await deleteCalls(await ada.dbService.getAllCallLogs());
-  expect(await left()).toEqual([[], 0, 0]);
-  await eventually(() => asked.mock.calls.length).toBe(1);
+test("a call that is deleted without a line goes from the server too, whatever comes between", async () => {
+  const server = await openServer();
+  const { ada, ben } = await adaAndBen(server);
+  await dial(ben, ada);
+  await phaseOf(ada).toBe("incoming");
+  ben.controls.hangUp();
+  await eventually(() => ada.dbService.getAllCallLogs()).toHaveLength(1);
+  const keptFor = (phone: CallPhone) => server.store.calls.latest(phone.userNumber, 9, 0);
+  expect(keptFor(ada)).toHaveLength(1);
+  await ada.goOffline();
+  await ada.deleteCalls(await ada.dbService.getAllCallLogs());
+  const again = await ada.restart();
+  await again.goOnline();
+  await eventually(() => keptFor(ada)).toEqual([]);
+  // His list is his own.
+  expect(keptFor(ben)).toHaveLength(1);
 });
 
 /** As a slow line does. */

@@ -1,7 +1,7 @@
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { logFailure } from "@/core/debugLog";
 import { appStore, removeMissedCallLogs, setCallLogs } from "@/core/store";
 import { dbService, dbStorage } from "@/db";
 import { deleteTerminatedCallLogsFromServer, refreshCallLogs } from "@/messaging/chats/callHistory";
@@ -17,7 +17,7 @@ import type { CallLogRecord } from "@/wire/records/callLog";
 const otherOf = ({ caller, receiver }: CallLogRecord) =>
   caller === currentUserNumber() ? receiver : caller;
 
-/** The other devices are told in the same commit. */
+/** The server and the other devices are told in the same commit. */
 async function deleteAndTell(calls: readonly CallLogRecord[]): Promise<void> {
   const ids = calls.flatMap(({ id }) => id || []);
   const deleteNamed = await dbService.deletionOfCalls(ids);
@@ -29,20 +29,19 @@ async function deleteAndTell(calls: readonly CallLogRecord[]): Promise<void> {
   await commitAndSync(
     () => Promise.all([deleteNamed(), ...nameless.map(dbService.deleteCallLogMsgFromChat)]),
     { type: "deleteCallLogs", createds, ids },
+    () => deleteTerminatedCallLogsFromServer(ids),
   );
   for (const { conversationId } of nameless) {
     await dbService.setLastMessageOnMessageDelete(conversationId);
   }
 }
 
-/** From the list, the chats and the account's other devices. The server is asked call by call, behind that. */
+/** From the list, the chats, the server and the account's other devices. */
 export async function deleteCalls(calls: readonly CallLogRecord[]): Promise<void> {
   for (let at = 0; at < calls.length; at += MOST_CALLS) {
     await deleteAndTell(calls.slice(at, at + MOST_CALLS));
   }
   await refreshCallLogs();
-  const ids = calls.flatMap(({ id }) => id || []);
-  inBackground("Deleting calls on the server", deleteTerminatedCallLogsFromServer(ids));
 }
 
 export interface DeleteLogsOptions {

@@ -1,5 +1,4 @@
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { inBackground } from "@/core/debugLog";
 import { appStore, setCallLogs } from "@/core/store";
 import { dbService } from "@/db";
 import { deleteTerminatedCallLogsFromServer, refreshCallLogs } from "@/messaging/chats/callHistory";
@@ -11,14 +10,15 @@ export async function addCallLog(log: CallLogInput, account = requireCurrentUser
   await refreshCallLogs();
 }
 
-/** Deletes the calls with somebody here, and then has the server forget them. */
+/** Deletes the calls with somebody here, and has the server forget them. */
 export async function deleteCallLogsOnTerminate(userNumber: string, upTo?: number): Promise<void> {
   const account = requireCurrentUser();
   const ids = await dbService.getTerminatedUserCallLogIds(userNumber, upTo);
+  // First, since a kill would leave nobody who knows of them.
+  deleteTerminatedCallLogsFromServer(ids);
   await dbService.deleteTerminatedUserCallLogs(userNumber, account, upTo);
   const remaining = await dbService.getAllCallLogs(account);
   if (account !== currentUserNumber()) return;
   appStore.dispatch(setCallLogs(remaining));
   await refreshCallLogs();
-  inBackground("Deleting calls on the server", deleteTerminatedCallLogsFromServer(ids));
 }

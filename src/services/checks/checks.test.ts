@@ -12,6 +12,9 @@ test.each([
   ["Ada", false],
   ["a12345678", false],
   ["Dr. No", false],
+  ["Sushil K. De", false],
+  ["J. Co", false],
+  [". . .", true],
   ["myYARVOfan", true],
   ["qu\u200Bo\u00A0n", true],
   ["Qu\u00ADon Support", true],
@@ -30,6 +33,7 @@ test.each([
   ["a١٢٣٤٥٦٧٨٩", true],
   ["...", true],
   ["see example.com", true],
+  ["exam\u200Bple.com", true],
   ["www.example", true],
 ])("the name %j is refused: %s", (name, isRefused) => {
   expect(yarvoUserNameValidation(name)).toBe(isRefused);

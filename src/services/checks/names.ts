@@ -9,8 +9,12 @@ const REFUSED = [/^\d+$/, /^\.+$/];
 /** True for a name to refuse: one that could pass for the service, a user number or a link. */
 export function yarvoUserNameValidation(name: string): boolean {
   if (isBorrowedName(name)) return true;
-  const seen = latinDigits(withoutUnseen(name).replace(/\s/g, ""));
-  return [...REFUSED, globalState.linkRegex].some((pattern) => seen.search(pattern) !== -1);
+  const seen = latinDigits(withoutUnseen(name));
+  const letters = seen.replace(/\s/g, "");
+  // A blank ends an address: "J. Co" is none.
+  return (
+    REFUSED.some((pattern) => pattern.test(letters)) || seen.search(globalState.linkRegex) !== -1
+  );
 }
 
 /** Letters and digits of any script count. */

@@ -33,6 +33,25 @@ export function clearImageCacheAndroid(): Promise<void> {
   return removeFrom(device.files.folders.cache, () => true);
 }
 
+const inWork = new Set<Promise<unknown>>();
+
+/** For what takes a while over files in the cache, such as sound that is encoded anew. */
+export async function workingInCache<Result>(work: () => Promise<Result>): Promise<Result> {
+  const working = Promise.resolve().then(work);
+  inWork.add(working);
+  try {
+    return await working;
+  } finally {
+    inWork.delete(working);
+  }
+}
+
+/** Whenever the app is left, which ends no work. */
+export async function emptyIdleCache(): Promise<void> {
+  while (inWork.size > 0) await Promise.allSettled(inWork);
+  await clearImageCacheAndroid();
+}
+
 /** Whose faces and groups an erased account has looked at. Whoever still needs one fetches it again. */
 export function forgetSeenPictures(): Promise<void> {
   return remove(`${globalState.directoryUrl}/${CACHED_PICTURES}`);

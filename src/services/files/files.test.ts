@@ -1,10 +1,11 @@
+import { setTimeout } from "node:timers/promises";
 import { phone, withFreshDatabase } from "@testing/database";
 import { expectFaults } from "@testing/faults";
 import { watchOutputs } from "@testing/outputs";
 import { expect, test } from "vitest";
 import { deleteFilesForMessages } from "@/messaging/media/localFiles";
 import { ExpectedError } from "@/wire/expected";
-import { moveNotToBeDeletedData } from "./cleanUp";
+import { emptyIdleCache, moveNotToBeDeletedData, workingInCache } from "./cleanUp";
 import { moveFilesToSpecificDirectory } from "./mediaFolder";
 import { create60x60Image } from "./pictures";
 import { saveMediaToGallery } from "./saving";
@@ -54,6 +55,20 @@ test("a clean-up leaves the listed files and nothing else", async () => {
   ];
   const list = ["Yarvo/me.jpg", "Yarvo/wallpapers/mine.jpg", "Yarvo/missing.jpg"];
   expect(await survivors([...kept, ...rest], () => moveNotToBeDeletedData(list))).toEqual(kept);
+});
+
+test("a sound that is being encoded stays in the cache, though the app is left meanwhile", async () => {
+  const path = "/cache/song.mp3";
+  await phone.files.write(path, "x");
+  let left: Promise<void> | undefined;
+  const isThere = workingInCache(async () => {
+    left = emptyIdleCache();
+    await setTimeout(20);
+    return phone.files.exists(path);
+  });
+  expect(await isThere).toBe(true);
+  await left;
+  expect(await phone.files.exists(path)).toBe(false);
 });
 
 test("a thumbnail lands in the media folder and leaves no copy behind", async () => {

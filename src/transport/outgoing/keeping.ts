@@ -40,6 +40,7 @@ export function keepingOf(eventName: string, data: unknown): Keeping {
 
 const DEEDS: readonly string[] = [
   EScoketEvents.SYNC_USER_SETTINGS,
+  EScoketEvents.DELETE_CALLS,
   // The device may be in a thief's hands.
   "logoutUser",
   ...REVERSE_PIN_EVENTS,

@@ -39,6 +39,7 @@ export const EScoketEvents = enumeration(
   "UPDATE_ACTIVE_CALL",
   "UPDATE_CALL_STATUS",
   "DELETE_CURRENT_CALL_RECORD",
+  "DELETE_CALLS",
   "REQUEST_TO_ADD_NEW_USER_IN_CALL",
   "GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID",
   "REMOVE_USER_FROM_PENDING_DOWNLOADS",
@@ -59,6 +60,7 @@ export const ESocketChatConfigEvents = {
     "FETCH_MESSAGES",
     "ADMIN_ACTION",
     "REVERSE_PIN_TRIGGERED",
+    "LEFT_UNTIL_ANSWER",
   ),
   CREATE: "create",
 } as const;

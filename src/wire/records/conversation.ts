@@ -57,6 +57,12 @@ const DETAIL_FIELDS = {
   /** The other member does. */
   isInFriendsSpam: isOn,
 
+  /**
+   * How many more messages the other member takes before he answers, by the server's count. Empty until it has
+   * said so, and "Infinity" where nothing limits them.
+   */
+  leftUntilAnswer: textFrom,
+
   isFavorite: isOn,
   /** Empty while the chat isn't pinned. */
   chatPinTime: timeFrom,

@@ -24,6 +24,11 @@ export const wireMessageShape = z.looseObject({
   /** JSON text, or empty. */
   metaData: z.optional(textShape),
   isAudio: z.optional(z.unknown()),
+  /**
+   * On a delivery report: the ids of what came together with the one in `content`, joined by commas. Earlier
+   * releases leave it out, and mean all that was written before that one.
+   */
+  cameWith: z.optional(z.string()),
   groupId: z.optional(z.string()),
   /** Set by the server. Both are the own number on a copy for the author's other devices. */
   sender: z.optional(userNumberShape),

@@ -222,7 +222,8 @@ const changes = z.discriminatedUnion("subType", [
     ...change,
     subType: z.literal(EGroupTypes.GROUP_NAME),
     groupName: textShape,
-    groupDescription: textShape,
+    /** As it stands, which earlier releases rely on. */
+    groupDescription: z.optional(z.string()),
   }),
   z.object({
     ...change,
@@ -307,6 +308,7 @@ export type GroupConfigRequest = { groupId: string } & (
       | {
           subType: typeof EGroupTypes.GROUP_NAME;
           groupName: string;
+          /** Only earlier releases send it along. */
           groupDescription?: string;
         }
       | { subType: typeof EGroupTypes.GROUP_DESCRIPTION; groupDescription: string }

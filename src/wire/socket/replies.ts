@@ -16,6 +16,22 @@ export function isPutOff(reply: unknown): boolean {
   return putOffShape.safeParse(reply).success;
 }
 
+const notAllowedShape = z.object({ data: z.object({ statusCode: z.literal("not_allowed") }) });
+
+/** A definite no. Any other refusal may come of the server's own trouble, and says nothing of rights. */
+export function isNotAllowed(reply: unknown): boolean {
+  return notAllowedShape.safeParse(reply).success;
+}
+
+const unansweredShape = z.object({
+  data: z.object({ statusCode: z.literal("not_answered_yet") }),
+});
+
+/** Somebody who hasn't answered takes no more. */
+export function isUnanswered(reply: unknown): boolean {
+  return unansweredShape.safeParse(reply).success;
+}
+
 const overruledShape = z.object({ data: z.object({ statusCode: z.literal("expired") }) });
 
 /** Another device of the account, or another admin, has chosen since, and that holds. */
@@ -27,6 +43,8 @@ export function isOverruled(reply: unknown): boolean {
 export const chatConfigReplyShape = z.object({
   status: z.literal("ok"),
   type: z.enum(["other_user_online", "msg_saved"]),
+  /** How many more messages the friend takes before he answers. Absent where nothing limits them. */
+  leftUntilAnswer: z.optional(z.number()),
 });
 export type ChatConfigReply = z.output<typeof chatConfigReplyShape>;
 

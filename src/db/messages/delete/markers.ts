@@ -8,7 +8,7 @@ import { deletedCall } from "../../callLogs/callMessages";
 import { currentAccount } from "../../engine/account";
 import { readCount, readRows, write, writeAll } from "../../engine/execute";
 import { insertStatements } from "../../engine/statements";
-import { and, byKey, type Filter, where } from "../filter";
+import { and, byKey, type Filter, READABLE, where } from "../filter";
 import { ALL_CHATS, NEVER_BACK } from "./erasures";
 
 /** `writtenAt` of a row. */
@@ -35,8 +35,6 @@ export function markersFor({ sql, params }: Filter, author = where("user")): Sql
 /** The server has long let go of what was taken in before these. */
 const MOST_IN_DOUBT = 5000;
 const LATELY = `id > (SELECT max(id) FROM messages) - ${MOST_IN_DOUBT}`;
-/** What no key has opened yet is still to come. */
-const READABLE = "isDecryptionFailed IS NOT 1";
 
 /**
  * For a removal by age, which can be too large to list. No older copy brings these rows back, and the

@@ -1,5 +1,5 @@
 import { ME, OTHER, withFreshDatabase } from "@testing/database";
-import { moments, own, read, received, store } from "@testing/messages";
+import { GROUP, moments, own, read, received, store } from "@testing/messages";
 import { expect, test } from "vitest";
 import { dbService } from "@/db";
 import { device } from "@/device";
@@ -39,6 +39,26 @@ test("a caption and a file that change at once both hold", async () => {
       text: "newer",
     });
   }
+});
+
+test("what no key opened takes its author's edit, and a picture's holds when it comes", async () => {
+  const sealed = { conversationId: GROUP, content: "ciphertext", isDecryptionFailed: true };
+  await store(received(1, sealed), received(2, { ...sealed, type: "image" }));
+  for (const ms of [1, 2]) {
+    const row = await read(received(ms, { conversationId: GROUP }));
+    await dbService.storeEditedText(row, "new", ME);
+  }
+  const path = "https://files.test/a";
+  const opened = { conversationId: GROUP, isDecryptionFailed: false };
+  await store(
+    received(1, { ...opened, content: "old" }),
+    received(2, { ...opened, type: "image", content: { path, text: "old" } }),
+  );
+  const text = await read(received(1, opened));
+  expect(text).toMatchObject({ content: "new", isDecryptionFailed: false });
+  const picture = await read(received(2, opened));
+  expect(picture).toMatchObject({ isDecryptionFailed: false, edited: true });
+  expect(JSON.parse(picture.content)).toEqual({ path, text: "new" });
 });
 
 test("interrupted downloads start again, and uploads keep their progress", async () => {

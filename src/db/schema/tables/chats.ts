@@ -18,6 +18,7 @@ export const chatTables = {
       updatedCount: "INTEGER",
       isChatFor: "TEXT NOT NULL",
       isInFriendsSpam: "INTEGER",
+      leftUntilAnswer: "TEXT",
       groupName: "TEXT",
       publicKey: "TEXT",
       privateKey: "TEXT",

@@ -1,5 +1,5 @@
 import { partnerInChat } from "@/wire/chatId";
-import { textFrom } from "@/wire/fields";
+import { numberFrom, textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import {
   type ConversationRecord,
@@ -33,6 +33,9 @@ export interface ServerChat {
   fields: Partial<ConversationRecord>;
 }
 
+/** As a phone keeps it: null is how JSON says that there is no limit. */
+export const leftFrom = (left: unknown) => String(left === null ? Infinity : numberFrom(left));
+
 /** A one-to-one chat as `account` is to hold it; null for anything that isn't a chat of that account. */
 export function readServerChat(entry: unknown, account: string): ServerChat | null {
   const given = recordFrom(entry);
@@ -43,6 +46,7 @@ export function readServerChat(entry: unknown, account: string): ServerChat | nu
   const shared = conversationChanges(
     Object.fromEntries(SHARED_FIELDS.map((name) => [name, given[name]])),
   );
+  const { leftUntilAnswer: left } = given;
   const requests = memberFlagsFrom(given.isSpam);
   const fields = {
     ...shared,
@@ -50,6 +54,8 @@ export function readServerChat(entry: unknown, account: string): ServerChat | nu
     chatContainIDs: shared.creator === partner ? [partner, account] : [account, partner],
     isSpam: requests[account] === true,
     isInFriendsSpam: requests[partner] === true,
+    // Said only to whoever asks about this one chat.
+    ...(left !== undefined && { leftUntilAnswer: leftFrom(left) }),
   };
   return { chatId, partner, fields };
 }

@@ -23,6 +23,7 @@ const CHAT_FIELDS: readonly FieldName[] = [
   // A request that was accepted on another device: left as one, it would be deleted as unlisted.
   "isSpam",
   "isInFriendsSpam",
+  "leftUntilAnswer",
   "bubbleMessageTimer",
   "pushId",
   "isMuted",

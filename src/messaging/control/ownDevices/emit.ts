@@ -50,17 +50,24 @@ export function noteIfLatestChoice(
   return dbService.noteIfLatest(choice, "setting", account);
 }
 
-/** For a change to the database: `commitAndTell`, to the other devices. It rejects as `store` does. */
+/**
+ * For a change to the database: `commitAndTell`, to the other devices, and by `tellServer` to the server if it
+ * has a part in it. It rejects as `store` does.
+ */
 export async function commitAndSync<Result>(
   store: () => Promise<Result>,
   change: SettingsSyncContent,
+  tellServer?: () => void,
 ): Promise<Result> {
   const account = currentUserNumber();
   const chosenAt = String(getUniqueMessageTime());
   const tell = await tellerOf({ ...change, chosenAt });
   const storeAndNote = () =>
     Promise.all([store(), noteIfLatestChoice(change, { chosenAt }, account)]);
-  const [result] = await commitAndTell(storeAndNote, tell);
+  const [result] = await commitAndTell(storeAndNote, () => {
+    tell();
+    tellServer?.();
+  });
   return result;
 }
 

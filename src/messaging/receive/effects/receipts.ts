@@ -5,6 +5,7 @@ import { dbService } from "@/db";
 import { EDOTBADGETYPES } from "@/wire/enums";
 import type { MessageKey } from "@/wire/records/message";
 import { writtenAt } from "@/wire/time";
+import { GONE, mediaStateOf } from "../../media";
 import { forgetViewOnce } from "../../media/viewOnce";
 import { markSent } from "../../outbox/handOver";
 import type { Incoming, MessageHandler } from "../incoming";
@@ -27,18 +28,20 @@ async function flagChat({ chatId, account }: Incoming): Promise<void> {
 }
 
 export const processDeliveryReport: PairHandler = async (incoming) => {
-  const { message, friend, account } = incoming;
-  const key = reportedKey(incoming);
-  // Its acknowledgement was lost. Sent again, it would come back to a friend who has erased it.
-  if ((await dbService.getMessagebyCreated(key, account))?.isMsgSent === false) {
-    await markSent(key, account);
+  const { message, friend, account, chatId } = incoming;
+  const cameWith = message.cameWith?.split(",").filter(Boolean);
+  const named = [message.content, ...(cameWith ?? [])];
+  for (const row of await dbService.getMessagesByCreated(chatId, named, account)) {
+    // Its acknowledgement was lost. Sent again, it would come back to a friend who has erased it.
+    if (row.user === account && !row.isMsgSent) await markSent(row, account);
   }
   // Despite its name, the flag is off for a friend who hides his delivery status.
   if (!friend.hideDS) return "done";
   const reportedAt = writtenAt(message);
+  const report = { ...message, created: String(reportedAt), cameWith };
   await Promise.all([
-    dbService.updateMessageLastDelivered({ ...message, created: String(reportedAt) }, account),
-    dbService.updateMessageDeliveredTime(key, reportedAt, account),
+    dbService.updateMessageLastDelivered(report, account),
+    dbService.updateMessageDeliveredTime(chatId, named, { reportedAt, account }),
   ]);
   return "done";
 };
@@ -75,8 +78,10 @@ export const processViewOnceOpened: PairHandler = async (incoming) => {
 export const processMediaTimeExceeded: MessageHandler = async (incoming) => {
   const { message, account, road } = incoming;
   const stored = await dbService.getMessagebyCreated(message, account);
-  if (stored?.content && !stored.isMediaDownloaded) {
-    await dbService.updateMediaMessagebyCreated({ ...stored, mediaProgress: 0 });
+  const state = stored?.content && mediaStateOf(stored);
+  // One that lies here, still sealed, can be opened.
+  if (stored && (state === "remote" || state === "failed")) {
+    await dbService.updateDownload(stored, GONE, account);
     await flagChat(incoming);
   }
   return road === "batch" ? "done" : "keep";

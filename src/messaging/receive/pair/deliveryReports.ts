@@ -4,18 +4,38 @@ import type { WireMessage } from "@/wire/socket/chatConfig";
 import { emitControlMessage } from "../../outbox/control";
 
 /** Notices show no mark on their sender's phone. */
-export function takesReport(type: string): boolean {
+function takesReport({ type }: Pick<WireMessage, "type">): boolean {
   return !hasTrait(type, "unmarked", "capture");
 }
 
+/** So that a report is never too large for the server. */
+const MOST_IN_REPORT = 100;
+
+function emitDeliveryReport(to: string, createds: readonly string[]): void {
+  const [newest, ...others] = createds.toReversed();
+  const cameWith = others.join(",");
+  emitControlMessage({ to, type: EMsgTypes.delivery, content: newest ?? "", cameWith });
+}
+
 export function emitMessageDeliveryReport(to: string, created: string, hasFailed: boolean): void {
-  const type = hasFailed ? EMsgTypes.messageNotDelivered : EMsgTypes.delivery;
-  emitControlMessage({ to, type, content: created });
+  if (hasFailed) emitControlMessage({ to, type: EMsgTypes.messageNotDelivered, content: created });
+  else emitDeliveryReport(to, [created]);
 }
 
 export function emitDeliveryMessage(
-  { type, user, created }: Pick<WireMessage, "type" | "user" | "created">,
+  message: Pick<WireMessage, "type" | "user" | "created">,
   hasFailed: boolean,
 ): void {
-  if (takesReport(type)) emitMessageDeliveryReport(user, created, hasFailed);
+  if (takesReport(message)) emitMessageDeliveryReport(message.user, message.created, hasFailed);
+}
+
+/** Each is named: what was written between them may have been kept from this account. */
+export function reportAll(author: string, messages: readonly WireMessage[]): void {
+  const createds = messages
+    .filter(takesReport)
+    .map(({ created }) => created)
+    .toSorted((one, other) => Number(one) - Number(other));
+  for (let at = 0; at < createds.length; at += MOST_IN_REPORT) {
+    emitDeliveryReport(author, createds.slice(at, at + MOST_IN_REPORT));
+  }
 }

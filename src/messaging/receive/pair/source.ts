@@ -14,7 +14,7 @@ import { getFreindFromServerAndUpdateToDB, getFriendFromServer } from "../../fri
 import { deleteMessageWithSocket, deletePrivacyMessage } from "../../send/serverDeletes";
 import type { Arrival, Incoming, Rule, Source } from "../incoming";
 import { decryptWithRefetch } from "./decrypt";
-import { emitDeliveryMessage, takesReport } from "./deliveryReports";
+import { emitDeliveryMessage, reportAll } from "./deliveryReports";
 import type { FromFriend } from "./fromFriend";
 import { pairRuleFor } from "./rules";
 
@@ -26,15 +26,6 @@ export function releaseMessage(message: WireMessage): void {
   const isShared = message.type === EMsgTypes.userPrivacy && message.remainingDeliveredTo;
   if (isShared) deletePrivacyMessage(message.created);
   else deleteMessageWithSocket(message.created, message.conversationId);
-}
-
-/** The report of one message covers those before it. */
-function reportNewest(messages: readonly WireMessage[]): void {
-  const newest = messages
-    .filter(({ type }) => takesReport(type))
-    .toSorted((one, other) => Number(one.created) - Number(other.created))
-    .at(-1);
-  if (newest && !isSpecialNumber(newest.user)) emitDeliveryMessage(newest, false);
 }
 
 export function pairSource(partner: FriendRecord, account: string): Source {
@@ -91,7 +82,9 @@ export function pairSource(partner: FriendRecord, account: string): Source {
     decrypt: ({ id, content: payload }) =>
       decryptWithRefetch({ id, payload, userNumber }, keys, refetchFriend),
     acknowledge: releaseMessage,
-    reportDelivered: reportNewest,
+    reportDelivered(messages) {
+      if (!isSpecialNumber(userNumber)) reportAll(userNumber, messages);
+    },
     reportUnreadable: (message) => emitDeliveryMessage(message, true),
     showBanner: (message) =>
       showMessageBanner({ chatId: createChatID(account, userNumber), friend, message }),

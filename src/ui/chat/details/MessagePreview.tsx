@@ -2,11 +2,14 @@ import type { ReactNode } from "react";
 import { isMediaMissingFromBackup, wordsOf } from "@/core/helpers/content";
 import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
+import { Words } from "@/ui/kit/Words";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { Bubble } from "../bubbles/frame/Bubble";
 import { MediaNotRestoredComponent } from "../bubbles/resend/MessageDeliveryFailedComponent";
+import { isUnreadable } from "../bubbles/states";
+import { captionOf } from "../media/pictures/Caption";
 import { PicturePreview } from "../media/pictures/PicturePreview";
 import { VoicePlayer } from "../media/voice/VoicePlayer";
 import { TextInnerComponent } from "../text/TextInnerComponent";
@@ -48,6 +51,11 @@ export function MessagePreview(props: PreviewProps) {
   return (
     <Bubble message={message} isFirstInRun showArrow data-testid="appButton_LinearGradient_1">
       <div dir="auto">{contentOf(props)}</div>
+      {isUnreadable(message) && (
+        <div dir="auto">
+          <Words text={captionOf(message, false)} />
+        </div>
+      )}
     </Bubble>
   );
 }

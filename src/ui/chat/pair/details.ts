@@ -32,7 +32,6 @@ export async function readPairDetails(
   store: ChatStore<PairState>,
   renewed: Promise<void>,
 ): Promise<void> {
-  // The limits count the held messages.
   await Promise.all([renewed, readRowAndPartner(store)]);
   const written = isStrangerToPartner(store.get())
     ? await dbService.getMessagesDataForUnknownQuon(store.get().chatId)

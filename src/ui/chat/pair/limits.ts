@@ -1,79 +1,63 @@
-/** How much may be written to somebody who hasn't answered. The server enforces the same. */
+/** How much may be written to somebody who hasn't answered. */
 import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
-import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
-import { hasTrait } from "@/wire/messageTypes";
-import type { MessageRecord } from "@/wire/records/message";
+import type { WrittenCounts } from "@/db/messages/lookups";
+import { ECALLSTATES } from "@/wire/enums";
+import type { ChatDetails } from "@/wire/records/conversation";
 import type { PersonPeer } from "../session/peer";
 
-export const UNKNOWN_CONTACT_LIMIT = 3;
+const UNKNOWN_CONTACT_LIMIT = 3;
 
 export interface ChatLimits {
-  /** Messages that went into the partner's requests; 0 while the chat isn't among them. */
-  sentSpamCount: number;
-  /** No more may go there until the partner accepts. */
+  /** How many more messages the partner takes before he answers. Infinite where nothing limits them. */
+  left: number;
+  /** No more may go into the partner's requests until he accepts. */
   isMsgLimitExceeded: boolean;
   /** The partner takes messages from everyone, but has neither added me nor written. */
   isUnknown: boolean;
-  sentUnknownCount: number;
   isUnknownLimitReached: boolean;
 }
 
 export const NO_LIMITS: ChatLimits = {
-  sentSpamCount: 0,
+  left: Number.POSITIVE_INFINITY,
   isMsgLimitExceeded: false,
   isUnknown: false,
-  sentUnknownCount: 0,
   isUnknownLimitReached: false,
 };
-
-function countsIntoRequest({ type }: Pick<MessageRecord, "type">): boolean {
-  return type !== EMsgTypes.acceptedCall && !hasTrait(type, "capture");
-}
 
 interface Standing {
   me: string;
   peer: PersonPeer;
-  chat: { creator: string };
+  chat: Pick<ChatDetails, "creator" | "leftUntilAnswer">;
   isInFriendsSpam: boolean;
-  messages: readonly Pick<MessageRecord, "type">[];
 }
 
-export interface WrittenCounts {
-  myMessagesCount: number;
-  otherMessagesCount: number;
+/** As long as the server hasn't been asked. */
+function firstAllowance({ me, peer, chat, isInFriendsSpam }: Standing): number {
+  if (chat.creator !== me) return Number.POSITIVE_INFINITY;
+  if (isInFriendsSpam) return globalState.sendMsgLimit;
+  const takesEveryone = peer.person.allowMessages === ECALLSTATES.ALLOW_EVERYONE;
+  return takesEveryone ? UNKNOWN_CONTACT_LIMIT : Number.POSITIVE_INFINITY;
 }
 
 /** Only then do the written messages have to be counted. */
-export function isStrangerToPartner({ me, peer }: Standing): boolean {
-  const takesEveryone = peer.person.allowMessages === ECALLSTATES.ALLOW_EVERYONE;
-  const isExempt = peer.person.userNumber === me || isSpecialNumber(me, true);
-  return takesEveryone && !peer.person.imHisFriend && !isExempt;
+export function isStrangerToPartner({ me, peer: { person } }: Standing): boolean {
+  return !person.imHisFriend && person.userNumber !== me && !isSpecialNumber(me, true);
 }
 
+/** The server's own count, less what is still on its way there. Its rows may have been erased since. */
 export function limitsOf(standing: Standing, written: WrittenCounts | null): ChatLimits {
-  const { me, peer, chat, messages } = standing;
-  const isRequest = standing.isInFriendsSpam && peer.person.userNumber !== me;
-  const sentSpamCount = isRequest ? messages.filter(countsIntoRequest).length : 0;
-  const isUnknown = written?.otherMessagesCount === 0;
-  const sentUnknownCount = isUnknown ? written.myMessagesCount : 0;
+  if (!written || written.otherMessagesCount > 0) return NO_LIMITS;
+  const { leftUntilAnswer } = standing.chat;
+  const left = leftUntilAnswer
+    ? Number(leftUntilAnswer) - written.waitingCount
+    : firstAllowance(standing) - written.myMessagesCount;
+  const isLimited = left !== Number.POSITIVE_INFINITY;
+  const isRequest = standing.isInFriendsSpam;
   return {
-    sentSpamCount,
-    isMsgLimitExceeded: chat.creator === me && sentSpamCount >= globalState.sendMsgLimit,
-    isUnknown,
-    sentUnknownCount,
-    isUnknownLimitReached: sentUnknownCount >= UNKNOWN_CONTACT_LIMIT,
+    left,
+    isMsgLimitExceeded: isRequest && left <= 0,
+    isUnknown: !isRequest && isLimited,
+    isUnknownLimitReached: !isRequest && left <= 0,
   };
-}
-
-/** How many more messages may follow before one of these is reached. Infinite where none holds. */
-export function roomWithin(
-  { sentSpamCount, isUnknown, sentUnknownCount }: ChatLimits,
-  { me, peer, chat, isInFriendsSpam }: Omit<Standing, "messages">,
-): number {
-  if (chat.creator !== me || peer.person.userNumber === me) return Number.POSITIVE_INFINITY;
-  return Math.min(
-    isInFriendsSpam ? globalState.sendMsgLimit - sentSpamCount : Number.POSITIVE_INFINITY,
-    isUnknown ? UNKNOWN_CONTACT_LIMIT - sentUnknownCount : Number.POSITIVE_INFINITY,
-  );
 }

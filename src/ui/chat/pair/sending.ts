@@ -9,7 +9,6 @@ import { formatNumber } from "@/wire/numbers";
 import type { MessageRecord } from "@/wire/records/message";
 import type { Attached, Written } from "../session/types";
 import { acceptRequest } from "./contact";
-import { roomWithin } from "./limits";
 import type { PairSession, PairState } from "./state";
 import { writingFactsOf } from "./writingFacts";
 import { writingAreaOf } from "./writingRules";
@@ -69,8 +68,7 @@ export async function sendToPartner(
 /** A request holds only so many, and whether it is one may show only once the chat has its row. */
 async function countFitting(session: PairSession, { chat, peer }: PairState): Promise<number> {
   if (!chat.id || !peer.person.imHisFriend) await session.reload();
-  const state = session.get();
-  return Math.max(1, roomWithin(state.limits, state));
+  return Math.max(1, session.get().limits.left);
 }
 
 export async function sendMediaToPartner(

@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { ECALLSTATES } from "@/wire/enums";
 import { NO_LIMITS } from "./limits";
 import {
   allowanceLeft,
@@ -11,7 +10,6 @@ import {
 
 const FRIENDS: WritingFacts = {
   ...NO_LIMITS,
-  allowMessages: ECALLSTATES.ALLOW_EVERYONE,
   imHisFriend: true,
   isStartedByMe: true,
   isBlockedByMe: false,
@@ -25,8 +23,8 @@ const FRIENDS: WritingFacts = {
   hasPendingContact: false,
 };
 
-const stranger = { imHisFriend: false, isUnknown: true, sentUnknownCount: 2 };
-const usedUp = { ...stranger, sentUnknownCount: 3, isUnknownLimitReached: true };
+const stranger = { imHisFriend: false, isUnknown: true, left: 1 };
+const usedUp = { ...stranger, left: 0, isUnknownLimitReached: true };
 const request = { isSpamChat: true, isStartedByMe: false };
 const bothBlock = { isBlockedByMe: true, isBlockedByFriend: true };
 
@@ -37,10 +35,9 @@ const CASES: [string, Partial<WritingFacts>, area: WritingArea, left: number, no
   ["a stranger", stranger, "composer", 1, false],
   ["a stranger who has had enough", usedUp, "allowanceUsed", 0, false],
   ["one who has added me since", { ...usedUp, imHisFriend: true }, "composer", 0, false],
-  ["one who began the chat", { ...usedUp, isStartedByMe: false }, "composer", 0, false],
   ["an edit at the limit", { ...usedUp, isEditing: true }, "composer", 0, false],
   ["the limit and a block", { ...usedUp, isBlockedByMe: true }, "allowanceUsed", 0, false],
-  ["my unanswered request", { isMsgLimitExceeded: true }, "requestLimit", 0, false],
+  ["my unanswered request", { imHisFriend: false, isMsgLimitExceeded: true }, "requestLimit", 0, false],
   ["their request", request, "composer", 0, true],
   ["their request, blocked", { ...request, isBlockedByMe: true }, "blockedByMe", 0, true],
   ["blocks both ways", { ...request, ...bothBlock }, "blockedByMe", 0, false],

@@ -1,11 +1,10 @@
 /** Who may write in a chat, and what they are told. The server enforces the same. */
-import { ECALLSTATES } from "@/wire/enums";
 import { type FriendProfile, isBlocked } from "@/wire/records/friend";
-import { type ChatLimits, UNKNOWN_CONTACT_LIMIT } from "./limits";
+import type { ChatLimits } from "./limits";
 
 export interface WritingFacts
   extends ChatLimits,
-    Pick<FriendProfile, "isBlockedByMe" | "isBlockedByFriend" | "imHisFriend" | "allowMessages"> {
+    Pick<FriendProfile, "isBlockedByMe" | "isBlockedByFriend" | "imHisFriend"> {
   isNoteToSelf: boolean;
   isStartedByMe: boolean;
   /** The chat waits among my requests. */
@@ -32,9 +31,8 @@ function isOpen(facts: WritingFacts): boolean {
   if (facts.isNoteToSelf) return true;
   if (isBlocked(facts)) return false;
   // An edit adds no message, so no limit holds it back.
-  if (!facts.isStartedByMe || facts.isEditing) return true;
-  const isStranger = facts.allowMessages === ECALLSTATES.ALLOW_EVERYONE && !facts.imHisFriend;
-  return !facts.isMsgLimitExceeded && !(facts.isUnknownLimitReached && isStranger);
+  if (facts.imHisFriend || facts.isEditing) return true;
+  return !facts.isMsgLimitExceeded && !facts.isUnknownLimitReached;
 }
 
 /** The first row that applies. */
@@ -69,7 +67,7 @@ function takesNotes({ isEditing, isSpecial, isSupport, isNoteToSelf }: WritingFa
 export function allowanceLeft(facts: WritingFacts): number {
   const isCounting = facts.isUnknown && !facts.isUnknownLimitReached && !facts.imHisFriend;
   if (!isCounting || !takesNotes(facts) || isBlocked(facts)) return 0;
-  return UNKNOWN_CONTACT_LIMIT - facts.sentUnknownCount;
+  return facts.left;
 }
 
 /** Whether to say what a reply to this request brings about. */

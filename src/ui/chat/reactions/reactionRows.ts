@@ -18,18 +18,18 @@ export function reactorsInMap(reactions: ReactionMap): Reactor[] {
 }
 
 /**
- * The table knows the times, and who has taken his reaction back. Whoever has no row there is in the
- * message's own map: a linked device is given no more than that.
+ * The message's own map says who has reacted how. The table knows the times besides, and nothing else: a
+ * linked device is given none of its rows, and a restored one those of the last whole backup.
  */
 export function reactorsOf(
   rows: readonly Pick<ReactionRow, "sender" | "emoji" | "time">[],
   reactions: ReactionMap,
 ): Reactor[] {
-  const listed = new Set(rows.map(({ sender }) => sender));
-  const inTable = rows.flatMap(({ sender, emoji, time }) =>
-    sender && emoji ? { sender, emoji, time } : [],
+  const timed = rows.flatMap(({ sender, emoji, time }) =>
+    emoji && reactionOf(reactions, sender) === emoji ? { sender, emoji, time } : [],
   );
-  return [...inTable, ...reactorsInMap(reactions).filter(({ sender }) => !listed.has(sender))];
+  const listed = new Set(timed.map(({ sender }) => sender));
+  return [...timed, ...reactorsInMap(reactions).filter(({ sender }) => !listed.has(sender))];
 }
 
 /** In the order in which each reaction first occurs. */

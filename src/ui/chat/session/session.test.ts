@@ -289,6 +289,26 @@ describe("strangers", () => {
     expect(bens.get().isSpamChat).toBe(false);
   });
 
+  test("the server's count holds, whatever is left of it here, and its refusal closes the field", async () => {
+    const { server, ada, ben } = await twoPhones({ areFriends: false });
+    await storeFriend(ada, ben);
+    const adas = await openChatWith(ada, ben);
+    const { conversations } = server.store;
+    const chatId = chatOf(ada, ben);
+    for (const text of ["One", "Two"]) await adas.send(text);
+    await eventually(() => adas.get().newest?.isMsgSent).toBe(true);
+    await ada.dbService.deleteMessagebyCreated(newestOf(adas));
+    await eventually(() => adas.get().limits.left).toBe(1);
+
+    // Something went from another device that this one hasn't heard of.
+    const firstMessages = ["1", "2", "3"];
+    conversations.updateMember(chatId, ada.userNumber, { firstMessages });
+    await adas.send("Three");
+    await eventually(() => newestOf(adas).isMessageDelivered).toBe(false);
+    await eventually(() => adas.get().limits.isUnknownLimitReached).toBe(true);
+    expect(await adas.send("Four")).toBe(false);
+  });
+
   test.each([
     [ECALLSTATES.ALLOW_CONTACT_REQ, ["one", "two"], 1],
     [ECALLSTATES.ALLOW_EVERYONE, ["one", "two", "three"], 0],

@@ -4,6 +4,7 @@ import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
+import { Caption, captionOf } from "../../media/pictures/Caption";
 import { BubbleMeta } from "../marks/BubbleMeta";
 import styles from "./resend.module.css";
 import { expiryText } from "./timeLimits";
@@ -45,8 +46,9 @@ function reasonOf(message: MessageRecord) {
   );
 }
 
-/** What a bubble holds in place of a content that can't be shown. */
+/** What a bubble holds in place of a content that can't be shown. A picture's words are here without it. */
 export function MessageDeliveryFailedComponent({ message }: { message: MessageRecord }) {
+  const caption = captionOf(message, false);
   return (
     <div className={styles.failed}>
       {isMediaMissingFromBackup(message) ? (
@@ -57,7 +59,14 @@ export function MessageDeliveryFailedComponent({ message }: { message: MessageRe
           {reasonOf(message)}
         </i>
       )}
-      <BubbleMeta message={message} />
+      {caption ? (
+        <div dir="auto" className={styles.caption}>
+          <Caption text={caption} />
+          <BubbleMeta message={message} />
+        </div>
+      ) : (
+        <BubbleMeta message={message} />
+      )}
     </div>
   );
 }

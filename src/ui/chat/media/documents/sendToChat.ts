@@ -2,6 +2,7 @@ import { alertService } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { uuidv4 } from "@/core/helpers/random";
 import { device } from "@/device";
+import { workingInCache } from "@/services/files/cleanUp";
 import { compressAudioSmart } from "@/services/files/compressAudio";
 import { processing } from "@/services/pickers/choose";
 import { openDocumentDirectory, type PickedDocument } from "@/services/pickers/documents";
@@ -37,6 +38,6 @@ export async function pickDocumentFor(session: ChatSession): Promise<void> {
   if (refusal) return alertService.show(refusal);
   const choice = await previewDocument(picked, { to: recipientsOf(session), isVoiceNote });
   if (!choice) return;
-  if (isVoiceNote) await sendSound(session, picked);
+  if (isVoiceNote) await workingInCache(() => sendSound(session, picked));
   else await sendFile(session, { ...asDocument(picked, choice), paths: [picked.file] });
 }

@@ -1,6 +1,5 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { inBackground } from "@/core/debugLog";
-import { isImageOrVideo } from "@/core/helpers/content";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { useIsSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
@@ -8,15 +7,10 @@ import { device } from "@/device";
 import { isCaptureExempt } from "@/services/security/screenCapture";
 import { classNames, px } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
-import { Words } from "@/ui/kit/Words";
-import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { MediaMessageAction } from "../../actions/MediaMessageAction";
-import { isDisappearing } from "../../bubbles/disappearing/expiry";
 import { BubbleFrame } from "../../bubbles/frame/BubbleFrame";
 import { BubbleMeta } from "../../bubbles/marks/BubbleMeta";
 import type { BubbleProps } from "../../list/bubbleProps";
-import { useChat } from "../../session/context";
-import { Highlights } from "../../text/Highlights";
 import { hasStackedAccents } from "../../text/spans";
 import { TextInnerComponent } from "../../text/TextInnerComponent";
 import { SaveAndForward } from "../passOn/SaveAndForward";
@@ -24,6 +18,7 @@ import { DownloadCard } from "../transfer/DownloadCard";
 import { UploadOverlay } from "../transfer/UploadOverlay";
 import { useDownload } from "../transfer/useDownload";
 import type { Size } from "./box";
+import { Caption, captionOf } from "./Caption";
 import styles from "./pictures.module.css";
 
 interface FrameProps extends BubbleProps {
@@ -32,17 +27,6 @@ interface FrameProps extends BubbleProps {
   heading?: ReactNode;
   /** What fills the box once the file is here. */
   children: ReactNode;
-}
-
-/** The words of a disappearing message wait for its file, whose coming starts the clock. */
-function captionOf(message: MessageRecord, isHere: boolean): string {
-  if (!isImageOrVideo(message.type) || (isDisappearing(message) && !isHere)) return "";
-  return visualContentOf(message.content).text ?? "";
-}
-
-function Caption({ text }: { text: string }) {
-  const searchText = useChat(({ search }) => search.text);
-  return searchText ? <Highlights text={text} searchText={searchText} /> : <Words text={text} />;
 }
 
 function ViewOnceBadge({ isOpened }: { isOpened: boolean }) {

@@ -53,6 +53,8 @@ export function ChatMediaPage({ page, isCurrent, isOpening, onTap, onPlay, onOve
               path={path}
               playsAtOnce={isOpening && !viewOnce.isHidden}
               onLoaded={onLoaded}
+              // It was opened, so a disappearing one goes. What is seen once isn't spent by this.
+              onUnplayable={() => setLoaded(true)}
               onPlay={onPlay}
             />
           )}

@@ -17,6 +17,8 @@ interface PlayerProps {
   /** It starts as soon as this holds and the video has loaded. */
   playsAtOnce: boolean;
   onLoaded(seconds: number): void;
+  /** This browser can't show it, and says so in its place. */
+  onUnplayable(): void;
   onPlay(): void;
 }
 
@@ -27,7 +29,8 @@ function play(video: HTMLVideoElement | null): void {
 }
 
 /** The browser's own controls would offer a download, and a window that floats over the lock. */
-export function VideoPlayer({ path, playsAtOnce, onLoaded, onPlay }: PlayerProps) {
+export function VideoPlayer(props: PlayerProps) {
+  const { path, playsAtOnce, onLoaded, onUnplayable, onPlay } = props;
   const { status, url } = useMediaUrl(path);
   const video = useRef<HTMLVideoElement>(null);
   const [isBroken, setBroken] = useState(false);
@@ -41,6 +44,11 @@ export function VideoPlayer({ path, playsAtOnce, onLoaded, onPlay }: PlayerProps
     if (playsAtOnce && isLoaded) play(video.current);
   }, [playsAtOnce, isLoaded]);
 
+  function giveUp(): void {
+    setBroken(true);
+    onUnplayable();
+  }
+
   function take({ currentTarget }: SyntheticEvent<HTMLVideoElement>): void {
     const { videoWidth, videoHeight, duration } = currentTarget;
     // A browser that lacks the picture's codec would play the sound alone.
@@ -48,7 +56,7 @@ export function VideoPlayer({ path, playsAtOnce, onLoaded, onPlay }: PlayerProps
       // At once, before it takes the memory of a frame.
       currentTarget.removeAttribute("src");
       currentTarget.load();
-      setBroken(true);
+      giveUp();
       return;
     }
     setLength(Number.isFinite(duration) ? duration : 0);
@@ -74,7 +82,7 @@ export function VideoPlayer({ path, playsAtOnce, onLoaded, onPlay }: PlayerProps
         disablePictureInPicture
         disableRemotePlayback
         onLoadedMetadata={take}
-        onError={() => setBroken(true)}
+        onError={giveUp}
         onPlay={() => {
           setPlaying(true);
           onPlay();

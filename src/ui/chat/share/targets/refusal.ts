@@ -39,9 +39,7 @@ async function refusalBy({ chatId, friend }: PersonTarget) {
   if (!row && refusesFirstMessage(peer.person)) return "SHARE_REFUSED_CONTACTS_ONLY";
   if (isLockedForMe({ chat, me })) return "SHARE_REFUSED_LOCKED";
 
-  const { isInFriendsSpam } = chat;
-  const messages = isInFriendsSpam ? (await dbService.getConversationsFirstChunk(chatId)).data : [];
-  const standing = { me, peer, chat, isInFriendsSpam, messages };
+  const standing = { me, peer, chat, isInFriendsSpam: chat.isInFriendsSpam };
   const written = isStrangerToPartner(standing)
     ? await dbService.getMessagesDataForUnknownQuon(chatId)
     : null;

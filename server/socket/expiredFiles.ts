@@ -1,0 +1,43 @@
+import { isOneToOne } from "@/wire/chatId";
+import {
+  EGroupEvents,
+  EGroupTypes,
+  EMsgTypes,
+  EScoketEvents,
+  ESocketChatConfigEvents,
+} from "@/wire/enums";
+import type { AwaitedFile } from "../store/fileClaims";
+import type { Hub } from "./hub";
+
+/** Its person may still mean to fetch the file, and its author can send it again. */
+function sayExpired({ post, nextCreated }: Hub, { account, udid, ...named }: AwaitedFile): void {
+  const { conversationId, sender, created } = named;
+  const stamps = { id: created, time: created, user: sender, receiver: account, content: "" };
+  const message = { type: EMsgTypes.mediaTimeExceeded, ...named, ...stamps };
+  const notice = isOneToOne(conversationId)
+    ? {
+        event: EScoketEvents.chatConfig,
+        payload: { type: ESocketChatConfigEvents.CREATE, to: account, conversationId, message },
+      }
+    : {
+        event: EGroupEvents.GROUP_CONFIG,
+        payload: {
+          type: EGroupTypes.CREATE_MESSAGE,
+          groupId: conversationId,
+          message: { ...message, groupId: conversationId, chatId: conversationId },
+        },
+      };
+  const payload = { from: sender, ...notice.payload };
+  // Under a name of its own: by the message's, the phone deletes that message.
+  const name = { sender, conversationId, created: nextCreated() };
+  post.sendOnce({ account, udid }, { ...notice, payload, ...name });
+}
+
+/** Tells those who have yet to fetch a file that its time is up. */
+export function followExpiry(hub: Hub): void {
+  hub.events.on("filesExpired", (awaited) => {
+    for (const file of awaited) {
+      hub.turns.run("Telling of an expired file", () => sayExpired(hub, file));
+    }
+  });
+}

@@ -1,0 +1,29 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { ECallType } from "@/wire/enums";
+import { DAY } from "../time";
+import { openStore } from ".";
+
+test("who called whom is forgotten after a while, though nobody deletes it", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "yarvo-calls-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const store = openStore(folder);
+  onTestFinished(store.close);
+  const [caller, receiver] = ["100000001", "100000002"];
+  for (const account of [caller, receiver]) store.accounts.create(account, "key", {});
+  const names = { callerName: "Ada", receiverName: "Ben" };
+  const call = { caller, receiver, pushId: "", isAudioCall: true, status: ECallType.MISSED };
+  const add = () => store.calls.add({ ...call, ...names });
+  const kept = () => store.calls.latest(receiver, 9, 0).map(({ id }) => id);
+
+  const [old, now] = [add(), Date.now()];
+  vi.spyOn(Date, "now").mockReturnValue(now + 60 * DAY);
+  const recent = add();
+  store.sweep();
+  expect(kept()).toEqual([recent, old]);
+  vi.spyOn(Date, "now").mockReturnValue(now + 91 * DAY);
+  store.sweep();
+  expect(kept()).toEqual([recent]);
+});

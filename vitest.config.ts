@@ -1,5 +1,13 @@
 import { defineConfig } from "vitest/config";
 
+const inNode = {
+  setupFiles: ["testing/setup.ts"],
+  // Only a hang may end a test, not a busy machine.
+  testTimeout: 240_000,
+  hookTimeout: 240_000,
+  expect: { poll: { timeout: 30_000, interval: 20 } },
+};
+
 export default defineConfig({
   resolve: { tsconfigPaths: true },
   test: {
@@ -9,11 +17,20 @@ export default defineConfig({
         test: {
           name: "unit",
           include: ["{src,server,scripts,soak,testing}/**/*.test.{ts,tsx}"],
-          setupFiles: ["testing/setup.ts"],
-          // Only a hang may end a test, not a busy machine.
-          testTimeout: 240_000,
-          hookTimeout: 240_000,
-          expect: { poll: { timeout: 30_000, interval: 20 } },
+          ...inNode,
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: "late",
+          // What relies on an order fails here, since each phone's packets take a while of their own.
+          env: { LATE_LINES: "250" },
+          include: [
+            "src/messaging/control/friends/*.test.ts",
+            "src/services/session/{newestWord,serverCopy}.test.ts",
+          ],
+          ...inNode,
         },
       },
       {

@@ -28,6 +28,7 @@ async function loadWiredRooms() {
   const { socketState } = await import("@/core/state/socket");
   const { callState } = await import("@/core/state/calls");
   const { chatInFront } = await import("@/core/state/chatInFront");
+  const { getChangedFriend } = await import("@/messaging/friends/lookup");
   const { groupEngine, mediaEngine, stickerEngine } = await import("@/messaging/engines");
   const { engine } = await import("@/messaging/media/engine");
   const { engine: stickers } = await import("@/messaging/stickers/engine");
@@ -51,6 +52,7 @@ async function loadWiredRooms() {
     appStore,
     callState,
     chatInFront,
+    getChangedFriend,
     socketState,
   };
 }
@@ -192,12 +194,7 @@ export async function openServer(settings?: Partial<Settings>): Promise<TestServ
 
 /** Stores `friend` on `phone` as the server describes them, with the agreed key. */
 export async function storeFriend(phone: Messenger, friend: Account): Promise<void> {
-  const record = await ok(phone.apiService.getUserReferral(friend.userNumber));
-  const secretKey = await phone.cryptoService.getSharedSecretKey({
-    myPrivateKey: phone.privateKey,
-    otherUserPublicKey: record.publicKey,
-  });
-  await phone.dbService.addFriend({ ...record, secretKey });
+  await phone.getChangedFriend(friend.userNumber);
 }
 
 /** Puts the account's devices on record, as a sign-in does. Without it, the others are told nothing. */

@@ -14,7 +14,7 @@ import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { notASpam } from "@/messaging/control/friends/actions";
-import { checkIfFriends, createChatID, getFriendFromServer } from "@/messaging/friends/lookup";
+import { checkIfFriends, createChatID, getChangedFriend } from "@/messaging/friends/lookup";
 import { createConversation, createSpamConversation } from "@/messaging/outbox/conversations";
 import {
   addMessageByInviteLink,
@@ -62,7 +62,7 @@ async function addContact(link: ShareRecord, { withOwnBanner = true } = {}): Pro
   const reply = await apiService.addFriendFromLink({ friendNumber: userNumber });
   if (!isSameAccount()) return {};
   if (reply.status !== "ok") return { refusal: reply.data };
-  const friend = await getFriendFromServer(userNumber);
+  const friend = await getChangedFriend(userNumber);
   if (!isSameAccount()) return {};
   emitLocalEvent(EListners.FETCH_FRIENDS);
 

@@ -16,6 +16,7 @@ import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { PushNotificationService } from "@/services/push/pushNotificationService";
 import { addPrimaryDeviceIfNotExist } from "@/services/session/devices";
 import {
+  followServer,
   holdAgainstReply,
   noteStartsQuestion,
   pinChangeOf,
@@ -95,5 +96,6 @@ export async function refreshUser(record: Corvel): Promise<void> {
     const params = { callBack: redirectWithNormalFlow };
     navigationEmit({ type: "reset", routeName: Screens.DoNotCloseModal, params });
   }
-  await saved;
+  // The connection doesn't ask again after a start that has.
+  if (await saved) inBackground("Asking what holds", followServer());
 }

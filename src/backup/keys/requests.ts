@@ -1,12 +1,14 @@
+import { apiService } from "@/api";
 import type { BackupSettingsRecord } from "@/api/endpoints/backup";
 import { ApiError, RefusalError, refusalCode } from "@/api/errors";
 import { sendUntilDecided } from "@/api/undecided";
 import { currentUserNumber } from "@/core/account";
-import { logFailure } from "@/core/debugLog";
+import { askForNewest, askingNow, OutrunError } from "@/core/async/newestWord";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { device } from "@/device";
 import type { ApiReply } from "@/wire/records/account";
 import { backupState } from "../backupState";
-import { adoptSettings } from "../login/adoptSettings";
+import { adoptSettings, backupSettings } from "../login/adoptSettings";
 
 /** No server keeps this account's keys and settings. */
 export const isLocalKeyMode = () => backupState.get().backupKeysUseStub;
@@ -49,12 +51,33 @@ export async function askBackupServer<Data>(
   }
 }
 
+/** Takes over the settings as the server has them. Nothing when it can't be asked. */
+export function followBackupServer(
+  account: string,
+): Promise<{ data: BackupSettingsRecord | null } | undefined> {
+  return askForNewest(async (asked) => {
+    const answer = await askBackupServer(account, apiService.ybGetSettings);
+    if (answer?.data) adoptSettings(answer.data, account, asked);
+    return answer;
+  });
+}
+
 /** For requests that may be repeated, and are answered with the settings as they are then. */
-export async function changeAtServer(
+export function changeAtServer(
   account: string,
   request: () => Promise<ApiReply<BackupSettingsRecord>>,
 ): Promise<boolean> {
-  const answer = await askBackupServer(account, () => sendUntilDecided(request));
-  if (answer) adoptSettings(answer.data, account);
-  return answer !== undefined;
+  return backupSettings.change(account, async () => {
+    const asked = askingNow();
+    const answer = await askBackupServer(account, () => sendUntilDecided(request));
+    if (!answer) return false;
+    try {
+      adoptSettings(answer.data, account, asked);
+    } catch (error) {
+      if (!(error instanceof OutrunError)) throw error;
+      // Another device's change may have been read meanwhile.
+      inBackground("Asking for the backup settings", followBackupServer(account));
+    }
+    return true;
+  });
 }

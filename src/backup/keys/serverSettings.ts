@@ -3,8 +3,13 @@ import { apiService } from "@/api";
 import type { BackupSettingsRecord } from "@/api/endpoints/backup";
 import type { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
 import { backupAccount } from "../account";
-import { adoptSettings } from "../login/adoptSettings";
-import { askBackupServer, changeAtServer, isLocalKeyMode, thisDevice } from "./requests";
+import {
+  askBackupServer,
+  changeAtServer,
+  followBackupServer,
+  isLocalKeyMode,
+  thisDevice,
+} from "./requests";
 import { fetchBackupKeys } from "./storedBlobs";
 
 export interface BackupSettingsChange {
@@ -43,11 +48,8 @@ export async function fetchBackupSettings(
   account = backupAccount(),
 ): Promise<BackupSettingsRecord | "no_record" | undefined> {
   if (isLocalKeyMode()) return "no_record";
-  const answer = await askBackupServer(account, apiService.ybGetSettings);
-  if (!answer) return undefined;
-  if (!answer.data) return "no_record";
-  adoptSettings(answer.data, account);
-  return answer.data;
+  const answer = await followBackupServer(account);
+  return answer && (answer.data ?? "no_record");
 }
 
 export async function fetchBackupStatus(

@@ -1,5 +1,6 @@
 /** The wrapped keys where they lie: at the server, or in local mode on this phone. */
 import { apiService } from "@/api";
+import { askForNewest, createNewestWord } from "@/core/async/newestWord";
 import { createSharedRuns } from "@/core/async/serial";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
@@ -19,7 +20,13 @@ export interface RecoverySettings {
 const shared = createSharedRuns<BackupKeyBlobs | null | undefined>();
 let cache: { account: string; at: number; blobs: BackupKeyBlobs | null } | undefined;
 
+/** Of whichever account's they are, since when they are known. */
+const words = createNewestWord();
+const KEYS = "keys";
+
+/** They have changed, or may have. */
 export function invalidateBackupKeys(): void {
+  words.noteChange(KEYS);
   cache = undefined;
 }
 
@@ -29,13 +36,16 @@ function readLocal(account: string): BackupKeyBlobs | null {
   return password && phrase ? { password, phrase } : null;
 }
 
-async function fetchFromServer(account: string): Promise<BackupKeyBlobs | null | undefined> {
-  const answer = await askBackupServer(account, apiService.ybGetRecovery);
-  if (!answer) return undefined;
-  const { cloudPassword: password = "", recoveryPhrase: phrase = "" } = answer.data ?? {};
-  const blobs = password || phrase ? { password, phrase } : null;
-  cache = { account, at: Date.now(), blobs };
-  return blobs;
+function fetchFromServer(account: string): Promise<BackupKeyBlobs | null | undefined> {
+  return askForNewest(async (asked) => {
+    const answer = await askBackupServer(account, apiService.ybGetRecovery);
+    if (!answer) return undefined;
+    const { cloudPassword: password = "", recoveryPhrase: phrase = "" } = answer.data ?? {};
+    const blobs = password || phrase ? { password, phrase } : null;
+    words.take(KEYS, asked);
+    cache = { account, at: Date.now(), blobs };
+    return blobs;
+  });
 }
 
 /** Null when there are none, and `undefined` when the server can't be asked. */
@@ -64,7 +74,8 @@ export async function uploadBackupKeys(
       ...thisDevice(),
     }),
   );
-  if (isStored) invalidateBackupKeys();
+  // Without an answer, the server may have them all the same.
+  invalidateBackupKeys();
   return isStored;
 }
 
@@ -77,9 +88,8 @@ export async function updateBackupKeyPassword(account: string, password: string)
   const answer = await askBackupServer(account, () =>
     apiService.ybUpdateRecovery({ CloudPassword: password }),
   );
-  if (!answer || answer.data === "not_exists") return false;
   invalidateBackupKeys();
-  return true;
+  return answer !== undefined && answer.data !== "not_exists";
 }
 
 /** Nobody can open the stored backup any more, unless a phone still holds its key. */

@@ -1,5 +1,6 @@
 import type { BackupSettingsRecord } from "@/api/endpoints/backup";
 import { currentUserNumber } from "@/core/account";
+import { type Asked, createNewestWord } from "@/core/async/newestWord";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
@@ -36,8 +37,15 @@ function applyServerSettingsToPrefs(settings: BackupSettingsRecord, account: str
   prefs.othersBackupAt.of(account).set(isAnothers ? createdAt : 0);
 }
 
-/** Takes them over, and into the account's own record while it is signed in. */
-export function adoptSettings(settings: BackupSettingsRecord, account: string): void {
+/** Of each account's settings, since when they are known. */
+export const backupSettings = createNewestWord();
+
+/**
+ * Takes them over, and into the account's own record while it is signed in. Throws an `OutrunError` if they
+ * have changed since they were asked for.
+ */
+export function adoptSettings(settings: BackupSettingsRecord, account: string, asked: Asked): void {
+  backupSettings.take(account, asked);
   applyServerSettingsToPrefs(settings, account);
   if (currentUserNumber() !== account) return;
   const fields = Object.entries(settings).map(([name, value]) => [`yb_${name}`, value]);

@@ -3,12 +3,13 @@ import { apiService } from "@/api";
 import { askOnceReachable, isUndecided } from "@/api/undecided";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
-import { type Corvel, corvelService } from "@/core/corvel";
+import { askingNow } from "@/core/async/newestWord";
+import { type Corvel, corvelService, ownSettings } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
 import { emitSyncUserSettings } from "@/messaging/control/ownDevices/emit";
+import { followQrLink } from "@/messaging/control/ownDevices/qrLink";
 import { createChatID } from "@/wire/chatId";
-import { ExpectedError } from "@/wire/expected";
 
 const RESET_EVERY_MS = 3 * 60_000;
 
@@ -30,14 +31,8 @@ function tellOtherDevices(qrLink: string, created: number | string): Promise<voi
  * when the server gives none.
  */
 export async function obtainLink(): Promise<void> {
-  const isSameAccount = watchAccount();
-  const held = corvelService.get().qrLink;
-  const { status, data: qrLink } = await apiService.createQRLink();
-  if (status !== "ok" || typeof qrLink !== "string") throw new ExpectedError("No link was given");
-  // A link that was replaced here meanwhile is newer than the answer.
-  if (!isSameAccount() || qrLink === held || corvelService.get().qrLink !== held) return;
-  await corvelService.set({ qrLink });
-  await tellOtherDevices(qrLink, corvelService.get().qrLinkCreationTime || now());
+  const qrLink = await followQrLink();
+  if (qrLink) await tellOtherDevices(qrLink, corvelService.get().qrLinkCreationTime || now());
 }
 
 async function askForNewLink(): Promise<string> {
@@ -55,8 +50,11 @@ async function askForNewLink(): Promise<string> {
 /** The code that was shown until now leads nowhere any more. Rejects when the server refuses. */
 export async function resetLink(): Promise<void> {
   const isSameAccount = watchAccount();
+  const asked = askingNow();
   const qrLink = await askForNewLink();
   if (!isSameAccount()) return;
+  // Another device has replaced it as well, and whose is the later one only the server knows.
+  if (ownSettings.isOutrun("qrLink", asked)) return obtainLink();
   const created = now();
   await corvelService.set({ qrLink, qrLinkCreationTime: String(created) });
   await tellOtherDevices(qrLink, created);

@@ -1,10 +1,12 @@
 import type { AccountRecord } from "@/wire/records/account";
 import { currentUserNumber } from "../account";
+import { type Asked, askingNow } from "../async/newestWord";
 import { EListners } from "../channels";
 import { emitLocalEvent } from "../events";
 import { globalState } from "../globalState";
 import { type PerAccount, type Pref, prefs } from "../prefs";
 import { getAccurateTime } from "../time/clock";
+import { ownSettings } from "./current";
 import type { Corvel } from "./record";
 
 /** The account's chats wait at the server for a mailed code. */
@@ -26,17 +28,20 @@ export function setSelfDestructionTime(seconds: number, userNumber = currentUser
 }
 
 export function turnOnSelfDestruction(durationId: string, seconds: number): void {
+  ownSettings.noteChange("selfDestruct");
   prefs.SELF_DESTRUCTION_ID.of(currentUserNumber()).set(durationId);
   setSelfDestructionTime(seconds);
 }
 
 export function turnOffSelfDestruction(): void {
+  ownSettings.noteChange("selfDestruct");
   prefs.SELF_DESTRUCTION_ID.of(currentUserNumber()).remove();
   prefs.SELF_DESTRUCTION_TIME.of(currentUserNumber()).remove();
 }
 
 /** Seconds; empty for never. */
 async function takeOverPurge(age: string, account: string): Promise<void> {
+  ownSettings.noteChange("purge");
   await prefs.PURGE_MESSAGE_ID.of(account).save(age);
   emitLocalEvent(EListners.purgeMessageEvent, age);
 }
@@ -50,28 +55,24 @@ function takeOverSelfDestruct(durationId: string, durationSeconds: number): void
   emitLocalEvent(EListners.emitSelfDestruct, durationId ? { durationId, durationSeconds } : "");
 }
 
-/** Both rules as this device has them. */
-export function retentionRules(account: string) {
-  return {
-    purge: prefs.PURGE_MESSAGE_ID.of(account).get(),
-    selfDestruct: prefs.SELF_DESTRUCTION_ID.of(account).get(),
-  };
-}
-
 /**
- * Both rules as the server has them: they may have been chosen, or given up, on another device. One
- * that no longer is as it was `before` has been changed here since the server was asked.
+ * Both rules as the server has them: they may have been chosen, or given up, on another device. One that was
+ * changed here since the server was asked stays, and the result tells that there was any.
  */
 export async function adoptRetentionRules(
   server: AccountRecord,
   account: string,
-  before = retentionRules(account),
-): Promise<void> {
+  asked: Asked = askingNow(),
+): Promise<boolean> {
   const purge = server.isPurge ? server.purge : "";
   const id = server.isSelfDestruct ? server.selfDestruct : "";
-  const now = retentionRules(account);
-  if (id !== now.selfDestruct && now.selfDestruct === before.selfDestruct) {
+  const isNewPurge = purge !== prefs.PURGE_MESSAGE_ID.of(account).get();
+  const isNewPeriod = id !== prefs.SELF_DESTRUCTION_ID.of(account).get();
+  const isPurgeOutrun = isNewPurge && ownSettings.isOutrun("purge", asked);
+  const isPeriodOutrun = isNewPeriod && ownSettings.isOutrun("selfDestruct", asked);
+  if (isNewPeriod && !isPeriodOutrun) {
     takeOverSelfDestruct(id, globalState.selfDestructDurations[id]?.durationSeconds ?? 0);
   }
-  if (purge !== now.purge && now.purge === before.purge) await takeOverPurge(purge, account);
+  if (isNewPurge && !isPurgeOutrun) await takeOverPurge(purge, account);
+  return isPurgeOutrun || isPeriodOutrun;
 }

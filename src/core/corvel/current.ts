@@ -1,4 +1,5 @@
 import { device } from "@/device";
+import { createNewestWord } from "../async/newestWord";
 import { corePorts } from "../corePorts";
 import { createStore, type Readable, useStore } from "../createStore";
 import { inBackground } from "../debugLog";
@@ -11,9 +12,9 @@ let current: Corvel = {};
 /** The merges made since each `init` that is still reading; `clear` drops them all. */
 const loads = new Set<Corvel>();
 let lastSave: Promise<unknown> = Promise.resolve();
-let merges = 0;
-/** The number of the last merge that named each field. */
-const namedIn = new Map<string, number>();
+
+/** What is known of the account's settings, by the names of their fields here, and since when. */
+export const ownSettings = createNewestWord();
 
 const copies = createStore<Readonly<Corvel>>({});
 
@@ -40,16 +41,9 @@ export function get(): Readonly<Corvel> {
 
 /** For fields that are stored already, or may wait for the next save. */
 export function merge(fields: Corvel): void {
-  merges++;
-  for (const name of Object.keys(fields)) namedIn.set(name, merges);
+  for (const name of Object.keys(fields)) ownSettings.noteChange(name);
   for (const record of [current, ...loads]) Object.assign(record, fields);
   publish();
-}
-
-/** The result tells whether a field has been set since, be it to what it was. */
-export function watchFields(): (name: string) => boolean {
-  const before = merges;
-  return (name) => (namedIn.get(name) ?? 0) > before;
 }
 
 /** Merges at once. Resolves when the record and its tokens are saved, and rejects if they aren't. */

@@ -2,7 +2,7 @@ import { clearConversations, deleteSingleChat } from "./chatDeletion";
 import { clear, get, init, merge, set } from "./current";
 
 export * from "./backupFields";
-export { ownRecord, useOwnRecord, watchFields } from "./current";
+export { ownRecord, ownSettings, useOwnRecord } from "./current";
 export { type Corvel, type PinLength, pinLengthFrom } from "./record";
 
 /** The signed-in account's own record: read at once, changed through `set`. */

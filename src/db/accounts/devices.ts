@@ -1,3 +1,4 @@
+import { type Asked, createNewestWord } from "@/core/async/newestWord";
 import { currentAccount, requireAccount } from "../engine/account";
 import { deleteRows, findRows, writeAll } from "../engine/execute";
 import { insertStatement, pickColumns, updateStatement, type Values } from "../engine/statements";
@@ -19,10 +20,21 @@ const UPDATED = [
   "sharedSecretKey",
 ] as const;
 
+/** Of each account's devices, since when they are known. */
+const words = createNewestWord();
+
+/** Right before each write. Throws an `OutrunError` once what the server has listed is outdated. */
+function noteWrite(account: string, asked?: Asked): void {
+  if (asked === undefined) words.noteChange(account);
+  else words.take(account, asked);
+}
+
 export async function addOrUpdateUserDevice(
   record: Values<"userDevices"> & { deviceUdid: string },
   deviceFor = requireAccount(),
+  asked?: Asked,
 ): Promise<"updated" | "inserted"> {
+  noteWrite(deviceFor, asked);
   const key = { deviceFor, deviceUdid: record.deviceUdid };
   const values = pickColumns(record, UPDATED);
   const [updated] = await writeAll([
@@ -43,7 +55,9 @@ export function getUserDeviceInfo(account = currentAccount()): Promise<UserDevic
 export async function deleteDeviceByUDID(
   deviceUdid: string,
   deviceFor = currentAccount(),
+  asked?: Asked,
 ): Promise<void> {
+  noteWrite(deviceFor, asked);
   await deleteRows("userDevices", { deviceFor, deviceUdid });
 }
 

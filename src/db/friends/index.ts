@@ -1,6 +1,7 @@
 import * as contacts from "./contacts";
 import { getAllMyFriendsAndStoreInMemory } from "./friendsMap";
 import * as lookups from "./lookups";
+import { changeFriend, isFriendOutrun, noteFriendChange } from "./newest";
 import { loadPicturesOfChats } from "./pictures";
 import {
   dropPicturesFromCopies,
@@ -13,9 +14,12 @@ export const friendOperations = {
   ...contacts,
   ...lookups,
   ...writes,
+  changeFriend,
   dropPicturesFromCopies,
   getAllMyFriendsAndStoreInMemory,
   getFriendInPreferences,
+  isFriendOutrun,
   loadPicturesOfChats,
+  noteFriendChange,
   setFriendInPreferences,
 };

@@ -1,3 +1,4 @@
+import type { Asked } from "@/core/async/newestWord";
 import { paced } from "@/core/async/paced";
 import { globalState } from "@/core/globalState";
 import { getFriendColor } from "@/core/helpers/nextFriendColor";
@@ -6,8 +7,10 @@ import { forgetPicture } from "@/core/media/mediaFiles";
 import type { SqlResult, SqlStatement } from "@/device";
 import { EScoketEvents } from "@/wire/enums";
 import { padNumber } from "@/wire/numbers";
+import type { ReferralAnswer } from "@/wire/records/account";
 import {
   type FriendColor,
+  type FriendFields,
   type FriendInput,
   type FriendRecord,
   friendFrom,
@@ -21,6 +24,7 @@ import type { Row } from "../schema/catalogue";
 import { getAndDispatchContacts } from "./contacts";
 import { forgetFriends, friendsInMemory, holdFriend } from "./friendsMap";
 import { findFriend, getAllFriendsNumbers, getMyFriends } from "./lookups";
+import { noteFriendChange, takeFriendAnswer } from "./newest";
 import {
   getFriendInPreferences,
   removeFriendFromPreferences,
@@ -72,10 +76,15 @@ export interface UpdateFriendOptions {
   /** Reads all friends again before the refresh. */
   reload?: boolean;
   account?: string;
+  /** When that was asked for or read on which it rests. Rejects with an `OutrunError` once it is outdated. */
+  asked?: Asked | undefined;
 }
 
+/** Whoever it is from. */
+type Given = FriendFields & Pick<FriendInput, "userNumber">;
+
 /** The columns that `fields` speaks of. Null clears a field, except the secret and the colour. */
-function columnsFrom(fields: FriendInput): Values<"friends"> {
+function columnsFrom(fields: FriendFields): Values<"friends"> {
   const friend = friendFrom(fields);
   const values: Values<"friends"> = {};
   for (const column of WRITTEN) {
@@ -118,24 +127,39 @@ export function announceFriends(): void {
   announcement.request();
 }
 
+/** The statements run in the order in which they are noted, so this comes right before each. */
+function noteWrite(userNumber: string, account: string, asked: Asked | undefined): void {
+  if (asked === undefined) noteFriendChange(userNumber, account);
+  else takeFriendAnswer(userNumber, account, asked);
+}
+
 /**
  * Stores the given fields and leaves the others alone, so a stale `existing` can't bring back an old
  * key. `existing` is brought up to date in place. Rejects when the friend isn't stored.
  */
-export async function updateFriend(
+export function updateFriend(
   fields: FriendInput,
   existing?: object | null,
-  { skipRefresh, refreshSoon, reload, account = requireAccount() }: UpdateFriendOptions = {},
+  options: UpdateFriendOptions = {},
+): Promise<FriendRecord> {
+  return update(fields, existing, options);
+}
+
+async function update(
+  fields: Given,
+  existing: object | null | undefined,
+  { skipRefresh, refreshSoon, reload, account = requireAccount(), asked }: UpdateFriendOptions,
 ): Promise<FriendRecord> {
   const userNumber = padNumber(fields.userNumber);
   const where = { friendOf: account, userNumber };
   const friends = friendsInMemory(account);
-  const friend = await writeFriend(updateStatement("friends", columnsFrom(fields), where));
-  if (!friend) throw new Error("That friend isn't stored");
-  if (!friend.color) {
-    friend.color = nextColor();
-    await writeFriend(updateStatement("friends", { color: friend.color }, where));
-  }
+  noteWrite(userNumber, account, asked);
+  const written = await writeFriend(updateStatement("friends", columnsFrom(fields), where));
+  if (!written) throw new Error("That friend isn't stored");
+  // Read once more with its colour, since somebody may have written in between.
+  const painted =
+    !written.color && writeFriend(updateStatement("friends", { color: nextColor() }, where));
+  const friend = (await painted) || written;
 
   const before = getFriendInPreferences(userNumber, account);
   const isRenamed = before?.userName !== friend.userName;
@@ -157,34 +181,54 @@ function refreshRecord(record: object, friend: FriendRecord): void {
   Object.assign(record, Object.fromEntries(held));
 }
 
+interface AddFriendOptions extends Pick<UpdateFriendOptions, "account" | "asked"> {
+  /** The server isn't told of a new friend. */
+  quiet?: boolean;
+}
+
+async function add(
+  { ...given }: Given,
+  { quiet, account = requireAccount(), asked }: AddFriendOptions,
+): Promise<FriendRecord> {
+  const userNumber = padNumber(given.userNumber);
+  if (!userNumber) throw new Error("A friend needs a user number");
+  const friends = friendsInMemory(account);
+  const existing = await findFriend(account, userNumber);
+  const merge = (stored: FriendRecord | null) =>
+    update(given, stored, { account, refreshSoon: true, asked });
+  if (existing) return merge(existing);
+
+  const values = { ...columnsFrom(given), friendOf: account, color: nextColor() };
+  noteWrite(userNumber, account, asked);
+  const friend = await writeFriend(insertStatement("friends", values, { onConflict: "ignore" }));
+  // Another call stored the same friend between the lookup and the insert.
+  if (!friend) return merge(null);
+
+  setFriendInPreferences(friend, account);
+  holdFriend(friends, friend);
+  contactsRefresh.request();
+  if (!quiet) announcement.request();
+  return friend;
+}
+
 /**
  * Stores a new friend under the next colour, or updates the stored one. A new one needs a secret. The
  * contact screens follow soon after.
  */
-export async function addFriend(
+export function addFriend(
   fields: FriendInput,
-  skipAnnouncement = false,
+  quiet = false,
   account?: string,
 ): Promise<FriendRecord> {
-  const owner = account ?? requireAccount();
-  const given = { ...fields };
-  if (!padNumber(given.userNumber)) throw new Error("A friend needs a user number");
-  const friends = friendsInMemory(owner);
-  const existing = await findFriend(owner, given.userNumber);
-  const update = (stored: FriendRecord | null) =>
-    updateFriend(given, stored, { account: owner, refreshSoon: true });
-  if (existing) return update(existing);
+  return add(fields, { quiet, account });
+}
 
-  const values = { ...columnsFrom(given), friendOf: owner, color: nextColor() };
-  const friend = await writeFriend(insertStatement("friends", values, { onConflict: "ignore" }));
-  // Another call stored the same friend between the lookup and the insert.
-  if (!friend) return update(null);
-
-  setFriendInPreferences(friend, owner);
-  holdFriend(friends, friend);
-  contactsRefresh.request();
-  if (!skipAnnouncement) announcement.request();
-  return friend;
+/** The same for what the server has answered. Rejects with an `OutrunError` if something newer is known. */
+export function storeFriendAnswer(
+  answer: FriendFields & Pick<ReferralAnswer, "userNumber">,
+  options: AddFriendOptions & { asked: Asked },
+): Promise<FriendRecord> {
+  return add(answer, options);
 }
 
 export async function deleteFriendByNumber(
@@ -192,6 +236,7 @@ export async function deleteFriendByNumber(
   account = currentAccount(),
 ): Promise<void> {
   const userNumber = padNumber(number);
+  noteFriendChange(userNumber, account);
   void forgetPicture(getFriendInPreferences(userNumber, account) ?? {});
   await deleteRows("friends", { friendOf: account, userNumber });
   friendsInMemory(account).delete(userNumber);

@@ -1,6 +1,7 @@
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { askForNewest, OutrunError } from "@/core/async/newestWord";
 import { createSharedRuns } from "@/core/async/serial";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { isSpecialNumber } from "@/core/helpers/people";
@@ -27,18 +28,36 @@ export function isFriend({ isInMyContacts, userName, userNumber }: FriendProfile
   return isInMyContacts && userName !== formatNumber(userNumber);
 }
 
-/** Fetches, keys and stores a person. Rejects with a `RefusalError` when there is no such account. */
+/**
+ * Fetches, keys and stores a person as he is after the last change that is known here. Rejects with a
+ * `RefusalError` when there is no such account.
+ */
 export async function getFriendFromServer(
   number: string,
   account = requireCurrentUser(),
 ): Promise<FriendRecord> {
   const userNumber = padNumber(number);
-  return lookupsInFlight(`${account}:${userNumber}`, async () => {
-    const reply = await apiService.getUserReferral(userNumber);
-    if (reply.status === "error") throw new RefusalError(reply.data);
-    // The server is never told of official accounts.
-    return storeFriend(reply.data, { account, quiet: isSpecialNumber(userNumber) });
-  });
+  const look = () =>
+    askForNewest(async (asked) => {
+      const reply = await apiService.getUserReferral(userNumber);
+      if (reply.status === "error") throw new RefusalError(reply.data);
+      // The server is never told of official accounts.
+      const quiet = isSpecialNumber(userNumber);
+      const friend = await storeFriend(reply.data, { account, quiet, asked });
+      // Whoever has heard of a change while it was stored shares this look-up.
+      if (dbService.isFriendOutrun(userNumber, account, asked)) throw new OutrunError();
+      return friend;
+    });
+  return lookupsInFlight(`${account}:${userNumber}`, look);
+}
+
+/** For whoever has heard that something has changed: a look-up that is under way may know nothing of it. */
+export function getChangedFriend(
+  number: string,
+  account = requireCurrentUser(),
+): Promise<FriendRecord> {
+  dbService.noteFriendChange(number, account);
+  return getFriendFromServer(number, account);
 }
 
 /** The own number gives the own profile, in the form of a friend. */

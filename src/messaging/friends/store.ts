@@ -1,4 +1,5 @@
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { type Asked, askForNewest } from "@/core/async/newestWord";
 import { corvelService, ownRecord } from "@/core/corvel";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -6,8 +7,8 @@ import { cryptoService } from "@/transport";
 import { createChatID } from "@/wire/chatId";
 import { ExpectedError } from "@/wire/expected";
 import { textFrom } from "@/wire/fields";
-import { isOn } from "@/wire/json";
 import { padNumber } from "@/wire/numbers";
+import type { ReferralAnswer } from "@/wire/records/account";
 import type { FriendInput, FriendRecord } from "@/wire/records/friend";
 
 const HAS_ZONE = /(?:Z|[+-]\d\d:?\d\d)$/i;
@@ -48,21 +49,25 @@ export async function generateKey<Friend extends { publicKey?: unknown }>(
  * Favourites are chosen on the phones; the server's record only carries the default. A chat and the person
  * in it are favourites together, and a backup brings the chat alone.
  */
-function isWithFavouriteChat({ userNumber, isInMyContacts }: FriendInput, account: string) {
+function isWithFavouriteChat({ userNumber, isInMyContacts }: ReferralAnswer, account: string) {
   const chatId = createChatID(account, padNumber(userNumber));
-  return isOn(isInMyContacts) && dbService.getChatDetailsInPrefrences(chatId, account)?.isFavorite;
+  return isInMyContacts && dbService.getChatDetailsInPrefrences(chatId, account)?.isFavorite;
 }
 
 export interface StoreFriendOptions {
   /** The server isn't told of a new friend; for a caller that announces a whole batch. */
   quiet?: boolean;
-  account?: string;
+  account: string;
+  asked: Asked;
 }
 
-/** Stores a person as the server describes them, with the key agreed anew. */
+/**
+ * Stores a person as the server describes them, with the key agreed anew. Rejects with an `OutrunError` once
+ * something newer is known.
+ */
 export async function storeFriend(
-  record: FriendInput,
-  { quiet = false, account = requireCurrentUser() }: StoreFriendOptions = {},
+  record: ReferralAnswer,
+  { account, ...options }: StoreFriendOptions,
 ): Promise<FriendRecord> {
   assertSignedIn(account);
   const keyed = await generateKey(record);
@@ -73,7 +78,19 @@ export async function storeFriend(
     dateModified: millisecondsOf(record.dateModified),
     isFavorite: stored ? undefined : record.isFavorite || isWithFavouriteChat(record, account),
   };
-  return dbService.addFriend(friend, quiet, account);
+  return dbService.storeFriendAnswer(friend, { ...options, account });
+}
+
+/** Agrees a stored friend's key anew. He may be changing his own at the same time. */
+export function renewSecret(userNumber: string, account: string): Promise<void> {
+  return askForNewest(async (asked) => {
+    assertSignedIn(account);
+    const friend = await dbService.findFriend(account, userNumber);
+    if (!friend) return;
+    const { secretKey } = await generateKey({ publicKey: friend.publicKey });
+    const options = { account, skipRefresh: true, asked };
+    await dbService.updateFriend({ userNumber, secretKey }, null, options);
+  });
 }
 
 export async function generateFriendSecretKeyAndUpdateInDB(

@@ -1,4 +1,5 @@
 import { requireCurrentUser } from "@/core/account";
+import { type Asked, LONG_AGO, OutrunError } from "@/core/async/newestWord";
 import { EListners } from "@/core/channels";
 import { logFailure, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
@@ -9,8 +10,9 @@ import { isDiskFull } from "@/device/errors";
 import { socketService } from "@/transport";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
-import { referralRecordSchema } from "@/wire/records/account";
+import { type ReferralAnswer, referralRecordSchema } from "@/wire/records/account";
 import type { FriendRecord } from "@/wire/records/friend";
+import { getFriendFromServer } from "./lookup";
 import { assertSignedIn, storeFriend } from "./store";
 
 export function markContactsDone(): void {
@@ -34,17 +36,28 @@ export async function friendNumbersInLots(account: string): Promise<string[][]> 
   );
 }
 
+/** Of whom something newer is known, the server is asked once more. */
+async function storeListed(record: ReferralAnswer, account: string, asked: Asked) {
+  try {
+    return await storeFriend(record, { quiet: true, account, asked });
+  } catch (error) {
+    if (!(error instanceof OutrunError)) throw error;
+    return getFriendFromServer(record.userNumber, account);
+  }
+}
+
 /** In list order. One record that can't be stored must not cost the others. A full disk takes none of them. */
 async function storeFriends(
   records: readonly unknown[],
   account: string,
+  asked: Asked,
   onProgress?: (share: number) => void,
 ): Promise<FriendRecord[]> {
   const stored: FriendRecord[] = [];
   for (const [index, record] of records.entries()) {
     onProgress?.(index / records.length);
     try {
-      stored.push(await storeFriend(referralRecordSchema.parse(record), { quiet: true, account }));
+      stored.push(await storeListed(referralRecordSchema.parse(record), account, asked));
     } catch (error) {
       if (isDiskFull(error)) throw error;
       logFailure("Storing a friend", error);
@@ -70,12 +83,14 @@ export async function syncByPages(fetchPages: () => Promise<void>): Promise<void
   if (pagedRun === run) pagedRun = undefined;
 }
 
+/** A page of the list, and when it was asked for. */
 export async function processFriends(
   records: readonly unknown[],
+  asked: Asked,
   isLastPage = false,
   onProgress?: (share: number) => void,
 ): Promise<void> {
-  const friends = await storeFriends(records, requireCurrentUser(), onProgress);
+  const friends = await storeFriends(records, requireCurrentUser(), asked, onProgress);
   for (const friend of friends) pagedRun?.stored.set(friend.userNumber, friend);
   if (isLastPage) markContactsDone();
 }
@@ -90,7 +105,7 @@ export async function processUserFriendsOnLogin(records: readonly unknown[]): Pr
   const missing = records.filter((record) => !storedOf(record));
   const known = records.flatMap((record) => storedOf(record) ?? []);
   // What a full disk leaves out comes with the next connection.
-  const added = await tolerate("Storing the friends", storeFriends(missing, account), []);
+  const added = await tolerate("Storing the friends", storeFriends(missing, account, LONG_AGO), []);
   assertSignedIn(account);
   markContactsDone();
   if (known.length + added.length > 0) dbService.announceFriends();

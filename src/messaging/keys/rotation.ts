@@ -10,7 +10,7 @@ import { cryptoService } from "@/transport";
 import { APP_VERSION } from "@/wire/version";
 import { emitUserDetail } from "../control/friends/privacy";
 import { groupEngine } from "../engines";
-import { assertSignedIn, generateKey } from "../friends/store";
+import { assertSignedIn, renewSecret } from "../friends/store";
 import { readKeyPair, setOldUserKeys, setUserKeys, writeKeyPair } from "./keyPairs";
 
 export interface KeyChangeOptions {
@@ -43,10 +43,8 @@ async function adopt(account: string, pair: KeyPair): Promise<void> {
 
 /** Agrees every friend's key anew, from the pair that the account has now. */
 export async function agreeFriendKeys(account: string): Promise<void> {
-  for (const { userNumber, publicKey } of await dbService.getMyAllFriends(account)) {
-    assertSignedIn(account);
-    const keyed = await generateKey({ userNumber, publicKey });
-    await dbService.updateFriend(keyed, null, { account, skipRefresh: true });
+  for (const { userNumber } of await dbService.getAllFriendsNumbers(account)) {
+    await renewSecret(userNumber, account);
   }
 }
 

@@ -12,7 +12,7 @@ import { EStickerExtension } from "@/wire/enums";
 import { isRecord, parseJson } from "@/wire/json";
 import type { StickerPackRecord, StickerRecord } from "@/wire/records/sticker";
 import { updatePackIcon, updateSticker } from "../chats/stickers";
-import { locateSticker } from "./address";
+import { fileNamedBy, locateSticker } from "./address";
 
 const DOWNLOAD_DEADLINE_MS = 60_000;
 const PLAIN_NAME = /^[\w-]{1,100}$/;
@@ -38,15 +38,21 @@ export interface StickerFile {
   note?(result: DownloadResult): Promise<void>;
 }
 
-/** The file of a message's sticker. Its sender has no say in the rows of the catalogue. */
-export function sentFile(sticker: StickerRecord): StickerFile {
-  const { stickerName: name, extenshion: ending, stickerUrl: url } = sticker;
-  return { name, ending, url, text: "" };
+/**
+ * The file of a message's sticker. Its sender has no say in the rows of the catalogue, nor in their files: it
+ * lies under the name that its address has, whatever he calls it.
+ */
+export function sentFile({ stickerName, extenshion, stickerUrl: url }: StickerRecord): StickerFile {
+  const file = (fileNamedBy(url) ?? `${stickerName}${extenshion}`).toLowerCase();
+  const end = file.lastIndexOf(".");
+  return { name: file.slice(0, end), ending: file.slice(end), url, text: "" };
 }
 
 export function stickerFile(sticker: StickerRecord): StickerFile {
   return {
-    ...sentFile(sticker),
+    name: sticker.stickerName,
+    ending: sticker.extenshion,
+    url: sticker.stickerUrl,
     text: sticker.stickerData,
     note: (result) => updateSticker(sticker.stickerCode, result),
   };

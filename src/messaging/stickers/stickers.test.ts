@@ -7,6 +7,7 @@ import { createChatID } from "@/wire/chatId";
 import { EMsgTypes, EStickerCategories } from "@/wire/enums";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { messageFrom, visualContentOf } from "@/wire/records/message";
+import type { StickerFile } from "./files";
 
 const loadStickers = async () => ({
   ...(await load()),
@@ -14,6 +15,7 @@ const loadStickers = async () => ({
   ...(await import("@/core/prefs")),
   ...(await import("../media")),
   ...(await import("./engine")),
+  ...(await import("./files")),
 });
 
 async function adaAlone() {
@@ -64,6 +66,21 @@ test("passes that overlap leave the whole catalogue, and a new one keeps what wa
   expect(await dbService.getRecentStickers()).toMatchObject([{ stickerCode: sent, sentCount: 1 }]);
   await ada.goOffline();
   await sync("3");
+});
+
+test("a stranger can't put another picture in the place of a sticker of the catalogue", async () => {
+  const { ada } = await adaAlone();
+  await ada.engine.proceedStickersValidation(catalogueOf("1"));
+  const [mine, other] = (await ada.dbService.getAllStickers()).filter(
+    ({ extenshion }) => extenshion === ".svg",
+  );
+  if (!mine || !other) throw new Error("The catalogue has too few pictures");
+  const textOf = async (file: StickerFile) => (await ada.openSticker(file)).text();
+  const sent = await textOf(ada.sentFile({ ...mine, stickerUrl: other.stickerUrl }));
+  const own = await textOf(ada.stickerFile(mine));
+  expect(own).not.toBe(sent);
+  expect(await textOf(ada.sentFile(mine))).toBe(own);
+  expect(await textOf(ada.stickerFile(other))).toBe(sent);
 });
 
 test("an announcement's picture is fetched from our own server alone, and keeps its button", async () => {

@@ -1,9 +1,8 @@
 import { apiService } from "@/api";
 import { alertFailure } from "@/api/tellFailure";
-import { requireCurrentUser } from "@/core/account";
 import { logFailure } from "@/core/debugLog";
-import { blockUser, storeBlock } from "@/messaging/control/friends/blocking";
-import { checkIfFriends } from "@/messaging/friends/lookup";
+import { blockUser } from "@/messaging/control/friends/blocking";
+import { checkIfFriends, getChangedFriend } from "@/messaging/friends/lookup";
 import { type FriendProfile, friendProfileFrom } from "@/wire/records/friend";
 import { showMainSpinner } from "../device/spinner";
 
@@ -32,14 +31,14 @@ export async function toggleBlock(user: { userNumber: string }): Promise<FriendP
 }
 
 /**
- * Asks, then lifts a block that the server lists. This phone may not know of it: without storing it
- * first, the question would be whether to block.
+ * Asks, then lifts a block that the server has listed. Where this phone doesn't know of it, the list may be
+ * older than the lifting on another device: then there is nothing to ask.
  */
 export async function liftBlock(user: { userNumber: string }): Promise<FriendProfile | null> {
   try {
-    const account = requireCurrentUser();
-    const friend = (await checkIfFriends(user.userNumber)).user;
-    if (!friend.isBlockedByMe) await storeBlock(friend.userNumber, true, account);
+    const { user: known } = await checkIfFriends(user.userNumber);
+    const friend = known.isBlockedByMe ? known : await getChangedFriend(user.userNumber);
+    if (!friend.isBlockedByMe) return friendProfileFrom(friend);
   } catch (error) {
     alertFailure("Reading a block", error);
     return null;

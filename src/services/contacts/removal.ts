@@ -8,7 +8,7 @@ import { DeadlineError } from "@/core/async/deadline";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { deleteChatForEveryOne } from "@/messaging/control/chats/erasing";
-import { changeOnServer, type FriendUpdate } from "@/messaging/control/friends/actions";
+import { changeContact, type FriendUpdate } from "@/messaging/control/friends/actions";
 import { justBlockUser } from "@/messaging/control/friends/blocking";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { createChatID } from "@/wire/chatId";
@@ -43,10 +43,11 @@ function removalOf(userNumber: string, account: string, isTerminate?: true): Fri
 }
 
 async function deleteContact(userNumber: string, account: string): Promise<FriendProfile> {
-  const remove = () => apiService.removeFriend({ friendNumber: userNumber });
-  await changeOnServer(userNumber, account, remove);
   const stranger = { ...asStranger(userNumber), isFavorite: false };
-  return storeContact(stranger, removalOf(userNumber, account, true), account);
+  return changeContact(userNumber, account, {
+    send: () => apiService.removeFriend({ friendNumber: userNumber }),
+    store: () => storeContact(stranger, removalOf(userNumber, account, true), account),
+  });
 }
 
 /** The block comes first: should a later step fail, the person can at least write no more. */

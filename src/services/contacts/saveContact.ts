@@ -6,7 +6,7 @@ import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
 import {
-  changeOnServer,
+  changeContact,
   type FriendUpdate,
   notASpam,
   updateFriends,
@@ -68,20 +68,26 @@ async function acceptRequestFrom(userNumber: string, account: string): Promise<v
   await notASpam(chatId, userNumber);
 }
 
+async function addContact(userNumber: string, userName: string, account: string) {
+  assertSignedIn(account);
+  const added = await addFriend({ friendYarvoNumber: userNumber, friendName: userName });
+  if (added.status !== "OK") return added;
+  const eventType = EFriendActionEventType.added;
+  const contact = { userNumber, userName, isInMyContacts: true };
+  const update = { action: eventType, data: { eventType } };
+  return { status: "OK" as const, data: await storeContact(contact, update, account) };
+}
+
 /** Makes somebody a contact under `userName`, which also accepts a request of theirs. */
 export async function saveContact(userNumber: string, userName: string): Promise<SaveOutcome> {
   try {
     const account = requireCurrentUser();
     await checkFriendAndSave(userNumber);
-    assertSignedIn(account);
-    const added = await addFriend({ friendYarvoNumber: userNumber, friendName: userName });
-    if (added.status !== "OK") return added;
-
-    const eventType = EFriendActionEventType.added;
-    const contact = { userNumber, userName, isInMyContacts: true };
-    const friend = await storeContact(contact, { action: eventType, data: { eventType } }, account);
-    await acceptRequestFrom(userNumber, account);
-    return { status: "OK", data: friend };
+    const saved = await dbService.changeFriend(userNumber, account, () =>
+      addContact(userNumber, userName, account),
+    );
+    if (saved.status === "OK") await acceptRequestFrom(userNumber, account);
+    return saved;
   } catch (error) {
     return refused(explainFailure("Saving a contact", error));
   }
@@ -90,12 +96,13 @@ export async function saveContact(userNumber: string, userName: string): Promise
 export async function renameContact(userNumber: string, userName: string): Promise<SaveOutcome> {
   try {
     const account = requireCurrentUser();
-    const rename = () => apiService.updateFriend({ Number: userNumber, Name: userName });
-    await changeOnServer(userNumber, account, rename);
     const data = { chatId: createChatID(account, userNumber) };
     const update = { action: EFriendActionEventType.editName, data };
     const contact = { userNumber, userName, isInMyContacts: true };
-    const friend = await storeContact(contact, update, account);
+    const friend = await changeContact(userNumber, account, {
+      send: () => apiService.updateFriend({ Number: userNumber, Name: userName }),
+      store: () => storeContact(contact, update, account),
+    });
     return { status: "OK", data: friend };
   } catch (error) {
     return refused(explainFailure("Renaming a contact", error));

@@ -9,7 +9,7 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { watchChatInFront } from "@/core/state/chatInFront";
 import { type TextKey, translateText } from "@/core/texts";
-import { checkIfFriends, createChatID, getFriendFromServer } from "@/messaging/friends/lookup";
+import { checkIfFriends, createChatID, getChangedFriend } from "@/messaging/friends/lookup";
 import type { ApiReply } from "@/wire/records/account";
 import { openChat, openQuickChat } from "../chat/opening";
 import { checkGroupLinkValidOrNot } from "./groupInvitations";
@@ -64,7 +64,7 @@ export async function processURLData(
     const chatId = createChatID(userNumber);
     if (statusCode === "already_in_spam") return openChat(chatId, user, { isSpam: !isFriend });
     // The two may have become contacts by a request whose answer was lost.
-    return openQuickChat(chatId, isFriend ? user : await getFriendFromServer(userNumber));
+    return openQuickChat(chatId, isFriend ? user : await getChangedFriend(userNumber));
   }
   if (!fromQrScanner) return;
   showMessage(translateText("CODE_LEADS_NOWHERE"), "neutral");

@@ -1,4 +1,5 @@
 import { currentUserNumber } from "@/core/account";
+import { ownSettings } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { storedPrefs } from "@/core/prefs/owners";
@@ -33,6 +34,7 @@ const chosenSinceStart = new Set<string>();
  */
 export function choosePurgeAge(account: string, age: string): void {
   chosenSinceStart.add(account);
+  ownSettings.noteChange("purge");
   prefs.PURGE_MESSAGE_ID.of(account).set(age);
 }
 

@@ -1,4 +1,4 @@
-import { isUndecided } from "@/api/undecided";
+import { askOnceReachable, isUndecided } from "@/api/undecided";
 import { requireCurrentUser } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
@@ -7,16 +7,26 @@ import { prefs } from "@/core/prefs";
 import { type DetailChange, emitUserDetail } from "@/messaging/control/friends/privacy";
 import { followServer } from "./serverCopy";
 
+const toldPref = () => prefs.EMIT_APP_VERSION_V8.of(requireCurrentUser());
+
+/** How the account stands, if a change was cut short before they heard of it. */
+export async function tellFriendsWhatIsOwed(): Promise<void> {
+  const isTold = toldPref();
+  if (isTold.get()) return;
+  await emitUserDetail({ updatedBy: "newAppVersionUpdatedV2" });
+  isTold.set(true);
+}
+
 /**
- * For a change that friends must hear of. Whatever cuts it short, the next start tells them how the
- * account stands. Rejects as `change` does, which gives false when nothing has changed.
+ * For a change that friends must hear of. Whatever cuts it short, the account's next start or return tells
+ * them how it stands. Settles as `change` does, which gives false when nothing has changed.
  */
-export async function changeAndTellFriends(
-  change: () => Promise<unknown>,
+export async function changeAndTellFriends<Result>(
+  change: () => Promise<Result>,
   updatedBy: string,
   profile?: DetailChange["profile"],
-): Promise<void> {
-  const isTold = prefs.EMIT_APP_VERSION_V8.of(requireCurrentUser());
+): Promise<Result> {
+  const isTold = toldPref();
   isTold.remove();
   const isSameAccount = watchAccount();
   const pictureNow = () => corvelService.get().imageUrl ?? "";
@@ -29,11 +39,18 @@ export async function changeAndTellFriends(
     // Without the small picture of a new one, friends would go on seeing the old.
     await tell({ updatedBy, profile: pictureNow() === before ? undefined : profile });
   }
+  let result: Result;
   try {
-    if ((await change()) === false) return;
+    result = await change();
   } catch (error) {
-    if (isUndecided(error)) inBackground("Asking what has been saved", tellWhatHolds());
+    if (isUndecided(error)) {
+      inBackground("Asking what has been saved", askOnceReachable(tellWhatHolds));
+    }
     throw error;
   }
-  await tolerate("Telling the friends of a change", tell({ updatedBy, profile }));
+  // In another account's name, they would hear nothing of it.
+  if (result !== false && isSameAccount()) {
+    await tolerate("Telling the friends of a change", tell({ updatedBy, profile }));
+  }
+  return result;
 }

@@ -8,6 +8,7 @@ import { dbService } from "@/db";
 import { emitUserDetail } from "@/messaging/control/friends/privacy";
 import { InitSocket } from "@/transport";
 import { getDailyMessages, initAppMetaData } from "../server/settings";
+import { tellFriendsWhatIsOwed } from "./announce";
 import { getCallLogsAndStoreToDb } from "./callHistory";
 import { noteOtherDevices } from "./devices";
 
@@ -64,5 +65,6 @@ export async function connectSwitchSocket(user: SignedIn): Promise<void> {
   await connectThen(user.userNumber ?? "", () => {
     inBackground("Loading the contacts", dbService.getAndDispatchContacts());
     inBackground("Loading the server's settings", getDailyMessages());
+    inBackground("Telling friends what they missed", tellFriendsWhatIsOwed());
   });
 }

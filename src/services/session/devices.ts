@@ -3,6 +3,7 @@ import { apiService } from "@/api";
 import { deviceFields } from "@/api/deviceFields";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { withDeadline } from "@/core/async/deadline";
+import { type Asked, askForNewest } from "@/core/async/newestWord";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
 import { prefs, secrets } from "@/core/prefs";
@@ -84,7 +85,11 @@ const listedDevice = z.object({
 });
 
 /** Takes over the server's list. Without the account's other devices on record, nothing is told to them. */
-export async function noteOtherDevices(account: string): Promise<void> {
+export function noteOtherDevices(account: string): Promise<void> {
+  return askForNewest((asked) => noteListed(account, asked));
+}
+
+async function noteListed(account: string, asked: Asked): Promise<void> {
   const before = await dbService.getUserDeviceInfo(account);
   const given = await socketService.getUserDevice(account);
   const listed = given.flatMap((one) => checked(listedDevice, one) ?? []);
@@ -103,12 +108,12 @@ export async function noteOtherDevices(account: string): Promise<void> {
       dateUpdated,
       ...(deviceName && { deviceName, deviceModal }),
     };
-    await dbService.addOrUpdateUserDevice(record, account);
+    await dbService.addOrUpdateUserDevice(record, account, asked);
   }
   const known = new Set([device.info.uniqueId, ...others.map(({ deviceUdid }) => deviceUdid)]);
   for (const { deviceUdid } of before) {
     if (deviceUdid && !known.has(deviceUdid)) {
-      await dbService.deleteDeviceByUDID(deviceUdid, account);
+      await dbService.deleteDeviceByUDID(deviceUdid, account, asked);
     }
   }
 }

@@ -1,5 +1,6 @@
+import { holdAnswer } from "@testing/phones/answers";
 import { eventually } from "@testing/phones/chatting";
-import { openServer } from "@testing/phones/messenger";
+import { befriend, openServer } from "@testing/phones/messenger";
 import { load, openGuardedWith } from "@testing/phones/security";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { createHash } from "@/wire/digest";
@@ -9,6 +10,7 @@ const loadMore = async () => ({
   ...(await import("./serverCopy")),
   ...(await import("@/core/corvel")),
   ...(await import("@/core/media/mediaPaths")),
+  ...(await import("../retention/purge")),
   ...(await import("../security/protections")),
 });
 
@@ -17,19 +19,23 @@ test("a connection brings what changed elsewhere, but nothing over what is chang
   const ada = await openGuardedWith(server, loadMore);
   const { apiService, corvelService, userNumber } = ada;
   const age = () => ada.prefService.getSetting(`PURGE_MESSAGE_ID_${userNumber}`);
+  // The end of the first friend list is noted in the record too.
+  await eventually(() => corvelService.get().syncFriends).toBe(true);
   await ada.goOffline();
   const elsewhere = { userName: "Countess", hideNameInPush: false };
   server.store.accounts.update(userNumber, { ...elsewhere, isPurge: true, purge: "2592000" });
   await ada.goOnline();
   await eventually(corvelService.get).toMatchObject(elsewhere);
   await eventually(age).toBe("2592000");
+  ada.choosePurgeAge(userNumber, "");
 
+  // Purging is as it was when the server was asked, and has been on in between.
   const { getUserDetail } = apiService;
   vi.spyOn(apiService, "getUserDetail").mockImplementationOnce(async () => {
     const reply = await getUserDetail();
+    for (const purge of ["2592000", ""]) ada.choosePurgeAge(userNumber, purge);
     await apiService.updateUser({ hideDS: false, isPurge: false });
     await corvelService.set({ hideDS: false });
-    ada.prefService.setSetting(`PURGE_MESSAGE_ID_${userNumber}`, "");
     return reply;
   });
   await ada.followServer();
@@ -176,4 +182,60 @@ test("a protection that reaches the server while it is being asked stays on", as
   expect((await ada.apiService.getUserDetail()).data.isReversePinEnabled).toBe(true);
   await adopt(old);
   expect(ada.corvelService.get().isReversePinEnabled).toBe(true);
+});
+
+test("two devices that change one setting at once soon agree with the server", async () => {
+  const ada = await openGuardedWith(await openServer(), async () => ({
+    ...(await loadMore()),
+    ...(await import("@/settings/tab/actions")),
+  }));
+  const tablet = await ada.openSecondDevice();
+  await tablet.followServer();
+  const answer = holdAnswer(ada, "POST users/mutestatus");
+  const switching = ada.setDoNotDisturb(true);
+  await answer.isGiven;
+  await eventually(tablet.corvelService.get).toMatchObject({ enableMessageNotification: false });
+  const asked = vi.spyOn(ada.apiService, "getUserDetail");
+  await tablet.setDoNotDisturb(false);
+  // Here it has never been on, so that there is nothing to take over.
+  await eventually(() => asked.mock.settledResults).toMatchObject([{ type: "fulfilled" }]);
+  answer.letThrough();
+  await switching;
+  await eventually(ada.corvelService.get).toMatchObject({ enableMessageNotification: true });
+});
+
+test("friends hear of what they keep too, though its answer was lost or the account was left", async () => {
+  const server = await openServer();
+  const ada = await openGuardedWith(server, async () => ({
+    ...(await loadMore()),
+    ...(await import("./announce")),
+    ...(await import("@/settings/page/changeSetting")),
+    ...(await import("@/settings/profile/saveName")),
+  }));
+  const ben = await openGuardedWith(server, load, "Ben");
+  await befriend(ada, ben);
+  const known = () => ben.dbService.getFriendByNumber(ada.userNumber);
+
+  const lost = holdAnswer(ada, "PUT users");
+  const hiding = ada.changeSetting({
+    send: () => ada.apiService.updateUser({ hideQuon: true }),
+    apply: () => ada.corvelService.set({ hideQuon: true }),
+    toldAs: "updateHideMyQuon",
+  });
+  await lost.isGiven;
+  lost.lose();
+  expect(await hiding).toBe(false);
+  await eventually(known).toMatchObject({ hideQuon: true });
+
+  const { currentUser } = ada.globalState;
+  const late = holdAnswer(ada, "PUT users");
+  const saving = ada.saveName("Countess");
+  await late.isGiven;
+  ada.globalState.currentUser = "200000000";
+  late.letThrough();
+  await saving;
+  ada.globalState.currentUser = currentUser;
+  expect(await known()).not.toMatchObject({ userAlias: "Countess" });
+  await ada.tellFriendsWhatIsOwed();
+  await eventually(known).toMatchObject({ userAlias: "Countess" });
 });

@@ -2,13 +2,15 @@ import { apiService } from "@/api";
 import { isUndecided } from "@/api/undecided";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
-import { type Corvel, corvelService, watchFields } from "@/core/corvel";
-import { adoptRetentionRules, retentionRules } from "@/core/corvel/accountSettings";
+import { type Asked, askForNewest, askingNow, OutrunError } from "@/core/async/newestWord";
+import { type Corvel, corvelService, ownSettings } from "@/core/corvel";
+import { adoptRetentionRules } from "@/core/corvel/accountSettings";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { forgetPicture } from "@/core/media/mediaFiles";
 import { setClock } from "@/core/time/serverClock";
 import { PINLENGTH } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 import type { AccountRecord } from "@/wire/records/account";
 import { unsentProtections } from "../security/protections";
 import { addUpdateAccountsInSharedPreferences } from "./rememberedList";
@@ -76,32 +78,31 @@ function secondStepIn(record: Corvel, server: AccountRecord): Corvel {
   return { email: server.recoveryEmail, ...owesNone };
 }
 
+/** The server's record of the account has been taken over. */
+const HEARD = "heard";
+
 /**
  * To be called before the server is asked for the account; the result takes the reply over. What is
  * changed here while the request is under way is newer than its reply, which would undo it. Resolves
  * with whether there was any.
  */
-export function holdAgainstReply() {
+export function holdAgainstReply(asked: Asked = askingNow()) {
   const askedAt = Date.now();
   const account = currentUserNumber();
   const before = { ...corvelService.get() };
-  const isSetSince = watchFields();
+  const isSetSince = (name: string) => ownSettings.isOutrun(name, asked);
   // By the time of the reply the server may have been told.
   const unsent = unsentProtections(account);
-  const rulesBefore = retentionRules(account);
 
   return async function adopt(server: AccountRecord, own: Corvel = {}): Promise<boolean> {
+    ownSettings.noteChange(HEARD);
     if (server.serverTime) setClock(server.serverTime, askedAt);
     const now = corvelService.get();
     const fields = { ...settingsIn(server), ...secondStepIn(before, server), ...unsent };
     // What hasn't changed isn't set, lest it outrank the reply to a later question.
     const news = Object.entries(fields).filter(([name, value]) => value !== Reflect.get(now, name));
     const settings: Corvel = Object.fromEntries(news.filter(([name]) => !isSetSince(name)));
-    const { purge, selfDestruct } = retentionRules(account);
-    const isOutrun =
-      news.some(([name]) => isSetSince(name)) ||
-      purge !== rulesBefore.purge ||
-      selfDestruct !== rulesBefore.selfDestruct;
+    const isOutrun = news.some(([name]) => isSetSince(name));
     // The copy on this phone is of the old picture.
     const isNewPicture = (settings.imageUrl ?? now.imageUrl ?? "") !== (now.imageUrl ?? "");
     const { imageUrl, thumbLocalUrl } = now;
@@ -115,13 +116,13 @@ export function holdAgainstReply() {
     const saved = Object.keys(change).length > 0 && corvelService.set(change);
     // Begun at once. After a wait, the self-destruct of this account might be another's; and a rule
     // that was given up elsewhere mustn't erase anything because the record couldn't be saved.
-    await Promise.all([
+    const [areRulesOutrun] = await Promise.all([
+      adoptRetentionRules(server, account, asked),
       saved,
       isNewPicture && forgetPicture({ imageUrl, thumbLocalUrl }),
-      adoptRetentionRules(server, account, rulesBefore),
       addUpdateAccountsInSharedPreferences(corvelService.get()),
     ]);
-    return isOutrun && account === currentUserNumber();
+    return (isOutrun || areRulesOutrun) && account === currentUserNumber();
   };
 }
 
@@ -131,13 +132,29 @@ export function holdAgainstReply() {
  */
 export async function followServer(): Promise<void> {
   const isSameAccount = watchAccount();
-  async function ask(): Promise<boolean> {
-    const adopt = holdAgainstReply();
+  await askForNewest(async (asked) => {
+    const adopt = holdAgainstReply(asked);
     const { data: server } = await apiService.getUserDetail();
-    return isSameAccount() && adopt(server);
-  }
-  // Another device may have changed the same thing at the same time, and the server knows who was last.
-  if (await ask()) await ask();
+    // Another device may have changed the same thing at the same time, and the server knows who was last.
+    if (isSameAccount() && (await adopt(server))) throw new OutrunError();
+  });
+}
+
+/**
+ * Sends a change of the account's settings and stores it. They take turns, lest the answers to a quick on
+ * and off come the other way round.
+ */
+export function changeOwnSettings<Result>(change: () => Promise<Result>): Promise<Result> {
+  const isSameAccount = watchAccount();
+  return ownSettings.change(currentUserNumber(), async () => {
+    if (!isSameAccount())
+      throw new ExpectedError("The account changed before the request was sent");
+    const sent = askingNow();
+    const result = await change();
+    // The answer may have told of another device's later choice, which this one has just replaced.
+    if (ownSettings.isOutrun(HEARD, sent)) inBackground("Asking what holds", followServer());
+    return result;
+  });
 }
 
 /** No answer is no refusal: the server may have the change, and has told the other devices. */

@@ -7,7 +7,8 @@ import { logFailure } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
 import { isDiskFull } from "@/device/errors";
 import { withMainSpinner } from "@/services/device/spinner";
-import { followIfUndecided } from "@/services/session/serverCopy";
+import { changeAndTellFriends } from "@/services/session/announce";
+import { changeOwnSettings, followIfUndecided } from "@/services/session/serverCopy";
 import { attempt } from "@/ui/kit/attempt";
 
 export interface SettingChange {
@@ -19,6 +20,8 @@ export interface SettingChange {
   confirms?: boolean;
   /** Leaves the screen free while the server is asked. */
   isQuiet?: boolean;
+  /** Friends' phones keep it too, and this says in the server's log why they are told. */
+  toldAs?: string;
   /** What a refusal is told with, in place of the usual alert. */
   refusal?: TextKey;
 }
@@ -44,13 +47,18 @@ export function attemptHere(what: string, work: () => Promise<unknown>): Promise
  * it doesn't. While the app conceals, the real account is out of reach, as without a connection.
  */
 export async function changeSetting(change: SettingChange): Promise<boolean> {
-  const { send, apply, confirms, isQuiet, refusal } = change;
+  const { send, apply, confirms, isQuiet, toldAs, refusal } = change;
   const isSameAccount = watchAccount();
+  const save = () =>
+    changeOwnSettings(async () => {
+      await send();
+      if (isSameAccount()) await apply();
+      return isSameAccount();
+    });
+  const saveAndTell = () => (toldAs ? changeAndTellFriends(save, toldAs) : save());
   try {
     failWhileConcealing();
-    await (isQuiet ? send() : withMainSpinner(send));
-    if (!isSameAccount()) return false;
-    await apply();
+    if (!(await (isQuiet ? saveAndTell() : withMainSpinner(saveAndTell)))) return false;
     if (confirms) showMessage(translateText("PRIVACY_UPDATED"), "success");
     return true;
   } catch (error) {
@@ -58,7 +66,8 @@ export async function changeSetting(change: SettingChange): Promise<boolean> {
     if (!isSameAccount()) return false;
     if (refusal && error instanceof RefusalError) alertService.show(translateText(refusal));
     else tellNotSaved(error);
-    followIfUndecided(error);
+    // Whoever tells the friends asks by himself.
+    if (!toldAs) followIfUndecided(error);
     return false;
   }
 }

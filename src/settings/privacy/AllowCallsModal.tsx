@@ -10,6 +10,7 @@ import { logFailure } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
 import { type Permissions, permissionsIn } from "@/messaging/control/friends/changes";
 import { changeAndTellFriends } from "@/services/session/announce";
+import { changeOwnSettings } from "@/services/session/serverCopy";
 import { choose } from "@/ui/home/actions/choose";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import type { IconName } from "@/ui/kit/icons/Icon";
@@ -76,12 +77,12 @@ export function AllowCallsModal() {
     const isSameAccount = watchAccount();
     setSaving(true);
     try {
-      await changeAndTellFriends(async () => {
+      const save = async () => {
         // Only what was chosen: another device may have changed the rest.
         await apiService.updateUser(toServer(chosen));
         if (isSameAccount()) await corvelService.set(chosen);
-        return isSameAccount();
-      }, "chatPrivacyChanged");
+      };
+      await changeAndTellFriends(() => changeOwnSettings(save), "chatPrivacyChanged");
       if (isSameAccount()) leave?.();
     } catch (error) {
       logFailure("Saving who may get in touch", error);

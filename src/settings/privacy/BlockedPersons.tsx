@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { BlockedContact, type BlockedEntry } from "@/contacts/tab/BlockedContact";
+import { createReplyGuard } from "@/core/async/lateReplies";
 import { onAnyChatChange } from "@/core/chats/chatChanges";
 import { translateText } from "@/core/texts";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
@@ -15,17 +16,22 @@ declare module "@/core/navigation" {
 
 export function BlockedPersons({ params }: ScreenProps<"blockedPersons">) {
   const [blocked, setBlocked] = useState(params?.blockedContacts ?? []);
-  const forget = (lifted: string) =>
+  const [guard] = useState(createReplyGuard);
+  function forget(lifted: string): void {
+    // It is asked for anew as soon as the change is announced.
+    guard.cancel();
     setBlocked((people) => people.filter(({ userNumber }) => userNumber !== lifted));
+  }
 
   // A block that is set or lifted on another device.
   useEffect(() => {
     async function reload(): Promise<void> {
+      const isWanted = guard.begin();
       const reply = await askForBlocked();
-      if (reply.status === "ok") setBlocked(reply.data);
+      if (isWanted() && reply.status === "ok") setBlocked(reply.data);
     }
     return onAnyChatChange(reload, { parts: ["partner"] });
-  }, []);
+  }, [guard]);
 
   return (
     <SettingPage title="BLOCKED_NUMBERS">

@@ -2,7 +2,6 @@ import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { type TextKey, translateText } from "@/core/texts";
-import { changeAndTellFriends } from "@/services/session/announce";
 import { socketService } from "@/transport";
 import { Block } from "@/ui/kit/rows/SettingListItem";
 import { isOn } from "@/wire/json";
@@ -66,16 +65,15 @@ function isHidden({ field, isStoredAsShown }: HidingSwitch, user: Corvel): boole
 async function change(row: HidingSwitch, hides: boolean): Promise<void> {
   const { field, isStoredAsShown, isFriendsBusiness, send, announce } = row;
   const value = hides !== Boolean(isStoredAsShown);
-  const save = () =>
-    changeSetting({
-      send: () => send(value),
-      async apply() {
-        await corvelService.set({ [field]: value });
-        announce?.(value);
-      },
-      confirms: true,
-    });
-  await (isFriendsBusiness ? changeAndTellFriends(save, "updateHideMyQuon") : save());
+  await changeSetting({
+    send: () => send(value),
+    async apply() {
+      await corvelService.set({ [field]: value });
+      announce?.(value);
+    },
+    confirms: true,
+    ...(isFriendsBusiness && { toldAs: "updateHideMyQuon" }),
+  });
 }
 
 export function HideMyQuon() {

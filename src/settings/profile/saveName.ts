@@ -11,6 +11,7 @@ import { translateText } from "@/core/texts";
 import { isMinLenValid, yarvoUserNameValidation } from "@/services/checks/names";
 import { changeAndTellFriends } from "@/services/session/announce";
 import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
+import { changeOwnSettings } from "@/services/session/serverCopy";
 
 /** What to tell a person who can't have this name. */
 export function nameProblem(typed: string): string | undefined {
@@ -29,17 +30,16 @@ export async function saveName(typed: string): Promise<void> {
   const userName = trim(typed);
   const userNumber = currentUserNumber();
   const isSameAccount = watchAccount();
-  const { userName: before } = corvelService.get();
-  await changeAndTellFriends(
-    () =>
-      withUndo({
-        apply: () => corvelService.set({ userName }),
-        request: () => apiService.updateUser({ userNumber, userName }),
-        undo: () => corvelService.set({ userName: before }),
-      }),
-    "editProfilePictureChanged",
-  );
-  // The server's record, asked for before it had the new name, may have brought the old one back.
-  if (isSameAccount()) await corvelService.set({ userName });
+  async function save(): Promise<void> {
+    const { userName: before } = corvelService.get();
+    await withUndo({
+      apply: () => corvelService.set({ userName }),
+      request: () => apiService.updateUser({ userNumber, userName }),
+      undo: () => corvelService.set({ userName: before }),
+    });
+    // The server's record, asked for before it had the new name, may have brought the old one back.
+    if (isSameAccount()) await corvelService.set({ userName });
+  }
+  await changeAndTellFriends(() => changeOwnSettings(save), "editProfilePictureChanged");
   await addUpdateAccountsInSharedPreferences({ userName, userNumber });
 }

@@ -118,7 +118,7 @@ export const signedInRecordSchema = z.extend(accountRecordSchema, {
 /** What a successful sign-in hands over. */
 export type SignedInRecord = z.infer<typeof signedInRecordSchema>;
 
-export const referralRecordSchema = z.object({
+const referralShape = z.object({
   ...permissions,
   userNumber: z.string(),
   publicKey: textOrEmpty,
@@ -148,4 +148,8 @@ export const referralRecordSchema = z.object({
 });
 
 /** Another person's public record, as the one who asks may see it. */
-export type ReferralRecord = z.infer<typeof referralRecordSchema>;
+export type ReferralRecord = z.infer<typeof referralShape>;
+
+/** Marked as the server's word: it may be outdated, so no store takes it without when it was asked for. */
+export const referralRecordSchema = referralShape.brand<"answer">();
+export type ReferralAnswer = z.infer<typeof referralRecordSchema>;

@@ -1,3 +1,4 @@
+import type { $brand } from "zod/mini";
 import { isMemberOf } from "../enumeration";
 import { ECALLSTATES } from "../enums/accounts";
 import { textFrom } from "../fields";
@@ -69,7 +70,11 @@ export const isBlocked = (friend: Blocks) => friend.isBlockedByMe || friend.isBl
 /** Any of a friend's fields in any encoding: a row, a server's record or a change. */
 export type FriendFields = { readonly [Field in keyof FriendRecord]?: unknown };
 
-export type FriendInput = FriendFields & { readonly userNumber: string | number };
+/** Anything but the server's word, which may be outdated: `ReferralAnswer` has a way of its own. */
+export type FriendInput = FriendFields & {
+  readonly userNumber: string | number;
+  readonly [$brand]?: never;
+};
 
 function permissionFrom(value: unknown): ECALLSTATES | "" {
   return isMemberOf(ECALLSTATES, value) ? value : "";

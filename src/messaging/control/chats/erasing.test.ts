@@ -399,6 +399,7 @@ test("neither a timer nor a reaction of since keeps a chat that I erase for me",
   const tablet = await ada.openSecondDevice();
   await say(ada, ben, "mine");
   await eventually(() => textsOf(tablet, ben)).toContain("mine");
+  await eventually(() => textsOf(ben, ada)).toContain("mine");
   await ada.goOffline();
   await tablet.setChatTimer({ account: ada.userNumber, chatId }, 3600);
   await eventually(() => tablet.dbService.getPendingMessages()).toBeNull();

@@ -19,7 +19,7 @@ import {
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile, FriendRecord } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
-import { getFriendFromServer } from "../../friends/lookup";
+import { getChangedFriend } from "../../friends/lookup";
 import { assertSignedIn } from "../../friends/store";
 import { controlMessage } from "../../outbox/control";
 
@@ -115,9 +115,7 @@ export function friendUpdatedSocketEmit(chatId: string, userNumber: string): voi
 }
 
 async function lookAgain(userNumber: string, account: string): Promise<void> {
-  // The first answer may be to a question from before the change.
-  await getFriendFromServer(userNumber, account);
-  const { isBlockedByMe } = await getFriendFromServer(userNumber, account);
+  const { isBlockedByMe } = await getChangedFriend(userNumber, account);
   assertSignedIn(account);
   // Of all that is told, only this passes a block.
   const blockNews = { blocked: isBlockedByMe, created: stamp() };
@@ -125,25 +123,34 @@ async function lookAgain(userNumber: string, account: string): Promise<void> {
   friendUpdatedSocketEmit(createChatID(account, userNumber), userNumber);
 }
 
+interface ContactChange<Stored> {
+  send(): Promise<unknown>;
+  /** Only once the server has said that it has the change. */
+  store(): Promise<Stored>;
+}
+
 /**
- * Changes how the server keeps a contact, and rejects if it doesn't say that it has. It may have all
- * the same: without an answer, both phones look how it keeps him.
+ * Changes how a contact is kept, after whatever else is changing him. Rejects if the server doesn't say
+ * that it has. It may have all the same: without an answer, both phones look how it keeps him.
  */
-export async function changeOnServer(
+export function changeContact<Stored>(
   userNumber: string,
   account: string,
-  send: () => Promise<unknown>,
-): Promise<void> {
-  assertSignedIn(account);
-  try {
-    await sendUntilDecided(send);
-  } catch (error) {
-    if (isUndecided(error)) {
-      const looking = askOnceReachable(() => lookAgain(userNumber, account));
-      inBackground("Asking how a contact is kept", looking);
+  { send, store }: ContactChange<Stored>,
+): Promise<Stored> {
+  return dbService.changeFriend(userNumber, account, async () => {
+    assertSignedIn(account);
+    try {
+      await sendUntilDecided(send);
+    } catch (error) {
+      if (isUndecided(error)) {
+        const looking = askOnceReachable(() => lookAgain(userNumber, account));
+        inBackground("Asking how a contact is kept", looking);
+      }
+      throw error;
     }
-    throw error;
-  }
+    return store();
+  });
 }
 
 /** Accepts a message request. `partner` may be in the form that people read. */
@@ -179,9 +186,7 @@ export async function deleteFriendOnEventReceived(
 ): Promise<void> {
   const account = requireCurrentUser();
   await apiService.removeFriend({ friendNumber: userNumber, upTo });
-  const isContact = async () => (await getFriendFromServer(userNumber, account)).isInMyContacts;
-  // The first answer may be to a question from before the removal.
-  if ((await isContact()) && (await isContact())) return;
+  if ((await getChangedFriend(userNumber, account)).isInMyContacts) return;
   const userName = formatNumber(userNumber);
   const stranger = { userNumber, userName, isInMyContacts: false, imHisFriend: false };
   await updateFriends(stranger, { action: EFriendActionEventType.removed }, { account });

@@ -12,7 +12,7 @@ import { createChatID } from "@/wire/chatId";
 import { ECallConfigEventAction, EFriendActionEventType, EUPDATEUSERINFO } from "@/wire/enums";
 import type { FriendRecord } from "@/wire/records/friend";
 import { checkIfFriends, getFriendFromServer } from "../../friends/lookup";
-import { changeOnServer, friendUpdatedSocketEmit, updateFriends } from "./actions";
+import { changeContact, friendUpdatedSocketEmit, updateFriends } from "./actions";
 
 export interface BlockOutcome {
   /** "error" when the person thought better of it. */
@@ -37,19 +37,22 @@ export async function storeBlock(userNumber: string, isBlockedByMe: boolean, acc
 
 async function setBlocked(userNumber: string, blocked: boolean, account: string) {
   const tellServer = blocked ? apiService.blockFriend : apiService.unblockFriend;
-  await changeOnServer(userNumber, account, () => tellServer({ friendNumber: userNumber }));
-  // During a block neither hears of the other's new name, picture or key.
-  if (!blocked) {
-    await tolerate("Catching up with somebody", getFriendFromServer(userNumber, account));
-  }
   const action = blocked ? EFriendActionEventType.block : EFriendActionEventType.unblock;
   const update = { action, type: EUPDATEUSERINFO.changeBlockStatus, data: { blocked } };
-  const friend = await updateFriends({ userNumber, isBlockedByMe: blocked }, update, { account });
-  if (blocked) signoutOnBlockUser(userNumber);
-  else if (account === currentUserNumber()) {
+  const friend = await changeContact(userNumber, account, {
+    send: () => tellServer({ friendNumber: userNumber }),
+    store: () => updateFriends({ userNumber, isBlockedByMe: blocked }, update, { account }),
+  });
+  if (blocked) {
+    signoutOnBlockUser(userNumber);
+    return friend;
+  }
+  if (account === currentUserNumber()) {
     friendUpdatedSocketEmit(createChatID(account, userNumber), userNumber);
   }
-  return friend;
+  // During a block neither hears of the other's new name, picture or key.
+  const catchingUp = getFriendFromServer(userNumber, account);
+  return tolerate("Catching up with somebody", catchingUp, friend);
 }
 
 function askToChange({ isBlockedByMe, userName }: FriendRecord): Promise<boolean> {

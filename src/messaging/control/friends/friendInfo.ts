@@ -12,7 +12,7 @@ import { recordFrom } from "@/wire/json";
 import type { FriendFields } from "@/wire/records/friend";
 import { type FriendInfoUpdateEvent, friendInfoUpdateEventShape } from "@/wire/socket/friendInfo";
 import { checked } from "@/wire/socket/shapes";
-import { getFriendFromServer } from "../../friends/lookup";
+import { getChangedFriend, getFriendFromServer } from "../../friends/lookup";
 import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
 import { filledIn, permissionsIn } from "./changes";
@@ -43,9 +43,9 @@ function meaningOf({ type, data }: FriendInfoUpdateEvent): FriendFields | "refet
 }
 
 /** A refusal is final, since the sender's account is gone. Any other failure deserves a retry. */
-async function refetch(userNumber: string, account: string): Promise<void> {
+export async function refetch(userNumber: string, account: string): Promise<void> {
   try {
-    await getFriendFromServer(userNumber, account);
+    await getChangedFriend(userNumber, account);
   } catch (error) {
     if (!(error instanceof RefusalError)) throw error;
     logFailure("Fetching a friend", error);

@@ -193,11 +193,11 @@ test("a friend list that is cut off midway is complete after the restart", async
   }
 
   // The app dies while it stores the second page.
-  const { addFriend } = ada.dbService;
+  const { storeFriendAnswer } = ada.dbService;
   const died = new Promise<void>((die) => {
     let stored = 0;
-    vi.spyOn(ada.dbService, "addFriend").mockImplementation((...friend) =>
-      ++stored <= 110 ? addFriend(...friend) : new Promise(() => die()),
+    vi.spyOn(ada.dbService, "storeFriendAnswer").mockImplementation((...friend) =>
+      ++stored <= 110 ? storeFriendAnswer(...friend) : new Promise(() => die()),
     );
   });
   await ada.transport.InitSocket();

@@ -1,6 +1,7 @@
 /** Permissions, profile and public key: the account's on their way out, a friend's on their way in. */
 
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { askingNow, OutrunError } from "@/core/async/newestWord";
 import { corvelService } from "@/core/corvel";
 import { callingMedium } from "@/core/corvel/callingMedium";
 import { dbService } from "@/db";
@@ -15,6 +16,7 @@ import { controlMessage } from "../../outbox/control";
 import type { PairHandler } from "../../receive/pair/fromFriend";
 import { emitChatPrivacyUpdateSync } from "../ownDevices/emit";
 import { filledIn, type PermissionSource, permissionsIn } from "./changes";
+import { refetch } from "./friendInfo";
 
 /** Carries the permissions, the public key and the app's version to all friends. */
 export async function emitUserPrivacyChanged(flags: PermissionSource): Promise<void> {
@@ -69,6 +71,7 @@ export const processUserPrivacyMessage: PairHandler = async (incoming) => {
   const content = unwrapJson(message.content);
   if (isOwnCopy || !isRecord(content)) return "done";
 
+  const asked = askingNow();
   const { appVersion, userName, imageUrl, thumbBase64, hideDS, hideQuon, callingMedium } = content;
   const keys = await keysFor(friend, content.publicKey);
   // The secret was agreed with the private key of whoever is signed in.
@@ -84,10 +87,12 @@ export const processUserPrivacyMessage: PairHandler = async (incoming) => {
     callingMedium,
   };
   try {
-    await dbService.updateFriend(changes, friend, { account, refreshSoon: true });
+    await dbService.updateFriend(changes, friend, { account, refreshSoon: true, asked });
   } catch (error) {
+    // One of the two has changed his key while this one was agreed.
+    if (error instanceof OutrunError) await refetch(friend.userNumber, account);
     // The news that his account is deleted may have come meanwhile, and taken his record.
-    if (await dbService.getFriendByNumber(friend.userNumber, account)) throw error;
+    else if (await dbService.getFriendByNumber(friend.userNumber, account)) throw error;
   }
   return "done";
 };

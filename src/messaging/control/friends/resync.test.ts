@@ -35,7 +35,7 @@ test("a sign-in stores each friend once, though the server names them twice", as
     server.store.accounts.create(number, ada.publicKey, { userName: "Friend" });
     server.store.contacts.befriend(ada.userNumber, number, `Friend ${number}`);
   }
-  const store = vi.spyOn(ada.dbService, "addFriend");
+  const store = vi.spyOn(ada.dbService, "storeFriendAnswer");
   const announce = vi.spyOn(ada.dbService, "announceFriends");
   ada.prefs.isFirstTimeLogin.of(ada.userNumber).set(true);
   await ada.transport.InitSocket();
@@ -69,7 +69,7 @@ test("friends for whom the phone has no room are asked for again", async () => {
   server.store.accounts.create("300000009", ada.publicKey, { userName: "Friend" });
   server.store.contacts.befriend(ada.userNumber, "300000009", "Friend");
   ada.prefs.REQUIRE_FRIENDS_V8.of(ada.userNumber).remove();
-  const store = vi.spyOn(ada.dbService, "addFriend");
+  const store = vi.spyOn(ada.dbService, "storeFriendAnswer");
   store.mockRejectedValueOnce(new DOMException("Full", "QuotaExceededError"));
   for (const _run of [1, 2]) await ada.messagesService.friendsOnSocketSync();
   expect(store).toHaveBeenCalledTimes(2);
@@ -80,7 +80,7 @@ test("friends that come as another account signs in say nothing under its name",
   const ada = await openMessenger(server, "Ada", { load, connect: false });
   server.store.accounts.create("300000021", ada.publicKey, { userName: "Friend" });
   const record = recordFrom((await ada.apiService.getUserReferral("300000021")).data);
-  const store = vi.spyOn(ada.dbService, "addFriend").mockImplementationOnce(async () => {
+  const store = vi.spyOn(ada.dbService, "storeFriendAnswer").mockImplementationOnce(async () => {
     ada.globalState.currentUser = "300000020";
     throw new ExpectedError("The account has been left");
   });

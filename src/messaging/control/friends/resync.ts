@@ -1,9 +1,11 @@
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { askingNow } from "@/core/async/newestWord";
 import { createKeyedQueue } from "@/core/async/serial";
 import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
 import { filterSpecialNumbersFromFriends } from "@/core/helpers/people";
 import { prefs } from "@/core/prefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";
@@ -21,7 +23,7 @@ import {
   startSyncingFriends,
   syncByPages,
 } from "../../friends/sync";
-import { hasUnsentScreenshotSettings } from "../locks/unsentSettings";
+import { hasToldSince } from "../locks/unsentSettings";
 import { getFriendFromServerAndGenerateKey } from "./friendInfo";
 
 type Progress = ReturnType<typeof prefs.REQUIRE_FRIENDS_V8.of>;
@@ -47,7 +49,8 @@ async function storePage(
   onProgress?: OnProgress,
 ): Promise<boolean> {
   assertSignedIn(account);
-  const isOutdated = hasUnsentScreenshotSettings(account);
+  const askedAt = getAccurateTime();
+  const asked = askingNow();
   const reply = await socketService.askServer(EScoketEvents.reSyncFriends, { pageNumber });
   const page = checked(friendsPageReplyShape, reply);
   if (!page) throw new ExpectedError(`The server gave no page ${pageNumber} of the friend list`);
@@ -58,8 +61,8 @@ async function storePage(
   report(0);
 
   assertSignedIn(account);
-  await processFriends(items, !hasNextPage, report);
-  if (!isOutdated && !hasUnsentScreenshotSettings(account)) {
+  await processFriends(items, asked, !hasNextPage, report);
+  if (!hasToldSince(askedAt, account)) {
     const friends = items.filter(isRecord);
     const taken = dbService.syncFriendScreenshotSettings(friends, pageNumber === 1, account);
     await tolerate("Taking over the screenshot settings", taken);

@@ -10,21 +10,19 @@ import { userNumberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { formatNumber, isUserNumber } from "@/wire/numbers";
 import type { FriendRecord } from "@/wire/records/friend";
-import { checkIfFriends, getFriendFromServer } from "../../friends/lookup";
-import { generateKey } from "../../friends/store";
+import { checkIfFriends, getChangedFriend } from "../../friends/lookup";
+import { renewSecret } from "../../friends/store";
 import { notASpam } from "../friends/actions";
 import { storeBlock } from "../friends/blocking";
 import { filledIn } from "../friends/changes";
 import { controlPorts } from "../ports";
 import type { OwnChange } from "./ownChange";
 
-async function addContact(friend: FriendRecord, userName: unknown, account: string) {
-  const { userNumber, publicKey } = friend;
+async function addContact(userNumber: string, userName: unknown, account: string) {
   const chatId = createChatID(account, userNumber);
   controlPorts.resetSearchBlockStatus();
-  const { secretKey } = await generateKey({ userNumber, publicKey });
-  const contact = { userNumber, isInMyContacts: true, ...filledIn({ userName, secretKey }) };
-  await dbService.updateFriend(contact, null, { account });
+  await renameContact(userNumber, userName, account);
+  await renewSecret(userNumber, account);
 
   if (await dbService.getConversationsbyId(chatId, account)) await notASpam(chatId, userNumber);
   else inBackground("Accepting a request on the server", apiService.updateSpam(chatId));
@@ -58,10 +56,8 @@ async function isOverruled(
 ): Promise<boolean> {
   const stands = STANDS.get(eventType);
   if (!stands) return false;
-  const isSo = async () => stands(await getFriendFromServer(userNumber, account), whatsMyName);
   try {
-    // The first answer may be to a question from before it.
-    return !(await isSo()) && !(await isSo());
+    return !stands(await getChangedFriend(userNumber, account), whatsMyName);
   } catch (error) {
     if (error instanceof RefusalError) return false;
     throw error;
@@ -75,7 +71,7 @@ export const repeatFriendAction: OwnChange = async ({ message }, account) => {
   if (!isUserNumber(userNumber) || userNumber === account) return;
   if (await isOverruled(action, userNumber, account)) return;
   const stored = await dbService.getFriendByNumber(userNumber, account);
-  const friend = stored ?? (await checkIfFriends(userNumber)).user;
+  if (!stored) await checkIfFriends(userNumber);
 
   switch (eventType) {
     case EFriendActionEventType.block:
@@ -89,7 +85,7 @@ export const repeatFriendAction: OwnChange = async ({ message }, account) => {
     case EFriendActionEventType.added: {
       // The server's record may have come first. That is no news to anybody, nor is a block made since.
       if (stored?.isInMyContacts || stored?.isBlockedByMe) return undefined;
-      return addContact(friend, whatsMyName, account);
+      return addContact(userNumber, whatsMyName, account);
     }
     default:
       return undefined;

@@ -80,7 +80,8 @@ describe("a second device", () => {
     await service.emitSyncUserSettings({ ...pin, chatPinTime: "1" });
     await service.emitSyncUserSettings({ ...pin, chatPinTime: "2" });
     await service.emitSyncUserSettings({ ...pin, chatId: "unknown", chatPinTime: "3" });
-    await service.emitSyncUserSettings({ type: "syncQRCode", qrLink: "link", created: "9" });
+    const { data: qrLink } = await ada.apiService.createQRLink();
+    await service.emitSyncUserSettings({ type: "syncQRCode", qrLink, created: "9" });
     for (const type of ["favoriteConversation", "favoriteFriend"] as const) {
       await service.emitFavoriteChatSync({ chatId, otherUser, isFavorite: 1, type });
     }
@@ -113,7 +114,8 @@ describe("a second device", () => {
     const left = await tablet.dbService.getMessagebyCreated(resent);
     expect(left?.user).toBe(bob.userNumber);
     expect(tablet.corvelService.get()).toMatchObject({
-      qrLink: "link",
+      qrLink,
+      qrLinkCreationTime: "9",
       allowVoiceNotes: ECALLSTATES.DISABLED,
       hideDS: false,
     });
@@ -234,8 +236,8 @@ describe("a second device", () => {
     await choose(ada, "3");
     await eventually(() => noting.mock.settledResults).toMatchObject([{ type: "rejected" }]);
     tablet.device.setDiskFull(false);
-    await ada.messagesService.emitSyncUserSettings({ type: "syncQRCode", qrLink: "link" });
-    await eventually(() => tablet.corvelService.get().qrLink).toBe("link");
+    await ada.messagesService.emitSyncUserSettings({ type: "syncQRCode" });
+    await eventually(() => tablet.corvelService.get().qrLink).toContain("/invite/");
     await eventually(() => waitingFor(tablet)).toHaveLength(1);
     await tablet.goOffline();
     await tablet.goOnline();

@@ -19,6 +19,7 @@ import { releaseServerCopy } from "../serverCopy";
 import { deleteCalls, hideCalls } from "./callChanges";
 import { noteIfLatestChoice } from "./emit";
 import { askServer, followPrivacy, inOrderOfChanges, type OwnChange } from "./ownChange";
+import { takeOverQrLink } from "./qrLink";
 
 function isTrue(value: unknown): boolean {
   return textFrom(value) === "true";
@@ -79,14 +80,6 @@ const favouriteFriend: OwnChange = async ({ otherUser, isFavorite }, account) =>
   const userNumber = textFrom(otherUser);
   if (!userNumber || !(await dbService.getFriendByNumber(userNumber, account))) return;
   await dbService.updateFriend({ userNumber, isFavorite: isTrue(isFavorite) }, null, { account });
-};
-
-const takeOverQrLink: OwnChange = async ({ qrLink, created }) => {
-  if (typeof qrLink !== "string" || !qrLink) return;
-  const time = Number.parseInt(textFrom(created), 10);
-  const link = { qrLink, ...(Number.isFinite(time) && { qrLinkCreationTime: String(time) }) };
-  await corvelService.set(link);
-  emitLocalEvent(EListners.qrLinkSynced, link);
 };
 
 const takeOverChatPrivacy: OwnChange = async (change) => {

@@ -15,7 +15,7 @@ import {
 } from "../../control/chats/erased";
 import { deleteFriendOnEventReceived } from "../../control/friends/actions";
 import { lockChatUponScreenshot } from "../../control/locks/chatLocks";
-import { getFriendFromServer } from "../../friends/lookup";
+import { getChangedFriend } from "../../friends/lookup";
 import { assertSignedIn } from "../../friends/store";
 import { messagingPorts } from "../../ports";
 import { decodeNotice } from "../content/decoders";
@@ -61,7 +61,7 @@ export const processReversePin: PairHandler = async ({ message, chatId, friend, 
 
 /** His request is one no longer when he turns out to be among the contacts. */
 async function syncAddedFriend({ chatId, friend, account }: FromFriend): Promise<void> {
-  const { isInMyContacts } = await getFriendFromServer(friend.userNumber, account);
+  const { isInMyContacts } = await getChangedFriend(friend.userNumber, account);
   if (!isInMyContacts) return;
   await dbService.updateConversationsbyId(chatId, { isSpam: false }, account);
 }
@@ -84,7 +84,7 @@ export const processFriendAction: PairHandler = async (incoming) => {
 
 /** Following a link or a code has just changed who is whose contact. */
 export const decodeInvitation: Decoder<FromFriend> = async (incoming) => {
-  const fetched = getFriendFromServer(incoming.friend.userNumber, incoming.account);
+  const fetched = getChangedFriend(incoming.friend.userNumber, incoming.account);
   await tolerate("Fetching who sent an invitation", fetched);
   return decodeNotice(incoming);
 };

@@ -2,7 +2,7 @@ import { RefusalError } from "@/api/errors";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { cryptoService } from "@/transport";
 import type { FriendRecord } from "@/wire/records/friend";
-import { getFriendFromServer } from "../../friends/lookup";
+import { getChangedFriend } from "../../friends/lookup";
 import type { Decrypted } from "../incoming";
 
 interface Sealed {
@@ -47,7 +47,7 @@ export async function decryptWithRefetch(
 
 /** The plain text of anything that `userNumber` encrypted for this account, or null. */
 export async function checkFriend(request: Sealed & { secretKey: string }): Promise<string | null> {
-  const refetch = () => getFriendFromServer(request.userNumber);
+  const refetch = () => getChangedFriend(request.userNumber);
   try {
     return (await decryptWithRefetch(request, [request.secretKey], refetch))?.text ?? null;
   } catch (error) {

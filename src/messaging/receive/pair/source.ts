@@ -10,7 +10,7 @@ import type { FriendRecord } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import { listWritten } from "../../control/chats/fetched";
 import { showMessageBanner } from "../../control/notices/banner";
-import { getFreindFromServerAndUpdateToDB, getFriendFromServer } from "../../friends/lookup";
+import { getChangedFriend, getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
 import { deleteMessageWithSocket, deletePrivacyMessage } from "../../send/serverDeletes";
 import type { Arrival, Incoming, Rule, Source } from "../incoming";
 import { decryptWithRefetch } from "./decrypt";
@@ -42,7 +42,7 @@ export function pairSource(partner: FriendRecord, account: string): Source {
   }
 
   function refetchFriend(): Promise<FriendRecord> {
-    refetch ??= getFriendFromServer(userNumber, account).then(learn, (error: unknown) => {
+    refetch ??= getChangedFriend(userNumber, account).then(learn, (error: unknown) => {
       refetch = undefined;
       throw error;
     });

@@ -1,0 +1,33 @@
+/** The link behind the account's own QR code, which any of its devices may replace. */
+import { apiService } from "@/api";
+import { watchAccount } from "@/core/async/lateReplies";
+import { askForNewest, OutrunError } from "@/core/async/newestWord";
+import { EListners } from "@/core/channels";
+import { corvelService, ownSettings } from "@/core/corvel";
+import { emitLocalEvent } from "@/core/events";
+import { ExpectedError } from "@/wire/expected";
+import { textFrom } from "@/wire/fields";
+import type { OwnChange } from "./ownChange";
+
+/** Takes the server's over, which makes one if need be. Gives it only if it is news here. */
+export function followQrLink(): Promise<string | undefined> {
+  const isSameAccount = watchAccount();
+  return askForNewest(async (asked) => {
+    const { status, data: qrLink } = await apiService.createQRLink();
+    if (status !== "ok" || typeof qrLink !== "string") throw new ExpectedError("No link was given");
+    if (!isSameAccount() || qrLink === corvelService.get().qrLink) return undefined;
+    if (ownSettings.isOutrun("qrLink", asked)) throw new OutrunError();
+    await corvelService.set({ qrLink });
+    return qrLink;
+  });
+}
+
+/** Two devices may replace it at once, and the word of it may have waited for days: the server knows. */
+export const takeOverQrLink: OwnChange = async ({ qrLink, created }) => {
+  await followQrLink();
+  if (qrLink !== corvelService.get().qrLink || typeof qrLink !== "string") return;
+  const time = Number.parseInt(textFrom(created), 10);
+  const link = { qrLink, ...(Number.isFinite(time) && { qrLinkCreationTime: String(time) }) };
+  await corvelService.set(link);
+  emitLocalEvent(EListners.qrLinkSynced, link);
+};

@@ -5,6 +5,7 @@ import { withDeadline } from "@/core/async/deadline";
 import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { storedPrefs } from "@/core/prefs/owners";
+import { dbService } from "@/db";
 import { emitUserActionChanged } from "@/messaging/friends/rooms";
 import { deleteAllLogs } from "@/services/callLogs/deletion";
 import {
@@ -40,6 +41,9 @@ async function takeLeave(account: string): Promise<void> {
     tolerate("Deleting the calls", deleteAllLogs({ isAccountClosed: true })),
     tolerate("Deleting the server's chats", deleteAllChatsFromServer()),
     deleteRememberedAccount(account),
+    // There is nothing left to guess at.
+    tolerate("Forgetting the wrong PINs", dbService.deleteLockedAccount(account, "pin")),
+    tolerate("Forgetting the wrong passwords", dbService.deleteLockedAccount(account, "password")),
   ]);
   await removeForGood(account);
 }

@@ -3,13 +3,14 @@ import type { Phone } from "../harness";
 import { frontScreen, PIN, unlock } from "../steps/accounts";
 import { openChat, write } from "../steps/chats";
 import { openFriends } from "../steps/friends";
+import { recoveryOptions } from "../steps/recovery";
 import { openSetting } from "../steps/settings";
 import { signIn, signOut } from "../steps/signIn";
 
 const wordsOn = async (phone: Phone) =>
   (await phone.page.getByTestId("phraseGrid_View_1").locator("span").allTextContents()).join(" ");
 
-/** From the settings to a backup that is switched on. Resolves with its recovery phrase. */
+/** From the settings to the first backup. Resolves with its recovery phrase. */
 async function setUpBackup(phone: Phone): Promise<string> {
   await openSetting(phone, "Backup");
   await phone.tap("Get started");
@@ -21,9 +22,11 @@ async function setUpBackup(phone: Phone): Promise<string> {
   await phone.page.getByRole("textbox", { name: "Your words" }).fill(phrase);
   await phone.screenshot("backup verify");
   await phone.tap("Turn backup on");
-  // However the notice is closed, the set-up is over.
-  await phone.page.getByRole("alertdialog").press("Escape");
-  await phone.page.getByTestId("backupStatus").waitFor();
+  await phone.sees("you need account recovery too");
+  await phone.screenshot("backup account recovery");
+  await phone.tap("Set up now");
+  await recoveryOptions(phone).getByTestId("back").click();
+  await expect.poll(() => phone.page.getByTestId("backupStatus").textContent()).toMatch(/^Last/);
   return phrase;
 }
 
@@ -34,10 +37,6 @@ test("a lost phone's chats come back on the next one", async () => {
   await ada.page.keyboard.press("Escape");
 
   await setUpBackup(ada);
-  await ada.tap("Back up now");
-  await expect
-    .poll(() => ada.page.getByTestId("backupStatus").textContent())
-    .toMatch(/^Last backup/);
   await ada.screenshot("backup settings");
   await ada.kill();
 

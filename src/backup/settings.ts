@@ -216,3 +216,9 @@ export function setBackupEnabled(isOn: boolean, account?: string, keepsJournal =
   disarmBackupScheduler(user);
   if (!keepsJournal) inBackground("Clearing the change journal", clearPendingChanges(user));
 }
+
+/** On this phone, whose journal goes on. A destination that stayed would count as on. */
+export function switchBackupOffHere(account: string): void {
+  setBackupEnabled(false, account, true);
+  clearBackupDestination(account);
+}

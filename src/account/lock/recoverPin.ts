@@ -4,22 +4,29 @@ import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 
-/** Offers the signed-in account's means of recovery. `onDone` gets the new PIN if one was chosen. */
-export function recoverPin(onDone: (newPin?: Typed) => void): void {
+function ownMeans() {
   const user = corvelService.get();
-  const means = {
+  return {
     isRecoveryQuestion: Boolean(user.isRecoverySQAdded),
     isRecoveryPhrase: Boolean(user.isRecoveryPPAdded),
     isPassword: Boolean(user.isPsdChange),
   };
-  if (!user.isRecoveryEmailAdded && !Object.values(means).includes(true)) {
+}
+
+/** Whether the signed-in account outlasts a forgotten PIN. */
+export const canRecoverPin = (): boolean =>
+  Boolean(corvelService.get().isRecoveryEmailAdded) || Object.values(ownMeans()).includes(true);
+
+/** Offers the signed-in account's means of recovery. `onDone` gets the new PIN if one was chosen. */
+export function recoverPin(onDone: (newPin?: Typed) => void): void {
+  if (!canRecoverPin()) {
     alertService.show(translateText("TO_RESET_PIN"));
     return;
   }
   emitModalData("ForgotPinModal", true, {
-    ...means,
+    ...ownMeans(),
     phraseHint: "",
-    yarvoNumber: user.userNumber ?? "",
+    yarvoNumber: corvelService.get().userNumber ?? "",
     callback(newPin?: Typed) {
       emitModalData("ForgotPinModal", false);
       onDone(newPin);

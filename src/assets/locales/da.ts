@@ -138,6 +138,8 @@ const texts: TextTable = {
   BACKUP_PHRASE_GENERATING: "Genererer dine ord…",
   BACKUP_PHRASE_CREATE_TITLE: "Dine tolv ord",
   BACKUP_PHRASE_SUBTITLE: "De åbner din backup, når din pinkode ikke kan.",
+  BACKUP_PHRASE_NOT_ACCOUNT:
+    "Ordene åbner ikke din konto. Hvis du glemmer din pinkode, skal du også bruge kontogendannelse.",
   BACKUP_PHRASE_WARNING:
     "Den, der har disse ord og din konto, kan læse din backup. Ingen kan fortælle dig dem igen.",
   BACKUP_PHRASE_12_WORDS: "I denne rækkefølge",
@@ -207,6 +209,8 @@ const texts: TextTable = {
     "Vil du hente chats fra backuppen tilbage på denne telefon? Beskeder, du har slettet siden, kan dukke op igen.",
   RESTORE_SKIP_WARNING:
     "Backuppen slettes, og denne telefon begynder på sin egen. De gamle chats kan ikke hentes tilbage.",
+  RESTORE_SKIPPED_WITHOUT_KEY:
+    "Backup er slået fra. For at slå den til igen skal denne telefon bruge tolv nye ord.",
   RESTORE_SKIPPING: "Sletter backuppen…",
   RESTORE_COMPLETE: "Dine chats er tilbage.",
   RESTORE_FAILED: "Din backup kunne ikke gendannes. Den er der stadig: Prøv igen.",

@@ -149,6 +149,8 @@ const texts: TextTable = {
   BACKUP_PHRASE_GENERATING: "Deine Wörter werden erzeugt…",
   BACKUP_PHRASE_CREATE_TITLE: "Deine zwölf Wörter",
   BACKUP_PHRASE_SUBTITLE: "Sie öffnen dein Backup, wenn deine PIN es nicht kann.",
+  BACKUP_PHRASE_NOT_ACCOUNT:
+    "Dein Konto öffnen die Wörter nicht. Wenn du deine PIN vergisst, brauchst du auch die Kontowiederherstellung.",
   BACKUP_PHRASE_WARNING:
     "Wer diese Wörter und dein Konto hat, kann dein Backup lesen. Niemand kann sie dir noch einmal sagen.",
   BACKUP_PHRASE_12_WORDS: "In dieser Reihenfolge",
@@ -221,6 +223,8 @@ const texts: TextTable = {
     "Chats aus dem Backup auf dieses Telefon zurückholen? Nachrichten, die du seither gelöscht hast, können wieder auftauchen.",
   RESTORE_SKIP_WARNING:
     "Das Backup wird gelöscht, und dieses Telefon beginnt ein eigenes. Die alten Chats lassen sich dann nicht mehr zurückholen.",
+  RESTORE_SKIPPED_WITHOUT_KEY:
+    "Das Backup ist ausgeschaltet. Um es wieder einzuschalten, braucht dieses Telefon zwölf neue Wörter.",
   RESTORE_SKIPPING: "Das Backup wird gelöscht…",
   RESTORE_COMPLETE: "Deine Chats sind zurück.",
   RESTORE_FAILED:

@@ -143,6 +143,8 @@ const texts: TextTable = {
   BACKUP_PHRASE_GENERATING: "Generando tus palabras…",
   BACKUP_PHRASE_CREATE_TITLE: "Tus doce palabras",
   BACKUP_PHRASE_SUBTITLE: "Abren tu copia de seguridad cuando tu PIN no puede.",
+  BACKUP_PHRASE_NOT_ACCOUNT:
+    "Las palabras no abren tu cuenta. Si olvidas el PIN, necesitas también la recuperación de la cuenta.",
   BACKUP_PHRASE_WARNING:
     "Quien tenga estas palabras y tu cuenta puede leer tu copia. Nadie podrá volver a dártelas.",
   BACKUP_PHRASE_12_WORDS: "En este orden",
@@ -213,6 +215,8 @@ const texts: TextTable = {
     "¿Recuperar los chats de la copia en este teléfono? Pueden reaparecer mensajes que borraste después.",
   RESTORE_SKIP_WARNING:
     "La copia se elimina y este teléfono empieza la suya. Los chats antiguos no se podrán recuperar.",
+  RESTORE_SKIPPED_WITHOUT_KEY:
+    "La copia de seguridad está desactivada. Para volver a activarla, este teléfono necesita doce palabras nuevas.",
   RESTORE_SKIPPING: "Eliminando la copia…",
   RESTORE_COMPLETE: "Tus chats están de vuelta.",
   RESTORE_FAILED: "No se pudo restaurar tu copia. Sigue ahí: inténtalo de nuevo.",

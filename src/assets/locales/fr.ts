@@ -145,6 +145,8 @@ const texts: TextTable = {
   BACKUP_PHRASE_GENERATING: "Génération de vos mots…",
   BACKUP_PHRASE_CREATE_TITLE: "Vos douze mots",
   BACKUP_PHRASE_SUBTITLE: "Ils ouvrent votre sauvegarde quand votre code PIN ne le peut pas.",
+  BACKUP_PHRASE_NOT_ACCOUNT:
+    "Ces mots n’ouvrent pas votre compte. Si vous oubliez votre code PIN, il vous faut aussi la récupération du compte.",
   BACKUP_PHRASE_WARNING:
     "Quiconque a ces mots et votre compte peut lire votre sauvegarde. Personne ne pourra vous les redonner.",
   BACKUP_PHRASE_12_WORDS: "Dans cet ordre",
@@ -216,6 +218,8 @@ const texts: TextTable = {
     "Restaurer les discussions de la sauvegarde sur ce téléphone ? Des messages effacés depuis peuvent réapparaître.",
   RESTORE_SKIP_WARNING:
     "La sauvegarde est supprimée et ce téléphone commence la sienne. Les anciennes discussions seront perdues.",
+  RESTORE_SKIPPED_WITHOUT_KEY:
+    "La sauvegarde est désactivée. Pour la réactiver, il faut douze nouveaux mots à ce téléphone.",
   RESTORE_SKIPPING: "Suppression de la sauvegarde…",
   RESTORE_COMPLETE: "Vos discussions ont été restaurées.",
   RESTORE_FAILED: "Votre sauvegarde n’a pas pu être restaurée. Elle est toujours là : réessayez.",

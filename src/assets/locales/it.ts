@@ -142,6 +142,8 @@ const texts: TextTable = {
   BACKUP_PHRASE_GENERATING: "Generazione delle parole…",
   BACKUP_PHRASE_CREATE_TITLE: "Le tue dodici parole",
   BACKUP_PHRASE_SUBTITLE: "Aprono il backup quando il PIN non basta.",
+  BACKUP_PHRASE_NOT_ACCOUNT:
+    "Le parole non aprono il tuo account. Se dimentichi il PIN, ti serve anche il recupero dell’account.",
   BACKUP_PHRASE_WARNING:
     "Chi ha queste parole e il tuo account può leggere il tuo backup. Nessuno potrà ridirtele.",
   BACKUP_PHRASE_12_WORDS: "In quest’ordine",
@@ -212,6 +214,8 @@ const texts: TextTable = {
     "Recuperare le chat dal backup su questo telefono? Potrebbero riapparire messaggi che hai cancellato dopo.",
   RESTORE_SKIP_WARNING:
     "Il backup viene eliminato e questo telefono ne inizia uno suo. Le vecchie chat non si potranno recuperare.",
+  RESTORE_SKIPPED_WITHOUT_KEY:
+    "Il backup è disattivato. Per riattivarlo, a questo telefono servono dodici parole nuove.",
   RESTORE_SKIPPING: "Eliminazione del backup…",
   RESTORE_COMPLETE: "Le tue chat sono state ripristinate.",
   RESTORE_FAILED: "Non è stato possibile ripristinare il backup. È ancora lì: riprova.",

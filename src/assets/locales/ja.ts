@@ -146,6 +146,8 @@ const texts: TextTable = {
   BACKUP_PHRASE_GENERATING: "単語を作っています…",
   BACKUP_PHRASE_CREATE_TITLE: "12個の単語",
   BACKUP_PHRASE_SUBTITLE: "PINで開けないときに、バックアップを開く鍵になります。",
+  BACKUP_PHRASE_NOT_ACCOUNT:
+    "この単語でアカウントは開けません。PINを忘れたときは、アカウント復旧も必要です。",
   BACKUP_PHRASE_WARNING:
     "この単語とアカウントがそろえば、誰でもバックアップを読めます。単語を後から調べる方法はありません。",
   BACKUP_PHRASE_12_WORDS: "この順番で",
@@ -215,6 +217,8 @@ const texts: TextTable = {
     "バックアップのチャットをこのスマホに戻しますか？その後に削除したメッセージも戻ることがあります。",
   RESTORE_SKIP_WARNING:
     "このバックアップは削除され、このスマホで新しいバックアップが始まります。以前のチャットは元に戻せません。",
+  RESTORE_SKIPPED_WITHOUT_KEY:
+    "バックアップはオフです。もう一度オンにするには、このスマホ用に新しい12個の単語が必要です。",
   RESTORE_SKIPPING: "バックアップを削除中…",
   RESTORE_COMPLETE: "チャットを復元しました。",
   RESTORE_FAILED: "復元できませんでした。バックアップは残っています。もう一度お試しください。",

@@ -137,6 +137,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_GENERATING: "단어를 만드는 중…",
   BACKUP_PHRASE_CREATE_TITLE: "내 단어 12개",
   BACKUP_PHRASE_SUBTITLE: "PIN으로 백업을 열 수 없을 때 쓰는 열쇠예요.",
+  BACKUP_PHRASE_NOT_ACCOUNT: "이 단어로는 계정을 열 수 없어요. PIN을 잊으면 계정 복구도 필요해요.",
   BACKUP_PHRASE_WARNING:
     "이 단어와 내 계정이 있으면 누구나 백업을 읽을 수 있어요. 단어를 다시 알려 줄 수 있는 사람은 없어요.",
   BACKUP_PHRASE_12_WORDS: "이 순서대로",
@@ -206,6 +207,8 @@ const texts: TextTable = {
     "백업에 있는 채팅을 이 휴대폰으로 되돌릴까요? 그 뒤에 삭제한 메시지도 돌아올 수 있어요.",
   RESTORE_SKIP_WARNING:
     "이 백업은 삭제되고 이 휴대폰에서 새 백업이 시작돼요. 예전 채팅은 되돌릴 수 없어요.",
+  RESTORE_SKIPPED_WITHOUT_KEY:
+    "백업이 꺼져 있어요. 다시 켜려면 이 휴대폰에 새 단어 12개가 필요해요.",
   RESTORE_SKIPPING: "백업을 삭제하는 중…",
   RESTORE_COMPLETE: "채팅을 되찾았어요.",
   RESTORE_FAILED: "백업을 복원하지 못했어요. 백업은 그대로 있으니 다시 시도해 주세요.",

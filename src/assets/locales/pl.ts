@@ -142,6 +142,8 @@ const texts: TextTable = {
   BACKUP_PHRASE_GENERATING: "Generowanie słów…",
   BACKUP_PHRASE_CREATE_TITLE: "Twoje dwanaście słów",
   BACKUP_PHRASE_SUBTITLE: "Otworzą kopię zapasową, gdy PIN nie pomoże.",
+  BACKUP_PHRASE_NOT_ACCOUNT:
+    "Te słowa nie otwierają konta. Jeśli zapomnisz PIN-u, potrzebne będzie też odzyskiwanie konta.",
   BACKUP_PHRASE_WARNING:
     "Kto ma te słowa i twoje konto, może odczytać twoją kopię zapasową. Nikt nie zdoła ci ich przypomnieć.",
   BACKUP_PHRASE_12_WORDS: "W tej kolejności",
@@ -211,6 +213,8 @@ const texts: TextTable = {
     "Przywrócić czaty z kopii na tym telefonie? Mogą wrócić też skasowane od tego czasu wiadomości.",
   RESTORE_SKIP_WARNING:
     "Kopia zostanie usunięta, a ten telefon zacznie własną. Starych czatów nie da się odzyskać.",
+  RESTORE_SKIPPED_WITHOUT_KEY:
+    "Kopia zapasowa jest wyłączona. Aby znów ją włączyć, ten telefon potrzebuje dwunastu nowych słów.",
   RESTORE_SKIPPING: "Usuwanie kopii…",
   RESTORE_COMPLETE: "Twoje czaty zostały przywrócone.",
   RESTORE_FAILED: "Nie udało się przywrócić kopii. Nadal istnieje: spróbuj ponownie.",

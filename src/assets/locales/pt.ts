@@ -141,6 +141,8 @@ const texts: TextTable = {
   BACKUP_PHRASE_GENERATING: "Gerando as suas palavras…",
   BACKUP_PHRASE_CREATE_TITLE: "As suas doze palavras",
   BACKUP_PHRASE_SUBTITLE: "Elas abrem o seu backup quando o PIN não consegue.",
+  BACKUP_PHRASE_NOT_ACCOUNT:
+    "As palavras não abrem a sua conta. Se você esquecer o PIN, vai precisar também da recuperação da conta.",
   BACKUP_PHRASE_WARNING:
     "Quem tiver estas palavras e a sua conta pode ler o seu backup. Ninguém pode dizê-las a você outra vez.",
   BACKUP_PHRASE_12_WORDS: "Nesta ordem",
@@ -211,6 +213,8 @@ const texts: TextTable = {
     "Restaurar as conversas do backup neste telefone? Mensagens que você apagou depois podem reaparecer.",
   RESTORE_SKIP_WARNING:
     "O backup é excluído e este telefone começa o próprio. Não será possível recuperar as conversas antigas.",
+  RESTORE_SKIPPED_WITHOUT_KEY:
+    "O backup está desativado. Para ativá-lo de novo, este telefone precisa de doze palavras novas.",
   RESTORE_SKIPPING: "Excluindo o backup…",
   RESTORE_COMPLETE: "As suas conversas estão de volta.",
   RESTORE_FAILED: "Não foi possível restaurar o seu backup. Ele continua lá: tente de novo.",

@@ -141,6 +141,8 @@ const texts: TextTable = {
   BACKUP_PHRASE_GENERATING: "Se generează cuvintele…",
   BACKUP_PHRASE_CREATE_TITLE: "Cele douăsprezece cuvinte",
   BACKUP_PHRASE_SUBTITLE: "Îți deschid backupul când PIN-ul nu poate.",
+  BACKUP_PHRASE_NOT_ACCOUNT:
+    "Cuvintele nu îți deschid contul. Dacă uiți PIN-ul, ai nevoie și de recuperarea contului.",
   BACKUP_PHRASE_WARNING:
     "Cine are aceste cuvinte și contul tău îți poate citi backupul. Nimeni nu ți le poate spune din nou.",
   BACKUP_PHRASE_12_WORDS: "În această ordine",
@@ -211,6 +213,8 @@ const texts: TextTable = {
     "Restaurezi conversațiile din backupul de pe acest telefon? Pot reapărea mesaje pe care le-ai șters între timp.",
   RESTORE_SKIP_WARNING:
     "Backupul se șterge, iar acest telefon începe unul al lui. Conversațiile vechi nu se mai pot recupera.",
+  RESTORE_SKIPPED_WITHOUT_KEY:
+    "Backupul este dezactivat. Ca să îl activezi din nou, acest telefon are nevoie de douăsprezece cuvinte noi.",
   RESTORE_SKIPPING: "Se șterge backupul…",
   RESTORE_COMPLETE: "Conversațiile tale au fost restaurate.",
   RESTORE_FAILED: "Backupul nu s-a putut restaura. Este încă acolo: încearcă din nou.",

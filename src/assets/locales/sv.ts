@@ -145,6 +145,8 @@ const texts: TextTable = {
   BACKUP_PHRASE_GENERATING: "Tar fram dina ord…",
   BACKUP_PHRASE_CREATE_TITLE: "Dina tolv ord",
   BACKUP_PHRASE_SUBTITLE: "De öppnar säkerhetskopian när din PIN-kod inte gör det.",
+  BACKUP_PHRASE_NOT_ACCOUNT:
+    "Orden öppnar inte ditt konto. Om du glömmer din PIN-kod behöver du också kontoåterställning.",
   BACKUP_PHRASE_WARNING:
     "Den som har de här orden och ditt konto kan läsa din säkerhetskopia. Ingen kan tala om dem för dig igen.",
   BACKUP_PHRASE_12_WORDS: "I den här ordningen",
@@ -215,6 +217,8 @@ const texts: TextTable = {
     "Vill du hämta tillbaka chattarna från säkerhetskopian till den här telefonen? Meddelanden som du har raderat sedan dess kan komma tillbaka.",
   RESTORE_SKIP_WARNING:
     "Säkerhetskopian tas bort och den här telefonen börjar på en egen. De gamla chattarna går inte att få tillbaka.",
+  RESTORE_SKIPPED_WITHOUT_KEY:
+    "Säkerhetskopieringen är av. För att slå på den igen behöver den här telefonen tolv nya ord.",
   RESTORE_SKIPPING: "Tar bort säkerhetskopian…",
   RESTORE_COMPLETE: "Dina chattar är tillbaka.",
   RESTORE_FAILED: "Säkerhetskopian kunde inte återställas. Den finns kvar: försök igen.",

@@ -141,6 +141,8 @@ const texts: TextTable = {
   BACKUP_PHRASE_GENERATING: "Kelimeleriniz seçiliyor…",
   BACKUP_PHRASE_CREATE_TITLE: "On iki kelimeniz",
   BACKUP_PHRASE_SUBTITLE: "PIN kodunuz açamadığında yedeğinizi bu kelimeler açar.",
+  BACKUP_PHRASE_NOT_ACCOUNT:
+    "Bu kelimeler hesabınızı açmaz. PIN kodunuzu unutursanız hesap kurtarma da gerekir.",
   BACKUP_PHRASE_WARNING:
     "Bu kelimelere ve hesabınıza sahip olan kişi yedeğinizi okuyabilir. Kimse size bu kelimeleri yeniden söyleyemez.",
   BACKUP_PHRASE_12_WORDS: "Bu sırayla",
@@ -210,6 +212,8 @@ const texts: TextTable = {
     "Yedekteki sohbetler bu telefona geri getirilsin mi? O zamandan beri sildiğiniz mesajlar yeniden görünebilir.",
   RESTORE_SKIP_WARNING:
     "Yedek silinir ve bu telefon kendi yedeğini başlatır. Eski sohbetler geri getirilemez.",
+  RESTORE_SKIPPED_WITHOUT_KEY:
+    "Yedekleme kapalı. Yeniden açmak için bu telefona on iki yeni kelime gerekiyor.",
   RESTORE_SKIPPING: "Yedek siliniyor…",
   RESTORE_COMPLETE: "Sohbetleriniz geri geldi.",
   RESTORE_FAILED: "Yedeğiniz geri yüklenemedi. Hâlâ duruyor: yeniden deneyin.",

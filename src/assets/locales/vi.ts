@@ -139,6 +139,8 @@ const texts: TextTable = {
   BACKUP_PHRASE_GENERATING: "Đang chọn từ cho bạn…",
   BACKUP_PHRASE_CREATE_TITLE: "Mười hai từ của bạn",
   BACKUP_PHRASE_SUBTITLE: "Dùng để mở bản sao lưu khi mã PIN không mở được.",
+  BACKUP_PHRASE_NOT_ACCOUNT:
+    "Các từ này không mở được tài khoản của bạn. Nếu quên mã PIN, bạn còn cần khôi phục tài khoản.",
   BACKUP_PHRASE_WARNING:
     "Ai có các từ này và tài khoản của bạn đều đọc được bản sao lưu. Không ai có thể cho bạn biết lại các từ này.",
   BACKUP_PHRASE_12_WORDS: "Theo thứ tự này",
@@ -209,6 +211,7 @@ const texts: TextTable = {
     "Lấy lại các cuộc trò chuyện từ bản sao lưu về điện thoại này? Những tin nhắn bạn đã xóa từ đó đến nay có thể xuất hiện lại.",
   RESTORE_SKIP_WARNING:
     "Bản sao lưu này sẽ bị xóa và điện thoại bắt đầu một bản mới. Không thể lấy lại các cuộc trò chuyện cũ.",
+  RESTORE_SKIPPED_WITHOUT_KEY: "Sao lưu đang tắt. Để bật lại, điện thoại này cần mười hai từ mới.",
   RESTORE_SKIPPING: "Đang xóa bản sao lưu…",
   RESTORE_COMPLETE: "Các cuộc trò chuyện đã trở lại.",
   RESTORE_FAILED: "Không khôi phục được bản sao lưu. Bản đó vẫn còn: hãy thử lại.",

@@ -132,6 +132,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_GENERATING: "正在生成单词…",
   BACKUP_PHRASE_CREATE_TITLE: "你的12个单词",
   BACKUP_PHRASE_SUBTITLE: "PIN 码打不开备份时，可以用它们打开。",
+  BACKUP_PHRASE_NOT_ACCOUNT: "这些单词打不开你的账号。如果忘记 PIN 码，你还需要用到账号找回。",
   BACKUP_PHRASE_WARNING:
     "有了这些单词和你的账号，任何人都能读取你的备份。单词丢了，没有人能再告诉你。",
   BACKUP_PHRASE_12_WORDS: "按这个顺序",
@@ -196,6 +197,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "正在恢复文件：",
   RESTORE_LINK_QUESTION: "要把备份中的聊天恢复到这部手机吗？之后删除的消息可能会重新出现。",
   RESTORE_SKIP_WARNING: "这份备份会被删除，这部手机会开始自己的备份。以前的聊天将无法恢复。",
+  RESTORE_SKIPPED_WITHOUT_KEY: "备份已关闭。要重新开启，这部手机需要12个新单词。",
   RESTORE_SKIPPING: "正在删除备份…",
   RESTORE_COMPLETE: "聊天已恢复。",
   RESTORE_FAILED: "无法恢复备份。备份还在，请重试。",

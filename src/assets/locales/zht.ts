@@ -132,6 +132,7 @@ const texts: TextTable = {
   BACKUP_PHRASE_GENERATING: "正在產生字詞…",
   BACKUP_PHRASE_CREATE_TITLE: "你的 12 個字詞",
   BACKUP_PHRASE_SUBTITLE: "PIN 碼無法開啟備份時，可以用它們開啟。",
+  BACKUP_PHRASE_NOT_ACCOUNT: "這些字詞無法開啟你的帳戶。如果忘記 PIN 碼，你亦需要帳戶復原。",
   BACKUP_PHRASE_WARNING:
     "有了這些字詞和你的帳戶，任何人都可以讀取你的備份。沒有人可以再次告訴你這些字詞。",
   BACKUP_PHRASE_12_WORDS: "按照這個次序",
@@ -197,6 +198,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "正在還原檔案：",
   RESTORE_LINK_QUESTION: "要把備份內的對話還原到這部手機嗎？之後刪除的訊息可能會再次出現。",
   RESTORE_SKIP_WARNING: "這份備份會被刪除，這部手機會開始自己的備份。以前的對話將無法復原。",
+  RESTORE_SKIPPED_WITHOUT_KEY: "備份已關閉。要重新開啟，這部手機需要 12 個新字詞。",
   RESTORE_SKIPPING: "正在刪除備份…",
   RESTORE_COMPLETE: "已還原對話。",
   RESTORE_FAILED: "無法還原備份。備份仍在，請再試。",

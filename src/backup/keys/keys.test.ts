@@ -133,7 +133,10 @@ test("a file that was sent under the last key counts no more while the new one w
   expect(await second.deleteBackupKeys(ada.userNumber)).toBe(true);
   expect(await second.completePhraseSetup(ada.userNumber, words.toReversed())).toBe(true);
   const { cloudPassword } = server.store.backups.find(ada.userNumber) ?? {};
-  server.store.backups.save(ada.userNumber, { cloudPassword: cloudPassword?.toUpperCase() });
+  server.store.backups.save(ada.userNumber, {
+    cloudPassword: cloudPassword?.toUpperCase(),
+    lastCreated: "2024-03-01 10:00:00",
+  });
 
   await ada.device.files.write(ledger, "sent");
   await signInOn(ada, ada);

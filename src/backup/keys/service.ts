@@ -6,6 +6,7 @@ import { createHash } from "@/wire/digest";
 import { accountSwitchedAway, backupAccount } from "../account";
 import { discardVemmoExport } from "../companion/exports";
 import { qlog } from "../log";
+import { parseServerTime } from "../login/adoptSettings";
 import { clearMediaLedger } from "../media/ledger";
 import { resetBackupDataKeepingSettings } from "../purge/reset";
 import { type BackupKeyBlobs, isHexKey, unwrapSecretKey, wrapSecretKey } from "./blobs";
@@ -13,6 +14,7 @@ import { generateBackupMasterKey, generateBackupSecretKey, olderBackupMasterKey 
 import { derivePhraseKey } from "./phrase";
 import { isLocalKeyMode } from "./requests";
 import { getBackupMasterKey, getBackupSecretKey } from "./secretKey";
+import { fetchBackupSettings } from "./serverSettings";
 import {
   fetchBackupKeys,
   type RecoverySettings,
@@ -104,6 +106,15 @@ export async function completePhraseSetup(
   return adopt(account, secretKey, blobs);
 }
 
+/** Nobody is asked for words that open nothing, since no backup is left or none was ever made. */
+async function pathOfPhrase(account: string): Promise<"needs-phrase" | "fresh" | "error"> {
+  const settings = await fetchBackupSettings(account);
+  if (!settings) return "error";
+  if (settings === "no_record") return "needs-phrase";
+  const storedAt = parseServerTime(settings.lastCreated);
+  return storedAt > backupPrefs.givenUpAt.of(account).get() ? "needs-phrase" : "fresh";
+}
+
 /**
  * "ready" when this phone has the key that the stored backup is made with, be it that the PIN has just
  * opened it; "fresh" when there is none to open. A key of an earlier set-up is dropped: what it sealed
@@ -135,7 +146,7 @@ export async function resolveEnablePath(
   }
   await tolerate("Clearing the media ledger", clearMediaLedger(account));
   await backupSecrets.secretKey.of(account).remove();
-  return blobs.phrase ? "needs-phrase" : "fresh";
+  return blobs.phrase ? pathOfPhrase(account) : "fresh";
 }
 
 export async function recoverWithPhrase(account: string, typed: string): Promise<boolean> {

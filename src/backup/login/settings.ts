@@ -10,12 +10,7 @@ import { getBackupSecretKey } from "../keys/secretKey";
 import { fetchBackupSettings } from "../keys/serverSettings";
 import { resolveEnablePath } from "../keys/service";
 import { qlog } from "../log";
-import {
-  armBackupScheduler,
-  clearBackupDestination,
-  disarmBackupScheduler,
-  getBackupDestination,
-} from "../settings";
+import { armBackupScheduler, getBackupDestination, switchBackupOffHere } from "../settings";
 import { parseServerTime } from "./adoptSettings";
 
 // What comes too late is asked for again while the app is in use.
@@ -80,12 +75,16 @@ export async function loadDeviceInfo(account?: string): Promise<BackupOriginDevi
 const inTime = <Answer>(what: string, ms: number, work: Promise<Answer>) =>
   tolerate(what, withDeadline(work, ms, what));
 
-/** The server may not answer. Then a phone that has a key goes by it, and the next run asks again. */
-async function isKeyHere(account: string): Promise<boolean> {
+/**
+ * "none" when there is nothing to open. The server may not answer: then a phone that has a key goes by it,
+ * and the next run asks again.
+ */
+async function findKey(account: string): Promise<"here" | "locked" | "none"> {
   const path = resolveEnablePath(account);
   const outcome = await inTime("Opening the backup's key", LOGIN_KEY_CHECK_MS, path);
   qlog("login settings: the stored key is", outcome ?? "late");
-  return outcome === "ready" || (outcome !== "fresh" && getBackupSecretKey(account) !== "");
+  if (outcome === "fresh") return "none";
+  return outcome === "ready" || getBackupSecretKey(account) ? "here" : "locked";
 }
 
 /** Where none is known. A change journal that was begun without one goes on. */
@@ -110,20 +109,17 @@ export async function applyLoginBackupSettings(account?: string): Promise<LoginB
     setLastDeviceInfo(deviceInfoFromSettings(settings));
 
     const { isEnabled, isEnabledDate, vemmoEnabled } = settings;
-    const enabledHere = isEnabled && (await isKeyHere(user));
-    if (isEnabled === enabledHere) backupPrefs.enabled.of(user).set(isEnabled);
+    const key = isEnabled ? await findKey(user) : "none";
+    const enabledHere = key === "here";
     if (enabledHere) {
+      backupPrefs.enabled.of(user).set(true);
       // Switched off on this phone, and on again on another.
       if (getBackupDestination(user) === "none") {
         backupPrefs.destination.of(user).set(vemmoEnabled ? "vemmo" : "cloud");
       }
       armBackupScheduler(user);
       noteEnabledAt(user, parseServerTime(isEnabledDate) || getAccurateTime());
-    } else if (!isEnabled) {
-      disarmBackupScheduler(user);
-      // A phone that kept one would go on backing up.
-      clearBackupDestination(user);
-    }
+    } else if (key === "none") switchBackupOffHere(user);
     return { serverEnabled: isEnabled, enabledHere, reachable: true };
   } catch (error) {
     logFailure("Applying the backup settings", error);

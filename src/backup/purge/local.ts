@@ -10,7 +10,7 @@ import { RestoreOfferStore } from "../login/offerStore";
 import { deleteManifestPath } from "../media/retention";
 import { getBackupDir } from "../names";
 import { sweepRestoreStaging } from "../restore/staging";
-import { disarmBackupScheduler } from "../settings";
+import { disarmBackupScheduler, switchBackupOffHere } from "../settings";
 import { forgetChangesAndMedia } from "./reset";
 
 /** For a backup that is gone for good. */
@@ -29,9 +29,12 @@ export async function clearBackupState(account: string): Promise<void> {
 
 /** Without a key it stays off, and switching it on leads to one. */
 export function reEnableIfKeyed(account: string): void {
-  const isKeyed = getBackupSecretKey(account) !== "";
-  backupPrefs.enabled.of(account).set(isKeyed);
-  if (!isKeyed) qlog("purge: no key for this account — leaving backup OFF");
+  if (getBackupSecretKey(account)) {
+    backupPrefs.enabled.of(account).set(true);
+    return;
+  }
+  switchBackupOffHere(account);
+  qlog("purge: no key for this account — leaving backup OFF");
 }
 
 interface LocalFiles {

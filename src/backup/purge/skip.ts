@@ -1,21 +1,44 @@
-import { inBackground } from "@/core/debugLog";
+import { withDeadline } from "@/core/async/deadline";
+import { inBackground, tolerate } from "@/core/debugLog";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { discardVemmoExport } from "../companion/exports";
 import { markAwaitingVemmoRestore } from "../companion/request";
+import { getBackupSecretKey } from "../keys/secretKey";
+import { resolveEnablePath } from "../keys/service";
 import { qlog } from "../log";
 import { RestoreOfferStore } from "../login/offerStore";
 import { countLocalMessages } from "../restore/localHistory";
 import { setRestoreSource, setRestoreState } from "../restore/state";
 import { runBackupIfDue } from "../runs/triggers";
 import { restoreFlowFor } from "../settings";
+import { reEnableIfKeyed } from "./local";
 import { purgeBackupForAccount } from "./purge";
+
+/** Somebody waits. What comes later serves the next set-up. */
+const KEY_LIMIT_MS = 3000;
+
+/** The sign-in's line may have been too bad to ask for it. */
+async function openKeyAtLast(account: string): Promise<void> {
+  const what = "Opening the backup's key";
+  await tolerate(what, withDeadline(resolveEnablePath(account), KEY_LIMIT_MS, what));
+}
+
+async function discardVemmoBackup(account: string): Promise<boolean> {
+  backupPrefs.givenUpAt.of(account).set(getAccurateTime());
+  const isGone = await discardVemmoExport(account);
+  reEnableIfKeyed(account);
+  return isGone;
+}
 
 /** The person doesn't want the stored backup, so this phone begins its own. */
 export async function discardBackupAfterSkip(account: string): Promise<boolean> {
   if (!account) return false;
   qlog("skip: discarding the stored backup so this device can start its own");
+  if (!getBackupSecretKey(account)) await openKeyAtLast(account);
   const isGone =
     restoreFlowFor(account) === "vemmo"
-      ? await discardVemmoExport(account)
+      ? await discardVemmoBackup(account)
       : await purgeBackupForAccount(account, "restore skipped", { keepSettings: true });
 
   await setRestoreState(account, "");

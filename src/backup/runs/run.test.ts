@@ -70,6 +70,42 @@ test("a new phone leaves the stored backup alone until its person has decided", 
   expect(stored()).not.toBeNull();
 });
 
+test("whoever skips a backup that his PIN can't open begins a new one with new words", async () => {
+  const { server, ada, ben, stored } = await adaWithBackup();
+  const { userNumber } = ada;
+  // As when a forgotten PIN is replaced: the words alone are left.
+  server.store.backups.save(userNumber, { cloudPassword: "" });
+  const phone = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await phone.resolveEnablePath(userNumber)).toBe("needs-phrase");
+  expect(await phone.runBackupNow()).toEqual({ ok: false, outcome: "held" });
+  expect(phone.RestoreOfferStore.shouldShowGate()).toBe(true);
+
+  expect(await phone.discardBackupAfterSkip(userNumber)).toBe(true);
+  const isOn = () => [phone.isBackupEnabled(), phone.getBackupDestination()];
+  expect(isOn()).toEqual([false, "none"]);
+  await signInOn(phone, ada);
+  expect(isOn()).toEqual([false, "none"]);
+  expect(await phone.resolveEnablePath(userNumber)).toBe("fresh");
+
+  await switchOn(phone);
+  await befriend(phone, ben);
+  await say(phone, ben, "anew");
+  await backUp(phone);
+  expect(stored()).not.toBeNull();
+});
+
+test("a phone whose line was too bad to open the key as it signed in opens it for its first backup", async () => {
+  const { server, ada, ben } = await backupFriends();
+  await switchOn(ada);
+  const mend = dropRequests("POST Backup/recovery");
+  const phone = await signInOnNewPhone(server, ada, ada.pin);
+  mend();
+  expect(phone.getBackupSecretKey()).toBe("");
+  await befriend(phone, ben);
+  await say(phone, ben, "first");
+  await backUp(phone);
+});
+
 test("a backup that was restored isn't offered again when its account returns to the phone", async () => {
   const { server, ada, ben } = await adaWithBackup();
   const phone = await signInOnNewPhone(server, ada, ada.pin);

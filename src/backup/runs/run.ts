@@ -27,7 +27,7 @@ import { endPurgesOf } from "../purge/purge";
 import { untilPurged } from "../purge/until";
 import { applyMissedPendingChanges } from "../restore/replay";
 import { isDbRestoreInFlight } from "../restore/state";
-import { isVemmoDestination } from "../settings";
+import { isVemmoDestination, switchBackupOffHere } from "../settings";
 import { type BackupSnapshot, buildBackupDatabase, pruneOldBackups } from "../snapshot/build";
 import { countRows, isSnapshotSuspiciouslySmall } from "./plausible";
 import {
@@ -58,6 +58,27 @@ interface Run {
   purged: AbortSignal;
 }
 
+function offerAgain(account: string): BackupOutcome {
+  if (!RestoreOfferStore.getPending(account)) RestoreOfferStore.remember({ routeName: "messages" });
+  return "held";
+}
+
+/** The PIN may open it by now. Else the person decides: by the old words, or by new ones. */
+async function findKey(account: string): Promise<BackupOutcome | undefined> {
+  if (isLocalKeyMode()) return (await prepareBackupKeys()) ? undefined : "failed";
+  switch (await resolveEnablePath(account)) {
+    case "ready":
+      return undefined;
+    case "error":
+      return "failed";
+    case "needs-phrase":
+      return offerAgain(account);
+    case "fresh":
+      switchBackupOffHere(account);
+      return "not-enabled";
+  }
+}
+
 /** Why the run may not even begin. */
 async function standDown({ account, source }: Run): Promise<BackupOutcome | undefined> {
   if (isErasureDue(account)) {
@@ -73,9 +94,7 @@ async function standDown({ account, source }: Run): Promise<BackupOutcome | unde
     qlog(`backup run(${source}): STANDING DOWN — a restore finished a moment ago`);
     return "held";
   }
-  if (getBackupSecretKey(account) || (await prepareBackupKeys())) return undefined;
-  backupPrefs.enabled.of(account).set(false);
-  return "failed";
+  return getBackupSecretKey(account) ? undefined : findKey(account);
 }
 
 /**
@@ -92,8 +111,7 @@ async function mayReplaceBackup({ account, source }: Run): Promise<BackupOutcome
     return backupPrefs.replayOwedSince.of(account).isStored() ? "failed" : undefined;
   }
   qlog(`backup run(${source}): HELD — another phone's backup waits for the person's decision`);
-  if (!RestoreOfferStore.getPending(account)) RestoreOfferStore.remember({ routeName: "messages" });
-  return "held";
+  return offerAgain(account);
 }
 
 /** Resolves with what has been stored, or with why nothing was. */

@@ -1,13 +1,15 @@
 import { type DestinationSwitchResult, switchBackupDestination } from "@/backup/destination";
 import { getLastBackupKeyError } from "@/backup/keys/requests";
 import { prepareBackupKeys, resolveEnablePath } from "@/backup/keys/service";
+import { runBackupNow } from "@/backup/runs/triggers";
 import { alertService } from "@/core/alerts";
-import { tolerate } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
 import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
 import { showBackupApiError } from "./errors";
+import { tellOutcome } from "./settings/outcomes";
 
 /** What a backup is switched on with, handed from screen to screen until its keys are there. */
 export interface SwitchOnSettings {
@@ -54,12 +56,21 @@ export async function findKeys(account: string): Promise<boolean> {
   }
 }
 
+async function makeFirstBackup(): Promise<void> {
+  const result = await runBackupNow();
+  // Nobody has asked for it, and what holds it shows by itself.
+  if (result.outcome !== "nothing-yet" && result.outcome !== "held") tellOutcome(result);
+}
+
+/** Backs up at once: whoever reads that backup is on relies on it from then on. */
 export async function switchTo(
   account: string,
   destination: "cloud" | "vemmo",
 ): Promise<DestinationSwitchResult["ok"]> {
   const switching = switchBackupDestination(account, destination);
-  return (await tolerate("Changing where backups go", switching))?.ok ?? false;
+  const isOn = (await tolerate("Changing where backups go", switching))?.ok ?? false;
+  if (isOn) inBackground("The first backup", makeFirstBackup());
+  return isOn;
 }
 
 /** With the keys stored. Backup stays off when this fails, and the settings page shows it. */

@@ -65,6 +65,8 @@ export const backup = {
   BACKUP_PHRASE_GENERATING: "Choosing your words…",
   BACKUP_PHRASE_CREATE_TITLE: "Your twelve words",
   BACKUP_PHRASE_SUBTITLE: "They open your backup when your PIN can’t.",
+  BACKUP_PHRASE_NOT_ACCOUNT:
+    "The words don’t open your account. If you forget your PIN, you need account recovery too.",
   BACKUP_PHRASE_WARNING:
     "Whoever has these words and your account can read your backup. Nobody can tell you them again.",
   BACKUP_PHRASE_12_WORDS: "In this order",
@@ -136,6 +138,8 @@ export const backup = {
     "Bring back the chats from the backup on this phone? Messages that you have deleted since can return.",
   RESTORE_SKIP_WARNING:
     "The backup is deleted, and this phone starts one of its own. The old chats can’t be brought back.",
+  RESTORE_SKIPPED_WITHOUT_KEY:
+    "Backup is off. To turn it on again, this phone needs twelve new words.",
   RESTORE_SKIPPING: "Deleting the backup…",
   RESTORE_COMPLETE: "Your chats are back.",
   RESTORE_FAILED: "Your backup couldn’t be restored. It is still there: try again.",

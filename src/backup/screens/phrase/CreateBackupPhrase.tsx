@@ -97,6 +97,7 @@ export function CreateBackupPhrase({ params }: ScreenProps<"CreateBackupPhraseSc
       header="BACKUP_PHRASE_SETUP_HEADER"
       title="BACKUP_PHRASE_CREATE_TITLE"
       subtitle="BACKUP_PHRASE_SUBTITLE"
+      limit="BACKUP_PHRASE_NOT_ACCOUNT"
       warning="BACKUP_PHRASE_WARNING"
       button="BACKUP_PHRASE_CONTINUE_BUTTON"
       canGoOn={phrase.length > 0 && !isSaving}

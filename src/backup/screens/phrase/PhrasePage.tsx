@@ -10,6 +10,8 @@ interface PhrasePageProps {
   header: TextKey;
   title?: TextKey;
   subtitle?: TextKey;
+  /** What the words are no help for. */
+  limit?: TextKey;
   warning?: TextKey;
   button: TextKey;
   canGoOn: boolean;
@@ -27,6 +29,7 @@ export function PhrasePage(page: PhrasePageProps) {
       <ScrollArea className={styles.page}>
         {page.title && <h2>{translateText(page.title)}</h2>}
         {page.subtitle && <p className="secondary">{translateText(page.subtitle)}</p>}
+        {page.limit && <p className="secondary">{translateText(page.limit)}</p>}
         {page.warning && (
           <p className={styles.warning}>
             <Icon name="warning" />

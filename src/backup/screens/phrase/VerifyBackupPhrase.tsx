@@ -1,9 +1,11 @@
 import { useState } from "react";
+import { canRecoverPin } from "@/account/lock/recoverPin";
 import { normalisePhrase } from "@/backup/keys/phrase";
 import { getLastBackupKeyError, isRateLimited } from "@/backup/keys/requests";
 import { completePhraseSetup } from "@/backup/keys/service";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
+import { navigationEmit } from "@/core/navigation";
 import { type TextKey, translateText } from "@/core/texts";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
@@ -14,6 +16,20 @@ import { PhrasePage } from "./PhrasePage";
 
 const tell = (text: TextKey) =>
   alertService.show(translateText(text), { title: translateText("BACKUP_RECOVERY_PHRASE") });
+
+/** The words open no account, so whoever has only them is led on to what does. */
+async function tellSetUpDone(): Promise<void> {
+  if (canRecoverPin()) return tell("BACKUP_PHRASE_SETUP_DONE");
+  const question = {
+    title: translateText("BACKUP_PHRASE_SETUP_DONE"),
+    message: translateText("BACKUP_PHRASE_NOT_ACCOUNT"),
+    confirmText: translateText("SETUP_NOW"),
+    cancelText: translateText("NOT_NOW"),
+  };
+  if (!(await alertService.ask(question))) return;
+  const params = { isFromSettings: true };
+  navigationEmit({ type: "navigate", routeName: "accountRecovery", params });
+}
 
 /** Whoever can type the phrase has kept it: now the key is wrapped under it, and backup goes on. */
 export function VerifyBackupPhrase({ params }: ScreenProps<"VerifyBackupPhraseScreen">) {
@@ -34,7 +50,7 @@ export function VerifyBackupPhrase({ params }: ScreenProps<"VerifyBackupPhraseSc
     // Not by the notice's button: on a page that stays, a second press would make another key.
     leave?.();
     callBack?.();
-    tell("BACKUP_PHRASE_SETUP_DONE");
+    await tellSetUpDone();
   }
 
   return (

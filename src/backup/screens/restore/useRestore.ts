@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { backupState } from "@/backup/backupState";
+import { getBackupSecretKey } from "@/backup/keys/secretKey";
 import { discardBackupAfterSkip } from "@/backup/purge/skip";
 import {
   didRestoreFindNothing,
@@ -19,6 +20,7 @@ import { isConcealing } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
+import { navigationEmit } from "@/core/navigation";
 import { type TextKey, translateText } from "@/core/texts";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 
@@ -36,6 +38,19 @@ function tell(text: TextKey, detail = ""): void {
   // A restore outlasts the page on which it was begun.
   if (isConcealing()) return;
   alertService.show(translateText(text) + detail, { title: translateText("RESTORE_BACKUP") });
+}
+
+/** Where the PIN didn't open the old backup's key, there is none for a new backup either. */
+async function offerNewWords(): Promise<void> {
+  if (getBackupSecretKey() || isConcealing()) return;
+  const question = {
+    title: translateText("BACKUP"),
+    message: translateText("RESTORE_SKIPPED_WITHOUT_KEY"),
+    confirmText: translateText("SETUP_NOW"),
+    cancelText: translateText("NOT_NOW"),
+  };
+  if (!(await alertService.ask(question))) return;
+  navigationEmit({ type: "navigate", routeName: "BackupSettingsScreen" });
 }
 
 /** What the page's two answers do. A restore that was already running is followed to its end. */
@@ -107,6 +122,7 @@ export function useRestore(goOn: () => Promise<void>) {
       setIsSkipping(false);
     }
     await goOn();
+    await offerNewWords();
   }
 
   const text = isSkipping ? "RESTORE_SKIPPING" : STEPS[step?.phase ?? "database"];

@@ -7,6 +7,7 @@ import {
   fetchBackupStatus,
   saveBackupSettings,
 } from "@/backup/keys/serverSettings";
+import { resolveEnablePath } from "@/backup/keys/service";
 import { uploadIncludedMedia } from "@/backup/media/reports";
 import { runBackupNow } from "@/backup/runs/triggers";
 import * as settings from "@/backup/settings";
@@ -48,19 +49,21 @@ const readAll = () => ({
 
 type Shown = ReturnType<typeof readAll>;
 
+const pathToKey = async (account: string) =>
+  getBackupSecretKey(account) ? "ready" : resolveEnablePath(account);
+
 /** The server may have been told something else by another phone. */
 async function followServer(account: string, isOpen: () => boolean): Promise<void> {
   const wasEnabled = settings.isBackupEnabled(account);
   const status = await fetchBackupStatus(account);
   if (!status || account !== currentUserNumber()) return;
-  if (!status.isEnabled) {
-    if (!wasEnabled) return;
-    settings.setBackupEnabled(false, account, true);
-    settings.clearBackupDestination(account);
-  } else if (!getBackupSecretKey(account)) {
+  const path = status.isEnabled ? await pathToKey(account) : "fresh";
+  if (path === "fresh") {
+    if (wasEnabled) settings.switchBackupOffHere(account);
+  } else if (path === "needs-phrase") {
     // Whoever has left the page by then is doing something else.
     if (isOpen()) navigationEmit({ type: "navigate", routeName: "RecoverBackupKeyScreen" });
-  } else if (!wasEnabled && settings.getBackupDestination(account) !== "none") {
+  } else if (path === "ready" && !wasEnabled && settings.getBackupDestination(account) !== "none") {
     settings.setBackupEnabled(true, account);
   }
 }

@@ -8,15 +8,14 @@ import { qlog } from "@/backup/log";
 import { purgeBackupForAccount } from "@/backup/purge/purge";
 import { isRestoreInFlight } from "@/backup/restore/state";
 import {
-  clearBackupDestination,
   EBackupFrequency,
   getBackupDestination,
   getBackupFrequency,
   isBackupEnabled,
   isBackupMediaIncluded,
   isCellularAllowedForMedia,
-  setBackupEnabled,
   setBackupFrequency,
+  switchBackupOffHere,
 } from "@/backup/settings";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
@@ -106,8 +105,7 @@ export async function disableBackup(account: string): Promise<void> {
   await withMainSpinner(async () => {
     if (!(await saveOnServer(account, { isEnabled: false, vemmoEnabled: false }))) return;
     // Before the deletion, which may take longer than the app stays open.
-    setBackupEnabled(false, account, true);
-    clearBackupDestination(account);
+    switchBackupOffHere(account);
     try {
       if (destination === "vemmo") await discardVemmoExport(account);
       else {

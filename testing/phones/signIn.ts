@@ -25,7 +25,10 @@ async function load() {
   const outputs = await watchOutputs();
   return {
     ...(await loadChatting()),
+    ...(await import("@/core/appLock")),
     ...(await import("@/core/prefs")),
+    ...(await import("@/account/overlays/passwordLock")),
+    ...(await import("@/devicelink/receive")),
     ...outputs,
     ...accountCheck,
     SignIn,

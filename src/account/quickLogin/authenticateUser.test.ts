@@ -3,6 +3,7 @@ import { eventually } from "@testing/phones/chatting";
 import { adaSignedIn, openOtherPhone, type SignInPhone, signInOn } from "@testing/phones/signIn";
 import { signUpRaw } from "@testing/raw/rawApi";
 import { expect, test } from "vitest";
+import { typed } from "@/core/typed";
 
 type Setup = Awaited<ReturnType<typeof adaSignedIn>>;
 
@@ -83,6 +84,35 @@ test("it ends on the PIN check, which a restart doesn't get round", async () => 
   expect(await restarted.checkPin(ada.pin, "signIn")).toEqual({ kind: "accepted" });
   expect(restarted.lastMove()).toMatchObject({ routeName: "messages" });
   expect(await restarted.handlePinCallback(ada.pin)).toEqual({ isAccepted: true });
+});
+
+test("it buys no further guesses at the PIN", async () => {
+  const { ada } = await adaSignedIn();
+  await ada.checkPin(typed("1111"), "signIn");
+  for (const guess of ["2222", "3333"]) {
+    expect(ada.globalState.currentUser).toBe(ada.userNumber);
+    await ada.signOut(true);
+    await quickLogin(ada);
+    await ada.checkPin(typed(guess), "signIn");
+  }
+  expect(ada.globalState.currentUser).toBeFalsy();
+  await quickLogin(ada);
+  expect(ada.globalState.currentUser).toBeFalsy();
+});
+
+test("an account that asks for its password does so after a switch as well", async () => {
+  const { server, ada } = await adaSignedIn();
+  server.store.accounts.update(ada.userNumber, { askPassKey: true });
+  await ada.signOut(true);
+  await quickLogin(ada);
+  expect(await ada.checkPin(ada.pin, "signIn")).toEqual({ kind: "accepted" });
+  expect([ada.mayShowChats(), ada.isCoverShown("isPassCodeSecurityVisible")]).toEqual([
+    false,
+    true,
+  ]);
+  // Until it has one of its own, that is the PIN.
+  await ada.verifyPassCode(ada.pin);
+  expect(ada.mayShowChats()).toBe(true);
 });
 
 test("it never puts an outdated key back on the server", async () => {

@@ -3,6 +3,7 @@ import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
 import { frontScreen, PIN, register, unlock } from "../steps/accounts";
 import {
+  chatScreen,
   enterChat,
   leaveChat,
   leaveProfile,
@@ -21,7 +22,9 @@ import {
   mention,
   openGroupDetails,
 } from "../steps/groups";
+import { isDrawn } from "../steps/media";
 import { bubble, chooseAction, react } from "../steps/messageActions";
+import { fixture, pick } from "../steps/picking";
 import { dismiss, openSetting, returnWith } from "../steps/settings";
 
 const GROUP = "Sunday climbers";
@@ -125,8 +128,15 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await row.click({ button: "right" });
   await ada.page.getByRole("menuitem", { name: "More" }).click();
   await ada.tap("Leave group");
-  await ada.page.getByRole("alertdialog").getByRole("button", { name: "Group details" }).click();
+  await ada.page.getByRole("alertdialog").getByRole("button", { name: "Choose an admin" }).click();
   const page = frontScreen(ada, "groupDetailModal");
+
+  // A new picture goes to the members once it is saved.
+  await page.getByRole("button", { name: "Group picture" }).click();
+  await pick(ada, () => ada.page.getByText("Choose a photo").click(), fixture("sideways.jpg"));
+  await ada.tap("Use Photo");
+  await page.getByRole("button", { name: "Save" }).click();
+  await isDrawn(chatScreen(ben).getByTestId("groupHeader_View_1"));
 
   // Max comes by the link, asks, and is let in.
   await page.getByRole("button", { name: "Invite by link" }).click();
@@ -174,10 +184,7 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await openGroupDetails(eva);
   await eva.tap("Erase messages");
   await eva.tap("Erase my messages from my devices");
-  for (const text of ["can’t be brought back", "were erased"]) {
-    const notice = eva.page.getByRole("alertdialog").filter({ hasText: text });
-    await notice.getByRole("button", { name: "OK" }).click();
-  }
+  await dismiss(eva, /can’t be brought back/);
   await messageRow(eva, "Without Max").waitFor({ state: "detached" });
 
   // Whoever left by herself is told who wants her back.

@@ -336,7 +336,9 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await phaseOf(ada).toBe("connected");
     await phaseOf(ben).toBe("connected");
     expect(ada.call()?.since).toBe(since);
-    // The longest that the server allows.
+    // The longest that the server allows is said a few minutes before.
+    ada.globalState.singleActiveCallDuration = 4;
+    await eventually(ada.toast).toMatch(/^This call ends in a few minutes/);
     ada.globalState.singleActiveCallDuration = 0;
     await expectFree(ada, ben);
     for (const phone of [ada, ben]) {

@@ -316,6 +316,8 @@ const texts: TextTable = {
   NOT_RESPONDING: "{0} svarer ikke",
   CALL_ENDED: "Opkald afsluttet",
   CALL_LOST: "Forbindelsen blev afbrudt. Prøv igen.",
+  CALL_ENDS_SOON:
+    "Opkaldet slutter om få minutter, når det når tidsgrænsen. Du kan ringe igen bagefter.",
   CALL_TAKEN_ELSEWHERE: "Besvaret på en anden enhed",
   CALL_NETWORK_POOR_CONNECTION: "Din forbindelse er svag",
   CALL_NETWORK_WEAK_PEER_TITLE: "{0} har en svag forbindelse",
@@ -717,6 +719,7 @@ const texts: TextTable = {
     "Forlad denne gruppe, og slet den fra dine enheder? Det kan ikke fortrydes.",
   NAME_ADMIN_FIRST: "Du er den eneste admin. Gør en anden til admin, før du forlader gruppen.",
   NAMED_ADMIN_WAITS: "Du kan forlade gruppen, når {0} har sagt ja til at være admin.",
+  SELECT_GROUP_ADMIN: "Vælg en admin",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Inviteret som admin",
   LEFT_THIS_GROUP: "Har forladt gruppen",
   REJECTED_THIS_GROUP: "Har afvist",

@@ -337,6 +337,8 @@ const texts: TextTable = {
   NOT_RESPONDING: "{0} antwortet nicht",
   CALL_ENDED: "Anruf beendet",
   CALL_LOST: "Die Verbindung ist abgebrochen. Versuche es erneut.",
+  CALL_ENDS_SOON:
+    "Der Anruf erreicht in ein paar Minuten die Höchstdauer und endet dann. Du kannst danach wieder anrufen.",
   CALL_TAKEN_ELSEWHERE: "Auf einem anderen Gerät angenommen",
   CALL_NETWORK_POOR_CONNECTION: "Deine Verbindung ist schwach",
   CALL_NETWORK_WEAK_PEER_TITLE: "{0}: schwache Verbindung",
@@ -755,6 +757,7 @@ const texts: TextTable = {
     "Diese Gruppe verlassen und von deinen Geräten löschen? Das lässt sich nicht rückgängig machen.",
   NAME_ADMIN_FIRST: "Du bist der einzige Admin. Mach jemand anderen zum Admin, bevor du gehst.",
   NAMED_ADMIN_WAITS: "Du kannst gehen, sobald {0} zugesagt hat, Admin zu sein.",
+  SELECT_GROUP_ADMIN: "Admin auswählen",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Als Admin eingeladen",
   LEFT_THIS_GROUP: "Nicht mehr dabei",
   REJECTED_THIS_GROUP: "Hat abgelehnt",

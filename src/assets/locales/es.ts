@@ -322,6 +322,8 @@ const texts: TextTable = {
   NOT_RESPONDING: "{0} no contesta",
   CALL_ENDED: "Llamada finalizada",
   CALL_LOST: "Se perdió la conexión. Inténtalo de nuevo.",
+  CALL_ENDS_SOON:
+    "La llamada terminará en unos minutos, al llegar al tiempo máximo. Después puedes volver a llamar.",
   CALL_TAKEN_ELSEWHERE: "Contestada en otro dispositivo",
   CALL_NETWORK_POOR_CONNECTION: "Tu conexión es débil",
   CALL_NETWORK_WEAK_PEER_TITLE: "{0} tiene una conexión débil",
@@ -724,6 +726,7 @@ const texts: TextTable = {
     "¿Salir de este grupo y eliminarlo de tus dispositivos? No se puede recuperar.",
   NAME_ADMIN_FIRST: "El grupo no tiene más admins que tú. Nombra a otra persona antes de salir.",
   NAMED_ADMIN_WAITS: "Podrás salir cuando {0} acepte ser admin.",
+  SELECT_GROUP_ADMIN: "Elegir admin",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Con invitación para ser admin",
   LEFT_THIS_GROUP: "Salió del grupo",
   REJECTED_THIS_GROUP: "Rechazó la invitación",

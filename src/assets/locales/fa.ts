@@ -316,6 +316,8 @@ const texts: TextTable = {
   NOT_RESPONDING: "{0} پاسخ نمی‌دهد",
   CALL_ENDED: "تماس تمام شد",
   CALL_LOST: "ارتباط قطع شد. دوباره امتحان کنید.",
+  CALL_ENDS_SOON:
+    "این تماس چند دقیقهٔ دیگر به سقف زمانی می‌رسد و تمام می‌شود. بعد از آن می‌توانید دوباره تماس بگیرید.",
   CALL_TAKEN_ELSEWHERE: "روی دستگاه دیگری پاسخ داده شد",
   CALL_NETWORK_POOR_CONNECTION: "اتصال شما ضعیف است",
   CALL_NETWORK_WEAK_PEER_TITLE: "اتصال {0} ضعیف است",
@@ -703,6 +705,7 @@ const texts: TextTable = {
   LEAVE_AND_DELETE_GROUP: "این گروه را ترک می‌کنید و از دستگاه‌هایتان حذف می‌کنید؟ دیگر برنمی‌گردد.",
   NAME_ADMIN_FIRST: "شما تنها مدیر هستید. پیش از ترک گروه، کس دیگری را مدیر کنید.",
   NAMED_ADMIN_WAITS: "وقتی {0} مدیریت را بپذیرد، می‌توانید گروه را ترک کنید.",
+  SELECT_GROUP_ADMIN: "انتخاب مدیر",
   INVITED_ADMIN_TO_BECOME_ADMIN: "دعوت‌شده برای مدیریت",
   LEFT_THIS_GROUP: "گروه را ترک کرده",
   REJECTED_THIS_GROUP: "دعوت را رد کرده",

@@ -326,6 +326,8 @@ const texts: TextTable = {
   NOT_RESPONDING: "{0} ne répond pas",
   CALL_ENDED: "Appel terminé",
   CALL_LOST: "La connexion a été perdue. Réessayez.",
+  CALL_ENDS_SOON:
+    "L’appel atteindra sa durée maximale dans quelques minutes et prendra fin. Vous pourrez rappeler ensuite.",
   CALL_TAKEN_ELSEWHERE: "Pris sur un autre appareil",
   CALL_NETWORK_POOR_CONNECTION: "Votre connexion est faible",
   CALL_NETWORK_WEAK_PEER_TITLE: "{0} a une connexion faible",
@@ -741,6 +743,7 @@ const texts: TextTable = {
   LEAVE_AND_DELETE_GROUP: "Quitter ce groupe et le supprimer de vos appareils ? C’est définitif.",
   NAME_ADMIN_FIRST: "Le groupe n’a pas d’autre admin que vous. Nommez quelqu’un avant de partir.",
   NAMED_ADMIN_WAITS: "Vous pourrez partir dès que {0} aura accepté d’être admin.",
+  SELECT_GROUP_ADMIN: "Choisir un admin",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Invitation à devenir admin",
   LEFT_THIS_GROUP: "A quitté le groupe",
   REJECTED_THIS_GROUP: "A refusé",

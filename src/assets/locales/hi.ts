@@ -310,6 +310,8 @@ const texts: TextTable = {
   NOT_RESPONDING: "{0} से जवाब नहीं मिल रहा",
   CALL_ENDED: "कॉल खत्म हुई",
   CALL_LOST: "कनेक्शन टूट गया। फिर कोशिश करें।",
+  CALL_ENDS_SOON:
+    "समय-सीमा पूरी होने पर यह कॉल कुछ मिनटों में खत्म हो जाएगी। उसके बाद आप फिर कॉल कर सकते हैं।",
   CALL_TAKEN_ELSEWHERE: "दूसरे डिवाइस पर कॉल उठा ली गई",
   CALL_NETWORK_POOR_CONNECTION: "आपका कनेक्शन कमज़ोर है",
   CALL_NETWORK_WEAK_PEER_TITLE: "{0} का कनेक्शन कमज़ोर है",
@@ -690,6 +692,7 @@ const texts: TextTable = {
   LEAVE_AND_DELETE_GROUP: "यह ग्रुप छोड़कर इसे अपने डिवाइसों से डिलीट करें? यह वापस नहीं लाया जा सकेगा।",
   NAME_ADMIN_FIRST: "आप ही अकेले एडमिन हैं। ग्रुप छोड़ने से पहले किसी और को एडमिन बनाएँ।",
   NAMED_ADMIN_WAITS: "{0} के एडमिन बनना स्वीकार करने पर आप ग्रुप छोड़ सकते हैं।",
+  SELECT_GROUP_ADMIN: "एडमिन चुनें",
   INVITED_ADMIN_TO_BECOME_ADMIN: "एडमिन बनने के लिए इनवाइट किया गया",
   LEFT_THIS_GROUP: "ग्रुप छोड़ा",
   REJECTED_THIS_GROUP: "मना कर दिया",

@@ -324,6 +324,8 @@ const texts: TextTable = {
   NOT_RESPONDING: "{0} non risponde",
   CALL_ENDED: "Chiamata terminata",
   CALL_LOST: "La connessione si è interrotta. Riprova.",
+  CALL_ENDS_SOON:
+    "Tra pochi minuti la chiamata raggiungerà la durata massima e terminerà. Poi potrai richiamare.",
   CALL_TAKEN_ELSEWHERE: "Risposta su un altro dispositivo",
   CALL_NETWORK_POOR_CONNECTION: "La tua connessione è debole",
   CALL_NETWORK_WEAK_PEER_TITLE: "{0}: connessione debole",
@@ -728,6 +730,7 @@ const texts: TextTable = {
   NAME_ADMIN_FIRST:
     "Oltre a te non c’è nessun altro admin. Nominane uno prima di lasciare il gruppo.",
   NAMED_ADMIN_WAITS: "Potrai lasciare il gruppo quando {0} accetterà di essere admin.",
+  SELECT_GROUP_ADMIN: "Scegli un admin",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Ha un invito a diventare admin",
   LEFT_THIS_GROUP: "Ha lasciato il gruppo",
   REJECTED_THIS_GROUP: "Ha rifiutato l’invito",

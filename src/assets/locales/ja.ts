@@ -326,6 +326,8 @@ const texts: TextTable = {
   NOT_RESPONDING: "{0}は応答していません",
   CALL_ENDED: "通話が終了しました",
   CALL_LOST: "接続が切れました。もう一度お試しください。",
+  CALL_ENDS_SOON:
+    "通話時間の上限に近づいています。この通話はあと数分で終了します。終了後にかけ直せます。",
   CALL_TAKEN_ELSEWHERE: "別の端末で応答しました",
   CALL_NETWORK_POOR_CONNECTION: "接続が不安定です",
   CALL_NETWORK_WEAK_PEER_TITLE: "{0}の接続が不安定です",
@@ -730,6 +732,7 @@ const texts: TextTable = {
   LEAVE_AND_DELETE_GROUP: "このグループを退会し、自分の端末から削除しますか？元には戻せません。",
   NAME_ADMIN_FIRST: "管理者は自分だけです。退会する前に、ほかの人を管理者にしてください。",
   NAMED_ADMIN_WAITS: "{0}が管理者への招待を承諾すると、退会できます。",
+  SELECT_GROUP_ADMIN: "管理者を選ぶ",
   INVITED_ADMIN_TO_BECOME_ADMIN: "管理者に招待中",
   LEFT_THIS_GROUP: "退会",
   REJECTED_THIS_GROUP: "辞退",

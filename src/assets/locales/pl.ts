@@ -323,6 +323,8 @@ const texts: TextTable = {
   NOT_RESPONDING: "{0} nie odbiera",
   CALL_ENDED: "Połączenie zakończone",
   CALL_LOST: "Połączenie zostało przerwane. Spróbuj ponownie.",
+  CALL_ENDS_SOON:
+    "Za kilka minut połączenie osiągnie limit czasu i się zakończy. Potem możesz zadzwonić ponownie.",
   CALL_TAKEN_ELSEWHERE: "Odebrano na innym urządzeniu",
   CALL_NETWORK_POOR_CONNECTION: "Masz słabe połączenie",
   CALL_NETWORK_WEAK_PEER_TITLE: "{0}: słabe połączenie",
@@ -726,6 +728,7 @@ const texts: TextTable = {
   NAME_ADMIN_FIRST:
     "Nie ma tu innego administratora. Zanim opuścisz grupę, wyznacz kogoś na administratora.",
   NAMED_ADMIN_WAITS: "Możesz opuścić grupę, gdy {0} przyjmie zaproszenie na administratora.",
+  SELECT_GROUP_ADMIN: "Wybierz administratora",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Zaproszenie na administratora",
   LEFT_THIS_GROUP: "Już nie w grupie",
   REJECTED_THIS_GROUP: "Zaproszenie odrzucone",

@@ -321,6 +321,8 @@ const texts: TextTable = {
   NOT_RESPONDING: "{0} não atende",
   CALL_ENDED: "Chamada encerrada",
   CALL_LOST: "A conexão caiu. Tente de novo.",
+  CALL_ENDS_SOON:
+    "A chamada chegará ao tempo máximo em alguns minutos e será encerrada. Depois, você pode ligar de novo.",
   CALL_TAKEN_ELSEWHERE: "Atendida em outro dispositivo",
   CALL_NETWORK_POOR_CONNECTION: "A sua conexão está fraca",
   CALL_NETWORK_WEAK_PEER_TITLE: "{0}: conexão fraca",
@@ -728,6 +730,7 @@ const texts: TextTable = {
   NAME_ADMIN_FIRST:
     "Além de você, não há outro admin. Escolha outra pessoa como admin antes de sair.",
   NAMED_ADMIN_WAITS: "Você poderá sair quando {0} aceitar ser admin.",
+  SELECT_GROUP_ADMIN: "Escolher admin",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Recebeu convite para ser admin",
   LEFT_THIS_GROUP: "Saiu do grupo",
   REJECTED_THIS_GROUP: "Recusou o convite",

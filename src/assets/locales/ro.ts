@@ -321,6 +321,8 @@ const texts: TextTable = {
   NOT_RESPONDING: "{0} nu răspunde",
   CALL_ENDED: "Apel încheiat",
   CALL_LOST: "Conexiunea s-a întrerupt. Încearcă din nou.",
+  CALL_ENDS_SOON:
+    "Apelul se încheie în câteva minute, când atinge durata maximă. Apoi poți suna din nou.",
   CALL_TAKEN_ELSEWHERE: "S-a răspuns pe alt dispozitiv",
   CALL_NETWORK_POOR_CONNECTION: "Conexiunea ta este slabă",
   CALL_NETWORK_WEAK_PEER_TITLE: "{0}: conexiune slabă",
@@ -733,6 +735,7 @@ const texts: TextTable = {
   NAME_ADMIN_FIRST:
     "În afară de tine nu mai există alt administrator. Numește pe cineva înainte să ieși.",
   NAMED_ADMIN_WAITS: "Vei putea ieși după ce {0} acceptă să fie administrator.",
+  SELECT_GROUP_ADMIN: "Alege un administrator",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Are o invitație de administrator",
   LEFT_THIS_GROUP: "A ieșit din grup",
   REJECTED_THIS_GROUP: "A refuzat invitația",

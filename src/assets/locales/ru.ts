@@ -323,6 +323,8 @@ const texts: TextTable = {
   NOT_RESPONDING: "{0} не отвечает",
   CALL_ENDED: "Звонок завершён",
   CALL_LOST: "Связь прервалась. Попробуйте ещё раз.",
+  CALL_ENDS_SOON:
+    "Через несколько минут звонок достигнет предельной длительности и завершится. После этого можно позвонить снова.",
   CALL_TAKEN_ELSEWHERE: "Вы ответили на другом устройстве",
   CALL_NETWORK_POOR_CONNECTION: "У вас слабая связь",
   CALL_NETWORK_WEAK_PEER_TITLE: "{0}: слабая связь",
@@ -729,6 +731,7 @@ const texts: TextTable = {
   NAME_ADMIN_FIRST:
     "Вы единственный администратор. Прежде чем уйти, назначьте администратором кого-нибудь ещё.",
   NAMED_ADMIN_WAITS: "Вы сможете уйти, когда {0} примет приглашение стать администратором.",
+  SELECT_GROUP_ADMIN: "Выбрать администратора",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Приглашение стать администратором",
   LEFT_THIS_GROUP: "Больше не в группе",
   REJECTED_THIS_GROUP: "Приглашение отклонено",

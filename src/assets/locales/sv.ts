@@ -324,6 +324,8 @@ const texts: TextTable = {
   NOT_RESPONDING: "{0} svarar inte",
   CALL_ENDED: "Samtalet är avslutat",
   CALL_LOST: "Anslutningen bröts. Försök igen.",
+  CALL_ENDS_SOON:
+    "Samtalet når tidsgränsen om några minuter och avslutas då. Du kan ringa igen efteråt.",
   CALL_TAKEN_ELSEWHERE: "Besvarat på en annan enhet",
   CALL_NETWORK_POOR_CONNECTION: "Din anslutning är svag",
   CALL_NETWORK_WEAK_PEER_TITLE: "{0} har svag anslutning",
@@ -729,6 +731,7 @@ const texts: TextTable = {
     "Lämna den här gruppen och ta bort den från dina enheter? Det går inte att ångra.",
   NAME_ADMIN_FIRST: "Du är den enda admin. Gör någon annan till admin innan du lämnar gruppen.",
   NAMED_ADMIN_WAITS: "Du kan lämna gruppen när {0} har tackat ja till att vara admin.",
+  SELECT_GROUP_ADMIN: "Välj en admin",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Inbjuden som admin",
   LEFT_THIS_GROUP: "Har lämnat gruppen",
   REJECTED_THIS_GROUP: "Har tackat nej",

@@ -319,6 +319,8 @@ const texts: TextTable = {
   NOT_RESPONDING: "{0} yanıt vermiyor",
   CALL_ENDED: "Arama sona erdi",
   CALL_LOST: "Bağlantı kesildi. Yeniden deneyin.",
+  CALL_ENDS_SOON:
+    "Arama birkaç dakika içinde süre sınırına ulaşıp sona erecek. Ardından yeniden arayabilirsiniz.",
   CALL_TAKEN_ELSEWHERE: "Başka bir cihazda yanıtlandı",
   CALL_NETWORK_POOR_CONNECTION: "Bağlantınız zayıf",
   CALL_NETWORK_WEAK_PEER_TITLE: "{0}: bağlantı zayıf",
@@ -727,6 +729,7 @@ const texts: TextTable = {
     "Bu gruptan ayrılıp grubu cihazlarınızdan silmek istiyor musunuz? Bu işlem geri alınamaz.",
   NAME_ADMIN_FIRST: "Tek yönetici sizsiniz. Ayrılmadan önce başka birini yönetici yapın.",
   NAMED_ADMIN_WAITS: "{0} yönetici olmayı kabul edince ayrılabilirsiniz.",
+  SELECT_GROUP_ADMIN: "Yönetici seç",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Yöneticiliğe davet edildi",
   LEFT_THIS_GROUP: "Ayrıldı",
   REJECTED_THIS_GROUP: "Reddetti",

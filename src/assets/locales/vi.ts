@@ -317,6 +317,8 @@ const texts: TextTable = {
   NOT_RESPONDING: "{0} không trả lời",
   CALL_ENDED: "Cuộc gọi đã kết thúc",
   CALL_LOST: "Mất kết nối. Hãy thử lại.",
+  CALL_ENDS_SOON:
+    "Cuộc gọi sẽ kết thúc sau vài phút nữa khi đạt thời lượng tối đa. Sau đó bạn có thể gọi lại.",
   CALL_TAKEN_ELSEWHERE: "Đã trả lời trên thiết bị khác",
   CALL_NETWORK_POOR_CONNECTION: "Kết nối của bạn yếu",
   CALL_NETWORK_WEAK_PEER_TITLE: "{0} có kết nối yếu",
@@ -720,6 +722,7 @@ const texts: TextTable = {
   NAME_ADMIN_FIRST:
     "Bạn là quản trị viên duy nhất. Hãy chỉ định người khác làm quản trị viên trước khi rời nhóm.",
   NAMED_ADMIN_WAITS: "Bạn có thể rời nhóm khi {0} đồng ý làm quản trị viên.",
+  SELECT_GROUP_ADMIN: "Chọn quản trị viên",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Được mời làm quản trị viên",
   LEFT_THIS_GROUP: "Đã rời nhóm",
   REJECTED_THIS_GROUP: "Đã từ chối",

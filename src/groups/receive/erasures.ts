@@ -5,6 +5,7 @@ import { whenChatsMayShow } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -66,11 +67,14 @@ async function sayWhoErased(admin: string, chatId: string): Promise<void> {
   const isSameAccount = watchAccount();
   const name = await nameOf(admin);
   await whenChatsMayShow();
-  const isSeen = globalState.currentChat === chatId && isSameAccount();
-  if (!isSeen || named.has(admin)) return;
+  const isSeen = () => globalState.currentChat === chatId && isSameAccount();
+  if (!isSeen() || named.has(admin)) return;
   named.add(admin);
-  const onClose = () => named.delete(admin);
-  alertService.show(translateText("ADMIN_ERASED_MESSAGES", name), { onClose });
+  alertService.show(translateText("ADMIN_ERASED_MESSAGES", name), {
+    // A tap beside it stays, for whoever is about to write.
+    onPress: () => isSeen() && navigationEmit({ type: "poptotop" }),
+    onClose: () => named.delete(admin),
+  });
 }
 
 async function obeyWhole({ message, chatId, account, isOwnCopy }: Incoming, upTo: number) {

@@ -14,6 +14,8 @@ export const callScreens = {
   NOT_RESPONDING: "{0} isn’t answering",
   CALL_ENDED: "Call ended",
   CALL_LOST: "The connection was lost. Try again.",
+  CALL_ENDS_SOON:
+    "This call ends in a few minutes, when it reaches its time limit. You can call again.",
   CALL_TAKEN_ELSEWHERE: "Answered on another device",
   CALL_NETWORK_POOR_CONNECTION: "Your connection is weak",
   CALL_NETWORK_WEAK_PEER_TITLE: "{0}’s connection is weak",

@@ -22,6 +22,7 @@ export const groupDetails = {
     "Leave this group and delete it from your devices? It can’t be brought back.",
   NAME_ADMIN_FIRST: "You’re the only admin. Make someone else an admin before you leave.",
   NAMED_ADMIN_WAITS: "You can leave once {0} has agreed to be an admin.",
+  SELECT_GROUP_ADMIN: "Choose an admin",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Invited to be an admin",
   LEFT_THIS_GROUP: "Left",
   REJECTED_THIS_GROUP: "Declined",

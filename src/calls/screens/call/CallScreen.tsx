@@ -8,6 +8,7 @@ import { classNames } from "@/ui/kit/classNames";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Logo } from "@/ui/kit/marks/Brand";
+import { formatNumber } from "@/wire/numbers";
 import { CallBox } from "../box/CallBox";
 import { AnswerBar } from "./AnswerBar";
 import { CallBar } from "./CallBar";
@@ -31,7 +32,7 @@ const hasBegun = ({ since }: Call) => since !== null;
 function Header({ call, onMinimise }: { call: Call; onMinimise?: () => void }) {
   const isGroup = call.participants.length > 1;
   const hasTitle = isGroup || (!call.isAudio && hasBegun(call));
-  const title = isGroup ? translateText("GROUP_CALL") : nameOf(call.participants[0].person);
+  const { person } = call.participants[0];
   return (
     <header className={styles.header}>
       {onMinimise && (
@@ -43,7 +44,13 @@ function Header({ call, onMinimise }: { call: Call; onMinimise?: () => void }) {
         />
       )}
       {hasTitle ? (
-        <h1 className={classNames(styles.title, "one-line")}>{title}</h1>
+        <div className={styles.title}>
+          <h1 className="one-line">{isGroup ? translateText("GROUP_CALL") : nameOf(person)}</h1>
+          {/* Whoever isn't in the contacts has chosen the name himself. */}
+          {!isGroup && (
+            <p className="quon">{translateText("QUON_LINE", formatNumber(person.userNumber))}</p>
+          )}
+        </div>
       ) : (
         <Logo size={30} className={styles.logo} />
       )}

@@ -1,3 +1,4 @@
+import { createSilenceTimer } from "@/wire/silence";
 import { confine } from "../../shared/files";
 import { chunksIn, type Direction, type Stretch } from "../../transfer/fileFormat";
 import {
@@ -19,6 +20,8 @@ const LASTS_FOR_BYTES = 4 * 1024 * 1024;
 /** Its script is fetched at first use, over a line that may have died. */
 const START_DEADLINE_MS = 30_000;
 const SPARE_LIFE_MS = 10_000;
+/** For one worker's chunks, which take a second. One that hangs would hold up its message for good. */
+const CIPHER_DEADLINE_MS = 60_000;
 
 export type Task = Stretch | DownloadJob;
 export type Failure = { reason: TransferFailure } | { name: string; message: string };
@@ -60,6 +63,9 @@ function startWorker() {
     // It is asked to stop, never just ended: its file would stay locked for a while.
     const stop = () => worker.postMessage("stop");
     signal.addEventListener("abort", stop);
+    const deadline = createSilenceTimer(CIPHER_DEADLINE_MS, () => breakDown("stalled"));
+    // A download watches its line itself.
+    if ("direction" in task) deadline.restart();
     try {
       signal.throwIfAborted();
       hear = onProgress;
@@ -75,6 +81,7 @@ function startWorker() {
       end();
       throw error;
     } finally {
+      deadline.stop();
       signal.removeEventListener("abort", stop);
     }
     if (writtenBytes < LASTS_FOR_BYTES) workers.giveBack(self);

@@ -21,6 +21,8 @@ import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useNameAway } from "@/ui/kit/frame/useNameAway";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingListItem";
+import { useBlobAddress } from "@/ui/kit/useBlobAddress";
+import { watchSize } from "@/ui/kit/watchSize";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { WHOCANPOSTINGROUP } from "@/wire/enums";
@@ -30,7 +32,7 @@ import { useGroupRow } from "../useGroupRow";
 import styles from "./details.module.css";
 import { askToDelete, askToLeave } from "./leaving";
 import { MemberList } from "./MemberList";
-import { offerPicture } from "./picture";
+import { offerPicture, savePicture } from "./picture";
 
 const goBack = () => navigationEmit({ type: "goback" });
 const leaveBoth = () => navigationEmit({ type: "poptotop" });
@@ -41,9 +43,11 @@ function Description({ text }: { text: string }) {
   const [isLong, setLong] = useState(false);
   const shown = useRef<HTMLParagraphElement>(null);
   useLayoutEffect(() => {
-    const { scrollHeight = 0, clientHeight = 0 } = shown.current ?? {};
-    setLong(scrollHeight > clientHeight);
-  }, []);
+    const lines = shown.current;
+    // An open one shows all of it, and says nothing of its length.
+    if (!lines || isOpen) return;
+    return watchSize([lines], () => setLong(lines.scrollHeight > lines.clientHeight));
+  }, [isOpen]);
   return (
     <div className={styles.description}>
       <p ref={shown} className={classNames("selectable", !isOpen && styles.short)} dir="auto">
@@ -94,23 +98,61 @@ function AdminBlock({ group }: { group: ChatDetails }) {
   );
 }
 
+interface Picked {
+  photo: Blob;
+  isSaved: boolean;
+}
+
+interface PictureProps {
+  group: ChatDetails;
+  isAdmin: boolean;
+  picked: Picked | undefined;
+  onPick(photo: Blob | undefined): void;
+}
+
+function Picture({ group, isAdmin, picked, onPick }: PictureProps) {
+  const address = useBlobAddress(picked?.photo);
+  return (
+    <button
+      type="button"
+      aria-label={translateText("GROUP_PICTURE")}
+      className={styles.picture}
+      disabled={!isAdmin && !fullPictureOf(group)}
+      onClick={() =>
+        attempt("Changing a group's picture", () => offerPicture(group, isAdmin, onPick))
+      }
+    >
+      <GroupAvatar group={group} size={104} />
+      {address && (
+        <img
+          src={address}
+          alt={translateText("CHOSEN_PICTURE")}
+          className={classNames(styles.picked, picked?.isSaved && styles.saved)}
+        />
+      )}
+      {isAdmin && <Icon name="Cam" size={18} className={styles.camera} />}
+    </button>
+  );
+}
+
 interface FarewellProps {
   group: ChatDetails;
   isMember: boolean;
   isAdmin: boolean;
+  showMembers(): void;
 }
 
-function Farewell({ group, isMember, isAdmin }: FarewellProps) {
+function Farewell({ group, isMember, isAdmin, showMembers }: FarewellProps) {
   const showChat = useLeave();
 
   async function erase(): Promise<void> {
     await attempt("Erasing in a group", async () => {
-      if (await askToEraseInGroup(group)) showChat?.();
+      if (await askToEraseInGroup(group, { leadsToChat: true })) showChat?.();
     });
   }
-  async function go(what: string, ask: (group: ChatDetails) => Promise<boolean>): Promise<void> {
+  async function go(what: string, ask: () => Promise<boolean>): Promise<void> {
     await attempt(what, async () => {
-      if (await ask(group)) leaveBoth();
+      if (await ask()) leaveBoth();
     });
   }
   return (
@@ -127,7 +169,7 @@ function Farewell({ group, isMember, isAdmin }: FarewellProps) {
           destructive
           text={translateText("LEAVE_GROUP")}
           DontShowArrow
-          onClick={() => go("Leaving a group", askToLeave)}
+          onClick={() => go("Leaving a group", () => askToLeave(group, showMembers))}
         />
       )}
       <SettingListItem
@@ -135,7 +177,7 @@ function Farewell({ group, isMember, isAdmin }: FarewellProps) {
         destructive
         text={translateText("DELETE_GROUP")}
         DontShowArrow
-        onClick={() => go("Deleting a group", askToDelete)}
+        onClick={() => go("Deleting a group", () => askToDelete(group))}
       />
       {!isAdmin && (
         <SettingListItem
@@ -160,6 +202,8 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
   const { groupId, onSearch } = params;
   const group = useGroupRow(groupId);
   const { isNameAway, followName } = useNameAway();
+  const members = useRef<HTMLDivElement>(null);
+  const [picked, setPicked] = useState<Picked>();
   const me = currentUserNumber();
   // Only the admin who invites somebody, or makes a link, hears of it at once.
   useEffect(() => inBackground("Reading a group again", groupActions.refresh(groupId)), [groupId]);
@@ -175,6 +219,19 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
   const isMember = group.chatContainIDs.includes(me);
   const isAdmin = isMember && group.admin.includes(me);
 
+  const unsaved = picked?.isSaved ? undefined : picked?.photo;
+  async function save(photo: Blob): Promise<void> {
+    await savePicture(groupId, photo);
+    setPicked({ photo, isSaved: true });
+  }
+  function edit(): void {
+    emitModalData("EditGroupProfileModal", true, {
+      groupId,
+      name: groupName,
+      description: groupDescription,
+    });
+  }
+
   return (
     <Screen>
       <SettingHeaderComponent
@@ -183,34 +240,21 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
         hideBorder={!isNameAway}
         onBack={goBack}
       >
-        {isAdmin && (
-          <TextButton
-            onClick={() =>
-              emitModalData("EditGroupProfileModal", true, {
-                groupId,
-                name: groupName,
-                description: groupDescription,
-              })
-            }
-          >
-            {translateText("EDIT")}
+        {isAdmin && !unsaved && <TextButton onClick={edit}>{translateText("EDIT")}</TextButton>}
+        {isAdmin && unsaved && (
+          <TextButton onClick={() => attempt("Saving a group's picture", () => save(unsaved))}>
+            {translateText("SAVE")}
           </TextButton>
         )}
       </SettingHeaderComponent>
       <ScrollArea className={styles.page} onScroll={followName}>
         <header className={styles.head}>
-          <button
-            type="button"
-            aria-label={translateText("GROUP_PICTURE")}
-            className={styles.picture}
-            disabled={!isAdmin && !fullPictureOf(group)}
-            onClick={() =>
-              attempt("Changing a group's picture", () => offerPicture(group, isAdmin))
-            }
-          >
-            <GroupAvatar group={group} size={104} />
-            {isAdmin && <Icon name="Cam" size={18} className={styles.camera} />}
-          </button>
+          <Picture
+            group={group}
+            isAdmin={isAdmin}
+            picked={picked}
+            onPick={(photo) => setPicked(photo && { photo, isSaved: false })}
+          />
           <h1 dir="auto">{groupName}</h1>
         </header>
         <nav className={styles.actions}>
@@ -270,8 +314,15 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
           />
         </Block>
         {isAdmin && <AdminBlock group={group} />}
-        <MemberList group={group} isAdmin={isAdmin} />
-        <Farewell group={group} isMember={isMember} isAdmin={isAdmin} />
+        <div ref={members}>
+          <MemberList group={group} isAdmin={isAdmin} />
+        </div>
+        <Farewell
+          group={group}
+          isMember={isMember}
+          isAdmin={isAdmin}
+          showMembers={() => members.current?.scrollIntoView({ behavior: "smooth" })}
+        />
       </ScrollArea>
     </Screen>
   );

@@ -4,13 +4,13 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { EListners } from "@/core/channels";
 import { translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
-import { toChatDetails } from "@/wire/records/conversation";
+import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import { askToDelete, askToLeave } from "./leaving";
 
 withFreshDatabase();
 
 test.each([
-  ["leaving", "leave", askToLeave, "LEAVE_GROUP"],
+  ["leaving", "leave", (group: ChatDetails) => askToLeave(group, () => {}), "LEAVE_GROUP"],
   ["deleting", "deleteForMe", askToDelete, "DELETE_GROUP"],
 ] as const)(
   "%s a group holds the app still until the server has answered",

@@ -28,9 +28,12 @@ function whyNot({ chatContainIDs, invitedAdmins }: ChatDetails): string {
   return translateText("NAMED_ADMIN_WAITS", person ? nameOf(person) : formatNumber(asked));
 }
 
-export async function askToLeave(group: ChatDetails): Promise<boolean> {
+/** Its only admin is led to the members, to name another. */
+export async function askToLeave(group: ChatDetails, showMembers: () => unknown): Promise<boolean> {
   if (mustNameAdminFirst(group)) {
-    alertService.show(whyNot(group));
+    const message = whyNot(group);
+    const confirmText = translateText("SELECT_GROUP_ADMIN");
+    if (await alertService.ask({ title: "Yarvo", message, confirmText })) await showMembers();
     return false;
   }
   if (!(await isSure("LEAVE_GROUP_TEXT", "LEAVE_GROUP"))) return false;
@@ -38,19 +41,11 @@ export async function askToLeave(group: ChatDetails): Promise<boolean> {
   return true;
 }
 
-/** Leads the only admin to the group's page, where he names another. */
-export async function askToLeaveFromList(group: ChatDetails): Promise<boolean> {
-  if (!mustNameAdminFirst(group)) return askToLeave(group);
-  const goesThere = await alertService.ask({
-    title: "Yarvo",
-    message: whyNot(group),
-    confirmText: translateText("GROUP_DETAILS"),
+export const askToLeaveFromList = (group: ChatDetails): Promise<boolean> =>
+  askToLeave(group, async () => {
+    await openQuickGroupChat(group.chatId);
+    openGroupDetails(group.chatId);
   });
-  if (!goesThere) return false;
-  await openQuickGroupChat(group.chatId);
-  openGroupDetails(group.chatId);
-  return false;
-}
 
 /** An admin ends the group for all; anybody else takes it off his own devices. */
 export async function askToDelete(group: ChatDetails): Promise<boolean> {

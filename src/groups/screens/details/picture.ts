@@ -1,8 +1,4 @@
-import { RefusalError } from "@/api/errors";
-import { failureText } from "@/api/refusalText";
 import { alertService } from "@/core/alerts";
-import { mayShowChats } from "@/core/appLock";
-import { logFailure } from "@/core/debugLog";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
@@ -17,42 +13,34 @@ import type { ChatDetails } from "@/wire/records/conversation";
 
 const PHOTO = { cropping: true, frame: 1, longestSide: 1500 };
 
-/** After a dead line the same photo can go once more, without being taken and cropped again. */
-async function upload(groupId: string, path: string): Promise<void> {
-  try {
-    const picture = { path, mime: "image/jpeg" };
-    await withMainSpinner(() => groupActions.setPicture(groupId, picture));
-  } catch (error) {
-    // The empty app that a decoy PIN opens knows of no group.
-    if (error instanceof RefusalError || !mayShowChats()) throw error;
-    logFailure("Changing a group's picture", error);
-    const message = failureText(error);
-    const confirmText = translateText("TRY_AGAIN");
-    if (await alertService.ask({ title: "Yarvo", message, confirmText })) {
-      await upload(groupId, path);
-    }
-  }
-}
-
-async function change({ chatId }: ChatDetails, pick: typeof openCamera): Promise<void> {
-  const photo = await pick(PHOTO);
-  if (!photo) return;
+/** Takes a picked photo to the members. */
+export async function savePicture(groupId: string, photo: Blob): Promise<void> {
   await withLooseFiles(EMsgTypes.image, async (loose) => {
     const path = await loose.name("jpeg");
-    await device.files.write(path, photo.file);
-    await upload(chatId, path);
+    await device.files.write(path, photo);
+    const picture = { path, mime: "image/jpeg" };
+    await withMainSpinner(() => groupActions.setPicture(groupId, picture));
   });
 }
 
-async function remove({ chatId }: ChatDetails): Promise<void> {
+/** Hears of a picked photo, which is still to be saved, and of none after a removal. */
+type OnPick = (photo: Blob | undefined) => void;
+
+async function pick(from: typeof openCamera, onPick: OnPick): Promise<void> {
+  const photo = await from(PHOTO);
+  if (photo) onPick(photo.file);
+}
+
+async function remove({ chatId }: ChatDetails, onPick: OnPick): Promise<void> {
   const message = translateText("ARE_YOU_SURE_REMOVE_PROFILE_IMAGE");
   if (!(await alertService.ask({ title: "Yarvo", message, style: "destructive" }))) return;
   await groupActions.removePicture(chatId);
+  onPick(undefined);
 }
 
 const CHOICES = {
-  TAKE_IMAGE: (group: ChatDetails) => change(group, openCamera),
-  BROWSE_IMAGE: (group: ChatDetails) => change(group, browseImages),
+  TAKE_IMAGE: (_: ChatDetails, onPick: OnPick) => pick(openCamera, onPick),
+  BROWSE_IMAGE: (_: ChatDetails, onPick: OnPick) => pick(browseImages, onPick),
   async VIEW_PHOTO(group: ChatDetails) {
     emitModalData("SwipeableImageModal", true, { url: fullPictureOf(group) });
   },
@@ -60,7 +48,11 @@ const CHOICES = {
 };
 
 /** Everybody may look at it; admins also change it. */
-export async function offerPicture(group: ChatDetails, isAdmin: boolean): Promise<void> {
+export async function offerPicture(
+  group: ChatDetails,
+  isAdmin: boolean,
+  onPick: OnPick,
+): Promise<void> {
   const hasPicture = fullPictureOf(group) !== "";
   const changes = isAdmin ? (["TAKE_IMAGE", "BROWSE_IMAGE"] as const) : [];
   const rest = hasPicture
@@ -68,5 +60,5 @@ export async function offerPicture(group: ChatDetails, isAdmin: boolean): Promis
     : [];
   const offered: (keyof typeof CHOICES)[] = [...changes, ...rest];
   const choice = await choose(offered);
-  if (choice) await CHOICES[choice](group);
+  if (choice) await CHOICES[choice](group, onPick);
 }

@@ -41,8 +41,11 @@ function offeredIn(group: ChatDetails): readonly (keyof typeof ERASURES)[] {
   return standing === "member" ? FOR_MEMBERS : FOR_ME;
 }
 
-/** Tells whether anything was erased. */
-export async function askToEraseInGroup(group: ChatDetails): Promise<boolean> {
+/** Tells whether anything was erased. Whoever is led to the chat sees it, and needn't be told. */
+export async function askToEraseInGroup(
+  group: ChatDetails,
+  { leadsToChat = false } = {},
+): Promise<boolean> {
   const choice = await choose(offeredIn(group), { title: group.groupName });
   if (!choice) return false;
   const { question, erase } = ERASURES[choice];
@@ -53,6 +56,8 @@ export async function askToEraseInGroup(group: ChatDetails): Promise<boolean> {
   const isWaiting = !isSocketConnected() && !FOR_ME.some((key) => key === choice);
   if (isWaiting) {
     alertService.show(translateText("WAITING_FOR_CONNECTION"), { title: translateText(choice) });
-  } else alertService.show(translateText("GROUP_MESSAGES_DELETED", group.groupName));
+  } else if (!leadsToChat) {
+    alertService.show(translateText("GROUP_MESSAGES_DELETED", group.groupName));
+  }
   return true;
 }

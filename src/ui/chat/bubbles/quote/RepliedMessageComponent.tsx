@@ -2,6 +2,7 @@ import { useReducer } from "react";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { classNames } from "@/ui/kit/classNames";
+import { Icon } from "@/ui/kit/icons/Icon";
 import type { MessageRecord } from "@/wire/records/message";
 import { deadlineOf } from "../disappearing/expiry";
 import { TimerComponent } from "../disappearing/TimerComponent";
@@ -15,12 +16,17 @@ const LINES = 3;
 interface QuoteProps {
   /** The quoted message. */
   message: MessageRecord;
-  /** The short form that stands above the composer. */
+  /** It stands above the composer, in one line. */
   isReplyingonMessage?: boolean;
+  lines?: number;
 }
 
 /** Who wrote a quoted message, and what. */
-export function RepliedMessageComponent({ message, isReplyingonMessage }: QuoteProps) {
+export function RepliedMessageComponent({
+  message,
+  isReplyingonMessage,
+  lines = isReplyingonMessage ? 1 : LINES,
+}: QuoteProps) {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const { name, isStranger } = useAuthor(message);
   const absence = absenceOf(message, getAccurateTime());
@@ -35,7 +41,7 @@ export function RepliedMessageComponent({ message, isReplyingonMessage }: QuoteP
           {absence ? (
             <i>{translateText(absence)}</i>
           ) : (
-            <QuoteBody message={message} lines={isReplyingonMessage ? 1 : LINES} />
+            <QuoteBody message={message} lines={lines} />
           )}
         </span>
       </span>
@@ -43,12 +49,14 @@ export function RepliedMessageComponent({ message, isReplyingonMessage }: QuoteP
         <small className={styles.aside}>{translateText("EDITED")}</small>
       )}
       {!absence && deadlineOf(message) !== null && (
-        <TimerComponent
-          data={message.duration}
-          startTimer={message.bubbleMessageAddedTime}
-          callback={redraw}
-          className={classNames(styles.aside, styles.timer)}
-        />
+        <span className={classNames(styles.aside, styles.timer)}>
+          {isReplyingonMessage && <Icon name="Time-01" size={14} />}
+          <TimerComponent
+            data={message.duration}
+            startTimer={message.bubbleMessageAddedTime}
+            callback={redraw}
+          />
+        </span>
       )}
     </span>
   );

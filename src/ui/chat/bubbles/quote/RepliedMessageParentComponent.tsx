@@ -1,4 +1,5 @@
 import { useEffect, useReducer, useState } from "react";
+import { onChatChange } from "@/core/chats/chatChanges";
 import { inBackground } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
 import { onMessageLongPress } from "@/services/menus/messageActions";
@@ -7,9 +8,12 @@ import { openMediaViewer } from "../../media/viewer/openMediaViewer";
 import { useChat, useChatSession } from "../../session/context";
 import { waitsToBeSeen } from "../disappearing/expiry";
 import styles from "./quote.module.css";
-import { quotedAtOnce, readQuoted } from "./quotedMessages";
+import { isHeld, quotedAtOnce, readQuoted, readQuotedAgain, replyingToOf } from "./quotedMessages";
 import { absenceOf, tapOn } from "./quoteRules";
 import { RepliedMessageComponent } from "./RepliedMessageComponent";
+
+/** Between two looks at a message that is far from its reply, however busy the chat is. */
+const PAUSE_MS = 500;
 
 function useQuoted(reply: MessageRecord): MessageRecord | null | undefined {
   const quoted = useChat(({ messages }) => quotedAtOnce(reply, messages));
@@ -17,6 +21,13 @@ function useQuoted(reply: MessageRecord): MessageRecord | null | undefined {
   useEffect(() => {
     if (quoted === undefined) inBackground("Reading a quote", readQuoted(reply).then(redraw));
   }, [quoted, reply]);
+  // The chat reads again what it holds, and no more.
+  const isFar = useChat(({ messages }) => !isHeld(reply, messages));
+  useEffect(() => {
+    if (!isFar || !replyingToOf(reply)) return;
+    const renew = () => readQuotedAgain(reply).then(redraw);
+    return onChatChange(reply.conversationId, renew, { parts: ["messages"], pauseMs: PAUSE_MS });
+  }, [isFar, reply]);
   return quoted;
 }
 
@@ -52,7 +63,7 @@ export function RepliedMessageParentComponent({ message }: { message: MessageRec
         className={styles.quote}
         onClick={follow}
       >
-        {quoted && <RepliedMessageComponent message={quoted} isReplyingonMessage={isLate} />}
+        {quoted && <RepliedMessageComponent message={quoted} lines={isLate ? 1 : undefined} />}
       </button>
     </div>
   );

@@ -1,6 +1,7 @@
 import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
 import type { MessageRecord } from "@/wire/records/message";
+import { keepIfSame } from "../../session/keepIfSame";
 
 type Held = readonly MessageRecord[];
 
@@ -26,17 +27,27 @@ export function quotedAtOnce(reply: MessageRecord, held: Held): MessageRecord | 
   return byCreated(held).get(replyingToOf(reply)) ?? found.get(reply);
 }
 
+export const isHeld = (reply: MessageRecord, held: Held): boolean =>
+  byCreated(held).has(replyingToOf(reply));
+
 /** The sender names the quoted message, so it is looked for in the reply's own chat only. */
 export function readQuoted(reply: MessageRecord): Promise<MessageRecord | null> {
   const key = { conversationId: reply.conversationId, created: replyingToOf(reply) };
   const read =
     reads.get(reply) ??
     dbService.getMessagebyCreated(key, reply.isMessageFor).then((quoted) => {
-      found.set(reply, quoted);
-      return quoted;
+      const current = keepIfSame(found.get(reply), quoted);
+      found.set(reply, current);
+      return current;
     });
   reads.set(reply, read);
   return read;
+}
+
+/** Once more: a file that has come, or a photo that was opened once, leaves no mark on the reply. */
+export function readQuotedAgain(reply: MessageRecord): Promise<MessageRecord | null> {
+  reads.delete(reply);
+  return readQuoted(reply);
 }
 
 /** So that a reply has its quote, and with it its height, before it scrolls into view. */

@@ -20,6 +20,7 @@ import { useDownload } from "../transfer/useDownload";
 import type { Size } from "./box";
 import { Caption, captionOf } from "./Caption";
 import styles from "./pictures.module.css";
+import { ViewOnceSign } from "./ViewOnceSign";
 
 interface FrameProps extends BubbleProps {
   box: Size;
@@ -27,15 +28,6 @@ interface FrameProps extends BubbleProps {
   heading?: ReactNode;
   /** What fills the box once the file is here. */
   children: ReactNode;
-}
-
-function ViewOnceBadge({ isOpened }: { isOpened: boolean }) {
-  return (
-    <span className={classNames(styles.viewOnce, isOpened && styles.opened)}>
-      <Icon name="ViewOnce" size={18} label={translateText("VIEW_ONCE")} />
-      {isOpened && translateText("OPENED")}
-    </span>
-  );
 }
 
 /** For the support team, who look into a file that won't come. */
@@ -64,7 +56,6 @@ function useViewerAtHand(): void {
 /** The bubble of a picture, a video or an album: one box through download, upload and showing. */
 export function PictureFrame({ box, heading, children, ...place }: FrameProps) {
   const { message } = place;
-  const { viewOnce, viewOnceViewed = false } = message.metaData;
   const download = useDownload(message);
   const [hasWaited] = useState(download !== undefined);
   const caption = captionOf(message, !download);
@@ -86,7 +77,7 @@ export function PictureFrame({ box, heading, children, ...place }: FrameProps) {
       >
         {download ? <DownloadCard message={message} download={download} /> : children}
         <UploadOverlay message={message} />
-        {viewOnce && <ViewOnceBadge isOpened={viewOnceViewed} />}
+        <ViewOnceSign message={message} />
         {isCaptureExempt() && <CopyContentButton content={message.content} />}
         {!hasFoot && (
           <span className={styles.stamp}>

@@ -6,6 +6,7 @@ import { isReceivedViewOnce } from "../../bubbles/quote/quoteRules";
 import { ViewOnceImageButton } from "../viewOnce/ViewOnceCard";
 import styles from "./preview.module.css";
 import { ChatVideoThumbnail, PhotoThumbnail } from "./StoredPicture";
+import { ViewOnceSign } from "./ViewOnceSign";
 
 /** A picture, a video or an album away from its chat: in its details, or called up by a quote. */
 export function PicturePreview({ message }: { message: MessageRecord }) {
@@ -23,6 +24,7 @@ export function PicturePreview({ message }: { message: MessageRecord }) {
       {(isVideo || more.length > 0) && (
         <b>{isVideo ? <Icon name="Play" size={22} /> : `+ ${more.length}`}</b>
       )}
+      <ViewOnceSign message={message} />
     </span>
   );
 }

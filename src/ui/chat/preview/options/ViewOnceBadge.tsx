@@ -49,15 +49,16 @@ export function ViewOnceBadge({ choosing: { offer, choices, press } }: { choosin
 
   useEffect(() => {
     if (!isWorthAHint || !shouldShowViewOnceHint()) return;
-    const timer = setTimeout(() => {
+    const timer = setInterval(() => {
       const preview = topLayerElement();
-      // Not over the cropper or a menu, and not into a caption that is being typed.
+      // Later, if the cropper or a menu covers it, or a caption is being typed.
       const isTyping = document.activeElement instanceof HTMLTextAreaElement;
       if (!badge.current || !preview?.contains(badge.current) || isTyping) return;
       const { left, top } = badge.current.getBoundingClientRect();
       setAnchor({ x: left - preview.getBoundingClientRect().left, y: top });
+      clearInterval(timer);
     }, HINT_DELAY_MS);
-    return () => clearTimeout(timer);
+    return () => clearInterval(timer);
   }, [isWorthAHint]);
 
   function dismissViewOnceHint(): void {

@@ -111,7 +111,7 @@ test("whoever taps the update has it at once, with a second window open or witho
   await phone.open();
   const second = await phone.openSecondTab();
   // Until then it would take the first one's place as that restarts.
-  await second.getByText("already open in another window").waitFor();
+  await second.getByText("open in another window").waitFor();
   await release(2);
   await phone.tap("Update now");
   await expect.poll(() => releaseOf(phone)).toBe("Release 2");
@@ -231,13 +231,18 @@ test("the app can be installed and may load nothing from other hosts", async () 
   expect(refused).toBe("http://elsewhere.localhost/picture.png");
 });
 
-test("a second window and a browser that lacks something are each told so", async () => {
+test("a second window takes the app over, and a browser that lacks something is told so", async () => {
   const world = await openWorld();
   const phone = await world.phone("phone-a");
   await startPage(phone);
 
-  const second = await phone.openSecondTab();
-  await second.getByText("already open in another window").waitFor();
+  const elsewhere = /^Yarvo is open in another window/;
+  const second = await phone.openSecondTab("/?link=https%3A%2F%2Fyarvo.example%2Finvite%2Fabc");
+  await second.getByText(elsewhere).waitFor();
+  await second.getByRole("button", { name: "Use it here" }).click();
+  // The link that led there isn't lost on the way.
+  await second.getByText(/^You’ve been invited/).waitFor();
+  await phone.sees(elsewhere);
   await second.close();
 
   await phone.page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, "locks"));

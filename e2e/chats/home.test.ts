@@ -95,6 +95,9 @@ test("a long list is searched, pinned and erased from, with few rows mounted", a
   await shown(phone).toHaveLength(2);
 
   await row(phone, "Theodora").click({ button: "right" });
+  await phone.page.getByRole("menuitem", { name: "Unpin" }).waitFor();
+  await phone.page.keyboard.press("Escape");
+  await row(phone, "Theodora").press("ContextMenu");
   await phone.tap("Select all");
   await phone.sees("Selected: 2");
   await phone.tap("Erase selected chats");

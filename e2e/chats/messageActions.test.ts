@@ -111,6 +111,8 @@ test("two people copy, answer, react to, edit and erase their messages", async (
   await chooseAction(ada, "The menu", "Erase");
   await ada.tap("Erase for me");
   await ada.noLongerSees("The menu");
+  // By keyboard she goes on where it was.
+  await ada.page.locator("[role=log] :focus").waitFor();
   await ben.restoreNetwork();
   await showsReactions(ada, []);
   await messageRow(ben, "Yes, gladly").getByText("Or nine").waitFor();

@@ -69,9 +69,9 @@ async function sendTo(phone: Phone, name: RegExp): Promise<void> {
   await button(picker(phone), "Send").click();
 }
 
-/** The first preview on a phone points at view once, and takes no other tap meanwhile. */
+/** The first preview on a phone points at view once, and is in nobody's way. */
 async function sendFirst(phone: Phone): Promise<void> {
-  await phone.tap(/can be opened only once/);
+  await phone.sees(/can be opened only once/);
   await button(phone.page.getByTestId("modal_ChatImageModal"), "Send").click();
 }
 

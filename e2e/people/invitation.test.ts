@@ -24,6 +24,7 @@ test("a link brings a newcomer into a chat, where nothing counts as read behind 
   const invitation = await makeInvitation(ada);
 
   const ben = await world.phone("phone-b", { path: invitation });
+  await ben.sees(/^You’ve been invited/);
   await chooseName(ben, "Ben");
   await ben.sees("Choose a 4-digit PIN");
   await ben.restart();

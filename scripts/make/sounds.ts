@@ -46,6 +46,7 @@ const NOTICES: Record<string, Tune> = {
   "busy.mp3": ["glass", 0.25, "A4 . A4 . A4 . A4"],
   "end.mp3": ["glass", 0.14, "G5 D5 G4"],
   "end_call.mp3": ["drop", 0.1, "D5 G4"],
+  "connecting.wav": ["drop", 0.12, "D5 D5"],
   // It plays once, and the longest ringing lasts 50 seconds.
   "incallmanager_ringtone.mp3": ["soft", 0.4, "G4+D5 G4+B4 . . . . . . ".repeat(16).trim()],
 };

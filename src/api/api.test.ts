@@ -35,6 +35,10 @@ test("a newcomer registers, signs in, adds a friend and outlives an expired toke
   await makeCurrent(phone, ada);
   await ok(api.addFriend({ friendNumber: ben.userNumber, friendName: "Benny" }));
 
+  // The server refuses this one in its own words.
+  const toMyself = await api.addFriend({ friendNumber: ada.userNumber, friendName: "Me" });
+  expect(toMyself).toMatchObject({ status: "error", data: { statusCode: "not_possible" } });
+
   const expired = phone.corvelService.get().authToken;
   server.expireTokens();
   const [referral, friends] = await Promise.all([

@@ -399,8 +399,12 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await ben.goOffline();
     await dial(ada, ben);
     await eventually(() => ada.call()?.id).toMatch(/\d/);
+    const heard = () =>
+      ada.device.acts.flatMap(([act, url]) => (act === "start" ? [String(url)] : []));
+    expect(heard()).not.toContainEqual(expect.stringContaining("ringtone"));
     await ben.goOnline();
     await phaseOf(ben).toBe("incoming");
+    await eventually(heard).toContainEqual(expect.stringContaining("ringtone"));
     ben.line.cut();
     ada.controls.hangUp();
     await expectFree(ada);

@@ -17,14 +17,14 @@ import { callKeepService } from "./callKeep";
 import { type Call, type CallEnd, currentCall } from "./currentCall";
 import { callSignalEmitter } from "./signals";
 import {
+  playConnectingSound,
   playEndBusySound,
   playIncomongRingBack,
   playOutgoingRingBack,
+  stopConnectingSound,
   stopIncomingRingBack,
   stopOutgoingRingBack,
 } from "./sounds";
-
-const RINGBACK_AFTER_MS = 1000;
 
 const BUSY: readonly (CallEnd | null)[] = ["busy", "onAnotherCall"];
 /** Ends that nobody here has heard begin. */
@@ -33,8 +33,6 @@ const SILENT: readonly (CallEnd | null)[] = ["elsewhere", "missed", "declined"];
 const isWaiting = (call: Call | null) => call?.phase === "calling" || call?.phase === "ringing";
 const isTalking = (call: Call | null) =>
   ["connecting", "connected", "reconnecting"].includes(call?.phase ?? "");
-
-let ringbackDelay: ReturnType<typeof setTimeout> | undefined;
 
 function ring(isRinging: boolean): void {
   if (isRinging) {
@@ -60,9 +58,11 @@ export function ringBehindLock(call: IncomingCallData): void {
   });
 }
 
-function ringBack(isWaiting: boolean): void {
-  clearTimeout(ringbackDelay);
-  if (isWaiting) ringbackDelay = setTimeout(playOutgoingRingBack, RINGBACK_AFTER_MS);
+/** Nobody hears it ring before it does. */
+function soundToCaller(phase: Call["phase"] | undefined): void {
+  if (phase === "calling") playConnectingSound();
+  else stopConnectingSound();
+  if (phase === "ringing") playOutgoingRingBack();
   else stopOutgoingRingBack();
 }
 
@@ -79,7 +79,7 @@ function react(before: Call | null, now: Call | null): void {
   const isIncoming = now?.phase === "incoming";
   // What is open stays as it is under the call: an unsent photo, a recording, a half-written name.
   if (isIncoming !== (before?.phase === "incoming")) ring(isIncoming);
-  if (isWaiting(now) !== isWaiting(before)) ringBack(isWaiting(now));
+  if (now?.phase !== before?.phase) soundToCaller(now?.phase);
 
   const isHere = isWaiting(now) || isTalking(now);
   if (now && isHere && !(isWaiting(before) || isTalking(before))) {

@@ -1,4 +1,5 @@
 import busyTone from "@/assets/sounds/busy.mp3?no-inline";
+import connectingTone from "@/assets/sounds/connecting.wav?no-inline";
 import endTone from "@/assets/sounds/end.mp3?no-inline";
 import callEndSound from "@/assets/sounds/end_call.mp3?no-inline";
 import ringbackTone from "@/assets/sounds/incallmanager_ringtone.mp3?no-inline";
@@ -12,14 +13,30 @@ import { ringtoneUrl } from "./ringtones";
 
 const FULL_VOLUME = 1;
 const RINGBACK_VOLUME = 0.1;
+const CONNECTING_VOLUME = 0.2;
+const CONNECTING_EVERY_MS = 1600;
 const RINGTONE_VOLUME = 0.3;
 const PAUSE_BEFORE_END_TONE_MS = 300;
 const FADE_STEPS = 12;
 const FADE_STEP_MS = 50;
 
+let connecting: ReturnType<typeof setInterval> | undefined;
 let ringback: Playback | undefined;
 /** Held until it is stopped: a call that is announced again mustn't ring twice at once. */
 let ringing: Playback | undefined;
+
+/** What the caller hears until the other phone rings. One that is off never does. */
+export function playConnectingSound(): void {
+  if (connecting) return;
+  const beep = () => device.sound.start(connectingTone, CONNECTING_VOLUME);
+  connecting = setInterval(beep, CONNECTING_EVERY_MS);
+  beep();
+}
+
+export function stopConnectingSound(): void {
+  clearInterval(connecting);
+  connecting = undefined;
+}
 
 /** What the caller hears while the other phone rings. */
 export function playOutgoingRingBack(): void {

@@ -14,6 +14,7 @@ export async function loadChats() {
   const { followChat } = await import("@/ui/chat/session/liveEvents");
   const { sendPreviewedPhotos } = await import("@/ui/chat/preview/sendToChat");
   const { alertRequests } = await import("@/core/alerts");
+  const { activeResendMessages } = await import("@/ui/chat/session/activeResends");
 
   async function openSession(chatId: string, partner: Account) {
     const sessions: ReturnType<typeof createPairSession>[] = [];
@@ -50,7 +51,7 @@ export async function loadChats() {
           .toReversed(),
     };
   }
-  return { openSession, sendPreviewedPhotos, alertRequests };
+  return { openSession, sendPreviewedPhotos, alertRequests, activeResendMessages };
 }
 
 export type ChatPhone = Messenger<Awaited<ReturnType<typeof loadChats>>>;

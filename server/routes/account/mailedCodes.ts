@@ -6,19 +6,13 @@ import { sendMail } from "../../outside/mail";
 import { refuse } from "../../refusal";
 import type { Guesser } from "../../security/guard";
 import { passSecondStep, switchSecondStepOff } from "../../security/secondStep";
+import { textsIn } from "../../seed/texts";
 import { holdsAccount } from "../../store/devices";
 import type { CodePurpose } from "../../store/secrets";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
 import { changeRecord } from "./changeRecord";
 import { present } from "./proofs";
-
-const SUBJECTS: Record<CodePurpose, string> = {
-  recoveryEmail: "Confirm your recovery email",
-  recovery: "Get back into your account",
-  twoStepEmail: "Switch on two-step verification",
-  secondStep: "Finish signing in",
-};
 
 /** Recovery by email and two-step verification. */
 export function mailedCodeRoutes(workplace: Workplace): void {
@@ -36,10 +30,11 @@ export function mailedCodeRoutes(workplace: Workplace): void {
     const code = String(randomInt(100_000, 1_000_000));
     const hash = await hasher.hash(asker, await createHash(code));
     store.secrets.saveCode(asker, purpose, { email, hash });
+    const { mail } = textsIn(store.accounts.get(asker.account).profile.language);
     await sendMail(settings, {
       to: email,
-      subject: `Yarvo: ${SUBJECTS[purpose]}`,
-      text: `Enter this code in Yarvo:\n\n${code}\n\nIf you didn't ask for it, ignore this email.`,
+      subject: `Yarvo: ${mail[purpose]}`,
+      text: [mail.enterCode, code, mail.notAskedFor].join("\n\n"),
     });
     return { statusCode: "success" };
   }

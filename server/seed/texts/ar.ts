@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "فنون",
     Recent: "الأخيرة",
   },
+  mail: {
+    recoveryEmail: "تأكيد بريد الاسترداد",
+    recovery: "استعادة حسابك",
+    twoStepEmail: "تفعيل التحقق بخطوتين",
+    secondStep: "إكمال تسجيل الدخول",
+    enterCode: "أدخل هذا الرمز في Yarvo:",
+    notAskedFor: "إن لم تطلب هذا الرمز، فتجاهل هذه الرسالة.",
+  },
 };
 
 export default texts;

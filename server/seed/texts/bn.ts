@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "শিল্প",
     Recent: "সাম্প্রতিক",
   },
+  mail: {
+    recoveryEmail: "আপনার রিকভারি ইমেল নিশ্চিত করুন",
+    recovery: "আপনার অ্যাকাউন্টে ফিরে আসুন",
+    twoStepEmail: "টু-স্টেপ ভেরিফিকেশন চালু করুন",
+    secondStep: "লগ ইন শেষ করুন",
+    enterCode: "Yarvo-তে এই কোডটি লিখুন:",
+    notAskedFor: "আপনি এটি না চেয়ে থাকলে এই ইমেলটি উপেক্ষা করুন।",
+  },
 };
 
 export default texts;

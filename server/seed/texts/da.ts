@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "Kunst",
     Recent: "Seneste",
   },
+  mail: {
+    recoveryEmail: "Bekræft din gendannelsesmail",
+    recovery: "Få adgang til din konto igen",
+    twoStepEmail: "Slå totrinsbekræftelse til",
+    secondStep: "Gør login færdigt",
+    enterCode: "Indtast denne kode i Yarvo:",
+    notAskedFor: "Hvis du ikke har bedt om den, kan du se bort fra denne mail.",
+  },
 };
 
 export default texts;

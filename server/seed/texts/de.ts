@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "Kunst",
     Recent: "Zuletzt",
   },
+  mail: {
+    recoveryEmail: "Bestätige deine Wiederherstellungs-E-Mail",
+    recovery: "Zurück in dein Konto",
+    twoStepEmail: "Bestätigung in zwei Schritten einschalten",
+    secondStep: "Anmeldung abschließen",
+    enterCode: "Gib diesen Code in Yarvo ein:",
+    notAskedFor: "Wenn du ihn nicht angefordert hast, ignoriere diese E-Mail.",
+  },
 };
 
 export default texts;

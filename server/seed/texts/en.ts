@@ -30,10 +30,21 @@ const names = {
   Recent: "Recent",
 };
 
+/** Around a mailed code. */
+const mail = {
+  recoveryEmail: "Confirm your recovery email",
+  recovery: "Get back into your account",
+  twoStepEmail: "Switch on two-step verification",
+  secondStep: "Finish logging in",
+  enterCode: "Enter this code in Yarvo:",
+  notAskedFor: "If you didn’t ask for it, ignore this email.",
+};
+
 /** The questions stand in the same order in every language. */
 export interface ServerTexts {
   questions: Ten;
   names: Readonly<Record<keyof typeof names, string>>;
+  mail: Readonly<Record<keyof typeof mail, string>>;
 }
 
-export default { questions, names };
+export default { questions, names, mail };

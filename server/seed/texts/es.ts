@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "Arte",
     Recent: "Recientes",
   },
+  mail: {
+    recoveryEmail: "Confirma tu correo de recuperación",
+    recovery: "Recupera tu cuenta",
+    twoStepEmail: "Activa la verificación en dos pasos",
+    secondStep: "Termina de iniciar sesión",
+    enterCode: "Escribe este código en Yarvo:",
+    notAskedFor: "Si no lo pediste, ignora este correo.",
+  },
 };
 
 export default texts;

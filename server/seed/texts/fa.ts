@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "هنر",
     Recent: "اخیر",
   },
+  mail: {
+    recoveryEmail: "ایمیل بازیابی خود را تأیید کنید",
+    recovery: "بازگشت به حسابتان",
+    twoStepEmail: "روشن کردن تأیید دومرحله‌ای",
+    secondStep: "ورود را کامل کنید",
+    enterCode: "این کد را در Yarvo وارد کنید:",
+    notAskedFor: "اگر شما آن را نخواسته‌اید، این ایمیل را نادیده بگیرید.",
+  },
 };
 
 export default texts;

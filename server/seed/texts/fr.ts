@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "Art",
     Recent: "Récents",
   },
+  mail: {
+    recoveryEmail: "Confirmez votre e-mail de récupération",
+    recovery: "Retrouvez votre compte",
+    twoStepEmail: "Activez la vérification en deux étapes",
+    secondStep: "Terminez la connexion",
+    enterCode: "Saisissez ce code dans Yarvo :",
+    notAskedFor: "Si vous ne l’avez pas demandé, ignorez cet e-mail.",
+  },
 };
 
 export default texts;

@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "कला",
     Recent: "हाल के",
   },
+  mail: {
+    recoveryEmail: "अपना रिकवरी ईमेल पक्का करें",
+    recovery: "अपने अकाउंट में वापस जाएँ",
+    twoStepEmail: "टू-स्टेप वेरिफ़िकेशन चालू करें",
+    secondStep: "लॉग इन पूरा करें",
+    enterCode: "Yarvo में यह कोड डालें:",
+    notAskedFor: "अगर आपने यह नहीं माँगा है, तो इस ईमेल पर ध्यान न दें।",
+  },
 };
 
 export default texts;

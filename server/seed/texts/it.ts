@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "Arte",
     Recent: "Recenti",
   },
+  mail: {
+    recoveryEmail: "Conferma la tua email di recupero",
+    recovery: "Rientra nel tuo account",
+    twoStepEmail: "Attiva la verifica in due passaggi",
+    secondStep: "Completa l’accesso",
+    enterCode: "Inserisci questo codice in Yarvo:",
+    notAskedFor: "Se non l’hai richiesto, ignora questa email.",
+  },
 };
 
 export default texts;

@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "アート",
     Recent: "最近",
   },
+  mail: {
+    recoveryEmail: "復旧用メールアドレスの確認",
+    recovery: "アカウントの復旧",
+    twoStepEmail: "2段階認証をオンにする",
+    secondStep: "ログインを完了する",
+    enterCode: "Yarvoにこのコードを入力してください。",
+    notAskedFor: "心当たりがない場合は、このメールを無視してください。",
+  },
 };
 
 export default texts;

@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "Grafiki",
     Recent: "Ostatnie",
   },
+  mail: {
+    recoveryEmail: "Potwierdź e-mail do odzyskiwania",
+    recovery: "Odzyskaj dostęp do konta",
+    twoStepEmail: "Włącz weryfikację dwuetapową",
+    secondStep: "Dokończ logowanie",
+    enterCode: "Wpisz ten kod w Yarvo:",
+    notAskedFor: "Jeśli to nie twoja prośba, zignoruj ten e-mail.",
+  },
 };
 
 export default texts;

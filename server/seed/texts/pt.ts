@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "Arte",
     Recent: "Recentes",
   },
+  mail: {
+    recoveryEmail: "Confirme seu e-mail de recuperação",
+    recovery: "Recupere sua conta",
+    twoStepEmail: "Ative a verificação em duas etapas",
+    secondStep: "Conclua a entrada",
+    enterCode: "Digite este código no Yarvo:",
+    notAskedFor: "Se você não pediu este código, ignore este e-mail.",
+  },
 };
 
 export default texts;

@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "Artă",
     Recent: "Recente",
   },
+  mail: {
+    recoveryEmail: "Confirmă e-mailul de recuperare",
+    recovery: "Recuperează-ți contul",
+    twoStepEmail: "Activează verificarea în doi pași",
+    secondStep: "Finalizează intrarea în cont",
+    enterCode: "Introdu acest cod în Yarvo:",
+    notAskedFor: "Dacă nu l-ai cerut tu, ignoră acest e-mail.",
+  },
 };
 
 export default texts;

@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "Рисунки",
     Recent: "Недавние",
   },
+  mail: {
+    recoveryEmail: "Подтвердите почту для восстановления",
+    recovery: "Верните доступ к аккаунту",
+    twoStepEmail: "Включите двухэтапную проверку",
+    secondStep: "Завершите вход",
+    enterCode: "Введите этот код в Yarvo:",
+    notAskedFor: "Если вы его не запрашивали, не обращайте внимания на это письмо.",
+  },
 };
 
 export default texts;

@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "Konst",
     Recent: "Senaste",
   },
+  mail: {
+    recoveryEmail: "Bekräfta din återställningsadress",
+    recovery: "Kom in på ditt konto igen",
+    twoStepEmail: "Slå på tvåstegsverifiering",
+    secondStep: "Slutför inloggningen",
+    enterCode: "Ange den här koden i Yarvo:",
+    notAskedFor: "Om du inte har bett om den kan du bortse från det här mejlet.",
+  },
 };
 
 export default texts;

@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "Sanat",
     Recent: "Son",
   },
+  mail: {
+    recoveryEmail: "Kurtarma e-postanızı onaylayın",
+    recovery: "Hesabınıza yeniden girin",
+    twoStepEmail: "İki adımlı doğrulamayı açın",
+    secondStep: "Girişi tamamlayın",
+    enterCode: "Bu kodu Yarvo’ya girin:",
+    notAskedFor: "Kodu siz istemediyseniz bu e-postayı dikkate almayın.",
+  },
 };
 
 export default texts;

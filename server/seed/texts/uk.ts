@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "Малюнки",
     Recent: "Недавні",
   },
+  mail: {
+    recoveryEmail: "Підтвердьте пошту для відновлення",
+    recovery: "Поверніть доступ до акаунта",
+    twoStepEmail: "Увімкніть двоетапну перевірку",
+    secondStep: "Завершіть вхід",
+    enterCode: "Введіть цей код у Yarvo:",
+    notAskedFor: "Якщо ви його не запитували, не зважайте на цей лист.",
+  },
 };
 
 export default texts;

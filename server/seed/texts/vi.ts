@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "Nghệ thuật",
     Recent: "Gần đây",
   },
+  mail: {
+    recoveryEmail: "Xác nhận email khôi phục của bạn",
+    recovery: "Lấy lại tài khoản của bạn",
+    twoStepEmail: "Bật xác minh hai bước",
+    secondStep: "Hoàn tất đăng nhập",
+    enterCode: "Nhập mã này vào Yarvo:",
+    notAskedFor: "Nếu bạn không yêu cầu mã này, hãy bỏ qua email.",
+  },
 };
 
 export default texts;

@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "艺术",
     Recent: "最近",
   },
+  mail: {
+    recoveryEmail: "确认你的备用邮箱",
+    recovery: "找回你的账号",
+    twoStepEmail: "开启两步验证",
+    secondStep: "完成登录",
+    enterCode: "请在 Yarvo 中输入此验证码：",
+    notAskedFor: "如果不是你本人请求的，请忽略此邮件。",
+  },
 };
 
 export default texts;

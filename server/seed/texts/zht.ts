@@ -27,6 +27,14 @@ const texts: ServerTexts = {
     Art: "藝術",
     Recent: "最近",
   },
+  mail: {
+    recoveryEmail: "確認你的備用電郵",
+    recovery: "取回你的帳戶",
+    twoStepEmail: "開啟兩步驗證",
+    secondStep: "完成登入",
+    enterCode: "請在 Yarvo 輸入此驗證碼：",
+    notAskedFor: "如果不是你本人要求的，請忽略此電郵。",
+  },
 };
 
 export default texts;

@@ -1,10 +1,13 @@
 import { useEffect } from "react";
+import { useStore } from "@/core/createStore";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
+import { isInvited } from "@/services/links/invited";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { classNames } from "@/ui/kit/classNames";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Logo, Wordmark } from "@/ui/kit/marks/Brand";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
@@ -34,6 +37,7 @@ const quickLogin = lazyView(() => import("./QuickLoginView"), "QuickLoginView");
 const lastAccount = lazyView(() => import("./LastAccountComponent"), "LastAccountComponent");
 
 function Landing({ lastUser }: { lastUser?: RememberedAccountRecord }) {
+  const hasInvitation = useStore(isInvited);
   return (
     <Screen background="start" className={styles.page} data-testid="initSelection_SafeAreaView_2">
       <div className={styles.top} data-testid="initSelection_View_5">
@@ -56,6 +60,9 @@ function Landing({ lastUser }: { lastUser?: RememberedAccountRecord }) {
           </p>
         </div>
       </div>
+      <p role="status" className={classNames(hasInvitation && styles.invited)}>
+        {hasInvitation && translateText("INVITATION_WAITS_FOR_ACCOUNT")}
+      </p>
       {lastUser && <LoadedView view={lastAccount} props={{ lastUser }} />}
       <div className={styles.choices} data-testid="initSelection_View_8">
         <p>{translateText("CREATE_ACCOUNT_WITHOUT_PHONE")}</p>

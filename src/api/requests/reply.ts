@@ -1,8 +1,19 @@
 import * as z from "zod/mini";
-import { type ApiReply, type OkReply, refusalSchema } from "@/wire/records/account";
+import { type ApiReply, type OkReply, type Refusal, refusalSchema } from "@/wire/records/account";
 import { ApiError, RefusalError } from "../errors";
 
-const envelope = z.object({ status: z.enum(["ok", "error"]), data: z.optional(z.unknown()) });
+const envelope = z.object({
+  status: z.enum(["ok", "error"]),
+  data: z.optional(z.unknown()),
+  /** Beside a refusal that is a mere sentence. */
+  statusCode: z.optional(z.string()),
+});
+
+/** A sentence is the server's own, in English: its code finds the one in the person's language. */
+function refusalIn({ data, statusCode }: z.infer<typeof envelope>): Refusal {
+  if (typeof data === "string" && statusCode) return { statusCode, message: data };
+  return refusalSchema.safeParse(data).data ?? "";
+}
 
 /** Names where the answer departs from its shape, never what it holds. */
 export function checked<Value>(shape: z.ZodMiniType<Value>, value: unknown): Value {
@@ -22,10 +33,11 @@ export async function reply(
   body: Promise<unknown>,
   shape: z.ZodMiniType = z.unknown(),
 ): Promise<ApiReply> {
-  const { status, data } = checked(envelope, await body);
+  const answer = checked(envelope, await body);
+  const { status } = answer;
   return status === "ok"
-    ? { status, data: checked(shape, data) }
-    : { status, data: refusalSchema.safeParse(data).data ?? "" };
+    ? { status, data: checked(shape, answer.data) }
+    : { status, data: refusalIn(answer) };
 }
 
 /** For operations whose callers take resolving for done: a refusal rejects with a `RefusalError`. */

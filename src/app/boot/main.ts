@@ -8,7 +8,17 @@ import { missingCapabilities, openBrowserDevice, systemLanguage } from "@/device
 import { DatabaseOpenError, type OpenFailure } from "@/device/errors";
 import { showStartNotice } from "./splash";
 
+/** Marks the page's entry in the history for the start that follows, which keeps the address and its link. */
+const TAKES_OVER = "takes over";
+
+function takeOver(): void {
+  history.replaceState(TAKES_OVER, "");
+  location.reload();
+}
+
 async function boot(): Promise<void> {
+  const takesOver = history.state === TAKES_OVER;
+  if (takesOver) history.replaceState(null, "");
   const missing = missingCapabilities();
   if (missing.length > 0) {
     const list = new Intl.ListFormat("en-GB").format(missing);
@@ -16,7 +26,7 @@ async function boot(): Promise<void> {
     return;
   }
   try {
-    installDevice(await openBrowserDevice());
+    installDevice(await openBrowserDevice({ takesOver }));
   } catch (error) {
     // The language that was chosen is out of reach too.
     await readTexts(systemLanguage());
@@ -40,13 +50,16 @@ async function readTexts(language: string): Promise<void> {
 }
 
 const ADVICE: Partial<Record<OpenFailure, keyof typeof english>> = {
-  "another-tab": "OPEN_IN_ANOTHER_WINDOW",
   refused: "WINDOW_STORES_NOTHING",
 };
 
 boot().catch((error: unknown) => {
   const texts = { ...english, ...loadedLocale().table };
-  const advice = error instanceof DatabaseOpenError && ADVICE[error.reason];
+  const failure = error instanceof DatabaseOpenError ? error.reason : undefined;
+  if (failure === "another-tab") {
+    return showStartNotice(texts.OPEN_IN_OTHER_WINDOW, texts.USE_IT_HERE, takeOver);
+  }
+  const advice = failure && ADVICE[failure];
   const reason = error instanceof Error ? error.message : String(error);
   showStartNotice(format(texts[advice || "APP_NOT_STARTED"], reason), texts.TRY_AGAIN);
 });

@@ -12,8 +12,12 @@ export function hideSplash(): void {
   splash()?.style.setProperty("display", "none");
 }
 
-/** Says on the splash why the app can't start. Without a word for it there is no trying again. */
-export function showStartNotice(text: string, retryText?: string): void {
+/** Says on the splash why the app can't start. Without a word for it there is no way on, by default a reload. */
+export function showStartNotice(
+  text: string,
+  retryText?: string,
+  onRetry = () => location.reload(),
+): void {
   const notice = document.createElement("p");
   notice.setAttribute("role", "alert");
   notice.textContent = text;
@@ -21,7 +25,7 @@ export function showStartNotice(text: string, retryText?: string): void {
   if (retryText) {
     const retry = document.createElement("button");
     retry.textContent = retryText;
-    retry.addEventListener("click", () => location.reload());
+    retry.addEventListener("click", onRetry);
     splash()?.append(retry);
   }
   showSplash();

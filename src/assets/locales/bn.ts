@@ -210,6 +210,8 @@ const texts: TextTable = {
   MARK_SENDING: "পাঠানো হচ্ছে",
   MARK_SENT: "পাঠানো হয়েছে",
   MARK_DELIVERED: "পৌঁছেছে",
+  CANCEL_SENDING: "পাঠানো বাতিল করুন",
+  CANCEL_SENDING_QUESTION: "এটি পাঠানো বন্ধ করবেন?",
   NOT_DELIVERED: "পৌঁছায়নি",
   DISAPPEARS_IN: "অদৃশ্য হতে বাকি {0}",
   DISAPPEARS_ONCE_SEEN: "দেখার পর অদৃশ্য হবে",
@@ -1677,7 +1679,8 @@ const texts: TextTable = {
   CONFIRM: "নিশ্চিত করুন",
   SCREEN_FAILED: "এই পৃষ্ঠা দেখানো যায়নি। আপনার চ্যাট নিরাপদ আছে।",
   SCREEN_NOT_LOADED: "এই পৃষ্ঠা লোড করা যায়নি। কানেকশন দেখে নিয়ে আবার চেষ্টা করুন।",
-  OPEN_IN_ANOTHER_WINDOW: "Yarvo অন্য একটি উইন্ডোতে আগেই খোলা আছে। সেটি বন্ধ করে আবার চেষ্টা করুন।",
+  OPEN_IN_OTHER_WINDOW: "Yarvo অন্য একটি উইন্ডোতে খোলা আছে।",
+  USE_IT_HERE: "এখানে ব্যবহার করুন",
   WINDOW_STORES_NOTHING:
     "এই উইন্ডোতে Yarvo কিছু সেভ করতে পারছে না। এটি প্রাইভেট উইন্ডো হলে সাধারণ উইন্ডোতে Yarvo খুলুন; না হলে এই সাইটকে ডেটা সেভ করতে দিন।",
   APP_NOT_STARTED: "Yarvo চালু করা যায়নি। কিছুই মুছে যায়নি। ({0})",
@@ -1700,6 +1703,9 @@ const texts: TextTable = {
   INVITATION_IS_COPIED:
     "“{0}” চাপলে যে আমন্ত্রণে আপনি এখানে এসেছেন, সেটি কপি হয়ে যায়। অ্যাপের “{1}”-এ সেটি পেস্ট করুন।",
   USE_THE_TAB: "ট্যাবেই চালান",
+  SAVE_CHANGES_QUESTION: "পরিবর্তনগুলি সেভ করবেন?",
+  INVITATION_WAITS_FOR_ACCOUNT:
+    "আপনাকে আমন্ত্রণ জানানো হয়েছে। অ্যাকাউন্ট খুলুন বা লগ ইন করুন, তাহলেই আমন্ত্রণটি খুলবে।",
   CREATE_ACCOUNT_WITHOUT_PHONE: "ফোন নম্বর লাগে না। শুধু একটি নাম আর একটি PIN।",
   CREATE_NEW_ACCOUNT: "অ্যাকাউন্ট খুলুন",
   ALREADY_A_MEMBER_LOGIN: "আগে থেকেই Quon আছে?",
@@ -1886,6 +1892,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "আগে আপনার রেকর্ডিং পাঠান বা বাদ দিন।",
   ALTERED_VOICE_NOTE: "বদলানো গলা",
   VOICE_ALTERING_FILTER: "ভয়েস ফিল্টার",
+  VOICE_FILTER_IS: "ভয়েস ফিল্টার: {0}",
   VOICE_FILTER_FAILED: "ফিল্টার লাগানো যায়নি।",
   FILTERS: "ভয়েস ফিল্টার",
   CHAT_THEME: "চ্যাটের থিম",

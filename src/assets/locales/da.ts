@@ -220,6 +220,8 @@ const texts: TextTable = {
   MARK_SENDING: "Sender",
   MARK_SENT: "Sendt",
   MARK_DELIVERED: "Leveret",
+  CANCEL_SENDING: "Annuller afsendelse",
+  CANCEL_SENDING_QUESTION: "Stop med at sende dette?",
   NOT_DELIVERED: "Ikke leveret",
   DISAPPEARS_IN: "Forsvinder om {0}",
   DISAPPEARS_ONCE_SEEN: "Forsvinder, når den er set",
@@ -1775,7 +1777,8 @@ const texts: TextTable = {
   CONFIRM: "Bekræft",
   SCREEN_FAILED: "Siden kunne ikke vises. Dine chats er i sikkerhed.",
   SCREEN_NOT_LOADED: "Siden kunne ikke indlæses. Tjek din forbindelse, og prøv igen.",
-  OPEN_IN_ANOTHER_WINDOW: "Yarvo er allerede åben i et andet vindue. Luk det, og prøv igen.",
+  OPEN_IN_OTHER_WINDOW: "Yarvo er åben i et andet vindue.",
+  USE_IT_HERE: "Brug den her",
   WINDOW_STORES_NOTHING:
     "I dette vindue kan Yarvo ikke gemme noget. Er det et privat vindue, så åbn Yarvo i et almindeligt; ellers tillad dette websted at gemme data.",
   APP_NOT_STARTED: "Yarvo kunne ikke starte. Intet er slettet. ({0})",
@@ -1797,6 +1800,9 @@ const texts: TextTable = {
   INVITATION_IS_COPIED:
     "”{0}” kopierer den invitation, der førte dig hertil. Sæt den ind i appen under ”{1}”.",
   USE_THE_TAB: "Brug fanen",
+  SAVE_CHANGES_QUESTION: "Gem dine ændringer?",
+  INVITATION_WAITS_FOR_ACCOUNT:
+    "Du er inviteret. Opret en konto, eller log ind, så åbner invitationen.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Intet telefonnummer. Kun et navn og en pinkode.",
   CREATE_NEW_ACCOUNT: "Opret konto",
   ALREADY_A_MEMBER_LOGIN: "Har du allerede en Quon?",
@@ -2000,6 +2006,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "Send eller kassér først din optagelse.",
   ALTERED_VOICE_NOTE: "Ændret stemme",
   VOICE_ALTERING_FILTER: "Stemmefilter",
+  VOICE_FILTER_IS: "Stemmefilter: {0}",
   VOICE_FILTER_FAILED: "Filteret kunne ikke anvendes.",
   FILTERS: "Stemmefilter",
 

@@ -235,6 +235,8 @@ const texts: TextTable = {
   MARK_SENDING: "Wird gesendet",
   MARK_SENT: "Gesendet",
   MARK_DELIVERED: "Zugestellt",
+  CANCEL_SENDING: "Senden abbrechen",
+  CANCEL_SENDING_QUESTION: "Nicht weiter senden?",
   NOT_DELIVERED: "Nicht zugestellt",
   DISAPPEARS_IN: "Verschwindet in {0}",
   DISAPPEARS_ONCE_SEEN: "Verschwindet nach dem Ansehen",
@@ -1851,8 +1853,8 @@ const texts: TextTable = {
   SCREEN_FAILED: "Diese Seite lässt sich nicht anzeigen. Deine Chats sind sicher.",
   SCREEN_NOT_LOADED:
     "Diese Seite konnte nicht geladen werden. Prüfe deine Verbindung und versuche es erneut.",
-  OPEN_IN_ANOTHER_WINDOW:
-    "Yarvo ist schon in einem anderen Fenster geöffnet. Schließe es und versuche es erneut.",
+  OPEN_IN_OTHER_WINDOW: "Yarvo ist in einem anderen Fenster geöffnet.",
+  USE_IT_HERE: "Hier verwenden",
   WINDOW_STORES_NOTHING:
     "In diesem Fenster kann Yarvo nichts speichern. Ist es ein privates Fenster, öffne Yarvo in einem normalen; sonst erlaube dieser Website, Daten zu speichern.",
   APP_NOT_STARTED: "Yarvo konnte nicht starten. Es wurde nichts gelöscht. ({0})",
@@ -1876,6 +1878,9 @@ const texts: TextTable = {
   INVITATION_IS_COPIED:
     "„{0}“ kopiert die Einladung, die dich hergeführt hat. Füge sie in der App unter „{1}“ ein.",
   USE_THE_TAB: "Im Tab weitermachen",
+  SAVE_CHANGES_QUESTION: "Änderungen speichern?",
+  INVITATION_WAITS_FOR_ACCOUNT:
+    "Du wurdest eingeladen. Erstelle ein Konto oder melde dich an, dann öffnet sich die Einladung.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Ohne Telefonnummer. Nur ein Name und eine PIN.",
   CREATE_NEW_ACCOUNT: "Konto erstellen",
   ALREADY_A_MEMBER_LOGIN: "Hast du schon eine Quon?",
@@ -2096,6 +2101,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "Sende oder verwirf zuerst deine Aufnahme.",
   ALTERED_VOICE_NOTE: "Veränderte Stimme",
   VOICE_ALTERING_FILTER: "Stimmfilter",
+  VOICE_FILTER_IS: "Stimmfilter: {0}",
   VOICE_FILTER_FAILED: "Der Filter konnte nicht angewendet werden.",
   FILTERS: "Stimmfilter",
 

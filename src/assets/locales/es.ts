@@ -226,6 +226,8 @@ const texts: TextTable = {
   MARK_SENDING: "Enviando",
   MARK_SENT: "Enviado",
   MARK_DELIVERED: "Entregado",
+  CANCEL_SENDING: "Cancelar el envío",
+  CANCEL_SENDING_QUESTION: "¿Dejar de enviarlo?",
   NOT_DELIVERED: "No entregado",
   DISAPPEARS_IN: "Desaparece en {0}",
   DISAPPEARS_ONCE_SEEN: "Desaparece después de verse",
@@ -1791,7 +1793,8 @@ const texts: TextTable = {
   CONFIRM: "Confirmar",
   SCREEN_FAILED: "No se pudo mostrar esta página. Tus chats están a salvo.",
   SCREEN_NOT_LOADED: "No se pudo cargar esta página. Revisa tu conexión e inténtalo de nuevo.",
-  OPEN_IN_ANOTHER_WINDOW: "Yarvo ya está abierto en otra ventana. Ciérrala e inténtalo de nuevo.",
+  OPEN_IN_OTHER_WINDOW: "Yarvo está abierto en otra ventana.",
+  USE_IT_HERE: "Usarlo aquí",
   WINDOW_STORES_NOTHING:
     "Esta ventana no deja que Yarvo guarde nada. Si es una ventana privada, abre Yarvo en una normal; si no, permite que este sitio guarde datos.",
   APP_NOT_STARTED: "Yarvo no pudo iniciarse. No se borró nada. ({0})",
@@ -1814,6 +1817,9 @@ const texts: TextTable = {
   INVITATION_IS_COPIED:
     "“{0}” copia la invitación que te trajo aquí. Pégala en la aplicación, en “{1}”.",
   USE_THE_TAB: "Usar la pestaña",
+  SAVE_CHANGES_QUESTION: "¿Guardar los cambios?",
+  INVITATION_WAITS_FOR_ACCOUNT:
+    "Tienes una invitación. Crea una cuenta o inicia sesión y se abrirá.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Sin número de teléfono. Solo un nombre y un PIN.",
   CREATE_NEW_ACCOUNT: "Crear cuenta",
   ALREADY_A_MEMBER_LOGIN: "¿Ya tienes un Quon?",
@@ -2027,6 +2033,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "Envía o descarta primero tu grabación.",
   ALTERED_VOICE_NOTE: "Voz alterada",
   VOICE_ALTERING_FILTER: "Filtro de voz",
+  VOICE_FILTER_IS: "Filtro de voz: {0}",
   VOICE_FILTER_FAILED: "No se pudo aplicar el filtro.",
   FILTERS: "Filtro de voz",
 

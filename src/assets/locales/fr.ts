@@ -229,6 +229,8 @@ const texts: TextTable = {
   MARK_SENDING: "Envoi en cours",
   MARK_SENT: "Envoyé",
   MARK_DELIVERED: "Distribué",
+  CANCEL_SENDING: "Annuler l’envoi",
+  CANCEL_SENDING_QUESTION: "Arrêter l’envoi ?",
   NOT_DELIVERED: "Non distribué",
   DISAPPEARS_IN: "Disparaît dans {0}",
   DISAPPEARS_ONCE_SEEN: "Disparaît après avoir été vu",
@@ -1838,8 +1840,8 @@ const texts: TextTable = {
   CONFIRM: "Confirmer",
   SCREEN_FAILED: "Impossible d’afficher cette page. Vos discussions sont en sécurité.",
   SCREEN_NOT_LOADED: "Impossible de charger cette page. Vérifiez votre connexion et réessayez.",
-  OPEN_IN_ANOTHER_WINDOW:
-    "Yarvo est déjà ouvert dans une autre fenêtre. Fermez-la, puis réessayez.",
+  OPEN_IN_OTHER_WINDOW: "Yarvo est ouvert dans une autre fenêtre.",
+  USE_IT_HERE: "L’utiliser ici",
   WINDOW_STORES_NOTHING:
     "Cette fenêtre ne laisse pas Yarvo enregistrer de données. Si c’est une fenêtre privée, ouvrez Yarvo dans une fenêtre ordinaire ; sinon, autorisez ce site à enregistrer des données.",
   APP_NOT_STARTED: "Yarvo n’a pas pu démarrer. Rien n’a été effacé. ({0})",
@@ -1863,6 +1865,9 @@ const texts: TextTable = {
   INVITATION_IS_COPIED:
     "« {0} » copie l’invitation que vous avez ouverte. Collez-la dans l’application, sous « {1} ».",
   USE_THE_TAB: "Utiliser l’onglet",
+  SAVE_CHANGES_QUESTION: "Enregistrer vos modifications ?",
+  INVITATION_WAITS_FOR_ACCOUNT:
+    "Vous êtes invité. Créez un compte ou connectez-vous, et l’invitation s’ouvrira.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Sans numéro de téléphone. Juste un nom et un code PIN.",
   CREATE_NEW_ACCOUNT: "Créer un compte",
   ALREADY_A_MEMBER_LOGIN: "Vous avez déjà un Quon ?",
@@ -2078,6 +2083,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "Envoyez ou supprimez d’abord votre enregistrement.",
   ALTERED_VOICE_NOTE: "Voix modifiée",
   VOICE_ALTERING_FILTER: "Filtre vocal",
+  VOICE_FILTER_IS: "Filtre vocal : {0}",
   VOICE_FILTER_FAILED: "Le filtre n’a pas pu être appliqué.",
   FILTERS: "Filtre vocal",
 

@@ -215,6 +215,8 @@ const texts: TextTable = {
   MARK_SENDING: "भेजा जा रहा है",
   MARK_SENT: "भेज दिया",
   MARK_DELIVERED: "पहुँच गया",
+  CANCEL_SENDING: "भेजना रद्द करें",
+  CANCEL_SENDING_QUESTION: "इसे भेजना रोकें?",
   NOT_DELIVERED: "नहीं पहुँचा",
   DISAPPEARS_IN: "गायब होने में बचा समय: {0}",
   DISAPPEARS_ONCE_SEEN: "देखे जाने के बाद गायब होगा",
@@ -1699,7 +1701,8 @@ const texts: TextTable = {
   CONFIRM: "पुष्टि करें",
   SCREEN_FAILED: "यह पेज नहीं दिखाया जा सका। आपकी चैट सुरक्षित हैं।",
   SCREEN_NOT_LOADED: "यह पेज लोड नहीं हो पाया। अपना कनेक्शन जाँचें और फिर कोशिश करें।",
-  OPEN_IN_ANOTHER_WINDOW: "Yarvo पहले से दूसरी विंडो में खुला है। उसे बंद करें और फिर कोशिश करें।",
+  OPEN_IN_OTHER_WINDOW: "Yarvo दूसरी विंडो में खुला है।",
+  USE_IT_HERE: "यहाँ इस्तेमाल करें",
   WINDOW_STORES_NOTHING:
     "इस विंडो में Yarvo कुछ सेव नहीं कर सकता। अगर यह प्राइवेट विंडो है, तो Yarvo को सामान्य विंडो में खोलें; नहीं तो इस साइट को डेटा सेव करने दें।",
   APP_NOT_STARTED: "Yarvo शुरू नहीं हो सका। कुछ भी मिटाया नहीं गया। ({0})",
@@ -1721,6 +1724,9 @@ const texts: TextTable = {
   INVITATION_IS_COPIED:
     "“{0}” दबाने पर वह इनवाइट कॉपी हो जाता है, जिससे आप यहाँ आए हैं। उसे ऐप में “{1}” में पेस्ट करें।",
   USE_THE_TAB: "टैब में ही चलाएँ",
+  SAVE_CHANGES_QUESTION: "बदलाव सेव करें?",
+  INVITATION_WAITS_FOR_ACCOUNT:
+    "आपको न्योता मिला है। अकाउंट बनाएँ या लॉग इन करें, न्योता अपने-आप खुल जाएगा।",
   CREATE_ACCOUNT_WITHOUT_PHONE: "फ़ोन नंबर की ज़रूरत नहीं। बस एक नाम और एक PIN।",
   CREATE_NEW_ACCOUNT: "अकाउंट बनाएँ",
   ALREADY_A_MEMBER_LOGIN: "पहले से Quon है?",
@@ -1910,6 +1916,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "पहले अपनी रिकॉर्डिंग भेजें या हटाएँ।",
   ALTERED_VOICE_NOTE: "बदली हुई आवाज़",
   VOICE_ALTERING_FILTER: "वॉइस फ़िल्टर",
+  VOICE_FILTER_IS: "वॉइस फ़िल्टर: {0}",
   VOICE_FILTER_FAILED: "फ़िल्टर नहीं लग पाया।",
   FILTERS: "वॉइस फ़िल्टर",
   CHAT_THEME: "चैट थीम",

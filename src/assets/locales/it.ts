@@ -225,6 +225,8 @@ const texts: TextTable = {
   MARK_SENDING: "Invio in corso",
   MARK_SENT: "Inviato",
   MARK_DELIVERED: "Consegnato",
+  CANCEL_SENDING: "Annulla l’invio",
+  CANCEL_SENDING_QUESTION: "Interrompere l’invio?",
   NOT_DELIVERED: "Non consegnato",
   DISAPPEARS_IN: "Scompare tra {0}",
   DISAPPEARS_ONCE_SEEN: "Scompare dopo la visualizzazione",
@@ -1800,7 +1802,8 @@ const texts: TextTable = {
   SCREEN_FAILED: "Non è stato possibile mostrare questa pagina. Le tue chat sono al sicuro.",
   SCREEN_NOT_LOADED:
     "Non è stato possibile caricare questa pagina. Controlla la connessione e riprova.",
-  OPEN_IN_ANOTHER_WINDOW: "Yarvo è già aperto in un’altra finestra. Chiudila e riprova.",
+  OPEN_IN_OTHER_WINDOW: "Yarvo è aperto in un’altra finestra.",
+  USE_IT_HERE: "Usalo qui",
   WINDOW_STORES_NOTHING:
     "Questa finestra non permette a Yarvo di salvare nulla. Se è una finestra privata, apri Yarvo in una normale; altrimenti consenti a questo sito di salvare dati.",
   APP_NOT_STARTED: "Non è stato possibile avviare Yarvo. Non è stato cancellato nulla. ({0})",
@@ -1822,6 +1825,9 @@ const texts: TextTable = {
   ADD_TO_DOCK_HOW: "Scegli File, poi “Aggiungi al Dock”, e apri Yarvo da lì.",
   INVITATION_IS_COPIED: "“{0}” copia l’invito che hai aperto. Incollalo nell’app, in “{1}”.",
   USE_THE_TAB: "Usa la scheda",
+  SAVE_CHANGES_QUESTION: "Salvare le modifiche?",
+  INVITATION_WAITS_FOR_ACCOUNT:
+    "Hai ricevuto un invito. Crea un account o accedi, e l’invito si aprirà.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Senza numero di telefono. Solo un nome e un PIN.",
   CREATE_NEW_ACCOUNT: "Crea account",
   ALREADY_A_MEMBER_LOGIN: "Hai già un Quon?",
@@ -2031,6 +2037,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "Invia o scarta prima la tua registrazione.",
   ALTERED_VOICE_NOTE: "Voce modificata",
   VOICE_ALTERING_FILTER: "Filtro vocale",
+  VOICE_FILTER_IS: "Filtro vocale: {0}",
   VOICE_FILTER_FAILED: "Non è stato possibile applicare il filtro.",
   FILTERS: "Filtro vocale",
 

@@ -228,6 +228,8 @@ const texts: TextTable = {
   MARK_SENDING: "送信中",
   MARK_SENT: "送信済み",
   MARK_DELIVERED: "配信済み",
+  CANCEL_SENDING: "送信をキャンセル",
+  CANCEL_SENDING_QUESTION: "送信を中止しますか？",
   NOT_DELIVERED: "未配信",
   DISAPPEARS_IN: "消えるまで{0}",
   DISAPPEARS_ONCE_SEEN: "見た後に消えます",
@@ -1793,8 +1795,8 @@ const texts: TextTable = {
   CONFIRM: "OK",
   SCREEN_FAILED: "このページを表示できませんでした。チャットは無事です。",
   SCREEN_NOT_LOADED: "このページを読み込めませんでした。接続を確認して、もう一度お試しください。",
-  OPEN_IN_ANOTHER_WINDOW:
-    "Yarvoは別のウィンドウですでに開いています。そちらを閉じて、もう一度お試しください。",
+  OPEN_IN_OTHER_WINDOW: "Yarvoは別のウィンドウで開いています。",
+  USE_IT_HERE: "ここで使う",
   WINDOW_STORES_NOTHING:
     "このウィンドウではYarvoがデータを保存できません。プライベートウィンドウの場合は通常のウィンドウで開き、そうでない場合はこのサイトにデータの保存を許可してください。",
   APP_NOT_STARTED: "Yarvoを起動できませんでした。データは消えていません。（{0}）",
@@ -1817,6 +1819,9 @@ const texts: TextTable = {
   INVITATION_IS_COPIED:
     "「{0}」をタップすると、開いた招待がコピーされます。アプリの「{1}」に貼り付けてください。",
   USE_THE_TAB: "タブのまま使う",
+  SAVE_CHANGES_QUESTION: "変更を保存しますか？",
+  INVITATION_WAITS_FOR_ACCOUNT:
+    "招待が届いています。アカウントを作成するかログインすると、招待が開きます。",
   CREATE_ACCOUNT_WITHOUT_PHONE: "電話番号はいりません。名前とPINだけです。",
   CREATE_NEW_ACCOUNT: "アカウントを作成",
   ALREADY_A_MEMBER_LOGIN: "Quonを持っている場合",
@@ -2020,6 +2025,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "先に録音を送信するか、破棄してください。",
   ALTERED_VOICE_NOTE: "加工された声",
   VOICE_ALTERING_FILTER: "ボイスフィルター",
+  VOICE_FILTER_IS: "ボイスフィルター：{0}",
   VOICE_FILTER_FAILED: "フィルターを適用できませんでした。",
   FILTERS: "ボイスフィルター",
 

@@ -224,6 +224,8 @@ const texts: TextTable = {
   MARK_SENDING: "Wysyłanie",
   MARK_SENT: "Wysłano",
   MARK_DELIVERED: "Doręczono",
+  CANCEL_SENDING: "Anuluj wysyłanie",
+  CANCEL_SENDING_QUESTION: "Przerwać wysyłanie?",
   NOT_DELIVERED: "Nie doręczono",
   DISAPPEARS_IN: "Zniknie za {0}",
   DISAPPEARS_ONCE_SEEN: "Zniknie po wyświetleniu",
@@ -1789,7 +1791,8 @@ const texts: TextTable = {
   CONFIRM: "Potwierdź",
   SCREEN_FAILED: "Nie udało się pokazać tej strony. Twoje czaty są bezpieczne.",
   SCREEN_NOT_LOADED: "Nie udało się wczytać tej strony. Sprawdź połączenie i spróbuj ponownie.",
-  OPEN_IN_ANOTHER_WINDOW: "Yarvo jest już otwarte w innym oknie. Zamknij je i spróbuj ponownie.",
+  OPEN_IN_OTHER_WINDOW: "Yarvo jest otwarte w innym oknie.",
+  USE_IT_HERE: "Użyj tutaj",
   WINDOW_STORES_NOTHING:
     "To okno nie pozwala Yarvo niczego zapisać. Jeśli to okno prywatne, otwórz Yarvo w zwykłym; w innym razie zezwól tej witrynie na zapisywanie danych.",
   APP_NOT_STARTED: "Nie udało się uruchomić Yarvo. Nic nie zostało usunięte. ({0})",
@@ -1812,6 +1815,8 @@ const texts: TextTable = {
   INVITATION_IS_COPIED:
     "„{0}” kopiuje zaproszenie, które cię tu przywiodło. Wklej je w aplikacji, w „{1}”.",
   USE_THE_TAB: "Zostań przy karcie",
+  SAVE_CHANGES_QUESTION: "Zapisać zmiany?",
+  INVITATION_WAITS_FOR_ACCOUNT: "Masz zaproszenie. Załóż konto lub zaloguj się, a się otworzy.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Bez numeru telefonu. Wystarczą nazwa i PIN.",
   CREATE_NEW_ACCOUNT: "Załóż konto",
   ALREADY_A_MEMBER_LOGIN: "Masz już Quon?",
@@ -2016,6 +2021,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "Najpierw wyślij lub usuń swoje nagranie.",
   ALTERED_VOICE_NOTE: "Zmieniony głos",
   VOICE_ALTERING_FILTER: "Filtr głosu",
+  VOICE_FILTER_IS: "Filtr głosu: {0}",
   VOICE_FILTER_FAILED: "Nie udało się zastosować filtra.",
   FILTERS: "Filtr głosu",
 

@@ -224,6 +224,8 @@ const texts: TextTable = {
   MARK_SENDING: "Enviando",
   MARK_SENT: "Enviada",
   MARK_DELIVERED: "Entregue",
+  CANCEL_SENDING: "Cancelar o envio",
+  CANCEL_SENDING_QUESTION: "Parar de enviar?",
   NOT_DELIVERED: "Não entregue",
   DISAPPEARS_IN: "Desaparece em {0}",
   DISAPPEARS_ONCE_SEEN: "Desaparece depois de vista",
@@ -1810,7 +1812,8 @@ const texts: TextTable = {
   CONFIRM: "Confirmar",
   SCREEN_FAILED: "Não foi possível mostrar esta página. As suas conversas estão seguras.",
   SCREEN_NOT_LOADED: "Não foi possível carregar esta página. Verifique a conexão e tente de novo.",
-  OPEN_IN_ANOTHER_WINDOW: "O Yarvo já está aberto em outra janela. Feche-a e tente de novo.",
+  OPEN_IN_OTHER_WINDOW: "O Yarvo está aberto em outra janela.",
+  USE_IT_HERE: "Usar aqui",
   WINDOW_STORES_NOTHING:
     "Esta janela não deixa o Yarvo guardar nada. Se for uma janela privada, abra o Yarvo em uma janela comum; caso contrário, permita que este site guarde dados.",
   APP_NOT_STARTED: "Não foi possível iniciar o Yarvo. Nada foi apagado. ({0})",
@@ -1833,6 +1836,9 @@ const texts: TextTable = {
   ADD_TO_DOCK_HOW: "Escolha Arquivo, depois “Adicionar ao Dock”, e abra o Yarvo por lá.",
   INVITATION_IS_COPIED: "“{0}” copia o convite que trouxe você até aqui. Cole-o no app, em “{1}”.",
   USE_THE_TAB: "Usar a aba",
+  SAVE_CHANGES_QUESTION: "Salvar as alterações?",
+  INVITATION_WAITS_FOR_ACCOUNT:
+    "Você recebeu um convite. Crie uma conta ou entre, e o convite se abrirá.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Sem número de telefone. Só um nome e um PIN.",
   CREATE_NEW_ACCOUNT: "Criar conta",
   ALREADY_A_MEMBER_LOGIN: "Já tem um Quon?",
@@ -2043,6 +2049,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "Envie ou descarte primeiro a sua gravação.",
   ALTERED_VOICE_NOTE: "Voz alterada",
   VOICE_ALTERING_FILTER: "Filtro de voz",
+  VOICE_FILTER_IS: "Filtro de voz: {0}",
   VOICE_FILTER_FAILED: "Não foi possível aplicar o filtro.",
   FILTERS: "Filtro de voz",
 

@@ -224,6 +224,8 @@ const texts: TextTable = {
   MARK_SENDING: "Se trimite",
   MARK_SENT: "Trimis",
   MARK_DELIVERED: "Livrat",
+  CANCEL_SENDING: "Anulează trimiterea",
+  CANCEL_SENDING_QUESTION: "Oprești trimiterea?",
   NOT_DELIVERED: "Nelivrat",
   DISAPPEARS_IN: "Dispare în {0}",
   DISAPPEARS_ONCE_SEEN: "Dispare după ce este văzut",
@@ -1811,8 +1813,8 @@ const texts: TextTable = {
   SCREEN_FAILED: "Această pagină nu s-a putut afișa. Conversațiile tale sunt în siguranță.",
   SCREEN_NOT_LOADED:
     "Această pagină nu s-a putut încărca. Verifică conexiunea și încearcă din nou.",
-  OPEN_IN_ANOTHER_WINDOW:
-    "Yarvo este deja deschis în altă fereastră. Închide-o și încearcă din nou.",
+  OPEN_IN_OTHER_WINDOW: "Yarvo este deschis în altă fereastră.",
+  USE_IT_HERE: "Folosește-l aici",
   WINDOW_STORES_NOTHING:
     "Această fereastră nu îi permite aplicației Yarvo să salveze nimic. Dacă este o fereastră privată, deschide Yarvo într-una obișnuită; altfel, permite acestui site să salveze date.",
   APP_NOT_STARTED: "Yarvo nu a putut porni. Nu s-a șters nimic. ({0})",
@@ -1835,6 +1837,9 @@ const texts: TextTable = {
   INVITATION_IS_COPIED:
     "„{0}” copiază invitația care te-a adus aici. Lipește-o în aplicație, la „{1}”.",
   USE_THE_TAB: "Folosește fila",
+  SAVE_CHANGES_QUESTION: "Salvezi modificările?",
+  INVITATION_WAITS_FOR_ACCOUNT:
+    "Ai primit o invitație. Creează un cont sau intră în cont, iar invitația se va deschide.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Fără număr de telefon. Doar un nume și un PIN.",
   CREATE_NEW_ACCOUNT: "Creează un cont",
   ALREADY_A_MEMBER_LOGIN: "Ai deja un Quon?",
@@ -2045,6 +2050,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "Trimite mai întâi înregistrarea sau renunță la ea.",
   ALTERED_VOICE_NOTE: "Voce modificată",
   VOICE_ALTERING_FILTER: "Filtru de voce",
+  VOICE_FILTER_IS: "Filtru de voce: {0}",
   VOICE_FILTER_FAILED: "Filtrul nu s-a putut aplica.",
   FILTERS: "Filtru de voce",
 

@@ -224,6 +224,8 @@ const texts: TextTable = {
   MARK_SENDING: "Отправляется",
   MARK_SENT: "Отправлено",
   MARK_DELIVERED: "Доставлено",
+  CANCEL_SENDING: "Отменить отправку",
+  CANCEL_SENDING_QUESTION: "Прекратить отправку?",
   NOT_DELIVERED: "Не доставлено",
   DISAPPEARS_IN: "Исчезнет через {0}",
   DISAPPEARS_ONCE_SEEN: "Исчезнет после просмотра",
@@ -1795,7 +1797,8 @@ const texts: TextTable = {
   SCREEN_FAILED: "Не удалось показать эту страницу. Ваши чаты в безопасности.",
   SCREEN_NOT_LOADED:
     "Не удалось загрузить эту страницу. Проверьте соединение и попробуйте ещё раз.",
-  OPEN_IN_ANOTHER_WINDOW: "Yarvo уже открыт в другом окне. Закройте его и попробуйте ещё раз.",
+  OPEN_IN_OTHER_WINDOW: "Yarvo открыт в другом окне.",
+  USE_IT_HERE: "Использовать здесь",
   WINDOW_STORES_NOTHING:
     "В этом окне Yarvo не может ничего сохранить. Если это приватное окно, откройте Yarvo в обычном, иначе разрешите этому сайту хранить данные.",
   APP_NOT_STARTED: "Не удалось запустить Yarvo. Ничего не удалено. ({0})",
@@ -1817,6 +1820,9 @@ const texts: TextTable = {
   INVITATION_IS_COPIED:
     "Кнопка «{0}» копирует приглашение, по которому вы пришли. Вставьте его в приложении, в «{1}».",
   USE_THE_TAB: "Остаться на вкладке",
+  SAVE_CHANGES_QUESTION: "Сохранить изменения?",
+  INVITATION_WAITS_FOR_ACCOUNT:
+    "Вас пригласили. Создайте аккаунт или войдите, и приглашение откроется.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Номер телефона не нужен. Только имя и PIN-код.",
   CREATE_NEW_ACCOUNT: "Создать аккаунт",
   ALREADY_A_MEMBER_LOGIN: "Уже есть Quon?",
@@ -2021,6 +2027,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "Сначала отправьте или удалите свою запись.",
   ALTERED_VOICE_NOTE: "Изменённый голос",
   VOICE_ALTERING_FILTER: "Голосовой фильтр",
+  VOICE_FILTER_IS: "Голосовой фильтр: {0}",
   VOICE_FILTER_FAILED: "Не удалось применить фильтр.",
   FILTERS: "Голосовой фильтр",
 

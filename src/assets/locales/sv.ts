@@ -228,6 +228,8 @@ const texts: TextTable = {
   MARK_SENDING: "Skickar",
   MARK_SENT: "Skickat",
   MARK_DELIVERED: "Levererat",
+  CANCEL_SENDING: "Avbryt sändningen",
+  CANCEL_SENDING_QUESTION: "Sluta skicka det här?",
   NOT_DELIVERED: "Inte levererat",
   DISAPPEARS_IN: "Försvinner om {0}",
   DISAPPEARS_ONCE_SEEN: "Försvinner när det har visats",
@@ -1790,7 +1792,8 @@ const texts: TextTable = {
   CONFIRM: "Bekräfta",
   SCREEN_FAILED: "Sidan kunde inte visas. Dina chattar är i säkerhet.",
   SCREEN_NOT_LOADED: "Sidan kunde inte läsas in. Kontrollera din anslutning och försök igen.",
-  OPEN_IN_ANOTHER_WINDOW: "Yarvo är redan öppen i ett annat fönster. Stäng det och försök igen.",
+  OPEN_IN_OTHER_WINDOW: "Yarvo är öppen i ett annat fönster.",
+  USE_IT_HERE: "Använd här",
   WINDOW_STORES_NOTHING:
     "I det här fönstret kan Yarvo inte spara något. Är det ett privat fönster, öppna Yarvo i ett vanligt; tillåt annars webbplatsen att spara data.",
   APP_NOT_STARTED: "Yarvo kunde inte starta. Inget har raderats. ({0})",
@@ -1814,6 +1817,9 @@ const texts: TextTable = {
   INVITATION_IS_COPIED:
     "”{0}” kopierar inbjudan som ledde dig hit. Klistra in den i appen under ”{1}”.",
   USE_THE_TAB: "Använd fliken",
+  SAVE_CHANGES_QUESTION: "Spara dina ändringar?",
+  INVITATION_WAITS_FOR_ACCOUNT:
+    "Du är inbjuden. Skapa ett konto eller logga in, så öppnas inbjudan.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Inget telefonnummer behövs. Bara ett namn och en PIN-kod.",
   CREATE_NEW_ACCOUNT: "Skapa konto",
   ALREADY_A_MEMBER_LOGIN: "Har du redan en Quon?",
@@ -2020,6 +2026,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "Skicka eller släng din inspelning först.",
   ALTERED_VOICE_NOTE: "Förändrad röst",
   VOICE_ALTERING_FILTER: "Röstfilter",
+  VOICE_FILTER_IS: "Röstfilter: {0}",
   VOICE_FILTER_FAILED: "Filtret kunde inte användas.",
   FILTERS: "Röstfilter",
 

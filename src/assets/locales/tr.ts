@@ -223,6 +223,8 @@ const texts: TextTable = {
   MARK_SENDING: "Gönderiliyor",
   MARK_SENT: "Gönderildi",
   MARK_DELIVERED: "Teslim edildi",
+  CANCEL_SENDING: "Göndermeyi iptal et",
+  CANCEL_SENDING_QUESTION: "Gönderme durdurulsun mu?",
   NOT_DELIVERED: "Teslim edilmedi",
   DISAPPEARS_IN: "Kaybolmasına kalan: {0}",
   DISAPPEARS_ONCE_SEEN: "Görüldükten sonra kaybolur",
@@ -1791,8 +1793,8 @@ const texts: TextTable = {
   CONFIRM: "Onayla",
   SCREEN_FAILED: "Bu sayfa gösterilemedi. Sohbetleriniz güvende.",
   SCREEN_NOT_LOADED: "Bu sayfa yüklenemedi. Bağlantınızı kontrol edip yeniden deneyin.",
-  OPEN_IN_ANOTHER_WINDOW:
-    "Yarvo başka bir pencerede zaten açık. O pencereyi kapatıp yeniden deneyin.",
+  OPEN_IN_OTHER_WINDOW: "Yarvo başka bir pencerede açık.",
+  USE_IT_HERE: "Burada kullan",
   WINDOW_STORES_NOTHING:
     "Bu pencerede Yarvo hiçbir şey saklayamıyor. Gizli bir pencereyse Yarvo uygulamasını normal bir pencerede açın; değilse bu sitenin veri saklamasına izin verin.",
   APP_NOT_STARTED: "Yarvo başlatılamadı. Hiçbir şey silinmedi. ({0})",
@@ -1816,6 +1818,9 @@ const texts: TextTable = {
   INVITATION_IS_COPIED:
     "“{0}” düğmesi sizi buraya getiren daveti kopyalar. Daveti uygulamada “{1}” bölümüne yapıştırın.",
   USE_THE_TAB: "Sekmede devam et",
+  SAVE_CHANGES_QUESTION: "Değişiklikler kaydedilsin mi?",
+  INVITATION_WAITS_FOR_ACCOUNT:
+    "Davet edildiniz. Hesap oluşturun veya giriş yapın, davetiniz açılacak.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Telefon numarası gerekmez. Yalnızca bir ad ve bir PIN kodu.",
   CREATE_NEW_ACCOUNT: "Hesap oluştur",
   ALREADY_A_MEMBER_LOGIN: "Quon numaranız var mı?",
@@ -2022,6 +2027,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "Önce kaydınızı gönderin veya silin.",
   ALTERED_VOICE_NOTE: "Değiştirilmiş ses",
   VOICE_ALTERING_FILTER: "Ses filtresi",
+  VOICE_FILTER_IS: "Ses filtresi: {0}",
   VOICE_FILTER_FAILED: "Filtre uygulanamadı.",
   FILTERS: "Ses filtresi",
 

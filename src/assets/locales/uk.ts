@@ -224,6 +224,8 @@ const texts: TextTable = {
   MARK_SENDING: "Надсилається",
   MARK_SENT: "Надіслано",
   MARK_DELIVERED: "Доставлено",
+  CANCEL_SENDING: "Скасувати надсилання",
+  CANCEL_SENDING_QUESTION: "Припинити надсилання?",
   NOT_DELIVERED: "Не доставлено",
   DISAPPEARS_IN: "Зникне через {0}",
   DISAPPEARS_ONCE_SEEN: "Зникне після перегляду",
@@ -1795,7 +1797,8 @@ const texts: TextTable = {
   CONFIRM: "Підтвердити",
   SCREEN_FAILED: "Не вдалося показати цю сторінку. Ваші чати в безпеці.",
   SCREEN_NOT_LOADED: "Не вдалося завантажити цю сторінку. Перевірте з’єднання і спробуйте ще раз.",
-  OPEN_IN_ANOTHER_WINDOW: "Yarvo вже відкрито в іншому вікні. Закрийте його і спробуйте ще раз.",
+  OPEN_IN_OTHER_WINDOW: "Yarvo відкрито в іншому вікні.",
+  USE_IT_HERE: "Використовувати тут",
   WINDOW_STORES_NOTHING:
     "У цьому вікні Yarvo не може нічого зберегти. Якщо це приватне вікно, відкрийте Yarvo у звичайному, інакше дозвольте цьому сайту зберігати дані.",
   APP_NOT_STARTED: "Не вдалося запустити Yarvo. Нічого не видалено. ({0})",
@@ -1818,6 +1821,9 @@ const texts: TextTable = {
   INVITATION_IS_COPIED:
     "Кнопка «{0}» копіює запрошення, за яким ви прийшли. Вставте його в застосунку, у «{1}».",
   USE_THE_TAB: "Залишитися на вкладці",
+  SAVE_CHANGES_QUESTION: "Зберегти зміни?",
+  INVITATION_WAITS_FOR_ACCOUNT:
+    "Вас запросили. Створіть акаунт або увійдіть, і запрошення відкриється.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Номер телефону не потрібен. Лише ім’я та PIN-код.",
   CREATE_NEW_ACCOUNT: "Створити акаунт",
   ALREADY_A_MEMBER_LOGIN: "Уже маєте Quon?",
@@ -2024,6 +2030,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "Спершу надішліть або видаліть свій запис.",
   ALTERED_VOICE_NOTE: "Змінений голос",
   VOICE_ALTERING_FILTER: "Голосовий фільтр",
+  VOICE_FILTER_IS: "Голосовий фільтр: {0}",
   VOICE_FILTER_FAILED: "Не вдалося застосувати фільтр.",
   FILTERS: "Голосовий фільтр",
 

@@ -221,6 +221,8 @@ const texts: TextTable = {
   MARK_SENDING: "Đang gửi",
   MARK_SENT: "Đã gửi",
   MARK_DELIVERED: "Đã nhận",
+  CANCEL_SENDING: "Hủy gửi",
+  CANCEL_SENDING_QUESTION: "Dừng gửi mục này?",
   NOT_DELIVERED: "Chưa gửi được",
   DISAPPEARS_IN: "Tự xóa sau {0}",
   DISAPPEARS_ONCE_SEEN: "Tự xóa sau khi xem",
@@ -1787,7 +1789,8 @@ const texts: TextTable = {
   CONFIRM: "Xác nhận",
   SCREEN_FAILED: "Không hiển thị được trang này. Trò chuyện của bạn vẫn an toàn.",
   SCREEN_NOT_LOADED: "Không tải được trang này. Hãy kiểm tra kết nối rồi thử lại.",
-  OPEN_IN_ANOTHER_WINDOW: "Yarvo đang mở ở một cửa sổ khác. Hãy đóng cửa sổ đó rồi thử lại.",
+  OPEN_IN_OTHER_WINDOW: "Yarvo đang mở ở một cửa sổ khác.",
+  USE_IT_HERE: "Dùng tại đây",
   WINDOW_STORES_NOTHING:
     "Cửa sổ này không cho Yarvo lưu gì cả. Nếu đây là cửa sổ riêng tư, hãy mở Yarvo trong cửa sổ thường; nếu không, hãy cho phép trang này lưu dữ liệu.",
   APP_NOT_STARTED: "Yarvo không khởi động được. Không có gì bị xóa. ({0})",
@@ -1809,6 +1812,8 @@ const texts: TextTable = {
   INVITATION_IS_COPIED:
     "“{0}” sẽ sao chép lời mời đã đưa bạn đến đây. Hãy dán vào ứng dụng, ở mục “{1}”.",
   USE_THE_TAB: "Dùng tab này",
+  SAVE_CHANGES_QUESTION: "Lưu thay đổi?",
+  INVITATION_WAITS_FOR_ACCOUNT: "Bạn được mời. Hãy tạo tài khoản hoặc đăng nhập, lời mời sẽ mở ra.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "Không cần số điện thoại. Chỉ cần tên và mã PIN.",
   CREATE_NEW_ACCOUNT: "Tạo tài khoản",
   ALREADY_A_MEMBER_LOGIN: "Đã có số Quon?",
@@ -2014,6 +2019,7 @@ const texts: TextTable = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "Trước tiên hãy gửi hoặc bỏ bản ghi của bạn.",
   ALTERED_VOICE_NOTE: "Giọng đã biến đổi",
   VOICE_ALTERING_FILTER: "Bộ lọc giọng nói",
+  VOICE_FILTER_IS: "Bộ lọc giọng nói: {0}",
   VOICE_FILTER_FAILED: "Không áp dụng được bộ lọc.",
   FILTERS: "Bộ lọc giọng nói",
 

@@ -10,6 +10,7 @@ import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { showAlertIfOffline } from "@/ui/kit/offline";
+import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
 import form from "../number/form.module.css";
 import { NameField } from "../number/NameField";
 
@@ -33,13 +34,16 @@ export function UserDetailModal({ otherUser, callback }: PropsOfModal<"UserDetai
     setError(outcome.data);
   }
 
+  const leave = () => callback({ status: "ERROR", data: null });
+  useUnsaved({
+    isChanged: trimmed !== "" && trimmed !== otherUser.userName && !isSaving,
+    save: () => void save(),
+    leave,
+  });
+
   return (
     <Screen>
-      <SettingHeaderComponent
-        title={translateText("USER_DETAIL")}
-        showText
-        onBack={() => callback({ status: "ERROR", data: null })}
-      >
+      <SettingHeaderComponent title={translateText("USER_DETAIL")} showText onBack={leave}>
         <TextButton disabled={!trimmed} aria-busy={isSaving} onClick={save}>
           {isSaving ? <ActivityIndicator /> : translateText("SAVE")}
         </TextButton>

@@ -1,8 +1,6 @@
 import type { ConversationRecord } from "@/wire/records/conversation";
 
-/** Messages are named by their creation time throughout. */
 interface ProcessingState {
-  activeResendMessages: Record<string, boolean>;
   /** The conversations that are still message requests. */
   spamMessages: ConversationRecord[];
 
@@ -18,7 +16,6 @@ interface ProcessingState {
 }
 
 export const processingState: ProcessingState = {
-  activeResendMessages: {},
   spamMessages: [],
   processingGroupsChats: [],
   emitGroupKeyChange: false,

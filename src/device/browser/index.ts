@@ -40,16 +40,31 @@ import { browserTransfers } from "./transfer";
 export { missingCapabilities } from "./capabilities";
 export { systemLanguage } from "./phone/info";
 
+const OWNERSHIP = "yarvo-device";
 const RELOAD_MS = 2500;
+/** The other tab also has to store what it holds. */
+const GIVING_WAY_MS = 10_000;
+
+/** The wish comes after the request, so that a tab which starts over at it stands behind this one. */
+async function own(takesOver: boolean): Promise<BroadcastChannel> {
+  const tabs = new BroadcastChannel(OWNERSHIP);
+  const owned = holdLock(OWNERSHIP, takesOver ? GIVING_WAY_MS : RELOAD_MS);
+  if (takesOver) tabs.postMessage("give way");
+  await owned;
+  return tabs;
+}
 
 /**
  * Makes this tab the device's only owner and fills the stores; the database engine loads beside
- * the app. Rejects with a `DatabaseOpenError`: "another-tab", "refused" or "storage".
+ * the app. Rejects with a `DatabaseOpenError`: "another-tab", "refused" or "storage". With `takesOver`
+ * a tab that has the app open starts over, and finds it taken.
  */
-export async function openBrowserDevice(): Promise<Device> {
+export async function openBrowserDevice({ takesOver = false } = {}): Promise<Device> {
   try {
-    await holdLock("yarvo-device", RELOAD_MS);
-    return await assemble();
+    const tabs = await own(takesOver);
+    const device = await assemble();
+    tabs.onmessage = () => void device.screen.restart();
+    return device;
   } catch (error) {
     throw asOpenError(error);
   }

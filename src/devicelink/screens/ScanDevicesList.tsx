@@ -44,6 +44,16 @@ function LinkButton() {
   );
 }
 
+function Steps() {
+  return (
+    <ol className={styles.steps}>
+      {STEPS.map((key) => (
+        <li key={key}>{translateText(key)}</li>
+      ))}
+    </ol>
+  );
+}
+
 function NoneLinked() {
   return (
     <ScrollArea className={styles.none}>
@@ -57,6 +67,7 @@ function NoneLinked() {
         {translateText("DOWNLOAD_DESKTOP_VERSION")}
         <b className="selectable">{device.info.origin}</b>
       </p>
+      <Steps />
       <LinkButton />
       <p className={styles.promise}>
         <Icon name="OfflineLock" size={16} />
@@ -147,11 +158,7 @@ export function ScanDevicesList() {
       <ScrollArea className={styles.some}>
         <Engraving icon="LinkDevice" size={80} />
         <h2>{translateText("TO_LINK_A_NEW_DEVICE")}</h2>
-        <ol>
-          {STEPS.map((key) => (
-            <li key={key}>{translateText(key)}</li>
-          ))}
-        </ol>
+        <Steps />
         <LinkButton />
         <small>{translateText("YOU_CAN_MANAGE_LINKED_DEVICES")}</small>
       </ScrollArea>

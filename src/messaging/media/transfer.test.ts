@@ -38,6 +38,7 @@ const loadMedia = async () => ({
   ...(await import("@/api/errors")),
   ...(await import("@/core/alerts")),
   ...(await import("@/core/appLock")),
+  ...(await import("@/core/media/failedUploads")),
   ...(await import("@/core/media/progress")),
   ...(await import("@/services/session")).sessionOperations,
   ...(await import("../engines")),
@@ -353,6 +354,7 @@ test("an upload that the server has lost goes up again, and the message goes onc
   const hopeless = await send(EMsgTypes.file, [KB]);
   expect([await hopeless.sent, uploads.mock.calls.length]).toEqual([false, 3]);
   expect(await rowOn(ada, hopeless.message)).toMatchObject({ isMediaUploadingFailed: true });
+  expect(ada.hasFailedHere(hopeless.message)).toBe(true);
   expect(await rowsOf(ben, ada)).toHaveLength(2);
 });
 
@@ -515,6 +517,8 @@ test("a transfer outlives a killed app, a stopped server and a cut line", async 
   await eventually(() => rowOn(ada, message)).toMatchObject({ isMediaUploadingFailed: true });
   await server.resume();
   await ada.goOnline();
+  // It is tried again by itself, so nobody is told that it has failed.
+  expect(ada.hasFailedHere(message)).toBe(false);
   await eventually(() => filesOn(ada)).toHaveLength(2);
 
   await ada.goOffline();

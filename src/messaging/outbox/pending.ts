@@ -4,6 +4,7 @@ import { currentUserNumber } from "@/core/account";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { isImageOrVideo } from "@/core/helpers/content";
+import { noteFailedUpload } from "@/core/media/failedUploads";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
 import { dbService } from "@/db";
 import { partnerInChat } from "@/wire/chatId";
@@ -28,7 +29,10 @@ async function sendToChat(route: Route, rows: readonly MessageRecord[], isPendin
   const uploads = rows.filter(needsUpload);
   const isNote = to === account;
   if (uploads.length === 0 && (isNote || rows.every(needsUpload))) return;
-  if (to && !isNote && !(await refreshFriend(to, account))) return;
+  if (to && !isNote && !(await refreshFriend(to, account))) {
+    for (const row of uploads) noteFailedUpload(row);
+    return;
+  }
 
   // What fails there is tried again by itself, but that starts no upload.
   await tolerate("Sending what waits", flushChat(route));

@@ -12,6 +12,7 @@ import { checkIf2FAEnabledAndVerified } from "@/messaging/chats/updates";
 import { handleBizLink, openVemmoAuthModal, shareMediaFromVemmoQuonMismatch } from "./companion";
 import { itemsOf, receiveHandedIn, type SharedItem } from "./handedIn";
 import { getURLData } from "./invitations";
+import { isInvited } from "./invited";
 import { companionShareIn, kindOfLink, restoreFolderIn } from "./kinds";
 
 declare module "@/core/modals" {
@@ -63,6 +64,7 @@ function followLink(link: string): Promise<void> {
   if (kind === "business") return handleBizLink(link);
   globalState.clickedLink = null;
   prefs.unfollowedInvitation.remove();
+  isInvited.set(false);
   if (kind === "restore") return offerRestore(link);
   return kind === "companionShare" ? followCompanionShare(link) : getURLData(link);
 }

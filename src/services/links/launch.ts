@@ -8,6 +8,7 @@ import { device } from "@/device";
 import { handleBizLink, signInFor } from "./companion";
 import { checkIfAnyIntentReceived } from "./intents";
 import { processURLData } from "./invitations";
+import { isInvited } from "./invited";
 import { companionShareIn, kindOfLink, linkCarriedBy, wayOf } from "./kinds";
 
 function standing() {
@@ -37,7 +38,10 @@ export async function handleOpenedLink(address: string): Promise<void> {
   globalState[kind === "companionSignIn" ? "vemmoAuthClickedLink" : "clickedLink"] = link;
   // A sign-up may be broken off, or go on in the installed app.
   const isInvitation = kind === "personal" || kind === "group";
-  if (isInvitation && !globalState.currentUser) await prefs.unfollowedInvitation.save(link);
+  if (isInvitation && !globalState.currentUser) {
+    isInvited.set(true);
+    await prefs.unfollowedInvitation.save(link);
+  }
   if (way === "signInFirst") signInFor({ userNumber: share?.userNumber });
   else await takeUpIfOpen();
 }

@@ -5,6 +5,7 @@ import { openQrCamera } from "@/contacts/add/ways";
 import { alertService, showMessage } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { useOwnRecord } from "@/core/corvel";
+import { trim } from "@/core/helpers/text";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
@@ -21,6 +22,7 @@ import { showAlertIfOffline } from "@/ui/kit/offline";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
 import styles from "./profile.module.css";
 import { nameProblem, saveName } from "./saveName";
 
@@ -91,9 +93,15 @@ export function EditProfile({ params }: ScreenProps<"editProfile">) {
     }
   }
 
+  const goBack = useUnsaved({
+    isChanged: typed !== undefined && trim(typed) !== userName && !isBusy,
+    save: () => void save(),
+    leave,
+  });
+
   return (
     <Screen>
-      <SettingHeaderComponent title={translateText("EDIT_PROFILE")} onBack={leave}>
+      <SettingHeaderComponent title={translateText("EDIT_PROFILE")} onBack={goBack}>
         {isBusy && <ActivityIndicator size={20} className={styles.waiting} />}
         {typed !== undefined && !isBusy && (
           <TextButton disabled={!name} onClick={() => void save()}>

@@ -8,7 +8,7 @@ import { useOwnRecord } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
-import { UserImageComponent } from "@/ui/kit/avatar/Avatar";
+import { AccountAvatar } from "@/ui/kit/avatar/Avatar";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Icon } from "@/ui/kit/icons/Icon";
@@ -34,7 +34,7 @@ function ProfileCard({ user }: { user: Corvel }) {
       className={styles.card}
       onClick={() => navigationEmit({ type: "navigate", routeName: Screens.editProfile })}
     >
-      <UserImageComponent user={user} size={55} className={styles.portrait} />
+      <AccountAvatar user={user} size={55} className={styles.portrait} />
       <span className="grow">
         <b className="one-line">{user.userName}</b>
         <span className="quon">

@@ -1,8 +1,8 @@
 /** Told before the app is there, so these travel with the page's entry. */
 export const boot = {
   TRY_AGAIN: "Try again",
-  OPEN_IN_ANOTHER_WINDOW:
-    "Yarvo is already open in another window. Close that one, then try again.",
+  OPEN_IN_OTHER_WINDOW: "Yarvo is open in another window.",
+  USE_IT_HERE: "Use it here",
   WINDOW_STORES_NOTHING:
     "This window doesn’t let Yarvo store anything. If it is a private window, open Yarvo in an ordinary one; otherwise allow this site to store data.",
   APP_NOT_STARTED: "Yarvo couldn’t start. Nothing was erased. ({0})",

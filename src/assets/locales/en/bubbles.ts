@@ -3,6 +3,8 @@ export const bubbles = {
   MARK_SENDING: "Sending",
   MARK_SENT: "Sent",
   MARK_DELIVERED: "Delivered",
+  CANCEL_SENDING: "Cancel sending",
+  CANCEL_SENDING_QUESTION: "Stop sending this?",
   NOT_DELIVERED: "Not delivered",
   DISAPPEARS_IN: "Disappears in {0}",
   DISAPPEARS_ONCE_SEEN: "Disappears after it’s seen",

@@ -22,6 +22,9 @@ export const shell = {
   INVITATION_IS_COPIED:
     "“{0}” copies the invitation that led you here. Paste it in the app, under “{1}”.",
   USE_THE_TAB: "Use the tab",
+  SAVE_CHANGES_QUESTION: "Save your changes?",
+  INVITATION_WAITS_FOR_ACCOUNT:
+    "You’ve been invited. Create an account or log in, and your invitation opens.",
   CREATE_ACCOUNT_WITHOUT_PHONE: "No phone number needed. Just a name and a PIN.",
   CREATE_NEW_ACCOUNT: "Create account",
   ALREADY_A_MEMBER_LOGIN: "Already have a Quon?",

@@ -16,6 +16,7 @@ export const voice = {
   CANT_PLAY_A_VOICE_DURING_RECORDING: "Send or discard your recording first.",
   ALTERED_VOICE_NOTE: "Altered voice",
   VOICE_ALTERING_FILTER: "Voice filter",
+  VOICE_FILTER_IS: "Voice filter: {0}",
   VOICE_FILTER_FAILED: "Failed to apply filter.",
   FILTERS: "Voice filter",
 } as const;

@@ -11,6 +11,7 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
+import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
 import { type GroupWords, NamePage } from "../create/NamePage";
 
 declare module "@/core/modals" {
@@ -49,6 +50,12 @@ export function EditGroupProfileModal({
       setSaving(false);
     }
   }
+
+  useUnsaved({
+    isChanged: isChanged && !isSaving,
+    save: () => void save(),
+    leave: close,
+  });
 
   return (
     <Screen>

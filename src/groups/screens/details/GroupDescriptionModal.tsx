@@ -8,6 +8,7 @@ import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
+import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
 import styles from "../create/create.module.css";
 import { DescriptionField } from "../create/NamePage";
 
@@ -39,9 +40,15 @@ export function GroupDescriptionModal({
     }
   }
 
+  const goBack = useUnsaved({
+    isChanged: trim(text) !== "" && !isSaving,
+    save: () => void save(),
+    leave: closeCallBack,
+  });
+
   return (
     <Screen>
-      <SettingHeaderComponent title={translateText("GROUP_DESCRIPTION")} onBack={closeCallBack}>
+      <SettingHeaderComponent title={translateText("GROUP_DESCRIPTION")} onBack={goBack}>
         {isSaving ? (
           <ActivityIndicator />
         ) : (

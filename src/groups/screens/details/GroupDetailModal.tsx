@@ -25,6 +25,7 @@ import { useBlobAddress } from "@/ui/kit/useBlobAddress";
 import { watchSize } from "@/ui/kit/watchSize";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { useUnsaved } from "@/ui/shell/navigation/useUnsaved";
 import { WHOCANPOSTINGROUP } from "@/wire/enums";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { openGroupLooks, openGroupScreen, openMemberPicker } from "../openers";
@@ -207,6 +208,21 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
   const me = currentUserNumber();
   // Only the admin who invites somebody, or makes a link, hears of it at once.
   useEffect(() => inBackground("Reading a group again", groupActions.refresh(groupId)), [groupId]);
+
+  const unsaved = picked?.isSaved ? undefined : picked?.photo;
+  async function save(): Promise<void> {
+    if (!unsaved) return;
+    await attempt("Saving a group's picture", async () => {
+      await savePicture(groupId, unsaved);
+      setPicked({ photo: unsaved, isSaved: true });
+    });
+  }
+  const leave = useUnsaved({
+    isChanged: unsaved !== undefined,
+    save: () => void save(),
+    leave: goBack,
+  });
+
   if (!group) {
     return (
       <Screen>
@@ -219,11 +235,6 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
   const isMember = group.chatContainIDs.includes(me);
   const isAdmin = isMember && group.admin.includes(me);
 
-  const unsaved = picked?.isSaved ? undefined : picked?.photo;
-  async function save(photo: Blob): Promise<void> {
-    await savePicture(groupId, photo);
-    setPicked({ photo, isSaved: true });
-  }
   function edit(): void {
     emitModalData("EditGroupProfileModal", true, {
       groupId,
@@ -238,14 +249,10 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
         title={isNameAway ? groupName : ""}
         restrictHeadingInOneLine
         hideBorder={!isNameAway}
-        onBack={goBack}
+        onBack={leave}
       >
         {isAdmin && !unsaved && <TextButton onClick={edit}>{translateText("EDIT")}</TextButton>}
-        {isAdmin && unsaved && (
-          <TextButton onClick={() => attempt("Saving a group's picture", () => save(unsaved))}>
-            {translateText("SAVE")}
-          </TextButton>
-        )}
+        {isAdmin && unsaved && <TextButton onClick={save}>{translateText("SAVE")}</TextButton>}
       </SettingHeaderComponent>
       <ScrollArea className={styles.page} onScroll={followName}>
         <header className={styles.head}>

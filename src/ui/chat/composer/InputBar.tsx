@@ -77,7 +77,10 @@ export function InputBar({ composer }: { composer: Composer }) {
   return (
     <div className={styles.bar} data-testid="inputBar_View_1">
       {mentionCaret !== null && !isEditing && (
-        <MentionModal callBack={(member) => mention(member, mentionCaret)} />
+        <MentionModal
+          callBack={(member) => mention(member, mentionCaret)}
+          onClose={() => setMentionCaret(null)}
+        />
       )}
       {bubbleDuration > 0 && !isGroup && !isEditing && <TimerNote seconds={bubbleDuration} />}
       {voiceBar}

@@ -1,4 +1,5 @@
 import { translateText } from "@/core/texts";
+import { useBackHandler } from "@/ui/shell/navigation/place";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
 import { GroupUserComponent } from "../bubbles/people/GroupUserComponent";
@@ -15,10 +16,19 @@ function memberFrom(picked: FriendProfile | string): Member {
     : { userNumber: picked.userNumber, userName: memberNameOf(picked) };
 }
 
+interface MentionProps {
+  callBack(member: Member): void;
+  onClose(): void;
+}
+
 /** The members of a group that an "@" can name. */
-export function MentionModal({ callBack }: { callBack(member: Member): void }) {
+export function MentionModal({ callBack, onClose }: MentionProps) {
   const me = useChat((state) => state.me);
   const others = useChat(({ chat }) => chat.chatContainIDs).filter((id) => id && id !== me);
+  useBackHandler(() => {
+    if (others.length > 0) onClose();
+    return others.length > 0;
+  });
   if (others.length === 0) return null;
   return (
     <div className={styles.members} data-testid="mentionModal_View_1">

@@ -11,6 +11,7 @@ import { MessageRow } from "./MessageRow";
 import { type News, newsAfter } from "./news";
 import { rowsOf } from "./rows";
 import { ScrollToBottomButton } from "./ScrollToBottomButton";
+import { useKeptFocus } from "./useKeptFocus";
 import { useListScroll } from "./useListScroll";
 import { useScrollEffects } from "./useScrollEffects";
 
@@ -69,12 +70,14 @@ export function ChatList({ children }: { children?: ReactNode }) {
   const isOpen = useHasOpened();
   const { isAway, mounted, scroller, content, space, room } = useListScroll(rows, isOpen);
   const hand = useScrollEffects();
+  const keepFocus = useKeptFocus(rows, scroller);
 
   return (
     <div className={styles.list} inert={isCovered}>
       <div
         {...hand}
         ref={scroller}
+        onFocus={keepFocus}
         role="log"
         aria-live="off"
         aria-label={translateText("CHAT_MESSAGES_WITH", name)}

@@ -3,13 +3,14 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { CopyTextComponent } from "../actions/CopyTextComponent";
 import { MessageUpkeep } from "../bubbles/MessageUpkeep";
 import { VideoNoteCamera } from "../camera/VideoNoteCamera";
+import { takeDropped } from "../composer/dropped";
 import { ChatFooter } from "../footer/ChatFooter";
 import { ChatHeader } from "../header/ChatHeader";
 import { ChatList } from "../list/ChatList";
 import { LeftVoice } from "../media/voice/LeftVoice";
 import { EditMessagePreview } from "../overlays/EditMessagePreview";
 import { SearchedMessageComponent } from "../search/SearchedMessageComponent";
-import { useChat } from "../session/context";
+import { useChat, useChatSession } from "../session/context";
 import { isLockedForMe } from "../session/state";
 import { BubbleTimerSheet } from "../timer/BubbleTimerSheet";
 import { ChatWallpaperBackground } from "../wallpapers/ChatWallpaperBackground";
@@ -33,11 +34,16 @@ export interface KindParts {
 
 /** Every part reads the chat by itself, so that a change draws only the parts it concerns. */
 export function ChatLayout({ parts }: { parts: KindParts }) {
+  const session = useChatSession();
   const isLockedOut = useChat(isLockedForMe);
   const isSearching = useChat(({ search }) => search.isOpen);
 
   return (
-    <Screen background="chat" className={styles.chat}>
+    <Screen
+      background="chat"
+      className={styles.chat}
+      onDrop={(event) => takeDropped(session, event)}
+    >
       <ChatWallpaperBackground />
       <ChatHeader title={parts.title} actions={parts.actions} />
       <div className={styles.content}>

@@ -2,7 +2,6 @@
 
 import { alertFailure } from "@/api/tellFailure";
 import { inBackground, tolerate } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { safeTrim, trim } from "@/core/helpers/text";
 import { isInCall } from "@/core/state/calls";
@@ -16,6 +15,7 @@ import type { MessageRecord } from "@/wire/records/message";
 import { reactionKeyOf } from "@/wire/records/reactions";
 import { hasFailed } from "../bubbles/marks/deliveryMarks";
 import { reactionOf } from "../reactions/reactionRows";
+import { activeResendMessages, markResending } from "./activeResends";
 import { mayWrite } from "./sending";
 import type { ChatSession } from "./types";
 
@@ -49,11 +49,11 @@ async function reactAgain(session: ChatSession, resent: MessageRecord): Promise<
 export async function resend(session: ChatSession, failed: MessageRecord): Promise<void> {
   const state = session.get();
   const { chatId, me } = state;
-  const running = globalState.activeResendMessages;
-  if (running[failed.created] || !mayWrite(session, { isAmending: true })) return;
+  if (activeResendMessages.get().has(failed.created) || !mayWrite(session, { isAmending: true }))
+    return;
 
   const created = String(getUniqueMessageTime());
-  Object.assign(running, { [failed.created]: true, [created]: true });
+  markResending([failed.created, created], true);
   try {
     // It may have gone by itself since it was drawn, and must not arrive twice.
     const known = await dbService.getMessagebyCreated(failed, me);
@@ -76,8 +76,7 @@ export async function resend(session: ChatSession, failed: MessageRecord): Promi
       isToBeExplained(error) ? explainTransfer(error) : translateText("FAILED_TO_RESEND"),
     );
   } finally {
-    delete running[failed.created];
-    delete running[created];
-    await session.reload();
+    await tolerate("Showing what was sent again", session.reload());
+    markResending([failed.created, created], false);
   }
 }

@@ -230,7 +230,7 @@ describe("writing", () => {
     const reactionsAtBens = () => bens.get().messages.map(({ reactions }) => reactions);
     await eventually(reactionsAtBens).toEqual([{}, { laugh: [ada.userNumber] }, {}]);
     expect(lostRows).toEqual(new Set([1]));
-    expect(ada.globalState.activeResendMessages).toEqual({});
+    await eventually(ada.activeResendMessages.get).toEqual(new Set());
   });
 
   test("an edit that is being stored leaves the next one in the field", async () => {

@@ -102,17 +102,19 @@ export function ConversationList({ list, reload }: { list: ChatList; reload: () 
   const hasFewChats = tab === EChatFilterTabs.Messages && chats && chats.length <= FEW_CHATS;
   return (
     <>
-      {isSelecting && <SelectionBar chats={shown} />}
-      {/* Hidden, not removed: a search under way keeps its text. */}
-      <div hidden={isSelecting}>
-        <SearchBarComponent
-          ref={field}
-          className={styles.search}
-          data-testid="homeSearch"
-          onChangeText={search}
-        />
-        {!text && <ChatFilters selected={tab} onChange={reload} />}
-        {!text && <ServerSlot slot="conversation_list" />}
+      <div className={styles.controls}>
+        {isSelecting && <SelectionBar chats={shown} />}
+        {/* Unseen, not removed: a search keeps its text, and the row under a held finger its place. */}
+        <div className={classNames(isSelecting && styles.replaced)}>
+          <SearchBarComponent
+            ref={field}
+            className={styles.search}
+            data-testid="homeSearch"
+            onChangeText={search}
+          />
+          {!text && <ChatFilters selected={tab} onChange={reload} />}
+          {!text && <ServerSlot slot="conversation_list" />}
+        </div>
       </div>
       <VirtualList
         key={tab}

@@ -137,7 +137,7 @@ export function GroupAvatar({ group, showGroupLogo, showFullImage, ...circle }: 
   const picture = fullPictureOf(group ?? {});
   return (
     <Circle {...circle} look={styles.group} fullPicture={showFullImage ? picture : ""}>
-      <Icon name="group" />
+      <Icon name="group" className={classNames(picture && styles.meanwhile)} />
       {picture && <Picture url={picture} />}
       {picture && showGroupLogo && <Icon name="HomeGroupsFilled" className={styles.badge} />}
     </Circle>

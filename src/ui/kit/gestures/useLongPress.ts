@@ -1,4 +1,12 @@
-import { type MouseEvent, type PointerEvent, type TouchEvent, useEffect, useRef } from "react";
+import {
+  createContext,
+  type MouseEvent,
+  type PointerEvent,
+  type TouchEvent,
+  use,
+  useEffect,
+  useRef,
+} from "react";
 import { globalState } from "@/core/globalState";
 import { isByPointer } from "./byPointer";
 import { PRESS_SLOP, startsGesture } from "./useDrag";
@@ -9,10 +17,13 @@ function isOnSelection({ target }: { target: EventTarget }): boolean {
   return selection.containsNode(target, true);
 }
 
+/** Whether what lies around answers a right click with a menu of its own. */
+export const MenuAround = createContext(false);
+
 /**
  * Handlers that call back on a held press, a right click, and the keyboard's menu key or Shift+F10
  * (both raise `contextmenu`). The click that ends a held press is swallowed. A right click on selected
- * words is the browser's, whose menu copies them.
+ * words is the browser's, whose menu copies them; with a `MenuAround`, every right click is for that.
  */
 export function useLongPress(onLongPress: ((target: HTMLElement) => void) | undefined) {
   const press = useRef({
@@ -21,8 +32,10 @@ export function useLongPress(onLongPress: ((target: HTMLElement) => void) | unde
     timer: 0,
     isDown: false,
     fired: false,
+    isByMouse: false,
     isOnWords: false,
   }).current;
+  const hasMenuAround = use(MenuAround);
   const latest = useRef(onLongPress);
   useEffect(() => {
     latest.current = onLongPress;
@@ -46,8 +59,9 @@ export function useLongPress(onLongPress: ((target: HTMLElement) => void) | unde
     onPointerDown(event: PointerEvent<HTMLElement>): void {
       cancel();
       press.fired = false;
+      press.isByMouse = event.pointerType === "mouse";
       // Asked here: on a Mac the right click itself selects the word under it, right after this.
-      press.isOnWords = event.pointerType === "mouse" && isOnSelection(event);
+      press.isOnWords = press.isByMouse && isOnSelection(event);
       if (!startsGesture(event)) return;
       const target = event.currentTarget;
       const timer = window.setTimeout(() => fire(target), globalState.longPressDelayValue);
@@ -65,6 +79,13 @@ export function useLongPress(onLongPress: ((target: HTMLElement) => void) | unde
     },
     onContextMenu(event: MouseEvent<HTMLElement>): void {
       if (press.isOnWords && isOnSelection(event)) return;
+      const { isByMouse } = press;
+      // The menu key may be next.
+      press.isByMouse = false;
+      if (hasMenuAround && isByMouse) {
+        cancel();
+        return;
+      }
       event.preventDefault();
       // Phones raise this for a held finger too, on a timer of their own.
       if (!(press.isDown && press.fired)) fire(event.currentTarget);
@@ -72,6 +93,7 @@ export function useLongPress(onLongPress: ((target: HTMLElement) => void) | unde
     onClickCapture(event: MouseEvent): void {
       if (press.fired && isByPointer(event)) event.stopPropagation();
       press.fired = false;
+      press.isByMouse = false;
     },
   };
 }

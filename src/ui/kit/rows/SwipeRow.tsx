@@ -3,6 +3,7 @@ import { translateText } from "@/core/texts";
 import { classNames } from "../classNames";
 import { marksFocus } from "../gestures/marksFocus";
 import { useDrag } from "../gestures/useDrag";
+import { MenuAround } from "../gestures/useLongPress";
 import { Icon, type IconName } from "../icons/Icon";
 import { Menu, type MenuItem } from "../layers/Menu";
 import { claimOpenSwipeRow, closeOpenSwipeRow } from "./openSwipeRow";
@@ -125,7 +126,7 @@ export function SwipeRow({
   }
 
   function onContextMenu(event: MouseEvent<HTMLElement>): void {
-    // A row with a long press of its own has taken the event already.
+    // For the menu key, a row with a long press of its own has taken the event already.
     if (event.defaultPrevented) return;
     event.preventDefault();
     setMenuAnchor(event.currentTarget);
@@ -148,7 +149,7 @@ export function SwipeRow({
             offset !== 0 && styles.moved,
           )}
         >
-          {children}
+          <MenuAround value={isEnabled}>{children}</MenuAround>
           {isEnabled && (
             <button
               type="button"

@@ -1,7 +1,9 @@
-import { memo, type ReactNode, use, useMemo, useReducer, useState } from "react";
+import { memo, type ReactNode, use, useEffect, useMemo, useReducer, useRef, useState } from "react";
 import { useIsConcealing } from "@/core/appLock";
 import { useStore } from "@/core/createStore";
 import { TAB_NAMES, type TabName } from "@/core/screens";
+import { takeLostFocus } from "@/ui/kit/layers/focus";
+import { topLayerElement } from "@/ui/kit/layers/layerStack";
 import { useKeyboardOpen } from "../keyboard";
 import { rootStack } from "../navigation/navigator";
 import { type Place, PlaceContext } from "../navigation/place";
@@ -33,9 +35,16 @@ function TabPage(props: { tab: TabName; row: TabRow; isSelected: boolean; childr
   );
   const [isCreated, setCreated] = useState(Boolean(props.row.createdAtOnce));
   if (isSelected && !isCreated) setCreated(true);
+  const page = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // Left by the back key, the last tab takes the focus along. A press on a button keeps it.
+    if (isSelected && !topLayerElement()) takeLostFocus(page.current);
+  }, [isSelected]);
   return (
     <div
+      ref={page}
       role="tabpanel"
+      tabIndex={-1}
       inert={!isSelected}
       aria-hidden={!isSelected || undefined}
       data-tab={tab}

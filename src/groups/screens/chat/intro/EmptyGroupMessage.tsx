@@ -1,5 +1,8 @@
+import { useEffect } from "react";
 import { inBackground } from "@/core/debugLog";
+import { useIsSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
+import { groupActions } from "@/groups/actions";
 import { timeDifference } from "@/messaging/control/notices/timeDifference";
 import { createShareUrlForGroup } from "@/services/links/sharing";
 import { memberNameOf } from "@/ui/chat/bubbles/people/names";
@@ -98,6 +101,14 @@ export function EmptyGroupMessage() {
   const isKeyboardOpen = useKeyboardOpen();
   const founder = usePerson(group.creator);
   const isMine = group.creator === me;
+  const isIn = group.chatContainIDs.includes(me);
+  const isConnected = useIsSocketConnected();
+
+  // Whoever is only invited isn't told who has joined meanwhile.
+  useEffect(() => {
+    if (isIn || !isConnected) return;
+    inBackground("Reading a group again", groupActions.refresh(group.chatId));
+  }, [isIn, isConnected, group.chatId]);
 
   return (
     <div className={styles.intro}>
@@ -106,7 +117,7 @@ export function EmptyGroupMessage() {
         <h2 dir="auto">{group.groupName}</h2>
         {isMine && !isKeyboardOpen && <p>{translateText("YOU_CREATED_GROUP")}</p>}
         {/* Whoever is only invited reads that beside the answers. */}
-        {!isMine && founder && group.chatContainIDs.includes(me) && (
+        {!isMine && founder && isIn && (
           <p>{translateText("ADDED_YOU_TO_THIS_GROUP", memberNameOf(founder))}</p>
         )}
         {!isAdmin && <Strip title={translateText("GROUP_MEMBERS")} people={group.chatContainIDs} />}

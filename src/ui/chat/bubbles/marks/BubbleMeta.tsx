@@ -1,4 +1,4 @@
-import { useIsSocketConnected } from "@/core/state/socket";
+import { useHasFailedHere } from "@/core/media/failedUploads";
 import { translateText } from "@/core/texts";
 import { returnTimeFormat } from "@/services/texts/timeLabels";
 import { classNames } from "@/ui/kit/classNames";
@@ -22,9 +22,9 @@ export function SentDeliverDots({ marks }: { marks: Marks }) {
   );
 }
 
-/** Of a file that hasn't gone out yet: only these follow the connection. */
+/** Of a file that hasn't gone out yet: only these follow the connection and its tries. */
 function UnsentMarks({ message }: { message: MessageRecord }) {
-  return <SentDeliverDots marks={marksOf(message, useIsSocketConnected())} />;
+  return <SentDeliverDots marks={marksOf(message, useHasFailedHere(message))} />;
 }
 
 export function MessageTime({ time, className }: { time: string; className?: string }) {

@@ -27,13 +27,16 @@ export function hasFileToSend(message: MessageRecord): boolean {
   );
 }
 
-/** Without a connection no file goes out. The next one sends it, unless it never can. */
-export function waitsForConnection(message: MessageRecord, isConnected: boolean): boolean {
-  return !isConnected && hasFileToSend(message) && message.isMessageDelivered;
+/**
+ * Without a connection no file goes out. The next one tries it, unless it never can go: a failed one waits
+ * until then.
+ */
+export function waitsForConnection(message: MessageRecord, hasHadItsTry: boolean): boolean {
+  return !hasHadItsTry && hasFileToSend(message) && message.isMessageDelivered;
 }
 
-export function marksOf(message: MessageRecord, isConnected = true): Marks {
-  const isWell = !hasFailed(message) || waitsForConnection(message, isConnected);
+export function marksOf(message: MessageRecord, hasHadItsTry = true): Marks {
+  const isWell = !hasFailed(message) || waitsForConnection(message, hasHadItsTry);
   if (isNoteToSelf(message)) return [isWell, true, true];
   const isPair = isOneToOne(message.conversationId);
   const deliveredAt = isPair ? message.lastDelivered : message.deliveredTime;

@@ -1,8 +1,7 @@
-import { useState } from "react";
 import { resendButtonChannel } from "@/core/channels";
+import { useStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
-import { useIsSocketConnected } from "@/core/state/socket";
+import { useHasFailedHere } from "@/core/media/failedUploads";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
@@ -10,6 +9,7 @@ import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
 import type { MessageRecord } from "@/wire/records/message";
+import { activeResendMessages } from "../../session/activeResends";
 import { useChatSession } from "../../session/context";
 import { waitsForConnection } from "../marks/deliveryMarks";
 import { askAboutFailed, discardMessage, type ResendAnswer } from "./failedMessage";
@@ -18,15 +18,12 @@ import styles from "./resend.module.css";
 /** The red mark beside an own message that didn't arrive, or a clock while it will go by itself. */
 export function ResendButton({ message }: { message: MessageRecord }) {
   const session = useChatSession();
-  const [isResending, setResending] = useState(false);
-  const isWaiting = waitsForConnection(message, useIsSocketConnected());
+  const isResending = useStore(activeResendMessages, (times) => times.has(message.created));
+  const isWaiting = waitsForConnection(message, useHasFailedHere(message));
 
   function obey(answer: ResendAnswer): void {
     if (answer === "discard") inBackground("Discarding a message", discardMessage(message));
-    if (answer !== "resend") return;
-    setResending(true);
-    const attempt = session.resend(message).finally(() => setResending(false));
-    inBackground("Resending a message", attempt);
+    if (answer === "resend") inBackground("Resending a message", session.resend(message));
   }
 
   function ask(): void {
@@ -36,7 +33,7 @@ export function ResendButton({ message }: { message: MessageRecord }) {
 
   useLocalEvent(resendButtonChannel(message.created), ask);
 
-  if (isResending || globalState.activeResendMessages[message.created]) {
+  if (isResending) {
     return (
       <span data-testid="appButton_ActivityIndicator_1" className={styles.resend}>
         <ActivityIndicator size={18} />

@@ -1,6 +1,6 @@
 import { actionSheetshow } from "@/core/commands";
+import { hasFailedHere } from "@/core/media/failedUploads";
 import { askModal } from "@/core/modals";
-import { isSocketConnected } from "@/core/state/socket";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { showKeyChangeAlert } from "@/messaging/keys/prompt";
@@ -40,7 +40,7 @@ function showSheet(title: TextKey, choices: readonly TextKey[]): Promise<string>
 
 function showChoices(message: MessageRecord): Promise<string> {
   const { isMediaDeliveryFailed, isMsgSent } = message;
-  if (waitsForConnection(message, isSocketConnected())) {
+  if (waitsForConnection(message, hasFailedHere(message))) {
     return showSheet("WAITING_FOR_CONNECTION", ["DISCARD"]);
   }
   if (hasUploadFailed(message)) return showSheet("FILE_NOT_SENT", ["TRY_AGAIN", "DISCARD"]);
@@ -59,6 +59,12 @@ export async function askAboutFailed(
   if (choice !== "MORE_INFO") return onAnswer(ANSWERS[choice] ?? "goBack");
   const answer = await askModal("groupResendListModal", "callBack", { message });
   if (answer) onAnswer(answer);
+}
+
+/** At the ring of a file that is on its way out. */
+export async function askToCancel(message: MessageRecord): Promise<void> {
+  const choice = await showSheet("CANCEL_SENDING_QUESTION", ["DISCARD"]);
+  if (choice === "DISCARD") await discardMessage(message);
 }
 
 /** Unless it has gone by itself meanwhile: then the partner has it, and its author sees that. */

@@ -1,9 +1,11 @@
+import { inBackground } from "@/core/debugLog";
 import { getFileExtension } from "@/core/helpers/files";
 import { lettersOf, RUNS_LEFT } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { Icon, type IconName } from "@/ui/kit/icons/Icon";
 import type { MessageRecord } from "@/wire/records/message";
 import { BubbleMeta } from "../../bubbles/marks/BubbleMeta";
+import { askToCancel } from "../../bubbles/resend/failedMessage";
 import { ProgressRing } from "../transfer/ProgressRing";
 import transfer from "../transfer/transfer.module.css";
 import { useDownload } from "../transfer/useDownload";
@@ -40,16 +42,18 @@ interface RowProps {
   onOpen(): void;
 }
 
-/** The face of a file's bubble: one button, which fetches the file and from then on opens it. */
+/** The face of a file's bubble: one button, which fetches the file or cancels its sending, and then opens it. */
 export function FileRow({ message, icon, name, detail, onOpen }: RowProps) {
   const download = useDownload(message);
-  const moving = useUpload(message) ?? (download?.isBusy ? download : undefined);
+  const upload = useUpload(message);
+  const moving = upload ?? (download?.isBusy ? download : undefined);
   const isReady = useMediaFileReady(message);
   const missing = useMissingText();
   const status = (moving ?? download)?.status ?? (isReady ? undefined : missing);
 
   function press(): void {
-    if (!download) onOpen();
+    if (upload) inBackground("Cancelling an upload", askToCancel(message));
+    else if (!download) onOpen();
     else if (!download.isBusy) download.start();
   }
 
@@ -58,7 +62,9 @@ export function FileRow({ message, icon, name, detail, onOpen }: RowProps) {
       <button type="button" className={styles.file} onClick={press}>
         <span className={transfer.disc}>
           {moving ? (
-            <ProgressRing percent={moving.percent} label={translateText(moving.status)} hideText />
+            <ProgressRing percent={moving.percent} label={translateText(moving.status)} hideText>
+              {upload && <Icon name="close" size={14} />}
+            </ProgressRing>
           ) : (
             <Icon name={download ? "arrow-down" : icon} size={22} />
           )}

@@ -29,10 +29,8 @@ async function sendSound(session: ChatSession, picked: PickedDocument): Promise<
   inBackground("Removing a sound's copies", device.files.deleteLocalFiles([...copies]));
 }
 
-/** From the picker, through the preview, into the open chat. Never rejects. */
-export async function pickDocumentFor(session: ChatSession): Promise<void> {
-  const picked = await openDocumentDirectory();
-  if (!picked) return;
+/** Through the preview into the open chat. Never rejects. */
+export async function sendDocument(session: ChatSession, picked: PickedDocument): Promise<void> {
   const isVoiceNote = picked.fileType === ".mp3";
   const refusal = isVoiceNote && refusalInChat(session.get());
   if (refusal) return alertService.show(refusal);
@@ -40,4 +38,9 @@ export async function pickDocumentFor(session: ChatSession): Promise<void> {
   if (!choice) return;
   if (isVoiceNote) await workingInCache(() => sendSound(session, picked));
   else await sendFile(session, { ...asDocument(picked, choice), paths: [picked.file] });
+}
+
+export async function pickDocumentFor(session: ChatSession): Promise<void> {
+  const picked = await openDocumentDirectory();
+  if (picked) await sendDocument(session, picked);
 }

@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { classNames, px } from "@/ui/kit/classNames";
 import styles from "./transfer.module.css";
 
@@ -8,10 +9,13 @@ interface RingProps {
   size?: number;
   hideText?: boolean;
   className?: string;
+  /** In the middle, in place of the figure. */
+  children?: ReactNode;
 }
 
 /** Drawn in the colour of the text around it. */
-export function ProgressRing({ percent, label, size, hideText, className }: RingProps) {
+export function ProgressRing(props: RingProps) {
+  const { percent, label, size, hideText, className, children } = props;
   const whole = Math.round(Math.min(Math.max(percent, 0), 100));
   return (
     <span
@@ -26,7 +30,7 @@ export function ProgressRing({ percent, label, size, hideText, className }: Ring
         <circle cx="50" cy="50" r="45" />
         <circle cx="50" cy="50" r="45" pathLength="100" />
       </svg>
-      {!hideText && whole > 0 && `${whole}%`}
+      {children || (!hideText && whole > 0 && `${whole}%`)}
     </span>
   );
 }

@@ -2,8 +2,10 @@ import { useLayoutEffect, useState } from "react";
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { useStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
 import { askModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
+import { NO_VOICE_FILTER } from "@/device/voices/names";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { isSecondTap, notePress } from "@/ui/kit/gestures/doubleTap";
@@ -38,6 +40,21 @@ function FilterToggleButton({ voiceNote }: { voiceNote: VoiceNote }) {
       disabled={!note || phase === "sending"}
       onClick={() => inBackground("Choosing a voice", choose())}
     />
+  );
+}
+
+/** One that was chosen for an earlier note stays on, so it has to be said. */
+function VoiceName({ voiceNote }: { voiceNote: VoiceNote }) {
+  const voice = useStore(voiceNote, (state) => state.voice);
+  const filter = globalState.voiceFilters.find(({ name }) => name === voice);
+  return (
+    <p role="status" className={classNames(voice !== NO_VOICE_FILTER && composer.note)}>
+      {voice !== NO_VOICE_FILTER &&
+        translateText(
+          "VOICE_FILTER_IS",
+          filter?.displayName ?? translateText("ALTERED_VOICE_NOTE"),
+        )}
+    </p>
   );
 }
 
@@ -96,5 +113,11 @@ export function VoiceChangerComponent({ from }: { from: "microphone" | "draft" }
     setVoiceNote(opened);
     return () => inBackground("Keeping a voice draft", opened.saveVoiceDraft());
   }, [session, from]);
-  return voiceNote && <Bar voiceNote={voiceNote} />;
+  if (!voiceNote) return null;
+  return (
+    <>
+      <VoiceName voiceNote={voiceNote} />
+      <Bar voiceNote={voiceNote} />
+    </>
+  );
 }

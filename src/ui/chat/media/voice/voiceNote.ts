@@ -20,6 +20,8 @@ export interface VoiceNoteState {
   seconds: number;
   /** Once its file is there. */
   note: VoiceDraft | undefined;
+  /** The name of the filter that it gets, or has got. */
+  voice: string;
 }
 
 export type VoiceNote = ReturnType<typeof openVoiceNote>;
@@ -32,6 +34,7 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
     phase: "reading",
     seconds: 0,
     note: undefined,
+    voice: NO_VOICE_FILTER,
   });
   let stopRecording: ReturnType<typeof startRecording> | undefined;
   let filtering: AbortController | undefined;
@@ -88,6 +91,12 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
     await setFilter(name);
   }
 
+  /** Known before anybody speaks: the last note's voice goes on for this one. */
+  async function nameVoice(): Promise<void> {
+    const voice = await chosenVoice();
+    if (state.get().phase === "recording") state.set({ voice });
+  }
+
   /** A chat that hasn't begun has no row that could keep it. */
   async function chosenVoice(): Promise<string> {
     const { id, voiceFilter } = session.get().chat;
@@ -114,13 +123,13 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
 
   /** Always from the recording itself. A later choice ends the run of an earlier one. */
   async function setFilter(name: string): Promise<void> {
-    const { note: former, phase } = state.get();
+    const { note: former, phase, voice: formerVoice } = state.get();
     if (!former || !isOpen || phase === "sending") return;
     filtering?.abort();
     filtering = new AbortController();
     const { signal } = filtering;
     const isPlain = name === NO_VOICE_FILTER;
-    state.set({ phase: isPlain ? "reading" : "filtering" });
+    state.set({ phase: isPlain ? "reading" : "filtering", voice: name });
     try {
       const { file, note } = await (isPlain ? unchanged(former) : changed(former, name, signal));
       if (signal.aborted) return;
@@ -128,6 +137,7 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
       state.set({ note });
     } catch (error) {
       if (signal.aborted) return;
+      state.set({ voice: former.isAlteredVoice ? formerVoice : NO_VOICE_FILTER });
       alertFailure("Changing a voice", error, translateText("VOICE_FILTER_FAILED"));
     }
     if (!signal.aborted) state.set({ phase: "ready" });
@@ -154,7 +164,7 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
     const note = await files.read();
     if (!note) return close();
     const name = await chosenVoice();
-    state.set({ note, phase: "ready" });
+    state.set({ note, phase: "ready", voice: note.isAlteredVoice ? name : NO_VOICE_FILTER });
     // It was left, or the app was closed, before it could get the chat's voice.
     if (!note.isAlteredVoice && name !== NO_VOICE_FILTER) await setFilter(name);
   }
@@ -171,6 +181,7 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
   else {
     globalState.isRecordingVoice = true;
     state.set({ phase: "recording" });
+    inBackground("Reading the chat's voice", nameVoice());
     stopRecording = startRecording({
       onSeconds: (seconds) => state.set({ seconds }),
       onMustStop: () => inBackground("Stopping a recording", pauseRecording()),

@@ -1,8 +1,7 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames, px } from "@/ui/kit/classNames";
-import { Layer, Scrim } from "@/ui/kit/layers/Layer";
 import { topLayerElement } from "@/ui/kit/layers/layerStack";
 import type { Choosing } from "../useSendChoices";
 import { markViewOnceHintShown, shouldShowViewOnceHint } from "./firstUse";
@@ -13,32 +12,28 @@ const HINT_DELAY_MS = 600;
 interface HintProps {
   /** Of the badge, in the column. */
   anchor: { x: number; y: number };
-  onButtonPress(): void;
   onDismiss(): void;
 }
 
-function ViewOnceHint({ anchor, onButtonPress, onDismiss }: HintProps) {
-  const title = translateText("VIEW_ONCE_HINT_TITLE");
+/** Whatever is pressed takes it away, and counts: the hint covers nothing that somebody came for. */
+function ViewOnceHint({ anchor, onDismiss }: HintProps) {
+  const dismiss = useEffectEvent(onDismiss);
+  useEffect(() => {
+    const onPress = () => dismiss();
+    addEventListener("click", onPress, { capture: true });
+    return () => removeEventListener("click", onPress, { capture: true });
+  }, []);
   return (
-    <Layer rank="front" label={title} onDismiss={onDismiss}>
-      <Scrim onPress={onDismiss} />
-      <div data-theme="dark" style={{ "--x": px(anchor.x), "--y": px(anchor.y) }}>
-        <IconButton
-          name="ViewOnceDisabled"
-          label={translateText("VIEW_ONCE")}
-          className={styles.spotlight}
-          onClick={onButtonPress}
-        />
-        <span className={styles.caret} />
-        <button type="button" className={styles.tooltip} onClick={onDismiss}>
-          <span className={styles.tooltipTitle}>
-            <span className="one-line">{title}</span>
-            <span className={styles.pill}>{translateText("VIEW_ONCE_HINT_NEW")}</span>
-          </span>
-          {translateText("VIEW_ONCE_HINT_DESC")}
-        </button>
-      </div>
-    </Layer>
+    <div style={{ "--x": px(anchor.x), "--y": px(anchor.y) }}>
+      <span className={styles.caret} />
+      <button type="button" className={styles.tooltip}>
+        <span className={styles.tooltipTitle}>
+          <span className="one-line">{translateText("VIEW_ONCE_HINT_TITLE")}</span>
+          <span className={styles.pill}>{translateText("VIEW_ONCE_HINT_NEW")}</span>
+        </span>
+        {translateText("VIEW_ONCE_HINT_DESC")}
+      </button>
+    </div>
   );
 }
 
@@ -79,16 +74,10 @@ export function ViewOnceBadge({ choosing: { offer, choices, press } }: { choosin
         name={choices.viewOnce ? "ViewOnce" : "ViewOnceDisabled"}
         label={translateText("VIEW_ONCE")}
         aria-pressed={choices.viewOnce}
-        className={classNames(choices.viewOnce && styles.on)}
+        className={classNames(choices.viewOnce && styles.on, anchor && styles.spotlight)}
         onClick={onViewOnceBadgePress}
       />
-      {anchor && (
-        <ViewOnceHint
-          anchor={anchor}
-          onButtonPress={onViewOnceBadgePress}
-          onDismiss={dismissViewOnceHint}
-        />
-      )}
+      {anchor && <ViewOnceHint anchor={anchor} onDismiss={dismissViewOnceHint} />}
     </>
   );
 }

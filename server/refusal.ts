@@ -67,3 +67,6 @@ export class Refusal extends Error {
 export function refuse(reason: Reason, details?: Details): never {
   throw new Refusal(reason, details);
 }
+
+/** The app answers HTTP 401 by fetching a new token, so nothing else may be called that. */
+export const unauthorised = () => Object.assign(new Error("Unauthorised"), { statusCode: 401 });

@@ -3,7 +3,7 @@ import type { z } from "zod";
 import { isRecord } from "@/wire/json";
 import type { Context } from "../context";
 import { inputOf } from "../input";
-import { Refusal, refuse } from "../refusal";
+import { Refusal, refuse, unauthorised } from "../refusal";
 import { findSession, type Session, type Standing } from "../security/sessions";
 
 type Method = "GET" | "POST" | "PUT";
@@ -42,9 +42,6 @@ export interface Router {
 }
 
 export type DeviceCaller = { udid: string } & Asker;
-
-/** The app answers HTTP 401 by fetching a new token, so nothing else may be called that. */
-const unauthorised = () => Object.assign(new Error("Unauthorised"), { statusCode: 401 });
 
 export function createRouter(app: FastifyInstance, context: Context, base: string): Router {
   const { store, addressOf, underWay } = context;

@@ -1,5 +1,5 @@
 import type { Context } from "../context";
-import { refuse } from "../refusal";
+import { refuse, unauthorised } from "../refusal";
 import type { Store } from "../store";
 import type { Profile } from "../store/profile";
 import type { Guesser } from "./guard";
@@ -51,6 +51,8 @@ export function changeSecret(context: Context, changer: Changer, change: Change)
   const { account, udid, token } = changer;
   // Another change may have ended it while this one's secret was being hashed.
   if (token !== undefined && !findSession(store, token)) refuse("expired");
+  // A phone that heard nothing of this change has renewed since, and so learnt that the old secret holds.
+  if (token !== undefined && !store.tokens.isNewest(token)) throw unauthorised();
   store.transaction(() => {
     store.secrets.save(account, change.hashes);
     store.secrets.forgiveAllAttempts(account, change.kind);

@@ -167,7 +167,8 @@ describe.each([
   test("ends all tokens, the changer's own once it has renewed", async () => {
     const tablet = link(ada);
     const tabletSocket = await connect(tablet);
-    const earlier = (await renew(ada.udid)).data;
+    const earlier = ada.token;
+    ada.token = String((await renew(ada.udid)).data);
     const device = { account: ada.number, udid: ada.udid };
     const recovery = server.store.tokens.issue({ kind: "recovery", ...device });
     const backup = server.store.backupObjects.openSession(device);
@@ -182,6 +183,13 @@ describe.each([
 
     const renewed = (await renew(ada.udid, NEW_PASSWORD)).data;
     expect([await statusWith(ada.token), await statusWith(renewed)]).toEqual(["401", "ok"]);
+  });
+
+  test("isn't made once its phone has renewed, and so learnt that the old one holds", async () => {
+    const renewed = String((await renew(ada.udid)).data);
+    await expect(change()).rejects.toThrow("401");
+    ada.token = renewed;
+    await change();
   });
 
   test("still lets a lost phone learn that it is to erase itself", async () => {

@@ -67,6 +67,15 @@ export function tokenStore(db: Database) {
       return row && row.expiresAt > Date.now() ? row : null;
     },
 
+    isNewest(token: string): boolean {
+      return db.has(
+        `SELECT 1 FROM tokens AS own WHERE digest = ? AND NOT EXISTS (SELECT 1 FROM tokens AS later
+         WHERE later.account = own.account AND later.udid = own.udid AND later.kind = own.kind
+         AND later.rowid > own.rowid)`,
+        digestOf(token),
+      );
+    },
+
     /** Phones renew theirs all the time. */
     lastIssued(): number | null {
       const newest = db.get(newestRow, "SELECT max(expiresAt) AS expiresAt FROM tokens");

@@ -25,7 +25,7 @@ import {
   setUnAuthorizedApiInstance,
 } from "./requests/clients";
 import { getUnAuthToken, requestDeviceToken } from "./requests/deviceToken";
-import { getAuthToken, nodeAuth } from "./requests/userToken";
+import { authByStored, getAuthToken, nodeAuth } from "./requests/userToken";
 
 /**
  * The app's one road to its HTTP services. An operation's type says how a refusal arrives: with
@@ -40,6 +40,7 @@ export const apiService = {
   refreshBaseUrls,
   initNodeHeader,
   nodeAuth,
+  authByStored,
   getAuthToken,
   getUnAuthToken,
   requestDeviceToken,

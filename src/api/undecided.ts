@@ -8,11 +8,16 @@ import { ApiError } from "./errors";
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 300_000;
 
-/** While the app conceals, nothing was sent. */
-export function isUndecided(error: unknown): boolean {
-  if (!(error instanceof ApiError) || isConcealing()) return false;
+/** For what was sent before the app may have begun to conceal. */
+export function isUnanswered(error: unknown): boolean {
+  if (!(error instanceof ApiError)) return false;
   // So says a proxy as well, when the server goes down before its answer is through.
   return ["network", "timeout"].includes(error.reason) || error.status >= 500;
+}
+
+/** While the app conceals, nothing was sent. */
+export function isUndecided(error: unknown): boolean {
+  return isUnanswered(error) && !isConcealing();
 }
 
 /**

@@ -370,7 +370,8 @@ describe("nothing is left of a link", () => {
   test("that the server doesn't let in", async () => {
     const laptop = await openBlank(server);
     const outcomes = [outcomeOf(ada), outcomeOf(laptop)];
-    laptop.apiService.nodeAuth = async () => ({ status: "error", data: "", statusCode: "" });
+    const answer = { status: "error", data: "", statusCode: "" } as const;
+    laptop.apiService.authByStored = async () => ({ answer });
     ada.linkDevice(await codeOn(laptop));
     expect(await Promise.all(outcomes)).toEqual(["sync_failed", "sync_failed"]);
     await expectNothingLeft(laptop);

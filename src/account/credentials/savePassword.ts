@@ -1,17 +1,16 @@
 import { apiService } from "@/api";
-import { refusalCode } from "@/api/errors";
+import { RefusalError, refusalCode } from "@/api/errors";
 import { failureText, refusalText } from "@/api/refusalText";
-import { isUndecided, sendUntilDecided } from "@/api/undecided";
+import { sendUntilDecided } from "@/api/undecided";
 import { requireCurrentUser } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
-import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { logFailure } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
 import { checkPasswordStrength } from "@/services/checks/secrets";
-import { adoptIfHeld, adoptPassword } from "@/services/security/ownPassword";
+import { changeSecret } from "@/services/security/secretChange";
 import { passwordDigest } from "@/wire/digest";
-import type { ApiReply, Refusal } from "@/wire/records/account";
+import type { Refusal } from "@/wire/records/account";
 import { serverLockoutText } from "../login/flow/refusals";
 
 export interface Entries {
@@ -35,13 +34,11 @@ export function entryProblem(entries: Entries): TextKey | undefined {
   return isPsdChange && password === current ? "NEW_PASS_CANNOT_BE_OLD" : undefined;
 }
 
-async function sendPassword(digest: string, current: string | undefined): Promise<ApiReply> {
-  try {
-    return await sendUntilDecided(() => apiService.changePassword({ Password: digest }, current));
-  } catch (error) {
-    if (isUndecided(error)) inBackground("Asking which password holds", adoptIfHeld(digest));
-    throw error;
-  }
+/** `current` is the digest of what was typed for the present one. */
+async function sendPassword(digest: string, current: string | undefined): Promise<void> {
+  const send = () => apiService.changePassword({ Password: digest }, current);
+  const reply = await sendUntilDecided(send);
+  if (reply.status === "error") throw new RefusalError(reply.data);
 }
 
 function refusedText(refusal: Refusal): string {
@@ -58,20 +55,20 @@ export async function changePassword(
   password: string,
   current = "",
 ): Promise<{ isChanged: boolean; text: string }> {
-  const isSameAccount = watchAccount();
   try {
     const account = requireCurrentUser();
     const digest = await passwordDigest(account, password);
     const typed = current ? await passwordDigest(account, current) : undefined;
-    const reply = await sendPassword(digest, typed);
-    if (reply.status === "error") return { isChanged: false, text: refusedText(reply.data) };
-    const text = translateText(
-      corvelService.get().isPsdChange ? "PASSWORD_CHANGED" : "PASSWORD_ADDED_SUCCESS",
-    );
-    if (isSameAccount()) await adoptPassword(digest);
+    const hadOwn = corvelService.get().isPsdChange;
+    await changeSecret(async () => ({
+      change: { password: digest, isPsdChange: true },
+      send: () => sendPassword(digest, typed),
+    }));
+    const text = translateText(hadOwn ? "PASSWORD_CHANGED" : "PASSWORD_ADDED_SUCCESS");
     return { isChanged: true, text };
   } catch (error) {
     logFailure("Changing the password", error);
-    return { isChanged: false, text: failureText(error) };
+    const text = error instanceof RefusalError ? refusedText(error.data) : failureText(error);
+    return { isChanged: false, text };
   }
 }

@@ -99,7 +99,7 @@ export const verifyPin = ({ pin }: { pin: string }) =>
 
 /** The reversed PIN's digest applies the reverse PIN; the PIN's own lifts it again. */
 export const reportEnteredPin = ({ usernumber, PIN }: { usernumber: string; PIN: string }) =>
-  reply(post("users/verifypin", { usernumber, PIN }));
+  reply(post("users/verifypin", { usernumber, PIN }), pinVerdict);
 
 export function changepin({ pin, password, pinStatus, proof }: PinChange) {
   const body = { PIN: pin, password, pinStatus };

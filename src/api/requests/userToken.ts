@@ -8,6 +8,7 @@ import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import type { OkReply, RefusedReply } from "@/wire/records/account";
 import { ApiError, RefusalError } from "../errors";
+import { pendingSecret, type SecretChange } from "../pendingSecret";
 import {
   accountInRecord,
   assertStillCurrent,
@@ -61,6 +62,21 @@ export function nodeAuth({ userNumber, password }: AccountCredentials): Promise<
   });
 }
 
+/**
+ * By the stored password. Where the server refuses that, by the new one that was sent, if any: it may have
+ * arrived though no answer came. `change` is then what the server goes by, and still to be stored.
+ */
+export async function authByStored(
+  stored: AccountCredentials,
+): Promise<{ answer: NodeAuthResult; change?: SecretChange }> {
+  const answer = await nodeAuth(stored);
+  if (answer.status === "ok" || answer.statusCode !== "invalid-creds") return { answer };
+  const change = pendingSecret(stored.userNumber ?? "");
+  if (!change?.password || change.password === stored.password) return { answer };
+  const second = await nodeAuth({ ...stored, password: change.password });
+  return second.status === "ok" ? { answer: second, change } : { answer };
+}
+
 /** Resolves once the clients carry a current user token. */
 export async function getAuthToken(force = false): Promise<""> {
   const account = accountInRecord() || (await accountAfterWait());
@@ -107,15 +123,17 @@ async function renew(account: string, endsSession = false): Promise<void> {
     // As during recovery. Asking all the same would count as a wrong attempt against the account.
     if (!password) throw new ApiError("signed-out", "There is no password to renew the token with");
     const refreshDate = tokenRefreshDate();
-    const result = await nodeAuth({ userNumber: account, password });
-    if (result.status === "error") {
-      const { data, statusCode } = result;
+    const { answer, change } = await authByStored({ userNumber: account, password });
+    if (answer.status === "error") {
+      const { data, statusCode } = answer;
       throw new RefusalError(typeof data === "string" ? { statusCode, message: data } : data);
     }
 
     assertStillCurrent(account);
-    lastRenewedToken = result.data;
-    await storeToken(result.data, refreshDate);
+    lastRenewedToken = answer.data;
+    // Saved with the token, in one write.
+    if (change) corvelService.merge(change);
+    await storeToken(answer.data, refreshDate);
     assertStillCurrent(account);
     await setAPIInstance();
   });

@@ -14,6 +14,7 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { PushNotificationService } from "@/services/push/pushNotificationService";
+import { settleSecretChange } from "@/services/security/secretChange";
 import { addPrimaryDeviceIfNotExist } from "@/services/session/devices";
 import {
   followServer,
@@ -65,6 +66,9 @@ export async function refreshUser(record: Corvel): Promise<void> {
     deviceModel: device.info.model,
     callingMedium: callingMedium(),
   };
+  // Else the account's own new PIN, whose answer was lost, would be taken for one from another device.
+  await tolerate("Settling a change of PIN or password", settleSecretChange());
+  if (!isStillCurrent()) return;
   const adopt = holdAgainstReply();
   const { pin } = record;
   const reply = apiService.updateUser({

@@ -23,6 +23,7 @@ import {
 } from "@/services/retention/selfDestruct";
 import { getReversePinApplied } from "@/services/security/concealment";
 import { finishReversePin } from "@/services/security/reversePin";
+import { settleOnceReachable } from "@/services/security/secretChange";
 import { addScreenLogToServer, ESCREENACTIVITIES } from "@/services/server/activity";
 import { getMaintenanceStatus } from "@/services/server/maintenance";
 import { initAppMetaData } from "@/services/server/settings";
@@ -122,6 +123,7 @@ export async function startSignedIn(record: Corvel): Promise<void> {
     "Loading the friends": () => dbService.getAllMyFriendsAndStoreInMemory(),
     "Reporting the landing": () => reportLanding(true),
     "Renewing the token": () => apiService.getAuthToken(),
+    "Settling a change of PIN or password": settleOnceReachable,
     "Repairing chat ids": repairChatIds,
     "Noting the notification permission": forgetSkippedPermission,
     "Refreshing the user": () => refreshUser(record),

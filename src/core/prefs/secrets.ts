@@ -17,6 +17,8 @@ export const secrets = {
 
   /** One entry for all of them, so that a new PIN and the digests made from it change together. */
   recordSecrets: ofAccount("account_{account}_secrets", sealed(record), "itself"),
+  /** A new PIN or password, from before the server hears of it until this phone has stored it. */
+  pendingSecret: ofAccount("account_{account}_pendingSecret", sealed(recordOrNull), "itself"),
   rememberedPassword: ofAccount("account_{account}_rememberedPassword", sealed(text()), "itself"),
 
   keypair: ofAccount("Yarvo_{account}_keypair", sealed(recordOrNull), "itself"),

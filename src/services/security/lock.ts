@@ -34,6 +34,7 @@ import {
 } from "./guesses";
 import type { WrongAttemptInfo } from "./lockouts";
 import { ownPin } from "./ownPin";
+import { settleTypedPin } from "./secretChange";
 import { closeSkipWindow, isUnlockWaived, openSkipWindow } from "./skipWindow";
 import { openRealApp, verifySecurityPIN } from "./verifyPin";
 
@@ -102,6 +103,7 @@ async function showEmptyApp(account: string): Promise<EntryOutcome> {
 async function takeEntry(pin: Typed, dontAsk: boolean): Promise<EntryOutcome> {
   const account = currentUserNumber();
   if (!account || isSigningOut() || (await enforceLockout(account))) return REFUSED;
+  if (!(await settleTypedPin(pin))) return REFUSED;
   writeLogToFile("Verifying security pin");
   // A guess that the server never judged, since the app was killed meanwhile, wasn't wrong.
   const isServerAsked = Boolean(globalState.isPinChanged);

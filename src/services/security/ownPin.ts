@@ -1,4 +1,4 @@
-import { type Corvel, corvelService } from "@/core/corvel";
+import { corvelService } from "@/core/corvel";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
 
@@ -15,7 +15,7 @@ export function ownPin(): string {
 export const pinStatusOf = (pin: string) => (pin.length === 6 ? PINLENGTH.SIX : PINLENGTH.FOUR);
 
 /** The fields of the account's record that must change together when its PIN does. */
-export async function pinFields(digits: readonly string[]): Promise<Corvel> {
+export async function pinFields(digits: readonly string[]) {
   return {
     pin: await createHash(digits.join("")),
     digitPin: [...digits],

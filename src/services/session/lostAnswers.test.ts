@@ -84,7 +84,7 @@ test("a new PIN or password whose answer is lost leaves no phone with the old on
   const ada = await openGuardedWith(await openServer(), loadMore);
   const { apiService } = ada;
   const { ApiError } = await import("@/api/errors");
-  const { changepin, nodeAuth } = apiService;
+  const { changepin, getAuthToken } = apiService;
   vi.spyOn(apiService, "changepin").mockImplementationOnce(async (change) => {
     await changepin(change);
     throw new ApiError("network", "The answer was lost");
@@ -92,8 +92,8 @@ test("a new PIN or password whose answer is lost leaves no phone with the old on
   expect(await ada.savePin("1357")).toEqual({ isStored: true });
 
   // So is the first one that tells which password holds. The old token has ended with it.
-  vi.spyOn(apiService, "nodeAuth").mockImplementationOnce(async (credentials) => {
-    await nodeAuth(credentials);
+  vi.spyOn(apiService, "getAuthToken").mockImplementationOnce(async (force) => {
+    await getAuthToken(force);
     throw new ApiError("network", "The answer was lost");
   });
   const password = "correct horse 1";

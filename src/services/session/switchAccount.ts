@@ -15,6 +15,7 @@ import { dbService, dbStorage } from "@/db";
 import { showMainSpinner } from "../device/spinner";
 import { registerForPushes } from "../push/registration";
 import { removeReversePinApplied } from "../security/concealment";
+import { settleOnceReachable } from "../security/secretChange";
 import { connectSwitchSocket } from "./connect";
 import { leaveAccount } from "./leaveAccount";
 
@@ -31,7 +32,7 @@ async function signInWithStoredRow(userNumber: string): Promise<void> {
   const row = await dbService.getUserByYarvoNumber(userNumber);
   if (!row) throw new Error("The account isn't stored on this device");
   await apiService.setAPIInstance();
-  const reply = await apiService.nodeAuth(row);
+  const { answer: reply, change } = await apiService.authByStored(row);
   if (reply.status === "error") throw new RefusalError(reply.data);
 
   prefs.newUpdateFetchDetailsV4.of(userNumber).set(true);
@@ -39,7 +40,7 @@ async function signInWithStoredRow(userNumber: string): Promise<void> {
   corvelService.clear();
   const saved = Promise.all([
     dbStorage.setCurrentUserNumber(userNumber),
-    corvelService.set({ ...row, x_access_token: reply.data, authToken: reply.data }),
+    corvelService.set({ ...row, ...change, x_access_token: reply.data, authToken: reply.data }),
   ]);
   await tolerate("Saving the switched account", saved);
   await tolerate("Ending concealing", removeReversePinApplied());
@@ -68,6 +69,7 @@ export async function switchUserWithoutKeyChange(user: Pick<Corvel, "userNumber"
   prefs.isPinVerificationNeeded.set(true);
   inBackground("Sending the push token", registerForPushes());
   inBackground("Connecting after the switch", connectSwitchSocket(user));
+  inBackground("Settling a change of PIN or password", settleOnceReachable());
   // Or the list would come up with initials.
   await tolerate("Reading the friends' pictures", dbService.loadPicturesOfChats());
   const chats = await tolerate("Reading the chats", dbService.getConversations(), []);

@@ -8,7 +8,7 @@ import { type TextKey, translateText } from "@/core/texts";
 import { device } from "@/device";
 import { checkPasswordStrength } from "@/services/checks/secrets";
 import { forgetGuesses } from "@/services/security/guesses";
-import { adoptPassword } from "@/services/security/ownPassword";
+import { changeSecret } from "@/services/security/secretChange";
 import { passwordDigest } from "@/wire/digest";
 
 /** Why these two entries can't become the password. */
@@ -47,10 +47,12 @@ export async function setForgottenPassword(
 ): Promise<Change> {
   try {
     const Password = await passwordDigest(userNumber, password);
-    await sendPassword(userNumber, token, Password);
+    const send = () => sendPassword(userNumber, token, Password);
+    const change = { password: Password, isPsdChange: true };
+    if (currentUserNumber() === userNumber) await changeSecret(async () => ({ change, send }));
+    else await send();
     // The guesses before it were at another password.
     await tolerate("Lifting the lockout", forgetGuesses(userNumber, "password"));
-    if (currentUserNumber() === userNumber) await adoptPassword(Password);
     return { kind: "changed" };
   } catch (error) {
     logFailure("Setting a new password", error);

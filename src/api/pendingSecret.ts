@@ -1,0 +1,21 @@
+/** What the account's record becomes with a new PIN or password, while that is on its way to the server. */
+import * as z from "zod/mini";
+import { secrets } from "@/core/prefs";
+
+const secretChange = z.partial(
+  z.object({
+    pin: z.string(),
+    digitPin: z.array(z.string()),
+    pinLength: z.number(),
+    password: z.string(),
+    isPsdChange: z.boolean(),
+    isDecoyPinEnabled: z.boolean(),
+    decoyPin: z.string(),
+  }),
+);
+
+export type SecretChange = z.infer<typeof secretChange>;
+
+export function pendingSecret(account: string): SecretChange | undefined {
+  return secretChange.safeParse(secrets.pendingSecret.of(account).get()).data;
+}

@@ -1,0 +1,151 @@
+import type { TestServer } from "@testing/network/server";
+import { eventually, waitingOn } from "@testing/phones/chatting";
+import { noteDevices, openServer } from "@testing/phones/messenger";
+import { enter, load, openGuardedWith, PIN } from "@testing/phones/security";
+import { dropRequests } from "@testing/phones/signIn";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { typed } from "@/core/typed";
+
+const NEW_PIN = typed("1357");
+
+async function openAda(hasOwnPassword = false, server?: TestServer) {
+  const ada = await openGuardedWith(server ?? (await openServer()), async () => ({
+    ...(await load()),
+    ...(await import("@/core/prefs")),
+    ...(await import("@/account/changePin/savePin")),
+    ...(await import("@/account/credentials/savePassword")),
+    ...(await import("@/app/startup/refreshUser")),
+  }));
+  if (hasOwnPassword) await ada.changePassword("correct horse 1");
+  return ada;
+}
+type Phone = Awaited<ReturnType<typeof openAda>>;
+
+/** What happens to the request, or as soon as the server has answered it. */
+function atAnswer(request: string, then: (answer: Response) => unknown): Promise<void> {
+  const [method, path] = request.split(" ");
+  const send = globalThis.fetch;
+  return new Promise((resolve) => {
+    const spy = vi.spyOn(globalThis, "fetch").mockImplementation(async (url, init) => {
+      const answer = await send(url, init);
+      // Refused for its token, it is sent again.
+      if (!answer.ok || init?.method !== method || !String(url).endsWith(`/${path}`)) return answer;
+      spy.mockRestore();
+      resolve();
+      return (await then(answer)) as Response;
+    });
+    onTestFinished(() => spy.mockRestore());
+  });
+}
+
+const SECRETS = {
+  "the PIN": {
+    request: "POST users/changepin",
+    change: (ada: Phone) => ada.savePin(NEW_PIN),
+  },
+  "the PIN beside a password": {
+    request: "POST users/changepin",
+    change: (ada: Phone) => ada.savePin(NEW_PIN),
+  },
+  "the password": {
+    request: "POST users/changepassword",
+    change: (ada: Phone) => ada.changePassword("correct horse 2"),
+  },
+};
+
+type Interruption = (ada: Phone, request: string, change: () => Promise<unknown>) => unknown;
+
+/** Each leaves the phone as a kill at that moment does. */
+const MOMENTS: Record<string, Interruption> = {
+  async "before it arrived"(_, request, change) {
+    const mend = dropRequests(request, "there");
+    await change().catch(() => {});
+    mend();
+  },
+  async "when its answer was lost"(_, request, change) {
+    const mend = dropRequests(request, "back");
+    await change().catch(() => {});
+    mend();
+  },
+  async "while the answer was under way"(_, request, change) {
+    const answered = atAnswer(request, () => new Promise(() => {}));
+    void change();
+    await answered;
+  },
+  async "as the disk filled up"(ada, request, change) {
+    void atAnswer(request, (answer) => {
+      ada.device.setDiskFull(true);
+      return answer;
+    });
+    await change().catch(() => {});
+  },
+};
+
+/** Where the phone finds out. */
+const OCCASIONS: Record<string, (ada: Phone, pin: typeof PIN) => unknown> = {
+  "a renewal": (ada) => ada.apiService.getAuthToken(true),
+  "a start": (ada) => ada.refreshUser(ada.corvelService.get()),
+  "the lock": async (ada, pin) => expect(await enter(ada, pin)).toBe(true),
+};
+
+const cases = Object.keys(SECRETS).flatMap((secret) =>
+  Object.keys(MOMENTS).flatMap((moment) =>
+    Object.keys(OCCASIONS).map((occasion) => [secret, moment, occasion] as const),
+  ),
+);
+
+test.each(cases)("%s, cut short %s, agrees with the server's after %s", async (...names) => {
+  const [secret, moment, occasion] = names;
+  const { request, change } = SECRETS[secret as keyof typeof SECRETS];
+  const before = await openAda(secret === "the PIN beside a password");
+  await MOMENTS[moment]?.(before, request, () => change(before));
+  // Without a connection, which would renew the token by itself.
+  before.device.setConnected(false);
+  before.transport.disconnectSocket();
+  const ada = await before.restart();
+  ada.device.setDiskFull(false);
+  await ada.corvelService.init();
+
+  const isMade = moment !== "before it arrived";
+  const pin = isMade && secret !== "the password" ? NEW_PIN : PIN;
+  await OCCASIONS[occasion]?.(ada, pin);
+
+  await ada.refreshUser(ada.corvelService.get());
+  expect(ada.globalState.isPinChanged).toBeFalsy();
+  expect(await ada.apiService.nodeAuth(ada.corvelService.get())).toMatchObject({ status: "ok" });
+  expect(await enter(ada, pin)).toBe(true);
+});
+
+test("a new PIN that the server never got is no wrong guess at the lock, and opens nothing", async () => {
+  const ada = await openAda();
+  const mend = dropRequests("POST users/changepin");
+  await ada.savePin(NEW_PIN).catch(() => {});
+  // Its question what has become of the change would be answered first.
+  ada.transport.disconnectSocket();
+  mend();
+  expect(await enter(ada, NEW_PIN)).toBe(false);
+  await eventually(() => ada.alerts().at(-1)).toMatch(/wasn’t changed/);
+  expect(await ada.dbService.getLockedAccount(ada.userNumber)).toBeFalsy();
+  expect(await enter(ada, PIN)).toBe(true);
+});
+
+test("two changes whose answers were lost both hold, and the other devices hear of the PIN", async () => {
+  const server = await openServer();
+  const ada = await openAda(false, server);
+  const tablet = await ada.openSecondDevice();
+  await noteDevices(ada, tablet);
+  await tablet.goOffline();
+  const mend = dropRequests("POST users/changepin", "back");
+  await ada.savePin(NEW_PIN).catch(() => {});
+  mend();
+  const mendNext = dropRequests("POST users/changepassword", "back");
+  await ada.changePassword("correct horse 1");
+  mendNext();
+
+  await eventually(() => ada.checkPassword("correct horse 1")).toBe(true);
+  await eventually(() => ada.secrets.pendingSecret.of(ada.userNumber).isStored()).toBe(false);
+  const { password } = ada.corvelService.get();
+  expect(await ada.dbService.getRememberAccount(ada.userNumber)).toMatchObject({ password });
+  expect(await enter(ada, NEW_PIN)).toBe(true);
+  await eventually(() => JSON.stringify(waitingOn(server, tablet))).toContain("pinChanged");
+});

@@ -1,0 +1,176 @@
+/**
+ * A new PIN or password of the signed-in account. It is kept before it is sent, and until this phone has
+ * stored it. So whatever cuts the change short, the phone still learns which secret the server goes by.
+ */
+
+import { apiService } from "@/api";
+import { RefusalError, refusalCode } from "@/api/errors";
+import { pendingSecret, type SecretChange } from "@/api/pendingSecret";
+import { failWhileConcealing } from "@/api/requests/userForms";
+import { alertFailure } from "@/api/tellFailure";
+import { askOnceReachable, isUnanswered } from "@/api/undecided";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { createKeyedQueue } from "@/core/async/serial";
+import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
+import { inBackground, tolerate } from "@/core/debugLog";
+import { backupEngine } from "@/core/engines/backup";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { prefs, secrets } from "@/core/prefs";
+import { translateText } from "@/core/texts";
+import type { Typed } from "@/core/typed";
+import { emitChangePinSync } from "@/messaging/control/ownDevices/emit";
+import { createHash } from "@/wire/digest";
+import { ExpectedError } from "@/wire/expected";
+import { pinChangeOf } from "../session/serverCopy";
+import { forgetGuesses } from "./guesses";
+import { pinStatusOf, reversed } from "./ownPin";
+
+/** One change at a time: the next one builds on what has become of it. */
+const inTurn = createKeyedQueue();
+
+const isWrongSecret = (error: unknown) =>
+  error instanceof RefusalError && refusalCode(error.data) === "invalid-creds";
+
+/** False when it holds for this run, but not on disk. The next start then finds it among the pending. */
+function store(change: SecretChange): Promise<boolean> {
+  const stored = corvelService.set(change).then(() => true);
+  return tolerate("Saving the new PIN or password", stored, false);
+}
+
+/** Else the next start would take the server's date of the change for news from another device. */
+async function noteChangeAsOwn(account: string): Promise<void> {
+  const { data: server } = await apiService.getUserDetail();
+  if (currentUserNumber() !== account) return;
+  const { changedPinBy } = server;
+  await corvelService.set({ changedPinDT: pinChangeOf(server), changedPinBy });
+}
+
+/** What follows a new PIN. Resolves with whether all of it is done that a later start would miss. */
+async function followNewPin(account: string, change: SecretChange): Promise<boolean> {
+  // One that was changed elsewhere, and was still to be asked for, holds no more.
+  globalState.isPinChanged = false;
+  globalState.updatedPinValues = undefined;
+  // The lock may be waiting for an entry of the old length.
+  if (globalState.showedPinModal) emitLocalEvent(EListners.pinUpdatedFromVemmo);
+  await tolerate("Forgiving the wrong attempts", forgetGuesses(account, "pin"));
+  if (currentUserNumber() !== account) return false;
+  const pinStatus = pinStatusOf(change.digitPin?.join("") ?? "");
+  inBackground("Telling the other devices", emitChangePinSync({ pinStatus }));
+  backupEngine.tell("Renewing the backup's keys", (backup) => backup.onPinChanged());
+  if (change.isDecoyPinEnabled === false) prefs.DECOY_PIN_DISABLED_POPUP.of(account).set(true);
+  const noted = noteChangeAsOwn(account).then(() => true);
+  return tolerate("Noting the change", noted, false);
+}
+
+async function finish(account: string, change: SecretChange, isStored: boolean): Promise<void> {
+  const isDone = change.pin === undefined || (await followNewPin(account, change));
+  if (isStored && isDone) await tolerate("Forgetting the change", forget(account));
+}
+
+const forget = (account: string) => secrets.pendingSecret.of(account).remove();
+
+/** By the phone's own door, at which a wrong one is no guess of its owner's. */
+async function isServersPin(digest: string): Promise<boolean> {
+  const question = { usernumber: requireCurrentUser(), PIN: digest };
+  const reply = await apiService.reportEnteredPin(question);
+  if (reply.status === "ok") return !reply.data.rpin;
+  const refusal = new RefusalError(reply.data);
+  if (isWrongSecret(refusal)) return false;
+  throw refusal;
+}
+
+/** Whether the server goes by the new secret. Rejects while it doesn't say. */
+async function isHeld({ password, pin = "" }: SecretChange): Promise<boolean> {
+  try {
+    // It takes over a new password. And a change that is still on its way is too late from here on.
+    await apiService.getAuthToken(true);
+  } catch (error) {
+    if (isWrongSecret(error)) return false;
+    throw error;
+  }
+  const { password: storedPassword, pin: storedPin } = corvelService.get();
+  if (password !== undefined) return password === storedPassword;
+  if (storedPin && (await isServersPin(storedPin))) return storedPin === pin;
+  return isServersPin(pin);
+}
+
+async function settle(account: string): Promise<void> {
+  const change = pendingSecret(account);
+  if (!change || currentUserNumber() !== account) return;
+  const isNew = await isHeld(change);
+  if (currentUserNumber() !== account) return;
+  if (isNew) await finish(account, change, await store(change));
+  else await forget(account);
+}
+
+/** Asks what has become of a change that was cut short, if there is one. Rejects while that is unknown. */
+export async function settleSecretChange(): Promise<void> {
+  const account = currentUserNumber();
+  if (pendingSecret(account)) await inTurn(account, () => settle(account));
+}
+
+export async function settleOnceReachable(): Promise<void> {
+  if (pendingSecret(currentUserNumber())) await askOnceReachable(settleSecretChange);
+}
+
+/**
+ * For an entry at the lock that may be the new PIN, or its reverse, of a change that was cut short. False when
+ * it can't be judged, which the person has been told.
+ */
+export async function settleTypedPin(entry: Typed): Promise<boolean> {
+  const { pin } = pendingSecret(currentUserNumber()) ?? {};
+  if (pin === undefined || pin === corvelService.get().pin) return true;
+  const [digest, backwards] = await Promise.all([createHash(entry), createHash(reversed(entry))]);
+  if (pin !== digest && pin !== backwards) return true;
+  try {
+    await settleSecretChange();
+  } catch (error) {
+    alertFailure("Asking which PIN holds", error);
+    return false;
+  }
+  if (pin !== digest || pin === corvelService.get().pin) return true;
+  alertService.show(translateText("PIN_NOT_CHANGED", translateText("ENTER_CURRENT_PIN")));
+  return false;
+}
+
+export interface NewSecret {
+  change: SecretChange;
+  /** Rejects unless the server has made the change. */
+  send(): Promise<unknown>;
+}
+
+/**
+ * Changes a secret of the signed-in account. When it rejects, this phone still has the old one. `prepare` is
+ * asked once the record is up to date. `isStored` is false when the new one holds at the server and for this
+ * run, but not on disk.
+ */
+export async function changeSecret(
+  prepare: () => Promise<NewSecret>,
+): Promise<{ isStored: boolean }> {
+  failWhileConcealing();
+  const account = requireCurrentUser();
+  return inTurn(account, async () => {
+    await settle(account);
+    const { change, send } = await prepare();
+    if (currentUserNumber() !== account) {
+      throw new ExpectedError("The account changed before the request was sent");
+    }
+    await secrets.pendingSecret.of(account).save(change);
+    try {
+      await send();
+    } catch (error) {
+      if (isUnanswered(error)) inBackground("Asking which secret holds", settleOnceReachable());
+      else await tolerate("Forgetting the change", forget(account));
+      throw error;
+    }
+    if (currentUserNumber() !== account) return { isStored: false };
+    const isStored = await store(change);
+    // The change has ended every token from before it.
+    await tolerate("Renewing the token", apiService.getAuthToken(true));
+    if (currentUserNumber() === account) await finish(account, change, isStored);
+    return { isStored };
+  });
+}

@@ -26,6 +26,8 @@ async function load() {
   return {
     ...(await loadChatting()),
     ...(await import("@/core/prefs")),
+    ...(await import("@/core/appLock")),
+    ...(await import("@/account/login/askToRetry")),
     ...outputs,
     ...accountCheck,
     SignIn,

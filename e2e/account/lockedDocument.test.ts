@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
 import { register, unlock } from "../steps/accounts";
+import { callScreen, callsOn, openCallers } from "../steps/calls";
 import { chatScreen, messageField, messageRow, openChat } from "../steps/chats";
 import { addFriend } from "../steps/friends";
 import { fixture, pick } from "../steps/picking";
@@ -93,4 +94,38 @@ test("an app that is left at its picker for days is locked, and what was picked 
   await pick(ada, leaveAtPicker, [fixture("sideways.jpg")]);
   await unlock(ada);
   await ada.page.getByTestId("modal_ChatImageModal").waitFor();
+});
+
+test("a call behind the lock names nobody, whether it goes on or has ended", async () => {
+  const { ada, ben, adas, bens } = await openCallers();
+  const isNamed = async () => {
+    const text = await everywhere(ada);
+    return text.includes(bens) || text.includes(formatNumber(bens));
+  };
+  async function leaveAndReturn(meanwhile = async () => {}): Promise<void> {
+    await ada.hide();
+    await meanwhile();
+    await ada.bringBack();
+    await ada.page.getByTestId("pinComponent_View_1").waitFor();
+    expect(await isNamed()).toBe(false);
+    await unlock(ada);
+  }
+
+  await callsOn(ben).dial(adas, true);
+  await callScreen(ada, "incoming");
+  await callsOn(ada).answer();
+  await callScreen(ada, "connected");
+  expect(await isNamed()).toBe(true);
+  await leaveAndReturn();
+  await callScreen(ada, "connected");
+  await callsOn(ada).hangUp();
+  await callScreen(ben, "ended");
+
+  await callsOn(ada).dial(bens, true);
+  await callScreen(ada, "ringing");
+  await leaveAndReturn(async () => {
+    await callsOn(ben).hangUp();
+    await ada.page.getByTestId("pinComponent_View_1").waitFor();
+  });
+  await ada.sees("Leave a message?");
 });

@@ -31,6 +31,10 @@ export function runningCall(): Call | undefined {
 /** Whether this very call still runs. */
 export const isRunning = (key: number) => runningCall()?.key === key;
 
+/** The lock never covers these. Whoever only rings would keep the chats of an app open that was left. */
+const isUncovered = ({ isOutgoing, isAudio, phase }: Call) =>
+  isOutgoing || (!isAudio && phase !== "incoming");
+
 function publish(call: Call): void {
   const running = call.phase !== "ended" ? call : undefined;
   callState.set({
@@ -38,8 +42,7 @@ function publish(call: Call): void {
     isCallUIShown: running !== undefined,
     isNewCall: running?.path === "device",
     isCallConnected: running !== undefined && call.since !== null,
-    // The lock never covers these.
-    isOnVideoCall: running !== undefined && (call.isOutgoing || !call.isAudio),
+    isOnVideoCall: running !== undefined && isUncovered(running),
     // Set, it keeps the connection to the server while the app is in the background.
     currentCallUDID: running ? String(call.key) : null,
     currentCallId: running?.id ?? "",

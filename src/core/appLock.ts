@@ -26,7 +26,13 @@ const COVER_FLAGS: readonly CoverFlag[] = [
   "isPassCodeSecurityVisible",
 ];
 
-const announce = () => emitLocalEvent(EListners.lockChanged);
+const owedNow = () => [isPinOwed(), isCodeOwed()].join();
+let owedThen = "";
+
+function announce(): void {
+  owedThen = owedNow();
+  emitLocalEvent(EListners.lockChanged);
+}
 
 /** The app was opened with the decoy or the reverse PIN, and the real one hasn't followed. */
 export function isConcealing(): boolean {
@@ -170,9 +176,7 @@ export function setConcealing(isOn: boolean): void {
   announce();
 }
 
-let wasCodeOwed = false;
+// A sign-in and a sign-out change the answers too, and so does the server's word on the second step.
 ownRecord.subscribe(() => {
-  if (isCodeOwed() === wasCodeOwed) return;
-  wasCodeOwed = !wasCodeOwed;
-  announce();
+  if (owedNow() !== owedThen) announce();
 });

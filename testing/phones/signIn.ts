@@ -27,6 +27,7 @@ async function load() {
     ...(await loadChatting()),
     ...(await import("@/core/appLock")),
     ...(await import("@/core/prefs")),
+    ...(await import("@/account/login/askToRetry")),
     ...(await import("@/account/overlays/passwordLock")),
     ...(await import("@/devicelink/receive")),
     ...outputs,

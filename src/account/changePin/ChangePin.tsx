@@ -8,11 +8,11 @@ import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { withMainSpinner } from "@/services/device/spinner";
+import { provePin } from "@/services/security/lock";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
-import { currentPinProblem } from "./currentPin";
 import { PinStep } from "./PinStep";
 import { newPinProblem } from "./pinRules";
 import { type Recovery, resetPin, savePin, switchOnReversePin } from "./savePin";
@@ -89,11 +89,11 @@ export function ChangePassword(props: ChangePinProps) {
   }
   useBackHandler(goBack);
 
-  async function checkCurrent(pin: string) {
+  async function checkCurrent(pin: Typed) {
     // Whoever came in by the decoy PIN could otherwise try out the real one here.
     if (isConcealing()) return translateText("REQUEST_FAILED");
-    const problem = await withMainSpinner(() => currentPinProblem(pin));
-    if (problem) return problem;
+    const proof = await provePin(pin);
+    if (!proof.isRight) return proof.reason;
     setPage("new");
   }
 

@@ -22,7 +22,7 @@ async function signedIn() {
     ...(await load()),
     ...(await import("./savePin")),
     ...(await import("./decoyPin")),
-    ...(await import("./currentPin")),
+    ...(await import("@/services/security/lock")),
     ...(await import("../credentials/savePassword")),
   }));
   return { server, ada, profile: () => server.store.accounts.get(ada.userNumber).profile };
@@ -99,13 +99,7 @@ test("whoever forgot the PIN may mistype the new one", async () => {
   expect(await enter(ada, typed("1357"))).toBe(true);
 });
 
-test("whoever is handed the open phone can't find the PIN or the password by trying", async () => {
-  const { ada } = await signedIn();
-  for (let guess = 0; guess < 5; guess++) {
-    expect(await ada.currentPinProblem(WRONG_PIN)).toMatch(/Wrong PIN/);
-  }
-  expect(await ada.currentPinProblem(PIN)).toMatch(/locked/);
-
+test("whoever is handed the open phone can't find the password by trying", async () => {
   const ben = await openPasswordOwner();
   for (let guess = 0; guess < 5; guess++) {
     expect(await ben.changePassword("correct horse 2", `a guess ${guess}`)).toMatchObject({
@@ -121,10 +115,11 @@ test("whoever is handed the open phone can't find the PIN or the password by try
 test("a forgotten PIN is replaced by a proof, whatever was guessed at it", async () => {
   const { ada } = await signedIn();
   await ada.apiService.setRecoveryPhrase({ phrase: "seven quiet herons", PhraseHint: "" });
-  for (let guess = 0; guess < 5; guess++) await ada.currentPinProblem(WRONG_PIN);
+  const pin = await createHash(WRONG_PIN);
+  for (let guess = 0; guess < 5; guess++) await ada.apiService.verifyPin({ pin });
   await expect(ada.savePin("1357")).rejects.toMatchObject({ reason: "refused" });
   await ada.savePin("1357", { type: "phrase", meta: "seven quiet herons", code: "" });
-  expect(await ada.currentPinProblem("1357")).toBeUndefined();
+  expect(await ada.provePin(typed("1357"))).toEqual({ isRight: true });
 });
 
 test("a new PIN settles one that was changed elsewhere, and needs no connection", async () => {

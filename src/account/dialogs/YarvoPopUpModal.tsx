@@ -1,6 +1,6 @@
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
-import { formatNumber } from "@/wire/numbers";
+import { maskedNumber } from "@/wire/numbers";
 import { CustomYarvoPopup, type PopupAnswers } from "./CustomYarvoPopup";
 
 declare module "@/core/modals" {
@@ -13,7 +13,7 @@ export function YarvoPopUpModal({ quon, ...answers }: PropsOfModal<"YarvoPopUpMo
   return (
     <CustomYarvoPopup
       {...answers}
-      alertHeading={translateText("QUONS_DELETION_WARNING", formatNumber(quon))}
+      alertHeading={translateText("QUONS_DELETION_WARNING", maskedNumber(quon))}
       alertTexts={[translateText("SURE_YOU_WANT_TO_REMOVE_QUONS")]}
     />
   );

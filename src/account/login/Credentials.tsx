@@ -10,7 +10,7 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { useBackHandler } from "@/ui/shell/navigation/place";
 import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
 import { PinScreen } from "../lock/PinScreen";
-import { askToRetry } from "./askToRetry";
+import { askToSendAgain } from "./askToRetry";
 import type { FoundAccount } from "./flow/accountCheck";
 import type { OtherDevice } from "./flow/deviceMove";
 import { type Outcome, SignIn } from "./flow/SignIn";
@@ -60,7 +60,7 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
         alertService.show(outcome.text);
         return onLockedOut();
       case "failed":
-        if (await askToRetry(outcome.text)) return run(step);
+        if (await askToSendAgain(outcome.text)) return run(step);
         break;
       case "refused":
         alertService.show(outcome.text);

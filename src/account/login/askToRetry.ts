@@ -1,7 +1,16 @@
 import { alertService } from "@/core/alerts";
+import { watchLeaving } from "@/core/async/lateReplies";
 import { translateText } from "@/core/texts";
 
-/** A full row of PIN boxes has no button of its own to send it again. */
 export function askToRetry(message: string): Promise<boolean> {
   return alertService.ask({ title: "Yarvo", message, confirmText: translateText("TRY_AGAIN") });
+}
+
+/**
+ * For what was typed: a full row of PIN boxes has no button of its own to send it again. Whoever finds the
+ * question on a phone that was left can't answer it with another's PIN.
+ */
+export async function askToSendAgain(message: string): Promise<boolean> {
+  const hasLeft = watchLeaving();
+  return (await askToRetry(message)) && !hasLeft();
 }

@@ -5,7 +5,7 @@ import { typed } from "@/core/typed";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Logo } from "@/ui/kit/marks/Brand";
-import { formatNumber } from "@/wire/numbers";
+import { maskedNumber } from "@/wire/numbers";
 import { PasswordTextInput } from "../widgets/PasswordTextInput";
 import { LockCover } from "./LockCover";
 import styles from "./overlays.module.css";
@@ -28,7 +28,7 @@ function PasswordView() {
       <form className={styles.middle} data-testid="registerNumber_View_3" onSubmit={submit}>
         <div>
           <h1>{translateText("ENTER_YOUR_PASSWORD")}</h1>
-          <p className="quon">{translateText("QUON_LINE", formatNumber(quon))}</p>
+          <p className="quon">{translateText("QUON_LINE", maskedNumber(quon))}</p>
         </div>
         <PasswordTextInput
           showPasswordIcon

@@ -16,10 +16,18 @@ import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Logo } from "@/ui/kit/marks/Brand";
 import { SwipeRow } from "@/ui/kit/rows/SwipeRow";
 import { useLeave } from "@/ui/shell/navigation/place";
-import { formatNumber } from "@/wire/numbers";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { formatNumber, maskedNumber } from "@/wire/numbers";
 import { AccountBar } from "./AccountBar";
 import { openAccount } from "./openAccount";
 import styles from "./quickLogin.module.css";
+
+declare module "@/core/navigation" {
+  interface RouteParams {
+    /** The phone has recognised its owner, who may have forgotten the Quons. */
+    AccountSelection: { isRecognised: boolean } | undefined;
+  }
+}
 
 function distinctAccounts(): RememberedName[] {
   return getRememberedAccountList().filter(
@@ -27,7 +35,8 @@ function distinctAccounts(): RememberedName[] {
   );
 }
 
-export function AccountSelection() {
+export function AccountSelection({ params }: ScreenProps<"AccountSelection">) {
+  const shownNumber = params?.isRecognised ? formatNumber : maskedNumber;
   const [accounts, setAccounts] = useState(distinctAccounts);
   /** The list itself has no pictures. */
   const [records, setRecords] = useState<readonly RememberedAccountRecord[]>([]);
@@ -40,7 +49,7 @@ export function AccountSelection() {
       title: "Yarvo",
       message: translateText(
         "ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY",
-        formatNumber(userNumber),
+        shownNumber(userNumber),
       ),
       confirmText: translateText("YES"),
       cancelText: translateText("NO"),
@@ -77,7 +86,7 @@ export function AccountSelection() {
                 user={
                   records.find(({ userNumber }) => userNumber === account.userNumber) ?? account
                 }
-                number={formatNumber(account.userNumber)}
+                number={shownNumber(account.userNumber)}
                 onPress={() => openAccount(account)}
               />
             </div>

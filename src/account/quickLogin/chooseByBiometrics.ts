@@ -35,5 +35,8 @@ export async function chooseByBiometrics(choice: BiometricChoice = {}): Promise<
 
   if (choice.isForRecoveryScreen && !first) alertService.show(translateText("NO_QUON_FOUND"));
   else if (first && others.length === 0 && !choice.isForRecoveryScreen) openAccount(first);
-  else navigationEmit({ type: "navigate", routeName: Screens.AccountSelection });
+  else {
+    const params = { isRecognised: true };
+    navigationEmit({ type: "navigate", routeName: Screens.AccountSelection, params });
+  }
 }

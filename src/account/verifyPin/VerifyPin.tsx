@@ -15,7 +15,7 @@ import { LockedCall } from "../lock/LockedCall";
 import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
 import { PinScreen } from "../lock/PinScreen";
 import { recoverPin } from "../lock/recoverPin";
-import { askToRetry } from "../login/askToRetry";
+import { askToSendAgain } from "../login/askToRetry";
 import { LoginHeader } from "../login/LoginHeader";
 import { PinPrompt } from "../login/pages/PinPrompt";
 import { checkPin, type PinPurpose, refreshSecondStep } from "./checkPin";
@@ -76,7 +76,7 @@ export function VerifyPin({ params = {} }: ScreenProps<"verifyPin">) {
       alertService.show(verdict.text);
       setWarning(verdict.warning);
     } else {
-      if (await askToRetry(verdict.text)) return submit(pin);
+      if (await askToSendAgain(verdict.text)) return submit(pin);
       params.localPinVerificationCallback?.({ status: "error" });
     }
     panel.current?._clearPin();

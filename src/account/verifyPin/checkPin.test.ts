@@ -26,6 +26,31 @@ test("the third wrong PIN signs out and forgets the password, across a restart t
   });
 });
 
+test.each([
+  { who: "its typist", isLeft: false },
+  { who: "whoever finds the phone", isLeft: true },
+])("a PIN whose verdict comes late is owed still: $isLeft, for $who", async (row) => {
+  const { ada } = await adaSignedIn();
+  ada.shutChats();
+  ada.setPinLockShown(false);
+  const verdict = ada.checkPin(ada.pin, "signIn");
+  if (row.isLeft)
+    for (const state of ["background", "active"] as const) ada.device.setAppState(state);
+  expect(await verdict).toEqual({ kind: "accepted" });
+  expect(ada.isPinOwed()).toBe(row.isLeft);
+});
+
+test("the question to send a PIN again is nobody's who finds it", async () => {
+  const { ada } = await adaSignedIn();
+  for (const isLeft of [false, true]) {
+    const answer = ada.askToSendAgain("No connection");
+    if (isLeft)
+      for (const state of ["background", "active"] as const) ada.device.setAppState(state);
+    ada.press("Try again");
+    expect(await answer).toBe(!isLeft);
+  }
+});
+
 test("a page that isn't the server's verdict neither opens nor counts", async () => {
   expectFaults(/answer doesn't fit/);
   const { ada } = await adaSignedIn();

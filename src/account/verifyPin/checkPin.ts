@@ -3,7 +3,7 @@
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
 import { openChats } from "@/core/appLock";
-import { watchAccount } from "@/core/async/lateReplies";
+import { watchAccount, watchLeaving } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -56,7 +56,14 @@ async function countWrongPin(account: string): Promise<PinVerdict> {
   return { kind: "refused", text };
 }
 
-async function enterAccount(account: string, entry: Typed, isReversed: boolean): Promise<void> {
+interface Verdict {
+  isReversed: boolean;
+  /** Then the lock asks whoever is there. */
+  hasLeft: () => boolean;
+}
+
+async function enterAccount(account: string, entry: Typed, verdict: Verdict): Promise<void> {
+  const { isReversed, hasLeft } = verdict;
   await corvelService.set(await pinFields([...(isReversed ? reversed(entry) : entry)]));
   globalState.isMovedForward = true;
   const target = isSecondStepDue() ? Screens.twoFactorVerification : Screens.messages;
@@ -67,7 +74,7 @@ async function enterAccount(account: string, entry: Typed, isReversed: boolean):
   }
 
   await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry));
-  openChats(account, entry);
+  if (!hasLeft()) openChats(account, entry);
   realPinEntered(account);
   if (target !== Screens.messages || !(await stopsForRestore("switch"))) {
     inBackground("Connecting", connectSwitchSocket({ userNumber: account }));
@@ -82,6 +89,7 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
   }
   const account = requireCurrentUser();
   const isSameAccount = watchAccount();
+  const hasLeft = watchLeaving();
   const invalid: PinVerdict = { kind: "refused", text: translateText("INVALID_PIN") };
   // A closed account has no PIN left to check.
   if (purpose === "deleteAccount" && (await finishAskedDeletion(account))) {
@@ -99,7 +107,7 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
   if (purpose === "confirm") return rpin ? invalid : { kind: "accepted" };
 
   prefs.isPinVerificationNeeded.set(false);
-  if (purpose === "signIn") await enterAccount(account, entry, rpin);
+  if (purpose === "signIn") await enterAccount(account, entry, { isReversed: rpin, hasLeft });
   else if (rpin) return invalid;
   else if (isSocketConnected()) await deleteAccount();
   else return { kind: "failed", text: translateText("REQUIRES_INTERNET_CONNECTION") };

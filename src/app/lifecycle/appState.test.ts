@@ -37,6 +37,7 @@ async function runningPhone() {
       ...(await import("./appState")),
       ...(await import("./deviceChange")),
       ...(await import("../openers/pushes")),
+      ...(await import("@/calls/lifecycle")),
       ...(await import("@/core/alerts")),
       ...(await import("@/core/appLock")),
       ...(await import("@/core/store")),
@@ -99,6 +100,24 @@ test("the lock that a call put off comes when the call ends, and then the phone 
   expect(phone.isAppLocked()).toBe(true);
   expect(phone.globalState.isSocketNotConnected).toBe(false);
   await expect.poll(() => phone.globalState.isSocketNotConnected).toBe(true);
+});
+
+test("whoever rings can't keep an app open that its owner has left", async () => {
+  const phone = await runningPhone();
+  const person = { userNumber: "123456789", userName: "Ben", imageUrl: "" };
+  const call = phone.beginCall({ person, incomingId: "7", path: "script", isAudio: false });
+  phone.device.setAppState("background");
+  phone.device.setAppState("active");
+  expect(phone.isAppLocked()).toBe(true);
+
+  // What its owner has taken goes on in front of him, as ever.
+  phone.openChats(phone.userNumber, phone.pin);
+  phone.updateCall(call?.key ?? 0, { phase: "connecting" });
+  phone.device.setAppState("background");
+  phone.device.setAppState("active");
+  expect(phone.isAppLocked()).toBe(false);
+  phone.endCall(call?.key ?? 0, "finished");
+  expect(phone.isAppLocked()).toBe(true);
 });
 
 test("an app that connects unseen, to say something, is soon back to waiting for pushes", async () => {

@@ -69,7 +69,7 @@ function exposed(ada: Phone): string[] {
     ...(route && row && !route.isBlank && !row.isBeforePin && isTelling(row.concealing)
       ? [route.name]
       : []),
-    ...modals.map(({ name }) => name).filter((name) => ada.modals[name].concealing === "refused"),
+    ...modals.map(({ name }) => name).filter((name) => isTelling(ada.modals[name].concealing)),
   ];
 }
 
@@ -92,6 +92,8 @@ const OWED: Record<string, (ada: Phone) => unknown> = {
   "the PIN, at a start": start,
   "the PIN, while a start is under way"(ada) {
     ada.forgetProofs();
+    // As it is read anew.
+    ada.corvelService.merge({});
     ada.navigationEmit({ type: "reset", routeName: "intializing" });
   },
   "the PIN, after a return": (ada) => ada.demandPin(),
@@ -192,6 +194,39 @@ test("whatever the account still owes, nothing leads to its chats", async () => 
       const seen = ada.mayShowChats() ? ["everything"] : exposed(ada);
       if (seen.length > 0) found.push(`owing ${what}, ${way} shows ${seen.join(", ")}`);
     }
+  }
+  expect(found).toEqual([]);
+});
+
+function openEveryModal(phones: Phones): void {
+  for (const [way, enterBy] of openers(phones)) if (way.startsWith("modal")) enterBy();
+}
+
+test("what was open goes with the account, whoever takes the lock away after that", async () => {
+  const phones = await openWithViews();
+  const { ada } = phones;
+  openEveryModal(phones);
+  ada.demandPin();
+  // As when the server has blocked it.
+  await ada.signoutProcess({ isSilent: true });
+  const left = ada.modalSlots.get().map(({ name }) => name);
+  expect(left.length).toBeGreaterThan(0);
+  expect(left.filter((name) => ada.modals[name].concealing !== "shown")).toEqual([]);
+});
+
+test("what was open stays behind whatever the account comes to owe", async () => {
+  const phones = await openWithViews();
+  const { ada } = phones;
+  const { pin, digitPin, password } = ada.corvelService.get();
+  const open = { isEnabledTwoFactor: false, isPassCodeEnabled: false, isDecoyPinEnabled: false };
+  const found: string[] = [];
+  for (const [what, owe] of Object.entries(OWED)) {
+    await settle(ada, { pin, digitPin, password, ...open });
+    openEveryModal(phones);
+    expect(ada.modalSlots.get().length).toBeGreaterThan(0);
+    await owe(ada);
+    const seen = exposed(ada);
+    if (seen.length > 0) found.push(`owing ${what} shows ${seen.join(", ")}`);
   }
   expect(found).toEqual([]);
 });

@@ -169,6 +169,23 @@ describe("wrong PINs", () => {
     expect(ada.navigations).toMatchObject([{ routeName: "intializing" }]);
   });
 
+  test("count in the open app as well, where a PIN is asked for before it is changed", async () => {
+    const ada = await openGuardedWith(await openServer(), async () => ({
+      ...(await load()),
+      ...(await import("./lock")),
+    }));
+    await enter(ada, WRONG_PIN);
+    await enter(ada, PIN);
+    expect(await ada.provePin(PIN)).toEqual({ isRight: true });
+    for (const _ of [1, 2, 3])
+      expect(await ada.provePin(WRONG_PIN)).toMatchObject({
+        isRight: false,
+        reason: expect.any(String),
+      });
+    expect(await ada.provePin(WRONG_PIN)).toEqual({ isRight: false });
+    expect(ada.globalState.currentUser).toBeNull();
+  });
+
   test("only the real PIN forgives them: neither the decoy does, nor a PIN that needn't be entered", async () => {
     const ada = await openGuarded(await openServer());
     await switchOnDecoyPin(ada);
@@ -212,6 +229,8 @@ test("an app that is left while its PIN is checked stays locked", async () => {
   const ada = await openGuarded(await openServer());
   const entry = enter(ada, PIN);
   ada.device.setAppState("background");
+  // Somebody else may be back before the answer.
+  ada.device.setAppState("active");
   expect([await entry, ada.isAppLocked()]).toEqual([false, true]);
 });
 

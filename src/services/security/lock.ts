@@ -10,6 +10,7 @@ import {
   shutChats,
   TYPED_RECENTLY,
 } from "@/core/appLock";
+import { watchLeaving } from "@/core/async/lateReplies";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
@@ -21,7 +22,7 @@ import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
-import { device } from "@/device";
+import { createHash } from "@/wire/digest";
 import { realPinEntered } from "../retention/deadline";
 import { isSigningOut, signOutForLockout } from "../session/signOut";
 import { resumeAfterUnlock } from "./afterUnlock";
@@ -75,10 +76,14 @@ async function refuseWrongPin(account: string, wrongCount: number): Promise<Entr
   return { isAccepted: false, wrongAttempt };
 }
 
-/** The app was left while the PIN was being checked: whoever comes back is asked anew. */
-const isLeft = () => globalState.showedPinModal && device.appState.current() === "background";
+interface Entry {
+  pin: Typed;
+  dontAsk: boolean;
+  /** The app was left while the PIN was being checked: whoever comes back is asked anew. */
+  isLeft: () => boolean;
+}
 
-async function unlock(account: string, pin: Typed, dontAsk: boolean): Promise<EntryOutcome> {
+async function unlock(account: string, { pin, dontAsk, isLeft }: Entry): Promise<EntryOutcome> {
   await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", pin));
   if (isSigningOut() || currentUserNumber() !== account) return REFUSED;
   // Word came meanwhile that this is the account's PIN no longer.
@@ -92,7 +97,7 @@ async function unlock(account: string, pin: Typed, dontAsk: boolean): Promise<En
 }
 
 /** The empty app is there. Whoever knows a decoy PIN gets no more guesses at the real one by it. */
-async function showEmptyApp(account: string): Promise<EntryOutcome> {
+async function showEmptyApp(account: string, { isLeft }: Entry): Promise<EntryOutcome> {
   await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
   if (isSigningOut() || currentUserNumber() !== account || isLeft()) return REFUSED;
   setPinLockShown(false);
@@ -100,29 +105,58 @@ async function showEmptyApp(account: string): Promise<EntryOutcome> {
   return { isAccepted: true };
 }
 
-async function takeEntry(pin: Typed, dontAsk: boolean): Promise<EntryOutcome> {
+async function takeEntry(entry: Entry): Promise<EntryOutcome> {
   const account = currentUserNumber();
   if (!account || isSigningOut() || (await enforceLockout(account))) return REFUSED;
-  if (!(await settleTypedPin(pin))) return REFUSED;
+  if (!(await settleTypedPin(entry.pin))) return REFUSED;
   writeLogToFile("Verifying security pin");
   // A guess that the server never judged, since the app was killed meanwhile, wasn't wrong.
   const isServerAsked = Boolean(globalState.isPinChanged);
   const guess = isServerAsked ? undefined : await countGuess(account, "pin");
-  const { code } = await verifySecurityPIN(pin);
+  const { code } = await verifySecurityPIN(entry.pin);
   if (code === "invalid_pin") {
     const { wrongCount } = guess ?? (await countGuess(account, "pin"));
     return refuseWrongPin(account, wrongCount);
   }
   if (guess) await tolerate("Taking the attempt back", guess.takeBack());
   if (code === "undecided") return REFUSED;
-  return isConcealing() ? showEmptyApp(account) : unlock(account, pin, dontAsk);
+  return isConcealing() ? showEmptyApp(account, entry) : unlock(account, entry);
 }
 
 /** Takes a complete entry. `dontAsk` opens the skip window if it is the real PIN. Never rejects. */
 export function handlePinCallback(pin: Typed, dontAsk = false): Promise<EntryOutcome> {
-  return inTurn("lock", () => takeEntry(pin, dontAsk)).catch((error: unknown) => {
+  const hasLeft = watchLeaving();
+  const entry = { pin, dontAsk, isLeft: () => globalState.showedPinModal && hasLeft() };
+  return inTurn("lock", () => takeEntry(entry)).catch((error: unknown) => {
     alertFailure("Taking the PIN", error, translateText("PIN_NOT_CHECKED"));
     return REFUSED;
+  });
+}
+
+/** Without a reason where the account has been signed out for it. */
+type Proof = { isRight: true } | { isRight: false; reason?: string };
+
+async function judge(pin: Typed): Promise<Proof> {
+  const account = currentUserNumber();
+  if (await enforceLockout(account)) return { isRight: false };
+  const { wrongCount } = await countGuess(account, "pin");
+  if ((await createHash(pin)) === corvelService.get().pin) {
+    await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", pin));
+    return { isRight: true };
+  }
+  await warnOfWrongPin(account);
+  if (wrongCount <= ATTEMPTS_BEFORE_SIGN_OUT) {
+    return { isRight: false, reason: translateText("ALERT19") };
+  }
+  await signOutLockedOut(account, (await lockoutOf(account)) || "");
+  return { isRight: false };
+}
+
+/** For whoever is asked for the PIN amid the open app, where a guess costs what it costs at the lock. */
+export function provePin(pin: Typed): Promise<Proof> {
+  return inTurn("lock", () => judge(pin)).catch((error: unknown) => {
+    logFailure("Checking the PIN", error);
+    return { isRight: false, reason: translateText("PIN_NOT_CHECKED") };
   });
 }
 

@@ -3,6 +3,7 @@ import { signInDeviceFields } from "@/api/deviceFields";
 import type { SignInOutcome, SignInRequest } from "@/api/endpoints/entry";
 import { refusalCode } from "@/api/errors";
 import { refusalText } from "@/api/refusalText";
+import { watchLeaving } from "@/core/async/lateReplies";
 import { isInCall } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
@@ -85,6 +86,8 @@ function failed(error: unknown): Outcome {
 export class SignIn {
   readonly #userNumber: string;
   #pin?: Typed;
+  /** Since the last secret was typed. */
+  #hasLeft = () => false;
   #move?: DeviceMove;
 
   constructor(userNumber: string) {
@@ -93,6 +96,7 @@ export class SignIn {
 
   onLoginPin(pin: Typed): Promise<Outcome> {
     this.#pin = pin;
+    this.#hasLeft = watchLeaving();
     return this.#unlessHeld(async () => {
       const request = await this.#loginRequest();
       const reply = await apiService.loginUser(request);
@@ -103,6 +107,7 @@ export class SignIn {
   }
 
   onPasswordVerify(password: Typed): Promise<Outcome> {
+    this.#hasLeft = watchLeaving();
     return this.#unlessHeld(async () => {
       if (!password) return { kind: "refused", text: translateText("PASSWORD_REQUIRED") };
       const UserNumber = this.#userNumber;
@@ -165,7 +170,8 @@ export class SignIn {
 
   async #complete(record: SignedInRecord, password: string, ownPassword?: Typed): Promise<Outcome> {
     const pin = this.#typedPin();
-    await completeSignIn({ record, password, pin, ownPassword, move: this.#move });
+    const hasLeft = this.#hasLeft;
+    await completeSignIn({ record, password, pin, ownPassword, move: this.#move, hasLeft });
     return { kind: "signedIn" };
   }
 

@@ -14,11 +14,13 @@ interface ProvenAdmission extends Admission {
   pin: Typed;
   /** Where the account has one of its own. */
   ownPassword?: Typed;
+  /** Whoever typed them has left the app. Then the lock asks whoever is there. */
+  hasLeft: () => boolean;
 }
 
 /** From a PIN or password that the server has accepted to the first screen of the account. */
 export async function completeSignIn(admission: ProvenAdmission): Promise<void> {
-  const { record, pin, ownPassword } = admission;
+  const { record, pin, ownPassword, hasLeft } = admission;
   const { userNumber } = record;
   await openSession(admission);
   await tolerate("Forgiving the wrong PINs", forgiveGuesses(userNumber, "pin", pin));
@@ -27,7 +29,7 @@ export async function completeSignIn(admission: ProvenAdmission): Promise<void> 
     await tolerate("Forgiving the wrong passwords", forgiving);
   }
   settlePassword(userNumber, ownPassword ?? pin);
-  openChats(userNumber, pin);
+  if (!hasLeft()) openChats(userNumber, pin);
   prefs.isShowBottomGuideShowed.of(userNumber).set(true);
   inBackground(
     "Registering this device anew",

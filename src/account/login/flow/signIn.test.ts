@@ -548,3 +548,12 @@ test("a reverse PIN that nobody has heard of ends nothing once the account was o
   await eventually(() => textsOf(ben, ada)).toContain("back again");
   expect(await textsOf(ben, ada)).toEqual(["hello", "back again"]);
 });
+
+test("a sign-in that ends after its typist has left asks whoever is there for the PIN", async () => {
+  const { ada } = await adaSignedIn();
+  await ada.signOut(true);
+  const signingIn = signInOn(ada, ada);
+  for (const state of ["background", "active"] as const) ada.device.setAppState(state);
+  expect(await signingIn).toEqual({ kind: "signedIn" });
+  expect(ada.isPinOwed()).toBe(true);
+});

@@ -6,8 +6,9 @@ import { alertService } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { NumberBoxes } from "@/ui/kit/fields/NumberBoxes";
+import { takeFocus } from "@/ui/kit/layers/focus";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
-import { isUserNumber } from "@/wire/numbers";
+import { isUserNumber, maskedNumber } from "@/wire/numbers";
 import styles from "../../login/login.module.css";
 import { useFocusedField } from "../../login/pages/AccountPages";
 import { EntryPage } from "../../login/pages/EntryPage";
@@ -23,7 +24,7 @@ export interface RecoveryOptions {
 }
 
 interface NumberProps {
-  /** Known already, and not to be changed. */
+  /** Known already, and not to be changed. The phone may have named it, and not whoever holds it. */
   defaultQuon?: string;
   typed?: string;
   onFound: (options: RecoveryOptions) => void;
@@ -66,11 +67,13 @@ export function EnterNumber({ defaultQuon, typed = "", onFound }: NumberProps) {
         {translateText("ENTER_YOUR_9_DIGIT_YARVO_NUMBER_FOR_ACCOUNT_VERIFICATION")}
       </p>
       <div ref={useFocusedField()} className={styles.entry}>
-        <NumberBoxes
-          value={number}
-          onChange={setNumber}
-          readOnly={isBusy || defaultQuon !== undefined}
-        />
+        {defaultQuon === undefined ? (
+          <NumberBoxes value={number} onChange={setNumber} readOnly={isBusy} />
+        ) : (
+          <p ref={takeFocus} tabIndex={-1} className="quon">
+            {maskedNumber(defaultQuon)}
+          </p>
+        )}
       </div>
     </EntryPage>
   );

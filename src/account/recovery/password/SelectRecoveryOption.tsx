@@ -2,7 +2,7 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { ScrollArea } from "@/ui/kit/frame/Screen";
 import { Block } from "@/ui/kit/rows/SettingListItem";
-import { formatNumber } from "@/wire/numbers";
+import { maskedNumber } from "@/wire/numbers";
 import styles from "../../login/login.module.css";
 import { QuestionPicture } from "../../widgets/QuestionPicture";
 import { EmailRow, PhraseRow, QuestionsRow } from "../OptionRows";
@@ -32,7 +32,7 @@ export function SelectRecoveryOption({ options, onProven }: SelectProps) {
       <QuestionPicture icon="ChangePassword" />
       <h1>{translateText("RECOVER_YOUR_YARVO_PASSWORD")}</h1>
       <p className={styles.explanation}>
-        {translateText("RESET_YOUR_PASSWORD_FOR_YOUR_YARVO_NUMBER", formatNumber(number))}
+        {translateText("RESET_YOUR_PASSWORD_FOR_YOUR_YARVO_NUMBER", maskedNumber(number))}
       </p>
       <Block className={recoveryStyles.options}>
         <EmailRow disabled={!options.isRecoveryEmail} onClick={askForCode} />

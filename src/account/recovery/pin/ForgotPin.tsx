@@ -10,7 +10,7 @@ import { Block } from "@/ui/kit/rows/SettingListItem";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { passwordDigest } from "@/wire/digest";
-import { formatNumber } from "@/wire/numbers";
+import { maskedNumber } from "@/wire/numbers";
 import type { Recovery } from "../../changePin/savePin";
 import styles from "../../login/login.module.css";
 import { onForgotPassword } from "../../login/recoveryLinks";
@@ -85,7 +85,7 @@ function PinRecoveryChooser({ means, pages, onProven, children }: ChooserProps) 
         <h1>{translateText("RECOVER_YOUR_YARVO_PIN")}</h1>
         <p className={styles.explanation}>
           {hasWay
-            ? translateText("RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER", formatNumber(number))
+            ? translateText("RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER", maskedNumber(number))
             : translateText("EMAIL_HELPS_AT_LOGIN", translateText("FORGOT_PIN"))}
         </p>
         {hasWay && (

@@ -13,7 +13,13 @@ import { createPortal } from "react-dom";
 import { classNames } from "../classNames";
 import { isByPointer } from "../gestures/byPointer";
 import { ColumnContext } from "./AppWindow";
-import { addLayer, forgetLayer, type LayerRank, topLayerElement } from "./layerStack";
+import {
+  addLayer,
+  forgetLayer,
+  type LayerRank,
+  letStayUnderLocks,
+  topLayerElement,
+} from "./layerStack";
 import styles from "./layers.module.css";
 
 const DEFAULT_PRIORITY = 1000;
@@ -66,7 +72,8 @@ function useMeantPresses() {
 
 /** Covers the column, takes the focus, makes all below inert, and gives the focus back. */
 export function Layer(props: LayerProps) {
-  const { rank = "modal", priority = DEFAULT_PRIORITY, closing = false, staysUnderLocks } = props;
+  const { rank = "modal", priority = DEFAULT_PRIORITY, closing = false } = props;
+  const { staysUnderLocks = false } = props;
   const column = use(ColumnContext);
   const isWithinWide = use(WideContext);
   const isWide = props.wide || isWithinWide;
@@ -77,10 +84,14 @@ export function Layer(props: LayerProps) {
   const meantPresses = useMeantPresses();
 
   useLayoutEffect(() => {
+    if (column && ref.current) letStayUnderLocks(ref.current, staysUnderLocks);
+  }, [column, staysUnderLocks]);
+
+  useLayoutEffect(() => {
     const element = ref.current;
     if (!column || !element || closing) return;
     const remove = addLayer({
-      ...{ element, rank, priority, staysUnderLocks },
+      ...{ element, rank, priority },
       dismiss: () => dismiss(),
     });
     if (!element.contains(document.activeElement)) element.focus({ preventScroll: true });
@@ -90,7 +101,7 @@ export function Layer(props: LayerProps) {
       // React puts the focus back where it was once this commit is done, so wait for that.
       if (wasOnTop) queueMicrotask(() => returnFocus(opener));
     };
-  }, [column, rank, priority, closing, opener, staysUnderLocks]);
+  }, [column, rank, priority, closing, opener]);
 
   useLayoutEffect(() => {
     const element = ref.current;

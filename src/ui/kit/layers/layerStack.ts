@@ -22,14 +22,14 @@ interface OpenLayer {
 
 interface NewLayer extends Omit<OpenLayer, "level"> {
   rank: LayerRank;
-  /** Under a lock it stays in the document, as nothing else does. */
-  staysUnderLocks?: boolean | undefined;
 }
 
 /** Bottom first. */
 const openLayers = createStore<readonly OpenLayer[]>([]);
 /** With their levels, those too that are leaving: a hidden page may never come to the end of that. */
 const drawnLayers = new Map<HTMLElement, number>();
+/** Under a lock they stay in the document, as nothing else does. */
+const stayingLayers = new WeakSet<HTMLElement>();
 let screens: HTMLElement | null = null;
 
 const hasLock = (layers: readonly OpenLayer[]) =>
@@ -45,7 +45,8 @@ function setCovered(element: HTMLElement, isCovered: boolean): void {
 function withhold(layers: readonly OpenLayer[]): void {
   const isLocked = isAppLocked() && hasLock(layers);
   for (const [element, level] of drawnLayers) {
-    keepOutOfDocument(element, isLocked && level < LEVELS.lock);
+    const isCovered = level < LEVELS.lock && !stayingLayers.has(element);
+    keepOutOfDocument(element, isLocked && isCovered);
   }
   if (screens) keepOutOfDocument(screens, isLocked);
 }
@@ -72,16 +73,23 @@ export function setScreensElement(element: HTMLElement | null): void {
 }
 
 /** Returns the function that takes the layer out again. It is drawn until `forgetLayer`. */
-export function addLayer({ rank, staysUnderLocks, ...layer }: NewLayer): () => void {
+export function addLayer({ rank, ...layer }: NewLayer): () => void {
   const layers = openLayers.get();
   const level = LEVELS[rank === "front" && hasLock(layers) ? "frontOverLock" : rank];
   const added = { ...layer, level };
-  if (!staysUnderLocks) drawnLayers.set(layer.element, level);
+  drawnLayers.set(layer.element, level);
   arrange([...layers, added].sort((a, b) => a.level - b.level || a.priority - b.priority));
   return () => {
     setCovered(added.element, true);
     arrange(openLayers.get().filter((other) => other !== added));
   };
+}
+
+/** May change while the layer is open, which keeps its place among the others. */
+export function letStayUnderLocks(element: HTMLElement, stays: boolean): void {
+  if (stays) stayingLayers.add(element);
+  else stayingLayers.delete(element);
+  withhold(openLayers.get());
 }
 
 export function forgetLayer(element: HTMLElement): void {

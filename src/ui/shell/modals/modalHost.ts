@@ -1,5 +1,6 @@
-import { onConcealingBegun } from "@/core/appLock";
+import { isStoppedAtPage, onConcealingBegun, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
+import { ownRecord } from "@/core/corvel";
 import { createStore } from "@/core/createStore";
 import { logFailure } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
@@ -54,7 +55,7 @@ export function forgetModal(name: SlotName): void {
 }
 
 /** At once, without sliding out. */
-function dropConcealedModals(): void {
+function dropTellingModals(): void {
   const isKept = ({ name }: Slot) => tables.modals[name].concealing === "shown";
   const concealed = modalSlots.get().filter((slot) => !isKept(slot));
   update((slots) => slots.filter(isKept));
@@ -71,12 +72,30 @@ export function handleModalEvent(event: ModalUpdateEvent): void {
   else onGone?.();
 }
 
-/** Obeys requests, and the beginning of concealing, until the result is called. */
+/** No lock covers what lies over a page that stands in the lock's place. */
+function clearPageOfStart(): void {
+  if (isStoppedAtPage()) dropTellingModals();
+}
+
+/** They go with their account. A lock that covered them may be taken away once nobody is signed in. */
+function followAccount(): () => void {
+  const current = () => ownRecord.get().userNumber ?? "";
+  let account = current();
+  return ownRecord.subscribe(() => {
+    const before = account;
+    account = current();
+    if (before !== "" && account !== before) dropTellingModals();
+  });
+}
+
+/** Obeys requests, and the beginning of whatever withholds the account, until the result is called. */
 export function startModalHost(): () => void {
   const stops = [
     subscribeTo(modalUpdates, handleModalEvent),
     subscribeTo(EListners.closeAllModals, closeAllModals),
-    onConcealingBegun(dropConcealedModals),
+    onConcealingBegun(dropTellingModals),
+    subscribeToLock(clearPageOfStart),
+    followAccount(),
   ];
   return () => {
     for (const stop of stops) stop();

@@ -27,8 +27,8 @@ export type ModalAction = "show" | "hide" | "closeAll" | "dismissKeyboard" | "ig
 
 /** What tells of the account opens neither for a decoy nor where a page stands in the lock's place. */
 function isRefused(name: SlotName): boolean {
-  const isWithheld = isConcealing() || isStoppedAtPage();
-  return isWithheld && tables.modals[name].concealing === "refused";
+  const { concealing } = tables.modals[name];
+  return isStoppedAtPage() ? concealing !== "shown" : isConcealing() && concealing === "refused";
 }
 
 export function actionFor(slots: Slots, { modalName, showHide }: ModalUpdateEvent): ModalAction {

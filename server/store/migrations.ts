@@ -530,6 +530,18 @@ const CODES_BY_DEVICE = `
   DELETE FROM wrongAttempts WHERE kind IN ('recoveryEmail', 'recovery', 'twoStepEmail', 'secondStep');
   ALTER TABLE tokens ADD COLUMN session TEXT NOT NULL DEFAULT ''`;
 
+const OFFICIAL_POSTS = `
+  CREATE TABLE officialPosts (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    author TEXT NOT NULL REFERENCES accounts,
+    receiver TEXT REFERENCES accounts,
+    content TEXT NOT NULL,
+    servedUpTo TEXT NOT NULL DEFAULT '',
+    outcomes TEXT NOT NULL DEFAULT '{}',
+    endedAt INTEGER
+  );
+  CREATE INDEX officialPostsByEnd ON officialPosts (endedAt, id)`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -562,4 +574,5 @@ export const MIGRATIONS: readonly string[] = [
   REPORTS_BY_ORIGIN,
   NO_VISITORS_VIEWS,
   CODES_BY_DEVICE,
+  OFFICIAL_POSTS,
 ];

@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import { z } from "zod";
 import { KEPT_FILE_DAYS } from "@/wire/files";
+import { isUserNumber } from "@/wire/numbers";
 import { type CallSettings, callVariables, isTurnWhole, readCallSettings } from "./callSettings";
 import { LIMITS, type LimitName, variableOf } from "./limits";
 import { isHostEntry, KNOWN_HOSTS } from "./push/hosts";
@@ -46,6 +47,12 @@ const proxyList = z.string().transform((text, context) => {
   return proxies;
 });
 
+const quonList = z.string().transform((text, context) => {
+  const quons = text.split(",").map((entry) => entry.replace(/\s/g, ""));
+  if (!quons.every(isUserNumber)) context.addIssue("expected Quons, joined by commas");
+  return quons;
+});
+
 const pushHosts = z.string().transform((text, context) => {
   const hosts = text === "none" ? [] : text.split(",").map((entry) => entry.trim());
   if (!hosts.every(isHostEntry)) {
@@ -85,6 +92,7 @@ const variables = z
     YARVO_TRUSTED_PROXIES: proxyList.default([]),
     YARVO_LIMITS_OFF: z.enum(["address", "all"]).optional(),
     YARVO_SUPPORT_EMAIL: z.email("expected an email address").optional(),
+    YARVO_SUPPORT_TEAM: quonList.default([]),
     YARVO_MAIL_URL: webAddress.optional(),
     YARVO_TRANSLATE_URL: webAddress.optional(),
     YARVO_PUSH_HOSTS: pushHosts.default(KNOWN_HOSTS),
@@ -150,6 +158,8 @@ export interface Settings {
   limitsOff: "address" | "all" | null;
   /** Where people write for help; null has the app name the `support` of its host. */
   supportEmail: string | null;
+  /** The accounts of those who answer for the support. Every app marks them as official. */
+  supportTeam: string[];
   mailUrl: string | null;
   translateUrl: string | null;
   /** Where pushes may go. */
@@ -235,6 +245,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
     limits: readLimits(given),
     limitsOff: env.YARVO_LIMITS_OFF ?? null,
     supportEmail: env.YARVO_SUPPORT_EMAIL ?? null,
+    supportTeam: env.YARVO_SUPPORT_TEAM,
     mailUrl: env.YARVO_MAIL_URL ?? null,
     translateUrl: env.YARVO_TRANSLATE_URL ?? null,
     pushHosts: env.YARVO_PUSH_HOSTS,

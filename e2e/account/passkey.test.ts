@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import { openWorld } from "../harness";
-import { PIN, register, unlock } from "../steps/accounts";
+import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
 import { giveFingerprintReader } from "../steps/fingerprint";
 import { openSetting } from "../steps/settings";
+import { confirmSignOut } from "../steps/signIn";
 
 test("whoever deleted the passkey comes in by the PIN, and makes a new one", async () => {
   const phone = await (await openWorld()).phone("phone-a");
@@ -38,4 +39,19 @@ test("whoever deleted the passkey comes in by the PIN, and makes a new one", asy
   await comeBack();
   await gate.waitFor({ state: "detached" });
   await unlock(phone);
+
+  // The finger also finds the account, for which the phone then asks the PIN.
+  const login = phone.page.getByRole("switch", { name: "Logging in" });
+  await login.click();
+  await expect.poll(() => login.getAttribute("aria-checked")).toBe("true");
+  await appUnlock.click();
+  await phone.tap("Yes");
+  await expect.poll(() => appUnlock.getAttribute("aria-checked")).toBe("false");
+  await phone.tap("Back");
+  await openSetting(phone, "Log out");
+  await phone.page.getByTestId("modal_SignoutModal").getByText("Log out", { exact: true }).click();
+  await confirmSignOut(phone);
+  await phone.tap("Other accounts");
+  await enterPin(phone);
+  await frontScreen(phone, "messages").waitFor();
 });

@@ -222,6 +222,9 @@ test("both see each other, what was filmed as the call came is kept, and whoever
   // The chat under the profile has sent it, and is in front.
   await ada.tap("Voice call");
   await ben.tap("Decline");
+  await callGone(ben);
+  await ada.tap("Call again");
+  await ben.tap("Decline");
   await ada.page.getByTestId("callNotAnswered").getByRole("button", { name: "Text" }).click();
   await callGone(ada);
   await expect

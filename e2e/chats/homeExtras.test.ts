@@ -99,11 +99,18 @@ test("a new phone gets the tour, and the header's panels lead on", async () => {
   // In place of a picture.
   await account.getByText("M", { exact: true }).waitFor();
   await account.click();
-  const listed = page.getByTestId(/^account_/).locator("b");
+  const listed = page.getByTestId("modal_SwitchModal").getByRole("listitem").locator("b");
   await expect.poll(() => listed.allInnerTexts()).toEqual(["Mara", "Club", "Work"]);
   await phone.noLongerSees("9+");
   await page.getByTestId("modal_SwitchModal").getByRole("button", { name: "Settings" }).click();
-  await phone.sees("Switch account");
+  await phone.tap(/^Switch account/);
+  const actions = page.getByRole("button", { name: "More actions for Work" });
+  await actions.press("Enter");
+  await page.getByRole("menuitem", { name: "Delete" }).click();
+  await phone.tap("Confirm");
+  await phone.sees("The account was removed from this phone.");
+  await phone.tap("OK");
+  await actions.waitFor({ state: "detached" });
 });
 
 test("the server's layouts and the notices leave the list usable", async () => {

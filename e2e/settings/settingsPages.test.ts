@@ -42,6 +42,14 @@ async function leavePageOf(phone: Phone, row: Row): Promise<void> {
   await back(phone);
 }
 
+/** From the page that has the row. */
+async function chooseSound(phone: Phone, row: string, sound: string): Promise<void> {
+  await phone.tap(new RegExp(`^${row}`));
+  await phone.tap(sound);
+  await phone.tap("Save");
+  await phone.page.getByRole("button", { name: sound, exact: true }).waitFor({ state: "detached" });
+}
+
 const slowDelivery = (phone: Phone) => phone.page.getByRole("button", { name: /^Slow/ });
 
 async function expectSwitched(phone: Phone): Promise<void> {
@@ -95,6 +103,10 @@ test("every switch stays as it was set, on this phone and on the next", async ()
   await slowDelivery(phone).click();
   await phone.tap("Save");
   await settingsList(phone).waitFor();
+  await chooseSound(phone, "Ringtone", "Metro");
+  await openSetting(phone, "Notifications");
+  await chooseSound(phone, "Message tone", "Harp");
+  await back(phone);
   await openSetting(phone, "Who can contact you");
   await phone.page.getByRole("button", { name: /^Write to me/ }).click();
   await phone.tap("Others must ask first");
@@ -104,6 +116,21 @@ test("every switch stays as it was set, on this phone and on the next", async ()
   await phone.restart();
   await unlock(phone);
   await expectSwitched(phone);
+  await openSetting(phone, "Ringtone");
+  await phone.page.getByRole("button", { name: "Metro", pressed: true }).waitFor();
+  await phone.tap("Cancel");
+  await openSetting(phone, "Notifications");
+  await phone.page.getByRole("button", { name: /^Message tone.*Harp/ }).waitFor();
+  await back(phone);
+
+  // While it is on, whoever comes back is let in as he is.
+  const dontAsk = switchOf(phone, "Don’t ask for PIN");
+  await dontAsk.click();
+  await phone.page.getByRole("radiogroup", { name: "Don’t ask for PIN" }).waitFor();
+  await phone.hide();
+  await phone.bringBack();
+  await dontAsk.click();
+  await returnWith(phone, PIN);
 
   const next = await world.phone("phone-b");
   await signIn(next, number);

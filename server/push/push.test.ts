@@ -21,7 +21,9 @@ import { type RawDevice, refused } from "@testing/raw/rawApi";
 import { nextTime } from "@testing/raw/rawGroups";
 import type { Credentials } from "@testing/raw/rawSocket";
 import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { createChatID } from "@/wire/chatId";
 import { recordFrom } from "@/wire/json";
+import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 
 /** What the push service answers, and how soon. */
 let answer: () => number | Promise<number> = () => 201;
@@ -115,6 +117,15 @@ describe("a message to a phone that isn't here", () => {
     await settle();
     const expected = { type: "Message", to: bob.number, chatId, pushToken: "CHAT_1", title };
     await eventually(told).toEqual(title === null ? [] : [expected]);
+  });
+
+  test("from an official account names it, and leads to its chat", async () => {
+    const author = OFFICIAL_NUMBERS.marketing;
+    const news = { author, receiver: bob.number, content: { text: "News" } };
+    server.store.officialPosts.add(news);
+    const pushToken = expect.stringMatching(/^CHAT_./);
+    const expected = { chatId: createChatID(author, bob.number), pushToken, title: "YarvoTeams" };
+    await eventually(told).toMatchObject([expected]);
   });
 
   test("that is sent again, as on a bad line, is told of once", async () => {

@@ -17,17 +17,21 @@ export const OFFICIAL_ACCOUNTS = Object.entries(NAMES).map(([userNumber, name]) 
   name,
 }));
 
+const SETTINGS = {
+  allowCalls: "DISABLED",
+  allowVideoCalls: "DISABLED",
+  allowGroupsInvitation: "DISABLED",
+  hideLastSeen: true,
+  hideNameInPush: false,
+} as const;
+
 /** They have no PIN and no password, so nobody can sign in as one of them. */
 export function addOfficialAccounts({ accounts }: Store): void {
   for (const { userNumber, name } of OFFICIAL_ACCOUNTS) {
-    if (accounts.find(userNumber)) continue;
-    accounts.create(userNumber, "", {
-      userName: name,
-      appVersion: APP_VERSION,
-      allowCalls: "DISABLED",
-      allowVideoCalls: "DISABLED",
-      allowGroupsInvitation: "DISABLED",
-      hideLastSeen: true,
-    });
+    if (!accounts.find(userNumber)) {
+      accounts.create(userNumber, "", { userName: name, appVersion: APP_VERSION });
+    }
+    // Those that an earlier release made may lack one.
+    accounts.update(userNumber, SETTINGS);
   }
 }

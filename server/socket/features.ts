@@ -10,7 +10,7 @@ const only = (...numbers: string[]) => ({ status: ESpecialAccessTypes.RESTRICTED
 /** Sent whole at every connection. Until then the app goes by the last ones it had. */
 export const featureFlagsFor = (
   account: string,
-  { calls }: Settings,
+  { calls, supportTeam }: Settings,
 ): Record<FeatureFlagEvent, FeatureAccessFlag> => ({
   specialAccess: EVERYONE,
   specialAccessEmojiAnimated: EVERYONE,
@@ -31,7 +31,10 @@ export const featureFlagsFor = (
   // The app knows this one only by a list.
   specialAccessYarvoSyncFeature: only(account),
 
-  specialAccessYarvoSupportNumbers: only(OFFICIAL_NUMBERS.support, OFFICIAL_NUMBERS.supportInChina),
+  specialAccessYarvoSupportNumbers: only(
+    ...[OFFICIAL_NUMBERS.support, OFFICIAL_NUMBERS.supportInChina],
+    ...supportTeam,
+  ),
   specialAccessYarvoLimitActions: only(OFFICIAL_NUMBERS.limitedSupport),
 
   // What this server or a browser can't back up with deeds.

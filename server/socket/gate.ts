@@ -83,6 +83,10 @@ export function admit(pair: Pair<Asker>, approach: Approach): Audience | null {
   return new Audience(pair.from, pair.to, closeness);
 }
 
+/** For what an official account says. People's settings are for people, but a block is for anybody. */
+export const hearsOfficial = ({ from, to, isBlocked }: Pair<Asker>): Audience | null =>
+  isBlocked ? null : new Audience(from, to, "friend");
+
 /** Says nothing of whether `to` has an account. */
 export function reach(store: Store, from: Asker, to: string, approach: Approach): Audience | null {
   const pair = findPair(store, from, to);

@@ -20,6 +20,7 @@ import { createHub, inTurn } from "./hub";
 import { arrive, checkSession, seeOff } from "./lifecycle";
 import { createLines, type Line } from "./lines";
 import { serveLinking } from "./linking";
+import { sendOfficialPosts } from "./officialPosts";
 import { dropHalfLinked } from "./unlinking";
 
 /** Only a last resort, since a ping may be stuck behind a backlog: `lines.ts` finds the dead. */
@@ -109,8 +110,11 @@ export function serveSockets(server: HttpServer, context: Context) {
     hub.turns.run("Looking for links that broke off", () => dropHalfLinked(hub));
   }, CHECK_TOKENS_EVERY);
 
+  const stopPosting = sendOfficialPosts(hub);
+
   function close(): void {
     clearInterval(watchman);
+    stopPosting();
     lines.stop();
     hub.turns.stop();
     // Closing the transports, not the sockets, tells clients that reconnecting is worth it.

@@ -32,7 +32,12 @@ export function jsonColumn<Shape>(shape: z.ZodType<Shape>) {
  */
 const ROOM_FOR_PAGES = "PRAGMA cache_size = -16000; PRAGMA wal_autocheckpoint = 4000";
 
-export function openDatabase(file: string, migrations: readonly string[]): Database {
+/** `isGuest` opens it beside the server that it belongs to, and so leaves its form as it is. */
+export function openDatabase(
+  file: string,
+  migrations: readonly string[],
+  { isGuest = false } = {},
+): Database {
   const engine = new Engine(file);
   engine.exec(`
     PRAGMA busy_timeout = 5000;
@@ -115,6 +120,10 @@ export function openDatabase(file: string, migrations: readonly string[]): Datab
   if (applied > migrations.length) {
     database.close();
     throw new Error("it was written by a newer version");
+  }
+  if (isGuest && applied < migrations.length) {
+    database.close();
+    throw new Error("it was written by an older version");
   }
   for (const [index, migration] of migrations.entries()) {
     if (index < applied) continue;

@@ -19,6 +19,7 @@ import { linkStore } from "./links";
 import { MIGRATIONS } from "./migrations";
 import { newsStore } from "./news";
 import { numberStore } from "./numbers";
+import { officialPostStore } from "./officialPosts";
 import { pushAddressStore } from "./pushAddresses";
 import { reportStore } from "./reports";
 import { secretStore } from "./secrets";
@@ -38,6 +39,7 @@ export function openStore(folder: string) {
   const groups = groupStore(db);
   const links = linkStore(db);
   const numbers = numberStore(db);
+  const officialPosts = officialPostStore(db);
   const secrets = secretStore(db);
   const tokens = tokenStore(db);
   let sweptAt = 0;
@@ -58,6 +60,7 @@ export function openStore(folder: string) {
     links,
     news: newsStore(db),
     numbers,
+    officialPosts,
     pushAddresses: pushAddressStore(db),
     reports: reportStore(db),
     secrets,
@@ -88,6 +91,7 @@ export function openStore(folder: string) {
           groups,
           links,
           numbers,
+          officialPosts,
           secrets,
           tokens,
         ]) {

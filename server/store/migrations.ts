@@ -510,6 +510,7 @@ const REPORTS_BY_ORIGIN = `
 /** Whoever had only a group's link was kept a view of all who were in it. */
 const NO_VISITORS_VIEWS =
   "UPDATE groupMembers SET lastView = NULL WHERE standing = 'none' AND joinedAt = 0";
+
 /**
  * A code is the device's that asked for it, and allows a few tries. Those of before lived for ten minutes.
  * A token belongs to the session that a sign-in began.
@@ -529,7 +530,20 @@ const CODES_BY_DEVICE = `
   CREATE INDEX mailedCodesByExpiry ON mailedCodes (expiresAt);
   DELETE FROM wrongAttempts WHERE kind IN ('recoveryEmail', 'recovery', 'twoStepEmail', 'secondStep');
   ALTER TABLE tokens ADD COLUMN session TEXT NOT NULL DEFAULT ''`;
+
 const CALLS_BY_AGE = "CREATE INDEX callsByAge ON calls (createdAt)";
+
+const OFFICIAL_POSTS = `
+  CREATE TABLE officialPosts (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    author TEXT NOT NULL REFERENCES accounts,
+    receiver TEXT REFERENCES accounts,
+    content TEXT NOT NULL,
+    servedUpTo TEXT NOT NULL DEFAULT '',
+    outcomes TEXT NOT NULL DEFAULT '{}',
+    endedAt INTEGER
+  );
+  CREATE INDEX officialPostsByEnd ON officialPosts (endedAt, id)`;
 
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
@@ -564,4 +578,5 @@ export const MIGRATIONS: readonly string[] = [
   NO_VISITORS_VIEWS,
   CODES_BY_DEVICE,
   CALLS_BY_AGE,
+  OFFICIAL_POSTS,
 ];

@@ -169,7 +169,9 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   if (message.type === EMsgTypes.deleteMessages) noteTakenBack(hub, pair, partner, message);
   if (!partner || wasErased(pair, message)) return SAVED;
   const name = countedAs(message);
-  if (name !== null && isOverLimit(name, pair)) {
+  // The team's own apps count nothing but requests either.
+  const isSupport = hub.settings.supportTeam.includes(account) && !pair.sides?.receiver.isSpam;
+  if (name !== null && !isSupport && isOverLimit(name, pair)) {
     // That one only announces an erasure, which has gone through by itself.
     return message.type === EMsgTypes.conversationDeleted ? SAVED : refuse("not_answered_yet");
   }

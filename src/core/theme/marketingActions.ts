@@ -1,26 +1,6 @@
 import avatarHome from "@/assets/avatars/AVATAR-10.png?no-inline";
-import { enumeration, type ValueOf } from "@/wire/enumeration";
+import type { EMarketingActions } from "@/wire/enums";
 import { type TextKey, translateText } from "../texts";
-
-/** What a message from the official account can offer; the names travel in its content. */
-export const EMarketingActions = enumeration(
-  "INVITE_FRIENDS",
-  "WHATS_NEW",
-  "DECOY_PIN",
-  "SETTINGS",
-  "TOTAL_WIPEOUT",
-  "REMOTE_WIPEOUT",
-  "OFFLINE_LOCK",
-  "WHO_CAN_CONTACT_YOU",
-  "QUICK_GUIDE",
-  "SET_THEME",
-  "AVATAR",
-  "SET_ACCESSID",
-  "SWITCH_PIN",
-  "PURGE_MESSAGES",
-  "SELF_DESTRUCT",
-);
-export type EMarketingActions = ValueOf<typeof EMarketingActions>;
 
 function withIcon<const Name extends string>(label: TextKey, actionIcon: Name) {
   return { actionName: translateText(label), actionIcon, actionIconTag: "Icon" } as const;

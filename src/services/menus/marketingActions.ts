@@ -2,9 +2,9 @@ import { currentUserNumber } from "@/core/account";
 import { askModal } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
-import { EMarketingActions } from "@/core/theme/marketingActions";
 import { getAccurateTime } from "@/core/time/clock";
 import { isMemberOf } from "@/wire/enumeration";
+import { EMarketingActions } from "@/wire/enums";
 import { navigateToOfflineLockedConversations } from "../chat/offlineLocked";
 import { handleThemCallback } from "../device/restart";
 

@@ -1,9 +1,13 @@
 import { useEffect } from "react";
+import { isSpecialNumber } from "@/core/helpers/people";
 import { appStore, updateConversationSelection, useAppSelector } from "@/core/store";
+import { dbService } from "@/db";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { useFocusEffect } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { useTabBar } from "@/ui/shell/tabs/useTabBar";
+import { EMsgTypes } from "@/wire/enums";
+import type { ConversationRecord } from "@/wire/records/conversation";
 import { HomeHeader } from "./header/HomeHeader";
 import { ConversationList } from "./list/ConversationList";
 import { useHomeChats } from "./list/useHomeChats";
@@ -16,6 +20,12 @@ import { onHomeFocus } from "./startup/onFocus";
 /** The welcome chat and one more: somebody is there to write to. */
 const CHATS_AFTER_ONBOARDING = 2;
 
+/** What the team has written since its welcome would lie unseen under the first steps. */
+function isNews({ chatId }: ConversationRecord): boolean {
+  const last = dbService.getLastMessageForChatInPreferences(chatId);
+  return last !== null && last.type !== EMsgTypes.marketing && isSpecialNumber(last.user);
+}
+
 /** The Messages tab. */
 export function Messages({ params }: ScreenProps<"messages">) {
   const { list, reload } = useHomeChats(params?.chats);
@@ -24,7 +34,8 @@ export function Messages({ params }: ScreenProps<"messages">) {
   // The list stands still behind another tab; what has come in since is counted as unread.
   const unread = useAppSelector((state) => state.unreadChatCount);
   const chats = Math.max(list.chats?.length ?? 0, unread);
-  const hasCompany = hasRequests || chats >= CHATS_AFTER_ONBOARDING;
+  const hasNews = list.chats?.some(isNews);
+  const hasCompany = hasRequests || hasNews || chats >= CHATS_AFTER_ONBOARDING;
   const isOnboarding = showOnboarding && !hasCompany;
   useTabBar({ hideUnreadBadge: isOnboarding });
 

@@ -53,6 +53,26 @@ export type EMsgTypes = ValueOf<typeof EMsgTypes>;
 export const EMsgSendTypes = enumeration("normal", "bubble");
 export type EMsgSendTypes = ValueOf<typeof EMsgSendTypes>;
 
+/** What a message from the official account can offer; the names travel in its content. */
+export const EMarketingActions = enumeration(
+  "INVITE_FRIENDS",
+  "WHATS_NEW",
+  "DECOY_PIN",
+  "SETTINGS",
+  "TOTAL_WIPEOUT",
+  "REMOTE_WIPEOUT",
+  "OFFLINE_LOCK",
+  "WHO_CAN_CONTACT_YOU",
+  "QUICK_GUIDE",
+  "SET_THEME",
+  "AVATAR",
+  "SET_ACCESSID",
+  "SWITCH_PIN",
+  "PURGE_MESSAGES",
+  "SELF_DESTRUCT",
+);
+export type EMarketingActions = ValueOf<typeof EMarketingActions>;
+
 export const EStickerType = enumeration("STICKER", "WALLPAPER");
 export type EStickerType = ValueOf<typeof EStickerType>;
 

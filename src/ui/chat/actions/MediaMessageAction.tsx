@@ -1,8 +1,9 @@
 import { inBackground } from "@/core/debugLog";
-import { EMarketingActions, marketingActions } from "@/core/theme/marketingActions";
+import { marketingActions } from "@/core/theme/marketingActions";
 import { handleMarketingActions } from "@/services/menus/marketingActions";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { isMemberOf } from "@/wire/enumeration";
+import { EMarketingActions } from "@/wire/enums";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import styles from "./buttons.module.css";
 

@@ -1,26 +1,37 @@
 import { ifTechSupport } from "@/core/helpers/people";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { Composer } from "../composer/composer";
 import { compositionOf } from "../composer/composition";
 import { useChat } from "../session/context";
 import styles from "./footer.module.css";
 
-/** By support desk. They are in the customer's language, whatever the app's. */
-const TEMPLATES: Record<string, { label: string; text: string }[]> = {
-  "888000000": [
-    { label: "Welcome English", text: "Welcome to Yarvo support. How can we help?" },
-    { label: "欢迎", text: "欢迎联系 Yarvo 客服。请问有什么可以帮您？" },
-  ],
-  "123456789": [
-    { label: "Contact 888", text: "Please write to Yarvo support at Quon 888 000 000." },
-    { label: "联络 888", text: "请联络 Yarvo 客服，Quon：888 000 000。" },
-  ],
-};
+interface Template {
+  label: string;
+  text: string;
+}
+
+/** They are in the customer's language, whatever the app's. */
+const WELCOMES: readonly Template[] = [
+  { label: "Welcome English", text: "Welcome to Yarvo support. How can we help?" },
+  { label: "欢迎", text: "欢迎联系 Yarvo 客服。请问有什么可以帮您？" },
+];
+
+/** For the desk that only says where to turn. */
+const REFERRALS: readonly Template[] = [
+  { label: "Contact 888", text: "Please write to Yarvo support at Quon 888 000 000." },
+  { label: "联络 888", text: "请联络 Yarvo 客服，Quon：888 000 000。" },
+];
+
+function templatesFor(me: string): readonly Template[] {
+  if (!ifTechSupport(me)) return [];
+  return me === OFFICIAL_NUMBERS.support ? REFERRALS : WELCOMES;
+}
 
 /** Ready answers, for the accounts of the support team only. */
 export function SupportTemplates({ composer }: { composer: Composer }) {
-  const templates = useChat(({ me }) => (ifTechSupport(me) ? TEMPLATES[me] : undefined));
-  if (!templates) return null;
+  const templates = templatesFor(useChat(({ me }) => me));
+  if (templates.length === 0) return null;
   return (
     <div className={styles.templates}>
       {templates.map(({ label, text }) => (

@@ -3,10 +3,10 @@ import { corvelService } from "@/core/corvel";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { type Pref, prefs } from "@/core/prefs";
 import type { TextKey } from "@/core/texts";
-import { EMarketingActions } from "@/core/theme/marketingActions";
 import { handleThemCallback } from "@/services/device/restart";
 import { handleMarketingActions } from "@/services/menus/marketingActions";
 import type { IconName } from "@/ui/kit/icons/Icon";
+import { EMarketingActions } from "@/wire/enums";
 import { openFaq, showAddFriendOptions, showCreateGroup } from "../actions/entries";
 
 export interface Shortcut {

@@ -11,10 +11,10 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { sayUntilClosed } from "@/core/store";
 import { translateText } from "@/core/texts";
-import { EMarketingActions } from "@/core/theme/marketingActions";
 import { greetHeir } from "@/groups/record/heirs";
 import { handleMarketingActions } from "@/services/menus/marketingActions";
 import { getCurrentAppVersion, setCurrentAppVersion } from "@/services/server/versions";
+import { EMarketingActions } from "@/wire/enums";
 import { formatNumber } from "@/wire/numbers";
 import { loadPinnedChats } from "../actions/marks";
 

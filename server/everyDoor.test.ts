@@ -426,14 +426,20 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
         store.secrets.saveCode(device, purpose, code);
       }
       store.accounts.update(ada.number, { twoStepEmail: "ada@example.org" });
+      store.backups.save(ada.number, { cloudPassword: "a key under the PIN" });
+      store.backups.snapshotStored(ada.number, { deviceName: "", deviceUdid: ada.udid });
       const waysIn = () => {
         const { recoveryEmail, twoStepEmail } = store.accounts.get(ada.number).profile;
         const hashes = SECRETS.map((kind) => store.secrets.hashOf(ada.number, kind));
         return { recoveryEmail, twoStepEmail, hashes };
       };
       const before = waysIn();
-      await sayAll(route, ada, textsFor(route, ada, GUESS));
+      const texts = textsFor(route, ada, { ...GUESS, udid: "another" });
+      const replies = String(await sayAll(route, ada, texts));
       expect.soft(waysIn(), route.name).toEqual(before);
+      // Any of them would bring him further.
+      expect.soft(replies, route.name).not.toContain("a key under the PIN");
+      expect.soft(replies, route.name).not.toContain(ada.udid);
     }
   });
 });

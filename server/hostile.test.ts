@@ -171,8 +171,9 @@ describe("guessing", () => {
     const replies = await Promise.all(guesses.map((guess) => door(victim, guesser, guess)));
 
     expect(replies.map(({ status }) => status)).toEqual(guesses.map(() => "error"));
-    const isLocked = replies.map((reply) => /Too many wrong/.test(JSON.stringify(reply)));
-    expect(isLocked).toEqual(guesses.map((_, at) => at >= 5));
+    // Whichever came first: each has a connection of its own.
+    const judged = replies.filter((reply) => !/Too many wrong/.test(JSON.stringify(reply)));
+    expect(judged).toHaveLength(5);
   });
 
   test("a lock outlasts a restart, and then ends", async () => {
@@ -194,6 +195,29 @@ describe("guessing", () => {
       await enter(WRONG);
     }
     expect(await enter(await createHash("own"))).toMatchObject(refused("account_locked"));
+  });
+
+  test("a change that is sent again tries no password for free", async () => {
+    const ada = await signUpRaw(server);
+    const changeTo = async (next: string) =>
+      ada.ask("POST users/changepassword", {
+        CurrentPassword: WRONG,
+        Password: await createHash(next),
+      });
+    await ada.change("POST users/changepassword", { Password: await createHash("own") });
+    for (const guess of "abcde") await changeTo(guess);
+    expect(await changeTo("own")).toMatchObject(refused("account_locked"));
+  });
+
+  test("devices that a stolen token registers bring no new guesses", async () => {
+    const ada = await signUpRaw(server);
+    async function guess(password: string): Promise<RawReply> {
+      const device = await openRawDevice(server);
+      await ada.read("POST users/device", { deviceUdid: device.udid });
+      return device.ask("POST users/switch", { userNumber: ada.number, password });
+    }
+    for (const wrong of "abcde") await guess(await createHash(wrong));
+    expect(await guess(ada.password)).toMatchObject(refused("account_locked"));
   });
 
   test("a device that keeps renewing with an outdated password locks nobody out", async () => {

@@ -62,6 +62,8 @@ export const LIMITS = {
   abuseReportsByAddress: { most: 200, per: "address", within: DAY },
   mailsByAddress: { most: 200, per: "address", within: HOUR },
   mails: { most: 10, per: "account", within: HOUR },
+  // Once those are spent. Whoever has others mailed mustn't keep the owner from the one that he needs.
+  mailsAmongMany: { most: 2, per: "pair", within: HOUR },
   reports: { most: 30, per: "account", within: MINUTE },
   reportsByAddress: { most: 30, per: "address", within: MINUTE },
 
@@ -79,6 +81,8 @@ export const LIMITS = {
   // Of the processor. Whoever has had his share waits; by address, all that one owner may have count as one.
   workMs: { most: 2000, per: "account", within: 10 * SECOND },
   workMsByAddress: { most: 4000, per: "address", within: 10 * SECOND },
+  // Pongs, acknowledgements and tests of the line, which wait for no turn. Past this, lines that send many are cut.
+  signalsByAddress: { most: 20_000, per: "address", within: SECOND },
   // What waits in the memory for lines that don't take it. Past this, the fullest are cut.
   unsentKb: { most: 16 * 1024, per: "account" },
   unsentKbByAddress: { most: 64 * 1024, per: "address" },

@@ -5,12 +5,16 @@ import { optional } from "../http/fields";
 import { handleOf } from "../security/deviceHandle";
 import type { Backup } from "../store/backups";
 import type { DeviceRef } from "../store/devices";
+import { present } from "./account/proofs";
 import { BUCKET } from "./backupObjects";
 import type { Workplace } from "./family";
 
 const keyBlob = field.text(4096).min(1);
 
-const choices = z.object({
+/** The id of the asking phone, from itself: one that has only its token mustn't learn it here. */
+const asker = z.object({ DeviceUdid: optional(field.deviceId) });
+
+const choices = asker.extend({
   IsEnabled: optional(field.flag),
   IncludeMedia: optional(field.flag),
   VemmoEnabled: optional(field.flag),
@@ -29,16 +33,18 @@ const settingsIn = (input: z.infer<typeof choices>) => ({
 /** Of the phone that wrote the snapshot, another device learns only that it was another. */
 function settingsRecord(
   { cloudPassword, recoveryPhrase, deviceUdid: writer, ...settings }: Backup,
-  { udid }: DeviceRef,
+  { DeviceUdid }: z.infer<typeof asker>,
 ) {
-  const deviceUdid = writer && writer !== udid ? handleOf(writer) : writer;
+  const deviceUdid = writer && writer !== DeviceUdid ? handleOf(writer) : writer;
   return { ...settings, deviceUdid, hasRecovery: cloudPassword !== "" || recoveryPhrase !== "" };
 }
 
-export function backupRoutes({ shared, store: { backups, backupObjects } }: Workplace): void {
-  function settingsOf(caller: DeviceRef) {
-    const backup = backups.find(caller.account);
-    return backup && settingsRecord(backup, caller);
+export function backupRoutes({ shared, store, guard }: Workplace): void {
+  const { backups, backupObjects } = store;
+
+  function settingsOf({ account }: DeviceRef, input: z.infer<typeof asker> = {}) {
+    const backup = backups.find(account);
+    return backup && settingsRecord(backup, input);
   }
 
   shared.user("POST generate/aws", field.nothing, (_, caller) => {
@@ -65,7 +71,7 @@ export function backupRoutes({ shared, store: { backups, backupObjects } }: Work
           cloudPassword: input.CloudPassword,
           recoveryPhrase: input.RecoveryPhrase,
         }),
-        caller,
+        input,
       ),
   );
 
@@ -79,8 +85,10 @@ export function backupRoutes({ shared, store: { backups, backupObjects } }: Work
     },
   );
 
-  shared.user("POST backup/recovery", field.nothing, (_, { account }) => {
-    const { cloudPassword = "", recoveryPhrase = "" } = backups.find(account) ?? {};
+  // Whoever has the key under the PIN finds both by trying all PINs, where nobody counts his guesses.
+  shared.user("POST backup/recovery", present, async ({ CurrentPassword }, caller) => {
+    await guard.stored.password(caller, CurrentPassword);
+    const { cloudPassword = "", recoveryPhrase = "" } = backups.find(caller.account) ?? {};
     return { cloudPassword, recoveryPhrase };
   });
 
@@ -89,18 +97,17 @@ export function backupRoutes({ shared, store: { backups, backupObjects } }: Work
     backups.save(account, { isEnabled: false, cloudPassword: "", recoveryPhrase: "" });
   });
 
-  shared.user("POST backup/setting", field.nothing, (_, caller) => settingsOf(caller));
+  shared.user("POST backup/setting", asker, (input, caller) => settingsOf(caller, input));
 
   shared.user("POST backup/setting/save", choices, (input, caller) =>
-    settingsRecord(backups.save(caller.account, settingsIn(input)), caller),
+    settingsRecord(backups.save(caller.account, settingsIn(input)), input),
   );
 
   // The snapshot itself has told when it arrived. Nothing to add, unless the companion app has it.
-  shared.user("POST backup/setting/success", choices, (_, caller) => {
-    const { account } = caller;
+  shared.user("POST backup/setting/success", choices, (input, { account }) => {
     const { vemmoEnabled = false } = backups.find(account) ?? {};
     const backup = vemmoEnabled ? backups.stampSuccess(account) : backups.save(account, {});
-    return settingsRecord(backup, caller);
+    return settingsRecord(backup, input);
   });
 
   shared.user("POST backup/status", field.nothing, (_, caller) => {

@@ -71,7 +71,8 @@ function objectsAs(credentials: ObjectCredentials, folder: string) {
   };
 }
 
-const settingsOf = (person: RawPerson) => person.ask("POST /api/Backup/setting", {});
+const settingsOf = (person: RawPerson) =>
+  person.ask("POST /api/Backup/setting", { DeviceUdid: person.udid });
 
 test("objects are replaced, listed, fetched and removed", async () => {
   const bucket = await bucketOf(ada);

@@ -320,3 +320,17 @@ test("a stranger's guesses at the recovery address leave its owner the mails, on
     await device.read(`${request}ada@example.org`, {});
   }
 });
+
+test("whoever knows the recovery address, and has codes mailed there, keeps its owner from none", async () => {
+  const server = await serverWith({ limits: { mails: 2, mailsAmongMany: 1 } });
+  const ada = await signUpRaw(server);
+  server.store.accounts.update(ada.number, { recoveryEmail: "ada@example.org" });
+  const askFrom = async (address: string) => {
+    const device = await openRawDevice({ url: server.url, address });
+    const wish = { userNumber: ada.number, email: "ada@example.org" };
+    return device.ask("POST usersRecovery/requestcode", wish);
+  };
+  for (let times = 0; times < 3; times++) await askFrom("192.0.2.1");
+  expect(await askFrom("192.0.2.1")).toMatchObject(refused("too_many_requests"));
+  expect((await askFrom("192.0.2.2")).status).toBe("ok");
+});

@@ -173,7 +173,8 @@ test("the sticker catalogue ends, and every picture in it can be fetched", async
 });
 
 test("backup keys come back to their owner alone, until they are reset", async () => {
-  const keysOf = async (who: RawPerson) => (await who.ask("POST /api/Backup/recovery", {})).data;
+  const keysOf = async (who: RawPerson) =>
+    (await who.ask("POST /api/Backup/recovery", { CurrentPassword: who.password })).data;
   const update = () => ada.read("POST /api/Backup/recovery/update", { CloudPassword: "newer" });
   expect(await update()).toBe("not_exists");
   await ada.read("POST /api/Backup/recovery/add", { RecoveryPhrase: "r", CloudPassword: "c" });

@@ -98,15 +98,24 @@ export function createGuard({ store, limiter, hasher }: Context) {
     }
   }
 
+  /**
+   * The device that holds the account and answers for this one's misses. One that is being linked has shown no
+   * secret yet, and whoever has its phone's token can register many.
+   */
+  function holderFor(claim: Guesser): DeviceRef | null {
+    const device = store.devices.find(claim);
+    if (!holdsAccount(device)) return null;
+    return device?.linkingSince ? store.devices.primaryOf(claim.account) : device;
+  }
+
   function attempt<Result>(claim: Guesser, trial: Attempt<Result>): Promise<Result> {
-    const { account, udid } = claim;
+    const { account } = claim;
     const { kind } = trial;
-    if (!kind || !holdsAccount(store.devices.find(claim))) {
-      return inTurn(account, () => judgeStranger(claim, trial));
-    }
-    return inTurn(`${account} ${udid}`, async () => {
-      refuseWhileLocked(secrets.wrongAttemptsBy(claim, kind));
-      return judge(claim, trial);
+    const holder = holderFor(claim);
+    if (!kind || !holder) return inTurn(account, () => judgeStranger(claim, trial));
+    return inTurn(`${account} ${holder.udid}`, async () => {
+      refuseWhileLocked(secrets.wrongAttemptsBy(holder, kind));
+      return judge(holder, trial);
     });
   }
 
@@ -190,9 +199,12 @@ export function createGuard({ store, limiter, hasher }: Context) {
       attempt(claim, { ...pinAttempt(claim, digest), stored: digest }),
     pinOrReversed: (claim: Guesser, digest: string) =>
       attempt(claim, { ...eitherPinAttempt(claim, digest), stored: digest }),
-    /** `other` will do as well. */
+    /** `other` will do as well, so it is as much of a guess. */
     password: (claim: Guesser, digest: string, other?: string) =>
-      attempt(claim, { ...passwordAttempt(claim, digest, other), stored: digest }),
+      attempt(claim, {
+        ...passwordAttempt(claim, digest, other),
+        stored: [digest, other].join(" "),
+      }),
   };
 
   return {

@@ -186,8 +186,7 @@ export function* eraseEverything(
     relistIfGoingOn(hub, theirDevices, chatId);
   });
   // Meanwhile others may have begun a chat.
-  const relisting = inStretches(conversations.listedFor(account), (chatId) =>
-    relistIfGoingOn(hub, own, chatId),
+  hub.errands.run(account, "Listing what goes on", () =>
+    inStretches(conversations.listedFor(account), (chatId) => relistIfGoingOn(hub, own, chatId)),
   );
-  hub.errands.run("Listing what goes on", () => relisting);
 }

@@ -1,9 +1,15 @@
-/** Long work that nobody waits for, such as clearing up after somebody. Errands take turns with each other. */
+/** Long work that nobody waits for, such as clearing up after somebody. Accounts take turns with theirs. */
+import { createWaitingLine } from "../security/waitingLine";
 import type { Settings } from "../settings";
 import type { Steps } from "./steps";
+import { createTally } from "./tally";
 import type { Turns } from "./turns";
 
+/** Each is begun by an event that may cost far less, so with more of them an account's events wait. */
+const MOST_OWED = 16;
+
 interface Errand {
+  account: string;
   /** Called once, in its first turn. */
   begin(): Steps;
   steps?: Steps;
@@ -11,11 +17,13 @@ interface Errand {
 }
 
 export function createErrands(turns: Turns, reportFault: Settings["reportFault"]) {
-  const waiting: Errand[] = [];
+  const waiting = createWaitingLine<Errand>();
+  const owed = createTally();
+  const notBegun = new Set<string>();
   let isUnderWay = false;
 
   function goOn(): void {
-    const errand = waiting.shift();
+    const errand = waiting.takeFirst();
     isUnderWay = errand !== undefined;
     if (!errand) return;
     const startedAt = performance.now();
@@ -30,28 +38,51 @@ export function createErrands(turns: Turns, reportFault: Settings["reportFault"]
         errand.onFailure(error);
       },
       onEnd() {
-        if (!isDone) waiting.push(errand);
+        if (isDone) owed.add(errand.account, -1);
+        else waiting.add([errand.account], errand);
         // All others together have at least as much of the processor.
         setTimeout(goOn, performance.now() - startedAt).unref();
       },
     });
   }
 
-  function run(
-    what: string,
-    begin: () => Steps,
-    onFailure = (error: unknown) => reportFault(what, error),
-  ): void {
-    waiting.push({ begin, onFailure });
+  function add(errand: Errand): void {
+    owed.add(errand.account, 1);
+    waiting.add([errand.account], errand);
     if (!isUnderWay) goOn();
   }
 
   return {
-    run,
+    hasMany: (account: string) => owed.of(account) >= MOST_OWED,
+
+    /** Once for all who ask for the same before it begins: it goes by what is stored then. */
+    run(
+      account: string,
+      what: string,
+      begin: () => Steps,
+      onFailure = (error: unknown) => reportFault(what, error),
+    ): void {
+      const name = `${account} ${what}`;
+      if (notBegun.has(name)) return;
+      notBegun.add(name);
+      add({
+        account,
+        begin() {
+          notBegun.delete(name);
+          return begin();
+        },
+        onFailure(error) {
+          notBegun.delete(name);
+          onFailure(error);
+        },
+      });
+    },
 
     /** Within a turn: does as much at once as others can wait for. The rest follows once the turn is stored. */
-    begin(what: string, steps: Steps): void {
-      if (!steps.next().done) turns.afterCommit(() => run(what, () => steps));
+    begin(account: string, what: string, steps: Steps): void {
+      if (steps.next().done) return;
+      const onFailure = (error: unknown) => reportFault(what, error);
+      turns.afterCommit(() => add({ account, begin: () => steps, onFailure }));
     },
   };
 }

@@ -42,7 +42,7 @@ export function createHub(context: Context): Hub {
     ...context,
     connections,
     turns,
-    lanes: createLanes(context.limiter, turns),
+    lanes: createLanes(context.limiter, turns, errands),
     errands,
     post,
     keptFiles,

@@ -4,6 +4,7 @@
  */
 import type { Limiter } from "../security/limiter";
 import type { Connection } from "./connections";
+import type { Errands } from "./errands";
 import { createShares } from "./shares";
 import type { Turn, Turns } from "./turns";
 
@@ -42,7 +43,7 @@ interface Lane {
 
 const emptyLane = (): Lane => ({ waiting: [], bytes: 0, inTurn: 0, unserved: new Set() });
 
-export function createLanes(limiter: Limiter, turns: Turns) {
+export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
   const lanes = new Map<string, Lane>();
   const shares = createShares(limiter, turns);
   const byNetwork = new Map<string, number>();
@@ -61,6 +62,7 @@ export function createLanes(limiter: Limiter, turns: Turns) {
   const mayGo = (connection: Connection) =>
     limiter.hasLeft("events", connection.account) &&
     limiter.hasLeft("eventsByAddress", connection.address) &&
+    !errands.hasMany(connection.account) &&
     shares.hasLeft(connection);
 
   /** Sending what the work has caused, which follows the commit, is its cost too. */

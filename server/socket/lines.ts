@@ -4,6 +4,7 @@ import { Server, type ServerOptions, type Socket } from "socket.io";
 import { DEAD_AFTER_SECONDS, NETWORK_FULL, PING_EVERY_SECONDS } from "@/wire/socket/line";
 import type { Context } from "../context";
 import { networkOf } from "../security/address";
+import type { Limiter } from "../security/limiter";
 import { SECOND } from "../time";
 import { createTally } from "./tally";
 import { overfull } from "./unsent";
@@ -16,6 +17,8 @@ const BYTES_WITHOUT_TOKEN = 16 * 1024;
 const LARGE = 64 * 1024;
 /** Pongs, acknowledgements and tests of the line, which no lane holds back. */
 const MOST_SIGNALS_PER_SECOND = 1000;
+/** The same for one that mustn't be cut for its neighbours: more than any phone sends but while it is greeted. */
+const FEW_SIGNALS_PER_SECOND = 10;
 const LONGEST_ACKNOWLEDGEMENT = 100;
 
 /** The first character of a message says what it is. The app sends nothing else, and no bytes. */
@@ -38,7 +41,7 @@ export interface Line {
   cut(): void;
 }
 
-function watch(wire: Wire, address: string) {
+function watch(wire: Wire, address: string, limiter: Limiter) {
   const stream = wire.transport.name === "websocket" ? wire.request.socket : null;
   let untrustedBytes = 0;
   const unsent = { queued: 0, leaving: 0 };
@@ -54,7 +57,11 @@ function watch(wire: Wire, address: string) {
     held: 0,
     countSignal() {
       signals += 1;
-      if (signals > MOST_SIGNALS_PER_SECOND) line.cut();
+      limiter.count("signalsByAddress", line.network);
+      const most = limiter.hasLeft("signalsByAddress", line.network)
+        ? MOST_SIGNALS_PER_SECOND
+        : FEW_SIGNALS_PER_SECOND;
+      if (signals > most) line.cut();
     },
     cut() {
       wire.close(true);
@@ -139,7 +146,7 @@ export function createLines({ limiter, addressOf }: Context) {
   function add(wire: Wire): void {
     const { sid } = wire.transport;
     const address = addressOf(wire.request);
-    watched.set(sid, watch(wire, address));
+    watched.set(sid, watch(wire, address, limiter));
     openByAddress.add(address, 1);
     wire.once("close", () => {
       watched.delete(sid);

@@ -249,7 +249,7 @@ export function createPost(
         }
         yield* inStretches(chatIds, (chatId) => keptFiles.releaseUpTo(audience, chatId, upTo));
       }
-      errands.begin("Taking back what waits", steps());
+      errands.begin(audience.sender.account, "Taking back what waits", steps());
     },
 
     hasWaiting: (

@@ -13,7 +13,7 @@ export const SHARE_FOR_CONTENT = 0.8;
  * This much may wait for each receiver whatever waits for others, so that neither those who never
  * fetch nor a flooder at the same address can silence somebody.
  */
-const RESERVE_KB = 64;
+export const RESERVE_KB = 64;
 
 /** Of the room that all strangers share. The rest is for the first words of others. */
 const SHARE_FOR_FEW = 0.75;

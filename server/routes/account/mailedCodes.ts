@@ -4,6 +4,7 @@ import { createHash } from "@/wire/digest";
 import * as field from "../../http/fields";
 import { sendMail } from "../../outside/mail";
 import { refuse } from "../../refusal";
+import { networkOf } from "../../security/address";
 import type { Guesser } from "../../security/guard";
 import { passSecondStep, switchSecondStepOff } from "../../security/secondStep";
 import { textsIn } from "../../seed/texts";
@@ -22,7 +23,9 @@ export function mailedCodeRoutes(workplace: Workplace): void {
   function spendMail(asker: Guesser, purpose: CodePurpose): void {
     const whose = holdsAccount(store.devices.find(asker)) ? asker.udid : "";
     limiter.spend("mailsByAddress", asker.address);
-    limiter.spend("mails", `${asker.account} ${purpose} ${whose}`);
+    const share = `${asker.account} ${purpose} ${whose}`;
+    if (limiter.hasLeft("mails", share)) limiter.count("mails", share);
+    else limiter.spend("mailsAmongMany", `${share} ${networkOf(asker.address)}`);
   }
 
   async function mailCode(asker: Guesser, purpose: CodePurpose, email: string) {

@@ -53,7 +53,7 @@ export function eraseForEveryone(
   const isOnlyOwn = messageId === OWN_MESSAGES || !isAdmin(own);
   // Two people's messages may have one id.
   const author = isOnlyOwn ? account : userNumberFrom(isList && message.author);
-  withdraw(hub, group.id, {
+  withdraw(hub, caller, group.id, {
     types: messageId === OWN_MESSAGES ? WRITTEN : GROUP_HISTORY,
     ...(author && { sender: author }),
     ...(isList ? { createds: messageId } : { upTo }),

@@ -36,7 +36,7 @@ export function* sendGroupPosts(hub: Hub, connection: Connection, upTo: number):
   let after = 0;
   while (true) {
     const { posts, hasMore } = store.groupPosts.page(connection, after, upTo);
-    const data = waitingRecords(hub, posts, connection.account);
+    const data = yield* waitingRecords(hub, posts, connection.account);
     post.send(connection, EGroupEvents.GET_ALL_GROUP_MESSAGES, { status: "ok", data, hasMore });
     if (!hasMore) return;
     after = posts.at(-1)?.id ?? upTo;

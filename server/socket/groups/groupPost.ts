@@ -9,9 +9,9 @@ import { describeGroup } from "../../views/group";
 import { showsDelivery } from "../../views/referral";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
-import { KB, SHARE_FOR_CONTENT, sizeLimitOf } from "../room";
+import { KB, RESERVE_KB, SHARE_FOR_CONTENT, sizeLimitOf } from "../room";
 import { CONTENT } from "../rules";
-import { inStretches } from "../steps";
+import { inStretches, mapped, type Steps } from "../steps";
 
 /** What a device's copy costs beside the body. */
 const KB_PER_COPY = 0.1;
@@ -96,10 +96,12 @@ const fillsLessThan = (share: number, { store, limiter }: Hub, { account }: Send
 export const hasRoomForFarewells = (hub: Hub, from: Sender): boolean =>
   fillsLessThan(SHARE_WITH_FAREWELLS, hub, from);
 
-/** Whether more may wait of what the sender has written. */
+/** Whether more may wait of what the sender has written. Some may whatever his neighbours have stored. */
 export function hasRoomInGroups(hub: Hub, from: Sender, type: string): boolean {
   const share = hasTrait(type, "content") ? SHARE_FOR_CONTENT : 1;
-  return fillsLessThan(share, hub, from) && hub.limiter.hasLeft("storedKbByAddress", from.address);
+  if (!fillsLessThan(share, hub, from)) return false;
+  const isLittle = hub.store.groupPosts.bytesFrom(from.account) < RESERVE_KB * KB;
+  return isLittle || hub.limiter.hasLeft("storedKbByAddress", from.address);
 }
 
 /**
@@ -146,18 +148,29 @@ export function keepInGroup(
 type Withdrawal = Parameters<Hub["store"]["groupPosts"]["withdraw"]>[1];
 
 /** Takes back what nobody is to read any more, files included. */
-export function withdraw(hub: Hub, groupId: string, selection: Withdrawal): void {
+export function withdraw(
+  hub: Hub,
+  { account }: Sender,
+  groupId: string,
+  selection: Withdrawal,
+): void {
   const files = hub.store.groupPosts.withdraw(groupId, selection);
   const steps = inStretches(files, (file) => {
     if (file !== null) hub.keptFiles.releaseFiles(groupId, [file]);
   });
-  hub.errands.begin("Taking back what was written in a group", steps);
+  hub.errands.begin(account, "Taking back what was written in a group", steps);
 }
 
 /** They get nothing more of what has been written in the group so far. */
-export function dropAllFor(hub: Hub, accounts: readonly string[], groupId: string): void {
+export function dropAllFor(
+  hub: Hub,
+  { account }: Sender,
+  accounts: readonly string[],
+  groupId: string,
+): void {
   const posts = hub.store.groupPosts.dropAllFor(accounts, groupId);
   hub.errands.begin(
+    account,
     "Dropping a group's messages",
     inStretches(posts, () => {}),
   );
@@ -231,8 +244,12 @@ function awaitedBy(
   ];
 }
 
-/** Posts as their receiver finds them in the batch. */
-export function waitingRecords(hub: Hub, posts: readonly WaitingPost[], account: string): object[] {
+/** Posts as their receiver finds them in the batch. Each may be from another group, with hundreds of members. */
+export function waitingRecords(
+  hub: Hub,
+  posts: readonly WaitingPost[],
+  account: string,
+): Steps<object[]> {
   const { store } = hub;
   const silentByGroup = new Map<string, readonly GroupMember[]>();
   function silentIn(groupId: string): readonly GroupMember[] {
@@ -245,7 +262,7 @@ export function waitingRecords(hub: Hub, posts: readonly WaitingPost[], account:
     return silent;
   }
 
-  return posts.map(({ body, ...post }) => {
+  return mapped(posts, ({ body, ...post }) => {
     const group = store.groups.find(post.groupId);
     const record = { ...body, type: post.type, created: post.created, user: post.sender };
     const personal = group && personalFields(hub, group, account, record);

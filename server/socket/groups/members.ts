@@ -46,11 +46,11 @@ export function closeGroup(hub: Hub, from: Sender, group: Group, record: GroupRe
   const { store, keptFiles } = hub;
   const isConcerned = (member: GroupMember) => isInside(member) || member.request === "pending";
   const to = accountsOf(store.groups.membersOf(group.id).filter(isConcerned));
-  dropAllFor(hub, to, group.id);
+  dropAllFor(hub, from, to, group.id);
   keptFiles.releaseChat(group.id, to);
   keptFiles.removePicture(group);
   // There is no key any more that could be handed out with them.
-  withdraw(hub, group.id, { types: PERSONAL });
+  withdraw(hub, from, group.id, { types: PERSONAL });
   shareInGroup(hub, from, group, record, { to, event: { type: EGroupTypes.DELETE_GROUP } });
   store.groups.close(group.id);
 }
@@ -110,7 +110,7 @@ export function sendAway(
 export function forget(hub: Hub, from: Sender, group: Group, account: string): void {
   sendAway(hub, group, account, "deleted");
   hub.store.groups.setMember(group.id, account, { forgottenAt: Date.now() });
-  dropAllFor(hub, [account], group.id);
+  dropAllFor(hub, from, [account], group.id);
   hub.keptFiles.releaseChat(group.id, [account]);
   const type = EGroupTypes.DELETE_GROUP;
   shareInGroup(hub, from, group, recordAbout(hub, account, type), {

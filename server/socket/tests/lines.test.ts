@@ -155,6 +155,17 @@ describe("how many", () => {
   });
 });
 
+describe("how fast, for a whole network", () => {
+  withAdaAndBob({ limits: { signalsByAddress: 50 } });
+
+  test("where all together send too many signals, those who send many are cut", async () => {
+    const [quiet, loud] = [await connect(bob), await connect(ada)];
+    for (let sent = 0; sent < 100; sent++) loud.socket.io.engine.write('299["LINE_TEST"]');
+    await expect(loud.testLine()).rejects.toThrow("disconnected");
+    await quiet.testLine();
+  });
+});
+
 describe("how fast", () => {
   withAdaAndBob({ limits: { events: 1000, workMs: 500 } });
 

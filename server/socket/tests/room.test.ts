@@ -257,6 +257,14 @@ describe("an address", () => {
     expect(await flood(bob, ada.number)).toBeLessThan(first);
   });
 
+  test("that has stored enough for today still lets each account there write a little in its groups", async () => {
+    befriend();
+    const { isTaken } = await groupWithBob();
+    await flood(bob, ada.number);
+    await flood(ada, bob.number);
+    expect(await isTaken(Date.now())).toBe(true);
+  });
+
   test("that has stored enough for today takes nothing from whoever is long away", async () => {
     const { phone, fill } = await groupWithBob();
     bobWasHere(91);

@@ -3,6 +3,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { openStore } from "../../store";
+import { createErrands } from "../errands";
+import type { Steps } from "../steps";
 import { createTurns } from "../turns";
 
 function workFor(ms: number): void {
@@ -10,14 +12,18 @@ function workFor(ms: number): void {
   while (performance.now() < until);
 }
 
-test("after a long turn the others wait for the next commit, in order, and none is forgotten", async () => {
+async function openTurns() {
   const folder = await mkdtemp(join(tmpdir(), "yarvo-turns-"));
   onTestFinished(() => rm(folder, { recursive: true }));
   const store = openStore(folder);
   onTestFinished(store.close);
-  const turns = createTurns(store, (_, error) => {
+  return createTurns(store, (_, error) => {
     throw error;
   });
+}
+
+test("after a long turn the others wait for the next commit, in order, and none is forgotten", async () => {
+  const turns = await openTurns();
   const heard: string[] = [];
   const turn = (name: string, ms: number) => ({
     work() {
@@ -33,4 +39,21 @@ test("after a long turn the others wait for the next commit, in order, and none 
   turns.take(turn("next", 0));
   await expect.poll(() => heard.length).toBe(4);
   expect(heard).toEqual(["slow", "slow told", "next", "next told"]);
+});
+
+test("whoever causes errands without end holds up nobody's, and what is asked for again is done once", async () => {
+  const errands = createErrands(await openTurns(), (_, error) => {
+    throw error;
+  });
+  const done: string[] = [];
+  function* steps(name: string): Steps {
+    for (let step = 0; step < 3; step++) yield undefined;
+    done.push(name);
+  }
+  for (let index = 0; index < 20; index++) errands.run("eve", `${index}`, () => steps("eve's"));
+  for (let times = 0; times < 3; times++) errands.run("ada", "key", () => steps("ada's"));
+  expect(["eve", "ada"].map(errands.hasMany)).toEqual([true, false]);
+  await expect.poll(() => done.length).toBe(21);
+  expect(done.indexOf("ada's")).toBeLessThan(3);
+  expect(errands.hasMany("eve")).toBe(false);
 });

@@ -6,7 +6,7 @@ import { ApiError } from "../errors";
 import { clientIn, hasClient } from "../requests/clients";
 import { send } from "../requests/http";
 import { filledText, reply } from "../requests/reply";
-import { backupPost } from "../requests/userForms";
+import { backupPost, withPassword } from "../requests/userForms";
 
 interface WritingDevice {
   DeviceName: string;
@@ -109,7 +109,7 @@ export const ybUpdateRecovery = (body: Pick<KeyBlobs, "CloudPassword">) =>
   reply(postToBackupServer("/api/Backup/recovery/update", body));
 
 export const ybGetRecovery = () =>
-  reply(postToBackupServer("/api/Backup/recovery"), z.union([storedBlobs, none]));
+  reply(postToBackupServer("/api/Backup/recovery", withPassword()), z.union([storedBlobs, none]));
 
 export const ybResetRecovery = () => reply(postToBackupServer("/api/Backup/reset"));
 
@@ -120,7 +120,7 @@ export const ybSaveSettings = (
 export const ybReportSuccess = (body: WritingDevice) =>
   reply(postToBackupServer("/api/Backup/setting/success", body), backupSettings);
 
-export const ybGetSettings = () =>
-  reply(postToBackupServer("/api/Backup/setting"), z.union([backupSettings, none]));
+export const ybGetSettings = (body?: WritingDevice) =>
+  reply(postToBackupServer("/api/Backup/setting", body), z.union([backupSettings, none]));
 
 export const ybGetStatus = () => reply(postToBackupServer("/api/Backup/status"), backupStatus);

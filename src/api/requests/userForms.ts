@@ -47,11 +47,16 @@ export async function ownerPost(path: string, body?: unknown): Promise<unknown> 
 }
 
 /**
- * As `ownerPost`, for what the server takes only with the account's password: whoever has stolen a token
- * can't keep the account with it. It is the stored one, unless one was typed.
+ * For what the server takes only with the account's password: whoever has stolen a token can't keep the
+ * account with it. It is the stored one, unless one was typed.
  */
+export const withPassword = (body?: object, typed = corvelService.get().password) => ({
+  ...body,
+  CurrentPassword: typed,
+});
+
 export function provenPost(path: string, body?: object, typed?: string): Promise<unknown> {
-  return ownerPost(path, { ...body, CurrentPassword: typed ?? corvelService.get().password });
+  return ownerPost(path, withPassword(body, typed));
 }
 
 export const nodejsGet = reader("nodeClient");

@@ -56,7 +56,7 @@ export function followBackupServer(
   account: string,
 ): Promise<{ data: BackupSettingsRecord | null } | undefined> {
   return askForNewest(async (asked) => {
-    const answer = await askBackupServer(account, apiService.ybGetSettings);
+    const answer = await askBackupServer(account, () => apiService.ybGetSettings(thisDevice()));
     if (answer?.data) adoptSettings(answer.data, account, asked);
     return answer;
   });

@@ -175,4 +175,7 @@ test("by keyboard and mouse: menus, trapped focus, and a lock over everything", 
   await tabs.first().hover();
   await page.mouse.wheel(0, 500);
   await expect.poll(endOfLast).toBeLessThan(width);
+
+  await phone.probe<typeof probe>().replaceActionSheet();
+  await cancel.click();
 });

@@ -12,7 +12,7 @@ import {
   redial,
 } from "@testing/phones/calls";
 import { caughtUp, chatOf, eventually } from "@testing/phones/chatting";
-import { befriend } from "@testing/phones/messenger";
+import { befriend, storeFriend } from "@testing/phones/messenger";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { ECALLSTATES, EScoketEvents } from "@/wire/enums";
 
@@ -236,6 +236,23 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await eventually(() => logOf(ben)).toEqual({ logs: ["missed", "missed"], notices: 2 });
     const chatAtBens = () => ben.dbService.getConversationsbyId(chatOf(ada, ben));
     await eventually(chatAtBens).toMatchObject({ isSpam: true });
+  });
+
+  test("somebody from a group, who told nobody of his settings, is called by those that he has now", async () => {
+    const [ada, ben] = [await openCaller(server, "Ada"), await openCaller(server, "Ben")];
+    const choose = (allowCalls: string) => ben.apiService.updateUser({ allowCalls });
+    await choose(ECALLSTATES.DISABLED);
+    await storeFriend(ada, ben);
+    await choose(ECALLSTATES.ALLOW_EVERYONE);
+    await dial(ada, ben);
+    await phaseOf(ben).toBe("incoming");
+    ada.controls.hangUp();
+    await expectFree(ada, ben);
+
+    await choose(ECALLSTATES.DISABLED);
+    await redial(ada, ben);
+    expect(ada.call()?.phase).toBe("ended");
+    expect(ada.modals.at(-1)).toMatchObject({ modalName: "CallNotAnsweredModal" });
   });
 
   test("a stranger's call is a request and on all his devices, also when it was ended for him", async () => {

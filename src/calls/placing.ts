@@ -4,15 +4,17 @@ import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { alertService, showMessage } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
+import { withDeadline } from "@/core/async/deadline";
 import { corvelService } from "@/core/corvel";
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
-import { inBackground } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { handleCallPermissions } from "@/core/permissions";
 import { callState } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
-import { checkIfFriends, getFriendFromServer } from "@/messaging/friends/lookup";
+import { dbService } from "@/db";
+import { getChangedFriend } from "@/messaging/friends/lookup";
 import { ECALLSTATES } from "@/wire/enums";
 import { padNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
@@ -23,6 +25,8 @@ import { placeScriptCall } from "./script";
 
 /** Two presses of one impatience. */
 const ATTEMPT_MS = 2000;
+/** Longer would feel like a button that does nothing. */
+const ANSWER_MS = 4000;
 /** Older apps know only calls that they run themselves. */
 const CALL_SERVICE_SINCE = 5.16;
 
@@ -85,12 +89,27 @@ function explainClosedLine(friend: FriendProfile, isAudio: boolean): void {
   emitModalData("CallNotAnsweredModal", true, { isAudio, otherUser: friend, closeCallback });
 }
 
-async function findCallee(friend: FriendProfile | null, number: string): Promise<FriendProfile> {
-  if (friend?.publicKey) return friend;
-  return (await checkIfFriends(number)).user;
+/**
+ * His rights are what his phone has told, which it tells contacts alone. Of anybody else, and before a call is
+ * refused, the server is asked. Without an answer the last word holds; the server judges each call anyway.
+ */
+async function findCallee(number: string, isAudio: boolean): Promise<FriendProfile> {
+  const known = await dbService.getFriendByNumber(number);
+  const asking = getChangedFriend(number);
+  if (!known?.publicKey) return asking;
+  if (known.isInMyContacts && rightToCall(known, isAudio) === "may") {
+    inBackground("Renewing the key of somebody called", asking);
+    return known;
+  }
+  try {
+    return await withDeadline(asking, ANSWER_MS, "Asking who may be called");
+  } catch (error) {
+    if (error instanceof RefusalError) throw error;
+    logFailure("Asking who may be called", error);
+    return known;
+  }
 }
 
-/** The rights are the server's newest, where it can be asked in time; it judges again anyway. */
 async function place(friend: FriendProfile, isAudio: boolean): Promise<void> {
   const right = rightToCall(friend, isAudio);
   if (right === "blockedByMe") return alertService.show(translateText("ALERT34"));
@@ -99,7 +118,6 @@ async function place(friend: FriendProfile, isAudio: boolean): Promise<void> {
   if (right === "contactsOnly") return offerRequest(friend, isAudio);
   if ((await handleCallPermissions(isAudio)) !== "ok" || obstacleTo(friend.userNumber)) return;
 
-  inBackground("Renewing the key of somebody called", getFriendFromServer(friend.userNumber));
   if (takesCallService(friend)) startNewCall(friend, isAudio);
   else inBackground("Placing a call", placeScriptCall(friend, isAudio));
 }
@@ -118,7 +136,7 @@ export async function newInitCall(
 
   callState.set({ isRequestingCall: true });
   try {
-    await place(await findCallee(friend, friend?.userNumber ?? number), isAudio);
+    await place(await findCallee(friend?.userNumber ?? number, isAudio), isAudio);
   } catch (error) {
     const isUnknown = error instanceof RefusalError;
     const text = isUnknown ? "ALERT35" : "ERROR_CONNECTING_CALL_PLEASE_TRY_AGAIN_LATER";

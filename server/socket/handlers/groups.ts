@@ -142,13 +142,15 @@ function requestHandlers(router: Router, hub: Hub): void {
   router.on(
     EGroupEvents.REMOVE_USERS_FROM_REJECTED_LINKS,
     z.object({ groupId, userNumbers: numbers }),
-    ({ groupId: id, userNumbers }, { account }) => {
-      const { members } = seatWith(hub, id, account, "admin");
-      for (const member of members) {
+    ({ groupId: id, userNumbers }, caller) => {
+      const seat = seatWith(hub, id, caller.account, "admin");
+      for (const member of seat.members) {
         if (member.request === "refused" && userNumbers.includes(member.account)) {
           store.groups.setMember(id, member.account, { request: "none" });
         }
       }
+      // On this the other admins' phones read the group again.
+      announceRequests(hub, caller, seat, EGroupTypes.CANCEL_PENDING_INVITE);
     },
   );
 

@@ -68,7 +68,7 @@ test("a scanned code asks first, and two taps add once", async () => {
 });
 
 test("a line that drops while a scanned code is followed is told, and the code leads on after that", async () => {
-  const { ada, ben, cards } = await invitation();
+  const { ada, ben, cards, rowsOf } = await invitation();
   const resumed = ben.heardOn(ben.EListners.resumePreview);
   const link = await ok(ada.apiService.createQRLink());
   async function expectToBeTold(request: string, step: () => unknown): Promise<void> {
@@ -95,4 +95,6 @@ test("a line that drops while a scanned code is followed is told, and the code l
     isInMyContacts: true,
     userName: "Ada",
   });
+  expect(await rowsOf(ben)).toEqual(["sentYouQRCode"]);
+  await expect.poll(() => rowsOf(ada)).toEqual(["addedByQRCode"]);
 });

@@ -13,19 +13,16 @@ import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { notASpam } from "@/messaging/control/friends/actions";
 import { checkIfFriends, createChatID, getChangedFriend } from "@/messaging/friends/lookup";
-import { createConversation, createSpamConversation } from "@/messaging/outbox/conversations";
-import {
-  addMessageByInviteLink,
-  addMessageSentYouInviteLink,
-} from "@/messaging/send/inviteBanners";
+import { createSpamConversation } from "@/messaging/outbox/conversations";
+import { addMessageSentYouInviteLink } from "@/messaging/send/inviteBanners";
 import { openQuickChat } from "@/services/chat/opening";
 import { withMainSpinner } from "@/services/device/spinner";
 import { checkIfAnyIntentReceived } from "@/services/links/intents";
 import { resumeScannerSoon } from "@/services/links/invitations";
 import { kindOfLink } from "@/services/links/kinds";
 import { checkIfFirstInstallAndLinkClicked } from "@/services/links/launch";
+import { greetInviter } from "@/services/links/newContact";
 import type { Refusal } from "@/wire/records/account";
 import type { FriendRecord } from "@/wire/records/friend";
 
@@ -64,12 +61,7 @@ async function addContact(link: ShareRecord, { withOwnBanner = true } = {}): Pro
   if (reply.status !== "ok") return { refusal: reply.data };
   const friend = await getChangedFriend(userNumber);
   if (!isSameAccount()) return {};
-  emitLocalEvent(EListners.FETCH_FRIENDS);
-
-  const chat = await createConversation(friend, { addOtherFriend: true, isSpam: false });
-  await notASpam(chat.chatId, userNumber);
-  inBackground("Sending the banner", addMessageByInviteLink(chat, userNumber, isFromQrScreen));
-  if (withOwnBanner) await addMessageSentYouInviteLink(chat, userNumber, isFromQrScreen);
+  await greetInviter(friend, { isFromQrScreen, withOwnBanner });
   return isSameAccount() ? { friend } : {};
 }
 

@@ -66,6 +66,34 @@ test("a write that stores nothing rejects", async () => {
   expect(dbService.getFriendInPreferences(FRIEND)).toBeNull();
 });
 
+test("the chat with a friend tells once of each key but his first, also after a restore", async () => {
+  const chatId = createChatID(ME, FRIEND);
+  const notices = async () =>
+    (await dbService.getMessagebyChatId(chatId)).filter(({ type }) => type === "keyChanged").length;
+  const say = (created: string) =>
+    dbService.addMessage({ conversationId: chatId, created, time: created, type: "text", content });
+  const content = "hello";
+  const later = () => String(Date.now() + 1000);
+  await add(FRIEND, { publicKey: "first" });
+  await add(FRIEND, { publicKey: "before they had a chat" });
+  expect(await notices()).toBe(0);
+
+  await dbService.addConversation({ chatId });
+  await Promise.all([1, 2].map(() => add(FRIEND, { publicKey: "second" })));
+  expect(await notices()).toBe(1);
+  await say(later());
+  await add(FRIEND, { publicKey: "second" });
+  // The chats are back from a backup, and the friend is still as this phone knew him long ago.
+  await write("UPDATE friends SET publicKey = 'first'");
+  clearVariables();
+  dbService.setFriendInPreferences({ userNumber: FRIEND, publicKey: "first" });
+  await add(FRIEND, { publicKey: "second" });
+  expect(await notices()).toBe(1);
+
+  await add(FRIEND, { publicKey: "first" });
+  expect(await notices()).toBe(2);
+});
+
 test("two overlapping adds leave one row with both their fields", async () => {
   await Promise.all([add(FRIEND, { imageUrl: "a.png" }), add(FRIEND, { userAlias: "Lady" })]);
   expect(await dbService.getMyAllFriends()).toMatchObject([

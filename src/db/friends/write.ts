@@ -6,6 +6,7 @@ import { filterSpecialNumbersFromFriends } from "@/core/helpers/people";
 import { forgetPicture } from "@/core/media/mediaFiles";
 import type { SqlResult, SqlStatement } from "@/device";
 import { EScoketEvents } from "@/wire/enums";
+import { textFrom } from "@/wire/fields";
 import { padNumber } from "@/wire/numbers";
 import type { ReferralAnswer } from "@/wire/records/account";
 import {
@@ -17,8 +18,9 @@ import {
 } from "@/wire/records/friend";
 import { updateFriendNameInCallLogs } from "../callLogs/write";
 import { currentAccount, requireAccount } from "../engine/account";
-import { deleteRows, write } from "../engine/execute";
+import { deleteRows, inOneCommit, write } from "../engine/execute";
 import { insertStatement, updateStatement, type Values } from "../engine/statements";
+import { noticeKeyOf } from "../messages/keyNotice";
 import { dbPorts } from "../ports";
 import type { Row } from "../schema/catalogue";
 import { getAndDispatchContacts } from "./contacts";
@@ -133,6 +135,18 @@ function noteWrite(userNumber: string, account: string, asked: Asked | undefined
   else takeFriendAnswer(userNumber, account, asked);
 }
 
+/** Whoever chats with him is told in the same commit, or a kill could leave a new key that nobody noticed. */
+async function withKeyNotice(
+  friend: Pick<FriendRecord, "userNumber" | "publicKey">,
+  account: string,
+  change: () => Promise<FriendRecord | undefined>,
+): Promise<FriendRecord | undefined> {
+  const [, written] = await inOneCommit(() =>
+    Promise.all([noticeKeyOf(friend, account), change()]),
+  );
+  return written;
+}
+
 /**
  * Stores the given fields and leaves the others alone, so a stale `existing` can't bring back an old
  * key. `existing` is brought up to date in place. Rejects when the friend isn't stored.
@@ -154,14 +168,20 @@ async function update(
   const where = { friendOf: account, userNumber };
   const friends = friendsInMemory(account);
   noteWrite(userNumber, account, asked);
-  const written = await writeFriend(updateStatement("friends", columnsFrom(fields), where));
+  const before = getFriendInPreferences(userNumber, account);
+  const values = columnsFrom(fields);
+  const change = () => writeFriend(updateStatement("friends", values, where));
+  const publicKey = textFrom(fields.publicKey);
+  const hasOtherKey = publicKey !== "" && publicKey !== before?.publicKey;
+  const written = await (hasOtherKey
+    ? withKeyNotice({ userNumber, publicKey }, account, change)
+    : change());
   if (!written) throw new Error("That friend isn't stored");
   // Read once more with its colour, since somebody may have written in between.
   const painted =
     !written.color && writeFriend(updateStatement("friends", { color: nextColor() }, where));
   const friend = (await painted) || written;
 
-  const before = getFriendInPreferences(userNumber, account);
   const isRenamed = before?.userName !== friend.userName;
   if (before && before.imageUrl !== friend.imageUrl) void forgetPicture(before);
   setFriendInPreferences(friend, account);

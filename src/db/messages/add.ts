@@ -1,9 +1,7 @@
-import { createKeyedQueue } from "@/core/async/serial";
 import { isChatInSight } from "@/core/chats/chatInSight";
 import { globalState } from "@/core/globalState";
-import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
+import { getAccurateTime } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
-import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import { normaliseNumber } from "@/wire/numbers";
 import { type MessageDraft, type MessageRecord, messageFrom } from "@/wire/records/message";
@@ -19,9 +17,9 @@ import { insertStatement, pickColumns } from "../engine/statements";
 import { arrivalFlags, movesChatUp, startsAnotherDay } from "./arrival";
 import { storedContent } from "./content";
 import { wasErased } from "./delete/markers";
-import { inChat } from "./filter";
+import type { Filter } from "./filter";
 import { mergeRedelivery } from "./redelivery";
-import { findMessage, jsonColumn } from "./rows";
+import { jsonColumn } from "./rows";
 
 export interface AddMessageOptions {
   /** Takes the day banner from the message; for a batch whose banners are already worked out. */
@@ -30,6 +28,8 @@ export interface AddMessageOptions {
   callNotMissed?: boolean;
   /** The account that the caller's own operation began with. */
   account?: string;
+  /** What nobody sent here isn't stored while this holds. */
+  unless?: Filter;
 }
 
 const PLAIN_COLUMNS = [
@@ -91,7 +91,7 @@ function prepare(
   };
 }
 
-function insertUnlessStored(message: MessageRecord): SqlStatement {
+function insertUnlessStored(message: MessageRecord, otherwise?: Filter): SqlStatement {
   const values = {
     ...pickColumns(message, PLAIN_COLUMNS),
     user: message.user || null,
@@ -104,7 +104,7 @@ function insertUnlessStored(message: MessageRecord): SqlStatement {
   };
   // Asked in the insert itself, so that no erasure can come between the question and the write.
   const isDelivered = !message.isMine || message.myOwnSyncMessage;
-  const unless = isDelivered ? wasErased(message, message.isMessageFor) : undefined;
+  const unless = isDelivered ? wasErased(message, message.isMessageFor) : otherwise;
   return insertStatement("messages", values, { onConflict: "ignore", unless });
 }
 
@@ -132,10 +132,14 @@ function moveChatUpIfStored(message: MessageRecord): SqlStatement {
 }
 
 /** One commit and one trip to the engine. The chat moves up with `newest`, if that is stored. */
-async function insertAll(messages: readonly MessageRecord[], newest: MessageRecord | undefined) {
+async function insertAll(
+  messages: readonly MessageRecord[],
+  newest: MessageRecord | undefined,
+  unless?: Filter,
+) {
   const moves = newest ? [moveChatUpIfStored(newest)] : [];
   const behindNewest = newest ? messages.indexOf(newest) + 1 : 0;
-  const inserts = messages.map(insertUnlessStored);
+  const inserts = messages.map((message) => insertUnlessStored(message, unless));
   const results = await writeAll(inserts.toSpliced(behindNewest, 0, ...moves));
   const inserted = results.toSpliced(behindNewest, moves.length);
   return messages.map((message, index) => ({ message, ...inserted[index] }));
@@ -162,7 +166,7 @@ export async function addMessages(
   );
   // The row of a large group is long, so it is written for the newest alone.
   const newest = messages.findLast(movesUp);
-  const inserts = await insertAll(messages, newest);
+  const inserts = await insertAll(messages, newest, options.unless);
   const stored = inserts.filter(({ rowsAffected }) => rowsAffected);
   const last = stored.findLast(
     ({ message }) => !hasTrait(message.type, "setting") && isNews(message),
@@ -185,28 +189,4 @@ export async function addMessage(
 ): Promise<AddResult> {
   const [result] = await addMessages([draft], options);
   return result ?? "alreadyStored";
-}
-
-const inTurn = createKeyedQueue();
-
-/** Adds the notice unless it already is the chat's newest message, and says whether it did. */
-export async function addKeyChangedMessageIfNeeded(chatId: string): Promise<boolean> {
-  const account = requireAccount();
-  return inTurn(chatId, async () => {
-    const newest = await findMessage(inChat(account, chatId), { rest: "ORDER BY created DESC" });
-    if (newest?.type === EMsgTypes.keyChanged) return false;
-
-    const now = String(getUniqueMessageTime());
-    const notice: MessageDraft = {
-      conversationId: chatId,
-      created: now,
-      time: now,
-      type: EMsgTypes.keyChanged,
-      content: "",
-      isMine: true,
-      isMsgSent: true,
-    };
-    await addMessage(notice, { account });
-    return true;
-  });
 }

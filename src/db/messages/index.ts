@@ -22,6 +22,7 @@ import * as upTo from "./delete/upTo";
 import * as delivery from "./delivery";
 import * as extracts from "./extracts";
 import * as holding from "./holding";
+import { addKeyChangedMessageIfNeeded } from "./keyNotice";
 import * as layout from "./layout";
 import * as lookups from "./lookups";
 import * as metaData from "./media/metaData";
@@ -36,6 +37,7 @@ import * as update from "./update";
 
 export const messageOperations = {
   ...add,
+  addKeyChangedMessageIfNeeded,
   ...update,
   ...lookups,
   ...search,

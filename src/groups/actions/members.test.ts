@@ -126,7 +126,7 @@ test("an invitation can be declined and withdrawn, and given again", async () =>
   }
 });
 
-test("who becomes an admin learns who asks to join", async () => {
+test("who becomes an admin learns who asks to join, and what another answers", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;
   const dan = await openMember(server, "Dan");
@@ -138,6 +138,12 @@ test("who becomes an admin learns who asks to join", async () => {
   await ben.groupActions.answerAdminInvitation(groupId, true);
   const pendingRequests = [dan.userNumber];
   await eventually(() => groupOn(ben, groupId)).toMatchObject({ pendingRequests });
+  await ada.groupActions.refuse(groupId, pendingRequests);
+  await eventually(() => groupOn(ben, groupId)).toMatchObject({
+    rejectedRequests: pendingRequests,
+  });
+  await ada.groupActions.forgive(groupId, dan.userNumber);
+  await eventually(() => groupOn(ben, groupId)).toMatchObject({ rejectedRequests: [] });
 });
 
 test("whoever was away learns that he is out, also by what he did on his other phone", async () => {

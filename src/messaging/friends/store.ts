@@ -70,11 +70,13 @@ export async function storeFriend(
   { account, ...options }: StoreFriendOptions,
 ): Promise<FriendRecord> {
   assertSignedIn(account);
-  const keyed = await generateKey(record);
+  const { secretKey, ...described } = await generateKey(record);
   const stored = await dbService.getFriendByNumber(record.userNumber, account);
   const friend = {
-    ...keyed,
-    secretKey: keyed.secretKey ?? (stored ? undefined : ""),
+    ...described,
+    // Without a secret the new key is good for nothing, so the working pair stays.
+    publicKey: secretKey && record.publicKey,
+    secretKey: secretKey ?? (stored ? undefined : ""),
     dateModified: millisecondsOf(record.dateModified),
     isFavorite: stored ? undefined : record.isFavorite || isWithFavouriteChat(record, account),
   };

@@ -9,11 +9,13 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { watchChatInFront } from "@/core/state/chatInFront";
 import { type TextKey, translateText } from "@/core/texts";
+import { dbService } from "@/db";
 import { checkIfFriends, createChatID, getChangedFriend } from "@/messaging/friends/lookup";
 import type { ApiReply } from "@/wire/records/account";
 import { openChat, openQuickChat } from "../chat/opening";
 import { checkGroupLinkValidOrNot } from "./groupInvitations";
 import { keyOfLink, kindOfLink } from "./kinds";
+import { greetInviter } from "./newContact";
 
 /** The code is still in front of the camera, which would read it again at once. */
 const SCANNER_PAUSE_MS = 1000;
@@ -63,8 +65,17 @@ export async function processURLData(
     if (!isWanted()) return;
     const chatId = createChatID(userNumber);
     if (statusCode === "already_in_spam") return openChat(chatId, user, { isSpam: !isFriend });
-    // The two may have become contacts by a request whose answer was lost.
-    return openQuickChat(chatId, isFriend ? user : await getChangedFriend(userNumber));
+    if (isFriend) return openQuickChat(chatId, user);
+    // The two may have become contacts by a request whose answer was lost. Then nobody was told how.
+    const isSameAccount = watchAccount();
+    const friend = await getChangedFriend(userNumber);
+    const chat = await dbService.getConversationsbyId(chatId);
+    if (!isSameAccount()) return;
+    if (!chat) {
+      await greetInviter(friend, { isFromQrScreen: fromQrScanner });
+      if (!isSameAccount()) return;
+    }
+    return openQuickChat(chatId, friend);
   }
   if (!fromQrScanner) return;
   showMessage(translateText("CODE_LEADS_NOWHERE"), "neutral");

@@ -40,7 +40,7 @@ export function BubbleSettingMessage({ message }: BubbleProps) {
   if (!text) return null;
   return (
     <Notice
-      icon={timerSecondsOf(message) === 0 ? "timer" : "Disappearing-Message-01"}
+      icon={timerSecondsOf(message) === 0 ? "Disappearing-Message-01" : "timer"}
       tone="fading"
       end={<EraseMessageCross message={message} />}
     >

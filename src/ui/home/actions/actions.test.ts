@@ -234,15 +234,12 @@ test("a pin holds right after an erasure by a device whose clock runs ahead", as
   expect((await chat())?.chatPinTime).not.toBe("");
 });
 
-test("the fifth pin is refused until another is taken out", async () => {
+test("the fifth pin is refused until another is taken out, however quick it comes", async () => {
   const { ada, chatId, chat } = await adaWritesToBen();
   const others = [1, 2, 3, 4].map((last) => createChatID(ada.userNumber, `70000000${last}`));
-  for (const other of others) {
-    await ada.dbService.addConversation({ chatId: other });
-    await ada.togglePin(other);
-  }
+  for (const other of others) await ada.dbService.addConversation({ chatId: other });
 
-  await ada.togglePin(chatId);
+  await Promise.all([...others, chatId].map((each) => ada.togglePin(each)));
   expect(await chat()).toMatchObject({ chatPinTime: "" });
   expect(ada.toastRequest.get()?.title).toContain("4 chats");
 

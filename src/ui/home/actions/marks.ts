@@ -1,6 +1,7 @@
 /** Pins, which the account's other devices take over. */
 import { requireCurrentUser } from "@/core/account";
 import { showMessage } from "@/core/alerts";
+import { createKeyedQueue } from "@/core/async/serial";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { getUniqueMessageTime } from "@/core/time/clock";
@@ -16,8 +17,15 @@ export async function loadPinnedChats(): Promise<{ chatId: string }[]> {
   return pinned;
 }
 
-export async function togglePin(chatId: string): Promise<void> {
+const inTurn = createKeyedQueue();
+
+/** One after the other, so that each counts those before it. */
+export const togglePin = (chatId: string): Promise<void> => {
   const account = requireCurrentUser();
+  return inTurn(account, () => changePin(chatId, account));
+};
+
+async function changePin(chatId: string, account: string): Promise<void> {
   const pinned = await loadPinnedChats();
   const isPinning = !pinned.some((chat) => chat.chatId === chatId);
   if (isPinning && pinned.length >= MOST_PINS) {

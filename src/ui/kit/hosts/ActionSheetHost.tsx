@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { EListners } from "@/core/channels";
 import type { ActionSheetRequest } from "@/core/channels/app";
 import { translateText } from "@/core/texts";
@@ -12,19 +12,29 @@ import styles from "./hosts.module.css";
 
 const CANCELLED = -1;
 
-/** Draws what `actionSheetshow` asks for. A request that comes while one is open replaces it. */
+/**
+ * Draws what `actionSheetshow` asks for. A request that comes while one is open replaces it, and whoever made
+ * that one hears that it was closed.
+ */
 export function ActionSheetHost() {
   const [request, setRequest] = useState<ActionSheetRequest>();
+  const unanswered = useRef<ActionSheetRequest>(undefined);
 
   function close(chosen?: number): void {
-    if (!request?.isOpen) return;
+    const asked = unanswered.current;
+    if (!asked) return;
     // First, so that a callback can open the next sheet.
-    setRequest({ ...request, isOpen: false });
-    if (chosen !== undefined) request.buttonIndex(chosen);
-    request.onActionSheetClose?.();
+    unanswered.current = undefined;
+    setRequest({ ...asked, isOpen: false });
+    if (chosen !== undefined) asked.buttonIndex(chosen);
+    asked.onActionSheetClose?.();
   }
 
-  useLocalEvent(EListners.actionSheetShowHide, setRequest);
+  useLocalEvent(EListners.actionSheetShowHide, (next) => {
+    close();
+    unanswered.current = next.isOpen ? next : undefined;
+    setRequest(next);
+  });
   useLocalEvent(EListners.closeAllModals, () => close());
   useLocalEvent(EListners.appStateListner, (state) => state === "background" && close());
   if (!request) return null;

@@ -4,6 +4,7 @@ import { onChatChange } from "@/core/chats/chatChanges";
 import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { checkIfFriends, createChatID, creator } from "@/messaging/friends/lookup";
+import { refreshStranger } from "@/messaging/friends/strangers";
 import { type FriendProfile, friendFrom } from "@/wire/records/friend";
 
 function knownAtOnce(userNumber: string): FriendProfile | undefined {
@@ -47,7 +48,10 @@ const findHere: Finder = (userNumber) => dbService.getFriendByNumber(userNumber)
  * the first drawing; a stranger comes when the server has answered, or never. The empty number asks for
  * nobody.
  */
-export const usePerson = (userNumber: string) => useFound(userNumber, findAnywhere);
+export function usePerson(userNumber: string): FriendProfile | undefined {
+  useEffect(() => refreshStranger(userNumber), [userNumber]);
+  return useFound(userNumber, findAnywhere);
+}
 
 /**
  * Somebody whom another person has named, if the phone knows them. The server isn't asked: it locks out

@@ -44,10 +44,11 @@ function showChoices(message: MessageRecord): Promise<string> {
     return showSheet("WAITING_FOR_CONNECTION", ["DISCARD"]);
   }
   if (hasUploadFailed(message)) return showSheet("FILE_NOT_SENT", ["TRY_AGAIN", "DISCARD"]);
-  if (isMediaDeliveryFailed) {
-    return showSheet("MESSAGE_DELIVERY_EXPIRED", ["RESEND", "DISCARD", "MORE_INFO"]);
-  }
-  return isMsgSent ? showKeyChangeAlert() : showSheet("MESSAGE_REFUSED", ["TRY_AGAIN", "DISCARD"]);
+  // So says only a phone that had no key for it.
+  if (isMediaDeliveryFailed) return showKeyChangeAlert();
+  return isMsgSent
+    ? showSheet("MESSAGE_DELIVERY_EXPIRED", ["RESEND", "DISCARD", "MORE_INFO"])
+    : showSheet("MESSAGE_REFUSED", ["TRY_AGAIN", "DISCARD"]);
 }
 
 /** Asks what is to become of an own message that didn't arrive. Going back answers nothing. */

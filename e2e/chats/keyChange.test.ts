@@ -1,0 +1,26 @@
+import { expect, test } from "vitest";
+import { openWorld } from "../harness";
+import { messageRow, messageRows, openChat, write } from "../steps/chats";
+import { makeFriends } from "../steps/friends";
+import { signIn } from "../steps/signIn";
+
+test("Ben's new phone has another key: Ada's chat says so once, and so does a text that it can't open", async () => {
+  const world = await openWorld();
+  const ada = await world.phone("phone-a");
+  const ben = await world.phone("phone-b");
+  const [, bens] = await makeFriends(ada, ben);
+  await ben.stop();
+  await openChat(ada, "Ben");
+  await write(ada, "Dinner at eight?");
+
+  const newPhone = await world.phone("phone-c");
+  await signIn(newPhone, bens);
+  const notice = messageRows(ada).filter({ hasText: "Encryption Key with Ben has changed" });
+  await notice.waitFor();
+  await messageRow(ada, "Dinner at eight?").getByRole("button", { name: "Not delivered" }).click();
+  await ada.sees("The encryption key changed, so this message couldn’t be read.");
+  await ada.tap("Try again");
+  await openChat(newPhone, "Ada");
+  await messageRow(newPhone, "Dinner at eight?").waitFor();
+  expect(await notice.count()).toBe(1);
+});

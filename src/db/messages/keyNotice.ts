@@ -1,0 +1,78 @@
+/** The notice that a friend's key has changed. Each phone writes its own, as it takes the new key. */
+import { getUniqueMessageTime } from "@/core/time/clock";
+import { createChatID } from "@/wire/chatId";
+import { EMsgTypes } from "@/wire/enums";
+import { requireAccount } from "../engine/account";
+import { addMessage } from "./add";
+import { type Filter, inChat, where } from "./filter";
+import { jsonColumn } from "./rows";
+
+interface KeyNotice {
+  chatId: string;
+  account: string;
+  /** Tells the notice of one key from that of the next. */
+  metaData?: Record<string, unknown>;
+  unless?: Filter[];
+}
+
+/** Runs its statement before its first wait, so that it can join a commit. */
+async function addNotice({ chatId, account, metaData, unless = [] }: KeyNotice): Promise<boolean> {
+  const { sql, params } = inChat(account, chatId);
+  const isNewest = where(
+    `(SELECT type FROM messages WHERE ${sql} ORDER BY created DESC LIMIT 1) IS '${EMsgTypes.keyChanged}'`,
+    ...params,
+  );
+  const reasons = [isNewest, ...unless];
+  const now = String(getUniqueMessageTime());
+  const notice = {
+    conversationId: chatId,
+    created: now,
+    time: now,
+    type: EMsgTypes.keyChanged,
+    content: "",
+    metaData,
+    isMine: true,
+    isMsgSent: true,
+  };
+  const result = await addMessage(notice, {
+    account,
+    unless: {
+      sql: `(${reasons.map((reason) => reason.sql).join(" OR ")})`,
+      params: reasons.flatMap((reason) => reason.params),
+    },
+  });
+  return result === "stored";
+}
+
+/** Adds the notice unless it already is the chat's newest message, and says whether it did. */
+export function addKeyChangedMessageIfNeeded(chatId: string): Promise<boolean> {
+  return addNotice({ chatId, account: requireAccount() });
+}
+
+/**
+ * For the commit that gives a friend this key, right before it does. Nothing is added for his first key, for
+ * the one that he has, without a chat, or if a restored notice speaks of this key already.
+ */
+export function noticeKeyOf(
+  { userNumber, publicKey }: { userNumber: string; publicKey: string },
+  account: string,
+): Promise<boolean> {
+  const chatId = createChatID(account, userNumber);
+  const metaData = { publicKey };
+  const chat = inChat(account, chatId);
+  const hasNoOther = where(
+    `NOT EXISTS (SELECT 1 FROM friends
+       WHERE friendOf = ? AND userNumber = ? AND publicKey NOT IN ('', ?))`,
+    ...[account, userNumber, publicKey],
+  );
+  const hasNoChat = where(
+    "NOT EXISTS (SELECT 1 FROM conversations WHERE isChatFor = ? AND chatId = ?)",
+    ...[account, chatId],
+  );
+  const isTold = where(
+    `(SELECT metaData FROM messages WHERE ${chat.sql} AND type = '${EMsgTypes.keyChanged}'
+       ORDER BY created DESC LIMIT 1) IS ?`,
+    ...[...chat.params, jsonColumn(metaData)],
+  );
+  return addNotice({ chatId, account, metaData, unless: [hasNoOther, hasNoChat, isTold] });
+}

@@ -1,0 +1,40 @@
+import { type Chatter, eventually, rowsOf, say, textsOf } from "@testing/phones/chatting";
+import { befriend, noteDevices } from "@testing/phones/messenger";
+import { adaSignedIn, openAccountPhone, openOtherPhone, signInOn } from "@testing/phones/signIn";
+import { expect, test } from "vitest";
+import { EMsgTypes } from "@/wire/enums";
+
+test("who signs in on a new phone has another key, of which each chat with him tells once", async () => {
+  const { server, ada } = await adaSignedIn();
+  const ben = await openAccountPhone(server, "Ben");
+  await befriend(ada, ben);
+  const laptop = await ada.openSecondDevice();
+  await noteDevices(ada, laptop);
+  const noticesOn = async (phone: Chatter) =>
+    (await rowsOf(phone, ben)).filter(({ type }) => type === EMsgTypes.keyChanged).length;
+  await say(ada, ben, "hello");
+  await say(ben, ada, "hi");
+  await eventually(() => textsOf(laptop, ben)).toEqual(["hello", "hi"]);
+  expect([await noticesOn(ada), await noticesOn(laptop)]).toEqual([0, 0]);
+
+  const newPhone = Object.assign(await openOtherPhone(server), { userNumber: ben.userNumber });
+  expect(await signInOn(newPhone, ben)).toEqual({ kind: "signedIn" });
+  await eventually(() => noticesOn(ada)).toBe(1);
+  await eventually(() => noticesOn(laptop)).toBe(1);
+  await say(newPhone, ada, "it's me");
+  await eventually(() => textsOf(ada, ben)).toContain("it's me");
+
+  await ada.getChangedFriend(ben.userNumber);
+  const restarted = await ada.restart();
+  await restarted.getChangedFriend(ben.userNumber);
+  await say(newPhone, ada, "still me");
+  await eventually(() => textsOf(restarted, ben)).toContain("still me");
+  expect([await noticesOn(restarted), await noticesOn(laptop)]).toEqual([1, 1]);
+
+  // He comes back to his old phone while hers is off.
+  await restarted.goOffline();
+  expect(await signInOn(ben, ben)).toEqual({ kind: "signedIn" });
+  await restarted.goOnline();
+  await eventually(() => noticesOn(restarted)).toBe(2);
+  expect(await noticesOn(newPhone)).toBe(0);
+});

@@ -1,0 +1,22 @@
+import { currentUserNumber } from "@/core/account";
+import { inBackground } from "@/core/debugLog";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { isSocketConnected } from "@/core/state/socket";
+import { dbService } from "@/db";
+import { getFriendFromServer } from "./lookup";
+
+const askedFor = new Set<string>();
+
+/**
+ * Whoever shares nothing but a group with the account doesn't tell it of his new name or settings. So he is
+ * looked up as he is shown, once in each run.
+ */
+export function refreshStranger(userNumber: string): void {
+  const account = currentUserNumber();
+  const name = `${account}:${userNumber}`;
+  if (askedFor.has(name) || !isSocketConnected() || isSpecialNumber(userNumber)) return;
+  const known = dbService.getFriendInPreferences(userNumber, account);
+  if (!known || known.isInMyContacts) return;
+  askedFor.add(name);
+  inBackground("Refreshing somebody from a group", getFriendFromServer(userNumber, account));
+}

@@ -5,6 +5,7 @@ import type { Corvel } from "@/core/corvel";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
+import { mayTryDecoy } from "@/services/security/lock";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useBackHandler } from "@/ui/shell/navigation/place";
@@ -33,6 +34,7 @@ export function DecoyPinModal({ user, ...opener }: PropsOfModal<"DecoyPinModal">
   useBackHandler(goBack);
 
   async function choose(pin: string) {
+    if (!(await mayTryDecoy())) return;
     const problem = await decoyPinProblem(pin, user);
     if (problem) return translateText(problem);
     setChosen(pin);

@@ -11,7 +11,7 @@ import {
   setReversePinApplied,
   verifyPinHashed,
 } from "./concealment";
-import { checkSixDigit, handlePinCallback, unlockIfWaived } from "./lock";
+import { checkSixDigit, handlePinCallback, mayTryDecoy, unlockIfWaived } from "./lock";
 import * as lockouts from "./lockouts";
 import { checkPassword } from "./ownPin";
 import * as reversePin from "./reversePin";
@@ -22,6 +22,7 @@ import * as verifyPin from "./verifyPin";
 export const securityOperations = {
   checkSixDigit,
   handlePinCallback,
+  mayTryDecoy,
   unlockIfWaived,
   checkIfSkipPinVerification,
   isUnlockWaived,

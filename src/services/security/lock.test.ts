@@ -200,6 +200,17 @@ describe("wrong PINs", () => {
   });
 });
 
+test("decoys that are tried out in the open phone are guesses, and the third asks for the PIN", async () => {
+  const ada = await openGuarded(await openServer());
+  expect([await ada.mayTryDecoy(), await ada.mayTryDecoy(), ada.isAppLocked()]).toEqual([
+    true,
+    true,
+    false,
+  ]);
+  expect([await ada.mayTryDecoy(), ada.isAppLocked()]).toEqual([false, true]);
+  expect([await enter(ada, PIN), await ada.mayTryDecoy()]).toEqual([true, true]);
+});
+
 test("the skip window lasts twelve hours, across a restart", async () => {
   let ada = await openGuarded(await openServer());
   await enter(ada, PIN, true);

@@ -179,6 +179,17 @@ export function demandPin(): void {
   showLock();
 }
 
+/**
+ * Each decoy that is tried out tells whether it is the real PIN. After a few, whoever holds the open phone has to
+ * enter that, which forgives them. False while it is being asked for.
+ */
+export async function mayTryDecoy(): Promise<boolean> {
+  const { wrongCount } = await countGuess(currentUserNumber(), "pin");
+  if (wrongCount < ATTEMPTS_BEFORE_SIGN_OUT) return true;
+  demandPin();
+  return false;
+}
+
 async function openWithoutPin(account: string): Promise<void> {
   if (currentUserNumber() !== account || isSigningOut() || (await enforceLockout(account))) return;
   // The lock may have gone up meanwhile for what no window waives, as for a PIN that was changed elsewhere.

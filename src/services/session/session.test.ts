@@ -143,7 +143,9 @@ test("an account that the server blocks is no longer on offer, and its chats sta
   await ada.addUpdateAccountsInSharedPreferences(ada.corvelService.get());
   ada.checkSixDigit();
   const pagesAtUnlock = new Promise((resolve) =>
-    ada.subscribeTo(ada.EListners.lockChanged, () => resolve([...ada.navigations])),
+    ada.subscribeTo(ada.EListners.lockChanged, () => {
+      if (!ada.isAppLocked()) resolve([...ada.navigations]);
+    }),
   );
   server.store.accounts.setBlocked(ada.userNumber, true);
   ada.transport.closeSocket();

@@ -1,3 +1,4 @@
+/** What the screens know of the backups, uploads and restores that run. */
 import { createRecordStore } from "@/core/createStore";
 
 export interface MediaRestoreProgress {

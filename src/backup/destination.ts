@@ -90,7 +90,8 @@ export async function switchBackupDestination(
   const refused = { ok: false, from, to, purging: null };
   if (!account) return refused;
   if (from === to) {
-    // The server's answer to the set-up has named it already, and nothing has begun here.
+    // The server's answer to the set-up has named the destination already, and nothing has begun
+    // here.
     if (to !== "none" && !backupPrefs.enabled.of(account).get()) setBackupEnabled(true, account);
     return { ...refused, ok: true };
   }

@@ -1,3 +1,4 @@
+/** Reads what may not be there. */
 import { device } from "@/device";
 
 /** The empty text when there is no file. */

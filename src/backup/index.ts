@@ -26,7 +26,7 @@ import { purgeBackupForAccount } from "./purge/purge";
 import { forceRun, runBackupIfDue, runScheduledBackup } from "./runs/triggers";
 import { frequencyChanges, isBackupEnabled } from "./settings";
 
-/** Left for the device services. */
+/** The address is left for the device services. */
 const { yarvobackup } = globalState.apiUrls;
 if (yarvobackup) backupPrefs.apiBaseUrl.set(yarvobackup);
 
@@ -49,9 +49,12 @@ async function catchUp(trigger: "app-start" | "app-active"): Promise<void> {
   await runBackupIfDue(trigger);
 }
 
-/** On the phone too. A purge leaves that to its caller, who may be moving to the companion app. */
+/**
+ * Destroys the backups on the phone, too. A purge leaves those to its caller, who may be moving to
+ * the companion app.
+ */
 const destroyBackups: BackupEngine["purgeBackupForAccount"] = async (account, reason, options) => {
-  // Whoever has switched it off doesn't want what he writes from now on to be stored.
+  // A person who has switched backup off doesn't want what he writes from now on to be stored.
   const reEnable = isBackupEnabled(account);
   // The companion app may be about to hand back a copy.
   backupPrefs.vemmoRestoreAsked.of(account).remove();

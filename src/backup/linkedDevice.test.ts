@@ -44,7 +44,7 @@ test("a linked device offers no restore, makes no backup, and leaves the phone's
 
 test("a linked device on which the account is signed in after the phone has left it keeps the chats", async () => {
   const { userNumber } = ada;
-  // Somebody else's account is in front there, so that it doesn't hear of the phone's sign-out.
+  // Another account is in front on the laptop, so that it doesn't hear of the phone's sign-out.
   await laptop.signoutProcess({ isSilent: true });
   await ada.signoutProcess();
   expect(await signInOn(laptop, ada)).toEqual({ kind: "signedIn" });

@@ -6,5 +6,5 @@ export const getBackupDir = (): string => `${device.files.folders.documents}/yar
 
 /** In the account's folder on the server, beside the snapshot. */
 export const BACKUP_TRAIL_OBJECT = "trail.jsonl";
-/** Nothing writes it yet. A purge deletes it, so that a later release may. */
+/** Nothing writes this object yet. A purge deletes it, so that a later release may write it. */
 export const BACKUP_EXTRA_OBJECT = "extra.bin";

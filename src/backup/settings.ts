@@ -1,3 +1,4 @@
+/** An account's choices about its backups, as this phone stores them. */
 import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { translateText } from "@/core/texts";
@@ -33,7 +34,7 @@ export const BACKUP_FREQUENCY_LABELS = {
   monthly: "BACKUP_FREQUENCY_MONTHLY",
 } as const;
 
-/** As they are offered, the test's only when it is shown at all. */
+/** The choices in the order in which they are offered; "test" only when it is shown at all. */
 export const BACKUP_FREQUENCY_ORDER = ["test", "daily", "weekly", "monthly"] as const;
 export const BACKUP_SHOW_TEST_OPTION: boolean = false;
 
@@ -92,7 +93,7 @@ export const setBackupMediaIncluded = (include: boolean, account?: string) =>
 export const getBackupMediaNetwork = (account?: string): EBackupMediaNetwork =>
   backupPrefs.mediaNetwork.of(backupAccount(account)).get() === "any" ? "any" : "wifi";
 
-/** Files may be waiting for the line that the phone has. */
+/** Tells when media may use another line: files may be waiting for the one that the phone has. */
 export const mediaNetworkChanges = createListeners();
 
 export function setBackupMediaNetwork(rule: EBackupMediaNetwork, account?: string): void {
@@ -154,7 +155,7 @@ export async function describeNetwork(account?: string): Promise<NetworkDescript
   };
 }
 
-/** The companion app's copy says how often it is renewed, and follows. */
+/** Tells of a new frequency, which the companion app's copy names, too. */
 export const frequencyChanges = createListeners<string>();
 
 export function setBackupFrequency(frequency: EBackupFrequency, account?: string): void {
@@ -217,7 +218,10 @@ export function setBackupEnabled(isOn: boolean, account?: string, keepsJournal =
   if (!keepsJournal) inBackground("Clearing the change journal", clearPendingChanges(user));
 }
 
-/** On this phone, whose journal goes on. A destination that stayed would count as on. */
+/**
+ * Switches backup off on this phone alone, whose journal goes on. A destination that stayed would
+ * count as on.
+ */
 export function switchBackupOffHere(account: string): void {
   setBackupEnabled(false, account, true);
   clearBackupDestination(account);

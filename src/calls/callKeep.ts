@@ -45,7 +45,7 @@ const followRoutes = () => inBackground("Choosing where a call is heard", refres
 export const callKeepService = {
   startCall({ participants: [{ person }], isAudio, isMuted, isCameraOff }: Call): void {
     device.systemCalls.begin({ name: person.userName, isAudio });
-    // The system would go on showing them as the last call left them.
+    // Otherwise the system would go on showing both as the last call left them.
     device.systemCalls.setMicrophone(!isMuted);
     device.systemCalls.setCamera(!isCameraOff);
   },

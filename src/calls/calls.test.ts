@@ -227,7 +227,7 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await ben.apiService.updateUser({ allowCalls, allowMessages });
     await ada.engine.newInitCall(null, ben.userNumber, true);
     await phaseOf(ben).toBe("incoming");
-    // Only Ben's phone still knows of this one, and begins no chat for it.
+    // Only Ben's phone still knows of this call, and begins no chat for it.
     const restarted = await ada.restart();
     await endOf(ben).toBe("missed");
     await restarted.engine.newInitCall(null, ben.userNumber, true);
@@ -353,7 +353,7 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await phaseOf(ada).toBe("connected");
     await phaseOf(ben).toBe("connected");
     expect(ada.call()?.since).toBe(since);
-    // The longest that the server allows is said a few minutes before.
+    // The end of the longest call that the server allows is announced a few minutes before.
     ada.globalState.singleActiveCallDuration = 4;
     await eventually(ada.toast).toMatch(/^This call ends in a few minutes/);
     ada.globalState.singleActiveCallDuration = 0;

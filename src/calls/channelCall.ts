@@ -105,7 +105,7 @@ export async function setUpPC(): Promise<Peer | undefined> {
   return call.peer;
 }
 
-/** Also for a call that has lost its way. */
+/** Also for a call whose connection was lost. */
 export async function createOffer(): Promise<void> {
   const call = current;
   const sdp = await (await setUpPC())?.createOffer({ isRestart: true });
@@ -173,7 +173,7 @@ async function hear({ from, sdp, candidate, isAudio }: IncomingSignal): Promise<
   if (answer) callSignalEmitter.emitCall({ to: from, sdp: answer, deviceOS: "android", isAudio });
 }
 
-/** The result ends it. */
+/** The result ends the listening. */
 export function allEventsOfPageV2(): () => void {
   const stopListening = callLine.onSignal((signal) => {
     hear(signal).catch((error) => writeLogToFile(`A call's signal: ${error}`));

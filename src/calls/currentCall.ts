@@ -45,7 +45,7 @@ export interface CallParticipant {
   stream: CallStream | null;
   isMuted: boolean;
   isCameraOff: boolean;
-  /** Of somebody who was added to the running call and isn't in it yet. */
+  /** For somebody who was added to the running call and isn't in it yet. */
   state: "" | "ringing" | "busy" | "onAnotherCall" | "notResponding";
 }
 

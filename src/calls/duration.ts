@@ -16,7 +16,7 @@ const SHOWN_MS = 10_000;
 /** When the call began whose end has been announced. */
 let announced = 0;
 
-/** Whoever holds the phone to the ear feels it. */
+/** A person who holds the phone to the ear feels it. */
 function announceEnd(since: number): void {
   if (announced === since) return;
   announced = since;

@@ -1,4 +1,7 @@
-/** What a call does to the phone around it. It follows from the call's phase alone, so it ends with it. */
+/**
+ * What a call does to the phone around it. All of that follows from the call's phase alone, so it
+ * ends with the call.
+ */
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
@@ -27,7 +30,7 @@ import {
 } from "./sounds";
 
 const BUSY: readonly (CallEnd | null)[] = ["busy", "onAnotherCall"];
-/** Ends that nobody here has heard begin. */
+/** Ends without a sound, since nobody here has heard the call begin. */
 const SILENT: readonly (CallEnd | null)[] = ["elsewhere", "missed", "declined"];
 
 const isWaiting = (call: Call | null) => call?.phase === "calling" || call?.phase === "ringing";
@@ -58,7 +61,7 @@ export function ringBehindLock(call: IncomingCallData): void {
   });
 }
 
-/** Nobody hears it ring before it does. */
+/** The caller hears the other phone ring only when it does. */
 function soundToCaller(phase: Call["phase"] | undefined): void {
   if (phase === "calling") playConnectingSound();
   else stopConnectingSound();

@@ -1,3 +1,4 @@
+/** Puts the parts of a call together, and ends calls that nobody can go on with. */
 import { onConcealingBegun } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import type { CallEngine } from "@/core/engines/calls";
@@ -28,7 +29,7 @@ function hangUpOnLeaving(): void {
     if (from !== undefined) return;
     const isLeaving = action === ECallConfigEventAction.signOutDuringACall;
     if (!isLeaving && type !== "endCallV2") return;
-    // One that waits behind the lock would ring on for nobody.
+    // A call that waits behind the lock would ring on for nobody.
     callState.set({ isIncomingCallData: null });
     hangUp();
     if (isLeaving) closeCall();

@@ -90,5 +90,5 @@ function hear(eventName: string, payload: unknown): void {
   }
 }
 
-/** The result ends it. */
+/** The result ends the listening. */
 export const startGroupCalls = (): (() => void) => openGroupCallSocket(hear);

@@ -8,7 +8,7 @@ import { ringScriptCall } from "./script";
 /** Announces a call that has come, or that has waited behind the lock. */
 export async function releaseIncomingCall(call: IncomingCallData): Promise<void> {
   const friend = await dbService.getFriendByNumber(call.friendId);
-  // Its caller may have hung up meanwhile, and whoever is blocked here may not be on the server yet.
+  // The caller may have hung up meanwhile, and the server may not know yet that he is blocked here.
   if (callState.get().isIncomingCallData !== call) return;
   if (isConcealing() || friend?.isBlockedByMe) {
     callState.set({ isIncomingCallData: null });

@@ -31,7 +31,10 @@ export function runningCall(): Call | undefined {
 /** Whether this very call still runs. */
 export const isRunning = (key: number) => runningCall()?.key === key;
 
-/** The lock never covers these. Whoever only rings would keep the chats of an app open that was left. */
+/**
+ * Calls that the lock never covers. One that only rings isn't among them: it would keep the chats
+ * open in an app that was left.
+ */
 const isUncovered = ({ isOutgoing, isAudio, phase }: Call) =>
   isOutgoing || (!isAudio && phase !== "incoming");
 
@@ -58,7 +61,7 @@ function publish(call: Call): void {
 
 interface Start extends Pick<Call, "path" | "isAudio"> {
   person: CallPerson;
-  /** The server's, of an incoming call. */
+  /** The server's id for an incoming call. */
   incomingId?: string;
 }
 
@@ -70,7 +73,7 @@ export const newParticipant = (person: CallPerson): Call["participants"][0] => (
   state: "",
 });
 
-/** Reserves the phone at once. Nothing when it is taken. */
+/** Reserves the phone at once. Gives nothing when another call has it. */
 export function beginCall({ person, incomingId, path, isAudio }: Start): Call | undefined {
   if (runningCall()) return undefined;
   const isOutgoing = incomingId === undefined;
@@ -119,7 +122,7 @@ export function updateParticipant(
   return first !== undefined && updateCall(key, { participants: [first, ...rest] });
 }
 
-/** Nothing when somebody else has ended it already. */
+/** Gives nothing when the call has ended already. */
 export function endCall(key: number, end: CallEnd): Call | undefined {
   const call = runningCall();
   if (call?.key !== key) return undefined;

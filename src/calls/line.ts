@@ -40,7 +40,8 @@ async function send(word: Word): Promise<void> {
   try {
     await socketService.askServer(word.event, word.data);
   } catch (error) {
-    // It goes again with the next connection. To anything else the server has had its chance.
+    // The word goes again with the next connection. After any other failure it doesn't: the server
+    // has had its chance.
     if (error instanceof SocketDownError) return;
   }
   unheard = unheard.filter((other) => other !== word);
@@ -58,7 +59,7 @@ async function configuration(): Promise<RTCConfiguration> {
   return callState.get().PC_CONFIG ?? {};
 }
 
-/** Whoever opens the app to call, or to answer, is quicker than its connection. */
+/** A person who opens the app to call, or to answer, is quicker than its connection. */
 async function ask(event: string, data: object): Promise<unknown> {
   const hushesBefore = hushes;
   try {
@@ -67,7 +68,8 @@ async function ask(event: string, data: object): Promise<unknown> {
     const isUp = (state: string) => state === "connected";
     const mayRepeat =
       error instanceof SocketDownError && (await until(socketState, isUp, CONNECTS_WITHIN_MS));
-    // For a call that is over, perhaps of another account, the server would note a missed one.
+    // A word for a call that is over, perhaps of another account, would have the server note a
+    // missed call.
     if (!mayRepeat || hushes !== hushesBefore) throw error;
     return socketService.askServer(event, data);
   }
@@ -87,7 +89,10 @@ export const callLine: CallLine = {
   onControl: controls.add,
 };
 
-/** Once for the run. What isn't a call's own word, such as a sign-out, doesn't fit the shapes. */
+/**
+ * To be called once in a run. An event that isn't a call's own word, such as a sign-out, doesn't
+ * fit the shapes.
+ */
 export function openCallLine(): void {
   subscribeTo(EListners.call, (payload) => {
     const signal = checked(callSignalShape, payload);

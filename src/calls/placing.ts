@@ -23,7 +23,7 @@ import { runningCall } from "./lifecycle";
 import { callPorts } from "./ports";
 import { placeScriptCall } from "./script";
 
-/** Two presses of one impatience. */
+/** Two presses within this time are one impatient press. */
 const ATTEMPT_MS = 2000;
 /** Longer would feel like a button that does nothing. */
 const ANSWER_MS = 4000;
@@ -90,8 +90,9 @@ function explainClosedLine(friend: FriendProfile, isAudio: boolean): void {
 }
 
 /**
- * His rights are what his phone has told, which it tells contacts alone. Of anybody else, and before a call is
- * refused, the server is asked. Without an answer the last word holds; the server judges each call anyway.
+ * Whom a person lets call is what his phone has told, and it tells contacts alone. For anybody
+ * else, and before a call is refused, the server is asked. Without an answer the last word holds;
+ * the server judges each call anyway.
  */
 async function findCallee(number: string, isAudio: boolean): Promise<FriendProfile> {
   const known = await dbService.getFriendByNumber(number);

@@ -76,17 +76,20 @@ export function noticeOf(call: EndedCall, logData: ReturnType<typeof logOf>): Me
   };
 }
 
-/** A stranger's may have to wait among the requests, so its caller opens it for both. */
+/** A stranger's chat may have to wait among the requests, so the caller's phone opens it for both. */
 export const mayOpenChat = (call: EndedCall, friend: FriendProfile) =>
   call.isOutgoing || friend.isInMyContacts;
 
-/** This phone was in the call, so an erasure since means it too, whatever else that lets in. */
+/**
+ * This phone was in the call, so an erasure made since then takes the notice too, whatever else the
+ * erasure lets in.
+ */
 async function wasErasedSince(notice: MessageDraft, account: string): Promise<boolean> {
   const erasures = await dbService.getErasuresOf(notice.conversationId, account);
   return erasures.some(({ upTo }) => Number(upTo) >= Number(notice.created));
 }
 
-/** It stands where the call began: whatever was written meanwhile stays the chat's newest. */
+/** The notice stands where the call began: whatever was written meanwhile stays the chat's newest. */
 export async function storeNotice(
   call: EndedCall,
   notice: MessageDraft,
@@ -94,7 +97,7 @@ export async function storeNotice(
   account: string,
 ): Promise<void> {
   if (await dbService.isMessageKnown(messageFrom(notice), account)) return;
-  // Whoever erased the chat during the call would get it back, and mostly empty.
+  // A person who erased the chat during the call would get it back, and mostly empty.
   if (await wasErasedSince(notice, account)) {
     return emitCallLogsDeletedSync([notice.created], [call.id]);
   }
@@ -104,7 +107,10 @@ export async function storeNotice(
   await dbService.setLastMessageOnMessageDelete(notice.conversationId, account);
 }
 
-/** Without a line it waits in the socket's queue. The server makes a chat for it if there is none. */
+/**
+ * Without a line the notice waits in the socket's queue. The server makes a chat for it if there is
+ * none.
+ */
 export async function sendNotice(notice: MessageDraft, to: string, account: string): Promise<void> {
   await introduceChat(to, account).catch((error: unknown) => {
     if (!isFaultOfLine(error)) throw error;

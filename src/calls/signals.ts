@@ -15,7 +15,7 @@ import { callLine } from "./line";
 
 export const newCallToken = () => `${EPushSecret.CALL}_${crypto.randomUUID()}`;
 
-/** Under which name the other one keeps this account. */
+/** The name under which the other person keeps this account. */
 const nameFor = ({ imHisFriend, whatsMyName }: CallPerson) =>
   (imHisFriend && whatsMyName) || (corvelService.get().userName ?? "");
 

@@ -25,7 +25,7 @@ let ringback: Playback | undefined;
 /** Held until it is stopped: a call that is announced again mustn't ring twice at once. */
 let ringing: Playback | undefined;
 
-/** What the caller hears until the other phone rings. One that is off never does. */
+/** What the caller hears until the other phone rings. A phone that is off never does. */
 export function playConnectingSound(): void {
   if (connecting) return;
   const beep = () => device.sound.start(connectingTone, CONNECTING_VOLUME);

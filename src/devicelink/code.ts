@@ -22,7 +22,7 @@ export function readCode(text: string): LinkCode {
   return { socketId, print };
 }
 
-/** Whether a description names that certificate and no other. */
+/** Whether `sdp` names the certificate of the scanned code, and no other. */
 export function isProvenBy(sdp: string, { print }: LinkCode): boolean {
   if (!print) return true;
   const named = [...sdp.matchAll(/^a=fingerprint:\s*(\S+)\s+(\S+)/gim)];

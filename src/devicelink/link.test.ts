@@ -276,7 +276,7 @@ describe("nothing is left of a link", () => {
     await expectNothingLeft(laptop);
   });
 
-  /** What happens to the new device when that much has arrived. */
+  /** What may become of the new device once a part of the account has arrived. */
   const ENDS: [string, (laptop: LinkingPhone) => Promise<LinkingPhone> | LinkingPhone][] = [
     [
       "whose line is cut",
@@ -342,7 +342,7 @@ describe("nothing is left of a link", () => {
     const laptop = await openBlank(server);
     const readMessages = ada.dbService.getNewestMessagesAsJson;
     const reading = vi.spyOn(ada.dbService, "getNewestMessagesAsJson");
-    // The first time, it is only measured.
+    // The first reading only measures the chat.
     reading.mockImplementationOnce(readMessages).mockImplementationOnce(async (...given) => {
       await ada.signoutProcess();
       return readMessages(...given);
@@ -388,7 +388,7 @@ test("what is written, edited and erased while the chats are on their way is on 
   const all = ["before", "", "Hello", "meanwhile"];
   const readMessages = dbService.getNewestMessagesAsJson;
   const reading = vi.spyOn(dbService, "getNewestMessagesAsJson");
-  // The first time, it is only measured.
+  // The first reading only measures the chat.
   reading.mockImplementationOnce(readMessages).mockImplementationOnce(async (...given) => {
     await say(ben, ada, "meanwhile");
     await ben.addEditMessage(misspelt, "Hello");

@@ -1,4 +1,4 @@
-/** The side that shows a code, and is given the account of whoever reads it. */
+/** The side that shows a code, and is given the account of the phone that reads it. */
 import * as z from "zod/mini";
 import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";

@@ -14,7 +14,10 @@ import { checked } from "@/wire/socket/shapes";
 
 /** A link that hears nothing for so long has failed. */
 const SILENCE_MS = 30_000;
-/** Once the channel is open, which tells when it breaks: either device may be reading or storing. */
+/**
+ * The same with an open channel, which tells by itself when it breaks: either device may be busy
+ * reading or storing.
+ */
 export const WORKING_MS = 120_000;
 
 const tokenShape = z.object({ token: z.object({ iceServers: z.array(z.any()) }) });
@@ -41,11 +44,11 @@ export type Signal = z.output<typeof signalShape>;
 
 interface Role {
   onConnect(ownId: string): unknown;
-  /** From the peer alone, or from anybody while there is none. */
+  /** Hears the peer's signals, or anybody's while there is no peer. */
   onSignal(eventName: string, signal: Signal): unknown;
   onOpen(): unknown;
   onText(text: string): unknown;
-  /** Once, however the pairing ends. What it has left behind is to be undone. */
+  /** Called once, however the pairing ends, to undo what it has left behind. */
   onEnd?(): void;
   /** The server let go of the socket before there was a peer. */
   onIdleDrop?(): void;
@@ -58,31 +61,37 @@ export interface Pairing {
   link: DeviceLink | undefined;
   /** Resolves once the server has named the relay, without which nothing connects, or the pairing has ended. */
   readonly relayed: Promise<void>;
-  /** Rejects when the server refuses it. */
+  /** Rejects when the server refuses the signal. */
   tell(eventName: string, payload: object): Promise<void>;
   connect(options: { opensChannel: boolean; identity?: LinkIdentity }): DeviceLink;
-  /** The other side lives. It has `withinMs` for its next sign of it. */
+  /** To be called at each sign of life of the other device, which has `withinMs` for the next. */
   heard(withinMs?: number): void;
   /** From now on this device has all it needs, and the end of the line is no failure. */
   letGo(): void;
-  /** Ends it and has the screen say why. Does nothing once it has ended. */
+  /** Ends the pairing and has the screen say why. Does nothing after its end. */
   fail(error: unknown): void;
   end(): void;
 }
 
-/** Neither leads to another network, and both would name the device's own addresses. */
+/**
+ * Candidates of these two kinds lead to no other network, and would name the device's own
+ * addresses.
+ */
 const isUseful = ({ candidate }: IceCandidate) =>
   !candidate.includes("typ host") && !candidate.includes(".local");
 
 let current: Pairing | undefined;
 
-/** There is one at a time, and a new one ends the last. */
+/** One pairing runs at a time: a new one ends the last. */
 export function beginPairing(role: Role): Pairing {
   current?.end();
   let configuration: RTCConfiguration = {};
   let socket: SyncSocket | undefined;
   let silence: ReturnType<typeof setTimeout> | undefined;
-  /** Not before there is another device: a code may wait for its reader until the battery is flat. */
+  /**
+   * Nothing keeps the device awake before there is another one: a code may wait for its reader
+   * until the battery is flat.
+   */
   let letSleep: (() => void) | undefined;
   let hasEnded = false;
   let noteRelay = () => {};
@@ -183,7 +192,7 @@ export function beginPairing(role: Role): Pairing {
           pairing.end();
           role.onIdleDrop();
         }
-        // The channel needs it no more.
+        // An open channel needs the server's line no more.
         if (!pairing.link?.isOpen()) lose(reason);
       },
     });

@@ -50,7 +50,7 @@ export function rollbackDeviceRegistration(
       await apiService.removeSecondaryDevice({ Key: deviceUdid });
     } catch (error) {
       logFailure("Unlinking a device", error);
-      // This waits for a connection.
+      // This event waits for a connection.
       socketService.emitSocketEvent("logoutUser", { deviceUdid, from: account });
     }
   };
@@ -197,7 +197,7 @@ export function linkDevice(scanned: string): Pairing {
   const stopWatching = ownRecord.subscribe(() => {
     if (currentUserNumber() !== account) pairing.fail(new ExpectedError("The account has changed"));
   });
-  // Until the server is reached, too.
+  // The wait for the server has a limit, too.
   pairing.heard();
   return pairing;
 }

@@ -28,7 +28,7 @@ const DEFAULT_TABLE_COUNT = 6;
 /** The texts whose chats make one commit. The engine answers nobody else meanwhile. */
 const LOT_LENGTH = 16 * LARGEST_MESSAGE;
 
-/** Taken as it is: a copy of each row of a long history would cost more than all else. */
+/** A row is taken as it is: a copy of each row of a long history would cost more than all else. */
 const row = z.custom<Readonly<Record<string, unknown>>>(isRecord);
 
 const messageShape = z.discriminatedUnion("type", [
@@ -104,7 +104,7 @@ export function createIntake(account: string) {
     const chats = waiting.splice(0);
     waitingLength = 0;
     storing = storing.then(() => dbService.addLinkedChats(account, chats));
-    // Whoever finishes hears of it.
+    // A failure is told by the step that waits for `storing` at the end.
     storing.catch(() => {});
   }
 
@@ -122,7 +122,7 @@ export function createIntake(account: string) {
 
   const rowsOf = (name: LinkTable) => tables.get(name) ?? [];
 
-  /** From a phone that sends its chats as tables. */
+  /** The chats of a phone that sends them as tables. */
   function chatsInTables(): LinkedChat[] {
     return rowsOf("conversations").map((conversation) => ({
       conversation,
@@ -204,7 +204,7 @@ export function createIntake(account: string) {
       prefs.WHAT_NEW_22_MODAL.set(true);
       // Chats that were here before have missed what was erased since.
       if (!isNew) prefs.isFirstTimeLogin.of(account).set(true);
-      // The guesses before it were made on a device that has been emptied since.
+      // Guesses from before the link were made on a device that has been emptied since.
       if (isNew) await forgetGuesses(account, "pin");
       await switchUserWithoutKeyChange(user);
       if (currentUserNumber() !== account) throw new ExpectedError("The server didn't let us in");

@@ -6,7 +6,7 @@ const bytesOf = (text: string) => utf8ToBytes(text).length;
 const slicesIn = (messages: string[]): string[] =>
   messages.slice(0, -1).map((message) => JSON.parse(message).data);
 
-/** As it is written: bit by bit. */
+/** The text as a phone writes its tables: bit by bit. */
 async function* inPieces(text: string): AsyncGenerator<string> {
   const half = 2 * Math.floor(text.length / 4);
   yield text.slice(0, half);

@@ -1,3 +1,4 @@
+/** Cuts an account's tables and chats into messages that a link's channel can take. */
 import { type Bytes, bytesToUtf8, concatBytes, utf8ToBytes } from "@/wire/bytes";
 
 /** What a channel takes as one message everywhere. */
@@ -31,7 +32,10 @@ function costOf(codePoint: number): number {
 const sliceMessage = (tableName: LinkTable, data: string) =>
   JSON.stringify({ tableName, type: "db_transfer", data });
 
-/** What is cut into slices, and what the receiver joins them to, as it is written. */
+/**
+ * The text of a table, bit by bit as it is written: cut into slices here, and joined again by the
+ * receiver.
+ */
 export async function* tableText(
   tableName: LinkTable,
   lots: AsyncIterable<readonly object[]>,
@@ -86,7 +90,10 @@ export async function seperateDataChunks(
 const { port1: nowhere, port2: farEnd } = new MessageChannel();
 farEnd.close();
 
-/** Given away to nobody, its memory is free at once, and not at some later collection. */
+/**
+ * A buffer that is handed over to nobody frees its memory at once, and not at some later
+ * collection.
+ */
 const free = ({ buffer }: Bytes) => nowhere.postMessage(null, [buffer]);
 
 /**

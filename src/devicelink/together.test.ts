@@ -35,7 +35,10 @@ beforeEach(async () => {
 const rowOn = (phone: LinkingPhone, message: MessageRecord) =>
   phone.dbService.getMessagebyCreated(message);
 
-/** Each text with its reactions. Where one was away, nothing tells of a message that came and went. */
+/**
+ * Each text with its reactions. Where a phone was away, nothing tells of a message that came and
+ * went.
+ */
 async function textsOn(phone: LinkingPhone, chatId: string): Promise<string[]> {
   const rows = await historyOn(phone, chatId);
   return rows
@@ -43,7 +46,7 @@ async function textsOn(phone: LinkingPhone, chatId: string): Promise<string[]> {
     .map(({ content, reactions }) => [content, ...Object.keys(reactions)].join(" + "));
 }
 
-/** After these runs of `chatOn`. */
+/** Both devices show the same after these runs of `chatOn`. */
 async function expectSame(...days: string[]): Promise<void> {
   const inPair = days.flatMap((day) => [`Hello, ${day}`, `Hi, ${day} + like`]);
   const inGroup = days.flatMap((day) => [`Hello, ${day}`, `liked, ${day} + like`, `Hi, ${day}`]);
@@ -229,7 +232,8 @@ test("a chat's locks and the screenshot settings are the same on both, also afte
     expect(await chatOn(phone)).toMatchObject({ offlineLocked: false });
   }
 
-  // It is greeted with the locks from before, and with what Ada's phone chose before it.
+  // Back online, the laptop is greeted with the locks from before, and with what Ada's phone chose
+  // before it.
   await laptop.goOffline();
   await ada.saveScreenshotPolicy(everyone);
   await ada.saveBlockUponScreenshot([cleo.userNumber]);
@@ -265,7 +269,7 @@ test("an older choice about screenshots that is told late changes no chat", asyn
 
 test("people, groups, pictures and what has been read are the same on both", async () => {
   const inPair = await say(ben, ada, "unread");
-  // Written before it, and held up by Ben's line.
+  // Written before the first message, and held up by Ben's line.
   const times = { created: String(Number(inPair.created) - 60_000), time: String(Date.now()) };
   await sendByHand(ben, ada, { type: EMsgTypes.text, sealed: "unread too", ...times });
   for (const message of [inPair, await sayIn(group, ben, "unread")]) {
@@ -280,7 +284,7 @@ test("people, groups, pictures and what has been read are the same on both", asy
     laptop.markRead(chatId);
     await eventually(() => unreadOn(ada)).toBe(0);
   }
-  // Whoever is here has no use for what is kept for those who aren't.
+  // With everybody here, the server has no use for what it keeps for absent members.
   await eventually(() => server.store.groupPosts.hasWaiting(ada.userNumber, group)).toBe(false);
 
   const dotOn = (phone: LinkingPhone) =>

@@ -63,7 +63,7 @@ function sendPaced(outlet: Outlet, messages: readonly string[]): Promise<void> {
   return Promise.race([sent, outlet.ended]);
 }
 
-/** Its own tokens, addresses and files mean nothing on another device. */
+/** This phone's own tokens, addresses and files mean nothing on another device. */
 function withoutDevice(user: object): Corvel {
   return {
     ...user,
@@ -78,7 +78,7 @@ function withoutDevice(user: object): Corvel {
   };
 }
 
-/** Each comes with a picture. */
+/** Few at once, since each friend comes with a picture. */
 const FRIENDS_AT_ONCE = 200;
 
 async function* friendsInLots(): AsyncGenerator<object[]> {
@@ -129,7 +129,10 @@ export async function sendFilesV2(
   }
 }
 
-/** A stored message takes more than a kilobyte, so a chat's message never holds as many. */
+/**
+ * A stored message takes more than a kilobyte, so what is sent of a chat never holds more than
+ * these.
+ */
 const MOST_MESSAGES = 224;
 
 async function readChats(account: string): ReturnType<typeof getChatsSendingSize> {
@@ -164,8 +167,8 @@ export async function readAccount(account: string) {
 }
 
 /**
- * Sends the account, and resolves once the last word has left. Whether the other device has stored it
- * is for that one to say.
+ * Sends the account, and resolves once the last word has left. Only the other device can say
+ * whether it has stored the account.
  */
 export async function sendAccount(
   outlet: Outlet,

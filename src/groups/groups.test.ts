@@ -120,7 +120,7 @@ test("each own phone says who was sent a message, and who of them has it by now"
   for (const phone of [ben, cleo]) await phone.goOffline();
   const live = await sayIn(groupId, ada, "live");
   await expectOnBoth(live, { [ben.userNumber]: sent, [cleo.userNumber]: sent });
-  // Whoever can't read it is sent it once more by one phone, not by each.
+  // One phone, and not each, sends the message again to members who can't read it.
   expect(await tablet.dbService.getRecipientsOf(live)).toEqual([]);
 
   await tablet.goOffline();
@@ -142,7 +142,7 @@ test("each own phone says who was sent a message, and who of them has it by now"
   await expectOnBoth(picture.message, { [ben.userNumber]: sent, [cleo.userNumber]: sent });
 
   await cleo.goOnline();
-  // The one who has joined since was never sent them.
+  // The member who has joined since was never sent these messages.
   for (const phone of [ada, tablet]) {
     for (const message of [live, missed]) {
       await eventually(() => phone.dbService.getMessagebyCreated(message)).toMatchObject({
@@ -282,7 +282,7 @@ test("a group whose key can't be had now keeps no other from its own", async () 
   await ben.goOnline();
   await eventually(keyed).toHaveLength(1);
 
-  // Without a line there is nobody to ask for the others' either.
+  // Without a line there is nobody to ask for the other groups' keys either.
   await loseKeys();
   answering.mockReset().mockImplementation(() => ben.line.cut());
   ben.goOnline().catch(() => {});

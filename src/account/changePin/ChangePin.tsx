@@ -49,7 +49,10 @@ function firstPage(props: ChangePinProps): Page {
   return isProven || !corvelService.get().pin ? "new" : "current";
 }
 
-/** The account as it will stand with the new PIN. Of one that is being signed in only the server knows. */
+/**
+ * The account as it will stand with the new PIN. For an account that is being signed in, only the
+ * server knows that.
+ */
 function accountFor(props: ChangePinProps): Corvel {
   if (props.isforgotPinFromLogin) return {};
   return { ...corvelService.get(), ...(props.isFromReversePin && { isReversePinEnabled: true }) };

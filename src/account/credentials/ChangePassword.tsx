@@ -24,7 +24,7 @@ interface ChangePasswordParams {
   showForgotOption?: boolean;
   /** The last step of setting up a login ID, which may be skipped. */
   fromLoginIDScreen?: boolean;
-  /** That was begun on the home screen, and ends there. */
+  /** The set-up of the login ID was begun on the home screen, and ends there. */
   fromHome?: boolean;
 }
 
@@ -34,7 +34,7 @@ declare module "@/core/navigation" {
   }
 }
 
-/** Of the set-up of a login ID, whose own screen lies below. */
+/** Ends the set-up of a login ID, whose own screen lies below this one. */
 export function endLoginIdSetUp(fromHome: boolean, screens: number): void {
   alertService.show(translateText("LOGINID_ADDED_SUCCESSFULLY"), { noTitle: true });
   if (fromHome) {
@@ -77,14 +77,14 @@ export function ChangePassword({ params = {} }: ScreenProps<"changePassword">) {
     const problem = entryProblem(entries);
     if (problem) {
       setBusy(false);
-      // The server may have taken one whose answer was lost.
+      // The server may have taken a password whose answer was lost.
       setHasPassword(ownsPassword());
       return alertService.show(translateText(problem));
     }
     const { isChanged, text } = await changePassword(entries.password, entries.current);
     setBusy(false);
     alertService.show(text);
-    // Skipped meanwhile, it has taken the screens below along already.
+    // A page that was skipped meanwhile has taken the screens below along already.
     if (!isChanged || !isStillHere()) return;
     if (fromLoginIDScreen) skip();
     else leave?.();

@@ -28,7 +28,7 @@ export function entryProblem(entries: Entries): TextKey | undefined {
   if (!password) return "ALERT25";
   if (!repeated) return "ALERT26";
   if (password !== repeated) return "ALERT27";
-  // Nobody sees them, and each counts when the password is asked for.
+  // Nobody sees blanks at the ends, and each counts when the password is asked for.
   if (password !== password.trim()) return "PASSWORD_HAS_OUTER_BLANKS";
   if (!checkPasswordStrength(password)) return "PASS_STRENGTH_PROMPT";
   return isPsdChange && password === current ? "NEW_PASS_CANNOT_BE_OLD" : undefined;

@@ -12,7 +12,7 @@ export type DeviceLogoutAction = { action: "CLOSE" } | { action: "CONFIRM"; isDe
 
 declare module "@/core/modals" {
   interface ModalProps {
-    /** Whoever is called back closes it. */
+    /** The opener closes the dialog when it is called back. */
     ConfirmDeviceLogoutModel: { deviceName: string; callBack(answer: DeviceLogoutAction): void };
   }
 }

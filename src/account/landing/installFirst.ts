@@ -18,7 +18,7 @@ const ADVICE = {
 export async function mayUseThisWindow(): Promise<boolean> {
   const place = device.lastingStorage.placeToInstall();
   if (!place) return true;
-  // The start page may be there before them, and they read the link that led to it.
+  // The start page may be there before the engines, and they read the link that led to it.
   await tolerate("Loading the engines", shellPorts.loadEngines());
   const { title, how } = ADVICE[place];
   const ok = translateText("OK");

@@ -32,7 +32,10 @@ export interface PinPanelProps extends PinPanelBarProps {
   disabled?: boolean;
   wrongAttempt?: WrongAttemptInfo;
   hideDontAsk?: boolean;
-  /** Without it the key is there for an account that has a password, and leads to a new PIN. */
+  /**
+   * Otherwise the forgot-PIN key is there for an account that has a password, and leads to a new
+   * PIN.
+   */
   hideForgotPin?: boolean;
   /** Shows the forgot-PIN key in any case, and is called by it. */
   forceForgotPinCallback?: () => void;

@@ -41,7 +41,7 @@ export async function askToSignOut(question: TextKey): Promise<boolean> {
     confirmText: translateText("SIGN_OUT"),
     style: "destructive",
   });
-  // One may have come while the question was open.
+  // A call may have come while the question was open.
   return isSure && !isHeldByCall("CANT_SIGNOUT_DURING_CALL");
 }
 

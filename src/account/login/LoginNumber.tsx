@@ -26,7 +26,7 @@ import styles from "./login.module.css";
 import { BusinessWelcome, LoginIdPage, NumberPage } from "./pages/AccountPages";
 
 interface LoginParams {
-  /** Filled in. */
+  /** Filled in when the page opens. */
   userNumber?: string;
   /** Welcomes the business account of `userNumber`, in place of asking for one. */
   isBusiness?: boolean;

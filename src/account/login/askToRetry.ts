@@ -7,8 +7,8 @@ export function askToRetry(message: string): Promise<boolean> {
 }
 
 /**
- * For what was typed: a full row of PIN boxes has no button of its own to send it again. Whoever finds the
- * question on a phone that was left can't answer it with another's PIN.
+ * Asks whether to send again what was typed: a full row of PIN boxes has no button for that. A
+ * person who finds the question on a phone that was left can't answer it with another's PIN.
  */
 export async function askToSendAgain(message: string): Promise<boolean> {
   const hasLeft = watchLeaving();

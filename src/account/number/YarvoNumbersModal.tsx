@@ -11,7 +11,7 @@ declare module "@/core/modals" {
   interface ModalProps {
     YarvoNumbers: {
       yarvoNumbers: readonly string[];
-      /** The one that is marked at first. */
+      /** The number that is marked at first. */
       selectedNumber?: string;
       selectedNumberCallBack(number: string): void;
       callBack(): void;
@@ -19,7 +19,7 @@ declare module "@/core/modals" {
   }
 }
 
-/** Offers numbers to choose one's Quon from. Whoever opened it closes it. */
+/** Offers numbers to choose one's Quon from. The opener closes the modal. */
 export function YarvoNumbersModal(props: PropsOfModal<"YarvoNumbers">) {
   const [selected, setSelected] = useState(props.selectedNumber);
 

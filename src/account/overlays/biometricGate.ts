@@ -39,7 +39,7 @@ function coverIfWanted(): void {
   setCoverShown("showedFaceID", isPromptOwed);
 }
 
-/** A call isn't covered. What it leaves open while nobody looks is. */
+/** A call isn't covered, but the app that it leaves open while nobody looks is. */
 function coverAfterCall(): void {
   const hasEnded = wasInCall && !isInCall();
   wasInCall = isInCall();

@@ -36,7 +36,8 @@ export async function validateStealthWipeout(): Promise<boolean> {
   const check = ++lastCheck;
   const isWanted = Boolean(corvelService.get().stealthWipeout);
   isReaching.set(isWanted);
-  // At once, since on a dead line the answer takes ten seconds. What another lock covers can wait for it.
+  // Covered at once, since on a dead line the answer takes ten seconds. What another lock covers
+  // can wait for it.
   if (isWanted && !isSocketConnected() && !isAppLocked()) showCover(true);
   const mayShow = !isWanted || (await isServerReached());
   if (check !== lastCheck) return mayShow;
@@ -49,7 +50,10 @@ export async function onTryAgain(): Promise<void> {
   if (await validateStealthWipeout()) inBackground("Loading the settings", initAppMetaData());
 }
 
-/** Whoever takes the line from an open app would read on. Once it is back, the cover goes by itself. */
+/**
+ * Somebody who cuts an open app's connection would read on. Once the connection is back, the cover
+ * goes by itself.
+ */
 function followConnection(): void {
   if (isSocketConnected() === wasConnected) return;
   wasConnected = isSocketConnected();

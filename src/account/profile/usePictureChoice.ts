@@ -15,8 +15,8 @@ export interface Choice {
 }
 
 /**
- * The picture that is chosen but not saved yet. A failure is shown, and the choice stays. `onSaved` isn't
- * called for whoever has left meanwhile.
+ * The picture that is chosen but not saved yet. A failure is shown, and the choice stays. `onSaved`
+ * isn't called once the person has left the page.
  */
 export function usePictureChoice(onSaved: () => unknown) {
   const [choice, setChoice] = useState<Choice>();

@@ -43,7 +43,7 @@ export function AccountSelection({ params }: ScreenProps<"AccountSelection">) {
   useEffect(hideYarvoSplash, []);
   useEffect(() => void dbService.getRememberdAccounts().then(setRecords), []);
 
-  /** Only takes it off the list: its chats stay on the device. */
+  /** Only takes the account off the list: its chats stay on the device. */
   async function onDelete({ userNumber }: RememberedName): Promise<void> {
     const isSure = await alertService.ask({
       title: "Yarvo",

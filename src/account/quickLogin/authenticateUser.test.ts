@@ -110,7 +110,7 @@ test("an account that asks for its password does so after a switch as well", asy
     false,
     true,
   ]);
-  // Until it has one of its own, that is the PIN.
+  // Until the account has a password of its own, the PIN is its password.
   await ada.verifyPassCode(ada.pin);
   expect(ada.mayShowChats()).toBe(true);
 });

@@ -40,7 +40,8 @@ async function handleRefusal(refusal: Refusal, userNumber: string, askForPin: ()
       alertService.show(translateText("QUON_NO_LONGER_EXISTS"));
       return openLoginScreen({ userNumber });
     case "invalid-creds":
-      // Changed elsewhere. Every further try with it would count against the account.
+      // The password was changed elsewhere. Every further try with the stored one would count
+      // against the account.
       await dbService.updateRememberedAccountPassword(userNumber);
       return askForPin();
     default:

@@ -43,7 +43,10 @@ interface ConfirmPinProps {
 export function ConfirmPinPage({ pinLength, chosenPin, register }: ConfirmPinProps) {
   const panel = useRef<PinPanelHandle>(null);
 
-  /** Emptied at once: the notice may be closed without its button, and full boxes take no digit. */
+  /**
+   * The boxes are emptied at once: the notice may be closed without its button, and full boxes take
+   * no digit.
+   */
   function askAgain(why: string): void {
     panel.current?._clearPin();
     alertService.show(why);
@@ -53,7 +56,7 @@ export function ConfirmPinPage({ pinLength, chosenPin, register }: ConfirmPinPro
     if (confirmation !== chosenPin) {
       return askAgain(translateText("CONFIRMATION_PIN_DOES_NOT_MATCH"));
     }
-    // It would sign the present account out.
+    // A new account would sign the present one out.
     if (isInCall()) return askAgain(translateText("CANNOT_SWITCH_ACCOUNT"));
     try {
       await withMainSpinner(register);

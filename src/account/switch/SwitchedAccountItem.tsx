@@ -22,7 +22,7 @@ export function SwitchedAccountItem(props: AccountItemProps) {
   const { item, fromHomeScreen } = props;
   const { userNumber, userName, unreadCount = 0 } = item;
   const isSignedIn = userNumber === currentUserNumber();
-  // Anybody can make an account here and look at the list.
+  // Masked, since anybody can make an account here and look at the list.
   const number = isSignedIn ? formatNumber(userNumber) : maskedNumber(userNumber);
 
   const remove: SwipeAction = {

@@ -14,8 +14,8 @@ export function askForPinOfQuickLogin(): void {
 
 /**
  * Out of a switch that came to nothing. The account has stayed signed in, so it needs neither a
- * network nor its PIN, and what there is to tell isn't lost under a lock. Only one that a quick login
- * has just opened is still to be asked for it.
+ * network nor its PIN, and what there is to tell isn't lost under a lock. Only an account that a
+ * quick login has just opened is still to be asked for its PIN.
  */
 export function returnToSignedInAccount(): void {
   endAccountSwitch();

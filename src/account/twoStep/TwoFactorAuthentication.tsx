@@ -16,7 +16,7 @@ import { SetUp } from "./SetUp";
 
 declare module "@/core/navigation" {
   interface RouteParams {
-    /** Opened by a sign-in it is the second step, else it sets that up. */
+    /** Opened by a sign-in, this screen is the second step; otherwise it sets that step up. */
     twoFactorVerification: HomeParams | undefined;
   }
 }
@@ -27,7 +27,7 @@ function SecondStep() {
   const isByPhone = isTwoFactorSource === "phone";
   const destination = (isByPhone ? phoneNumber : email) ?? "";
 
-  // The lock keeps away from this page, so it is made up for afterwards.
+  // The lock keeps away from this page, so its PIN is asked for afterwards.
   const isPinDue = useRef(!globalState.isFromLogin);
 
   useEffect(() => {

@@ -73,7 +73,7 @@ async function hasPassed(): Promise<boolean> {
  */
 export async function passSecondStep(code: string, isPinDue: boolean): Promise<Answer> {
   const isSameAccount = watchAccount();
-  // Before the request: the chats may arrive sooner than its answer.
+  // Reset before the request: the chats may arrive sooner than its answer.
   syncLoadingState.reset();
   let answer = await ask("Checking a sign-in code", async () =>
     apiService.verfiyEmailCodeFromLoginV2({ code: await createHash(code) }),

@@ -68,7 +68,7 @@ export function VerifyPin({ params = {} }: ScreenProps<"verifyPin">) {
     setBusy(false);
     if (verdict.kind === "accepted") {
       params.localPinVerificationCallback?.({ status: "ok" });
-      // What the PIN was asked for may fail, and need it once more.
+      // The step that needed the PIN may fail, and ask for it once more.
       if (purpose === "confirm") panel.current?._clearPin();
       return;
     }
@@ -98,7 +98,7 @@ export function VerifyPin({ params = {} }: ScreenProps<"verifyPin">) {
         hideDontAsk
         hideForgotPin
         pinLength={pinLength}
-        // Only this phone's own lock takes a break. Too many here sign out.
+        // Only this phone's own lock pauses after wrong PINs. Too many here sign out.
         wrongAttempt={
           purpose === "confirm" || !warning ? undefined : { ...warning, lockedTime: "" }
         }

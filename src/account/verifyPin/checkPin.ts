@@ -51,14 +51,14 @@ async function countWrongPin(account: string): Promise<PinVerdict> {
   }
   endAccountSwitch();
   const text = await signOutForLockout(translateText("SIGNED_OUT_FOR_WRONG_PINS"));
-  // Afterwards: the sign-out saves the record, and its password with it.
+  // Forgotten only now: the sign-out saves the record, and its password with it.
   await tolerate("Forgetting the password", dbService.updateRememberedAccountPassword(account));
   return { kind: "refused", text };
 }
 
 interface Verdict {
   isReversed: boolean;
-  /** Then the lock asks whoever is there. */
+  /** Whether the person has left the app since typing the PIN. Then the lock asks again. */
   hasLeft: () => boolean;
 }
 

@@ -25,7 +25,8 @@ async function takeLeave(account: string): Promise<void> {
   if (currentUserNumber() !== account) return removeForGood(account);
 
   void purgeBackupsOf(account, "account terminated", { keepSettings: false });
-  // A start that goes on with this is still held offline, and no event would bring a connection.
+  // A start that goes on with a deletion is still held offline, and no event would bring a
+  // connection.
   const connected = withDeadline(
     InitSocket({ isFarewell: true }),
     CONNECTION_WAIT_MS,
@@ -41,7 +42,7 @@ async function takeLeave(account: string): Promise<void> {
     tolerate("Deleting the calls", deleteAllLogs({ isAccountClosed: true })),
     tolerate("Deleting the server's chats", deleteAllChatsFromServer()),
     deleteRememberedAccount(account),
-    // There is nothing left to guess at.
+    // The account is gone, so there is nothing left to guess at.
     tolerate("Forgetting the wrong PINs", dbService.deleteLockedAccount(account, "pin")),
     tolerate("Forgetting the wrong passwords", dbService.deleteLockedAccount(account, "password")),
   ]);

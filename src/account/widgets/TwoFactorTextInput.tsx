@@ -18,7 +18,7 @@ interface CodeFieldProps {
 /** Pasted codes bring blanks along, and marks that nobody sees. */
 const codeIn = (text: string) => latinDigits(withoutUnseen(text)).replace(/\s/g, "");
 
-/** By ourselves: the browser would cut it at the field's limit with all that it brings along. */
+/** Pasted by our own code: the browser would cut the text at the field's limit, blanks included. */
 function pasteCode(event: ClipboardEvent<HTMLInputElement>): void {
   event.preventDefault();
   // In place of a code that was refused, which fills the field.

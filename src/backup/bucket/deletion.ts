@@ -51,7 +51,7 @@ export async function deleteBackupObjects(
   async function removeAll(keys: readonly string[]): Promise<void> {
     for (let at = 0; at < keys.length; at += AT_ONCE) {
       await Promise.all(keys.slice(at, at + AT_ONCE).map(remove));
-      // The others would meet the same answer.
+      // The remaining deletions would meet the same answer.
       if (result.failed === 0) continue;
       result.failed += Math.max(0, keys.length - at - AT_ONCE);
       return;

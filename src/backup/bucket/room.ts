@@ -1,4 +1,7 @@
-/** A server without room reads what it refuses to its end, so that isn't sent again with every return to the app. */
+/**
+ * A server without room reads a refused file to its end, so that file isn't sent again with every
+ * return to the app.
+ */
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { backupState } from "../backupState";
@@ -21,11 +24,11 @@ export function forgetServerFull(account: string): void {
   backupState.set({ serverFullFor: "" });
 }
 
-/** For whatever begins by itself. The person's own wish is tried at once. */
+/** For an upload that begins by itself. One that the person asks for is tried at once. */
 export function waitsForRoom(what: Large, account: string): boolean {
   const age = getAccurateTime() - REFUSED_AT[what].of(account).get();
   const isWaiting = age >= 0 && age < WAITS_MS;
-  // The page of the backup says so, and this may be another start.
+  // The backup's page tells that the server is full, also after a restart of the app.
   if (isWaiting) backupState.set({ serverFullFor: account });
   return isWaiting;
 }

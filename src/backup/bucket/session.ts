@@ -31,7 +31,7 @@ export function getBucketCredentials(account?: string): BucketCredentials {
   };
 }
 
-/** `undefined` for one that never comes. */
+/** `undefined` for a session that never expires. */
 function expiryTimeOf(expiry: string): number | undefined {
   // First, since a date's parser takes some plain numbers for years.
   if (/^\d+$/.test(expiry)) {
@@ -96,7 +96,7 @@ export async function storeYarvoBackupBucketCredentials(
 
 async function fetchSession(account: string): Promise<boolean> {
   try {
-    // The server answers for whoever is signed in.
+    // The server answers for the account that is signed in.
     if (accountSwitchedAway(account)) return false;
     const { status, data } = await ybGetBucketSession();
     if (status !== "ok" || accountSwitchedAway(account)) return false;

@@ -13,7 +13,10 @@ const MINUTE_MS = 60_000;
 
 /** For a snapshot or a journal on its way up. */
 const BACKUP_TRANSFER_TIMEOUT_MS = 30 * MINUTE_MS;
-/** A line that falls silent ends a download by itself. One that is only slow brings years of chats all the same. */
+/**
+ * A line that falls silent ends a download by itself. A line that is only slow brings years of
+ * chats all the same.
+ */
 export const RESTORE_DOWNLOAD_TIMEOUT_MS = 24 * 60 * MINUTE_MS;
 /** For any other object. */
 export const BACKUP_DOWNLOAD_TIMEOUT_MS = 10 * MINUTE_MS;

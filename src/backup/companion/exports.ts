@@ -56,7 +56,7 @@ export async function readVemmoSyncState(given?: string): Promise<VemmoSyncState
 }
 
 export interface VemmoExportSummary {
-  /** With the database. */
+  /** The database included. */
   files: number;
   bytes: number;
   createdAt: number;
@@ -103,7 +103,10 @@ async function factsOf(folder: string): Promise<{ bytes: number; modified: numbe
   return { bytes, modified };
 }
 
-/** Also while the companion app has still to take its copy: there would be no backup at all. */
+/**
+ * Whether the mirror is still needed: also while the companion app has yet to take its copy, since
+ * there would be no backup at all.
+ */
 async function isNeeded(account: string): Promise<boolean> {
   if (RestoreOfferStore.getPending(account) || isRestoreInFlight(account)) return true;
   return isVemmoDestination(account) && !(await readVemmoSyncState(account)).inSync;

@@ -3,7 +3,7 @@ import { getBackupDir } from "../names";
 
 export const MIRROR_INDEX = "files.json";
 
-/** Each account's mirror lies in it under the account's number. */
+/** Each account's mirror lies in this folder under the account's number. */
 export const vemmoExportRoot = () => `${getBackupDir()}/vemmo`;
 
 /** `undefined` without an account. */

@@ -51,7 +51,7 @@ export async function takeAwaitedRestore(): Promise<void> {
     imported = await takeIn();
   } finally {
     emitLocalEvent(EListners.backupVemmoRestoreDone, imported === "restored");
-    // That it hasn't come yet is no news to somebody who is doing something else.
+    // That the backup hasn't come yet is no news to somebody who is doing something else.
     const isNews = imported !== "nothing yet" && !RestoreOfferStore.uiIsMounted();
     if (isNews) tellRestored(imported === "restored");
   }

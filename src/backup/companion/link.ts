@@ -7,8 +7,8 @@ import { exportFolderNamed, restoreFromVemmoFolder } from "./folderRestore";
 import { tellRestored } from "./importRestore";
 
 /**
- * Anybody can write a link that names a folder. It has to be the account's own, and the person says
- * whether what the backup holds is to come back.
+ * Anybody can write a link that names a folder. The folder has to be the account's own, and the
+ * person says whether what the backup holds is to come back.
  */
 export async function offerRestoreFrom(named: string): Promise<void> {
   const account = backupAccount();

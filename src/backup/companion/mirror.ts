@@ -24,7 +24,7 @@ import { vemmoExportDir } from "./folders";
 import { announceLocalMirror, type MirrorEntry, totalOf, writeMirrorIndex } from "./mirrorIndex";
 import { checkFreeSpace, estimateMirrorWork, LEAST_FREE_BYTES, megabytes } from "./space";
 
-/** The room is looked at again after so much has been written. */
+/** The phone's free space is looked at again after so much has been written. */
 const CHECK_EVERY_BYTES = 64 * 1024 * 1024;
 
 export interface MirrorStep {
@@ -164,7 +164,7 @@ async function writeInto(mirror: Mirror): Promise<MirrorWriteResult> {
   onStep({ phase: "database", current: 1, total: 1 });
 
   const reason = await writeMedia(mirror);
-  // What is there already is of use, and the next run goes on from it.
+  // The files that are there already are of use, and the next run goes on from them.
   if (reason === "no-space") await writeMirrorIndex(account, entries);
   if (reason) return { ok: false, reason, ...counts };
 
@@ -239,7 +239,7 @@ export async function runLocalMirrorPass(
   setRunPhase(account, "database");
   const written = await writeLocalMirror(account, onStep, purged);
   if (purged.aborted) {
-    // The purge has removed what was there by then.
+    // The purge has removed only what was there by then.
     await discardVemmoExport(account);
     return { ok: false, outcome: "not-enabled" };
   }

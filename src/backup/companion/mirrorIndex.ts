@@ -21,7 +21,7 @@ import {
 } from "../settings";
 import { MIRROR_INDEX, vemmoExportDir } from "./folders";
 
-/** By these the companion app knows what it reads. It takes every phone for the same system. */
+/** By these the companion app knows what it reads. That app takes every phone for the same system. */
 export const CONTRACT = { contract: 1, os: "android" };
 
 export interface MirrorEntry {
@@ -103,7 +103,7 @@ export function writeMirrorIndex(account: string, entries: readonly MirrorEntry[
   );
 }
 
-/** After the change journal's copy in the mirror was renewed. */
+/** To be called after the change journal's copy in the mirror was renewed. */
 export function patchMirrorTrailEntry(account: string, bytes: number): Promise<void> {
   return inTurn(account, async () => {
     if (!(await readMirrorIndex(account))) return;

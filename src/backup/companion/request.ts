@@ -37,7 +37,7 @@ export function isAwaitingVemmoRestore(account?: string): boolean {
   return user !== "" && backupPrefs.vemmoRestoreAsked.of(user).get();
 }
 
-/** It outlives a restart, until the backup has come. */
+/** The mark outlives a restart, until the backup has come. */
 export function markAwaitingVemmoRestore(account: string, isAwaited: boolean): void {
   const asked = backupPrefs.vemmoRestoreAsked.of(account);
   if (isAwaited) asked.set(true);

@@ -23,7 +23,7 @@ export interface FreeSpaceCheck {
   required: number;
   headroom: number;
   shortfall: number;
-  /** The phone doesn't say, which counts as enough. */
+  /** The phone doesn't say how much room it has, which counts as enough. */
   unknown: boolean;
 }
 

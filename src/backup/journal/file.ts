@@ -96,7 +96,7 @@ async function write(changes: readonly Change[], account: string, key: string): 
   return { changes: lines.length, bytes: text.length };
 }
 
-/** Those that came while the file was busy go together, since every append writes the file anew. */
+/** Changes that came while the file was busy go together, since every append writes the file anew. */
 async function writeWaiting(account: string, key: string): Promise<Written> {
   const changes = waiting.get(account) ?? [];
   waiting.delete(account);
@@ -104,7 +104,8 @@ async function writeWaiting(account: string, key: string): Promise<Written> {
   try {
     return await write(changes, account, key);
   } catch (error) {
-    // A full phone takes them with a later change. Without one, a restore would bring back what is erased.
+    // On a full phone these changes are written with a later one. Without them, a restore would
+    // bring back what is erased.
     waiting.set(account, [...changes, ...(waiting.get(account) ?? [])]);
     throw error;
   }

@@ -15,14 +15,14 @@ import {
 } from "./file";
 import { countUnsent } from "./upload";
 
-/** Since the app started, for whoever looks into a journal that misses something. */
+/** Counted since the app started, for anybody who looks into a journal that misses something. */
 const session = { saved: 0, bytes: 0, savedByKind: {}, skipped: {} };
 
 function count(counts: Record<string, number>, name: string): void {
   counts[name] = (counts[name] ?? 0) + 1;
 }
 
-/** Only what a backup holds can be brought up to date. The first may be on its way. */
+/** Whether there is a backup to bring up to date. The first may be on its way. */
 function hasBackup(account: string): boolean {
   if (!isBackupEnabled(account)) return false;
   if (backupPrefs.lastSuccessAt.of(account).get() === 0 && !isRunInProgress()) return false;

@@ -51,7 +51,7 @@ test("what is erased while the first backup goes up, or later, comes back on no 
   const chats = await second.dbService.getAllConversations(ada.userNumber);
   expect(chats.map(({ chatId }) => chatId)).toEqual([chatOf(ada, ben)]);
 
-  // Its journal takes the place of the first phone's, beside the same snapshot.
+  // The second phone's journal takes the place of the first phone's, beside the same snapshot.
   const before = await second.countJournalLines(ada.userNumber);
   const row = await rowWith(second, ben, "stays");
   if (row) await second.addEditMessage(row, "stays, too");
@@ -70,7 +70,7 @@ test("what was erased before another account had its turn comes back on no later
   await backUp(ada);
   await ada.goOffline();
 
-  /** Its PIN opens nothing. */
+  /** For a phone whose PIN doesn't open the backup's key. */
   async function restoreByPhrase() {
     server.store.backups.save(ada.userNumber, { cloudPassword: "bG9zdA==" });
     const phone = await signInOnNewPhone(server, ada, ada.pin);

@@ -31,7 +31,7 @@ export function setFullBackupRequester(next: (reason: string) => void): void {
   requestFullBackup = next;
 }
 
-/** Its times are the run's own: a phone's clock may be set back by weeks. */
+/** The times hold for this run of the app alone: a phone's clock may be set back by weeks. */
 interface Progress {
   /** Since the last upload that succeeded. */
   unsentChanges: number;
@@ -45,7 +45,7 @@ interface Progress {
 const progresses = new Map<string, Progress>();
 const sharedRun = createSharedRuns<void>();
 
-/** Each account has its own: one that has just been left mustn't hold up the next. */
+/** Each account has its own progress: an account that has just been left mustn't hold up the next. */
 function progressOf(account: string): Progress {
   const progress = progresses.get(account) ?? {
     unsentChanges: 0,
@@ -72,7 +72,7 @@ async function upload(account: string, store: PendingChangesUploader): Promise<v
   const path = getPendingChangesFilePath(account);
   const { size = 0, modified } = (await device.files.stat(path)) ?? {};
   const state = `${size} ${modified} ${isVemmoDestination(account)}`;
-  // The app asks whenever it is opened, and a month's changes are megabytes.
+  // An upload is asked for whenever the app is opened, and a month's changes are megabytes.
   if (state === progress.stored) return;
   const gap = size > LARGE_BYTES ? LARGE_QUIET_GAP_MS : QUIET_GAP_MS;
   const wait = progress.lastAttemptAt + gap - performance.now();
@@ -102,17 +102,17 @@ async function upload(account: string, store: PendingChangesUploader): Promise<v
 
 /** Whether a snapshot lies there that this phone's journal belongs to. */
 function hasPlace(account: string): boolean {
-  // It has a journal of its own, which this one may not replace.
+  // The other phone has a journal of its own, which this one may not replace.
   if (isBackupOfAnotherPhone(account)) return false;
-  // A restore has still to fetch the one that lies there.
+  // A restore has still to fetch the journal that lies there.
   if (backupPrefs.replayOwedSince.of(account).isStored()) return false;
   // What the server holds is about to go, and the journal would stay behind.
   return isVemmoDestination(account) || !isPurgeOwed(account);
 }
 
 /**
- * Puts the journal beside the snapshot that it belongs to. Whoever asks while one is on its way waits
- * for that.
+ * Puts the journal beside the snapshot that it belongs to. A caller that asks during an upload
+ * waits for that one.
  */
 export async function uploadPendingChangesNow(account: string, reason: string): Promise<void> {
   if (!uploader || !account || !hasPlace(account)) return;

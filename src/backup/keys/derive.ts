@@ -7,7 +7,7 @@ import { createHash } from "@/wire/digest";
 /** A fifth of a second on a laptop. There are only so many PINs, and each try is to take as long. */
 const ROUNDS = 600_000;
 
-/** The empty text when this phone doesn't know it, or somebody else is signed in. */
+/** The empty text when this phone doesn't know the PIN, or somebody else is signed in. */
 const pinOf = (account: string) => (corvelService.get().userNumber === account ? ownPin() : "");
 
 async function deriveSlowly(pin: string, account: string): Promise<string> {
@@ -19,7 +19,7 @@ async function deriveSlowly(pin: string, account: string): Promise<string> {
   return toHex(new Uint8Array(await crypto.subtle.deriveBits(way, secret, 256)));
 }
 
-/** By the own record's digits, with which they go. */
+/** Keys made from PINs, each kept only as long as the record's digits that it was made from. */
 const derived = new WeakMap<object, Promise<string>>();
 
 /** From the PIN. The empty text when this phone doesn't know it, or somebody else is signed in. */

@@ -47,7 +47,7 @@ test("a new phone opens the key with the PIN, also with one that has been change
   const fourth = await signInOnNewPhone(server, ada, typed("2468"));
   expect(keyOn(fourth)).toBe(key);
 
-  // One that was changed elsewhere is known here from the first unlock with it.
+  // A PIN that was changed elsewhere is known here from the first unlock with it.
   await fourth.apiService.changepin({
     pin: await createPinPair("9753"),
     password: await passwordDigest(ada.userNumber, "9753"),

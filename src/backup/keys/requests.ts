@@ -31,7 +31,7 @@ export function isRateLimited(error: unknown): boolean {
 
 /**
  * What the backup server answers about `account`; nothing when it refuses or can't be asked. It
- * answers for whoever is signed in, so nobody else may be asked about.
+ * answers for the signed-in account, so nobody else may be asked about.
  */
 export async function askBackupServer<Data>(
   account: string,

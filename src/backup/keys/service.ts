@@ -34,7 +34,8 @@ async function forgetBackedUp(account: string): Promise<void> {
 async function storeSecretKey(account: string, key: string, mode: string): Promise<boolean> {
   const previous = getBackupSecretKey(account);
   const isReplaced = previous !== "" && previous !== key;
-  // Before, since the app may be killed in between, and after, for what was still sent under the old key.
+  // Forgotten before, since the app may be killed in between, and again after, for what was still
+  // sent under the old key.
   if (isReplaced) await forgetBackedUp(account);
   await backupSecrets.secretKey.of(account).save(key);
   backupPrefs.keyMode.of(account).set(mode);
@@ -88,7 +89,10 @@ async function adopt(account: string, key: string, blobs: BackupKeyBlobs): Promi
   return true;
 }
 
-/** Makes a new secret key that the words open. This phone has it only once the wrapped one is stored. */
+/**
+ * Makes a new secret key that the words open. This phone keeps that key only once its wrapped form
+ * is stored.
+ */
 export async function completePhraseSetup(
   account: string,
   words: readonly string[],

@@ -20,11 +20,11 @@ export interface RecoverySettings {
 const shared = createSharedRuns<BackupKeyBlobs | null | undefined>();
 let cache: { account: string; at: number; blobs: BackupKeyBlobs | null } | undefined;
 
-/** Of whichever account's they are, since when they are known. */
+/** Since when the stored keys are known, whichever account's they are. */
 const words = createNewestWord();
 const KEYS = "keys";
 
-/** They have changed, or may have. */
+/** To be called when the stored keys have changed, or may have. */
 export function invalidateBackupKeys(): void {
   words.noteChange(KEYS);
   cache = undefined;
@@ -74,12 +74,12 @@ export async function uploadBackupKeys(
       ...thisDevice(),
     }),
   );
-  // Without an answer, the server may have them all the same.
+  // Without an answer, the server may have stored the keys all the same.
   invalidateBackupKeys();
   return isStored;
 }
 
-/** Also false when there are no keys yet, whose part under the PIN this could be. */
+/** Also false when there are no keys yet whose part under the PIN could be replaced. */
 export async function updateBackupKeyPassword(account: string, password: string): Promise<boolean> {
   if (isLocalKeyMode()) {
     const stored = readLocal(account);

@@ -37,12 +37,12 @@ function applyServerSettingsToPrefs(settings: BackupSettingsRecord, account: str
   prefs.othersBackupAt.of(account).set(isAnothers ? createdAt : 0);
 }
 
-/** Of each account's settings, since when they are known. */
+/** Since when each account's settings are known. */
 export const backupSettings = createNewestWord();
 
 /**
- * Takes them over, and into the account's own record while it is signed in. Throws an `OutrunError` if they
- * have changed since they were asked for.
+ * Takes the server's settings over, also into the account's own record while it is signed in.
+ * Throws an `OutrunError` if the settings have changed since they were asked for.
  */
 export function adoptSettings(settings: BackupSettingsRecord, account: string, asked: Asked): void {
   backupSettings.take(account, asked);

@@ -40,7 +40,7 @@ async function decide(account: string): Promise<boolean> {
   const answer = await applyLoginBackupSettings(account);
   backupPrefs.isLoginSettled.of(account).set(answer.reachable);
   const isOffered = await shouldGateForRestore(answer);
-  // Before its page has opened: an app that is killed until then asks again.
+  // The offer is noted before its page has opened: an app that is killed until then asks again.
   if (isOffered) await tolerate("Noting an offer", RestoreOfferStore.note(account));
   return isOffered;
 }

@@ -33,7 +33,7 @@ export const RestoreOfferStore = {
   note: (account: string): Promise<void> =>
     backupPrefs.restorePending.of(account).save({ routeName: "messages" }),
 
-  /** For the signed-in account. It outlives the app's end. */
+  /** Keeps the offer for the signed-in account, also after the app's end. */
   remember(offer: RestoreOffer): void {
     const account = currentUserNumber();
     if (account) backupPrefs.restorePending.of(account).set(offer);

@@ -87,7 +87,10 @@ async function findKey(account: string): Promise<"here" | "locked" | "none"> {
   return outcome === "ready" || getBackupSecretKey(account) ? "here" : "locked";
 }
 
-/** Where none is known. A change journal that was begun without one goes on. */
+/**
+ * Notes when backup was switched on, if no time is known. A change journal that was begun without
+ * one goes on.
+ */
 function noteEnabledAt(account: string, time: number): void {
   const enabledAt = backupPrefs.enabledAt.of(account);
   if (enabledAt.get()) return;
@@ -99,7 +102,7 @@ function noteEnabledAt(account: string, time: number): void {
 export async function applyLoginBackupSettings(account?: string): Promise<LoginBackupAnswer> {
   const user = backupAccount(account);
   if (!user) return NO_RECORD;
-  // An earlier account's, should the server not answer.
+  // Otherwise the device of an earlier account would stay, should the server not answer.
   setLastDeviceInfo(NO_ORIGIN);
   try {
     const asked = fetchBackupSettings(user);
@@ -113,7 +116,7 @@ export async function applyLoginBackupSettings(account?: string): Promise<LoginB
     const enabledHere = key === "here";
     if (enabledHere) {
       backupPrefs.enabled.of(user).set(true);
-      // Switched off on this phone, and on again on another.
+      // Backup was switched off on this phone, and on again on another.
       if (getBackupDestination(user) === "none") {
         backupPrefs.destination.of(user).set(vemmoEnabled ? "vemmo" : "cloud");
       }

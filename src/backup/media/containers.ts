@@ -20,7 +20,7 @@ export type MediaUploadOutcome =
   | { outcome: "failed"; reason: ObjectFailure | "no session" | "no key" };
 
 const PURPOSE = "Yarvo backup, media";
-/** For what nobody calls off. */
+/** The signal for work that nobody calls off. */
 export const NEVER = new AbortController().signal;
 
 /** The remote name without its last ending. */
@@ -86,7 +86,7 @@ export async function encryptAndUploadMediaFile(
     });
   } catch (error) {
     qlog("media: FAILED", remoteName, error);
-    // Erased while it was being read.
+    // The file was erased while it was being read.
     if (!(await device.files.exists(localPath))) return { outcome: "skipped" };
     return { outcome: "failed", reason: signal.aborted ? "stopped" : "disk full" };
   }

@@ -19,15 +19,15 @@ export interface MediaSource {
 
 export type Fetched =
   | "restored"
-  /** The backup has none. */
+  /** The backup has no such container. */
   | "missing"
-  /** It can't be read by anybody. */
+  /** Nobody can read the container. */
   | "damaged"
-  /** It was made with another key. */
+  /** The container was made with another key. */
   | "otherKey"
   /** Worth another try. */
   | "failed"
-  /** And so will the others be. */
+  /** The server refuses, and would refuse the other files, too. */
   | "refused"
   | "disk full";
 
@@ -38,7 +38,7 @@ const FETCHED: Partial<Record<ObjectFailure, Fetched>> = {
   "disk full": "disk full",
 };
 
-/** A transfer outlives its line, and would go on over one that media may not use. */
+/** A transfer outlives a change of network, and would go on over one that media may not use. */
 function watchLine(account: string) {
   const end = new AbortController();
   const look = async () => {
@@ -70,8 +70,8 @@ async function download(
 }
 
 /**
- * Of what the account has backed up, by the path of each container. With the media left out of the
- * backups there is none, and nobody should wait for thousands of refusals to learn it.
+ * The paths of all containers in the account's backup. With the media left out of the backups there
+ * is none, and nobody should wait for thousands of refusals to learn it.
  */
 export async function listContainers(
   account: string,

@@ -22,7 +22,7 @@ export interface MediaLedgerState {
   status: Map<string, string>;
   /** When each name's last line was written. */
   seenAt: Map<string, number>;
-  /** With those that can't be read. */
+  /** Lines that can't be read included. */
   lineCount: number;
 }
 
@@ -86,7 +86,7 @@ async function writeNoted(account: string): Promise<void> {
 export const flushMediaLedger = (account: string): Promise<void> =>
   inTurn(account, () => writeNoted(account));
 
-/** One that can't be read counts as empty: what it names is sent once more. */
+/** A ledger that can't be read counts as empty: the files that it names are sent once more. */
 export async function readMediaLedger(account: string): Promise<MediaLedgerState> {
   await flushMediaLedger(account);
   const reading = textAt(mediaLedgerPath(account));
@@ -103,7 +103,10 @@ function note(account: string, names: readonly string[], state: MediaState): num
   return lines.length;
 }
 
-/** For one of many, whose lines are written together. `flushMediaLedger` writes the last of them. */
+/**
+ * Notes one event of many, whose lines are written together. `flushMediaLedger` writes the last of
+ * them.
+ */
 export async function noteInMediaLedger(
   account: string,
   name: string,

@@ -14,7 +14,7 @@ export interface MediaFileRef {
 
 type Normalised = ({ ok: true } & MediaFileRef) | { ok: false; reason: string };
 
-/** What is still encrypted on the phone, under the key of its chat. */
+/** Files that are still encrypted on the phone, under the key of their chat. */
 const SEALED = /\.(txt|sealed)$/i;
 const QUOTED_LENGTH = 80;
 

@@ -22,12 +22,15 @@ import type { MediaFileRef } from "./paths";
 import { collectExportableMedia } from "./rows";
 import { isMediaPassInFlight, sendMediaFile } from "./upload";
 
-/** Before another try, after each failure in a row. Then it waits for the next start. */
+/**
+ * How long the queue waits before another try, after each failure in a row. Then it waits for the
+ * next start.
+ */
 const PAUSES_MS = [5_000, 30_000, 120_000];
 
 export interface QueueState {
   account: string;
-  /** Since it was started. */
+  /** Since the queue was started. */
   settled: number;
   left: number;
 }
@@ -112,7 +115,8 @@ function startBackupMediaQueue(account: string, files: readonly MediaFileRef[]):
         run = undefined;
         queueState.set(undefined);
       }
-      // Only now: a list that comes in while this one still counts as under way would wait for ever.
+      // Written after the run was ended: a list that comes in while it still counts as under way
+      // would wait for ever.
       await flushMediaLedger(account);
     }
   }

@@ -92,7 +92,7 @@ export async function watchMediaUpload(account: string): Promise<void> {
 
 /** For files that belong to the backup from now on: they don't wait for the next one. */
 export async function uploadIncludedMedia(account: string): Promise<void> {
-  // The first brings them along.
+  // The first backup brings these files along.
   if (getLastBackupAt(account) === 0) return;
   if (await startBackgroundMediaQueue(account)) await watchMediaUpload(account);
 }

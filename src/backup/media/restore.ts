@@ -21,7 +21,7 @@ async function findSource(account: string, given: MediaSource): Promise<MediaSou
   return bucketFolder ? { bucketFolder } : undefined;
 }
 
-/** Another pass follows at once while one brings something and leaves something. */
+/** Another pass follows at once, as long as each brings some files and leaves others. */
 async function runPasses(account: string, given: MediaSource): Promise<boolean> {
   for (let pass = 1; pass <= MEDIA_RESTORE_MAX_PASSES; pass++) {
     // A session may run out in between.

@@ -71,7 +71,10 @@ async function findMissing(account: string): Promise<{ missing: WantedFile[]; pr
   return { missing, present: files.length - missing.length };
 }
 
-/** Its messages may have been erased since the pass began, and also while it was on the way. */
+/**
+ * A file's messages may have been erased since the pass began, and also while the file was on the
+ * way.
+ */
 async function isStillWanted({ messages }: WantedFile, account: string): Promise<boolean> {
   const living = await Promise.all(messages.map((message) => readLiving(message, account)));
   return living.some(Boolean);
@@ -79,13 +82,13 @@ async function isStillWanted({ messages }: WantedFile, account: string): Promise
 
 type Tally = Record<Fetched, number>;
 
-/** Another key may yet be entered, by the phrase. One that hasn't been in a week won't be. */
+/** Another key may yet be entered, by the phrase. A key that hasn't been entered in a week won't be. */
 function mayKeyBeWrong(account: string, { otherKey, restored }: Tally): boolean {
   const isRecent = getAccurateTime() - backupPrefs.restoredAt.of(account).get() < WEEK_MS;
   return isRecent && otherKey > 0 && restored === 0;
 }
 
-/** The others would fare no better. */
+/** The other files would fare no better. */
 const isPointless = (account: string, tally: Tally): boolean =>
   tally.refused > 0 ||
   tally["disk full"] > 0 ||
@@ -119,12 +122,12 @@ interface Pass {
   onStep: OnRestoreStep | undefined;
 }
 
-/** What lies on the phone needs no line. */
+/** Containers that lie on the phone need no line. */
 const mayFetch = async (account: string, { vemmoFolder }: MediaSource): Promise<boolean> =>
   vemmoFolder !== undefined || canTransferMediaNow(account);
 
 async function restoreMissing({ account, source, key, onStep }: Pass): Promise<MediaRestoreCounts> {
-  // What an erasure has still to delete may lie where these are to come back.
+  // What an erasure has still to delete may lie where the restored files are to come back.
   await dbService.deleteNotedFiles();
   const [{ missing, present }, containers] = await Promise.all([
     findMissing(account),
@@ -154,11 +157,11 @@ async function restoreMissing({ account, source, key, onStep }: Pass): Promise<M
     refused: 0,
     "disk full": 0,
   };
-  /** A purge, or whoever erases the chats, ends the restore meanwhile. */
+  /** A purge, or an erasure of the chats, ends the restore meanwhile. */
   const isOver = () => !isMediaRestorePending(account);
   let hasStopped = false;
   let failuresInARow = 0;
-  /** So many files may also be broken themselves, and every pass would end at them. */
+  /** So many failures may also come from broken files, and every pass would end at those. */
   async function isLineDead(): Promise<boolean> {
     if (source.vemmoFolder !== undefined || failuresInARow < FAILURES_IN_A_ROW) return false;
     failuresInARow = 0;
@@ -176,7 +179,7 @@ async function restoreMissing({ account, source, key, onStep }: Pass): Promise<M
   }
   await runWithConcurrency(wanted, MEDIA_RESTORE_CONCURRENCY, async (file) => {
     hasStopped ||= isOver() || isPointless(account, tally) || accountSwitchedAway(account);
-    // Others are at work meanwhile, and one of them may stop.
+    // Other files are fetched meanwhile, and one of them may stop the pass.
     if (hasStopped || (await isLineDead()) || !(await mayFetch(account, source))) hasStopped = true;
     if (hasStopped) return;
     if (await isStillWanted(file, account)) await bring(file);

@@ -42,7 +42,7 @@ export interface RetentionReport {
   orphans: number;
   newlySeen: number;
   recovered: number;
-  /** Their grace has passed. */
+  /** Orphans whose grace has passed. */
   dueForDeletion: string[];
   /** The reason passes by itself, so the day isn't used up. */
   retry: boolean;
@@ -64,7 +64,10 @@ const refuse = (reason: string, retry = false): RetentionReport => ({
 export const deleteManifestPath = (account: string) =>
   `${getBackupDir()}/tiles_delete_${account}.json`;
 
-/** By account. Each deletion goes by that one list, and the next would take it away under it. */
+/**
+ * Runs an account's deletions one after the other. All go by the same list, and a second one would
+ * take it away from the first.
+ */
 export const deletionInTurn = createKeyedQueue();
 
 export async function collectLiveMediaNames(account: string): Promise<Set<string>> {

@@ -44,7 +44,7 @@ export const selectEligibleMedia = (account: string): Promise<MediaRow[]> =>
 export const selectLiveMedia = (account: string): Promise<MediaRow[]> =>
   selectMedia(account, "isDeleted IS NOT 1");
 
-/** The rows' files in order, one that two rows name twice. */
+/** The rows' files in order. A file that two rows name comes twice. */
 export function mediaItemsOf(rows: readonly MediaRow[]): MediaItem[] {
   return rows.flatMap((row) => {
     const { files, rejected } = resolveMediaFiles(row);

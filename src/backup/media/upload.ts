@@ -42,8 +42,8 @@ export interface MediaPassStep {
 }
 
 /**
- * Sends one file, and notes what became of it unless it is to be tried again. Whoever sends the last
- * one flushes the ledger.
+ * Sends one file, and notes what became of it unless it is to be tried again. The caller flushes
+ * the ledger after the last file.
  */
 export async function sendMediaFile(
   { localPath, remoteName }: MediaFileRef,
@@ -53,7 +53,7 @@ export async function sendMediaFile(
   const key = await getBackupMediaKey(account);
   if (!key) return { outcome: "failed", reason: "no key" };
   const sent = await encryptAndUploadMediaFile(localPath, remoteName, key, account, signal);
-  // Under a key that has been replaced meanwhile nobody could open it.
+  // Under a key that has been replaced meanwhile, nobody could open the container.
   if (key !== (await getBackupMediaKey(account))) return { outcome: "failed", reason: "no key" };
   if (sent.outcome !== "failed") {
     await noteInMediaLedger(account, remoteName, LEDGER_STATES[sent.outcome]);
@@ -96,7 +96,7 @@ async function sendFirst(
   }
 }
 
-/** The first failure ends it: the rest waits for the queue or the next run. */
+/** The first failure ends the pass: the rest waits for the queue or the next run. */
 export async function runMediaPass(
   given?: string,
   onProgress?: (step: MediaPassStep) => void,

@@ -17,7 +17,7 @@ const folder = () => `${device.files.folders.library}/LocalDatabase`;
 /** Where a downloaded database lies. */
 export const databasePath = (fileName: string): string => `${folder()}/${fileName}`;
 
-/** A closed one, wherever it lies. */
+/** Deletes a closed database, wherever it lies. */
 export async function discardDatabase(fileName: string): Promise<void> {
   await device.files.remove(databasePath(fileName));
   await device.database.remove(FILE);
@@ -91,7 +91,7 @@ async function ExecuteQuery<Result = SqlRow>(
 const getAllFriendsOfQuon = (quon: string) =>
   ExecuteQuery("SELECT * FROM friends WHERE friendOf = ?", [quon]);
 
-/** But for those that were to disappear, or to be seen only once. */
+/** All messages but those that were to disappear, or to be seen only once. */
 const getAllMessagesOfQuon = (quon: string) =>
   ExecuteQuery(`SELECT * FROM messages WHERE isMessageFor = ? AND ${stays("messages")}`, [quon]);
 
@@ -113,7 +113,7 @@ const addMessage = (row: SqlRow) => insert("messages", { ...row, id: null });
 
 const addConversation = (row: SqlRow) => insert("conversations", { ...row, id: null });
 
-/** One that can't be stored is passed over. */
+/** A friend who can't be stored is passed over. */
 const addFriend = (row: SqlRow) =>
   tolerate("Restoring a friend", insert("friends", { ...row, friendId: null }));
 

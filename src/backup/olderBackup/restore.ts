@@ -36,7 +36,7 @@ async function isStored(quon: string, path: string): Promise<boolean> {
   return (await nativeHelper.checkS3BackupFileExists(addressOf(quon, path))).exists;
 }
 
-/** Without a storage there is none. */
+/** Without the address of a storage there is no older backup. */
 export async function hasOlderBackup(quon: string): Promise<boolean> {
   return addresses.olderBackups !== "" && isStored(quon, `${quon}_Yarvo.txt`);
 }
@@ -67,10 +67,13 @@ async function fetchMediaFile(quon: string, path: string, to: string, key: strin
   }
 }
 
-/** Each has been tried for a while by then, and there may be thousands. */
+/**
+ * Then the line counts as dead: each file has been tried for a while by then, and there may be
+ * thousands.
+ */
 const LINE_FAILURES_IN_A_ROW = 3;
 
-/** Resolves with how many files could not be had. One that is damaged costs no other. */
+/** Resolves with how many files could not be had. A damaged file doesn't stop the others. */
 async function fetchMedia(quon: string, key: string): Promise<number> {
   if (!(await isStored(quon, "Yarvo/yarvo_uploaded_files.json"))) return 0;
   const paths = (await BackupDatabaseReader.getAllMediaOfQuon(quon)).flatMap(mediaPathsOf);

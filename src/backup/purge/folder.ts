@@ -15,14 +15,14 @@ import { deleteManifestPath, deletionInTurn } from "../media/retention";
 import { BACKUP_EXTRA_OBJECT, BACKUP_TRAIL_OBJECT } from "../names";
 import { MOST_ATTEMPTS, type Purge } from "./pending";
 
-/** Somebody looks at a switch or a spinner. */
+/** Short, since somebody looks at a switch or a spinner. */
 const WATCHED_MS = 10_000;
 
 /** An account that stays has its folder's name from the session. */
 export const folderOf = ({ quon, folder }: Purge): string =>
   folder || getBackupBucketFolder(quon) || "";
 
-/** The folder is emptied anyway. The list tells of what its listing may not show. */
+/** The folder is emptied anyway. The list also names objects that the folder's listing may not show. */
 async function writeManifest(quon: string, folder: string): Promise<string> {
   const path = deleteManifestPath(quon);
   const keys = new Map<string, string>();
@@ -46,7 +46,8 @@ export async function deleteObjects(purge: Purge): Promise<boolean> {
   const folder = folderOf(purge);
   if (!folder) return false;
   const wasSignedIn = quon === backupAccount();
-  // By then another phone may have stored a backup. The sign-in looks first, and repeats the purge.
+  // Once the account has signed in again, another phone may have stored a backup. The sign-in looks
+  // for one first, and repeats the purge.
   const hasSignedIn = () => !wasSignedIn && quon === backupAccount();
   const { status, failed, listFailed } = await deletionInTurn(quon, async () =>
     deleteBackupObjects(quon, await writeManifest(quon, folder), hasSignedIn),

@@ -27,7 +27,7 @@ export async function clearBackupState(account: string): Promise<void> {
   await forgetChangesAndMedia(account);
 }
 
-/** Without a key it stays off, and switching it on leads to one. */
+/** Without a key backup stays off, and switching it on leads to a key. */
 export function reEnableIfKeyed(account: string): void {
   if (getBackupSecretKey(account)) {
     backupPrefs.enabled.of(account).set(true);
@@ -39,7 +39,7 @@ export function reEnableIfKeyed(account: string): void {
 
 interface LocalFiles {
   selfTest?: boolean;
-  /** A purge that is to be repeated goes by it. */
+  /** Deletes the list of objects, too. A purge that is to be repeated goes by that list. */
   deleteManifest?: boolean;
 }
 

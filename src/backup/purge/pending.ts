@@ -16,7 +16,7 @@ export interface Purge {
   keepSettings: boolean;
   reEnable: boolean;
   attempts: number;
-  /** What another phone has stored later stays. */
+  /** When the backup was given up. What another phone has stored later stays. */
   at: number;
 }
 

@@ -53,7 +53,8 @@ test("a purge that had to wait spares the backup that was made since, on whichev
   expect(await purge()).toBe(false);
   ada.line.restore();
   const second = await signInOnNewPhone(server, ada, ada.pin);
-  // Its clock lags until it connects: the backup seems to be stored an hour from now.
+  // The second phone's clock lags until it connects: the backup seems to be stored an hour from
+  // now.
   second.globalState.timeOffsetInMiliSeconds = -3_600_000;
   expect(await second.restoreFromActiveSource()).toBe(true);
   await eventually(() => second.isRestoreInFlight()).toBe(false);

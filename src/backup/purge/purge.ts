@@ -36,7 +36,10 @@ export interface PurgeOptions {
   folder?: string | undefined;
   /** With the settings kept, backup is on again afterwards if the phone holds its key. */
   reEnable?: boolean;
-  /** Only this phone gives the account up. Another may have it, and its backup, since. */
+  /**
+   * Only this phone gives the account up. Another phone may have the account, and a backup of it,
+   * by now.
+   */
   sparesOthers?: boolean | undefined;
 }
 
@@ -66,7 +69,8 @@ async function run(purge: Purge, reason: string): Promise<boolean> {
   // Else the next look after the backup would take up a restore that a kill had cut short.
   backupPrefs.restoreState.of(quon).remove();
   const isNeeded = canHaveBackup(purge);
-  // Before anything else is waited for: a killed app takes it up again, and nothing is stored meanwhile.
+  // Noted before anything else is waited for: a killed app takes the purge up again, and nothing is
+  // stored meanwhile.
   if (isNeeded) await tolerate("Noting a purge", putOff(purge));
   await stopBackupMediaQueue(quon);
   if (!isNeeded) {
@@ -74,12 +78,13 @@ async function run(purge: Purge, reason: string): Promise<boolean> {
     return true;
   }
   if (quon === backupAccount()) await ensureBucketSession(`purge(${reason})`, quon);
-  // A new backup has ended it, and would go with the old one.
+  // A new backup has ended the purge, and would go with the old one.
   if (!isPurgeOwed(quon)) return true;
   const isGone = await emptyFolder(purge);
   const isOver = isGone || attempts >= MOST_ATTEMPTS;
   if (isOver || keepSettings) await forget(purge, isOver);
-  // Nobody may ever sign in again, and only then is it repeated. Whoever has done so has new ones.
+  // The purge is repeated only if the account signs in again, which may never happen, so its files
+  // on this phone go now. An account that has signed in again has new files.
   else if (quon !== backupAccount()) {
     await deleteLocalBackupFiles(quon, { selfTest: true, deleteManifest: false });
   }
@@ -89,7 +94,8 @@ async function run(purge: Purge, reason: string): Promise<boolean> {
 
 /** Up to when what another phone has stored is to go as well. */
 function reachOf(account: string, sparesOthers = false): number {
-  // What this phone found when it took the account over was left to it. Its clock may lag behind that.
+  // What this phone found when it took the account over was left to it. This phone's clock may lag
+  // behind that.
   const left = account === backupAccount() ? backupPrefs.othersBackupAt.of(account).get() : 0;
   return Math.max(left, sparesOthers ? lastDecisionOn(account) : getAccurateTime());
 }
@@ -107,7 +113,10 @@ export async function purgeBackupForAccount(
   return run({ quon: account, folder: place, keepSettings, reEnable, attempts: 1, at }, reason);
 }
 
-/** This phone's own can't be newer than what was to go: storing one ends the purge. */
+/**
+ * Whether another phone's backup is newer than what was to go. This phone's own can't be: storing
+ * one ends the purge.
+ */
 const isNewerOfAnother = ({ quon, at }: PendingPurge): boolean =>
   backupPrefs.othersBackupAt.of(quon).get() > at;
 
@@ -120,7 +129,7 @@ async function isOvertaken(pending: PendingPurge): Promise<boolean | undefined> 
 async function retry(pending: PendingPurge): Promise<void> {
   const isNewer = await isOvertaken(pending);
   if (isNewer) cancelPendingPurge(pending.quon, "a newer backup is stored");
-  // Or a new one is being stored, and has ended it meanwhile.
+  // A new backup that is being stored may also have ended the purge meanwhile.
   if (isNewer !== false || !isPurgeOwed(pending.quon)) return;
   const { nextAt, ...purge } = pending;
   const next = { ...purge, attempts: purge.attempts + 1 };
@@ -146,8 +155,9 @@ export async function finishPurgeOf(account: string): Promise<boolean> {
 }
 
 /**
- * Right before a backup is stored: what was to go goes now or never, since a later purge would take the
- * new backup with it. Unless one has `purged` the new backup itself: that one is still to go.
+ * Right before a backup is stored: what was to go goes now or never, since a later purge would take
+ * the new backup with it. Once `purged` is aborted, the new backup itself is to go, and that purge
+ * stays.
  */
 export async function endPurgesOf(account: string, purged: AbortSignal): Promise<void> {
   await deletionsEnded(account);
@@ -156,6 +166,6 @@ export async function endPurgesOf(account: string, purged: AbortSignal): Promise
   if (!isNewerOfAnother(pending)) await tolerate("Deleting a backup", deleteObjects(pending));
   if (purged.aborted) return;
   cancelPendingPurge(account, "a new backup is being stored");
-  // One may have been taken up while this one was at work.
+  // Another deletion may have begun while the purge was at work.
   await deletionsEnded(account);
 }

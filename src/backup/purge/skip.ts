@@ -15,10 +15,10 @@ import { restoreFlowFor } from "../settings";
 import { reEnableIfKeyed } from "./local";
 import { purgeBackupForAccount } from "./purge";
 
-/** Somebody waits. What comes later serves the next set-up. */
+/** Somebody waits for the key. One that comes later serves the next set-up. */
 const KEY_LIMIT_MS = 3000;
 
-/** The sign-in's line may have been too bad to ask for it. */
+/** The sign-in's line may have been too bad to ask for the key. */
 async function openKeyAtLast(account: string): Promise<void> {
   const what = "Opening the backup's key";
   await tolerate(what, withDeadline(resolveEnablePath(account), KEY_LIMIT_MS, what));

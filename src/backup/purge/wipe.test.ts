@@ -211,7 +211,7 @@ test("whoever takes an account off the phone without its PIN leaves its backup a
   await say(ada, ben, "hello");
   await switchOn(ada);
   await backUp(ada);
-  // As a kill leaves them amid a backup and a restore.
+  // Files as a killed app leaves them amid a backup and a restore.
   await files.write(`${folder}/${userNumber}_atlas_1.sqlite`, "all chats");
   await files.write(`${folder}/atlas_restore_${userNumber}_1.sqlite`, "all chats");
   await ada.goOffline();
@@ -261,7 +261,7 @@ test.each(Object.entries(FAREWELLS))(
     expect(await phone.restoreFromActiveSource()).toBe(true);
     await say(phone, ben, "from the new phone");
     await backUp(phone);
-    // It learns of the other only now.
+    // The old phone learns of the new one only now.
     await old.signoutProcess({ isDeviceChange: true });
 
     old.backupPrefs.bucketExpiry.of(userNumber).set(new Date(0).toISOString());

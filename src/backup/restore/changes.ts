@@ -6,7 +6,7 @@ import type { BackupJournalLine } from "../journal/file";
 
 export interface ReplayCounts {
   applied: number;
-  /** They change something else than a message. */
+  /** Statements that change something else than a message. */
   notInSnapshot: number;
   failed: number;
 }
@@ -62,7 +62,7 @@ export async function replayChanges(
       await db.execute(statement);
       counts.applied += 1;
     } catch (error) {
-      // It says nothing about the change, which is owed until there is room.
+      // A full disk says nothing about the change, which is owed until there is room.
       if (isDiskFull(error)) throw error;
       counts.failed += 1;
     }

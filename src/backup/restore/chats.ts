@@ -8,7 +8,7 @@ async function refreshChat(chatId: string, account: string): Promise<void> {
   if (last) dbService.setLastMessageForChatInPreferences(chatId, last, account);
   else dbService.removeLastMessageForChatInPreferences(chatId, account);
   await dbService.getConversationsCountbyId(chatId, account);
-  // Nobody's answer will ever move it.
+  // No answer will ever move the chat with oneself.
   const isNotes = chatId === createChatID(account, account);
   const at = last?.time || last?.created;
   if (isNotes && at) await dbService.updateConversationUpdated(chatId, at, account);
@@ -23,7 +23,10 @@ async function followFavorite({ chatId, isFavorite }: ChatDetails, account: stri
   await dbService.updateFriend(change, null, { account, refreshSoon: true });
 }
 
-/** After rows came or went behind the app's back: what it keeps of each chat beside them follows. */
+/**
+ * To be called after rows came or went behind the app's back: renews what the app keeps of each
+ * chat beside them.
+ */
 export async function refreshChats(account: string): Promise<void> {
   await Promise.all((await chatIdsOf(account)).map((chatId) => refreshChat(chatId, account)));
   for (const chat of await dbService.getAllConversations(account)) {

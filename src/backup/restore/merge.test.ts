@@ -234,7 +234,7 @@ test("changes that could not be had are made later, and spare what has come sinc
   const snapshot = await snapshotOf(ME);
   await journalOf([`DELETE FROM messages WHERE ${inChat}`, [ME, CHAT]]);
   await emptyDatabase();
-  // It names no folder, so there is no way to the journal.
+  // This source names no folder, so there is no way to the journal.
   await setRestoreSource(ME, "cloud");
   expect(await restore(snapshot)).toBe(true);
   expect(await shown()).toEqual([1]);

@@ -33,7 +33,7 @@ async function bringUpToDate(account: string, key: string): Promise<void> {
     const { rows } = await snapshot.execute<{ builtAt: number }>({
       sql: `SELECT builtAt FROM ${SNAPSHOT_TIME_TABLE}`,
     });
-    // An earlier release may have made it.
+    // An earlier release may have made the snapshot.
     await addMissingTablesAndColumns(snapshot);
     await applyPendingChangesToSnapshot(snapshot, account, rows[0]?.builtAt ?? 0);
   } finally {
@@ -112,7 +112,8 @@ export async function applyRestoreFromFile(
   }
   // Media that an earlier restore still owes stay owed.
   const stateBefore = isMediaRestorePending(account) ? "media" : "";
-  // Nobody touches a phone that restores, which is when the database would be copied.
+  // Otherwise the database might be copied amid the restore: that happens while nobody touches the
+  // phone.
   dropWaitingCopy();
   try {
     await device.database.remove(FILE);

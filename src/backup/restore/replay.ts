@@ -64,7 +64,10 @@ const PREPARATIONS = [
 
 const CHAT_REMOVAL = removal(inChat("", "")).sql;
 
-/** One of disappearing messages alone has none in the snapshot, and goes only if it was erased whole. */
+/**
+ * A chat of disappearing messages alone has none in the snapshot, and goes only if it was erased
+ * whole.
+ */
 function erasedChat({ sql, params }: BackupJournalLine): SqlParam[] {
   const isWhole = sql === CHAT_REMOVAL || sql.startsWith(`${CHAT_REMOVAL} AND ${WRITTEN_AT} <= ?`);
   return isWhole ? params.slice(1, 2) : [];
@@ -81,8 +84,8 @@ const DROP_EMPTIED_CHATS = `DELETE FROM conversations
     AND chatId NOT IN (SELECT conversationId FROM messages)`;
 
 /**
- * Brings a snapshot, which is open by itself, up to date with the journal. If that can't be had now,
- * the changes are made later, in the restored database.
+ * Brings a snapshot, which is open by itself, up to date with the journal. If the journal can't be
+ * had now, the changes are made later, in the restored database.
  */
 export async function applyPendingChangesToSnapshot(
   snapshot: DatabaseConnection,

@@ -48,7 +48,7 @@ const holds = async (folder: string | undefined, name: string): Promise<boolean>
 /** Whether there is a backup worth offering to the account that has just signed in. */
 export async function shouldOfferRestore(): Promise<boolean> {
   const origin = getLastDeviceInfo();
-  // The restore screen shows it only for an offer that it belongs to.
+  // The restore screen shows the device of origin only for an offer that it belongs to.
   setLastDeviceInfo(NO_ORIGIN);
   const account = backupAccount();
   if (!account || isRestoreInFlight(account)) return false;
@@ -64,7 +64,8 @@ export async function shouldOfferRestore(): Promise<boolean> {
     qlog("restore offer: no completed backup on the server for this account — not offering");
     return false;
   }
-  // Beside messages that are here already, only those of another phone are worth having, and once.
+  // Where messages are here already, only the backup of another phone is worth having, and only
+  // once.
   const isWanted =
     (origin.verdict === "different" && isBackupOfAnotherPhone(account)) ||
     (await isLocalHistoryEmpty(account));
@@ -81,8 +82,8 @@ export async function shouldOfferRestore(): Promise<boolean> {
 }
 
 /**
- * The PIN may open it only now, since the sign-in had too bad a line to ask for it. Nobody is to be asked
- * for the recovery phrase for that.
+ * Whether this phone has the backup's key. The PIN may open it only now, since the sign-in had too
+ * bad a line to ask for it: nobody is to type the recovery phrase for that.
  */
 async function hasKey(account: string): Promise<boolean> {
   if (getBackupSecretKey(account)) return true;
@@ -127,7 +128,10 @@ async function fetchSnapshot(
   return { folder, path };
 }
 
-/** What finds no line that it may use comes by itself once there is one, also while the app stays open. */
+/**
+ * Files that find no line that they may use come by themselves once there is one, also while the
+ * app stays open.
+ */
 function restoreMedia(account: string, source: MediaSource): Promise<boolean> {
   watchNetworkForMedia();
   return startMediaRestore(account, source);
@@ -154,7 +158,7 @@ async function restoreFromCloud(account: string, onStep: OnRestoreStep): Promise
 
 const running = new Set<string>();
 
-/** "busy" while one runs. */
+/** Resolves with "busy" while another restore runs. */
 export async function restoreFromBackup(
   onStep: OnRestoreStep = () => {},
 ): Promise<boolean | "busy"> {
@@ -179,7 +183,7 @@ async function restoreFromCompanion(account: string, onStep: OnRestoreStep): Pro
     return restoreFromVemmoFolder(folder, onStep);
   }
   if (!(await isVemmoInstalled())) return false;
-  // It sends the backup later.
+  // The companion app sends the backup later.
   const answer = await requestRestoreFromVemmo(account);
   if (answer === "asked") markAwaitingVemmoRestore(account, true);
   return false;

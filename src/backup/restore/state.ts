@@ -8,7 +8,7 @@ export type RestoreState = "" | "fetching" | "db" | "media" | "complete";
 
 export interface RestoreSource {
   kind: "cloud" | "vemmo";
-  /** Of a backup from the companion app. */
+  /** The folder of a backup from the companion app. */
   dir: string;
 }
 
@@ -17,7 +17,10 @@ const stateOf = (account?: string): string =>
 
 let active: string | null = null;
 
-/** The account whose rows are being merged. A killed app doesn't find it, and so nothing to take up. */
+/**
+ * The account whose rows are being merged. The number isn't stored, so a killed app finds no merge
+ * to take up.
+ */
 export function setRestoreActive(account: string | null): void {
   active = account;
 }
@@ -36,9 +39,9 @@ export function isDbRestoreDone(account?: string): boolean {
   return ["media", "complete"].includes(stateOf(account));
 }
 
-/** Resolves once a killed app would find it, or the phone has been found full. */
+/** Resolves once a killed app would find the state, or the phone has been found full. */
 export async function setRestoreState(account: string, state: RestoreState): Promise<void> {
-  // What can't be stored stays in memory, and whoever shows a full disk hears of it from there.
+  // What can't be stored stays in memory, and the notice about a full disk learns of it there.
   const stored = Promise.allSettled([backupPrefs.restoreState.of(account).save(state)]);
   qlog("restore: state ->", state || "(cleared)");
   if ((state === "media" || state === "complete") && RestoreOfferStore.getPending(account)) {

@@ -54,7 +54,7 @@ interface Run {
   account: string;
   source: string;
   report: OnStep;
-  /** The backup is to go, and nothing may be stored after that. */
+  /** Aborted when the backup is to go: nothing may be stored after that. */
   purged: AbortSignal;
 }
 
@@ -63,7 +63,10 @@ function offerAgain(account: string): BackupOutcome {
   return "held";
 }
 
-/** The PIN may open it by now. Else the person decides: by the old words, or by new ones. */
+/**
+ * The PIN may open the key by now. Otherwise the person decides: by the old recovery phrase, or by
+ * a new one.
+ */
 async function findKey(account: string): Promise<BackupOutcome | undefined> {
   if (isLocalKeyMode()) return (await prepareBackupKeys()) ? undefined : "failed";
   switch (await resolveEnablePath(account)) {
@@ -106,7 +109,7 @@ async function mayReplaceBackup({ account, source }: Run): Promise<BackupOutcome
   // A backup under any other key than the stored one opens nowhere else.
   if (!isLocalKeyMode() && (await resolveEnablePath(account)) !== "ready") return "failed";
   if (!isBackupOfAnotherPhone(account)) {
-    // A snapshot without them would bring back what they erase.
+    // A snapshot without these changes would bring back what they erase.
     await applyMissedPendingChanges(account);
     return backupPrefs.replayOwedSince.of(account).isStored() ? "failed" : undefined;
   }
@@ -198,7 +201,7 @@ async function backUp(run: Run): Promise<BackupRunResult> {
   return { ok: outcome === "done", outcome };
 }
 
-/** Rejects only for a fault. Whatever ends it, the last good backup is whole. */
+/** Rejects only for a fault. Whatever ends the run, the last good backup is whole. */
 export async function performBackupRun(
   account: string,
   source: string,

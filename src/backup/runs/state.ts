@@ -50,7 +50,7 @@ export function isBackupDue(account: string, slackMs = 0): boolean {
   const interval = BACKUP_INTERVALS_MS[getBackupFrequency(account)];
   const last = backupPrefs.lastSuccessAt.of(account).get();
   const now = getAccurateTime();
-  // Never, or by a clock that has been set back since.
+  // There was no backup yet, or its time comes from a clock that has been set back since.
   if (last === 0 || last > now) return true;
   const slack = Math.min(Math.max(slackMs, 0), interval / 2);
   const start = backupPrefs.enabledAt.of(account).get();
@@ -92,7 +92,7 @@ function readRecord(account: string): RunRecord | undefined {
   };
 }
 
-/** A kill leaves the record behind, which then tells of it. */
+/** A killed run leaves its record behind, which then tells of it. */
 export function setRunPhase(account: string, phase: BackupRunPhase, source?: string): void {
   const { startedAt = getAccurateTime(), source: known = "unknown" } = readRecord(account) ?? {};
   backupPrefs.runState.of(account).set({ phase, startedAt, source: source ?? known });
@@ -122,9 +122,9 @@ export function isBackupBusy(account?: string): boolean {
 }
 
 export interface StoredBackup {
-  /** Of all its tables. A copy for the companion app isn't judged by them. */
+  /** The rows of all the snapshot's tables. A copy for the companion app isn't judged by them. */
   rows?: number;
-  /** How many lines of the change journal it already contains. */
+  /** How many lines of the change journal the snapshot already contains. */
   journalLines: number;
 }
 

@@ -107,7 +107,7 @@ async function runScheduled(source: string): Promise<BackupRunResult> {
   inBackground("Repeating purges", retryPendingPurges());
   const running = performBackupRun(account, source);
   const run = tolerate("A scheduled backup", running, refused("failed"));
-  // One that takes longer goes on, and holds off the next.
+  // A backup that takes longer goes on, and holds off the next.
   return withDeadline(run, SCHEDULED_RUN_TIMEOUT_MS, "A backup").catch(() => refused("timed-out"));
 }
 

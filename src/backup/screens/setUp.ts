@@ -58,11 +58,11 @@ export async function findKeys(account: string): Promise<boolean> {
 
 async function makeFirstBackup(): Promise<void> {
   const result = await runBackupNow();
-  // Nobody has asked for it, and what holds it shows by itself.
+  // Nobody has asked for this backup, and what holds it up shows by itself.
   if (result.outcome !== "nothing-yet" && result.outcome !== "held") tellOutcome(result);
 }
 
-/** Backs up at once: whoever reads that backup is on relies on it from then on. */
+/** Backs up at once: a person who reads that backup is on relies on it from then on. */
 export async function switchTo(
   account: string,
   destination: "cloud" | "vemmo",

@@ -17,10 +17,10 @@ import { BACKUP_SNAPSHOT_TABLES, SNAPSHOT_TIME_TABLE, type SnapshotTableSpec } f
 
 export interface BackupSnapshot {
   path: string;
-  /** Rows by table, of all that somebody could miss. */
+  /** The number of rows in each table, of all that somebody could miss. */
   counts: Record<string, number>;
   builtAt: number;
-  /** How many lines of the change journal it contains already. */
+  /** How many lines of the change journal the snapshot contains already. */
   journalLines: number;
   quon: string;
 }
@@ -153,7 +153,7 @@ async function copyRows(db: DatabaseConnection, account: string) {
 }
 
 async function build(account: string, key: string): Promise<BackupSnapshot> {
-  // First, so that no change is dropped from the journal that the snapshot lacks.
+  // Counted first, so that no change is dropped from the journal that the snapshot lacks.
   const journalLines = await countJournalLines(account);
   const db = await getDB();
   await device.database.remove(FILE);
@@ -168,7 +168,7 @@ async function build(account: string, key: string): Promise<BackupSnapshot> {
   }
 }
 
-/** `undefined` when it could not be built for another reason than a full phone. */
+/** `undefined` when the snapshot could not be built for another reason than a full phone. */
 export async function buildBackupDatabase(
   account: string,
 ): Promise<BackupSnapshot | "no-space" | undefined> {

@@ -68,7 +68,7 @@ export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
     scopeColumn: "isMessageFor",
     excludeWhere: stays("messages"),
     isLarge: true,
-    // On a new phone there are none, which is asked once and not for every row. What was only kept
+    // A new phone has no erasures, which is asked once and not for every row. What was only kept
     // out of all chats at once isn't erased: the account went from this phone alone.
     isErased: `EXISTS (SELECT 1 FROM main.erasures) AND EXISTS (SELECT 1 FROM main.erasures e
         WHERE e.erasedFor = messages.isMessageFor AND e.chatId IN (messages.conversationId, '')
@@ -91,7 +91,7 @@ export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
   {
     table: "conversations",
     scopeColumn: "isChatFor",
-    // Where the offer came late, the list has been here first.
+    // Where the offer to restore came late, the server's list has brought the chat before.
     onConflict: OWN_CHOICES,
     // The group's picture is a file of the other phone. Without one it is fetched at the next connection.
     restored: { thumbLocalUrl: "''" },
@@ -115,13 +115,15 @@ export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
   },
   { table: "callLogs", scopeColumn: "isLogFor" },
   { table: "groupNotes", scopeColumn: "isNoteFor" },
-  // Without them, what the server still holds of an erased chat would come back on the new phone.
+  // Without these rows, what the server still holds of an erased chat would come back on the new
+  // phone.
   { table: "erasedMessages", scopeColumn: "erasedFor", tellsOfLoss: true },
   {
     table: "erasures",
     scopeColumn: "erasedFor",
     tellsOfLoss: true,
-    // An earlier phone still has them. The server is about to say that they go, which must be news here.
+    // Left out where an earlier phone still has the messages: the server is about to say that they
+    // go, which must be news here.
     isErased: `${hasErased("conversationId = erasures.chatId")}
       OR erasures.chatId = '' AND ${hasErased()}`,
     onConflict: LATEST_LIMITS,

@@ -51,7 +51,7 @@ function finish(call: Call, end: CallEnd): void {
   if (ended.isOutgoing && ended.id) logCall(ended, { isSent: true });
 }
 
-/** The own doing, whatever the service makes of it. */
+/** The person has ended the call here, whatever the service makes of it. */
 export function endDeviceCall(call: Call, end: CallEnd): void {
   finish(call, end);
   hushCall();

@@ -1,5 +1,5 @@
 import { device } from "@/device";
 import { createCallService } from "@/device/callService";
 
-/** The device's, kept out of what every start of the app has to load. */
+/** The device's call service, kept out of what every start of the app has to load. */
 export const deviceCalls = createCallService(device.callMedia, device.settings);

@@ -1,4 +1,4 @@
-/** What the call service says of its calls, for whoever looks into a bad one. */
+/** What the call service says of its calls, for somebody who looks into a bad call. */
 
 import { createStore, type Readable } from "@/core/createStore";
 import { writeLogToFile } from "@/core/debugLog";

@@ -110,7 +110,7 @@ test("the own poor line is shown after five ticks, told, told again, and taken b
   expect(poor).toMatchObject({ quality: { self: true, peer: false }, reports: [true, true] });
   expect(watch(poor.verdict, 5, {}, {})).toMatchObject({
     quality: { self: false },
-    // Still up, it is told once more on the way.
+    // A flag that stays up is told once more on the way.
     reports: [true, false],
   });
 });

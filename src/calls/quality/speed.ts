@@ -35,7 +35,7 @@ type Side = Switches & Pick<Call, "isAudio">;
 
 const sendsPicture = ({ isAudio, isCameraOff }: Side) => !isAudio && !isCameraOff;
 
-/** Below it, in kbit/s, the line that a side sends on counts as slow. */
+/** Below this bitrate, in kbit/s, the line that a side sends on counts as slow. */
 export function getThreshHold(side: Side): number {
   if (sendsPicture(side)) return 100;
   return side.isMuted ? 5 : 15;

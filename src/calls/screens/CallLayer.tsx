@@ -56,7 +56,7 @@ export function CallLayer({ call }: { call: Call }) {
 
   useFocusInCall(call.phase);
 
-  // They would wait under the call, and be in the way after it.
+  // These sheets would wait under the call, and be in the way after it.
   useEffect(() => {
     emitModalData("ShareMediaModal", false);
     emitModalData("GroupMemberInfoModal", false);
@@ -74,9 +74,9 @@ export function CallLayer({ call }: { call: Call }) {
       open={isOpen}
       onClosed={() => isGone && closeCall()}
       onClose={(mayMinimise && minimise) || (isAsking && goBack) || undefined}
-      // Over all that is open when it comes, and under what is said meanwhile.
+      // The call stands over all that is open when it comes, and under what is said meanwhile.
       rank="front"
-      // Only its pictures need the document. Whatever else is drawn names a friend.
+      // Only the call's pictures need the document. Whatever else is drawn names a friend.
       staysUnderLocks={call.phase !== "ended" && !call.isAudio}
       animation="fade"
       wide

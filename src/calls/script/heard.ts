@@ -53,7 +53,7 @@ export function hearControl({ action, from, id, data }: IncomingControl): void {
     case userNotAnsweringCall:
       if (data?.userNumber) dropAfterShowing(data.userNumber, "notResponding");
       break;
-    // These two are told in opposite senses.
+    // The messages about microphone and camera mean opposite things by the same value.
     case micToggle:
       updateParticipant(key, from, { isMuted: !isEnabled });
       break;
@@ -61,7 +61,7 @@ export function hearControl({ action, from, id, data }: IncomingControl): void {
       updateParticipant(key, from, { isCameraOff: isEnabled });
       break;
     case reconnectingCall:
-      // One that still rings would lose its "Accept".
+      // A call that still rings would lose its "Accept".
       if (call.since !== null) updateCall(key, { phase: "reconnecting" });
       break;
   }

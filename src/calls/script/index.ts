@@ -25,7 +25,7 @@ const UNANSWERED_MS = 50_000;
 /** How long the phones look for a new way to each other, as after a change from WLAN to mobile data. */
 const SEEKS_FOR_MS = 30_000;
 const SEEKS_EVERY_MS = 3000;
-/** For the other phone to say something, once the browser has given up. */
+/** How long the other phone may still say something, once the browser has given up. */
 const FAILED_MS = 2000;
 
 const { callUiShowed, micToggle, userBusy, videoToggle } = ECallConfigEventAction;
@@ -38,7 +38,7 @@ interface Engine {
   seeking?: ReturnType<typeof setInterval> | undefined;
   lost?: ReturnType<typeof setTimeout>;
   failing?: ReturnType<typeof setTimeout>;
-  /** The camera waits for the PIN, and not for its owner. */
+  /** The camera is off until the PIN is entered, and not by the person's choice. */
   isCovered?: boolean;
 }
 
@@ -89,7 +89,7 @@ function followState(key: number, state: PeerState): void {
     stopSeeking(engine);
     clearTimeout(engine.unanswered);
     updateCall(key, { phase: "connected", since: call.since ?? callLine.now() });
-    // What was switched before the other side could hear of it.
+    // Tells what was switched off before the other side could hear of it.
     if (call.isMuted) tellOthers(call, micToggle, false);
     if (call.isCameraOff && !call.isAudio) tellOthers(call, videoToggle, true);
   } else {
@@ -131,8 +131,8 @@ export function clearCall(key: number, end: CallEnd, isHeard = false, isForgotte
   }
   if (!isHeard) sayGoodbye(call, end);
   const hasBegun = call.id !== "" || end !== "noMedia";
-  // Phones that were off, or were killed in the call, learn of it from the notice. One that has only rung,
-  // and has no line, may not know that another has answered.
+  // Phones that were off, or were killed in the call, learn of it from the notice. A phone that has
+  // only rung, and has no line, may not know that another device has answered.
   const isSure = call.since !== null || callLine.isUp();
   const isSent = call.isOutgoing || isLost || (!isHeard && isSure);
   if (hasBegun && end !== "elsewhere") logCall(call, { isSent });
@@ -148,7 +148,7 @@ async function openMedia(call: Call, running: Engine): Promise<boolean> {
     clearCall(call.key, "noMedia");
     return false;
   }
-  // Either may have been turned off while they opened.
+  // Microphone or camera may have been turned off while they opened.
   const { isMuted, isCameraOff: wasTurnedOff } = runningCall() ?? call;
   running.isCovered = !wasTurnedOff && beginsCovered(call);
   const isCameraOff = wasTurnedOff || running.isCovered;
@@ -205,7 +205,7 @@ export async function answerScriptCall(call: Call): Promise<void> {
   await running.peers.connect(person.userNumber, true).catch(() => clearCall(key, "failed"));
 }
 
-/** Nothing before the person here has answered. */
+/** Does nothing before the person here has answered. */
 export function offerAgain({ key, participants }: Call): void {
   const offered = peersOf(key)?.offerAgain(participants[0].person.userNumber);
   offered?.catch((error) => writeLogToFile(`A call's second offer: ${error}`));

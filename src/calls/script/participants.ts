@@ -20,7 +20,7 @@ import { callSignalEmitter } from "../signals";
 import { othersIn, peersOf } from ".";
 
 const ANSWERS_WITHIN_MS = 50_000;
-/** How long it shows why somebody isn't there. */
+/** How long the screen shows why somebody isn't there. */
 const SHOWN_MS = 3000;
 
 /** The last of the others stays: without anybody it would be no call. */

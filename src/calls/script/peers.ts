@@ -71,7 +71,10 @@ export function createPeers(isAudio: boolean, { onStream, onState }: PeersEvents
       if (answer && !isClosed) callLine.tell(EScoketEvents.CALL, { to: from, sdp: answer });
     },
 
-    /** Or a late joiner would hear the call without being seen in it. */
+    /**
+     * Closes the connection to a dropped person, who could otherwise join late and hear the call
+     * without being seen in it.
+     */
     remove(userNumber: string): void {
       peers.get(userNumber)?.close();
       peers.delete(userNumber);

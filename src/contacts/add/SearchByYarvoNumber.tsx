@@ -116,8 +116,8 @@ export function SearchByYarvoNumber({ params = {} }: ScreenProps<"searchByYarvoN
     if (outcome.status === "OK") {
       report(outcome);
       const { userAlias } = outcome.data;
-      // With one wrong digit it is somebody else, whom the saved name would hide for good. By now a decoy PIN
-      // may have been entered.
+      // With one wrong digit the new contact is somebody else, whom the saved name would hide for
+      // good. By now a decoy PIN may have been entered.
       if (!isFixed && userAlias !== trim(name) && !isConcealing()) {
         showMessage(notesText(translateText("FRIEND_ADDED"), userAlias), "success");
       }

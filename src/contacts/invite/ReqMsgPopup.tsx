@@ -63,7 +63,7 @@ function AddedCard({ params, onPress, okCallback }: PopupProps) {
   );
 }
 
-/** Whoever stands behind an invitation: to be added after a scan, or just added by a link. */
+/** The person behind an invitation: to be added after a scan, or just added by a link. */
 export function ReqMsgPopup(props: PopupProps) {
   return props.isFromQrScreen ? <AddSheet {...props} /> : <AddedCard {...props} />;
 }

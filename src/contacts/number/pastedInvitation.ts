@@ -13,7 +13,7 @@ export function followPasted(event: ClipboardEvent, leave: (() => void) | undefi
   const link = invitationIn(event.clipboardData.getData("text"));
   if (!link) return;
   event.preventDefault();
-  // As for every number: another answer would tell of the real account.
+  // The same answer as for every number: another one would tell of the real account.
   if (isConcealing()) {
     alertService.show(translateText("SOMETHING_WENT_WRONG"));
     return;

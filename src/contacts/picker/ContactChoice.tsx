@@ -7,7 +7,7 @@ interface ContactChoiceProps {
   user: FriendProfile;
   isSelected: boolean;
   subtitle?: string | undefined;
-  /** He can't be chosen, so there is no mark either. */
+  /** The contact can't be chosen, so there is no mark either. */
   disabled?: boolean;
   onClick(): void;
   "data-testid"?: string;

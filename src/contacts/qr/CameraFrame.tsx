@@ -6,7 +6,7 @@ import styles from "./camera.module.css";
 interface CameraFrameProps {
   title: string;
   state: "scanning" | "strange" | "taken" | "off";
-  /** Without it there is no way out. */
+  /** Without `onClose` the frame shows no way out. */
   onClose?: (() => void) | undefined;
   /** The camera's picture, which fills the screen. */
   scanner: ReactNode;

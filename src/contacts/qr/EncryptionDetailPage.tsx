@@ -34,7 +34,7 @@ export function EncryptionDetailPage({
   params: { otherUserNumber },
 }: ScreenProps<"EncryptionDetailPage">) {
   const leave = useLeave();
-  /** Null when there is none. */
+  /** Null when the two people share no key. */
   const [key, setKey] = useState<{ digits: string; code: string } | null>();
   const [verdict, setVerdict] = useState<Verdict>();
 

@@ -66,11 +66,11 @@ function useTaking() {
     setState("scanning");
   }
   useLocalEvent(EListners.resumePreview, ({ addingContact, isDeclined }) => {
-    // Somebody who is being added stands in front of the camera still.
+    // The code of a person who is being added is still in front of the camera.
     if (!addingContact) resume(isDeclined);
   });
 
-  /** Whoever has just been declined isn't offered again at once. */
+  /** A person who has just been declined isn't offered again at once. */
   function isPassedOver(text: string): boolean {
     const { current } = last;
     const isStillThere =
@@ -131,7 +131,7 @@ export function QRCamera({ params }: ScreenProps<"QrCamera">) {
   async function follow(link: string): Promise<void> {
     take(link);
     if (!isConcealing()) return getURLData(link, true);
-    // As without a connection: every other answer would tell of the real account.
+    // The same answer as without a connection: every other one would tell of the real account.
     alertService.show(translateText("REQUEST_FAILED"));
     resume();
   }
@@ -152,7 +152,7 @@ export function QRCamera({ params }: ScreenProps<"QrCamera">) {
   }
 
   async function readPhoto(): Promise<void> {
-    // The camera waits meanwhile.
+    // The camera waits while a photo is chosen.
     isTaken.current = true;
     const text = await textInPhoto();
     if (text && isOwnInvitation(text)) return follow(text);

@@ -16,7 +16,7 @@ test("a new code reaches the other device with its time, and a failed reset keep
   await ada.obtainLink();
   const first = linkOn(ada);
   expect(first).toMatch(/\/invite\//);
-  // Made here without a time, so it may be replaced at once.
+  // This link was made without a time, so it may be replaced at once.
   expect(ada.resetTimeOf(ada.corvelService.get())).toBeLessThan(ada.getAccurateTime());
   await eventually(() => linkOn(tablet)).toBe(first);
 

@@ -27,8 +27,8 @@ function tellOtherDevices(qrLink: string, created: number | string): Promise<voi
 }
 
 /**
- * The phone may have none yet, or one that was replaced while the account was on another. Rejects
- * when the server gives none.
+ * The phone may have no link yet, or one that was replaced while the account was on another.
+ * Rejects when the server gives none.
  */
 export async function obtainLink(): Promise<void> {
   const qrLink = await followQrLink();
@@ -53,7 +53,8 @@ export async function resetLink(): Promise<void> {
   const asked = askingNow();
   const qrLink = await askForNewLink();
   if (!isSameAccount()) return;
-  // Another device has replaced it as well, and whose is the later one only the server knows.
+  // Another device has replaced the link as well, and only the server knows which of the two is the
+  // later.
   if (ownSettings.isOutrun("qrLink", asked)) return obtainLink();
   const created = now();
   await corvelService.set({ qrLink, qrLinkCreationTime: String(created) });

@@ -62,7 +62,7 @@ export function ReportUser(props: PropsOfModal<"ReportUser">) {
   const [comments, setComments] = useState("");
   const [isSending, setSending] = useState(false);
   const [error, setError] = useState<string>();
-  // What follows the report is the opener's: a block, for one.
+  // Nobody leaves while the report is sent: the opener still has to act on it, by a block, for one.
   useBackHandler(() => isSending);
   const isComplete = chosen && !(chosen.needsWords && !trim(comments));
 

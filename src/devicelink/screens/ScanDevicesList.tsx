@@ -122,7 +122,7 @@ export function ScanDevicesList() {
       "Reading the devices",
       read().finally(() => setLoading(false)),
     );
-    // The server knows when each was last in use.
+    // The server knows when each device was last in use.
     const noted = noteOtherDevices(requireCurrentUser()).then(read);
     inBackground("Asking for the account's devices", noted);
     return subscribeTo(EListners.UPDATE_SYNCED_DEVICE, ({ deviceUdid }) => drop(deviceUdid));

@@ -3,13 +3,13 @@
 export interface Creep {
   from: number;
   to: number;
-  /** How long it takes, from the moment it begins. */
+  /** How long the bar takes to get there, counted from `since`. */
   ms: number;
   since: number;
 }
 
 const MS_PER_POINT = 700 / 0.15;
-/** It stops short of the next step. */
+/** The bar stops short of the next step by this much. */
 const GAP = 1.5;
 
 export const AT_START: Creep = { from: 0, to: 0, ms: 0, since: 0 };
@@ -19,7 +19,7 @@ export function valueAt({ from, to, ms, since }: Creep, now: number): number {
   return from + (to - from) * share;
 }
 
-/** After `completed` of `total` steps: never back, and on towards the next one. */
+/** Where the bar goes after `completed` of `total` steps: never back, and on towards the next one. */
 export function creepOn(creep: Creep, completed: number, total: number, now: number): Creep {
   if (total <= 0) return creep;
   const reached = (steps: number) => Math.min((steps / total) * 100, 100);

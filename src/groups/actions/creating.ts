@@ -1,3 +1,4 @@
+/** Making a group, and letting people into it. */
 import { requireCurrentUser } from "@/core/account";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { trim, trimName } from "@/core/helpers/text";
@@ -30,7 +31,7 @@ export interface NewGroup {
   members: readonly string[];
 }
 
-/** Ids are moments, so another may have the same. */
+/** A group's id is the moment of its creation, so another group may have the same. */
 const MOST_TRIES = 5;
 
 type Creation = Extract<GroupConfigRequest, { type: typeof EGroupTypes.CREATE_GROUPV4 }>;
@@ -98,7 +99,7 @@ export async function create({ name, description = "", members }: NewGroup): Pro
   if (!(await createGroupKey(keys, account))) {
     throw new ExpectedError("The group's key can't be read");
   }
-  // The group is there, so this can be said and done again from within it.
+  // The group exists by now, so a failed invitation can be reported and repeated from within it.
   const inviting = sendAddRequest(groupId, members);
   const invited = await tolerate("Inviting to a new group", inviting, []);
   return { groupId, invited };
@@ -127,7 +128,7 @@ export async function sendAddRequest(
   return invited.filter(isAdmitted);
 }
 
-/** The same, and the chat says here whom one has added. */
+/** Invites people, and says in the chat on this phone whom one has added. */
 export async function invite(groupId: string, numbers: readonly string[]): Promise<string[]> {
   const account = requireCurrentUser();
   const admitted = await sendAddRequest(groupId, numbers);

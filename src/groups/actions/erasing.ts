@@ -20,7 +20,7 @@ import { emitRequests, type OwnGroup, requireGroup } from "./telling";
 
 type Reach = typeof EGroupTypes.GROUP_DELETE_FOR_ME | typeof EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE;
 
-/** The event that tells of an erasure, whose stamp is its own. */
+/** The event that tells of an erasure, with the erasure's stamp as its own. */
 function erasure(
   groupId: string,
   type: Reach,
@@ -111,7 +111,7 @@ async function eraseAll(own: OwnGroup, type: Reach, seenUpTo?: number): Promise<
   await eraseAndTell(own, change, [erasure(chatId, type, WHOLE_GROUP, reach)]);
 }
 
-/** What this phone has never had wasn't meant. */
+/** Only what this phone has had is erased: messages that it never had weren't meant. */
 export async function eraseAllForMe(groupId: string): Promise<void> {
   const own = await requireGroup(groupId);
   const seenUpTo = await dbService.getLastExchange(own.account, groupId);

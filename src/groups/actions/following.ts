@@ -27,7 +27,8 @@ export async function followAcceptedRequest(request: unknown): Promise<void> {
   const chatId = textFrom(groupId);
   await conversationsMerged();
   await refreshGroup(chatId, account);
-  // A kill may have come between leaving and this.
+  // The app may have been killed after the account left the group, and before its keys were
+  // forgotten.
   const group = await dbService.getConversationsbyId(chatId, account);
   if (group && !group.chatContainIDs.includes(account)) await forgetGroupKeys(chatId, account);
 }

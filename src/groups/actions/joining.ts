@@ -18,7 +18,7 @@ export async function accept(groupId: string): Promise<void> {
   }
   const type = EGroupTypes.ADD_USER;
   const message = systemMessage(groupId, type, JSON.stringify([own.account]));
-  // The members are told by the second, once the server counts him among them.
+  // The second request tells the members, once the server counts him among them.
   await changeGroup(
     own,
     [
@@ -28,7 +28,7 @@ export async function accept(groupId: string): Promise<void> {
     { type, created: message.created },
   );
   inBackground("Fetching a group's key", checkAndRestoreSharedKey(groupId));
-  // Whoever is only invited hears nothing of the others.
+  // While somebody is only invited, his phone hears nothing of the other members.
   inBackground("Reading a group's members", refreshGroup(groupId, own.account));
 }
 
@@ -49,7 +49,7 @@ export async function askToJoin(groupId: string): Promise<void> {
   await storeGroupFields(group, { pendingRequests }, account);
 }
 
-/** Whoever knew the group by its link alone loses sight of it with his request. */
+/** A person who knew the group by its link alone loses sight of it with his request. */
 export async function withdrawRequest(groupId: string): Promise<void> {
   const { account, group } = await requireGroup(groupId);
   await askOfServer(EGroupEvents.CANCEL_PENDING_INVITE, { groupId });

@@ -43,7 +43,7 @@ export async function removeMember(groupId: string, member: string): Promise<voi
   await changeGroup(own, [request], { ...line, about: [member] });
 }
 
-/** What one wrote before goes out first, since nobody takes it from a stranger. */
+/** Unsent messages go out first, since the members take none from somebody who has left. */
 async function depart(own: OwnGroup, isForgotten: boolean): Promise<void> {
   const { account, group } = own;
   const { chatId } = group;
@@ -79,11 +79,11 @@ export async function leave(groupId: string): Promise<void> {
   await forgetGroupKeys(groupId, own.account);
 }
 
-/** Takes the group off this account's phones. Whoever is still in it leaves it first. */
+/** Takes the group off this account's phones. A member leaves it first. */
 export async function deleteForMe(groupId: string): Promise<void> {
   const own = await requireGroup(groupId);
   const userNumber = own.account;
-  // Half of it would leave a group that comes back.
+  // Offline, only half of this would happen, and the group would come back.
   if (!isSocketConnected()) throw new SocketDownError();
   if (own.group.chatContainIDs.includes(userNumber)) await depart(own, true);
   await askOfServer(EGroupEvents.REMOVE_USER_FROM_GROUP_USER, { groupId, userNumber });

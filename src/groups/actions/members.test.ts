@@ -54,7 +54,7 @@ test("who comes by the link asks, and an admin lets him in or not", async () => 
   await sayIn(groupId, ben, "welcome");
   await eventually(() => wordsOn(dan, groupId)).toEqual(["welcome"]);
 
-  // Whoever has left comes back the same way.
+  // Somebody who has left comes back by the link as well.
   await dan.groupActions.leave(groupId);
   await dan.checkGroupLinkValidOrNot(link);
   await dan.groupActions.askToJoin(groupId);
@@ -290,7 +290,7 @@ test("a group that an admin has ended isn't left on the phone that was killed as
   const { members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;
   vi.spyOn(ada.corvelService, "deleteSingleChat").mockReturnValue(new Promise(() => {}));
-  // It rejects once she is switched off.
+  // The deletion rejects once Ada's phone is switched off.
   ada.groupActions.deleteForEveryone(groupId).catch(() => {});
   await eventually(() => groupOn(ben, groupId)).toBeNull();
 

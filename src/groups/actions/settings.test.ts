@@ -154,7 +154,7 @@ test("what two admins settle at the same moment is one thing on every phone", as
     await sayIn(groupId, cleo, round);
     const { groupName } = server.store.groups.find(groupId)?.details ?? {};
     for (const phone of [ada, ben]) {
-      // It came after both changes.
+      // Cleo's message came after both changes.
       await eventually(() => wordsOn(phone, groupId)).toContain(round);
       expect((await rowOn(phone, groupId)).groupName).toBe(groupName);
     }
@@ -193,7 +193,7 @@ test("one admin's description and another's name both hold, also from an earlier
   };
   await everywhere("Hikers", "Early");
 
-  // It sends both, whichever was changed.
+  // A phone may send both texts, whichever was changed.
   const change = { type: "CONFIG_CHANGE", subType: "GROUP_NAME", groupId };
   for (const words of [
     { groupName: "Hikers", groupDescription: "Late" },

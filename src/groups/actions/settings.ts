@@ -31,14 +31,17 @@ export async function inviteAdmin(groupId: string, member: string): Promise<void
   ]);
 }
 
-/** Also one's own rights. */
+/** Takes away an admin's rights, which may be one's own. */
 export async function removeAdmin(groupId: string, userNumber: string): Promise<void> {
   const own = await requireGroup(groupId);
   const subType = EGroupTypes.REMOVE_ADMIN;
   await changeGroup(own, [{ type, subType, groupId, userNumber }]);
 }
 
-/** Each alone, so that neither undoes what another admin has made of the other. */
+/**
+ * Name and description are changed apart, so that neither undoes what another admin has made of the
+ * other.
+ */
 export async function setProfile(
   groupId: string,
   profile: { name?: string; description?: string },
@@ -65,7 +68,10 @@ export async function setWhoCanPost(groupId: string, whoCanPost: WHOCANPOSTINGRO
   await changeGroup(own, [{ type, subType, groupId, whoCanPost, chosenAt }]);
 }
 
-/** The members' phones fetch it by the first that reaches them: one waits for who is away. */
+/**
+ * Two requests tell the members' phones, which fetch the picture by the first that reaches them:
+ * one waits for members who are away.
+ */
 async function announcePicture(groupId: string, groupImage: string): Promise<void> {
   const own = await requireGroup(groupId);
   const subType = EGroupTypes.GROUP_IMAGE;
@@ -84,7 +90,7 @@ export async function setPicture(groupId: string, picture: Picture): Promise<voi
   await announcePicture(groupId, data);
 }
 
-/** The server deletes its file with it. */
+/** The server deletes the picture's file as well. */
 export async function removePicture(groupId: string): Promise<void> {
   const { group } = await requireGroup(groupId);
   if (group.imageUrl) await announcePicture(groupId, "");

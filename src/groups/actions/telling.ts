@@ -48,7 +48,7 @@ export async function askOfServer(eventName: string, question: object): Promise<
   return reply;
 }
 
-/** What was refused is undone by what the server has. */
+/** Undoes a refused change, by taking over what the server has. */
 async function agreed(
   answers: readonly Promise<unknown>[],
   { account, group: { chatId } }: OwnGroup,
@@ -75,8 +75,8 @@ export async function awaitAgreement(answer: Promise<void>): Promise<void> {
 }
 
 /**
- * The change once more, in its place among those of the others: one that the server made before it may
- * have reached this phone after it.
+ * Makes the change once more, in its place among the changes of others: one that the server made
+ * earlier may have reached this phone later.
  */
 async function repeatInOrder(
   request: GroupConfigRequest,
@@ -88,7 +88,7 @@ async function repeatInOrder(
   });
 }
 
-/** Of these somebody may be notified who isn't connected. */
+/** The notification for members who aren't connected. Most requests have none. */
 function pushFor(request: GroupConfigRequest, { account, group }: OwnGroup): object | undefined {
   const type = "message" in request ? request.message.type : request.type;
   const isPushed = type === EGroupTypes.ADD_USERV2 || type === EGroupTypes.INVITE_USER_AS_ADMIN;
@@ -115,9 +115,9 @@ export function emitRequests(
 
 interface Line {
   type: EGroupTypes;
-  /** Whom it is about; the account itself unless given. */
+  /** Whom the line is about; the account itself unless given. */
   about?: readonly string[];
-  /** Of the message by which the others learn of it. */
+  /** When the message was created by which the others learn of the change. */
   created?: string;
 }
 

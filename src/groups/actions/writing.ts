@@ -66,6 +66,6 @@ export async function tellOfScreenshot(groupId: string): Promise<void> {
     metaData,
   });
   await dbService.addMessage(notice, { account });
-  // It waits as a row, like whatever else is written here.
+  // The notice waits as a row, like whatever else is written here.
   await tolerate("Telling of a screenshot", sendInOrder(route, notice));
 }

@@ -19,7 +19,7 @@ import { askAsMember } from "../askingAsMember";
 
 export interface GroupKeyEntry {
   privateKey: string;
-  /** Of everything that is written in a group that isn't public. */
+  /** The key of everything that is written in a group that isn't public. */
   sharedKey: string;
   publicKey: string;
   /** By this phone's clock. */
@@ -148,14 +148,14 @@ export async function getAllGroupKeys(groupId: string, account: string): Promise
   return [...new Set([current, ...earlier.map(({ sharedKey }) => sharedKey)])].filter(Boolean);
 }
 
-/** For a group that has no key yet. */
+/** Fetches the key of a group that has none yet. */
 export async function checkAndRestoreSharedKey(groupId?: string): Promise<null> {
   const account = requireCurrentUser();
   if (groupId && !(await getGroupKey(groupId, account))) await fetchGroupKey(groupId, account);
   return null;
 }
 
-/** Whoever is out of a group needs no key of it, and none that is still being opened either. */
+/** Somebody who is out of a group needs no key of it, and none that is still being opened either. */
 export async function forgetGroupKeys(groupId: string, account: string): Promise<void> {
   await inTurn(`${account}:${groupId}`, async () => {
     await secrets.groupKeys.of(groupId, account).remove();

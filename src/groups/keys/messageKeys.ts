@@ -1,6 +1,6 @@
 /**
- * In a public group every message has a key of its own, made of what travels beside it. It keeps
- * nothing from whoever holds a copy.
+ * In a public group every message has a key of its own, made of what travels beside it. Such a key
+ * hides nothing from a person who holds a copy of the message.
  */
 import { createKeyedQueue } from "@/core/async/serial";
 import { uuidv4 } from "@/core/helpers/random";
@@ -35,7 +35,10 @@ export interface MessageKeying {
 
 const inTurn = createKeyedQueue();
 
-/** The same however often a message is sent, or its files could not be opened. */
+/**
+ * The key of an own message. It stays the same however often the message is sent: otherwise its
+ * files could not be opened.
+ */
 export async function keyOfOwn(message: OutgoingMessage, account: string): Promise<MessageKeying> {
   const { conversationId: groupId, created } = message;
   const nmk =

@@ -38,7 +38,10 @@ export interface KeyChangeMessage {
   content: unknown;
 }
 
-/** A change for a group that isn't here does nothing. One that doesn't open still gets its line. */
+/**
+ * A change for a group that isn't here does nothing. A key that doesn't open still gets its line in
+ * the chat.
+ */
 export async function groupKeyChangeOffline(change: KeyChangeMessage): Promise<void> {
   const group = await dbService.getConversationsbyId(change.groupId);
   const { key, publicKey, spublickey } = recordFrom(change.content);
@@ -51,7 +54,7 @@ export async function groupKeyChangeOffline(change: KeyChangeMessage): Promise<v
   try {
     await createGroupKeys(data, group);
   } catch (error) {
-    // A key that doesn't open is told of all the same; one that can't be stored isn't.
+    // The chat tells of a key that doesn't open all the same, but not of one that can't be stored.
     if (!(error instanceof CipherError)) return logFailure("Storing a group's key", error);
   }
   const { content, ...banner } = change;

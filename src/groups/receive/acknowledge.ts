@@ -11,7 +11,10 @@ const release = createBurstCollector<GroupAcknowledgement["messages"][number]>(
   { delay: 100, maxItems: MOST_AT_ONCE },
 );
 
-/** Lets the server drop this device's copy. Call it only once what it says is safely stored. */
+/**
+ * Lets the server drop this device's copy of a message. To be called only once its content is
+ * safely stored.
+ */
 export function emitRemoveMessage(
   { created, conversationId, user }: Pick<WireMessage, "created" | "conversationId" | "user">,
   account?: string,

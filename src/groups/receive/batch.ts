@@ -60,7 +60,10 @@ function arrivalFrom(item: unknown, account: string): Arrival | null {
   return arrivalOf(message, { author: message.user, chatId: groupId, account });
 }
 
-/** By group, each in the order in which the server took its messages. What is no message is let go. */
+/**
+ * Sorts what waited by group, each in the order in which the server took its messages. What is no
+ * message is dropped.
+ */
 function sortBatch(batch: readonly unknown[], account: string): Waiting[] {
   const groups = new Map<string, Waiting>();
   for (const item of batch) {
@@ -81,12 +84,16 @@ function sortBatch(batch: readonly unknown[], account: string): Waiting[] {
 }
 
 function catchUp(group: Waiting): Promise<void> {
-  // A connection's first page of pairs has forgotten the stalls of the one before.
+  // A sequel, since the connection's first page of pairs has already forgotten the stalls of the
+  // connection before.
   const chat = { ...group, findSource: () => findGroupSource(group), isSequel: true };
   return inChatOrder(group.chatId, () => takeInChat(chat, "batch"));
 }
 
-/** However a group ends, it is counted. Its own unsent messages go only after what it was sent. */
+/**
+ * Counts a group however taking it in has ended. Its own unsent messages go only after those that
+ * waited for it.
+ */
 async function catchUpAndCount(group: Waiting): Promise<void> {
   await tolerate("Processing a group's waiting messages", catchUp(group));
   countChat(group.chatId);
@@ -96,8 +103,8 @@ async function catchUpAndCount(group: Waiting): Promise<void> {
 }
 
 /**
- * Whoever was out of a group before it ended isn't told of its end, and no list of a connection names it to
- * him any more. His phone may have been away since he was in it.
+ * Somebody who was out of a group before it ended isn't told of the end, and the server's lists no
+ * longer name the group to him. His phone may have been away since he was in it.
  */
 async function leaveIfEnded({ chatId }: ConversationRecord, account: string): Promise<void> {
   if (isListed(chatId)) return;
@@ -110,7 +117,7 @@ async function leaveIfEnded({ chatId }: ConversationRecord, account: string): Pr
   });
 }
 
-/** What told of an account's going may have been erased with the rest of the chat. */
+/** The message that told of the account's leaving may have been erased with the rest of the chat. */
 async function settleKey({ chatId }: ConversationRecord, account: string): Promise<void> {
   const group = await dbService.getConversationsbyId(chatId, account);
   if (!group) return;
@@ -122,7 +129,7 @@ async function settleKey({ chatId }: ConversationRecord, account: string): Promi
   }
 }
 
-/** A group about which the server can't say anything now keeps no other from its own. */
+/** A group about which the server can't answer now must not hold up the others. */
 async function settleGroups(account: string): Promise<void> {
   // From the cache: this runs at each connection, and hardly ever finds anything to settle.
   for (const group of await dbService.getConversations(account)) {
@@ -134,7 +141,7 @@ async function settleGroups(account: string): Promise<void> {
   }
 }
 
-/** Once all has been taken in: what may be had now that couldn't be had before. */
+/** To be called once all has been taken in: tries again what could not be done before. */
 async function tidyUp(account: string): Promise<void> {
   await conversationsMerged();
   await settleGroups(account);
@@ -142,8 +149,8 @@ async function tidyUp(account: string): Promise<void> {
 }
 
 /**
- * One page of it, behind all that waited for pairs. Groups run side by side. Never rejects: what
- * fails stays on the server.
+ * Takes in one page of what waited for groups, after all that waited for pairs. Groups run side by
+ * side. Never rejects: what fails stays on the server.
  */
 export async function processGroupMessages(payload: unknown): Promise<void> {
   const account = currentUserNumber();

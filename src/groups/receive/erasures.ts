@@ -1,4 +1,7 @@
-/** Who may erase what the server says: without an admin's word, a message goes only with its author. */
+/**
+ * Erasures that reach a group. The server says whether an admin made one: without his word, only
+ * the sender's own messages go.
+ */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { whenChatsMayShow } from "@/core/appLock";
@@ -59,10 +62,10 @@ async function eraseWhole(
   return outcome !== "repeated";
 }
 
-/** Whose notice is still open: an admin who erases without end mustn't pile them up. */
+/** The admins whose notice is still open: one who erases without end mustn't pile them up. */
 const named = new Set<string>();
 
-/** Whoever had the chat open as the app locked finds it empty, and learns why then. */
+/** A person who had the chat open as the app locked finds it empty, and learns why after the unlock. */
 async function sayWhoErased(admin: string, chatId: string): Promise<void> {
   const isSameAccount = watchAccount();
   const name = await nameOf(admin);
@@ -71,7 +74,7 @@ async function sayWhoErased(admin: string, chatId: string): Promise<void> {
   if (!isSeen() || named.has(admin)) return;
   named.add(admin);
   alertService.show(translateText("ADMIN_ERASED_MESSAGES", name), {
-    // A tap beside it stays, for whoever is about to write.
+    // A tap beside the notice stays in the chat, for a person who is about to write.
     onPress: () => isSeen() && navigationEmit({ type: "poptotop" }),
     onClose: () => named.delete(admin),
   });
@@ -140,13 +143,13 @@ export const eraseForMe: MessageHandler = async (incoming) => {
     const { keptOutUpTo: seenUpTo } = asGroupMessage(message);
     await eraseWhole(chatId, { ...extent, seenUpTo, madeElsewhere: true });
   } else if (erased === OWN_MESSAGES) {
-    // Nobody would ever get what waits here to be sent.
+    // Unsent messages stay: otherwise nobody would ever get them.
     await eraseWrittenBy(account, chatId, { ...extent, onlySent: true });
   }
   return "done";
 };
 
-/** The list that the connection began with is newer than what waited. */
+/** The list of groups at the connection's start is newer than a message that waited. */
 function hasComeBack({ chatId, road, isOwnCopy }: Incoming): boolean {
   return isOwnCopy && road === "batch" && isListed(chatId);
 }

@@ -23,7 +23,7 @@ async function enter(incoming: Incoming, invitation: GroupInvitation): Promise<v
   const { message, chatId, account, road } = incoming;
   const { from, groupInfo } = invitation;
   const stored = await dbService.getConversationsbyId(chatId, account);
-  // The list that the connection began with is newer than what waited.
+  // The list of groups at the connection's start is newer than a message that waited.
   const group =
     stored && road === "batch"
       ? stored

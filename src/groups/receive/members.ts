@@ -13,7 +13,7 @@ import { storeBanners } from "../record/banners";
 import { refreshGroup, storeGroupFields } from "../record/groups";
 import { declining, type Fields, including, joining, leaving, ruling } from "../record/lists";
 
-/** Whom it is about. Some say it in words, and then it is the author. */
+/** Whom a message is about. Some types carry words in place of a number, and are about their author. */
 function subjectOf({ content, user }: WireMessage): string {
   const number = userNumberFrom(content);
   return isUserNumber(number) ? number : user;
@@ -21,17 +21,20 @@ function subjectOf({ content, user }: WireMessage): string {
 
 interface Telling {
   fields(group: ConversationRecord, message: WireMessage): Fields;
-  /** Without one, the chat says nothing of it. */
+  /** Without a banner, the chat says nothing of the change. */
   banner?: EGroupTypes;
-  /** Whether this account's chat says it, in the group as it is now. Without it, always. */
+  /**
+   * Whether this account's chat tells of the change, in the group as it is now. Always, if left
+   * out.
+   */
   isTold?(group: ConversationRecord, subject: string, account: string): boolean;
   subject?(message: WireMessage): string;
   after?(subject: string, incoming: Incoming): Promise<void>;
 }
 
 /**
- * What waited changes no list: the groups that a connection begins with are newer. It only leaves its
- * line in the chat.
+ * A message that waited changes no list: the groups at the connection's start are newer. It only
+ * leaves its line in the chat.
  */
 function telling(rule: Telling): ControlRule {
   const { fields, banner, isTold = () => true, subject = subjectOf, after } = rule;
@@ -59,7 +62,7 @@ function telling(rule: Telling): ControlRule {
 async function forgetKeysIfOut(member: string, { chatId, account }: Incoming): Promise<void> {
   if (member !== account) return;
   const group = await dbService.getConversationsbyId(chatId, account);
-  // He may have been taken in again since.
+  // The account may have been let in again since.
   if (!group?.chatContainIDs.includes(account)) await forgetGroupKeys(chatId, account);
 }
 
@@ -67,7 +70,8 @@ async function meetMember(member: string, { chatId, account, road }: Incoming): 
   if (member !== account) {
     inBackground("Fetching a member", checkFriendAndSave(member));
   } else if (road === "live") {
-    // He has joined on another phone, and whoever is only invited hears nothing of the others.
+    // The account has joined on another phone, and heard nothing of the other members while it was
+    // only invited.
     inBackground("Reading a group's members", refreshGroup(chatId, account));
   }
 }
@@ -95,7 +99,7 @@ export const MEMBER_RULES = {
       invitedAdmins: including(group.invitedAdmins, subjectOf(message)),
     }),
     banner: EGroupTypes.INVITE_USER_AS_ADMIN,
-    // Others needn't know, and he may have answered on his other phone.
+    // Only the member who was asked needs to know, and he may have answered on his other phone.
     isTold: ({ invitedAdmins }, asked, account) =>
       asked === account && invitedAdmins.includes(account),
   }),

@@ -8,14 +8,14 @@ import { checked } from "@/wire/socket/shapes";
 import { writtenAt } from "@/wire/time";
 import { whoReports } from "../record/groups";
 
-/** A member has these own messages, and nothing of them left to fetch. */
+/** Notes that a member has these own messages, and nothing of them left to fetch. */
 export const noteDelivery: MessageHandler = async ({ message, chatId, account }) => {
   const content = checked(deliveryReportShape, unwrapJson(message.content));
   if (!content) return "done";
   await dbService.addDeliveryStatus({ chatId, created: message.created, content });
   const group = await dbService.getConversationsbyId(chatId, account);
   const members = group?.chatContainIDs ?? [];
-  // Of strangers this phone isn't told when they begin to hide it.
+  // This phone isn't told when strangers begin to hide their reports, so the message names them.
   const present = content.silent
     ? members.filter((member) => member !== account && !content.silent?.includes(member))
     : whoReports(members, account);
@@ -24,7 +24,10 @@ export const noteDelivery: MessageHandler = async ({ message, chatId, account })
   return "done";
 };
 
-/** What another own device has sent says who has yet to get it. The others' reports follow. */
+/**
+ * A message from another own device says who has yet to get it. The reports of these members
+ * follow.
+ */
 export async function noteAwaited(
   chatId: string,
   copies: readonly WireMessage[],

@@ -29,7 +29,10 @@ const changeKey: MessageHandler = async ({ message, chatId, account }) => {
   return "done";
 };
 
-/** Each member may open it once, so it is spent here only for its author, and by the own devices. */
+/**
+ * Each member may open a view-once file once, so it is spent here only for its author, and by the
+ * account's own devices.
+ */
 const spendViewOnce: MessageHandler = async ({ message, chatId, account, isOwnCopy }) => {
   const key = { conversationId: chatId, created: message.content };
   if (isOwnCopy) await forgetViewOnce(key, account);

@@ -18,7 +18,7 @@ import { groupRuleFor } from "./rules";
 
 async function open(payload: string, keys: readonly string[]): Promise<Decrypted | null> {
   for (const key of keys) {
-    // Never the form that brings its own key, which anybody could make.
+    // A payload that brings its own key isn't opened: anybody could make one.
     const text = await cryptoService.generateDecryptedMessage(payload, key);
     if (text !== null) return { text, key };
   }

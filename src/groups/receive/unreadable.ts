@@ -24,7 +24,10 @@ function watched({ source, ...incoming }: Incoming): Incoming {
   return { ...incoming, source: { ...source, decrypt } };
 }
 
-/** By account and group. One member could have every other phone send a report for each of his messages. */
+/**
+ * When a report was last sent, by account and group. Otherwise one member could have every other
+ * phone send one for each of his messages.
+ */
 const reportedAt = new Map<string, number>();
 const REPORTED_EVERY_MS = 60_000;
 

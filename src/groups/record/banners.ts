@@ -13,7 +13,10 @@ export interface Banner {
   user: string;
   /** To whom. */
   receiver: string;
-  /** Of the message that tells of it, so that it stands in its place and only once. */
+  /**
+   * When the message was created that tells of it, so that the line stands in its place and only
+   * once.
+   */
   created?: string | undefined;
   time?: string | undefined;
 }

@@ -15,7 +15,7 @@ import {
 
 export type SettingChange = GroupEventOf<typeof Type.CONFIG_CHANGE>;
 
-/** Its new picture is fetched by whoever stores this. */
+/** The code that stores these fields also fetches the group's new picture. */
 export function fieldsOfSetting(change: SettingChange, group: ConversationRecord): Fields {
   switch (change.subType) {
     case Type.GROUP_PARTICIPANT: {

@@ -28,13 +28,14 @@ import { type Fields, settlesOffer } from "./lists";
 
 const inTurn = createKeyedQueue();
 
-/** Whether the connection has begun with it: the server lists no group that has ended. */
+/** Whether the server listed the group when the connection began. It lists no group that has ended. */
 export const isListed = (groupId: string) =>
   (globalState.chatIdsFromServer ?? []).includes(groupId);
 
 /**
- * Of whom an own message waits to hear that it has come. Despite its name, `hideDS` is off for a member who
- * hides that. The server keeps it from whom a member has blocked.
+ * The members who will report that an own message has reached them. Despite its name, `hideDS` is
+ * off for a member who hides that. The server keeps the reports from people whom the member has
+ * blocked.
  */
 export const whoReports = (members: readonly string[], account: string): string[] =>
   members.filter((member) => {
@@ -53,7 +54,10 @@ async function markDeliveredAmong(
   await dbService.markDeliveredToAll(chatId, createds, { present, at: getAccurateTime(), account });
 }
 
-/** The last admin has gone. Whoever accepts an admin's offer has him beside him. */
+/**
+ * Whether the last admin has gone and left the group to this account. Somebody who accepts an
+ * admin's offer has that admin beside him.
+ */
 function isInheriting(group: ConversationRecord, { admin = [] }: Fields, account: string): boolean {
   const isOnlyAdmin = admin.length === 1 && admin[0] === account;
   return isOnlyAdmin && !group.admin.includes(account) && group.chatContainIDs.includes(account);
@@ -113,7 +117,7 @@ export async function updateGroup(group: ConversationRecord, changes: Fields): P
   inBackground("Fetching a group's picture", downloadGroupImageAndUpdateToDb(picture));
 }
 
-/** In the server's words. Creates the group here if need be. */
+/** Stores a group as the server describes it, and creates it here if need be. */
 export async function storeDescribedGroup(
   entry: Record<string, unknown>,
   account: string,
@@ -149,7 +153,10 @@ export async function nameOf(userNumber: string): Promise<string> {
 
 type Ending = Extract<TextKey, "ADMIN_TERMINATED_THE_GROUP" | "ADMIN_KEPT_YOU_OUT">;
 
-/** Whoever was away comes back behind the lock, and reads it once that has lifted. */
+/**
+ * Says why the group has gone. A person who was away comes back behind the lock, and reads it once
+ * that has lifted.
+ */
 async function sayWhyItWent(ending: Ending, groupName: string, admin: string): Promise<void> {
   const account = currentUserNumber();
   const name = await nameOf(admin);
@@ -169,7 +176,7 @@ export async function deleteGroup(
   await forgetGroupKeys(groupId, account);
   if (account !== currentUserNumber()) return;
   if (isOpen) {
-    // An admin mustn't end a report about the group with the group.
+    // An admin who deletes the group must not close a report about it.
     emitLocalEvent(EListners.closeAllModals, "ReportUser");
     navigationEmit({ type: "reset", routeName: Screens.messages });
   }

@@ -6,7 +6,10 @@ import { sayUntilClosed } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 
-/** To be noted before the group's row says so: from then on nobody can tell an heir. */
+/**
+ * To be called before the group's row names the new admin: from then on nobody can tell that he has
+ * inherited it.
+ */
 export function noteInheritance(groupId: string, groupName: string, account: string): void {
   const noted = prefs.INHERITED_GROUPS.of(account);
   noted.set({ ...noted.get(), [groupId]: groupName });

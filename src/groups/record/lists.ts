@@ -11,7 +11,7 @@ export function excluding(list: readonly string[], ...numbers: readonly string[]
   return list.filter((number) => !numbers.includes(number));
 }
 
-/** They take part from now on. */
+/** The lists once these people take part. */
 export function joining(group: ConversationRecord, ...numbers: readonly string[]): Fields {
   return {
     ...inviting(group, ...numbers),
@@ -19,7 +19,7 @@ export function joining(group: ConversationRecord, ...numbers: readonly string[]
   };
 }
 
-/** They may join. */
+/** The lists once these people may join. */
 export function inviting(group: ConversationRecord, ...numbers: readonly string[]): Fields {
   return {
     users: including(usersOf(group), ...numbers),
@@ -31,7 +31,10 @@ export function inviting(group: ConversationRecord, ...numbers: readonly string[
   };
 }
 
-/** He left or was removed, and his rights went with him. The list of members goes on naming him. */
+/**
+ * The lists once somebody has left or was removed. His rights went with him, and the list of
+ * members goes on naming him.
+ */
 export function leaving(group: ConversationRecord, number: string): Fields {
   return {
     chatContainIDs: excluding(group.chatContainIDs, number),
@@ -48,12 +51,12 @@ export function declining(group: ConversationRecord, number: string): Fields {
   };
 }
 
-/** The server names all its admins. Whoever is one has no offer left to answer. */
+/** The lists with the admins whom the server names. An admin has no offer left to answer. */
 export function ruling(group: ConversationRecord, admin: string[]): Fields {
   return { admin, invitedAdmins: excluding(group.invitedAdmins, ...admin) };
 }
 
-/** He was asked whether he wants to be an admin, and there is nothing left to answer. */
+/** Whether a change settles an admin's offer: the member was asked, and has nothing left to answer. */
 export function settlesOffer(
   { invitedAdmins: asked }: ConversationRecord,
   { invitedAdmins = asked }: Fields,

@@ -22,10 +22,10 @@ const TAIL = 24;
 
 const requestShape = z.object({ data: z.array(idShape) });
 
-/** Each is asked for once in a run of the app, and answered once an hour. */
+/** Each message is asked for once in a run of the app, and answered once an hour. */
 const askedFor = new Set<string>();
 const answeredAt = new Map<string, number>();
-/** Whoever has asked does so again only in his next run. */
+/** A member asks again only in his next run of the app, so an answer that fails is repeated. */
 const retries = createRetries("Sending a message once more", { isOnlyWay: true });
 
 const idOf = ({ conversationId, user, created }: MessageRecord, account: string) =>

@@ -16,7 +16,7 @@ import { groupStanding } from "../standing";
 import { startOwnClock } from "./ownClock";
 import { pushFields } from "./push";
 
-/** The server relays these and reads none of them. What isn't here it has to understand. */
+/** The server relays these types and reads none of them. All others it has to understand. */
 function isSecret(type: string): boolean {
   return (
     hasTrait(type, "content") || type === EMsgTypes.editMessage || type === EMsgTypes.vemmoMeta
@@ -64,7 +64,10 @@ async function envelopeOf(
   };
 }
 
-/** To whom it went, for the marks and for who asks again; and from when it disappears. */
+/**
+ * Notes to whom a message went, for its marks and for members who ask for it again; and from when
+ * it disappears.
+ */
 function noteLeaving(group: ConversationRecord, message: OutgoingMessage, me: string) {
   const others = group.chatContainIDs.filter((member) => member !== me);
   return Promise.all([dbService.addSentReport(message, others), startOwnClock(message, me)]);
@@ -91,7 +94,7 @@ function recipientOf(route: Route, group: ConversationRecord, groupKey: string):
       const content = isSecret(message.type)
         ? await encrypted(message, key, account)
         : message.content;
-      // A repetition of what has failed may be the first that leaves.
+      // A message whose earlier tries have failed may leave for the first time now.
       const isFirst = hasTrait(message.type, "content") && !message.isMsgSent && !options.onlyTo;
       return {
         eventName: EGroupEvents.GROUP_CONFIG,
@@ -115,7 +118,8 @@ export const groupSealer: Sealer = {
     const group = await dbService.getConversationsbyId(chatId, account);
     if (!group) throw new MessageRefusedError("The group is gone");
     if (group.isPublicGroup) return recipientOf(route, group, "");
-    // With a key the server judges. Somebody who has just joined may not be listed here yet.
+    // With a key, the server judges whether the account may write. Somebody who has just joined may
+    // not be listed here yet.
     const isListed = group.chatContainIDs.includes(account);
     const key =
       (await getGroupKey(chatId, account)) ||

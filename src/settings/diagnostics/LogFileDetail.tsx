@@ -16,7 +16,7 @@ type Entry = readonly [time: string, text: string];
 
 declare module "@/core/navigation" {
   interface RouteParams {
-    /** Newest first. */
+    /** The entries, newest first. */
     LogFileDetail: { fileName: string; logFileData: readonly Entry[] };
   }
 }

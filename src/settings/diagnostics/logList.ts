@@ -8,12 +8,12 @@ export interface LogFile {
   size: number;
 }
 
-/** The account's own, newest first, after the old ones have gone. */
+/** The account's own logs, newest first, after the old ones were removed. */
 export async function fetchLogFiles(): Promise<LogFile[]> {
   await tolerate("Removing old logs", deleteOldLogs());
   const entries = await device.files.list(device.files.folders.documents);
   const own = entries.filter(({ name }) => name.startsWith(logPrefix(currentUserNumber())));
-  // Each name ends in its day.
+  // Each log's name ends in its day.
   return own.toSorted((one, other) => other.name.localeCompare(one.name));
 }
 

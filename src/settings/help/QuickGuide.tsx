@@ -18,7 +18,7 @@ interface Slide {
   image: SceneName;
   heading: TextKey;
   isTradeMark?: true;
-  /** Some have a place for the trade mark. */
+  /** Some texts have a place for the trade mark. */
   text: TextKey;
 }
 

@@ -27,7 +27,7 @@ function play(video: HTMLVideoElement | null, setNeedsTap: (needsTap: boolean) =
 interface TutorialVideoProps {
   video: Tutorial;
   isCurrent: boolean;
-  /** Whether the phone may fetch its beginning. */
+  /** Whether the phone may fetch the video's beginning. */
   isNear: boolean;
 }
 

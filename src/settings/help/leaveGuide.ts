@@ -1,7 +1,7 @@
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 
-/** What waits for the first run to be over still sees it for so long. */
+/** How long the first run still counts as going on, for all that waits for its end. */
 const FIRST_RUN_ENDS_AFTER_MS = 5000;
 
 /** Back to where the guide was opened; at the end of the first run, on to the chat list. */

@@ -34,7 +34,7 @@ const DELIVERIES = [
 ] as const;
 type Delivery = (typeof DELIVERIES)[number]["type"];
 
-/** Why a closed app would stay silent, where it would. */
+/** Why a closed app stays silent, for each state in which it does. */
 const TROUBLE: Partial<Record<PushState, TextKey>> = {
   refused: "PUSHES_REFUSED",
   uninstalled: "PUSHES_NEED_HOME_SCREEN",
@@ -50,7 +50,8 @@ function usePushState() {
   const [state, setState] = useState<PushState>();
   const check = () => inBackground("Checking the pushes", registerForPushes().then(setState));
   useEffect(check, []);
-  // Whoever has gone to the browser's settings and come back. Behind the lock there is no telling yet.
+  // The person may come back from the browser's settings with another choice. Behind the lock
+  // nothing is checked yet.
   useLocalEvent(EListners.appStateListner, (now) => now === "active" && mayShowChats() && check());
   useLocalEvent(EListners.lockChanged, () => mayShowChats() && check());
 
@@ -65,7 +66,7 @@ function usePushState() {
 export function NotificationSetting() {
   const user = useShownRecord();
   const stored: Delivery = user.nDeliveryType === "slow" ? "slow" : "instant";
-  // Another device may change it while nothing is chosen here.
+  // Another device may change the setting while nothing is chosen here.
   const [chosen = stored, choose] = useState<Delivery>();
   const [isSaving, setSaving] = useState(false);
   const { state, allow } = usePushState();

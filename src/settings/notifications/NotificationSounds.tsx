@@ -67,7 +67,7 @@ export function NotificationSoundsModal({ soundsList, callBack }: PickerProps) {
   );
 }
 
-/** The same as a screen of its own, for whoever is sent there. */
+/** The same picker as a screen of its own. */
 export function NotificationSettingPage() {
   function take(tone?: NotificationSoundEntry): void {
     navigationEmit({ type: "goback" });

@@ -10,8 +10,8 @@ import { getAndroidSystemSounds, type NotificationSoundEntry } from "@/services/
 import { tellNotSaved } from "../page/changeSetting";
 
 /**
- * The sound stays on this phone. The others learn by the new name that there is another.
- * Nothing changes if the person has cancelled.
+ * The sound itself stays on this phone. Everybody else only learns, by its new name, that there is
+ * another. Nothing changes if the person has cancelled.
  */
 export async function applyTone(tone: NotificationSoundEntry | undefined): Promise<void> {
   if (!tone) return;

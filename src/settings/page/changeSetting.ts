@@ -20,7 +20,7 @@ export interface SettingChange {
   confirms?: boolean;
   /** Leaves the screen free while the server is asked. */
   isQuiet?: boolean;
-  /** Friends' phones keep it too, and this says in the server's log why they are told. */
+  /** For a setting that friends' phones keep too: says in the server's log why they are told. */
   toldAs?: string;
   /** What a refusal is told with, in place of the usual alert. */
   refusal?: TextKey;
@@ -37,7 +37,7 @@ export function tellNotSaved(error?: unknown): void {
   });
 }
 
-/** For what is stored on this phone first: only a phone that can't store it fails. */
+/** For a change that is stored on this phone first, and fails only if the phone can't store it. */
 export function attemptHere(what: string, work: () => Promise<unknown>): Promise<void> {
   return attempt(what, work, (_, error) => tellNotSaved(error));
 }
@@ -66,7 +66,7 @@ export async function changeSetting(change: SettingChange): Promise<boolean> {
     if (!isSameAccount()) return false;
     if (refusal && error instanceof RefusalError) alertService.show(translateText(refusal));
     else tellNotSaved(error);
-    // Whoever tells the friends asks by himself.
+    // Where friends are to be told, the code that tells them asks the server itself.
     if (!toldAs) followIfUndecided(error);
     return false;
   }

@@ -58,7 +58,7 @@ const ROWS: readonly PermissionRow[] = [
 const wordFor = (value: ECALLSTATES | undefined) =>
   (Object.keys(WHO) as Who[]).find((who) => WHO[who] === value);
 
-/** The server calls one of them otherwise. */
+/** The server has another name for `allowGroupsInvitation`. */
 function toServer({ allowGroupsInvitation, ...others }: Permissions) {
   return { ...others, ...(allowGroupsInvitation && { allowGroupsInvite: allowGroupsInvitation }) };
 }

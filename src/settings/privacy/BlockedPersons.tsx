@@ -18,12 +18,12 @@ export function BlockedPersons({ params }: ScreenProps<"blockedPersons">) {
   const [blocked, setBlocked] = useState(params?.blockedContacts ?? []);
   const [guard] = useState(createReplyGuard);
   function forget(lifted: string): void {
-    // It is asked for anew as soon as the change is announced.
+    // The list is asked for anew as soon as the change is announced.
     guard.cancel();
     setBlocked((people) => people.filter(({ userNumber }) => userNumber !== lifted));
   }
 
-  // A block that is set or lifted on another device.
+  // Follows a block that is set or lifted on another device.
   useEffect(() => {
     async function reload(): Promise<void> {
       const isWanted = guard.begin();

@@ -16,7 +16,7 @@ interface HidingSwitch {
   /** The field says, against its name, whether the thing is shown. */
   isStoredAsShown?: true;
   send(value: boolean): Promise<unknown>;
-  /** Their phones keep it beside their contact. */
+  /** Friends' phones keep the setting beside their contact. */
   isFriendsBusiness?: true;
   announce?(value: boolean): void;
 }

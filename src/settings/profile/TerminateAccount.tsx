@@ -25,7 +25,10 @@ const CONSEQUENCES: readonly TextKey[] = [
   "TERMINATE_TEN",
 ];
 
-/** Under the decoy PIN nothing goes out, and whoever knows only that could try out the real one here. */
+/**
+ * Under the decoy PIN nothing goes out: somebody who knows only that PIN could try out the real one
+ * here.
+ */
 function isOffline(): boolean {
   if (!isConcealing()) return !requireSocketConnection();
   alertService.show(translateText("REQUIRES_INTERNET_CONNECTION"));

@@ -32,7 +32,10 @@ const EXPLANATION = [
 
 const toggleSecurity = (isEnabled: boolean) => setProtection("isReversePinEnabled", isEnabled);
 
-/** Every right entry of such a PIN would count as its reverse, and erase everything. */
+/**
+ * Every correct entry of a PIN that reads the same backwards would count as its reverse, and erase
+ * everything.
+ */
 async function offerOtherPin(): Promise<void> {
   const message = translateText("REVERSE_PIN_NEEDS_OTHER_PIN");
   const confirmText = translateText("CHANGE_PIN");
@@ -66,7 +69,7 @@ export function ReversePin() {
 
   async function change(isEnabled: boolean): Promise<void> {
     if (isConcealing()) return tellNotSaved();
-    // A PIN changed on the way may have switched it on already.
+    // A change of PIN on the way may have switched the reverse PIN on already.
     if (isEnabled === isOn(corvelService.get().isReversePinEnabled)) return;
     await attemptHere("Setting the reverse PIN", () =>
       isEnabled ? switchOn(warnings.ask) : switchOff(),

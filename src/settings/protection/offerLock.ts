@@ -4,7 +4,10 @@ import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { getDontAskChoice, stopSkippingPin } from "@/services/security/skipWindow";
 
-/** Where no lock appears nobody can enter a decoy PIN: whoever has just set one is offered the lock at once. */
+/**
+ * Where no lock appears nobody can enter a decoy PIN: a person who has just set one is offered the
+ * lock at once.
+ */
 export async function offerLockForDecoy(): Promise<void> {
   if (!getDontAskChoice() && !corvelService.get().pinDisabled) return;
   const isWanted = await alertService.ask({

@@ -18,7 +18,7 @@ import styles from "./screenshots.module.css";
 interface ContactSelectorProps {
   title: TextKey;
   heading: TextKey;
-  /** May hold people who are no contacts any more. They stay on it. */
+  /** May hold people who are no contacts any more. They stay on the list. */
   initial: readonly string[];
   offersAll?: boolean;
   onDone(numbers: readonly string[]): void;

@@ -97,7 +97,7 @@ test("who is taken off the list is let back in, and stays protected as the polic
   const cleo = await open("Cleo");
   const later = await startChat(ada, cleo);
   await eventually(() => chatOn(cleo, later)).toMatchObject({ enableChatLock: { [a]: true } });
-  // A new phone of either has it from the server, whoever began the chat.
+  // New phones of both people get the lock from the server, whoever began the chat.
   const begunByDora = await startChat(await open("Dora"), ada);
   const details = () => server.store.conversations.find(a, begunByDora)?.details;
   await eventually(details).toMatchObject({ enableChatLock: { [a]: true } });
@@ -166,7 +166,7 @@ test("of two lists chosen apart, the one that holds is the one that the chat fol
   await ada.goOffline();
   await laptop.saveBlockUponScreenshot([bob.userNumber]);
   await eventually(() => chatOn(bob, chatId)).toMatchObject({ blockUponSsFor: { [a]: true } });
-  // Its own list was empty before, too.
+  // The list on Ada's phone was empty before, too.
   await ada.saveBlockUponScreenshot([]);
   await ada.goOnline();
 

@@ -5,8 +5,8 @@ import type { ScreenshotSettings } from "@/db/screenshots/policy";
 import { attemptHere } from "../page/changeSetting";
 
 /**
- * Null until they are read: what can't be read must not be saved over. Nor must what another device of
- * the account changes meanwhile, which shows at the friends whom it concerns.
+ * Null until the settings are read: what can't be read must not be saved over. Nor must a change
+ * from another device of the account, which shows in the chats with the friends whom it concerns.
  */
 export function useStoredSettings() {
   const [stored, setStored] = useState<ScreenshotSettings | null>(null);

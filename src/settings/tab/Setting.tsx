@@ -69,7 +69,7 @@ export function Setting() {
   const isConcealing = useIsConcealing();
   const { leave, isFocused } = use(PlaceContext);
   const list = useRef<HTMLDivElement>(null);
-  // Whoever is back here has given up adding an account.
+  // A person who is back on this tab has given up adding an account.
   useFocusEffect(endAccountSwitch);
   useLocalEvent(EListners.tabPress, (tab) => {
     if (tab === "Settings" && isFocused) list.current?.scrollTo({ top: 0, behavior: "smooth" });

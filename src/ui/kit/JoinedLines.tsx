@@ -1,7 +1,7 @@
 import { Fragment } from "react";
 import { keepNumbers } from "@/core/helpers/text";
 
-/** More never fit into a preview. */
+/** More lines never fit into a preview. */
 const MOST_LINES = 40;
 
 /** A text's lines as one, each in its own direction. The first sets that of the whole. */

@@ -11,6 +11,6 @@ test("a text of many long words is looked through as quickly as any other", () =
     const markup = renderToStaticMarkup(createElement(Words, { text }));
     expect(markup.replaceAll(/<\/?span[^>]*>/g, "")).toBe(text);
   }
-  // Beginning anew at each letter takes ten seconds and more.
+  // A search that begins anew at each letter takes ten seconds and more.
   expect(seconds()).toBeLessThan(3);
 });

@@ -1,17 +1,20 @@
 import { Fragment, type ReactNode } from "react";
 import { keepNumbers } from "@/core/helpers/text";
 
-/** Looked for from where a word begins alone, or a text of many long ones would hold its reader up too. */
+/**
+ * The search begins only where a word does, or a text of many long words would hold its reader up
+ * too.
+ */
 const ENDLESS_WORD = /(?<![\S\u00a0])[\S\u00a0]{1000}/;
 /** Together with what hangs on its last letter, unless that is endless itself. */
 const PIECE = /.{1,250}(?:[\p{M}\p{Emoji_Modifier}\u200d]|(?<=\u200d).){0,20}/gsu;
 
 /** No text that is written here is longer. */
 const LONGEST_TEXT = 10_000;
-/** Up to a blank, if there is one. */
+/** A block ends at a blank, if there is one. */
 const BLOCK = /.{1,5000}(?<=\s|$)|.{1,5000}/gsu;
 
-/** No component, since every text of a chat comes here. */
+/** A function and no component, since every text of a chat comes here. */
 function piecesOf(text: string): ReactNode {
   if (!ENDLESS_WORD.test(text)) return text;
   return text.match(PIECE)?.map((piece, index) => (

@@ -10,7 +10,7 @@ const isWelcome = () => !matchMedia("(prefers-reduced-motion: reduce)").matches;
 export function slideFrom(element: Element, offset: number): void {
   if (offset === 0 || !isWelcome()) return;
   const frames = { transform: [`translateY(${offset}px)`, "translateY(0)"] };
-  // Added up: the next one may come before this one has ended.
+  // The glides add up: the next one may come before this one has ended.
   element.animate(frames, { ...TIMING, composite: "add" });
 }
 

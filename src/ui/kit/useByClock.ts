@@ -12,8 +12,8 @@ function tellAll(): void {
 }
 
 /**
- * Tells as each minute begins, and with it each day, and at once whoever comes back to the app: the timers
- * of a phone stand still while it sleeps.
+ * Tells as each minute begins, and with it each day, and at once when the person comes back to the
+ * app: the timers of a phone stand still while it sleeps.
  */
 function start(): () => void {
   const untilNextMinute = () => MINUTE_MS - (getAccurateTime() % MINUTE_MS);
@@ -43,7 +43,10 @@ export function useByClock<Shown extends string | boolean>(read: () => Shown): S
   return useSyncExternalStore(followClock, read);
 }
 
-/** For whatever shows times and days all over. The person may be on a journey. */
+/**
+ * For a view that shows times and days all over. It changes with the day and the time zone: the
+ * person may be on a journey.
+ */
 export function dateAndZone(): string {
   const now = new Date(getAccurateTime());
   return `${now.toDateString()} ${now.getTimezoneOffset()}`;

@@ -3,7 +3,7 @@ import { device } from "@/device";
 
 /** A keyboard takes more of the window's height than the browser's own bars ever do. */
 const SHARE_LEFT_BY_KEYBOARD = 0.8;
-/** By then one that goes with its field has given the height back. */
+/** By then a keyboard that goes with its field has given the height back. */
 const KEYBOARD_GOES_MS = 500;
 
 function focusedField(): HTMLElement | undefined {

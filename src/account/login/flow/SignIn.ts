@@ -86,7 +86,7 @@ function failed(error: unknown): Outcome {
 export class SignIn {
   readonly #userNumber: string;
   #pin?: Typed;
-  /** Since the last secret was typed. */
+  /** Whether the person has left the app since typing the last secret. */
   #hasLeft = () => false;
   #move?: DeviceMove;
 

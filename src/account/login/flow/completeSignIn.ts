@@ -12,9 +12,9 @@ import { type Admission, openSession } from "./openSession";
 
 interface ProvenAdmission extends Admission {
   pin: Typed;
-  /** Where the account has one of its own. */
+  /** The account's own password, where it has one. */
   ownPassword?: Typed;
-  /** Whoever typed them has left the app. Then the lock asks whoever is there. */
+  /** Whether the person who typed them has left the app. Then the lock asks again. */
   hasLeft: () => boolean;
 }
 

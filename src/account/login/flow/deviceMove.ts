@@ -40,7 +40,7 @@ export function untoldMove(userNumber: string): DeviceMove | undefined {
   return { deviceName, deviceUdid, isDeleteData: isOn(confirmLoginData?.isDeleteData) };
 }
 
-/** The note stays until the server has it, so a failure is made up for at the next start. */
+/** The note stays until the server knows of the move, so a failure is made up for at the next start. */
 export async function reportMove(userNumber: string, move: DeviceMove): Promise<void> {
   await apiService.nodeChangeDevice({
     userNumber,

@@ -64,7 +64,7 @@ async function tellOfNewKey(account: string, isCodeOwed: boolean): Promise<void>
 /** Leaves the sign-in screens for good. */
 export async function finishLogin(routeName: FirstScreen): Promise<void> {
   const account = currentUserNumber();
-  // At once: what friends write until they know of it can't be read here.
+  // Told at once: what friends write before they know the new key can't be read here.
   if (globalState.emitGroupKeyChange) {
     const isCodeOwed = routeName === Screens.twoFactorVerification;
     inBackground("Telling friends of the new key", tellOfNewKey(account, isCodeOwed));

@@ -114,8 +114,8 @@ export async function openSession(admission: Admission): Promise<void> {
   const { userNumber, ssPolicy } = admission.record;
   refuseDuringCall();
   const obtainToken = () => obtainUserToken(userNumber, admission.password);
-  // First, since the sign-out takes an account from its linked devices too. Of the same account it would
-  // void the token.
+  // Obtained first, since the sign-out takes an account from its linked devices too. A sign-out of
+  // the same account would void the token.
   const early = currentUserNumber() === userNumber ? undefined : await obtainToken();
   refuseDuringCall();
   await signoutProcess({ isSilent: true });
@@ -136,7 +136,8 @@ export async function openSession(admission: Admission): Promise<void> {
   adoptPreferences(userNumber);
   await tolerate("Restoring the screenshot policy", restoreSsBlockSetting(ssPolicy, userNumber));
   globalState.isFromLogin = true;
-  // Its chat may come out of a backup, which holds nobody's name, and it is no contact.
+  // The official account's chat may come out of a backup, which holds nobody's name, and the
+  // account is no contact.
   const official = checkFriendAndSave(OFFICIAL_NUMBERS.marketing);
   inBackground("Naming the official account", official);
 }

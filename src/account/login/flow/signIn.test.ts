@@ -39,7 +39,7 @@ test("an account is found by its Quon or its login ID, with the length of its PI
   const found = { kind: "found", account: { userNumber: ada.userNumber, pinLength: 6 } };
 
   expect(await phone.onLogin(ada.userNumber)).toMatchObject(found);
-  // As it is copied from a message.
+  // A login ID as it is copied from a message.
   expect(await phone.loginWithLoginID("\u200Eada.lovelace ")).toMatchObject(found);
   expect(await phone.onLogin("999999998")).toMatchObject({ kind: "refused" });
   expect(await phone.loginWithLoginID("nobody.here")).toMatchObject({ kind: "refused" });
@@ -53,7 +53,7 @@ test.each<[string, (ada: SignInPhone, ben: SignInPhone) => unknown]>([
     (ada, ben) => new ada.SignIn(ben.userNumber).onLoginPin(ben.pin),
   ],
   [
-    // It begins while the server is asked.
+    // The call begins while the server is asked.
     "End the call before you switch accounts.",
     async (ada, ben) => {
       const { answerdCall } = ada.callState.get();
@@ -449,7 +449,7 @@ test("a code that was accepted lets its owner in, though the answer was lost", a
   mendAnswers();
   expect(await passSecondStep(code, false)).toEqual({ kind: "ok" });
   expect(phone.lastMove()).not.toMatchObject({ routeName: "twoFactorVerification" });
-  // Withheld until then.
+  // The server withheld these fields until the code was accepted.
   await eventually(() => phone.corvelService.get()).toMatchObject({
     email: "ada@example.org",
     decoyPin: enticeKey,

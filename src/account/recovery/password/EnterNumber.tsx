@@ -24,7 +24,10 @@ export interface RecoveryOptions {
 }
 
 interface NumberProps {
-  /** Known already, and not to be changed. The phone may have named it, and not whoever holds it. */
+  /**
+   * The number is known already, and can't be changed. The phone may have named it, and not the
+   * person.
+   */
   defaultQuon?: string;
   typed?: string;
   onFound: (options: RecoveryOptions) => void;

@@ -69,7 +69,7 @@ export function ForgotPassword({ params = {} }: ScreenProps<"forgotPassword">) {
 
   function finish(userNumber: string, password: string): void {
     if (onPasswordChangeSuccess) {
-      // First: whatever the sign-in has to ask is asked on its own page.
+      // This page leaves first: whatever the sign-in has to ask is asked on its own page.
       leave?.();
       onPasswordChangeSuccess(userNumber, password);
     } else announceAndLeave();

@@ -14,7 +14,7 @@ import { passwordDigest } from "@/wire/digest";
 /** Why these two entries can't become the password. */
 export function newPasswordProblem(password: string, repeated: string): TextKey | undefined {
   if (!password.trim() || !repeated.trim()) return "PASSWORD_CANNOT_BE_EMPTY";
-  // Dropped in silence, they would be typed again at the next sign-in, and refused.
+  // Outer blanks that are dropped in silence would be typed again at the next sign-in, and refused.
   if (password !== password.trim()) return "PASSWORD_HAS_OUTER_BLANKS";
   if (password !== repeated) return "ALERT4";
   return checkPasswordStrength(password) ? undefined : "PASS_STRENGTH_PROMPT";
@@ -51,7 +51,7 @@ export async function setForgottenPassword(
     const change = { password: Password, isPsdChange: true };
     if (currentUserNumber() === userNumber) await changeSecret(async () => ({ change, send }));
     else await send();
-    // The guesses before it were at another password.
+    // Earlier guesses were at another password.
     await tolerate("Lifting the lockout", forgetGuesses(userNumber, "password"));
     return { kind: "changed" };
   } catch (error) {

@@ -13,7 +13,7 @@ import { type Proof, proveByPhrase } from "./prove";
 import { useProof } from "./useProof";
 
 export interface PhraseProps {
-  /** Whose it is. */
+  /** The account that the phrase belongs to. */
   number: string;
   phraseHint: string;
   callback(proof: Proof): void;
@@ -25,7 +25,7 @@ declare module "@/core/modals" {
   }
 }
 
-/** Also where it is set: one that was cut there would never match again. */
+/** Also holds where the phrase is set: a phrase that was cut there would never match again. */
 export const LONGEST_PHRASE = 150;
 
 /** Takes the phrase as it is typed, and has the server judge it. */

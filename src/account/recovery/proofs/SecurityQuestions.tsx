@@ -16,7 +16,7 @@ import { useProof } from "./useProof";
 
 interface QuestionsProps {
   securityQuestions: string[];
-  /** Whose they are. */
+  /** The account that the questions belong to. */
   number: string;
   callback(proof: Proof): void;
 }

@@ -36,7 +36,10 @@ export const onScreens: ProofPages = {
     }),
 };
 
-/** Over the lock. Leaving the app closes them, as whoever finds the phone may not read on. */
+/**
+ * Over the lock. Leaving the app closes these pages, as somebody who finds the phone may not read
+ * on.
+ */
 export const inModals: ProofPages = {
   askQuestions: (number, callback) =>
     withQuestions(number, (securityQuestions) =>

@@ -80,7 +80,7 @@ export function AccountRecovery({ params }: ScreenProps<"accountRecovery">) {
           />
           <EmailRow
             {...rowFor(user.isRecoveryEmailAdded, {
-              // It takes only itself away, so the PIN page mustn't lie below.
+              // The email page takes only itself away, so the PIN page mustn't lie below.
               type: hasEmail ? "replace" : "navigate",
               routeName: Screens.email,
               params: { isForVerification: false },

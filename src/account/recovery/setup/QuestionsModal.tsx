@@ -11,7 +11,7 @@ import styles from "./questions.module.css";
 declare module "@/core/modals" {
   interface ModalProps {
     QuestionsModal: {
-      /** The places of those that are taken. */
+      /** The places of the questions that are taken. */
       disableQuestions: number[];
       /** Gets the place of the chosen question in the list. */
       callBack(index: number): void;

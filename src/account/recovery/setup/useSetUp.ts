@@ -5,8 +5,8 @@ import { useBackHandler } from "@/ui/shell/navigation/place";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 
 /**
- * For a page that lies on the PIN page, or else on the list of options: it takes that one along,
- * whichever it is.
+ * For a page that lies on the PIN page, or else on the list of options: it takes the page below
+ * along, whichever that is.
  */
 export function useSetUp(goBackWithin: () => boolean = () => false) {
   const isStillHere = useStillHere();

@@ -10,7 +10,7 @@ interface PhrasePageProps {
   header: TextKey;
   title?: TextKey;
   subtitle?: TextKey;
-  /** What the words are no help for. */
+  /** What the recovery phrase is no help for. */
   limit?: TextKey;
   warning?: TextKey;
   button: TextKey;

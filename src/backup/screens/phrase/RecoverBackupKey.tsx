@@ -37,7 +37,7 @@ export function RecoverBackupKey({ params }: ScreenProps<"RecoverBackupKeyScreen
     } as const;
     if (!(await alertService.ask(question))) return leave?.();
     await deleteBackupKeys(account);
-    // It would take the place of whatever is in front by now.
+    // The next page would take the place of whatever is in front by now.
     if (!isStillHere()) return;
     navigationEmit({
       type: "replace",

@@ -47,7 +47,8 @@ export function VerifyBackupPhrase({ params }: ScreenProps<"VerifyBackupPhraseSc
     }
     // Backup may stay off all the same, which the page below then shows.
     await switchOnAfterPhrase(account, settings);
-    // Not by the notice's button: on a page that stays, a second press would make another key.
+    // The page leaves by itself, not by the notice's button: on a page that stays, a second press
+    // would make another key.
     leave?.();
     callBack?.();
     await tellSetUpDone();

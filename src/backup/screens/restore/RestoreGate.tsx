@@ -25,10 +25,10 @@ export function RestoreGate() {
   const isConcealing = useIsConcealing();
   useEffect(check, []);
   useLocalEvent(EListners.openSecurityPin, check);
-  // Also a sign-out does this, and nobody is left to answer.
+  // A sign-out closes all modals, too, and nobody is left to answer.
   useLocalEvent(EListners.closeAllModals, check);
   useLocalEvent(EListners.appStateListner, (state) => state === "active" && check());
-  // Not even a fading glimpse of it.
+  // While concealing, not even a fading glimpse of the offer may show.
   if (isConcealing) return null;
   return (
     <CoverUnderCall open={offer !== null} animation="fade" label={translateText("RESTORE_BACKUP")}>

@@ -40,7 +40,7 @@ async function finish({ resume }: Onward): Promise<void> {
     const contacts = contactsArrive();
     const { hasConversations } = await connectLoginSocket(user);
     const routeName = resolveSyncRoute(hasConversations);
-    // The other route waits for them by itself.
+    // The other route waits for the contacts by itself.
     if (routeName === Screens.messages && isSocketConnected()) {
       await Promise.race([contacts, delay(CONTACTS_ARRIVE_WITHIN_MS)]);
     }

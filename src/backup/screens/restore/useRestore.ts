@@ -103,7 +103,7 @@ export function useRestore(goOn: () => Promise<void>) {
     const question = {
       title: translateText("RESTORE_BACKUP"),
       message: translateText("RESTORE_SKIP_WARNING"),
-      // Whoever skips without reading must see what the second press does.
+      // A person who skips without reading must see what the second press does.
       confirmText: translateText("DELETE"),
       style: "destructive",
     } as const;

@@ -90,7 +90,7 @@ export async function enableCloud(account: string): Promise<void> {
 }
 
 export async function disableBackup(account: string): Promise<void> {
-  // Until a restore has ended, some files are nowhere else.
+  // Until a restore has ended, some files are nowhere but in the backup.
   const owed = isRestoreInFlight(account)
     ? `\n\n${translateText("BACKUP_DISABLE_FILES_OWED")}`
     : "";
@@ -104,12 +104,12 @@ export async function disableBackup(account: string): Promise<void> {
   const destination = getBackupDestination(account);
   await withMainSpinner(async () => {
     if (!(await saveOnServer(account, { isEnabled: false, vemmoEnabled: false }))) return;
-    // Before the deletion, which may take longer than the app stays open.
+    // Backup is switched off before the deletion, which may take longer than the app stays open.
     switchBackupOffHere(account);
     try {
       if (destination === "vemmo") await discardVemmoExport(account);
       else {
-        // A retry, hours later, would switch it on again.
+        // With `reEnable`, a retry hours later would switch backup on again.
         const options = { keepSettings: true, reEnable: false };
         await purgeBackupForAccount(account, "user turned backup off", options);
       }

@@ -6,11 +6,11 @@ import { type Area, AT_REST, boxSize, keepInside, type Point, placeOf, restFrom 
 import styles from "./CallBox.module.css";
 
 interface CallBoxProps {
-  /** What is kept free above and below it. */
+  /** What is kept free above and below the box. */
   top: number;
   bottom: number;
   isSmall?: boolean;
-  /** Makes it a button of this name. */
+  /** Makes the box a button of this name. */
   label?: string;
   onPress?(): void;
   children: ReactNode;

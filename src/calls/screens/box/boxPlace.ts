@@ -21,12 +21,12 @@ export interface Rest {
 
 const EDGE = 10;
 const FLING_PX_PER_SECOND = 500;
-/** Let go so near the bottom, it stays there when the bottom moves. */
+/** A box that is let go so near the bottom stays there when the bottom moves. */
 const BOTTOM_ZONE = 60;
 
 export const AT_REST: Rest = { side: "right", y: Number.POSITIVE_INFINITY };
 
-/** It turns with the phone. */
+/** The box turns with the phone. */
 export const boxSize = ({ width, height }: Area) =>
   width > height
     ? { width: width * 0.25, height: height * 0.3 }

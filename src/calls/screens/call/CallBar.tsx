@@ -13,8 +13,9 @@ import { CallButton } from "./CallButton";
 import styles from "./controls.module.css";
 
 /**
- * Two places are switched between at once; of more the person chooses. They are known only once the
- * microphone is open, and the button keeps its own place until then, so that no other one moves.
+ * Between two places for the sound the button switches at once; from more the person chooses. The
+ * places are known only once the microphone is open, and the button keeps its own place until then,
+ * so that no other one moves.
  */
 function RouteButton({ call: { isAudio, route, routes, phase } }: { call: Call }) {
   const offered = offeredRoutes(routes, isAudio);
@@ -47,7 +48,7 @@ export function CallBar({ call }: { call: Call }) {
   const [isLeaving, setLeaving] = useState(false);
 
   function end(event: MouseEvent): void {
-    // It comes to where "Accept" was.
+    // This button appears where "Accept" was, so a second tap may hit it.
     if (isSecondTap(event)) return;
     device.vibration.smallVibrate("keyTap");
     setLeaving(true);

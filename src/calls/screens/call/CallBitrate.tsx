@@ -13,7 +13,7 @@ export const mayDiagnose = () =>
   checkIfSpecificYarvoUser(globalState.specificNumbersAccess) ||
   isSpecialNumber(currentUserNumber(), true);
 
-/** A call that the app runs itself leaves none. */
+/** A call that the app runs itself leaves no logs. */
 function DebugLogs() {
   const logs = useStore(callDebugLogs);
   const [isOpen, setOpen] = useState(false);

@@ -46,7 +46,7 @@ function Header({ call, onMinimise }: { call: Call; onMinimise?: () => void }) {
       {hasTitle ? (
         <div className={styles.title}>
           <h1 className="one-line">{isGroup ? translateText("GROUP_CALL") : nameOf(person)}</h1>
-          {/* Whoever isn't in the contacts has chosen the name himself. */}
+          {/* A person who isn't in the contacts has chosen the name himself. */}
           {!isGroup && (
             <p className="quon">{translateText("QUON_LINE", formatNumber(person.userNumber))}</p>
           )}

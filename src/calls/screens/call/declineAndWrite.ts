@@ -5,8 +5,8 @@ import { writeTo } from "@/contacts/lookup/cardActions";
 import { checkIfFriends } from "@/messaging/friends/lookup";
 
 /**
- * The phone goes on ringing unless the chat opens: the caller's settings may admit no message. Whoever
- * answers meanwhile has thought better of it, and no later call is declined.
+ * The phone goes on ringing unless the chat opens: the caller's settings may admit no message. A
+ * person who answers meanwhile has changed his mind, and no later call is declined.
  */
 export async function declineAndWrite({ key, participants }: Call): Promise<void> {
   const running = () => (runningCall()?.key === key ? runningCall() : undefined);

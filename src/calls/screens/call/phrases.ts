@@ -60,7 +60,7 @@ const LINGER_MS: Partial<Record<CallEnd, number>> = {
   notAnswered: 0,
 };
 
-/** How long the end of a call is shown. One that was only ringing here goes at once. */
+/** How long the end of a call is shown. A call that has only rung here goes at once. */
 export function lingerOf({ end, isOutgoing }: Call): number {
   if (end === "cancelled" && isOutgoing) return 1000;
   return LINGER_MS[end ?? "finished"] ?? 0;

@@ -6,7 +6,7 @@ import { type CallStream, device, type OwnMedia } from "@/device";
 
 const SIZE = { width: 640, height: 480, frameRate: 15 };
 
-/** Never asks: a phone that rings is no time for that. */
+/** Never asks for permission: a phone that rings is no time for that. */
 async function openPreview(): Promise<OwnMedia | undefined> {
   const { camera, microphone } = await checkPermissions(["camera", "microphone"]);
   if (camera !== "granted" || microphone !== "granted") return undefined;

@@ -17,7 +17,7 @@ import { VoiceMessage } from "./VoiceMessage";
 
 interface CallNotAnsweredProps {
   otherUser: CallPerson;
-  /** Calling back is of the same kind. */
+  /** Calling again makes a call of the same kind. */
   isAudio?: boolean;
   notAnsweredText?: string;
   /** True once there is nothing more to do here. */

@@ -2,7 +2,7 @@ import type { CallPerson } from "@/calls/currentCall";
 import { CallerCard } from "../call/CallerCard";
 import { useMedia } from "../useMedia";
 
-/** Who didn't answer. On a short phone the portrait leaves room for what can be left. */
+/** The person who didn't answer. On a short phone the portrait leaves room for what can be left. */
 export function CalledPerson({ person }: { person: CallPerson }) {
   return <CallerCard person={person} isCompact={useMedia("(max-height: 40em)")} />;
 }

@@ -9,7 +9,7 @@ import { refusalOfVoice } from "@/ui/chat/media/voice/refusal";
 import type { FriendProfile } from "@/wire/records/friend";
 
 export interface VoiceMail {
-  /** In the media folder. Whoever sends it also removes it. */
+  /** In the media folder. The code that sends the file also removes it. */
   path: string;
   /** "0:07" */
   recordTimer: string;
@@ -30,7 +30,7 @@ export function leaveVoice(friend: FriendProfile, { path, recordTimer }: VoiceMa
   inBackground("Leaving a voice message", left);
 }
 
-/** The chat in front has the camera for it. */
+/** The chat that opens in front has the camera for the video. */
 export function leaveVideo(friend: FriendProfile): void {
   const asked = openChatInFront(friend).then(() =>
     emitModalData("VideoMessageCameraModal", true, { otherUser: friend }),

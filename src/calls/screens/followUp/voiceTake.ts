@@ -26,7 +26,7 @@ export function createVoiceTake(userNumber: string) {
   const draft = createNoteFiles(createChatID(userNumber, account), account);
   const state = createRecordStore<TakeState>(IDLE);
   let stopRecording: ReturnType<typeof startRecording> | undefined;
-  /** Of the current recording: what comes later belongs to nobody. */
+  /** Counts the recordings: a result of an earlier one belongs to nobody. */
   let turn = 0;
   let storing = Promise.resolve();
 
@@ -51,7 +51,8 @@ export function createVoiceTake(userNumber: string) {
     const path = newNotePath();
     state.set({ phase: "storing", seconds: taken.seconds });
     try {
-      // Whoever kills the app instead of sending it leaves it to the next start. A message takes it over.
+      // If the app is killed before the recording is sent, the next start removes the file. A
+      // message takes the file over.
       await dbService.addMediaUpdates({ created: path, type: EMsgTypes.file, content: path });
       await device.files.write(path, await taken.sound);
     } catch (error) {
@@ -99,7 +100,7 @@ export function createVoiceTake(userNumber: string) {
     const recorded = handOver();
     if (!recorded) return;
     if (!draft.isLasting()) return remove(recorded.path);
-    // An older one gives way, with its files.
+    // An older draft gives way, with its files.
     await draft.read();
     await draft.keep(noteOf(recorded.path, recorded.seconds));
     await dbService.removeMediaUpdate(recorded.path);

@@ -9,7 +9,7 @@ import type { Selected } from "./useSelection";
 
 interface EditBarProps {
   selected: Selected;
-  /** The whole tab goes, with the calls that are too old for the list. */
+  /** The whole tab is to go, with the calls that are too old for the list. */
   areAllSelected: boolean;
   isMissedTab: boolean;
   onErased(): void;

@@ -49,7 +49,7 @@ export function useCallLogs(onTabChange: () => void) {
     reload();
   }
 
-  // Whoever comes next, perhaps with another account, begins with all of them.
+  // The next visit, perhaps with another account, begins with all calls.
   useEffect(() => () => void appStore.dispatch(setLogsSelectedTabs(ECallLogsType.ALL_CALLS)), []);
 
   // Missed calls come first, unless the person has called somebody since.

@@ -6,7 +6,10 @@ export type Selected = ReadonlyMap<string, CallLogRecord>;
 /** Which calls are chosen, by the id of their row. Undefined outside the edit mode. */
 export function useSelection() {
   const [selected, setSelected] = useState<Selected>();
-  /** All were asked for, which includes those too old for the list. Picked one by one, they are only these. */
+  /**
+   * All calls were asked for, which includes those too old for the list. Calls that were picked one
+   * by one are only these.
+   */
   const [isWhole, setWhole] = useState(false);
 
   /** Taking out the last one ends the edit mode. */

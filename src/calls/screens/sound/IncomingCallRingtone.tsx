@@ -32,7 +32,7 @@ function usePreview() {
   return { play, stop };
 }
 
-/** Each account of the phone has its own; the one that is signed in rings. */
+/** Each account of the phone has its own ringtone; that of the signed-in one rings. */
 async function store(file: string): Promise<void> {
   failWhileConcealing();
   const account = currentUserNumber();

@@ -27,7 +27,7 @@ export const iconOf = ({ type }: AudioRoute): IconName => ICONS[type] ?? "blueto
 /** A headset is listed once for its ears and once for its mouth. */
 const deviceName = (name: string) => name.replace("Microphone", "").trim();
 
-/** `routes`: what it is listed among. */
+/** `routes`: the places among which this one is listed. */
 export function textsOf(
   { name, type }: AudioRoute,
   routes: readonly AudioRoute[],

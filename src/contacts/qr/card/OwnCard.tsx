@@ -10,7 +10,7 @@ import { PassOnButtons, QrCard, useCardPicture } from "./QrCard";
 interface OwnCardProps extends OwnLink {
   /** What stands over the code; missing while it loads. */
   top: Pick<CardContent, "title" | "portrait"> | undefined;
-  /** Without the Quon, which follows it. */
+  /** Without the Quon, which is added to the name. */
   fileName: string;
   /** In place of "Save". */
   children?: ReactNode;

@@ -44,7 +44,7 @@ export function QrCard({ picture, label, failure }: QrCardProps) {
 interface PassOnProps {
   picture: Blob | undefined;
   fileName: string;
-  /** Goes with the picture. */
+  /** Shared along with the picture. */
   text: string;
   /** In place of "Save". */
   children?: ReactNode;

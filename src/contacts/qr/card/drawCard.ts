@@ -9,7 +9,7 @@ export interface CardContent {
   /** A round picture over the name, or its first letter where there is none. */
   portrait?: { source: string | undefined; initial: string };
   name: string;
-  /** In threes. */
+  /** The digits in groups of three. */
   quon?: string;
 }
 

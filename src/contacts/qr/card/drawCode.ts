@@ -3,7 +3,10 @@ import logoUrl from "@/assets/art/logo-light.svg?inline";
 
 const INK = "#12104a";
 const FINDER = 7;
-/** Of the code's side. A quarter of the code may be missing, and this takes five hundredths. */
+/**
+ * The logo's side as a share of the code's. A quarter of the code may be missing, and the logo
+ * takes a twentieth.
+ */
 const LOGO_SHARE = 0.22;
 
 /** A picture that the browser can draw on a canvas and still read back. */
@@ -38,7 +41,7 @@ export async function drawCode(
   const modules = bordered.slice(1, -1).map((line) => line.slice(1, -1));
   const count = modules.length;
   const unit = side / count;
-  // Odd like the count, so that it covers whole modules.
+  // Odd like the count of modules, so that the logo covers whole ones.
   const covered = 2 * Math.round((count * LOGO_SHARE - 1) / 2) + 1;
   const gap = (count - covered) / 2;
   const isCovered = (place: number) => place >= gap && place < gap + covered;

@@ -2,7 +2,7 @@ import decodeQR from "qr/decode.js";
 
 export interface ReadRequest {
   picture: ImageBitmap;
-  /** Takes all the time it needs. A camera has the next picture soon enough. */
+  /** For a photo, which may take all the time it needs. A camera has the next picture soon enough. */
   isThorough: boolean;
 }
 
@@ -20,7 +20,7 @@ function read({ picture, isThorough }: ReadRequest): string {
   try {
     return decodeQR(pixels, patience);
   } catch {
-    // It throws for every picture without a code that it can read.
+    // `decodeQR` throws for every picture in which it can read no code.
     return "";
   }
 }

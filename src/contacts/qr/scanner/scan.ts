@@ -10,13 +10,13 @@ const REQUEST = { side: "back", shortSide: 720, withSound: false } as const;
 
 export interface ScanEvents {
   onReady(camera: LiveCamera): void;
-  /** Again and again, for as long as a code is in sight. */
+  /** Called again and again, for as long as a code is in sight. */
   onScanned(text: string): void;
   /** The camera is off. */
   onError(error: unknown): void;
 }
 
-/** The camera's prompt, until it is answered. It outlasts every leaving of the app. */
+/** The browser's question for the camera, until it is answered. Leaving the app doesn't end it. */
 let prompt: Promise<LiveCamera> | undefined;
 
 function openCamera(onLost: () => void): Promise<LiveCamera> {
@@ -46,7 +46,7 @@ export function startScanning(place: HTMLElement, events: ScanEvents): () => voi
 
   async function run(): Promise<void> {
     const lose = () => fail(new CameraError("busy"));
-    // Put anew at each return, the question would keep the app from ever locking.
+    // Asked anew at each return, the browser's question would keep the app from ever locking.
     await prompt;
     if (isOver) return;
     camera = await openCamera(lose);

@@ -55,7 +55,7 @@ async function write({ get }: GroupSession, written: Written): Promise<MessageRe
 }
 
 function eraseable(state: GroupState, messages: readonly MessageRecord[]): boolean {
-  // Nobody listens any more to who has gone.
+  // The members' phones take nothing more from somebody who has left.
   if (!state.chat.chatContainIDs.includes(state.me)) return false;
   if (isGroupAdmin(state)) return true;
   return messages.every(
@@ -86,13 +86,14 @@ function followTimerAccess(session: GroupSession): void {
 }
 
 /**
- * The group may end, or be taken off this phone, while it or a page of its own is open. Whoever has gone
- * on to a member's chat from here stays there, and leaves once the group is in front again.
+ * The group may end, or be taken off this phone, while it or a page of its own is open. A person
+ * who has gone on to a member's chat from here stays there, and leaves once the group is in front
+ * again.
  */
 async function leaveIfGone(session: GroupSession): Promise<void> {
   const { chatId, me } = session.get();
   const isGone = !(await dbService.getConversationsbyId(chatId, me));
-  // No chat is the current one on a page to which a member's has led back.
+  // On a page of the group to which a member's chat has led back, no chat is the current one.
   if (isGone && [chatId, ""].includes(globalState.currentChat)) session.leave();
 }
 

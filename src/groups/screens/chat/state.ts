@@ -10,7 +10,7 @@ export interface GroupState extends ChatState {
   /** Some message on this phone is still to disappear, so nothing may be captured. */
   hasFading: boolean;
   isShowingNotes: boolean;
-  /** Its link has just led here, and nothing has been asked yet. */
+  /** The group's link has just led here, and nothing has been asked yet. */
   cameByLink: boolean;
 }
 

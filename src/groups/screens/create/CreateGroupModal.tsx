@@ -22,7 +22,7 @@ import { type GroupWords, NamePage } from "./NamePage";
 
 const close = () => emitModalData(EAllModals.CreateGroupModal, false);
 
-/** Whoever refuses invitations by now is left out, and that is said. */
+/** People who refuse invitations by now are left out, and that is said. */
 function tellOfMissing(wanted: readonly string[], invited: readonly string[]): void {
   const missing = wanted.length - invited.length;
   if (missing > 0) showMessage(translateText("NOT_ALL_INVITED", missing), "neutral");
@@ -61,7 +61,8 @@ function NewGroup() {
       const group = { name: trim(name), description: trim(description), members: chosen.numbers };
       const { groupId, invited } = await groupActions.create(group);
       tellOfMissing(chosen.numbers, invited);
-      // Whoever has left finds it among the chats, and may be at the next one.
+      // A person who has left this page finds the new group among the chats, and may already be
+      // making the next one.
       if (!isStillHere()) return;
       close();
       await openQuickGroupChat(groupId);

@@ -16,7 +16,7 @@ import type { FriendProfile } from "@/wire/records/friend";
 import styles from "./create.module.css";
 import { usePeopleSearch, useSuggestions } from "./suggestions";
 
-/** Above that, the lists stand behind tabs. */
+/** With more contacts than these, the lists stand behind tabs. */
 const FEW_CONTACTS = 10;
 
 type List = "recent" | "contacts" | "favorites";
@@ -65,7 +65,7 @@ function NoContacts() {
 
 interface MemberPageProps {
   chosen: ReturnType<typeof useChosenPeople>;
-  /** Those who are in it can't be chosen. */
+  /** The members of this group can't be chosen. */
   group?: ChatDetails | undefined;
 }
 

@@ -55,7 +55,10 @@ function distinct(people: readonly FriendProfile[]): FriendProfile[] {
   return [...known.values()];
 }
 
-/** Those who match; for a whole number that nobody here has, whoever the server knows by it. */
+/**
+ * The people who match; for a whole number that nobody here has, the person whom the server knows
+ * by it.
+ */
 export function usePeopleSearch(text: string, people: readonly FriendProfile[]): FriendProfile[] {
   const [found, setFound] = useState<FriendProfile | null>(null);
   const matches = matching(distinct(people), text);

@@ -45,7 +45,7 @@ function Description({ text }: { text: string }) {
   const shown = useRef<HTMLParagraphElement>(null);
   useLayoutEffect(() => {
     const lines = shown.current;
-    // An open one shows all of it, and says nothing of its length.
+    // An open description shows all its lines, so its height doesn't tell whether it is long.
     if (!lines || isOpen) return;
     return watchSize([lines], () => setLong(lines.scrollHeight > lines.clientHeight));
   }, [isOpen]);
@@ -206,7 +206,7 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
   const members = useRef<HTMLDivElement>(null);
   const [picked, setPicked] = useState<Picked>();
   const me = currentUserNumber();
-  // Only the admin who invites somebody, or makes a link, hears of it at once.
+  // Only the admin who invites somebody, or makes a link, hears of that at once.
   useEffect(() => inBackground("Reading a group again", groupActions.refresh(groupId)), [groupId]);
 
   const unsaved = picked?.isSaved ? undefined : picked?.photo;

@@ -11,7 +11,7 @@ import { listedMembers } from "./memberRules";
 
 const SHOWN_AT_FIRST = 5;
 
-/** Those who are online. Everybody is asked about once, when the page opens. */
+/** The members who are online. Everybody is asked about once, when the page opens. */
 function useOnline(members: readonly string[]): ReadonlySet<string> {
   const [online, setOnline] = useState<ReadonlySet<string>>(new Set());
   const [watched] = useState(members);

@@ -20,7 +20,7 @@ const isSure = (question: TextKey, confirmText: TextKey) =>
     style: "destructive",
   });
 
-/** Why its only admin can't go yet. */
+/** Why a group's only admin can't go yet. */
 function whyNot({ chatContainIDs, invitedAdmins }: ChatDetails): string {
   const asked = invitedAdmins.findLast((member) => chatContainIDs.includes(member));
   if (!asked) return translateText("NAME_ADMIN_FIRST");
@@ -28,7 +28,7 @@ function whyNot({ chatContainIDs, invitedAdmins }: ChatDetails): string {
   return translateText("NAMED_ADMIN_WAITS", person ? nameOf(person) : formatNumber(asked));
 }
 
-/** Its only admin is led to the members, to name another. */
+/** The group's only admin is led to the members, to name another. */
 export async function askToLeave(group: ChatDetails, showMembers: () => unknown): Promise<boolean> {
   if (mustNameAdminFirst(group)) {
     const message = whyNot(group);

@@ -17,7 +17,7 @@ interface Choice {
   run(group: ChatDetails, member: FriendProfile): Promise<unknown>;
 }
 
-/** Of somebody who isn't a contact too: there he can be added. */
+/** Also for somebody who isn't a contact: his profile offers to add him. */
 async function viewProfile(member: FriendProfile): Promise<void> {
   showProfile({ otherUser: member, otherUserNumber: member.userNumber });
 }

@@ -36,7 +36,7 @@ export function listedMembers(group: ChatDetails): string[] {
 function adminOptions(group: ChatDetails, userNumber: string): MemberOption[] {
   const isIn = (list: readonly string[]) => list.includes(userNumber);
   const isMember = isIn(group.chatContainIDs);
-  // He may go while the sheet about him is open.
+  // The member may leave while the sheet about him is open.
   if (!isMember && isIn(group.leftUsers)) return [];
   if (!isMember && isIn(usersOf(group))) return ["CANCEL_INVITATION"];
   const isFounder = isMember && group.creator === userNumber;

@@ -47,7 +47,7 @@ const CHOICES = {
   REMOVE_IMAGE: remove,
 };
 
-/** Everybody may look at it; admins also change it. */
+/** Everybody may look at the picture; admins also change it. */
 export async function offerPicture(
   group: ChatDetails,
   isAdmin: boolean,

@@ -11,7 +11,7 @@ import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import type { ProfileOffers } from "./offers";
 import type { ProfileProps } from "./useContact";
 
-/** Runs it, and once it is done leaves the profile and the chat under it. */
+/** Runs `act`, and once that is done leaves the profile and the chat under it. */
 function thenHome(what: string, act: () => Promise<boolean>): void {
   void attempt(what, async () => {
     if (await act()) navigationEmit({ type: "poptotop" });
@@ -25,7 +25,7 @@ interface PartingRow {
   onClick(): void;
 }
 
-/** What ends or undoes something between the two. */
+/** The rows that end something between the two people, or undo that. */
 export function PartingRows({ person, chatId, offers }: ProfileProps & { offers: ProfileOffers }) {
   const rows: PartingRow[] = [
     {

@@ -1,3 +1,4 @@
+/** What a profile offers to do, by who the person is and how the two stand. */
 import {
   ifTechSupport,
   ifTechSupportWithLimitedActions,

@@ -14,7 +14,8 @@ interface LiftedProps {
 
 /**
  * A copy of the bubble in the bubble's place. The style sheet moves it only as far as what stands
- * above and below needs to stay on screen; this tells it from where to glide, and back to where.
+ * above and below needs to stay on screen; the code here tells it from where to glide, and back to
+ * where.
  */
 export function LiftedMessage({ bubble, isMine, isClosing, above, below }: LiftedProps) {
   const { anchor, innerView, dimensions = { x: 0, y: 0, width: 0, height: 0 } } = bubble;
@@ -25,7 +26,8 @@ export function LiftedMessage({ bubble, isMine, isClosing, above, below }: Lifte
   useLayoutEffect(() => {
     if (!stack.current || !copy.current) return;
     stack.current.toggleAttribute("data-topped", stack.current.firstElementChild !== copy.current);
-    // By the time it closes, a keyboard that left or a new message may have moved the bubble.
+    // By the time the overlay closes, a keyboard that left or a new message may have moved the
+    // bubble.
     const home = isClosing && anchor?.isConnected ? anchor.getBoundingClientRect().y : dimensions.y;
     stack.current.style.setProperty("--home", `${home - column.y - copy.current.offsetTop}px`);
   }, [anchor, isClosing, dimensions.y, column.y]);

@@ -20,7 +20,7 @@ export async function deletemessage(
   if (choice === ECHATDELETEOPTS.CANCEL) return;
   const isForMe = choice === ECHATDELETEOPTS.ERASE_FOR_ME;
   if (!isForMe && !kind.mayEraseForEveryone(session.get(), messages)) {
-    // Whoever is an admin no more is asked again, without that choice.
+    // A person who is an admin no more is asked again, without that choice.
     return deletemessage(session, messages);
   }
   const erase = isForMe ? kind.eraseForMe : kind.eraseForEveryone;

@@ -6,7 +6,7 @@ import type { MessageRecord } from "@/wire/records/message";
 import { isDisappearing } from "../bubbles/disappearing/expiry";
 import { canBeAnswered, isNoteToSelf } from "../bubbles/states";
 
-/** Nobody is asked to grant it for a text, nor for a file that one keeps for oneself. */
+/** Nobody has to permit the passing on of a text, nor of a file that one keeps for oneself. */
 function needsNoGrant(message: MessageRecord): boolean {
   const { type } = message;
   if (type === EMsgTypes.text) return !isDisappearing(message);

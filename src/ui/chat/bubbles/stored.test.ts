@@ -64,7 +64,7 @@ test("a discarded message leaves the account's other device too, and the partner
   const tablet = await ada.openSecondDevice();
   const message = await say(ada, ben, "Lost");
   await eventually(() => textsOf(tablet, ben)).toEqual(["Lost"]);
-  // Somebody else's of the same millisecond, as there may be in a group.
+  // Somebody else's message of the same millisecond, as there may be in a group.
   const { conversationId, created, time, type } = message;
   const twin = { conversationId, created, time, type, content: "Found", user: ben.userNumber };
   await ada.dbService.addMessage(twin);
@@ -96,7 +96,7 @@ test("a message that was just leaving when it was discarded stays with both", as
   await eventually(() => textsOf(ben, ada)).toEqual(["Off"]);
   const message = await rowWith(ada, ben, "Off");
   const discarded = message && ada.discardMessage(message);
-  // Longer than it takes to discard one that isn't leaving.
+  // Longer than it takes to discard a message that isn't leaving.
   for (let read = 0; read < 50; read++) await textsOf(ada, ben);
   letAnswer();
   await discarded;

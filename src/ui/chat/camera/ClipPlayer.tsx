@@ -16,7 +16,7 @@ export function ClipPlayer({ clip }: { clip: Blob }) {
 
   usePauseOnInterruption(video);
 
-  /** A browser that wants a tap of its own refuses. */
+  /** A browser that wants a tap first refuses. */
   const play = () => video.current?.play().catch(() => setPlaying(false));
   function readTimes({ currentTime, duration }: HTMLVideoElement): void {
     setTimes({ position: currentTime, length: Number.isFinite(duration) ? duration : 0 });
@@ -40,7 +40,8 @@ export function ClipPlayer({ clip }: { clip: Blob }) {
           onPause={() => setPlaying(false)}
           onLoadedData={({ currentTarget }) => {
             readTimes(currentTarget);
-            // A call that has ended the recording is ringing.
+            // After a call has ended the recording, the clip stays silent: the call is still
+            // ringing.
             if (isPlaying) play();
           }}
           onTimeUpdate={({ currentTarget }) => readTimes(currentTarget)}

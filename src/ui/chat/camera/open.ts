@@ -22,7 +22,7 @@ export interface VideoNote {
   image: Video;
   allowDownload: false;
   compressionQuality: "COMPRESSED";
-  /** It is square. Otherwise this phone couldn't crop it, and it is as it was recorded. */
+  /** The clip is square. Otherwise this phone couldn't crop it, and it is as it was recorded. */
   videoAlreadyProcessed: boolean;
 }
 

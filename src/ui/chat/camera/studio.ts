@@ -1,3 +1,4 @@
+/** The camera behind a chat's screens: switching it, resting it, and recording. */
 import { currentUserNumber } from "@/core/account";
 import { alertService, showMessage } from "@/core/alerts";
 import { mayShowChats, subscribeToLock } from "@/core/appLock";
@@ -22,7 +23,7 @@ const NOTICE_MS = 2000;
 
 export interface StudioState {
   side: CameraSide;
-  /** None while it starts, rests, or the app is hidden. */
+  /** None while the camera starts or rests, or the app is hidden. */
   camera: LiveCamera | undefined;
   phase: "ready" | "recording" | "stopping";
   /** Of the running recording. */
@@ -52,7 +53,7 @@ const isCovered = () => callState.get().isCallLayerVisible;
 
 const mayRun = () => device.appState.current() === "active" && mayShowChats();
 
-/** Once its owner is back. Nobody else learns that there was a recording. */
+/** Tells the person once he is back. Nobody else learns that there was a recording. */
 function tellOnReturn(key: TextKey): void {
   const account = currentUserNumber();
   function tell(): void {
@@ -143,7 +144,7 @@ export function openStudio({ side, shortSide }: Opening, events: StudioEvents) {
   }
 
   function flip(): void {
-    // What was recorded has to be whole first.
+    // The running recording has to be finished first.
     if (state.get().phase !== "ready") return;
     const next = state.get().side === "back" ? "front" : "back";
     globalState.lastInAppCameraPhase = next;
@@ -213,7 +214,7 @@ export function openStudio({ side, shortSide }: Opening, events: StudioEvents) {
   async function followCall(): Promise<void> {
     if (isInCall() === hadCall && isCovered() === wasCovered) return;
     [hadCall, wasCovered] = [isInCall(), isCovered()];
-    // What was recorded has to be whole first.
+    // The running recording has to be finished first.
     if (state.get().phase === "stopping") return;
     const mine = take;
     await finish();

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { isFromScreenKeyboard } from "./ChatTextInputBar";
 
-// Its screen is 820 by 1180 however it is held.
+// The iPad's screen is 820 by 1180 however it is held.
 test.each([
   ["upright, on the glass", "portrait-primary", 760, true],
   ["upright, on its own keyboard", "portrait-primary", 1100, false],

@@ -27,7 +27,7 @@ export function isSendKey(event: KeyboardEvent): boolean {
   return event.ctrlKey || event.metaKey || !isFromScreenKeyboard(event);
 }
 
-/** The browser drops what doesn't fit, without a word. */
+/** The browser drops what doesn't fit of a pasted text, without a word. */
 function tellOfCutPaste({ clipboardData, currentTarget }: ClipboardEvent<HTMLTextAreaElement>) {
   const { value, selectionStart, selectionEnd } = currentTarget;
   const room = MAX_TEXT_LENGTH - value.length + (selectionEnd - selectionStart);

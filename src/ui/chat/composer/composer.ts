@@ -36,7 +36,7 @@ export function createComposer(owner: ComposerOwner) {
   const drafts = createDraftKeeper(owner.chatId, owner.me);
   let draft = drafts.read();
   let edit: Edit | null = null;
-  /** What lay under the last edit as somebody pressed to save it. */
+  /** The draft that lay under the last edit as somebody pressed to save that. */
   let aside: { draft: Composition; pressedAt: number } | undefined;
   const field = createStore(draft);
 
@@ -107,7 +107,8 @@ export function createComposer(owner: ComposerOwner) {
     },
     async submit(): Promise<void> {
       const pressedAt = performance.now();
-      // Half written, the draft has just come back under the same button.
+      // A half-written draft has just come back under the same button, and a hasty second press
+      // would send it.
       const isHasty = aside?.draft === draft && pressedAt - aside.pressedAt < HASTY_MS;
       if (edit || isHasty) aside = { draft, pressedAt };
       if (edit) await submitEdit(edit);

@@ -1,6 +1,6 @@
 import type { ChatSession } from "../session/types";
 
-/** In case the message can't be stored. */
+/** The footer lets go after this time, in case the message can't be stored. */
 const LONGEST_MS = 2000;
 
 /**

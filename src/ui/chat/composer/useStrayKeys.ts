@@ -1,6 +1,9 @@
 import { type RefObject, useEffect } from "react";
 
-/** Typed or pasted beside every field, as after a click on the messages. A blank there turns the page. */
+/**
+ * Whether a key was typed or a text pasted outside every field, as after a click on the messages. A
+ * blank there turns the page.
+ */
 function isForField({ key, code, ctrlKey, metaKey, altKey, target }: KeyboardEvent): boolean {
   const isPaste = (ctrlKey || metaKey) && (key.toLowerCase() === "v" || code === "KeyV");
   const isLetter = key.length === 1 && key !== " " && !ctrlKey && !metaKey;

@@ -44,7 +44,7 @@ export async function _startVoiceRecording(session: ChatSession): Promise<void> 
   if (refusal) return alertService.show(refusal);
   // The person may have moved on while the browser asked.
   if (!mayWrite(session) || !(await voice.obtainMicrophone()) || !isAtField(session)) return;
-  // So may a call have come.
+  // A call may have come, too.
   if (isInCall()) return;
   session.set({ voiceBar: hasVoiceDraft(session.get()) ? "draft" : "microphone" });
 }

@@ -17,7 +17,7 @@ interface FooterProps {
   closed: ReactNode;
 }
 
-/** It holds the composer, so that the text outlasts whatever stands in the field's place. */
+/** The footer holds the composer, so that the text outlasts whatever stands in the field's place. */
 export function ChatFooter({ notes, closed }: FooterProps) {
   const { kind } = useChatSession();
   const composer = useComposer();

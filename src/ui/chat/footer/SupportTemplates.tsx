@@ -11,7 +11,7 @@ interface Template {
   text: string;
 }
 
-/** They are in the customer's language, whatever the app's. */
+/** These texts are in the customer's language, whatever the app's. */
 const WELCOMES: readonly Template[] = [
   { label: "Welcome English", text: "Welcome to Yarvo support. How can we help?" },
   { label: "欢迎", text: "欢迎联系 Yarvo 客服。请问有什么可以帮您？" },

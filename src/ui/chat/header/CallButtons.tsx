@@ -7,10 +7,10 @@ import { marksAround } from "@/ui/kit/marksAround";
 import type { FriendProfile } from "@/wire/records/friend";
 import styles from "./header.module.css";
 
-/** In a narrow window the header makes room for them. */
+/** In a narrow window the header makes room for the call buttons. */
 const inHeader = marksAround("header", "data-calls");
 
-/** For somebody who takes calls. They go while there is no line. */
+/** For somebody who takes calls. The buttons go while there is no line. */
 export function CallButtons({ person }: { person: FriendProfile }) {
   const isConnecting = useConnectionWait() !== undefined;
   const isBusy = useAppSelector((state) => state.isCallButtonsDisabled);

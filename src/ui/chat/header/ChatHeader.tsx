@@ -50,7 +50,7 @@ function Title({ children }: { children: ReactNode }) {
           <span aria-hidden className={styles.name} data-testid="chatHeader_Text_1">
             {translateText(connecting)}…
           </span>
-          {/* What is written meanwhile goes to them, however long the wait. */}
+          {/* What is written while the app connects goes to this person, however long the wait. */}
           <span className={classNames(styles.detail, "one-line")}>{name}</span>
         </span>
       </span>

@@ -18,7 +18,10 @@ const FLASH = { backgroundColor: "color-mix(in srgb, var(--accent) 30%, transpar
 /** A row that scrolls out and in again doesn't flash a second time. */
 const flashed = new WeakSet<object>();
 
-/** From a quote, which may be gone by now, the focus goes along. A search keeps it. */
+/**
+ * After a jump from a quote, which may be gone by now, the focus goes along. After a search it
+ * stays.
+ */
 function bringFocusTo(row: HTMLElement | null): void {
   const focused = document.activeElement;
   if (focused !== document.body && !focused?.closest("[role=log]")) return;
@@ -60,7 +63,10 @@ function ClearNoticesButton({ created }: { created: string }) {
 }
 
 interface MessageRowProps extends Row {
-  /** The list's. With another one, all that the row says of days and times is drawn anew. */
+  /**
+   * The list's present day. With another one, all that the row says of days and times is drawn
+   * anew.
+   */
   day: string;
 }
 

@@ -29,7 +29,7 @@ export const LoadingMessage = standIn((message) => {
   );
 });
 
-/** Its bubble couldn't be loaded, as without a line. */
+/** Stands in for a message whose bubble couldn't be loaded, as without a line. */
 export const UnavailableMessage = standIn(() => (
   <em>{translateText("MESSAGE_KIND_UNAVAILABLE")}</em>
 ));

@@ -4,8 +4,8 @@ import type { MessageRecord } from "@/wire/records/message";
 export interface BubbleProps {
   /** The same object until the stored message changes. */
   message: MessageRecord;
-  /** It opens a run of one sender's messages. */
+  /** The message opens a run of one sender's messages. */
   isFirstInRun: boolean;
-  /** It closes one, and so has a tail. */
+  /** The message closes such a run, and so has a tail. */
   showArrow: boolean;
 }

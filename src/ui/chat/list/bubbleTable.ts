@@ -1,3 +1,4 @@
+/** Which bubble or notice draws each type of message. */
 import type { ComponentType } from "react";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait, type TypeWith } from "@/wire/messageTypes";

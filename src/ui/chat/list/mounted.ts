@@ -1,6 +1,6 @@
 import type { Row } from "./rows";
 
-/** What a row counts for that isn't in the page. */
+/** The height that a row counts for while it isn't in the page. */
 const USUAL_HEIGHT = 56;
 /** So many new messages are mounted with the last row, wherever the screen stands. */
 const ARRIVALS = 10;

@@ -1,9 +1,12 @@
 import type { MessageRecord } from "@/wire/records/message";
 import { wasRefused } from "../bubbles/marks/deliveryMarks";
 
-/** What an open chat tells whoever can't see it. */
+/** What an open chat tells a person who can't see it. */
 export interface News {
-  /** The newest message there has been. One before it is no news when it becomes the newest again. */
+  /**
+   * The newest message there has been. An older message is no news when it becomes the newest
+   * again.
+   */
   upTo: number;
   arrived: MessageRecord | null;
   isRefused: boolean;

@@ -1,3 +1,4 @@
+/** What may stand above a message: its day, and in a group its sender. */
 import { returnTimeDaySeperator } from "@/services/texts/timeLabels";
 import type { MessageRecord } from "@/wire/records/message";
 import { useAuthor } from "../bubbles/people/author";

@@ -1,4 +1,4 @@
-/** Within this many pixels of the newest message, the list counts as being there. */
+/** Within this many pixels of the newest message, the list counts as being at its end. */
 const NEAR_END = 40;
 /** Scroll positions are fractions of a pixel, and the sizes around them are rounded. */
 const ROUNDING = 2;
@@ -7,12 +7,12 @@ const LOOK_AHEAD_MS = 300;
 const FURTHEST_AHEAD = 2000;
 /** In so many frames the browser notices that its momentum moves nothing, and ends it. */
 const HALT_FRAMES = 6;
-/** So far the content's height may be from what it must be, since each change has all drawn again. */
+/** By so many pixels the content's height may be off, since each change of it has all drawn again. */
 const SPARE_HEIGHT = 1000;
 
 interface Reading {
   row: Element;
-  /** From where it ends to the end of the list, which no scrolling changes. */
+  /** From the row's lower edge to the end of the list, which no scrolling changes. */
   depth: number;
   screenHeight: number;
   /** How far the list can still scroll up. */
@@ -89,8 +89,8 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
   }
 
   /**
-   * By so much a taller screen or shorter content has taken the position along, at the start. A phone
-   * that is turned may grow taller before its rows do.
+   * How far a taller screen or shorter content has taken the position along, at the start of the
+   * list. A phone that is turned may grow taller before its rows do.
    */
   function cutOff(before: Reading, now: Reading): number {
     const taller = now.screenHeight - before.screenHeight;
@@ -170,7 +170,8 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
     },
     /**
      * The list scrolls no further than its content reaches, so above the first mounted row it has
-     * room for `more`. Whoever was faster than the next page keeps the place until that has come.
+     * room for `more`. A person who was faster than the next page keeps the place until that has
+     * come.
      */
     reachUp(first: number, more: number, hasOlder: boolean): void {
       const needed = content.getBoundingClientRect().bottom - first + more;
@@ -191,14 +192,14 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
       halt();
       evenOut();
       const [at, screen] = [row.getBoundingClientRect(), box.getBoundingClientRect()];
-      // One that is taller than the screen is read from its top.
+      // A row that is taller than the screen is read from its top.
       const free = align === "center" ? Math.max(0, (screen.height - at.height) / 2) : 0;
       moveBy(at.top - screen.top - free);
       reading = read(row);
       // In a short chat the jump has moved nothing.
       isFollowing = wasFollowing && box.scrollTop === 0;
     },
-    /** After a change of sizes, and before it is painted. */
+    /** To be called after a change of sizes, and before that is painted. */
     settle,
     /** The same when other rows are mounted, with so much room for those that follow them. */
     remount(roomBelow: number): void {
@@ -206,7 +207,7 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
       setRoom(roomBelow);
       settle();
     },
-    /** Whether it has something to do at rest, when nothing moves or arrives any more. */
+    /** Whether there is something to do at rest, when nothing moves or arrives any more. */
     isDue,
     rest(): void {
       ahead = 0;

@@ -27,7 +27,7 @@ export function rowsOf(newestFirst: readonly MessageRecord[], isGroup = false): 
     const continuesSender = above?.user === message.user && hasTrait(above.type, "content");
     return {
       message,
-      // Under the day's name the first message needs the whole of it.
+      // Under the day's name the first message needs the whole gap.
       gap: isGroup && above ? Math.round(gap * GAP_SHARE_IN_GROUPS) : gap,
       opensDay: !above && message.type !== EMsgTypes.marketing,
       showsSender:

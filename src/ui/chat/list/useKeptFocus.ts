@@ -5,11 +5,14 @@ import type { Row } from "./rows";
 interface Held {
   element: HTMLElement;
   created: string | undefined;
-  /** Of its row, which the next one takes. */
+  /** The place of the row that has the focus, which the next row takes. */
   index: number;
 }
 
-/** An erased message drops the focus, and so does one of which a mark is left: what stands there now gets it. */
+/**
+ * An erased message drops the focus, also when a mark is left of it: whatever stands in its place
+ * now gets the focus.
+ */
 export function useKeptFocus(rows: readonly Row[], list: RefObject<HTMLElement | null>) {
   const held = useRef<Held>(undefined);
   const indexOf = (created?: string) =>

@@ -150,7 +150,7 @@ export function useListScroll(rows: readonly Row[], isOpen: boolean) {
     else place.current?.remount(below);
     if (place.current?.isDue()) awaitRest();
     const box = scroller.current;
-    // Behind a lock it has no layout, and keeps its rows until it has one again.
+    // Behind a lock the list has no layout, and keeps its rows until it has one again.
     if (!box?.isConnected) return;
     if (target.current) arrive(target.current);
     else mountAround(box.getBoundingClientRect());

@@ -27,7 +27,8 @@ export function GroupUserEventComponent({ message }: BubbleProps) {
   const key = groupEventKey(type, sender, receiver);
   const text = key && actor && other ? translateText(key, actor, other) : "";
 
-  // The event's row says it as well, and so do its copies. Nothing in the app reads it there.
+  // The event's row holds the text as well, and so do its copies. Nothing in the app reads it
+  // there.
   useEffect(() => {
     if (!text || text === content) return;
     const row = { created, conversationId, user };

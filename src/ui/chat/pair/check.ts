@@ -7,7 +7,10 @@ import { toChatDetails } from "@/wire/records/conversation";
 import { acceptRequest } from "./contact";
 import type { PairSession, PairState } from "./state";
 
-/** Without a row, the page alone holds them. What was set on it since the question is newer than the answer. */
+/**
+ * Without a row, the page alone holds the chat's settings. What was set on it since the question is
+ * newer than the answer.
+ */
 function takeSettings(session: PairSession, held: ServerChat | null, asked: PairState): void {
   const { chat, bubbleDuration, bubbleTimerSetLocally } = session.get();
   const answer = toChatDetails(held?.fields ?? {});

@@ -20,7 +20,10 @@ function footerFace(state: PairState): FooterFace {
   return area === "composer" || area === "contactCard" || area === "selection" ? area : "closed";
 }
 
-/** Unless the partner has turned protection off, and nothing disappears. */
+/**
+ * Whether captures are blocked: always, unless the partner has turned protection off, and nothing
+ * disappears.
+ */
 function blocksCapture({ chat, peer, bubbleDuration }: PairState): boolean {
   return chat.enableChatLock[peer.person.userNumber] !== false || bubbleDuration > 0;
 }

@@ -32,7 +32,7 @@ interface Standing {
   isInFriendsSpam: boolean;
 }
 
-/** As long as the server hasn't been asked. */
+/** How many messages the partner takes, as long as the server hasn't been asked. */
 function firstAllowance({ me, peer, chat, isInFriendsSpam }: Standing): number {
   if (chat.creator !== me) return Number.POSITIVE_INFINITY;
   if (isInFriendsSpam) return globalState.sendMsgLimit;
@@ -45,7 +45,10 @@ export function isStrangerToPartner({ me, peer: { person } }: Standing): boolean
   return !person.imHisFriend && person.userNumber !== me && !isSpecialNumber(me, true);
 }
 
-/** The server's own count, less what is still on its way there. Its rows may have been erased since. */
+/**
+ * The server's own count, less what is still on its way there. The rows that it has counted may
+ * have been erased since.
+ */
 export function limitsOf(standing: Standing, written: WrittenCounts | null): ChatLimits {
   if (!written || written.otherMessagesCount > 0) return NO_LIMITS;
   const { leftUntilAnswer } = standing.chat;

@@ -35,7 +35,7 @@ export async function sendQuickReaction(
     duration: bubbleDuration,
     content,
     metaData: { replyingTo },
-    // So that it isn't looked for among the unsent rows.
+    // So that the reply isn't looked for among the unsent rows.
     isMsgSent: true,
   });
   await addMessage(reply, { to: peer.person.userNumber });

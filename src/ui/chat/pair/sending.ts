@@ -65,7 +65,10 @@ export async function sendToPartner(
   return follow(session, await sendText({ ...written, to: peer.person.userNumber }));
 }
 
-/** A request holds only so many, and whether it is one may show only once the chat has its row. */
+/**
+ * A request holds only so many messages, and whether the chat is a request may show only once it
+ * has its row.
+ */
 async function countFitting(session: PairSession, { chat, peer }: PairState): Promise<number> {
   if (!chat.id || !peer.person.imHisFriend) await session.reload();
   return Math.max(1, session.get().limits.left);

@@ -35,7 +35,7 @@ export function isLockedForPartner({ chat, peer }: PairState): boolean {
   return chat.chatLockedFor[peer.person.userNumber] === true;
 }
 
-/** Something was written in it. Without a connection, only the stored row can tell. */
+/** Whether something was written in the chat. Without a connection, only the stored row can tell. */
 export function hasBegun({ chat, isChatExist }: PairState): boolean {
   return isChatExist || chat.id > 0;
 }

@@ -60,7 +60,7 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
   }
 
   async function sendNow(): Promise<void> {
-    // A second press, also one while the preview is closing, would send them twice.
+    // A second press, also one while the preview is closing, would send the photos twice.
     if (isSending.current) return;
     isSending.current = true;
     const choices = outcomeOf(choosing.choices);

@@ -39,7 +39,7 @@ export interface ImagePreviewResult extends SendChoices {
 
 export interface VideoPreview extends Opening {
   image: Video;
-  /** As for photos. */
+  /** Stores the video, as for photos. */
   send?(result: VideoPreviewResult): Promise<boolean>;
 }
 

@@ -83,7 +83,7 @@ test.each<[number, Partial<ImagePreviewResult>, string, number]>([
   });
   expect(sent).toHaveLength(messages);
   expect(sent.every(({ allowDownload }) => allowDownload)).toBe(true);
-  // One that names no timer would take the chat's.
+  // A file that names no timer would take the chat's.
   expect(sent.map(({ disappearsAfter }) => disappearsAfter)).not.toContain(undefined);
   expect(sent.flatMap(({ paths }) => paths)).toHaveLength(count);
 });

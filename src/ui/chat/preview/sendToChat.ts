@@ -62,7 +62,7 @@ export async function sendPreviewedPhotos(
   session: ChatSession,
   result: ImagePreviewResult,
 ): Promise<boolean> {
-  // Where no more may be written, there is no use in keeping them for another try.
+  // Where no more may be written, there is no use in keeping the photos for another try.
   return !mayWrite(session) || sendFiles(session, messagesOf(result));
 }
 

@@ -81,7 +81,7 @@ function storeRows({ conversationId, created }: MessageRecord, reactors: Reactor
 export function ReactionModal(props: PropsOfModal<"ReactionModal">) {
   const { message, isFromGroup, dbReactionRows = [], onRemove, callBack } = props;
   const [reactors] = useState(() => reactorsOf(dbReactionRows, props.reactions));
-  /** Empty for all of them. */
+  /** The reaction whose tab is chosen; empty for all of them. */
   const [tab, setTab] = useState("");
   const isUnlisted = dbReactionRows.length === 0;
 

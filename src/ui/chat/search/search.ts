@@ -19,7 +19,7 @@ async function showMatch(session: ChatSession, position: number): Promise<void> 
   await session.jumpTo(hit.created);
 }
 
-/** On the oldest match it shows that one again: the person may have scrolled away from it. */
+/** On the oldest match, shows that one again: the person may have scrolled away from it. */
 export function showOlderMatch(session: ChatSession): Promise<void> {
   const { search } = session.get();
   return showMatch(session, Math.min(search.position + 1, search.hits.length - 1));

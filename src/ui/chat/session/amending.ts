@@ -38,7 +38,7 @@ export async function submitEdit(session: ChatSession, written: string): Promise
   return true;
 }
 
-/** Nobody else had the message that my reaction was to, so it got lost there. */
+/** Nobody else had the message that I reacted to, so my reaction got lost there. */
 async function reactAgain(session: ChatSession, resent: MessageRecord): Promise<void> {
   const state = session.get();
   const message = await dbService.getMessagebyCreated(resent, state.me);
@@ -55,14 +55,15 @@ export async function resend(session: ChatSession, failed: MessageRecord): Promi
   const created = String(getUniqueMessageTime());
   markResending([failed.created, created], true);
   try {
-    // It may have gone by itself since it was drawn, and must not arrive twice.
+    // The message may have gone by itself since its bubble was drawn, and must not arrive twice.
     const known = await dbService.getMessagebyCreated(failed, me);
     if (!known || !hasFailed(known)) return;
     const removal = { type: "removePrevResendMessage", chatId, messageId: failed.created };
     await commitAndSync(() => dbService.updateMessageCreatedDate(failed, created), removal);
     const message = await dbService.getMessagebyCreated({ ...failed, created }, me);
     if (!message) return;
-    // Under its new id the list of chats wouldn't find the words that it shows.
+    // The message has a new id, under which the list of chats wouldn't find the words that it
+    // shows.
     dbService.setLastMessageForChatInPreferences(chatId, { ...message, dotBadge: false }, me);
     inBackground("Lifting a chat", dbService.updateConversationUpdated(chatId, created, me));
     if (!isInCall()) playOutGoingSound();

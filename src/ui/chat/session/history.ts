@@ -12,7 +12,10 @@ type Stretch = Pick<MessageWindow, "messages" | "hasOlder" | "hasNewer">;
 
 const FEW_ARRIVALS = 10;
 
-/** The first page of these. It never parts two messages of one time, since pages are cut by time. */
+/**
+ * The first page of these messages. It never parts two messages of one time, since pages are cut by
+ * time.
+ */
 function pageOf(messages: Stretch["messages"]) {
   const edge = messages[PAGE_SIZE - 1]?.time;
   return messages.filter(({ time }, index) => index < PAGE_SIZE || time === edge);
@@ -31,7 +34,7 @@ export function createHistory(store: ChatStore) {
     return messages;
   }
 
-  /** Those who ask while the same step still waits for its turn share it. */
+  /** Callers that ask while the same step still waits for its turn share it. */
   function step(name: string, run: () => Promise<void>): Promise<void> {
     const shared = waiting.get(name);
     if (shared) return shared;

@@ -1,4 +1,4 @@
-/** What the app has one of belongs to the chat in front, and goes with the focus. */
+/** Things that the app has only one of belong to the chat in front, and change hands with the focus. */
 import { currentUserNumber } from "@/core/account";
 import { mayShowChats, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";

@@ -6,7 +6,7 @@ export interface PersonPeer {
   person: FriendProfile;
 }
 
-/** Its name, members and rights are the chat's own row. */
+/** The group's name, members and rights are in the chat's own row. */
 export interface GroupPeer {
   kind: "group";
 }

@@ -64,7 +64,7 @@ export async function reloadChat(session: ChatSession, renew: () => Promise<void
       session.kind.readDetails(session, renewed),
       readSingledOut(session),
     ]);
-    // Whoever may write no more has no field to change it in, nor a button that ends it.
+    // Somebody who may write no more has no field for the edit, nor a button that ends it.
     if (!session.kind.takesAnswers(session.get())) session.edit(null);
   } catch (error) {
     logFailure("Reading an open chat again", error);

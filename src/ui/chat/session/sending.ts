@@ -28,7 +28,7 @@ export function mayWrite(session: ChatSession, { isAmending = false } = {}): boo
   return session.kind.mayWrite(state, { isAmending });
 }
 
-/** Without its words: they would outlive the message. */
+/** Notes my last message without its words, which would outlive it. */
 async function noteAsMyLast({ conversationId, created, type, user }: MessageRecord): Promise<void> {
   // A turn later, or the outbox's read would wait behind this commit.
   await delay(0);
@@ -59,7 +59,7 @@ async function sendWithReply(
   const { replyingTo } = session.get();
   if (!mayWrite(session)) return false;
 
-  // At once, or a second message written meanwhile would quote it too.
+  // The reply ends at once, or a second message written meanwhile would quote the same one.
   session.set({ replyingTo: null });
   try {
     confirmStored(session, await store(replyingTo ? { replyingTo: replyingTo.created } : {}));
@@ -100,15 +100,16 @@ function lifetimeOf({ type, imageMetaData }: Attached, timer: number): number {
 }
 
 /**
- * Stores them all before the first one leaves, so that a kill loses none. The first has the pending
- * reply, and each, unless it brings its own, the chat's timer.
+ * Stores all files before the first one leaves, so that a kill loses none. The first has the
+ * pending reply, and each, unless it brings its own, the chat's timer.
  */
 export async function sendFiles(
   session: ChatSession,
   files: readonly Attached[],
 ): Promise<boolean> {
   const { bubbleDuration } = session.get();
-  // The partner may have stopped taking them since it was recorded, and the server would drop it in silence.
+  // The partner may have stopped taking voice notes since this one was recorded, and the server
+  // would drop it in silence.
   const refusal =
     files.some(({ type }) => type === EMsgTypes.voice) && refusalInChat(session.get());
   if (refusal) {

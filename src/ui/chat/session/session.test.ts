@@ -19,14 +19,14 @@ function newestOf(chat: { get(): { messages: readonly MessageRecord[] } }): Mess
   return newest;
 }
 
-/** As their preview hands them over, with these captions. */
+/** Photos as the preview hands them over, with these captions. */
 function photos(...captions: string[]) {
   const image = captions.map((text) => ({ file: new Blob([text]), width: 1, height: 1, text }));
   const choices = { allowDownload: true, viewOnce: false, bubbleDuration: 0 };
   return { image, ...choices, compressionQuality: "COMPRESSED", metaCompression: null } as const;
 }
 
-/** Their captions, in the order in which they were written. */
+/** The captions of a chat's photos, in the order in which they were written. */
 async function photosOn(phone: ChatPhone, partner: ChatPhone): Promise<string[]> {
   const rows = await phone.dbService.getMessagebyChatId(chatOf(phone, partner));
   return rows
@@ -323,7 +323,7 @@ describe("strangers", () => {
 
     expect(await photosOn(ada, ben)).toEqual(going);
     await eventually(() => photosOn(ben, ada)).toEqual(going);
-    // Here the foot of the chat doesn't say it.
+    // Here an alert says it, since the foot of the chat doesn't.
     await eventually(() => ada.alertRequests.get()).toHaveLength(alerts);
   });
 });

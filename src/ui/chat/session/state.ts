@@ -38,7 +38,10 @@ export interface ChatState extends MessageWindow {
   chatBackground: Wallpaper;
   /** Seconds that new messages live; 0 keeps them. */
   bubbleDuration: number;
-  /** Picked during this visit, so it outlives the news that the chat doesn't exist yet. */
+  /**
+   * The timer was picked during this visit, so it outlives the news that the chat doesn't exist
+   * yet.
+   */
   bubbleTimerSetLocally: boolean;
   replyingTo: MessageRecord | null;
   editing: MessageRecord | null;

@@ -1,3 +1,4 @@
+/** What a chat session offers its parts, and what each kind of chat has to bring. */
 import type { RecordStore } from "@/core/createStore";
 import type { BackSource } from "@/device";
 import type { MediaToSend } from "@/messaging/media/send";
@@ -38,7 +39,7 @@ export interface ChatKind<State extends ChatState = ChatState> {
   mayEraseForEveryone(state: State, messages: Messages): boolean;
   blocksCapture(state: State): boolean;
 
-  /** Both resolve with what was stored, long before it has arrived. */
+  /** This and `sendMedia` resolve with what was stored, long before it has arrived. */
   send(session: ChatSession<State>, written: Written): Promise<MessageRecord>;
   /** All in one commit: the first of them at least, and as many more as the chat takes. */
   sendMedia(session: ChatSession<State>, media: readonly Attached[]): Promise<MessageRecord[]>;
@@ -53,7 +54,10 @@ export interface ChatKind<State extends ChatState = ChatState> {
 
   /** Reads the chat's row and its peer again, while the messages are being `renewed`. */
   readDetails(store: ChatStore<State>, renewed: Promise<void>): Promise<void>;
-  /** What it follows while the chat is open, and while it is in front. The results end that. */
+  /**
+   * What this kind of chat follows while it is open, and while it is in front. The results end
+   * that.
+   */
   whileOpen(session: ChatSession<State>): () => void;
   whileInFront(session: ChatSession<State>): () => void;
 }

@@ -262,7 +262,7 @@ describe("contact cards", () => {
     await ada.shareContact(card, await targetOn(ada, ben), () => {});
     await openChatWith(ben);
 
-    // Behind anything that the openings could have sent.
+    // Written after anything that the openings could have sent.
     for (const chat of ada.opened) await chat.reload().then(() => chat.send("Hello"));
     await eventually(() => textsOf(ben, ada)).toEqual(["Hello"]);
     expect([...(await cardsOf(ada, ben)), ...(await cardsOf(ada, cleo))]).toEqual([]);

@@ -33,7 +33,7 @@ export function Animation({ content, isEndless, onBroken }: AnimationProps) {
         renderer: "svg",
         loop: isEndless,
         autoplay: false,
-        // It changes what it plays, so each view reads its own.
+        // The player changes the data that it plays, so each view reads its own copy.
         animationData: JSON.parse(text),
       });
       play(player.current);

@@ -96,7 +96,7 @@ export function StickersModal({ callBack }: PropsOfModal<"StickersModal">) {
           onClick={() => callBack()}
         />
       </div>
-      {/* A new one for each pack, so that it starts at its top. */}
+      {/* A new scroller for each pack, so that it starts at its top. */}
       <div key={shownPart} className={styles.scroller}>
         {!shelf && <ActivityIndicator className={styles.nothing} />}
         {shelf?.stickers.length === 0 && (

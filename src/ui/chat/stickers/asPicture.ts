@@ -17,7 +17,7 @@ async function drawAtRest(content: Blob): Promise<Blob> {
   });
   rest(animation);
   const drawing = container.querySelector("svg");
-  // That is for its place in a page.
+  // The drawing's own style is for its place in a page.
   drawing?.removeAttribute("style");
   const markup = drawing ? new XMLSerializer().serializeToString(drawing) : "";
   animation.destroy();

@@ -14,13 +14,13 @@ export interface Span {
   isMatch: boolean;
 }
 
-/** Nothing else opens as it stands. */
+/** No other address opens as it stands. */
 const WEB_ADDRESS = /^https?:/i;
 const PATTERN_SIGN = /[\\^$.*+?()[\]{}|]/g;
 /** Three of the longest emoji, with room to spare: a longer text needn't be looked at. */
 const LONGEST_EMOJI_TEXT = 64;
 
-/** Each becomes an element, and tens of thousands would hold up whoever opens the chat. */
+/** Each match becomes an element, and tens of thousands would hold up the opening of the chat. */
 const MOST_MATCHES = 1000;
 
 /** Whether there may be more matches than the spans mark. */

@@ -17,7 +17,7 @@ interface PickerProps {
   onPick(seconds: number): void;
 }
 
-/** It exists only while the sheet is up, so it always starts at the timer in force. */
+/** The picker exists only while the sheet is up, so it always starts at the timer in force. */
 function TimerPicker({ selectedValue, onPick }: PickerProps) {
   const [inForce] = useState(selectedValue);
   const [selection, setSelection] = useState(selectedValue);

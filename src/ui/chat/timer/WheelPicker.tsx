@@ -26,7 +26,7 @@ interface WheelProps {
   data: readonly WheelItem[];
   selectedValue: number;
   onValueChange(value: number): void;
-  /** Enter was pressed on it. */
+  /** Enter was pressed on the wheel. */
   onSubmit(): void;
 }
 

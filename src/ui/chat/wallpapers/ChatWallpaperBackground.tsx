@@ -8,7 +8,7 @@ export function ChatWallpaperBackground() {
   const session = useChatSession();
   const chosen = useChat((state) => (hasWallpaper(state) ? state.chatBackground : "default"));
   const wallpaper = useMemo(() => wallpaperFrom(chosen), [chosen]);
-  // Nothing may then be dressed for a wallpaper that isn't there.
+  // Without the picture, nothing may be coloured for a wallpaper that isn't there.
   const doWithout = () => session.set({ chatBackground: "default" });
   return wallpaper && <WallpaperPicture wallpaper={wallpaper} onMissing={doWithout} />;
 }

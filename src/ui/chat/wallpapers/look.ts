@@ -8,7 +8,7 @@ import type { ChatState } from "../session/state";
 export interface WallpaperLook {
   picture?: string;
   color?: string;
-  /** The opacity of the black that lies over it. */
+  /** The opacity of the black that lies over the picture. */
   shade: number;
 }
 

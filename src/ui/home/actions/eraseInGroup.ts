@@ -34,14 +34,17 @@ const FOR_ME = ["ERASE_ALL_MESSAGES_FROM_MY_DEVICE", "ERASE_MY_MESSAGES_FROM_MY_
 const FOR_MEMBERS = [FOR_ME[0], "ERASE_MY_MESSAGES_EVERYWHERE", FOR_ME[1]] as const;
 const FOR_ADMINS = ["ERASE_ALL_MESSAGES_EVERYWHERE", ...FOR_MEMBERS] as const;
 
-/** Nobody listens any more to who has gone. */
+/** The members' phones take nothing more from somebody who has left. */
 function offeredIn(group: ChatDetails): readonly (keyof typeof ERASURES)[] {
   const standing = groupStanding(group);
   if (standing === "admin") return FOR_ADMINS;
   return standing === "member" ? FOR_MEMBERS : FOR_ME;
 }
 
-/** Tells whether anything was erased. Whoever is led to the chat sees it, and needn't be told. */
+/**
+ * Tells whether anything was erased. A person who is led to the chat sees the result, and needn't
+ * be told.
+ */
 export async function askToEraseInGroup(
   group: ChatDetails,
   { leadsToChat = false } = {},
@@ -52,7 +55,7 @@ export async function askToEraseInGroup(
   const message = translateText(question);
   if (!(await alertService.ask({ title: "Yarvo", message, style: "destructive" }))) return false;
   await erase(group.chatId);
-  // The members still have them.
+  // The members still have the messages.
   const isWaiting = !isSocketConnected() && !FOR_ME.some((key) => key === choice);
   if (isWaiting) {
     alertService.show(translateText("WAITING_FOR_CONNECTION"), { title: translateText(choice) });

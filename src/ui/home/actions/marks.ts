@@ -19,7 +19,7 @@ export async function loadPinnedChats(): Promise<{ chatId: string }[]> {
 
 const inTurn = createKeyedQueue();
 
-/** One after the other, so that each counts those before it. */
+/** Pins are changed one after the other, so that each counts those before it. */
 export const togglePin = (chatId: string): Promise<void> => {
   const account = requireCurrentUser();
   return inTurn(account, () => changePin(chatId, account));

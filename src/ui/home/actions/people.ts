@@ -12,12 +12,15 @@ import { showMainSpinner } from "@/services/device/spinner";
 import { createChatID } from "@/wire/chatId";
 import type { FriendProfile } from "@/wire/records/friend";
 
-/** Tells, like the next, whether it was done. */
+/** Blocks or unblocks somebody, and tells whether that was done. */
 export async function changeBlock(friend: FriendProfile): Promise<boolean> {
   return requireSocketConnection() && (await toggleBlock(friend)) !== null;
 }
 
-/** With `isDelete` the chat stays, and nobody is blocked. */
+/**
+ * Removes a contact, and tells whether that was done. With `isDelete` the chat stays, and nobody is
+ * blocked.
+ */
 export async function terminate(friend: FriendProfile, isDelete = false): Promise<boolean> {
   if (!requireSocketConnection()) return false;
   try {

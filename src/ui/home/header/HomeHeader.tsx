@@ -50,7 +50,8 @@ function SelectionControls({ onErased }: { onErased: () => void }) {
     try {
       isOver = chatIds.length === 0 || (await askToEraseChats(chatIds));
     } finally {
-      // Also when one couldn't be erased: the others are gone, and would still count as selected.
+      // Also when a chat couldn't be erased: the others are gone, and would still count as
+      // selected.
       if (isOver) {
         endSelection();
         onErased();

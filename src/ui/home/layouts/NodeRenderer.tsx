@@ -23,7 +23,7 @@ const FITS = { contain: "contain", cover: "cover", stretch: "fill", center: "sca
 
 const wordsOf = (text: unknown) => textOf(text).slice(0, LONGEST_TEXT);
 
-/** Its button lies under the content, not around it, so that the content can have buttons too. */
+/** The box's button lies under the content, not around it, so that the content can have buttons too. */
 function Box(props: NodeProps & { style?: CSSProperties; children: ReactNode }) {
   const { node, run } = props;
   const id = useId();

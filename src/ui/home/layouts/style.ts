@@ -1,3 +1,4 @@
+/** Turns the style that a server's layout asks for into CSS. */
 import type { CSSProperties } from "react";
 import { isRecord } from "@/wire/json";
 

@@ -1,3 +1,4 @@
+/** The colours and other tokens that a server's layout may refer to. */
 import { globalState } from "@/core/globalState";
 import { isKeyOf } from "@/core/theme/isKeyOf";
 import { isRecord } from "@/wire/json";

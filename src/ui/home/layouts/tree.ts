@@ -1,3 +1,4 @@
+/** Turns a server's layout into the nodes that are drawn. */
 import type { CSSProperties } from "react";
 import { enumeration, isMemberOf, type ValueOf } from "@/wire/enumeration";
 import { isRecord } from "@/wire/json";

@@ -34,7 +34,7 @@ export function EmptyFavoriteChats() {
   return <EmptyState picture="favourites" text={translateText("NO_CONTACT_AS_FAVORITE")} />;
 }
 
-/** All messages have none: the card under the list invites to add somebody. */
+/** The list of all messages has none: the card under the list invites to add somebody. */
 const EMPTY_STATES: Partial<Record<EChatFilterTabs, ComponentType>> = {
   [EChatFilterTabs.Groups]: EmptyGroupChats,
   [EChatFilterTabs.Unread]: EmptyUnreadChats,

@@ -34,7 +34,7 @@ function chatMatches(chat: ConversationRecord, text: string): boolean {
   return friend !== null && personMatches(friend, text);
 }
 
-/** Groups can't be selected, so they step aside meanwhile. */
+/** Groups can't be selected, so they step aside while chats are. */
 export function shownChats(
   chats: readonly ConversationRecord[],
   { text, isSelecting }: { text: string; isSelecting: boolean },

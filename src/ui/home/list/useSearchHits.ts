@@ -6,7 +6,7 @@ import { findHits } from "./findHits";
 
 const TYPING_PAUSE_MS = 300;
 
-/** Whoever types on would else have each of his texts searched for, one after the other. */
+/** A person who types on would otherwise have each of his texts searched for, one after the other. */
 const inTurn = createKeyedQueue();
 
 /**

@@ -11,7 +11,8 @@ function Message({ toastMessage, boldIndex }: ToastRecord) {
   return (
     <>
       {words.slice(0, boldIndex).join("")}
-      {/* Its blanks were kept from dividing it, and would keep a long name on one line. */}
+      {/* The name's blanks were made unbreakable, so that the text could be divided around it. Here
+          they would keep a long name on one line. */}
       <b>{words[boldIndex]?.replaceAll("\u00a0", " ")}</b>
       {words.slice(boldIndex + 1).join("")}
     </>

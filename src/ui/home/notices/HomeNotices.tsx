@@ -4,7 +4,7 @@ import { RestoreMediaProgress } from "./RestoreMediaProgress";
 import { SlowNotificationModal } from "./SlowNotificationModal";
 import { StorageNote } from "./StorageNote";
 
-/** They name friends and count files, so they wait for the real PIN. */
+/** These notices name friends and count files, so they wait for the real PIN. */
 export function HomeNotices() {
   if (useIsConcealing()) return null;
   return (

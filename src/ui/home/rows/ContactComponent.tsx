@@ -9,7 +9,7 @@ import styles from "./rows.module.css";
 
 interface ContactProps {
   item: FriendProfile;
-  /** A card is being sent: whoever wouldn't get it can't be picked. */
+  /** A card is being sent: people who wouldn't get it can't be picked. */
   shareThisContact?: boolean;
   /** Given only where the row is a choice. */
   isSelected?: boolean;

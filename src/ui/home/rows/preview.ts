@@ -62,7 +62,8 @@ function messagePreview(message: MessageRecord, name: string, line?: string): Pr
   if (type === EMsgTypes.reaction && !isMine) {
     return { text: line ?? translateText("REACTED_ON_MESSAGE") };
   }
-  // Its clock starts when it is seen in the chat, so the list must not give it away.
+  // A disappearing message's clock starts when it is seen in the chat, so the list must not give
+  // its words away.
   if (message.messageType === EMsgSendTypes.bubble) {
     const text = translateText("PREVIEW_DISAPPEARING");
     return { icon: "Disappearing-Message-01", tone: "fading", text };

@@ -36,7 +36,7 @@ function compose(listed: ChatDetails, last: MessageRecord | null, line?: string)
     hasDraft: unreadCount === 0 && getChatDraftValue(chatId) !== "",
     isLocked: chat.offlineLocked || chat.chatLockedFor[currentUserNumber()] === true,
   });
-  // Each note to self is stored with one, and is no news to its author.
+  // Each note to self is stored with a dot, and is no news to its author.
   const hasDot = last?.dotBadge === true && !isNoteToSelf(chatId);
   return { chat, last, preview, unreadCount, hasDot };
 }

@@ -54,7 +54,10 @@ async function refreshRecoveryMeans(userNumber: string): Promise<void> {
   });
 }
 
-/** It may have been left in the middle of a restore, and the server may not have named its backup yet. */
+/**
+ * The account may have been left in the middle of a restore, and the server may not have named its
+ * backup yet.
+ */
 async function catchUpAfterSignIn(): Promise<void> {
   if (globalState.isFromLogin) catchUpBackup("app-start");
 }

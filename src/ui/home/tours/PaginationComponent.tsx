@@ -6,7 +6,7 @@ interface PaginationProps {
   index: number;
   total: number;
   scrollTo: (page: number) => void;
-  /** All dots at once and of one size. Without it they slide, for long shows. */
+  /** All dots at once and of one size. Otherwise the dots slide, for long shows. */
   staticPagination?: boolean;
 }
 

@@ -30,7 +30,7 @@ interface Sized {
 interface CircleProps extends Sized {
   look?: string;
   color?: string;
-  /** Makes it a button that opens this picture in the viewer. */
+  /** Makes the avatar a button that opens this picture in the viewer. */
   fullPicture?: string;
   children: ReactNode;
 }

@@ -72,7 +72,7 @@ export function faceOf(user: AvatarOwner, atHand: string | undefined, size = 50)
   const small = addressOf(atHand) || addressOf(user.thumbBase64);
   const whole = addressOf(user.imageUrl);
   if (size > SMALL_SIDE) return { picture: whole || small, meanwhile: small || undefined };
-  // The whole one isn't fetched for what will be here in a moment.
+  // The whole picture isn't fetched while the small one may be here in a moment.
   return { picture: small || (atHand === undefined ? "" : whole) };
 }
 

@@ -5,7 +5,7 @@ import styles from "./buttons.module.css";
 
 interface IconButtonProps extends ComponentProps<"button"> {
   name: IconName;
-  /** What it does: read aloud, and shown under a resting mouse. */
+  /** What the button does: read aloud, and shown under a resting mouse. */
   label: string;
   size?: number;
   /** `filled` puts the icon on a disc of the action colour. */

@@ -23,7 +23,7 @@ interface HeaderProps {
   selectionMode?: boolean;
   onCancelSelection?: () => void;
   onSelectAll?: () => void;
-  /** "Select all" then takes it all back. */
+  /** "Select all" then takes the whole selection back. */
   areAllSelected?: boolean;
   className?: string;
   /** The screen's own controls, on the right. */

@@ -28,7 +28,7 @@ const CHATS = Array.from({ length: 5000 }, (_, index) => {
     userAlias: name,
     imHisFriend: true,
     color: friendColor[index % friendColor.length],
-    // Absolute, so that it takes the way through the cache.
+    // An absolute address, so that the picture takes the way through the cache.
     imageUrl: picture && new URL(picture.avatarPath, location.href).href,
   };
   return { index, name, text, user };

@@ -5,7 +5,7 @@
 import type { MouseEvent } from "react";
 
 const DOUBLE_TAP_MS = 400;
-/** So far from the first a finger may come down again. */
+/** So far from the first tap a finger may come down again. */
 const REACH = 40;
 
 type Press = Pick<MouseEvent, "timeStamp" | "clientX" | "clientY">;
@@ -20,7 +20,7 @@ export function isSecondTap({ timeStamp, clientX, clientY }: MouseEvent): boolea
   return timeStamp - last.timeStamp < DOUBLE_TAP_MS && distance < REACH;
 }
 
-/** For a button that goes with its row: the next person's comes to where it was. */
+/** For a button that goes with its row: the next row's button comes to its place. */
 export function unlessSecondTap(act: () => unknown): (event: MouseEvent) => void {
   return (event) => {
     if (isSecondTap(event)) return;

@@ -13,8 +13,8 @@ import styles from "./hosts.module.css";
 const CANCELLED = -1;
 
 /**
- * Draws what `actionSheetshow` asks for. A request that comes while one is open replaces it, and whoever made
- * that one hears that it was closed.
+ * Draws what `actionSheetshow` asks for. A request that comes while one is open replaces it, and
+ * the code that made the earlier request hears that its sheet was closed.
  */
 export function ActionSheetHost() {
   const [request, setRequest] = useState<ActionSheetRequest>();
@@ -23,7 +23,7 @@ export function ActionSheetHost() {
   function close(chosen?: number): void {
     const asked = unanswered.current;
     if (!asked) return;
-    // First, so that a callback can open the next sheet.
+    // Closed first, so that a callback can open the next sheet.
     unanswered.current = undefined;
     setRequest({ ...asked, isOpen: false });
     if (chosen !== undefined) asked.buttonIndex(chosen);

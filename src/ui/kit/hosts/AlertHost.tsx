@@ -75,7 +75,7 @@ function Alert({ request, isOpen, onClosed }: AlertProps) {
 export function AlertHost() {
   const waiting = useStore(alertRequests);
   const isLocked = useSyncExternalStore(subscribeToLock, isAppLocked);
-  // Those that have been answered too, until they have left. Over a lock they go at once.
+  // Alerts that have been answered too, until they have left. Over a lock they go at once.
   const [shown, setShown] = useState(waiting);
   const added = waiting.filter((request) => !shown.includes(request));
   if (isLocked && shown !== waiting) setShown(waiting);

@@ -13,8 +13,8 @@ const ICONS = { success: "checkmark-circle", error: "alert", neutral: "info" } a
 
 export function ToastHost() {
   const waiting = useStore(toastRequest);
-  // Toasts lie over every layer, the lock too, and may name a friend. One that was taken back behind
-  // the lock mustn't linger after it either.
+  // Toasts lie over every layer, the lock too, and may name a friend. A toast that was taken back
+  // behind the lock mustn't linger after it either.
   const isLocked = useSyncExternalStore(subscribeToLock, isAppLocked);
   const request = isLocked ? undefined : waiting;
   const lingering = useLingering(request);

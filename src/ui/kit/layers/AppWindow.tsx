@@ -26,7 +26,7 @@ function handleKey(event: KeyboardEvent): void {
   const layer = topLayerElement();
   if (!layer || event.defaultPrevented || isForInputMethod(event)) return;
   if (event.key === "Tab") wrapFocus(event, layer);
-  // Held down, it would close whatever lies beneath as well.
+  // An Escape key that is held down would close whatever lies beneath as well.
   if (event.key === "Escape" && !event.repeat && dismissTopLayer()) event.preventDefault();
 }
 

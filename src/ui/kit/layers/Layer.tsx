@@ -78,7 +78,7 @@ export function Layer(props: LayerProps) {
   const isWithinWide = use(WideContext);
   const isWide = props.wide || isWithinWide;
   const ref = useRef<HTMLDivElement>(null);
-  // Read while rendering: by the time of the effect, an `autoFocus` inside has moved it.
+  // Read while rendering: by the time of the effect, an `autoFocus` inside has moved the focus.
   const [opener] = useState(() => document.activeElement);
   const dismiss = useEffectEvent(() => props.onDismiss?.());
   const meantPresses = useMeantPresses();
@@ -110,7 +110,8 @@ export function Layer(props: LayerProps) {
 
   if (!column) return null;
   return createPortal(
-    // Not the layer itself: a lock may have taken that out of the document when React wants it gone.
+    // React holds this slot, and not the layer itself: a lock may have taken that out of the
+    // document when React wants it gone.
     <div className={styles.slot}>
       {/* biome-ignore lint/a11y: one of the two dialog roles, and the handlers only stop bubbling */}
       <div

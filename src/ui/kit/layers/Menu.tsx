@@ -18,7 +18,7 @@ export interface MenuItem {
 }
 
 interface MenuProps {
-  /** The element it hangs from; `null` while it is closed. */
+  /** The element that the menu hangs from; `null` while it is closed. */
   anchor: HTMLElement | null;
   label: string;
   items: readonly MenuItem[];
@@ -78,7 +78,7 @@ export function MenuCard(props: MenuProps & { className?: string }) {
 
 export function Menu(props: MenuProps) {
   const isOpen = props.anchor !== null;
-  // Its words stay as they were chosen from: "Mute" may be "Unmute" by now.
+  // The words of a closing menu stay as they were chosen from: "Mute" may be "Unmute" by now.
   const shown = useLingering(isOpen && props);
   if (!shown) return null;
   return (

@@ -1,3 +1,4 @@
+/** Which layers are open, in what order, and what they cover. */
 import { isAppLocked } from "@/core/appLock";
 import { createStore } from "@/core/createStore";
 import { keepOutOfDocument } from "./outOfDocument";
@@ -26,9 +27,12 @@ interface NewLayer extends Omit<OpenLayer, "level"> {
 
 /** Bottom first. */
 const openLayers = createStore<readonly OpenLayer[]>([]);
-/** With their levels, those too that are leaving: a hidden page may never come to the end of that. */
+/**
+ * The levels of all layers that are drawn, leaving ones too: in a hidden page their leaving may
+ * never end.
+ */
 const drawnLayers = new Map<HTMLElement, number>();
-/** Under a lock they stay in the document, as nothing else does. */
+/** Layers that stay in the document under a lock, as nothing else does. */
 const stayingLayers = new WeakSet<HTMLElement>();
 let screens: HTMLElement | null = null;
 
@@ -41,7 +45,10 @@ function setCovered(element: HTMLElement, isCovered: boolean): void {
   element.ariaHidden = isCovered ? "true" : null;
 }
 
-/** The lock also asks for itself: what it opens, such as the ways to recover a PIN, opens without it too. */
+/**
+ * Asks the app's lock as well: what a lock opens, such as the ways to recover a PIN, may also open
+ * without one.
+ */
 function withhold(layers: readonly OpenLayer[]): void {
   const isLocked = isAppLocked() && hasLock(layers);
   for (const [element, level] of drawnLayers) {

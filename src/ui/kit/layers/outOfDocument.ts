@@ -20,7 +20,7 @@ const waysBack = new WeakMap<Element, () => void>();
 const unfinished = new WeakMap<Element, () => void>();
 
 const isAside = ({ box }: Position) => box.closest(ASIDE) !== null;
-/** One that goes round for ever has no end to go to. */
+/** An animation that goes round for ever has no end to go to. */
 const ends = ({ effect }: Animation) => effect?.getComputedTiming().endTime !== Infinity;
 
 function positionsIn(element: HTMLElement): Position[] {
@@ -30,7 +30,10 @@ function positionsIn(element: HTMLElement): Position[] {
   });
 }
 
-/** With the layout the positions were lost, and all would move as if it had just come. */
+/**
+ * Out of the document, positions are lost and animations begin anew. Back in it, all would move as
+ * if it had just come.
+ */
 function settle(parts: Iterable<Element>, positions: readonly Position[]): void {
   for (const part of parts) {
     for (const animation of part.getAnimations({ subtree: true })) {
@@ -56,7 +59,7 @@ function takeOut(element: HTMLElement): () => void {
     element.toggleAttribute("data-returning", true);
     parent?.prepend(element);
     settle([element], front);
-    // Refused, a clip shows its first picture.
+    // A clip that may not play shows its first picture.
     for (const clip of clips) clip.play().catch(() => {});
 
     function finish(): void {

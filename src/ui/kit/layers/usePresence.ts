@@ -30,7 +30,7 @@ export interface PresenceProps {
   open: boolean;
   /** Asks the owner to close it; a layer never closes by itself. */
   onClose?: () => void;
-  /** It has left the screen. */
+  /** The layer has left the screen. */
   onClosed?: () => void;
   /** The name a screen reader announces. */
   label: string;

@@ -14,7 +14,7 @@ export function claimOpenSwipeRow(close: () => void): () => void {
   closeOpenSwipeRow();
   closeOpenRow = close;
   globalState.isSwiperOpened = true;
-  // Rows see to their own taps. This one went beside them.
+  // Rows see to their own taps. This listener hears those beside them.
   addEventListener("click", close);
   return () => {
     removeEventListener("click", close);

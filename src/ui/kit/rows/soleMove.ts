@@ -1,3 +1,5 @@
+/** Finds the one row of a list that has come, gone or moved. */
+
 export type Key = string | number;
 
 /** Where the one row that moved, came or went stood before, and where it stands now; -1 for nowhere. */

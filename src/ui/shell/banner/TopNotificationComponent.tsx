@@ -33,7 +33,7 @@ interface TopNotificationProps {
   /** Called when a message that can't be shown here is expanded. */
   callback?(): void;
   messageCallback?(text: string): void;
-  /** It went while somebody was typing this. */
+  /** The banner went while somebody was typing this. */
   onLeave?(text: string): void;
 }
 

@@ -5,17 +5,20 @@ import type { BannerRequest } from "@/messaging/control/ports";
 
 export interface ShownBanner extends BannerRequest {
   id: number;
-  /** Somebody is answering: it stays until they are done. */
+  /** Somebody is answering: the banner stays until they are done. */
   isHeld: boolean;
   /** Something else has taken it away: the answer that was begun in it isn't given up. */
   isCutOff: boolean;
   hold(): void;
   press(): void;
-  /** Takes it off the screen, and tells whoever raised it whether it was tapped. */
+  /** Takes the banner off the screen, and tells the code that raised it whether it was tapped. */
   end(wasTapped: boolean): void;
 }
 
-/** Both by the message's creation time. Any value hides; a first `true` expands. */
+/**
+ * The channels of one banner, by its message's creation time. Any value hides it; a first `true`
+ * expands it.
+ */
 export const hideBannerChannel = (created: string) =>
   channel<unknown>(`topNotfication_onHideListner_${created}`);
 export const expandBannerChannel = (created: string) =>
@@ -23,17 +26,20 @@ export const expandBannerChannel = (created: string) =>
 
 export const shownBanner = createStore<ShownBanner | undefined>(undefined);
 
-/** Whoever taps so soon was reaching for what it has just covered: a chat's header, for one. */
+/**
+ * A person who taps so soon was reaching for what the banner has just covered: a chat's header, for
+ * one.
+ */
 const UNNOTICED_MS = 300;
 
 let lastId = 0;
 
-/** For whoever closes it, or has answered. */
+/** Takes the banner away when the person closes it, or has answered. */
 export function hideBanner(): void {
   shownBanner.get()?.end(false);
 }
 
-/** For a chat that opens, the lock, and an erased message. */
+/** Takes the banner away for a chat that opens, for the lock, and for an erased message. */
 export function cutBannerOff(): void {
   const banner = shownBanner.get();
   if (banner) banner.isCutOff = true;
@@ -47,8 +53,8 @@ function coversMention({ sender, message }: BannerRequest, shown: ShownBanner): 
 }
 
 /**
- * In place of the one on screen, unless that is being answered or says more. Resolves once it has gone:
- * true when it was tapped.
+ * Shows a banner in place of the one on screen, unless that is being answered or says more.
+ * Resolves once the banner has gone: true when it was tapped.
  */
 export async function showBanner(request: BannerRequest): Promise<boolean> {
   const shown = shownBanner.get();
@@ -73,7 +79,7 @@ export async function showBanner(request: BannerRequest): Promise<boolean> {
         clearTimeout(timer);
         banner.isCutOff ||= wasTapped;
         if (shownBanner.get() === banner) shownBanner.set(undefined);
-        // Under them, the chat to which it leads couldn't be seen.
+        // Under open modals, the chat to which the banner leads couldn't be seen.
         if (wasTapped) emitLocalEvent(EListners.closeAllModals);
         resolve(wasTapped);
       },

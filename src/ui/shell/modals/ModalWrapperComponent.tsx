@@ -31,7 +31,7 @@ function NameFromHeading({ onName }: { onName: OnName }) {
 }
 
 function ModalView<Name extends SlotName>({ slot, onName }: { slot: Slot<Name>; onName: OnName }) {
-  // Shown again at once, it has taken the place of what had the focus.
+  // A modal that is shown again at once has taken the place of what had the focus.
   useEffect(() => takeLostFocus(topLayerElement() ?? null), []);
   return (
     <LoadedView view={tables.modals[slot.name].view} props={slot.props}>
@@ -84,7 +84,8 @@ export function ModalWrapperComponent({ slot }: { slot: Slot }) {
     container.yieldToActiveCall;
   useReturnFromBackground(() => isOpen && container.hideOnBackground && dismissModal(slot));
 
-  // Shown and hidden within one turn, it was never on screen and has no leaving to report.
+  // A modal that is shown and hidden within one turn was never on screen, and has no leaving to
+  // report.
   const wasDrawn = useRef(false);
   useEffect(() => {
     wasDrawn.current ||= isOpen;

@@ -22,7 +22,7 @@ function update(change: (slots: Slots) => Slots): void {
   const after = change(before);
   modalSlots.set(after);
   for (const slot of before) {
-    // Not at once: the callback of a dismissal has its say first.
+    // Called a moment later: the callback of a dismissal has its say first.
     if (slot.isOpen && slot.onGone && !after.includes(slot)) queueMicrotask(slot.onGone);
   }
 }
@@ -54,7 +54,7 @@ export function forgetModal(name: SlotName): void {
   update((slots) => forget(slots, name));
 }
 
-/** At once, without sliding out. */
+/** Takes the modals away that tell of the account: at once, without sliding out. */
 function dropTellingModals(): void {
   const isKept = ({ name }: Slot) => tables.modals[name].concealing === "shown";
   const concealed = modalSlots.get().filter((slot) => !isKept(slot));
@@ -77,7 +77,10 @@ function clearPageOfStart(): void {
   if (isStoppedAtPage()) dropTellingModals();
 }
 
-/** They go with their account. A lock that covered them may be taken away once nobody is signed in. */
+/**
+ * Modals go with their account. A lock that covered them may be taken away once nobody is signed
+ * in.
+ */
 function followAccount(): () => void {
   const current = () => ownRecord.get().userNumber ?? "";
   let account = current();

@@ -5,7 +5,7 @@ import type { WhileConcealing } from "../views/whileConcealing";
 
 /** Which of two open modals lies on top. An opener's `modalPriority` counts on the same scale. */
 export const RANKS = {
-  /** Under every other. */
+  /** Under every other modal. */
   beneath: 10,
   page: 1000,
   /** A page that another page opens. */

@@ -43,7 +43,8 @@ export function actionFor(slots: Slots, { modalName, showHide }: ModalUpdateEven
 export function show(slots: Slots, showing: Omit<Slot, "isOpen" | "turn">): Slots {
   const index = slots.findIndex((other) => other.name === showing.name);
   const before = slots[index];
-  // Who waits for its end asks something new, and what was chosen for the last question isn't its answer.
+  // An opener that waits for the modal's end asks something new, and what was chosen for the last
+  // question isn't its answer.
   const isNew = !before?.isOpen || showing.onGone !== undefined;
   const turn = before ? before.turn + Number(isNew) : 0;
   const slot = { ...showing, isOpen: true, turn };

@@ -51,7 +51,7 @@ function SwipeEdge({ screen, onBack }: EdgeProps) {
       aria-hidden
       className={styles.edge}
       data-testid="swipeEdge"
-      // At once: the first move of a mouse may already have left so narrow a strip.
+      // Captured at once: the first move of a mouse may already have left so narrow a strip.
       onPointerDownCapture={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
     />
   );

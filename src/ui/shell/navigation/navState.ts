@@ -1,3 +1,4 @@
+/** The stack of screens as plain data, and the steps that change it. */
 import type { NavigationRequest, ParamsOfRoute, RouteName } from "@/core/navigation";
 import { TAB_NAMES, type TabName } from "@/core/screens";
 import { isRecord } from "@/wire/json";
@@ -70,7 +71,7 @@ function reach(stack: Stack, move: Move, fresh: Fresh): Stack {
   );
   const found = stack[index];
   if (!found) return [...stack, newRoute(move, fresh)];
-  // What was typed or chosen there for one person must not be saved for the next.
+  // What was typed or chosen on a screen for one person must not be saved for the next.
   const isForSame = key || found.tabs || subjectOf(found) === subjectOf(move);
   // Chats and profiles have keys. Back from a page must lead to the one that opened it, not to another person's.
   const isUnderKeyed = stack.slice(index + 1).some((above) => above.key);

@@ -1,3 +1,4 @@
+/** Keeps the stack of screens, and decides which of them may show. */
 import {
   isAppLocked,
   isCodeOwed,
@@ -38,8 +39,8 @@ function admitted(stack: Stack): Stack | undefined {
 }
 
 /**
- * Whoever leads to an account's screens, they open behind its lock while the PIN is owed. A phone that has no
- * PIN to compare with leaves the question to the server.
+ * An account's screens open behind its lock while the PIN is owed, whatever has led to them. A
+ * phone that has no PIN to compare with leaves the question to the server.
  */
 function guarded(stack: Stack): Stack {
   const front = stack.at(-1);
@@ -69,8 +70,8 @@ export function handleRequest(request: NavigationRequest): void {
 }
 
 /**
- * Nothing that was drawn for the real account stays. The empty chat list is left to whoever began
- * concealing: it closes the connection, which a wipe still needs.
+ * Nothing that was drawn for the real account stays. The empty chat list is left to the code that
+ * began concealing: that list closes the connection, which a wipe still needs.
  */
 function concealScreens(): void {
   const stack = rootStack.get();

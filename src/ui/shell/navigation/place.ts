@@ -1,3 +1,4 @@
+/** What a view can ask, or be told, about the place in which it is drawn. */
 import { createContext, use, useEffect, useEffectEvent } from "react";
 import type { BackSource } from "@/device";
 import { createBackHandlers } from "@/device/shared/backHandlers";

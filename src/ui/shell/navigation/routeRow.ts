@@ -1,3 +1,4 @@
+/** What the table of screens says of each screen. */
 import type { ParamsOfRoute, RouteName } from "@/core/navigation";
 import type { LazyView } from "../views/lazyView";
 import type { WhileConcealing } from "../views/whileConcealing";
@@ -9,13 +10,13 @@ interface RouteRow<Name extends RouteName> {
     : Exclude<WhileConcealing, "emptied">;
   view: LazyView<ScreenProps<Name>>;
   fromLeft?: true;
-  /** In both themes, and so from its first frame. */
+  /** Dark in both themes, and so from its first frame. */
   isDark?: true;
-  /** It is open while the account's PIN is owed, in place of the lock or ahead of it. */
+  /** The screen is open while the account's PIN is owed, in place of the lock or ahead of it. */
   isBeforePin?: true;
   /** No way back by the edge swipe. */
   noSwipe?: true;
-  /** Asked for twice in a row, it carries on with its work. */
+  /** Asked for twice in a row, the screen carries on with its work. */
   neverRestarted?: true;
 }
 

@@ -1,7 +1,7 @@
 import { useRef } from "react";
 import { useBeforeRemove } from "./place";
 
-/** Tells whoever comes back from a wait whether the page is still there to be left or filled. */
+/** Tells, after a wait, whether the page is still there to be left or filled. */
 export function useStillHere(): () => boolean {
   const isHere = useRef(true);
   useBeforeRemove(() => {

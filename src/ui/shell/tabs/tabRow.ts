@@ -9,7 +9,7 @@ import type { WhileConcealing } from "../views/whileConcealing";
 export interface TabRow {
   /** The button stays in any case, since a gap would tell. Only a "shown" tab keeps its mark. */
   concealing: WhileConcealing;
-  /** It is given the parameters of the home route. */
+  /** The tab's view is given the parameters of the home route. */
   view: LazyView<ScreenProps<"messages">>;
   label: TextKey;
   icon: IconName;

@@ -19,7 +19,7 @@ import styles from "./answers.module.css";
 
 interface GroupAnswer extends Answer {
   give(groupId: string): Promise<void>;
-  /** There is nothing left to see afterwards. */
+  /** Leaves the chat, since there is nothing left to see in it. */
   leaves?: boolean;
 }
 
@@ -61,7 +61,10 @@ function Banner({ text, children }: { text: string; children?: ReactNode }) {
 
 const firstAdmin = ({ chat }: GroupState) => chat.admin[0] ?? chat.creator;
 
-/** Whom the line in the chat names. Where it is gone, an admin stands for him. */
+/**
+ * Who has invited the member, as the line in the chat says. Where that line is gone, an admin
+ * stands for him.
+ */
 function useInviter(findLine: (groupId: string) => Promise<MessageRecord | null>) {
   const groupId = useGroup(({ chatId }) => chatId);
   const me = useGroup((state) => state.me);
@@ -76,7 +79,7 @@ function useInviter(findLine: (groupId: string) => Promise<MessageRecord | null>
       inBackground("Finding who has invited", finding);
     }
     find();
-    // The line comes in behind the group's record.
+    // The line reaches the chat after the group's record.
     return onChatChange(groupId, find, { parts: ["messages"] });
   }, [findLine, groupId, me, admin]);
   return usePerson(inviter);

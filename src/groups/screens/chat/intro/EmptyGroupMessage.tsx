@@ -104,7 +104,7 @@ export function EmptyGroupMessage() {
   const isIn = group.chatContainIDs.includes(me);
   const isConnected = useIsSocketConnected();
 
-  // Whoever is only invited isn't told who has joined meanwhile.
+  // Somebody who is only invited isn't told who has joined meanwhile.
   useEffect(() => {
     if (isIn || !isConnected) return;
     inBackground("Reading a group again", groupActions.refresh(group.chatId));
@@ -116,7 +116,7 @@ export function EmptyGroupMessage() {
         {!isKeyboardOpen && <GroupAvatar group={group} size={90} />}
         <h2 dir="auto">{group.groupName}</h2>
         {isMine && !isKeyboardOpen && <p>{translateText("YOU_CREATED_GROUP")}</p>}
-        {/* Whoever is only invited reads that beside the answers. */}
+        {/* Somebody who is only invited reads that beside the answers. */}
         {!isMine && founder && isIn && (
           <p>{translateText("ADDED_YOU_TO_THIS_GROUP", memberNameOf(founder))}</p>
         )}

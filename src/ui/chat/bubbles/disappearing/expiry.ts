@@ -25,7 +25,10 @@ export function hasExpired(message: MessageRecord, now: number): boolean {
   return (deadlineOf(message) ?? now) < now;
 }
 
-/** An own message starts with the reader's report instead, unless it has no reader but its author. */
+/**
+ * The clock of an own message starts with the reader's report instead, unless it has no reader but
+ * its author.
+ */
 export function waitsToBeSeen(message: MessageRecord): boolean {
   const isForMe = !message.isMine || isNoteToSelf(message);
   return isDisappearing(message) && isForMe && message.bubbleMessageAddedTime === "";

@@ -20,7 +20,10 @@ interface ShapeProps extends BubbleProps, ComponentProps<"div"> {
   theme?: string;
 }
 
-/** Drawn as they lie, since a turn or a clip in every row would cost each frame of a scroll. */
+/**
+ * The tails are drawn as they lie, since a turn or a clip in every row would cost each frame of a
+ * scroll.
+ */
 const TAIL = "M20.7 27.1 Q13.4 31.6 1 32.4 L1 32.1 Q8.1 29.4 9.7 17 Q14.5 14.6 20 19.1Z";
 const OWN_TAIL = "M-1.2 26.1 Q5.6 31.2 17.8 33.1 L17.9 32.9 Q11.1 29.5 10.5 17 Q5.9 14.2 0.2 18.3Z";
 

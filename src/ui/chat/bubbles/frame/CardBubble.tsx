@@ -10,7 +10,7 @@ interface CardBubbleProps {
   bubble: BubbleProps;
   isReadable?: boolean;
   avatar: ReactNode;
-  /** Its name, and a line under it. */
+  /** The name of the person or thing, and a line under it. */
   words: ReactNode;
   disabled: boolean;
   onOpen(): void;

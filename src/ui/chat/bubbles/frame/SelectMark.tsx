@@ -8,7 +8,10 @@ export function useIsSelecting(): boolean {
   return useChat(({ selection }) => selection !== null);
 }
 
-/** In selection mode. It lies over its whole row, so nothing in the row can be pressed by mistake. */
+/**
+ * The check mark of selection mode. It lies over its whole row, so nothing in the row can be
+ * pressed by mistake.
+ */
 export function SelectMark({ message, labelId }: { message: MessageRecord; labelId: string }) {
   const session = useChatSession();
   const isChecked = useChat((state) => isSelected(state, message));

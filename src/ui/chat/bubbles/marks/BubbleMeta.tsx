@@ -22,7 +22,10 @@ export function SentDeliverDots({ marks }: { marks: Marks }) {
   );
 }
 
-/** Of a file that hasn't gone out yet: only these follow the connection and its tries. */
+/**
+ * The marks of a message whose file hasn't gone out yet: only these follow the connection and its
+ * tries.
+ */
 function UnsentMarks({ message }: { message: MessageRecord }) {
   return <SentDeliverDots marks={marksOf(message, useHasFailedHere(message))} />;
 }
@@ -41,7 +44,7 @@ export function EditedTextComponent({ isEdited }: { isEdited: boolean }) {
 
 interface MetaProps {
   message: MessageRecord;
-  /** No bubble lies under it, so it stands on a small plate of its own. */
+  /** No bubble lies under the time, so it stands on a small plate of its own. */
   isBackgroundApplied?: boolean;
 }
 

@@ -11,7 +11,7 @@ export function hasUploadFailed(message: MessageRecord): boolean {
   return message.isMine && message.isMediaUploadingFailed && !message.isMediaUploaded;
 }
 
-/** By the server, or by a phone that couldn't read it. */
+/** Whether the server refused the message, or a phone couldn't read it. */
 export function wasRefused(message: MessageRecord): boolean {
   return message.isMine && (!message.isMessageDelivered || message.isMediaDeliveryFailed);
 }
@@ -19,7 +19,7 @@ export function wasRefused(message: MessageRecord): boolean {
 export const hasFailed = (message: MessageRecord) =>
   hasUploadFailed(message) || wasRefused(message);
 
-/** Its file isn't up, whether that was tried or not. */
+/** Whether the message's file still has to go up, tried or not. */
 export function hasFileToSend(message: MessageRecord): boolean {
   const { type, isMine, myOwnSyncMessage, isMediaUploaded, isMsgSent } = message;
   return (
@@ -28,8 +28,8 @@ export function hasFileToSend(message: MessageRecord): boolean {
 }
 
 /**
- * Without a connection no file goes out. The next one tries it, unless it never can go: a failed one waits
- * until then.
+ * Without a connection no file goes out. The next connection tries it, unless it never can go: a
+ * file that has failed waits until then.
  */
 export function waitsForConnection(message: MessageRecord, hasHadItsTry: boolean): boolean {
   return !hasHadItsTry && hasFileToSend(message) && message.isMessageDelivered;

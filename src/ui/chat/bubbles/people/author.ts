@@ -16,7 +16,7 @@ export interface Author {
   isStranger: boolean;
   /** For their picture. */
   profile: FriendProfile | undefined;
-  /** A member's, by their place in the group. Who has left has none. */
+  /** A member's colour, by their place in the group. Somebody who has left has none. */
   color: string | undefined;
 }
 

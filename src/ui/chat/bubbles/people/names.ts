@@ -6,7 +6,7 @@ export type Named = Pick<FriendProfile, "userNumber" | "userName" | "userAlias" 
 
 type Member = Named & Pick<FriendProfile, "imHisFriend">;
 
-/** Saved by the user, as opposed to chosen by a stranger: those stand in italics. */
+/** Whether the user saved the name. Names that strangers chose stand in italics. */
 export function hasSavedName({ isInMyContacts, userNumber }: Named): boolean {
   return isInMyContacts || userNumber === currentUserNumber();
 }
@@ -17,8 +17,8 @@ export function nameOf(person: Named): string {
 }
 
 /**
- * In a group's chat a saved name counts only between people who have added each other. Its page names
- * every contact as saved.
+ * In a group's chat a saved name counts only between people who have added each other. The group's
+ * page names every contact as saved.
  */
 export function asMember(member: Member): Named {
   return { ...member, isInMyContacts: member.isInMyContacts && member.imHisFriend };

@@ -44,9 +44,9 @@ const findAnywhere: Finder = async (userNumber) => (await checkIfFriends(userNum
 const findHere: Finder = (userNumber) => dbService.getFriendByNumber(userNumber);
 
 /**
- * Somebody whom the server has named, such as a message's author. Whoever the phone knows is there for
- * the first drawing; a stranger comes when the server has answered, or never. The empty number asks for
- * nobody.
+ * Somebody whom the server has named, such as a message's author. A person whom the phone knows is
+ * there for the first drawing; a stranger comes when the server has answered, or never. The empty
+ * number asks for nobody.
  */
 export function usePerson(userNumber: string): FriendProfile | undefined {
   useEffect(() => refreshStranger(userNumber), [userNumber]);
@@ -54,7 +54,7 @@ export function usePerson(userNumber: string): FriendProfile | undefined {
 }
 
 /**
- * Somebody whom another person has named, if the phone knows them. The server isn't asked: it locks out
- * whoever looks for many numbers that nobody has, and anybody may write those.
+ * Somebody whom another person has named, if the phone knows them. The server isn't asked: it locks
+ * out an account that looks for many numbers that nobody has, and anybody may write those.
  */
 export const useKnownPerson = (userNumber: string) => useFound(userNumber, findHere);

@@ -16,7 +16,7 @@ const LINES = 3;
 interface QuoteProps {
   /** The quoted message. */
   message: MessageRecord;
-  /** It stands above the composer, in one line. */
+  /** The quote stands above the composer, in one line. */
   isReplyingonMessage?: boolean;
   lines?: number;
 }

@@ -21,7 +21,8 @@ function useQuoted(reply: MessageRecord): MessageRecord | null | undefined {
   useEffect(() => {
     if (quoted === undefined) inBackground("Reading a quote", readQuoted(reply).then(redraw));
   }, [quoted, reply]);
-  // The chat reads again what it holds, and no more.
+  // The chat renews only the replies that it holds. For one further back, the quote is read again
+  // here.
   const isFar = useChat(({ messages }) => !isHeld(reply, messages));
   useEffect(() => {
     if (!isFar || !replyingToOf(reply)) return;

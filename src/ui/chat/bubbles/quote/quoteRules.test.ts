@@ -8,6 +8,6 @@ test("a quote has no empty lines, and is there at once however many blanks its t
   const blanks = `One${" ".repeat(150_000)}two`;
   const seconds = startWorkMeter();
   expect(inLines(blanks, 3)).toBe(blanks);
-  // Beginning anew at each blank takes several seconds.
+  // A search that begins anew at each blank takes several seconds.
   expect(seconds()).toBeLessThan(1);
 });

@@ -7,7 +7,10 @@ import { startsWhenShown } from "../disappearing/clockRules";
 import { hasExpired, waitsToBeSeen } from "../disappearing/expiry";
 import { isErased } from "../states";
 
-/** Looked for from where blanks begin alone, or a text full of them would hold its reader up. */
+/**
+ * The search begins only where a run of blanks does, or a text full of them would hold its reader
+ * up.
+ */
 const LINE_BREAKS = /(?<!\s)\s*\n\s*/g;
 
 /** Without empty lines, which would take the place of words. */
@@ -21,7 +24,7 @@ export function absenceOf(quoted: MessageRecord, now: number): TextKey | undefin
   if (hasExpired(quoted, now)) return "MESSAGE_DISSAPEARED";
   if (isErased(quoted)) return quoted.isMine ? "YOU_DELETED_THIS_MESSAGE" : "MESSAGE_DISSAPEARED";
   if (quoted.isDecryptionFailed) return "WAITING_FOR_DELIVERY";
-  // Here it could be read for ever: only its own bubble starts its clock.
+  // In the quote it could be read for ever: only the message's own bubble starts its clock.
   return waitsToBeSeen(quoted) && startsWhenShown(quoted) ? "DISAPPEARS_ONCE_SEEN" : undefined;
 }
 
@@ -37,7 +40,7 @@ export function tapOn(quoted: MessageRecord): "open" | "jump" | "preview" {
       quoted.isMediaDownloaded && quoted.isMediaAvailable && !quoted.isDecryptionFailed;
     return isImageOrVideo(quoted.type) && isReady ? "open" : "jump";
   }
-  // An own one may have been sent from another device, and still wait to be fetched here.
+  // An own file may have been sent from another device, and still wait to be fetched here.
   const isWhole = mediaStateOf(quoted) === "ready" && (!quoted.isMine || quoted.isMediaUploaded);
   return hasTrait(quoted.type, "uploaded") && isWhole ? "preview" : "jump";
 }

@@ -5,7 +5,8 @@ import { keepIfSame } from "../../session/keepIfSame";
 
 type Held = readonly MessageRecord[];
 
-// By the replying record, which the store replaces when the quoted message is edited, seen or erased.
+// What was read, by the replying record, which the store replaces when the quoted message is
+// edited, seen or erased.
 const reads = new WeakMap<MessageRecord, Promise<MessageRecord | null>>();
 const found = new WeakMap<MessageRecord, MessageRecord | null>();
 const indexes = new WeakMap<Held, Map<string, MessageRecord>>();
@@ -44,7 +45,10 @@ export function readQuoted(reply: MessageRecord): Promise<MessageRecord | null> 
   return read;
 }
 
-/** Once more: a file that has come, or a photo that was opened once, leaves no mark on the reply. */
+/**
+ * Reads the quoted message once more: a file that has come, or a photo that was opened once, leaves
+ * no mark on the reply.
+ */
 export function readQuotedAgain(reply: MessageRecord): Promise<MessageRecord | null> {
   reads.delete(reply);
   return readQuoted(reply);
@@ -55,7 +59,8 @@ export function readQuotesAhead(held: Held): void {
   for (const reply of held) {
     if (!replyingToOf(reply)) continue;
     const quoted = quotedAtOnce(reply, held);
-    // A held one is remembered too: it may slide out of the stretch while its reply is on screen.
+    // A quoted message that is held is remembered too: it may slide out of the stretch while its
+    // reply is on screen.
     if (quoted === undefined) inBackground("Reading a quoted message", readQuoted(reply));
     else found.set(reply, quoted);
   }

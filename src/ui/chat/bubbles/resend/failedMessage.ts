@@ -44,7 +44,7 @@ function showChoices(message: MessageRecord): Promise<string> {
     return showSheet("WAITING_FOR_CONNECTION", ["DISCARD"]);
   }
   if (hasUploadFailed(message)) return showSheet("FILE_NOT_SENT", ["TRY_AGAIN", "DISCARD"]);
-  // So says only a phone that had no key for it.
+  // Only a phone that had no key for the message reports this.
   if (isMediaDeliveryFailed) return showKeyChangeAlert();
   return isMsgSent
     ? showSheet("MESSAGE_DELIVERY_EXPIRED", ["RESEND", "DISCARD", "MORE_INFO"])
@@ -62,13 +62,16 @@ export async function askAboutFailed(
   if (answer) onAnswer(answer);
 }
 
-/** At the ring of a file that is on its way out. */
+/** Asks whether to cancel, after a press on the ring of a file that is on its way out. */
 export async function askToCancel(message: MessageRecord): Promise<void> {
   const choice = await showSheet("CANCEL_SENDING_QUESTION", ["DISCARD"]);
   if (choice === "DISCARD") await discardMessage(message);
 }
 
-/** Unless it has gone by itself meanwhile: then the partner has it, and its author sees that. */
+/**
+ * Discards a message, unless it has gone by itself meanwhile: then the partner has it, and its
+ * author sees that.
+ */
 export async function discardMessage(message: MessageRecord): Promise<void> {
   const { conversationId, created, isMessageFor } = message;
   const route = { account: isMessageFor, chatId: conversationId };

@@ -1,3 +1,4 @@
+/** What the viewer shows in place of a file: that it loads, or what kind it is. */
 import type { ReactNode } from "react";
 import { type TextKey, translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";

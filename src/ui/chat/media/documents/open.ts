@@ -14,7 +14,7 @@ export interface DocumentFile {
   /** A stored file's path, or one that has just been picked. */
   file: string | Blob;
   fileName: string;
-  /** Its ending, with the dot. */
+  /** The file's ending, with the dot. */
   fileType: string;
 }
 

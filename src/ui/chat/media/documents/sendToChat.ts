@@ -29,7 +29,7 @@ async function sendSound(session: ChatSession, picked: PickedDocument): Promise<
   inBackground("Removing a sound's copies", device.files.deleteLocalFiles([...copies]));
 }
 
-/** Through the preview into the open chat. Never rejects. */
+/** Sends a picked file through the preview into the open chat. Never rejects. */
 export async function sendDocument(session: ChatSession, picked: PickedDocument): Promise<void> {
   const isVoiceNote = picked.fileType === ".mp3";
   const refusal = isVoiceNote && refusalInChat(session.get());

@@ -106,7 +106,7 @@ function MediaTile({ tile, isSelecting, isSelected, onToggle }: TileProps) {
 export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
   const media = useMedia(chatId);
   const isClosed = useIsClosedOffline(chatId);
-  // There may be tens of thousands.
+  // A chat may hold tens of thousands of pictures.
   const [selection, setSelection] = useState<ReadonlySet<number> | null>(null);
   const messages = useMemo(() => (isClosed ? [] : (media ?? [])), [isClosed, media]);
   const rows = useMemo(() => rowsOf(tilesOf(messages)), [messages]);

@@ -11,7 +11,7 @@ import { deleteMessageForMe, deleteMessagesForEveryone } from "../../pair/erasin
 
 type Messages = readonly MessageRecord[];
 
-/** A longer list the server refuses, when all have gone here. */
+/** The server refuses a longer list, and by then all have gone here. */
 const MOST_AT_ONCE = 1000;
 
 async function inLots(messages: Messages, erase: (lot: Messages) => Promise<unknown>) {
@@ -21,7 +21,7 @@ async function inLots(messages: Messages, erase: (lot: Messages) => Promise<unkn
 }
 
 interface Erasing {
-  /** Those that may be erased for everyone; the others go from one's own devices alone. */
+  /** The messages that may be erased for everyone; the others go from one's own devices alone. */
   forEveryone: Messages;
   eraseForMe(messages: Messages): Promise<unknown>;
   eraseForEveryone(messages: Messages): Promise<unknown>;

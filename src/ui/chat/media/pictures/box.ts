@@ -1,3 +1,4 @@
+/** How large pictures and videos are in the list of messages. */
 import { isSpecialNumber } from "@/core/helpers/people";
 import { numberFrom } from "@/wire/fields";
 import type { MessageRecord } from "@/wire/records/message";
@@ -23,7 +24,7 @@ export function fitPicture({ width, height }: Size): Size {
   };
 }
 
-/** The sender's word, so possibly nonsense; else what this phone once measured. */
+/** The size by the sender's word, so possibly nonsense; else as this phone once measured it. */
 export function knownSizeOf({ imageMetaData }: MessageRecord): Size | undefined {
   const { width, height, smallWidth, smallHeight } = imageMetaData;
   return [

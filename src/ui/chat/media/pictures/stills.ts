@@ -30,7 +30,7 @@ async function make(kind: keyof typeof DRAW, file: string): Promise<void> {
   } catch (error) {
     if (await files.exists(file)) throw error;
   }
-  // It was erased meanwhile.
+  // The file was erased meanwhile.
   if (!(await files.exists(file))) await files.remove(still);
 }
 

@@ -24,9 +24,10 @@ export function DownloadCard({
 }) {
   const [title, icon] = KINDS.get(message.type) ?? ["MEDIA_DOWNLOAD", "Multiple-Images-01"];
   const isOfficial = isSpecialNumber(message.user);
-  // An official account's comes by itself. Only one that has failed leaves something to do.
+  // An official account's file comes by itself. Only a download that has failed leaves something to
+  // do.
   const isBusy = download.isBusy || (isOfficial && mediaStateOf(message) !== "failed");
-  // The server holds a group's key too.
+  // Only a pair's file is closed to everybody else: the server holds a group's key too.
   const isForTwo = !isOfficial && isOneToOne(message.conversationId);
   const status = translateText(isBusy ? "DOWNLOADING" : download.status);
   return (

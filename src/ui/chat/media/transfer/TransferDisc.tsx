@@ -9,7 +9,7 @@ import { useUpload } from "./useUpload";
 
 interface DiscProps {
   message: MessageRecord;
-  /** What stands in its place once the file is here and sent: a play button, a file's sign. */
+  /** What stands in the button's place once the file is here and sent: a play button, a file's sign. */
   children?: ReactNode;
 }
 

@@ -56,7 +56,7 @@ export function createDownloadQueue() {
       waiting = [...waiting, job].sort((one, other) => one.order - other.order);
       if (running === undefined) void work();
     },
-    /** A job that runs goes on. */
+    /** Takes a waiting job out. A job that runs goes on. */
     remove(id: string): void {
       waiting = waiting.filter((job) => job.id !== id);
     },

@@ -5,7 +5,10 @@ import type { FriendRecord } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import { isDisappearing } from "../../bubbles/disappearing/expiry";
 
-/** Whether the file is of a kind that comes without a tap. Official accounts' have their own way. */
+/**
+ * Whether the file is of a kind that comes without a tap. The files of official accounts have their
+ * own way.
+ */
 export function mayComeUnasked(message: MessageRecord): boolean {
   const state = mediaStateOf(message);
   if (message.isDecryptionFailed || (state !== "remote" && state !== "fetched")) return false;

@@ -36,7 +36,7 @@ function followed(message: MessageRecord, download: Promise<void>, onMove: () =>
   return download.finally(stop);
 }
 
-/** Has a contact's file wait in the queue while its bubble is there. It gets one try. */
+/** Has a contact's file wait in the queue while its bubble is there. The file gets one try. */
 function useEnrolment(message: MessageRecord, download: () => Promise<void>): void {
   const { id, created, user, isMine, isMessageFor } = message;
   const { isStranger } = useAuthor(message);
@@ -72,7 +72,7 @@ function useEnrolment(message: MessageRecord, download: () => Promise<void>): vo
 /** The download of a message's file, by itself or by a tap. Undefined when there is none to make. */
 export function useDownload(message: MessageRecord): Download | undefined {
   const transfer = useTransfer(message);
-  // It stays on after a success, which the row tells a moment later.
+  // True also after a success, which the row tells a moment later.
   const [isRequested, setRequested] = useState(false);
 
   async function download(): Promise<void> {

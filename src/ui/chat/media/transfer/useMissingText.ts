@@ -6,7 +6,7 @@ import type { TextKey } from "@/core/texts";
 
 /** What to say of a file that isn't on this phone: a restore may still bring it. */
 export function useMissingText(): TextKey {
-  // It changes whenever the answer may.
+  // This state changes whenever the answer may.
   useStore(backupState, (state) => state.mediaRestore.active);
   const isOwed = backupPrefs.restoreState.of(currentUserNumber()).get() === "media";
   return isOwed ? "FILE_NOT_RESTORED_YET" : "FILE_NOT_ON_PHONE";

@@ -13,7 +13,7 @@ export function useUpload(message: MessageRecord): Upload | undefined {
   const transfer = useTransfer(message);
   const isConnected = useIsSocketConnected();
   if (!message.isMine || message.myOwnSyncMessage || message.isMediaUploaded) return undefined;
-  // It waits for its turn. Without a connection a clock says so.
+  // The file waits for its turn. Without a connection a clock says so.
   if (!transfer) {
     return !isConnected || hasFailed(message) ? undefined : { status: "SENDING", percent: 0 };
   }

@@ -8,7 +8,7 @@ import type { MessageRecord } from "@/wire/records/message";
 import { startClock } from "../../bubbles/disappearing/clock";
 import { isErased } from "../../bubbles/states";
 
-/** Tells the sender, and the account's other devices. False when it may not be shown. */
+/** Tells the sender, and the account's other devices. False when the file may not be shown. */
 export async function spendViewOnce(message: MessageRecord): Promise<boolean> {
   const account = message.isMessageFor;
   const stored = await dbService.getMessagebyCreated(message, account);

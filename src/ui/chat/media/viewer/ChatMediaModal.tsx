@@ -76,7 +76,7 @@ function Viewer(props: PropsOfModal<"ChatMediaModal">) {
   const [isBare, setBare] = useState(false);
   const close = () => props.onPress();
   const isClosed = useIsClosedOffline(current?.message.conversationId ?? "");
-  // What can be viewed only once would be lost with the line.
+  // A view-once file stays open, since it would be lost with the line.
   const isOver = !current || (isClosed && !current.message.metaData.viewOnce);
   const onOver = useEffectEvent(close);
 

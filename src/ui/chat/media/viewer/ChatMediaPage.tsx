@@ -15,7 +15,7 @@ import { Zoomable } from "./Zoomable";
 interface PageProps {
   page: Page;
   isCurrent: boolean;
-  /** The viewer was opened on it. */
+  /** The viewer was opened on this page. */
   isOpening: boolean;
   onTap(): void;
   onPlay(): void;
@@ -53,7 +53,8 @@ export function ChatMediaPage({ page, isCurrent, isOpening, onTap, onPlay, onOve
               path={path}
               playsAtOnce={isOpening && !viewOnce.isHidden}
               onLoaded={onLoaded}
-              // It was opened, so a disappearing one goes. What is seen once isn't spent by this.
+              // The video was opened, so a disappearing one goes. A view-once video isn't spent by
+              // this.
               onUnplayable={() => setLoaded(true)}
               onPlay={onPlay}
             />

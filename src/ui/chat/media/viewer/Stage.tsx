@@ -11,7 +11,7 @@ const CLEAR_AT = 250;
 
 interface StageProps {
   onClose(): void;
-  /** Its controls have been tapped away. */
+  /** The viewer's controls have been tapped away. */
   isBare?: boolean;
   children: ReactNode;
 }
@@ -32,7 +32,7 @@ export function Stage({ onClose, isBare, children }: StageProps) {
     stage.current?.style.removeProperty("--settling");
     pull(0);
   }
-  // A second opening may come while it still falls.
+  // The viewer may be opened again while the stage still falls.
   useFocusEffect(settle);
 
   const drag = useDrag({

@@ -14,17 +14,17 @@ import styles from "./viewer.module.css";
 
 interface PlayerProps {
   path: string;
-  /** It starts as soon as this holds and the video has loaded. */
+  /** The video starts as soon as this holds and it has loaded. */
   playsAtOnce: boolean;
   onLoaded(seconds: number): void;
-  /** This browser can't show it, and says so in its place. */
+  /** This browser can't show the video, and says so in its place. */
   onUnplayable(): void;
   onPlay(): void;
 }
 
 function play(video: HTMLVideoElement | null): void {
   if (isInCall()) alertService.show(translateText("CANT_PLAY_A_VIDEO_DURING_CALL"));
-  // Refused, as by a browser that wants a tap of its own, it stays at its play button.
+  // A browser that wants a tap first refuses, and the video stays at its play button.
   else video?.play().catch(() => {});
 }
 
@@ -53,7 +53,7 @@ export function VideoPlayer(props: PlayerProps) {
     const { videoWidth, videoHeight, duration } = currentTarget;
     // A browser that lacks the picture's codec would play the sound alone.
     if (videoWidth === 0 || videoWidth * videoHeight > MOST_PIXELS) {
-      // At once, before it takes the memory of a frame.
+      // Unloaded at once, before it takes the memory of a frame.
       currentTarget.removeAttribute("src");
       currentTarget.load();
       giveUp();

@@ -14,7 +14,10 @@ const DOUBLE_TAP = 3;
 const DOUBLE_TAP_MS = 350;
 const FULL = { width: "100%", height: "100%" };
 
-/** Pinch, wheel and double tap. One finger pans while it is enlarged, and is left to others before. */
+/**
+ * Pinch, wheel and double tap. One finger pans while the picture is enlarged, and is left to others
+ * before.
+ */
 export function Zoomable({
   isCurrent = true,
   children,

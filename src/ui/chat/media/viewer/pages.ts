@@ -1,3 +1,4 @@
+/** The viewer's pages as plain data: which there are, and which is on screen. */
 import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 
 export interface Page {

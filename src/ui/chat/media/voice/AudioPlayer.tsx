@@ -11,7 +11,7 @@ import styles from "./player.module.css";
 interface PlayerProps {
   /** In the media folder; none while the file isn't there. */
   path: string | undefined;
-  /** Its length, until the file tells its own. */
+  /** The recording's length, until the file tells its own. */
   seconds: number;
   /** A recording that is not sent yet: one row, with one time. */
   isPreview?: boolean;

@@ -16,7 +16,10 @@ import styles from "./bar.module.css";
 import { VoiceRecorderWaveComponent } from "./VoiceRecorderWaveComponent";
 import { openVoiceNote, type VoiceNote } from "./voiceNote";
 
-/** It is lit by the note, not by the chat's choice: a note that is lit never has the own voice. */
+/**
+ * The button is lit by the note, not by the chat's choice: a note that is lit never has the own
+ * voice.
+ */
 function FilterToggleButton({ voiceNote }: { voiceNote: VoiceNote }) {
   const chatId = useChat((state) => state.chatId);
   const chat = useChat((state) => state.chat);
@@ -43,7 +46,7 @@ function FilterToggleButton({ voiceNote }: { voiceNote: VoiceNote }) {
   );
 }
 
-/** One that was chosen for an earlier note stays on, so it has to be said. */
+/** A voice that was chosen for an earlier note stays on, so its name has to be shown. */
 function VoiceName({ voiceNote }: { voiceNote: VoiceNote }) {
   const voice = useStore(voiceNote, (state) => state.voice);
   const filter = globalState.voiceFilters.find(({ name }) => name === voice);
@@ -87,7 +90,7 @@ function Bar({ voiceNote }: { voiceNote: VoiceNote }) {
       {!isRecording && checkFeatureAccess("voiceChanger") && (
         <FilterToggleButton voiceNote={voiceNote} />
       )}
-      {/* One button for both, so that the keyboard's focus stays on it. */}
+      {/* One button stops and then sends, so that the keyboard's focus stays on it. */}
       <IconButton
         autoFocus={isRecording}
         name={isRecording ? "StopCNA" : "Send-01"}
@@ -104,7 +107,7 @@ function Bar({ voiceNote }: { voiceNote: VoiceNote }) {
   );
 }
 
-/** Stands in the text row's place. However it goes, the microphone goes off with it. */
+/** Stands in the text row's place. However this bar goes, the microphone goes off with it. */
 export function VoiceChangerComponent({ from }: { from: "microphone" | "draft" }) {
   const session = useChatSession();
   const [voiceNote, setVoiceNote] = useState<VoiceNote>();

@@ -12,7 +12,7 @@ import { onInterruption } from "./interruptions";
 
 const DOUBLE_TAP_MS = 300;
 
-/** Else the note would go on from the loudspeaker, for all to hear. */
+/** Otherwise the note would go on from the loudspeaker, for all to hear. */
 function onHeadsetGone(listener: () => void): () => void {
   let known = device.sound.getConnectedAudioDevice();
   async function compare(): Promise<void> {

@@ -38,7 +38,7 @@ export async function obtainMicrophone(): Promise<boolean> {
   return false;
 }
 
-/** The result stops it, also while the microphone still opens: then there is no take. */
+/** The result stops the recording, also while the microphone still opens: then there is no take. */
 export function startRecording(events: RecordingEvents): () => Take | undefined {
   let isStopped = false;
   let finish: (() => Take) | undefined;

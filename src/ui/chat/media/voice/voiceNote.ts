@@ -73,7 +73,10 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
     return files.keep(undefined);
   }
 
-  /** Less than a second is no note. It gets the chat's voice, whatever has stopped it. */
+  /**
+   * Less than a second is no note. A note gets the chat's voice, whatever has stopped the
+   * recording.
+   */
   async function pauseRecording(): Promise<void> {
     if (!stopRecording) return;
     const taken = take();
@@ -103,7 +106,7 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
     return id > 0 ? dbService.getVoiceFilterName(chatId) : voiceFilter || NO_VOICE_FILTER;
   }
 
-  /** For this note, and the chat's later ones. */
+  /** Chooses the voice for this note, and for the chat's later ones. */
   function chooseVoice(voiceFilter: string): Promise<void> {
     session.set({ chat: { ...session.get().chat, voiceFilter } });
     return setFilter(voiceFilter);
@@ -121,7 +124,10 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
     return { file: undefined, note: noteOf(originalPath, Math.max(1, Math.floor(seconds))) };
   }
 
-  /** Always from the recording itself. A later choice ends the run of an earlier one. */
+  /**
+   * The filter always begins with the recording itself. A later choice ends the run of an earlier
+   * one.
+   */
   async function setFilter(name: string): Promise<void> {
     const { note: former, phase, voice: formerVoice } = state.get();
     if (!former || !isOpen || phase === "sending") return;
@@ -165,7 +171,7 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
     if (!note) return close();
     const name = await chosenVoice();
     state.set({ note, phase: "ready", voice: note.isAlteredVoice ? name : NO_VOICE_FILTER });
-    // It was left, or the app was closed, before it could get the chat's voice.
+    // The note was left, or the app was closed, before it could get the chat's voice.
     if (!note.isAlteredVoice && name !== NO_VOICE_FILTER) await setFilter(name);
   }
 

@@ -12,7 +12,7 @@ function isCallable({ isNoteToSelf, peer }: PairState): boolean {
   return !isNoteToSelf && !isSpecialNumber(peer.person.userNumber) && canCallUser(peer.person);
 }
 
-/** These have no way to search, or to change its looks, from a profile. */
+/** These chats can't be searched, nor their looks changed, from a profile. */
 function hasMenu({ isNoteToSelf, peer }: PairState): boolean {
   return isNoteToSelf || isSpecialNumber(peer.person.userNumber);
 }

@@ -40,7 +40,7 @@ export function watchPresence(userId: string, onChange: (presence: Presence) => 
     subscribeTo(presenceChannel(userOnlineEvent(userId)), () => report({ online: true })),
     subscribeTo(presenceChannel(userOfflineEvent(userId)), report),
     subscribeTo(presenceChannel(hideOnlineStatusEvent(userId)), () => report(null)),
-    // Nobody would say that he has gone.
+    // Without a connection nobody would say that the person has gone.
     socketState.subscribe(() => isSocketConnected() || report(null)),
     subscribeTo(EListners.socketConnectionSuccessListner, ask),
     subscribeTo(EListners.appStateListner, (state) => state === "active" && ask()),

@@ -32,7 +32,7 @@ const PARAGRAPHS = [
   "OFFLINE_LOCK_SIX",
 ] as const;
 
-/** Kept current: the partner may set the lock while the page is open, and then it is his. */
+/** Kept current: the partner may set the lock while the page is open, and then the lock is his. */
 function useStoredLock(chatId: string): StoredLock | null {
   const [lock, setLock] = useState<StoredLock | null>(null);
   useEffect(() => {

@@ -48,7 +48,7 @@ test("a screenshot locks its taker out until the partner lifts the lock", async 
     );
 
   ben.device.takeScreenshot();
-  // By his own phone, and then by Ada's.
+  // Ben is locked out by his own phone, and then by Ada's.
   await eventually(lockings).toHaveLength(2);
   await eventually(lockOf(adas)).toEqual({ isLocked: true, requests: 0 });
   await eventually(lockOf(bens)).toEqual({ isLocked: true, requests: 0 });

@@ -41,7 +41,10 @@ async function sendNotice({ chatId, me, peer, bubbleDuration }: PairState, type:
   ]);
 }
 
-/** On this phone alone and at once: the partner's does the same when the notice gets there. */
+/**
+ * Locks the chat on this phone alone and at once: the partner's phone does the same when the notice
+ * gets there.
+ */
 async function applyLocalChatLockOnScreenShot({ chatId, me, peer }: PairState) {
   const chat = await dbService.getConversationsbyId(chatId, me);
   if (!chat?.blockUponSsFor[peer.person.userNumber] || chat.chatLockedFor[me]) return;

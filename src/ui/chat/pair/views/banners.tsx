@@ -90,7 +90,7 @@ function BlockedByFriendBanner() {
   );
 }
 
-/** Nobody reads the support account's chat, so it names the way that somebody does read. */
+/** Nobody reads the support account's chat, so the banner names the way that somebody does read. */
 function SupportBanner() {
   const address = supportAddress();
   return (

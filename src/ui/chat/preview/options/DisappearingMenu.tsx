@@ -13,7 +13,7 @@ import styles from "./options.module.css";
 
 interface MenuProps {
   choosing: Choosing;
-  /** The button that it stands on. */
+  /** The button that the menu stands on. */
   anchor: HTMLElement;
   onClose(): void;
 }

@@ -10,12 +10,12 @@ import styles from "./viewOnce.module.css";
 const HINT_DELAY_MS = 600;
 
 interface HintProps {
-  /** Of the badge, in the column. */
+  /** The place of the badge in the column. */
   anchor: { x: number; y: number };
   onDismiss(): void;
 }
 
-/** Whatever is pressed takes it away, and counts: the hint covers nothing that somebody came for. */
+/** Any press takes the hint away, and still counts: the hint covers nothing that somebody came for. */
 function ViewOnceHint({ anchor, onDismiss }: HintProps) {
   const dismiss = useEffectEvent(onDismiss);
   useEffect(() => {
@@ -46,7 +46,7 @@ export function ViewOnceBadge({ choosing: { offer, choices, press } }: { choosin
     if (!isWorthAHint || !shouldShowViewOnceHint()) return;
     const timer = setInterval(() => {
       const preview = topLayerElement();
-      // Later, if the cropper or a menu covers it, or a caption is being typed.
+      // The hint waits while the cropper or a menu covers the badge, or a caption is being typed.
       const isTyping = document.activeElement instanceof HTMLTextAreaElement;
       if (!badge.current || !preview?.contains(badge.current) || isTyping) return;
       const { left, top } = badge.current.getBoundingClientRect();

@@ -40,7 +40,7 @@ function PickTarget(props: Extract<Props, { shareThisContact: true }>) {
     const card = props.shareLink
       ? groupLinkCardOf(props.contactInfo)
       : contactCardOf(props.contactInfo);
-    // At once: a second press would leave a second card.
+    // The choice is emptied at once: a second press would leave a second card.
     setSelected(null);
     inBackground("Sharing a card", shareContact(card, target, close));
   }

@@ -19,7 +19,7 @@ declare module "@/core/modals" {
 
 const close = () => emitModalData(EAllModals.ShareContactModal, false);
 
-/** Asks whose card to send. It then waits in the chat's footer. */
+/** Asks whose card to send. The card then waits in the chat's footer. */
 export function pickContactFor(session: ChatSession): void {
   emitModalData(EAllModals.ShareContactModal, true, {
     shareThisContact: false,

@@ -21,6 +21,6 @@ export async function shareContact(
   if (target.kind === "group") emitLocalEvent(EListners.closeAllModals);
   closePicker();
   await openTarget(target);
-  // Or it would go by itself, whenever that chat is next opened.
+  // Otherwise the card would go by itself, whenever that chat is next opened.
   if (globalState.currentChat !== target.chatId) dropWaitingCard();
 }

@@ -61,7 +61,7 @@ async function handOver(targets: readonly Target[], media: MediaToShare): Promis
   try {
     const recipients = await recipientsAmong(targets, media);
     if (recipients.length === 0) return false;
-    // The engine opens it.
+    // The engine opens that chat.
     const next = targetToOpen(recipients);
     await (await mediaEngine.load()).sendMediaMessageToMultipleUsers(chatIdsOf(recipients), media);
     recipients.forEach(acceptRequestOf);

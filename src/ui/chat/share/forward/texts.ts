@@ -39,7 +39,7 @@ async function sendTexts(target: Target, texts: readonly string[]): Promise<stri
       if (refusal || !isSameAccount()) return refusal;
       const { created, type, user } = await sendSingleTextMessage(target, text);
       acceptRequestOf(target);
-      // Without its words: they would outlive the message.
+      // Noted without the text's words, which would outlive the message.
       await dbService.setMyLastMessageLocal({ created, type, user }, target.chatId);
     }
     return null;

@@ -25,7 +25,7 @@ export type ForwardTarget =
 declare module "@/core/navigation" {
   interface RouteParams {
     forwardMessageComponent: {
-      /** Isn't offered. */
+      /** The person who isn't offered. */
       contactInfo: { userNumber: string };
       /** Nothing can be handed back. */
       isRequest?: boolean;

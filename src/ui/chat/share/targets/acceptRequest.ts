@@ -9,7 +9,7 @@ async function accept(target: Target): Promise<void> {
   if (chat?.isSpam) await notASpam(target.chatId, target.friend.userNumber);
 }
 
-/** Whoever has sent something to a stranger has accepted their request, or they couldn't answer. */
+/** Sending something to a stranger accepts his request: otherwise he couldn't answer. */
 export function acceptRequestOf(target: Target): void {
   inBackground("Accepting a request", accept(target));
 }

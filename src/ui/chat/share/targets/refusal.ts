@@ -65,7 +65,7 @@ export function refusalOfGroup(group: ChatDetails): string | null {
 export async function refusalOf(target: Target): Promise<string | null> {
   if (target.kind === "noteToSelf") return null;
   if (target.kind === "group") {
-    // It may have gone on without the person since it was offered.
+    // The group may have gone on without the person since it was offered.
     return refusalOfGroup(
       toChatDetails((await dbService.getConversationsbyId(target.chatId)) ?? {}),
     );
@@ -78,7 +78,10 @@ export function tellOfRefusals(refusals: readonly string[]): void {
   alertService.show(refusals.join("\n"), { title: translateText("SHARE_NOT_ALL_SENT") });
 }
 
-/** Those for whom `reasonAgainst` has none. The person is told why the others get nothing. */
+/**
+ * The targets against which `reasonAgainst` finds nothing. The person is told why the others get
+ * nothing.
+ */
 export async function takersAmong(
   targets: readonly Target[],
   reasonAgainst: (target: Target) => Promise<string | null> | string | undefined,

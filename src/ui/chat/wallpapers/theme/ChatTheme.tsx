@@ -59,7 +59,7 @@ export function ChatTheme({ params = {} }: ScreenProps<"SelectWallpaper">) {
       return toastFailure("Saving a chat theme", error, translateText("SETTINGS_NOT_SAVED"));
     }
     onSaved(looks);
-    // It says whether the app takes the theme: during a call it doesn't.
+    // `callBack` tells the person whether the app takes the theme: during a call it doesn't.
     const applyTheme = chatId ? undefined : callBack;
     if (applyTheme) applyTheme(theme);
     else showMessage(translateText("THEME_CHANGE_SUCCESSFULLY"), "success");

@@ -15,7 +15,7 @@ const THEMES = [
 
 interface ControlsProps {
   draft: ThemeDraft;
-  /** One chat follows the app's theme. */
+  /** False for one chat, which follows the app's theme. */
   isForAll: boolean;
   change(to: (draft: ThemeDraft, stored: ChatLooks) => ThemeDraft): void;
   onChooseWallpaper(): void;

@@ -15,7 +15,7 @@ interface PageProps {
   pdf: PDFDocumentProxy;
   number: number;
   zoom: number;
-  /** The scroller's. */
+  /** The scroller's width. */
   width: number;
   scroller: RefObject<HTMLElement | null>;
 }
@@ -85,7 +85,7 @@ function Page({ pdf, number, zoom, width, scroller }: PageProps) {
   );
 }
 
-/** One under the other, fitted to the width. */
+/** All pages of a document, one under the other, fitted to the width. */
 export function Pages({ pdf }: { pdf: PDFDocumentProxy }) {
   const scroller = useRef<HTMLDivElement>(null);
   const { zoom, width, stepZoom, gestures } = useZoom(scroller);

@@ -64,7 +64,10 @@ async function wordsOf(page: PDFPageProxy): Promise<string> {
 
 export type PageContents = Awaited<ReturnType<typeof readPage>>;
 
-/** Its links, and its words for a screen reader. The page is worth showing without either. */
+/**
+ * Reads a page's links, and its words for a screen reader. The page is worth showing without
+ * either.
+ */
 export async function readPage(page: PDFPageProxy) {
   const or =
     <Nothing>(nothing: Nothing) =>

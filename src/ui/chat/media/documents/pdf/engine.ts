@@ -25,7 +25,7 @@ class OwnResources {
   }
 }
 
-/** For the worker to give back its fonts and pictures. */
+/** The time that the worker has to give back its fonts and pictures. */
 const GRACE_MS = 1000;
 
 let isAtHand = false;

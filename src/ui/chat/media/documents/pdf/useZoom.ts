@@ -32,7 +32,7 @@ export function useZoom(scroller: RefObject<HTMLElement | null>) {
   const live = useRef(1);
   const span = useRef(0);
   const width = useWidth(scroller);
-  /** In widths, as all the pages grow with them. */
+  /** The scroll position in widths of the scroller, as all the pages grow with these. */
   const place = useRef({ left: 0, top: 0 });
 
   // A phone that is turned still shows the same lines.
@@ -62,7 +62,7 @@ export function useZoom(scroller: RefObject<HTMLElement | null>) {
 
   const gestures = {
     onScroll({ currentTarget: { clientWidth, scrollLeft, scrollTop } }: UIEvent<HTMLElement>) {
-      // Of another width, it has been moved by the turn.
+      // At another width, the turn of the phone has moved the pages, and not the person.
       if (clientWidth === width)
         place.current = { left: scrollLeft / width, top: scrollTop / width };
     },

@@ -14,6 +14,7 @@ import type { Declaration } from "@/core/prefs/declare";
 import type { Column, TableName } from "@/db/schema/catalogue";
 import { createChatID } from "@/wire/chatId";
 import { ESSBlockMode } from "@/wire/enums";
+import { toCallLog } from "@/wire/records/callLog";
 
 const WEEK = 604_800;
 const NAME = "Benedict";
@@ -34,6 +35,7 @@ async function load() {
     ...(await import("@/messaging/control/chats/erasing")),
     ...(await import("@/messaging/control/ownDevices/accounts")),
     ...(await import("@/messaging/send/edit")),
+    ...(await import("@/services/callLogs/deletion")),
     ...(await import("@/services/session/removeAccount")),
     ...(await import("@/services/wallpapers/choice")),
     ...(await import("@/services/wallpapers/descriptor")),
@@ -184,10 +186,16 @@ test.each(Object.entries(ERASURES))(
   },
 );
 
-test("of what had yet to be told, friends hear after a self-destruct only what was erased for them", async () => {
+test("of what had yet to be told, friends and the server hear after a self-destruct only what was erased", async () => {
   const phones = await openPhones();
-  const { ada, ben, cleo } = phones;
+  const { server, ada, ben, cleo } = phones;
+  const { calls } = server.store;
+  const parties = { caller: ben.userNumber, receiver: ada.userNumber };
+  const names = { callerName: "Ben", receiverName: "Ada" };
+  const call = { ...parties, ...names, pushId: "", isAudioCall: true, status: "missed" } as const;
+  const id = calls.add(call);
   await live(phones);
+  await ada.deleteCalls([toCallLog({ id, from: ben.userNumber, receiver: ada.userNumber })]);
   await ada.applySelfDestruct(WEEK, ada.userNumber);
 
   ada.line.restore();
@@ -197,6 +205,7 @@ test("of what had yet to be told, friends hear after a self-destruct only what w
   await eventually(() => textsOf(cleo, ada)).toEqual([]);
   await allTold(ada);
   expect(await textsOf(ben, ada)).toContain("Where is Benedict?");
+  expect(calls.find(ada.userNumber, id)).toBeNull();
 });
 
 test("a wipe that a kill cuts short is finished by the next start", async () => {

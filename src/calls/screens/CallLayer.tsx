@@ -76,8 +76,8 @@ export function CallLayer({ call }: { call: Call }) {
       onClose={(mayMinimise && minimise) || (isAsking && goBack) || undefined}
       // The call stands over all that is open when it comes, and under what is said meanwhile.
       rank="front"
-      // Only the call's pictures need the document. Whatever else is drawn names a friend.
-      staysUnderLocks={call.phase !== "ended" && !call.isAudio}
+      // Only the pictures of a call under way need the document. Whatever else is drawn names a friend.
+      staysUnderLocks={mayMinimise && !call.isAudio}
       animation="fade"
       wide
       label={[nameOf(person), statusOf(call)].filter(Boolean).join(", ")}

@@ -1,11 +1,15 @@
 import { currentUserNumber } from "@/core/account";
+import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { isSocketConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
 import { getFriendFromServer } from "./lookup";
+import { assertSignedIn } from "./store";
 
 const askedFor = new Set<string>();
+/** Look-ups leave one by one. A large group's strangers would all be ahead of the one that somebody waits for. */
+const inTurn = createKeyedQueue();
 
 /**
  * Whoever shares nothing but a group with the account doesn't tell it of his new name or settings. So he is
@@ -18,5 +22,9 @@ export function refreshStranger(userNumber: string): void {
   const known = dbService.getFriendInPreferences(userNumber, account);
   if (!known || known.isInMyContacts) return;
   askedFor.add(name);
-  inBackground("Refreshing somebody from a group", getFriendFromServer(userNumber, account));
+  const refreshing = inTurn("strangers", async () => {
+    assertSignedIn(account);
+    await getFriendFromServer(userNumber, account);
+  });
+  inBackground("Refreshing somebody from a group", refreshing);
 }

@@ -34,8 +34,9 @@ export function Messages({ params }: ScreenProps<"messages">) {
   // The list stands still behind another tab; what has come in since is counted as unread.
   const unread = useAppSelector((state) => state.unreadChatCount);
   const chats = Math.max(list.chats?.length ?? 0, unread);
-  const hasNews = list.chats?.some(isNews);
-  const hasCompany = hasRequests || hasNews || chats >= CHATS_AFTER_ONBOARDING;
+  // In this order: nobody's thousands of chats are looked through each time that one changes.
+  const hasCompany =
+    hasRequests || chats >= CHATS_AFTER_ONBOARDING || Boolean(list.chats?.some(isNews));
   const isOnboarding = showOnboarding && !hasCompany;
   useTabBar({ hideUnreadBadge: isOnboarding });
 

@@ -25,14 +25,15 @@ function isWithout(chat: Filter, ...kinds: string[]): Filter {
   return where(`NOT EXISTS (SELECT 1 FROM messages WHERE ${sql})`, ...params);
 }
 
-/** On a device that hears of it later, a setting that was changed since opens no chat. */
-const isEmpty = (chat: Filter) => isWithout(chat, NO_SETTING);
+/** On a device that hears of it later, a setting that was changed since opens no chat, nor does a friend's new key. */
+const SOMEBODY_WROTE = `(${NO_SETTING} AND NOT ${typeIn([EMsgTypes.keyChanged])})`;
+const isEmpty = (chat: Filter) => isWithout(chat, SOMEBODY_WROTE);
 
 /** What goes with the messages of a chat, each with its table. */
 function leftoversOf(chatId: string, account: string) {
   const chat = inChat(account, chatId);
   // A reaction to what goes opens no chat either.
-  const lastReaction = and(chat, REACTION, isWithout(chat, NO_SETTING, `NOT ${REACTION}`));
+  const lastReaction = and(chat, REACTION, isWithout(chat, SOMEBODY_WROTE, `NOT ${REACTION}`));
   const ofNoMessage = and(
     where("reactionFor = ? AND conversationId = ?", account, chatId),
     isWithout(chat, "created = reactions.messageId"),

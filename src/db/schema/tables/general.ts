@@ -1,5 +1,5 @@
 import { ALL_ROWS, defineTable, STAYS } from "../table";
-import { ABOUT_CHATS, TELLS_OF_ERASURE } from "./queuedEvents";
+import { ABOUT_CHATS, OUTLASTS_ERASURE } from "./queuedEvents";
 
 export const generalTables = {
   friends: defineTable({
@@ -96,8 +96,8 @@ export const generalTables = {
   pendingSocketEvents: defineTable({
     owner: "eventFor",
     erased: {
-      chats: `${ABOUT_CHATS} AND NOT ${TELLS_OF_ERASURE}`,
-      people: `NOT ${TELLS_OF_ERASURE}`,
+      chats: `${ABOUT_CHATS} AND NOT ${OUTLASTS_ERASURE}`,
+      people: `NOT ${OUTLASTS_ERASURE}`,
       account: ALL_ROWS,
     },
     columns: {

@@ -394,7 +394,7 @@ test("a text that was just leaving when I erased its chat for me goes from my ot
   expect(await textsOf(tablet, ben)).toEqual([]);
 });
 
-test("neither a timer nor a reaction of since keeps a chat that I erase for me", async () => {
+test("neither a timer, a new key nor a reaction of since keeps a chat that I erase for me", async () => {
   const { server, ada, ben, chatId, chatOn } = await setScene();
   const tablet = await ada.openSecondDevice();
   await say(ada, ben, "mine");
@@ -406,6 +406,7 @@ test("neither a timer nor a reaction of since keeps a chat that I erase for me",
   await aMomentAfter(tablet);
   await ada.eraseChatForMe(chatId);
   await aMomentAfter(ada);
+  await tablet.dbService.addKeyChangedMessageIfNeeded(chatId);
   const friend = await ben.dbService.getFriendByNumber(ada.userNumber);
   const mine = await rowWith(ben, ada, "mine");
   if (mine && friend) await ben.setOwnReaction(mine, "like", friend);

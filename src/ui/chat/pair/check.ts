@@ -14,7 +14,7 @@ import type { PairSession, PairState } from "./state";
 function takeSettings(session: PairSession, held: ServerChat | null, asked: PairState): void {
   const { chat, bubbleDuration, bubbleTimerSetLocally } = session.get();
   const answer = toChatDetails(held?.fields ?? {});
-  const { mutedAt, mutedDuration, offlineLockedBy } = answer;
+  const { mutedAt, mutedDuration, offlineLockedBy, leftUntilAnswer } = answer;
   const keepsTimer =
     bubbleDuration !== asked.bubbleDuration || (held === null && bubbleTimerSetLocally);
   const keepsLock = held === null || chat.offlineLockedBy !== asked.chat.offlineLockedBy;
@@ -22,7 +22,7 @@ function takeSettings(session: PairSession, held: ServerChat | null, asked: Pair
   const lock = !keepsLock && { offlineLockedBy, offlineLocked: offlineLockedBy !== "" };
   session.set({
     bubbleDuration: bubbleMessageTimer,
-    chat: { ...chat, mutedAt, mutedDuration, bubbleMessageTimer, ...lock },
+    chat: { ...chat, mutedAt, mutedDuration, bubbleMessageTimer, leftUntilAnswer, ...lock },
   });
 }
 

@@ -307,6 +307,11 @@ describe("strangers", () => {
     await eventually(() => newestOf(adas).isMessageDelivered).toBe(false);
     await eventually(() => adas.get().limits.isUnknownLimitReached).toBe(true);
     expect(await adas.send("Four")).toBe(false);
+
+    const upTo = Number(newestOf(adas).created);
+    await ada.dbService.eraseChatUpTo(chatId, { upTo }, ada.userNumber);
+    const anew = await openChatWith(ada, ben);
+    await eventually(() => anew.get().limits.isUnknownLimitReached).toBe(true);
   });
 
   test.each([

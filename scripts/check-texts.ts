@@ -1,4 +1,10 @@
-/** A text that lacks a value, or shows its placeholder, would go unseen by whoever reads no Hindi. */
+/**
+ * A text that lacks a value, shows its placeholder or says what the English said before would go
+ * unseen by whoever reads no Hindi. `npm run translated` notes that the translations follow today's
+ * English, with `-- de fr` those of two languages.
+ */
+import { createHash } from "node:crypto";
+import { readFileSync, writeFileSync } from "node:fs";
 import { english, type TextTable } from "@/assets/locales";
 import { fetchLocale, OFFERED } from "@/assets/locales/languages";
 
@@ -9,6 +15,28 @@ const SENTENCES_IN_COMMON = 5;
 const placeholdersIn = (text: string) => [...new Set(text.match(/\{\d+\}/g))].sort().join(" ");
 
 const originals = new Map<string, string>(Object.entries(english));
+
+/** The English that each text was translated from. "KEY de" goes before "KEY", which is for all languages. */
+const RECORD = "src/assets/locales/translatedFrom.json";
+const translatedFrom: Record<string, string> = JSON.parse(readFileSync(RECORD, "utf8"));
+
+const digestOf = (text: string) =>
+  createHash("sha256").update(text).digest("base64url").slice(0, 8);
+
+const follows = (code: string, key: string, text: string) =>
+  (translatedFrom[`${key} ${code}`] ?? translatedFrom[key]) === digestOf(text);
+
+function noteTranslated(codes: readonly string[]): void {
+  const entries = [...originals].flatMap(([key, text]) => {
+    const inStep = OFFERED.filter((code) => codes.includes(code) || follows(code, key, text));
+    if (inStep.length === OFFERED.length) return [[key, digestOf(text)]];
+    return [
+      [key, translatedFrom[key]],
+      ...inStep.map((code) => [`${key} ${code}`, digestOf(text)]),
+    ];
+  });
+  writeFileSync(RECORD, `${JSON.stringify(Object.fromEntries(entries), null, 2)}\n`);
+}
 
 function faultsOf(table: TextTable): string[] {
   const faults: string[] = [];
@@ -26,11 +54,21 @@ function faultsOf(table: TextTable): string[] {
   return faults;
 }
 
-const asked = process.argv.slice(2);
-for (const code of asked.length > 0 ? asked : OFFERED) {
-  const { table } = await fetchLocale(code);
-  for (const fault of table ? faultsOf(table) : ["has no table"]) {
-    console.error(`src/assets/locales/${code}.ts: ${fault}`);
+const [order, ...named] = process.argv.slice(2);
+if (order === "translated") noteTranslated(named.length > 0 ? named : OFFERED);
+else {
+  for (const code of OFFERED) {
+    const { table } = await fetchLocale(code);
+    for (const fault of table ? faultsOf(table) : ["has no table"]) {
+      console.error(`src/assets/locales/${code}.ts: ${fault}`);
+      process.exitCode = 1;
+    }
+  }
+  for (const [key, text] of originals) {
+    const behind = OFFERED.filter((code) => !follows(code, key, text));
+    if (behind.length === 0) continue;
+    const where = behind.length === OFFERED.length ? "every language" : behind.join(", ");
+    console.error(`${key} has new English. Follow it in ${where}, then "npm run translated"`);
     process.exitCode = 1;
   }
 }

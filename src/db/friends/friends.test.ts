@@ -13,8 +13,9 @@ import { prefService } from "@/core/prefs";
 import { appStore } from "@/core/store";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
+import { ECALLSTATES } from "@/wire/enums";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
-import type { FriendFields } from "@/wire/records/friend";
+import { type FriendFields, friendFrom } from "@/wire/records/friend";
 import { clearVariables } from "../engine/account";
 import { write } from "../engine/execute";
 import { provideDbPorts } from "../ports";
@@ -30,6 +31,18 @@ const friend = (userNumber: string | number, fields: FriendFields = {}) => ({
   userNumber,
 });
 const add = (...args: Parameters<typeof friend>) => dbService.addFriend(friend(...args));
+
+test("whatever a record tells of a friend is kept, but the screenshot flags", async () => {
+  const told = Object.entries(friendFrom({})).map(([field, empty]) => {
+    if (field.startsWith("allow")) return [field, ECALLSTATES.DISABLED];
+    return [field, typeof empty === "boolean" || field];
+  });
+  const all = { ...Object.fromEntries(told), thumbBase64: "thumb", userNumber: FRIEND };
+  await dbService.addFriend(all);
+  const [row] = (await write("SELECT * FROM friends")).rows;
+  const ours = { friendOf: ME, ssBlockEnabled: false, blockUponSsEnabled: false };
+  expect(friendFrom({ ...row })).toEqual({ ...all, ...ours, color: expect.anything() });
+});
 
 test("every form of a number finds, updates and deletes the same friend", async () => {
   await add(12345678);

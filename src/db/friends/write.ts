@@ -22,7 +22,7 @@ import { deleteRows, inOneCommit, write } from "../engine/execute";
 import { insertStatement, updateStatement, type Values } from "../engine/statements";
 import { noticeKeyOf } from "../messages/keyNotice";
 import { dbPorts } from "../ports";
-import type { Row } from "../schema/catalogue";
+import { columnsOf, type Row } from "../schema/catalogue";
 import { getAndDispatchContacts } from "./contacts";
 import { forgetFriends, friendsInMemory, holdFriend } from "./friendsMap";
 import { findFriend, getAllFriendsNumbers, getMyFriends } from "./lookups";
@@ -33,37 +33,13 @@ import {
   setFriendInPreferences,
 } from "./preferenceCopy";
 
-/** Not the owner or the screenshot flags: a record from outside has no say in those. */
-const WRITTEN = [
-  "allowCalls",
-  "allowMessages",
-  "allowVideoCalls",
-  "deviceToken",
-  "imHisFriend",
-  "imageUrl",
-  "isBlockedByFriend",
-  "isBlockedByMe",
-  "isConnected",
-  "isReversePinEnabled",
-  "publicKey",
-  "thumbBase64",
-  "userAlias",
-  "userName",
-  "userNumber",
-  "whatsMyName",
-  "secretKey",
-  "isInMyContacts",
-  "dateModified",
-  "color",
-  "appVersion",
-  "curve",
-  "hideDS",
-  "hideQuon",
-  "callingMedium",
-  "allowGroupsInvitation",
-  "allowVoiceNotes",
-  "isFavorite",
-] as const;
+/** A record from outside has no say in the owner or the screenshot flags. */
+const KEPT_OUT = new Set<string>(["friendOf", "ssBlockEnabled", "blockUponSsEnabled"]);
+const ANYBODY = friendFrom({ thumbBase64: "" });
+
+const isWritten = (column: string): column is keyof FriendRecord =>
+  column in ANYBODY && !KEPT_OUT.has(column);
+const WRITTEN = columnsOf("friends").filter(isWritten);
 
 /** Each refresh takes as long as there are contacts, so those who come together share one. */
 const contactsRefresh = paced("Refreshing the contacts", () => getAndDispatchContacts(), {

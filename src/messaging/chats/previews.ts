@@ -5,44 +5,62 @@ import { authoredText, type TextKey, translateText } from "@/core/texts";
 import { EGroupTypes, EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
+import type { TypeWith } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { checkIfFriends } from "../friends/lookup";
 
+/** The types that the chat list and notices have words for, of a pair or a group. */
+type Told<Family> = Extract<TypeWith<"content" | "previewed">, Family>;
+
+/** The words of these depend on more than the type: see `getMediaType`. */
+type WordedByContent =
+  TypeWith<"call"> | "marketing" | "keyChanged" | "addedByQRCode" | "sentYouQRCode";
+
 /** These follow the author's name. */
-const AUTHORED_LINES = new Map<string, TextKey>([
-  [EMsgTypes.image, "SHARED_A_PICTURE"],
-  [EMsgTypes.multiImages, "SHARED_A_PICTURE"],
-  [EMsgTypes.video, "SHARED_A_VIDEO"],
-  [EMsgTypes.text, "SHARED_A_TEXT"],
-  [EMsgSendTypes.bubble, "SHARED_A_BUBBLE_MESSAGE"],
-  [EMsgTypes.screenShot, "SCREENSHOT_TAKEN"],
-  [EMsgTypes.screenRecording, "SCREEN_RECORDING"],
-  [EMsgTypes.shareContact, "SHARED_A_CONTACT"],
-  [EMsgTypes.addedByInviteLink, "ADDED_BY_LINK_TEXT"],
-  [EMsgTypes.sentYouInvitationLink, "SENT_YOU_AN_INVITATION_LINK"],
-  [EMsgTypes.voice, "SHARED_A_VOICE"],
-  [EMsgTypes.file, "SHARED_A_FILE"],
-  [EMsgTypes.groupLink, "SHARED_A_GROUP_LINK"],
-]);
+const AUTHORED_LINES: Record<Exclude<Told<EMsgTypes>, WordedByContent> | "bubble", TextKey> = {
+  [EMsgTypes.image]: "SHARED_A_PICTURE",
+  [EMsgTypes.multiImages]: "SHARED_A_PICTURE",
+  [EMsgTypes.video]: "SHARED_A_VIDEO",
+  [EMsgTypes.text]: "SHARED_A_TEXT",
+  [EMsgSendTypes.bubble]: "SHARED_A_BUBBLE_MESSAGE",
+  [EMsgTypes.screenShot]: "SCREENSHOT_TAKEN",
+  [EMsgTypes.screenRecording]: "SCREEN_RECORDING",
+  [EMsgTypes.shareContact]: "SHARED_A_CONTACT",
+  [EMsgTypes.addedByInviteLink]: "ADDED_BY_LINK_TEXT",
+  [EMsgTypes.sentYouInvitationLink]: "SENT_YOU_AN_INVITATION_LINK",
+  [EMsgTypes.voice]: "SHARED_A_VOICE",
+  [EMsgTypes.file]: "SHARED_A_FILE",
+  [EMsgTypes.vemmoMediaFile]: "SHARED_A_FILE",
+  [EMsgTypes.sticker]: "SENT_A_STICKER",
+  [EMsgTypes.groupLink]: "SHARED_A_GROUP_LINK",
+};
 
 /** In a group these name their author the way its events do. */
-const EVENT_LIKE_LINES = new Map<string, TextKey>([
-  [EMsgTypes.vemmoMediaFile, "SHARED_A_FILE"],
-  [EMsgTypes.sticker, "SENT_A_STICKER"],
-]);
+const NAMED_LIKE_EVENTS = new Set<string>([EMsgTypes.vemmoMediaFile, EMsgTypes.sticker]);
 
-const EVENT_LINES = new Map<string, { mine: TextKey; theirs: TextKey }>([
-  [EGroupTypes.CREATE_GROUP, { mine: "YOU_CREATED_GROUP", theirs: "GROUP_CREATED" }],
-  [
-    EGroupTypes.REJECT_INVITATION,
-    { mine: "YOU_DECLINED_INVITATION", theirs: "REJECTED_THIS_INVITATION" },
-  ],
-  [EGroupTypes.REQUEST_TO_JOIN_GROUP, { mine: "YOU_INVITED", theirs: "REQUEST_TO_JOIN_GROUP" }],
-  [
-    EGroupTypes.ERASED_GROUP_CONVERSATION,
-    { mine: "YOU_ERASED_MESSAGES", theirs: "ERASED_OWN_MESSAGES" },
-  ],
-]);
+/** The words of these depend on whom they befell: see `groupLine` and `groupEventKey`. */
+type WordedByPeople = "ADD_USER" | "REMOVE_USER" | "INVITE_USER_AS_ADMIN";
+
+const EVENT_LINES: Record<
+  Exclude<Told<EGroupTypes>, WordedByPeople> | "CREATE_GROUP",
+  { mine: TextKey; theirs: TextKey }
+> = {
+  [EGroupTypes.CREATE_GROUP]: { mine: "YOU_CREATED_GROUP", theirs: "GROUP_CREATED" },
+  [EGroupTypes.REJECT_INVITATION]: {
+    mine: "YOU_DECLINED_INVITATION",
+    theirs: "REJECTED_THIS_INVITATION",
+  },
+  [EGroupTypes.REQUEST_TO_JOIN_GROUP]: { mine: "YOU_INVITED", theirs: "REQUEST_TO_JOIN_GROUP" },
+  [EGroupTypes.ERASED_GROUP_CONVERSATION]: {
+    mine: "YOU_ERASED_MESSAGES",
+    theirs: "ERASED_OWN_MESSAGES",
+  },
+};
+
+/** Undefined for a type that isn't in the table. A friend's app may name any. */
+function lineIn<Line>(lines: Readonly<Record<string, Line>>, type: string): Line | undefined {
+  return Object.hasOwn(lines, type) ? lines[type] : undefined;
+}
 
 function byAuthor(text: string, isMine: boolean | undefined, name = ""): string {
   const author = isMine ? translateText("YOU") : name;
@@ -81,7 +99,7 @@ export function getMediaType(
     case EMsgTypes.reaction:
       return translateText(isMine ? "YOU_REACTED" : "REACTED_ON_MESSAGE");
     default: {
-      const key = AUTHORED_LINES.get(type) ?? EVENT_LIKE_LINES.get(type);
+      const key = lineIn(AUTHORED_LINES, type);
       return key ? byAuthor(translateText(key), isMine) : content;
     }
   }
@@ -108,7 +126,7 @@ export function groupEventKey(type: string, sender: string, receiver: string): T
     if (isMine) return "YOU_REMOVED";
     return isAboutMe ? "REMOVED_YOU" : "REMOVED_FROM_GROUP";
   }
-  if (type !== EGroupTypes.ADD_USER) return EVENT_LINES.get(type)?.[isMine ? "mine" : "theirs"];
+  if (type !== EGroupTypes.ADD_USER) return lineIn(EVENT_LINES, type)?.[isMine ? "mine" : "theirs"];
   if (sender === receiver) return isMine ? "YOU_JOINED" : "GROUP_JOINED";
   if (isMine) return "YOU_ADDED";
   return isAboutMe ? "ADDED_YOU" : "GROUP_ADDED";
@@ -120,10 +138,9 @@ async function groupLine(message: MessageRecord, words: string): Promise<string 
     const text = getMediaType(message, "");
     return isMine ? text : byAuthor(text, false, user && (await authorName(user)));
   }
-  const authored = AUTHORED_LINES.get(type);
-  const line = authored ?? EVENT_LIKE_LINES.get(type);
+  const line = lineIn(AUTHORED_LINES, type);
   if (line) {
-    const naming = authored ? authorName : memberName;
+    const naming = NAMED_LIKE_EVENTS.has(type) ? memberName : authorName;
     // What else the record says of its author was written by him, and may name somebody else.
     return byAuthor(words || translateText(line), isMine, user && (await naming(user)));
   }

@@ -1,4 +1,5 @@
 import { EMsgTypes } from "@/wire/enums";
+import type { TypeWith } from "@/wire/messageTypes";
 import * as decoders from "./content/decoders";
 import * as changes from "./effects/changes";
 import type { Rule } from "./incoming";
@@ -29,4 +30,4 @@ export const COMMON_RULES = {
     takesOwnCopy: true,
     actsOnce: true,
   },
-} satisfies Record<string, Rule>;
+} satisfies Record<TypeWith<"content">, Rule> & Record<string, Rule>;

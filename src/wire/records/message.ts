@@ -1,6 +1,7 @@
 import { EMsgTypes } from "../enums";
 import { numberFrom, readFields, textFrom } from "../fields";
 import { isOn, isRecord, isShallow, listFrom, parseJson, recordFrom } from "../json";
+import { hasTrait } from "../messageTypes";
 
 /** What travels beside a message's content. Unknown keys are kept as they came. */
 export interface MessageMetaData {
@@ -258,6 +259,7 @@ export function visualContentOf(content: unknown): VisualContent {
 }
 
 function namedFiles(type: string, content: unknown): string[] {
+  if (!hasTrait(type, "ownsFiles")) return [];
   switch (type) {
     case EMsgTypes.image:
     case EMsgTypes.video:
@@ -269,7 +271,7 @@ function namedFiles(type: string, content: unknown): string[] {
     case EMsgTypes.vemmoMediaFile:
       return typeof content === "string" ? [content] : [];
     default:
-      return [];
+      return type satisfies never;
   }
 }
 

@@ -25,22 +25,42 @@ interface PreviewProps {
 function contentOf({ message, maxNoOfLines }: PreviewProps): ReactNode {
   const { type } = message;
   if (isMediaMissingFromBackup(message)) return <MediaNotRestoredComponent message={message} />;
-  if (type === EMsgTypes.text) {
-    const content = wordsOf(message);
-    return <TextInnerComponent message={message} content={content} maxNoOfLines={maxNoOfLines} />;
+  if (type !== EMsgTypes.text && !message.isMediaAvailable) {
+    return <em>{translateText("MESSAGE_DETAIL_MODAL_ONE")}</em>;
   }
-  if (!message.isMediaAvailable) return <em>{translateText("MESSAGE_DETAIL_MODAL_ONE")}</em>;
-  if (type === EMsgTypes.file) {
-    return (
-      <span className={styles.file} data-testid="imageMessage_LinearGradient_2">
-        <Icon name="Document-01" />
-        <span className="one-line">{message.imageMetaData.fileName}</span>
-      </span>
-    );
+  const unavailable = <em>{translateText("MESSAGE_KIND_UNAVAILABLE")}</em>;
+  if (!hasTrait(type, "content")) return unavailable;
+  switch (type) {
+    case EMsgTypes.text:
+      return (
+        <TextInnerComponent
+          message={message}
+          content={wordsOf(message)}
+          maxNoOfLines={maxNoOfLines}
+        />
+      );
+    case EMsgTypes.file:
+      return (
+        <span className={styles.file} data-testid="imageMessage_LinearGradient_2">
+          <Icon name="Document-01" />
+          <span className="one-line">{message.imageMetaData.fileName}</span>
+        </span>
+      );
+    case EMsgTypes.voice:
+      return <VoicePlayer message={message} />;
+    case EMsgTypes.image:
+    case EMsgTypes.video:
+    case EMsgTypes.multiImages:
+      return <PicturePreview message={message} />;
+    case EMsgTypes.vemmoMediaFile:
+    // These three show only as the chat draws them, in `innerView`.
+    case EMsgTypes.sticker:
+    case EMsgTypes.shareContact:
+    case EMsgTypes.groupLink:
+      return unavailable;
+    default:
+      return type satisfies never;
   }
-  if (type === EMsgTypes.voice) return <VoicePlayer message={message} />;
-  if (hasTrait(type, "inGallery")) return <PicturePreview message={message} />;
-  return <em>{translateText("MESSAGE_KIND_UNAVAILABLE")}</em>;
 }
 
 /** A message by itself, away from its chat. */

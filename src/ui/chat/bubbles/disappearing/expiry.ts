@@ -1,5 +1,6 @@
 import { isOneToOne } from "@/wire/chatId";
-import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { EMsgSendTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { isNoteToSelf } from "../states";
 
@@ -38,7 +39,7 @@ function showsTimer(message: MessageRecord): boolean {
   const hasStarted = message.bubbleMessageAddedTime !== "";
   if (!isOneToOne(message.conversationId) || isNoteToSelf(message)) return hasStarted;
   if (message.isMine) return message.isBubbleMsgSeen;
-  const needsNoFile = message.type === EMsgTypes.text || message.type === EMsgTypes.sticker;
+  const needsNoFile = !hasTrait(message.type, "uploaded");
   return needsNoFile || message.isMediaDownloaded || (message.isBubbleMsgSeen && hasStarted);
 }
 

@@ -7,6 +7,7 @@ import { classNames } from "@/ui/kit/classNames";
 import { Icon, type IconName } from "@/ui/kit/icons/Icon";
 import { EMsgTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
+import { hasTrait } from "@/wire/messageTypes";
 import { formatNumber } from "@/wire/numbers";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
 import { ChatVideoThumbnail, PhotoThumbnail } from "../../media/pictures/StoredPicture";
@@ -129,6 +130,7 @@ export function QuoteBody({ message, lines }: BodyProps) {
     <Summary sign={<Tile icon={icon} />} title={title} detail={detail} />
   );
 
+  if (!hasTrait(type, "content")) return null;
   switch (type) {
     case EMsgTypes.text:
       return (
@@ -174,6 +176,6 @@ export function QuoteBody({ message, lines }: BodyProps) {
       );
     }
     default:
-      return null;
+      return type satisfies never;
   }
 }

@@ -108,6 +108,9 @@ export const LIMITS = {
 
 export type LimitName = keyof typeof LIMITS;
 
+/** Of earlier releases. Whoever still sets one is told of it, and his server starts all the same. */
+export const FORMER_LIMITS = ["greetingMs", "hashesWaitingByAddress", "loginIdChecks"];
+
 export type RateName = {
   [Name in LimitName]: (typeof LIMITS)[Name] extends { within: number } ? Name : never;
 }[LimitName];

@@ -4,7 +4,7 @@ import { z } from "zod";
 import { KEPT_FILE_DAYS } from "@/wire/files";
 import { isUserNumber } from "@/wire/numbers";
 import { type CallSettings, callVariables, isTurnWhole, readCallSettings } from "./callSettings";
-import { LIMITS, type LimitName, variableOf } from "./limits";
+import { FORMER_LIMITS, LIMITS, type LimitName, variableOf } from "./limits";
 import { isHostEntry, KNOWN_HOSTS } from "./push/hosts";
 import { createAddressReader } from "./security/address";
 import { DAY, MINUTE } from "./time";
@@ -189,9 +189,10 @@ function readList<Shape extends z.ZodType>(what: string, file: string, shape: Sh
 }
 
 function readLimits(given: [string, unknown][]): Settings["limits"] {
+  const former = FORMER_LIMITS.map(variableOf);
   const values = parse(
     limitVariables,
-    given.filter(([name]) => name.startsWith(variableOf(""))),
+    given.filter(([name]) => name.startsWith(variableOf("")) && !former.includes(name)),
   );
   return Object.fromEntries(Object.keys(LIMITS).map((name) => [name, values[variableOf(name)]]));
 }
@@ -215,7 +216,7 @@ function createFaultLog(): Settings["reportFault"] {
 /** Of the tests and benchmarks, which may share our environment. */
 const SETTINGS_OF_TESTS = ["YARVO_CHROMIUM", "YARVO_FIREFOX"];
 
-/** Variables that look like ours and do nothing. Only a limit's keeps the server from starting. */
+/** Variables that look like ours and do nothing. Only a misspelt limit keeps the server from starting. */
 export function unknownSettings(environment: Record<string, string | undefined>): string[] {
   const known = [...Object.keys(variables.shape), ...Object.keys(limitVariables.shape)];
   const isKnown = new Set([...known, ...SETTINGS_OF_TESTS]);

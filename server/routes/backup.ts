@@ -31,20 +31,27 @@ const settingsIn = (input: z.infer<typeof choices>) => ({
 });
 
 /** Of the phone that wrote the snapshot, another device learns only that it was another. */
+function nameWriter(writer: string, { udid }: DeviceRef, { DeviceUdid }: z.infer<typeof asker>) {
+  if (!writer || writer === DeviceUdid) return writer;
+  // An open app of an earlier release doesn't say who asks, and holds back its backups for another phone's.
+  return writer === udid ? "" : handleOf(writer);
+}
+
 function settingsRecord(
   { cloudPassword, recoveryPhrase, deviceUdid: writer, ...settings }: Backup,
-  { DeviceUdid }: z.infer<typeof asker>,
+  caller: DeviceRef,
+  input: z.infer<typeof asker>,
 ) {
-  const deviceUdid = writer && writer !== DeviceUdid ? handleOf(writer) : writer;
-  return { ...settings, deviceUdid, hasRecovery: cloudPassword !== "" || recoveryPhrase !== "" };
+  const hasRecovery = cloudPassword !== "" || recoveryPhrase !== "";
+  return { ...settings, deviceUdid: nameWriter(writer, caller, input), hasRecovery };
 }
 
 export function backupRoutes({ shared, store, guard }: Workplace): void {
   const { backups, backupObjects } = store;
 
-  function settingsOf({ account }: DeviceRef, input: z.infer<typeof asker> = {}) {
-    const backup = backups.find(account);
-    return backup && settingsRecord(backup, input);
+  function settingsOf(caller: DeviceRef, input: z.infer<typeof asker> = {}) {
+    const backup = backups.find(caller.account);
+    return backup && settingsRecord(backup, caller, input);
   }
 
   shared.user("POST generate/aws", field.nothing, (_, caller) => {
@@ -71,6 +78,7 @@ export function backupRoutes({ shared, store, guard }: Workplace): void {
           cloudPassword: input.CloudPassword,
           recoveryPhrase: input.RecoveryPhrase,
         }),
+        caller,
         input,
       ),
   );
@@ -100,14 +108,15 @@ export function backupRoutes({ shared, store, guard }: Workplace): void {
   shared.user("POST backup/setting", asker, (input, caller) => settingsOf(caller, input));
 
   shared.user("POST backup/setting/save", choices, (input, caller) =>
-    settingsRecord(backups.save(caller.account, settingsIn(input)), input),
+    settingsRecord(backups.save(caller.account, settingsIn(input)), caller, input),
   );
 
   // The snapshot itself has told when it arrived. Nothing to add, unless the companion app has it.
-  shared.user("POST backup/setting/success", choices, (input, { account }) => {
+  shared.user("POST backup/setting/success", choices, (input, caller) => {
+    const { account } = caller;
     const { vemmoEnabled = false } = backups.find(account) ?? {};
     const backup = vemmoEnabled ? backups.stampSuccess(account) : backups.save(account, {});
-    return settingsRecord(backup, input);
+    return settingsRecord(backup, caller, input);
   });
 
   shared.user("POST backup/status", field.nothing, (_, caller) => {

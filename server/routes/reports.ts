@@ -3,6 +3,7 @@ import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
+import { networkOf } from "../security/address";
 import type { Workplace } from "./family";
 
 /** All that is kept of a message named in a log entry: its record also holds content and keys. */
@@ -27,9 +28,6 @@ const crashReport = z.object({
   stack: clipped(20_000),
   fatal: optional(field.flag),
 });
-
-/** Of IPv6 the first three groups, of which a provider may hand out the whole rest. */
-const networkOf = (address: string) => address.split(":").slice(0, 3).join(":");
 
 export function reportRoutes({ main, shared, limiter, store: { reports } }: Workplace): void {
   main.user("POST users/reportcontent", abuseReport, (report, { account, address }) => {

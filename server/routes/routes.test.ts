@@ -46,6 +46,14 @@ test("a person's record depends on who asks", async () => {
   });
 });
 
+test("an open app of the last release signs people in, and knows its own backup", async () => {
+  const asked = { userNumber: ada.number };
+  expect(await bob.read("POST users/recoveryopt", asked, "isReverseS")).toBe("false");
+  server.store.backups.snapshotStored(ada.number, { deviceName: "", deviceUdid: ada.udid });
+  const writer = (body = {}) => ada.read("POST /api/backup/setting", body, "deviceUdid");
+  expect([await writer(), await writer({ DeviceUdid: ada.udid })]).toEqual(["", ada.udid]);
+});
+
 test("nobody passes for the service, whatever his app lets him ask for", async () => {
   await expect(signUpRaw(server, "Yarvo Support")).rejects.toThrow();
   const userName = "Y\u0430rvo Support";

@@ -1,27 +1,21 @@
+import { createWaitingLine } from "./waitingLine";
+
 /** Runs `lanes` tasks at a time. Keys take turns, so one with much to do holds nobody else up. */
 export function createFairQueue(lanes: number) {
-  /** In the order of their turns. */
-  const lines = new Map<string, (() => void)[]>();
+  const line = createWaitingLine<() => void>();
   let running = 0;
 
   function startNext(): void {
-    const [first] = lines;
-    if (!first || running >= lanes) return;
-    const [key, [start, ...rest]] = first;
-    lines.delete(key);
-    if (rest.length > 0) lines.set(key, rest);
+    const start = running < lanes ? line.takeFirst() : undefined;
+    if (!start) return;
     running += 1;
-    start?.();
+    start();
   }
 
   return {
-    waitingFor: (key: string) => lines.get(key)?.length ?? 0,
-    /** How many keys would be waiting if `key` were. */
-    keysWith: (key: string) => lines.size + (lines.has(key) ? 0 : 1),
-
     async run<Result>(key: string, task: () => Promise<Result>): Promise<Result> {
       await new Promise<void>((start) => {
-        lines.set(key, [...(lines.get(key) ?? []), start]);
+        line.add([key], start);
         startNext();
       });
       try {

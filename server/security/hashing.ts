@@ -43,6 +43,7 @@ export function createHasher(cost: number, limiter: Limiter) {
     return new Promise((start, refuse) => {
       line.add([networkOf(address), address, account], { start, refuse });
       if (line.size() > limiter.most("hashesWaiting")) {
+        limiter.tell("hashesWaiting");
         line.takeFromLargest()?.refuse(new Refusal("server_busy"));
       }
       startNext();

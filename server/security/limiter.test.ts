@@ -3,7 +3,7 @@ import { Socket } from "node:net";
 import { startTestServer } from "@testing/network/server";
 import { signUpRaw } from "@testing/raw/rawApi";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
-import { readSettings } from "../settings";
+import { readSettings, unknownSettings } from "../settings";
 import { DAY, HOUR } from "../time";
 import { createAddressReader } from "./address";
 import { createLimiter } from "./limiter";
@@ -32,6 +32,12 @@ test.each([
   [{ YARVO_TRUSTED_PROXIES: "everybody" }, "YARVO_TRUSTED_PROXIES"],
 ])("%o keeps the server from starting", (environment, named) => {
   expect(() => readSettings(environment)).toThrow(named);
+});
+
+test("a limit that an earlier release had is named, and keeps nothing from starting", () => {
+  const environment = { YARVO_LIMIT_GREETING_MS: "5000", YARVO_LIMIT_MAILS: "3" };
+  expect(readSettings(environment).limits).toEqual(readSettings({ YARVO_LIMIT_MAILS: "3" }).limits);
+  expect(unknownSettings(environment)).toEqual(["YARVO_LIMIT_GREETING_MS"]);
 });
 
 // biome-ignore format: one case a line

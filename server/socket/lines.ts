@@ -58,10 +58,10 @@ function watch(wire: Wire, address: string, limiter: Limiter) {
     countSignal() {
       signals += 1;
       limiter.count("signalsByAddress", line.network);
-      const most = limiter.hasLeft("signalsByAddress", line.network)
-        ? MOST_SIGNALS_PER_SECOND
-        : FEW_SIGNALS_PER_SECOND;
-      if (signals > most) line.cut();
+      const hasLeft = limiter.hasLeft("signalsByAddress", line.network);
+      if (signals <= (hasLeft ? MOST_SIGNALS_PER_SECOND : FEW_SIGNALS_PER_SECOND)) return;
+      if (!hasLeft) limiter.tell("signalsByAddress");
+      line.cut();
     },
     cut() {
       wire.close(true);

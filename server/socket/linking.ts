@@ -39,11 +39,12 @@ export function serveLinking(
   const partners = new Map<Socket, Socket>();
   const introducedAs = new WeakMap<Socket, string>();
   const openByAddress = createTally();
-  const io = lines.serve(
-    server,
-    { path: LINKING_PATH, maxHttpBufferSize: LARGEST_SIGNAL },
-    (request) => openByAddress.of(addressOf(request)) < limiter.most("linkingSocketsByAddress"),
-  );
+  const options = { path: LINKING_PATH, maxHttpBufferSize: LARGEST_SIGNAL };
+  const io = lines.serve(server, options, (request) => {
+    const isFull = openByAddress.of(addressOf(request)) >= limiter.most("linkingSocketsByAddress");
+    if (isFull) limiter.tell("linkingSocketsByAddress");
+    return !isFull;
+  });
 
   function join(scanner: Socket, address: string, code: string): void {
     const waiting = io.of("/").sockets.get(code);

@@ -151,7 +151,7 @@ export function createPost(
       if (isOwn || !notice.isErasure) putOff(audience);
       // The two have one chat, and its newest erasure covers those before.
       for (const device of addressees) {
-        inbox.removeOfChats(device, [item.conversationId], [item.kind]);
+        inbox.removeOfChat(device, item.conversationId, item.kind);
       }
     }
     distribute(audience, addressees, item, {
@@ -213,7 +213,7 @@ export function createPost(
     notifyAnew(audience: Audience, notice: Notice): void {
       const { conversationId, kind } = itemOf(notice);
       for (const device of devicesIn(audience)) {
-        inbox.removeOfChats(device, [conversationId], [kind]);
+        inbox.removeOfChat(device, conversationId, kind);
       }
       notify(audience, notice);
     },
@@ -243,9 +243,10 @@ export function createPost(
       upTo: number,
     ): void {
       const kinds = types.map(kindOf);
+      const end = inbox.lastPosition();
       function* steps(): Steps {
         for (const device of devicesIn(audience)) {
-          yield* inStretches(inbox.withdraw(device, chatIds, kinds, upTo), () => {});
+          yield* inStretches(inbox.withdraw(device, { chatIds, kinds, upTo, end }), () => {});
         }
         yield* inStretches(chatIds, (chatId) => keptFiles.releaseUpTo(audience, chatId, upTo));
       }

@@ -2,6 +2,7 @@
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { Context } from "../context";
+import type { Asker } from "../security/lookups";
 import type { Audience } from "./gate";
 
 export const KB = 1024;
@@ -50,6 +51,13 @@ export function countReached(
   if (isFromStranger(audience)) limiter.count("kbToStranger", pairOf(audience), kilobytes);
 }
 
+/** Whether his address may have more stored today. */
+export function mayStore({ limiter }: Pick<Context, "limiter">, { address }: Asker): boolean {
+  const hasLeft = limiter.hasLeft("storedKbByAddress", address);
+  if (!hasLeft) limiter.tell("storedKbByAddress");
+  return hasLeft;
+}
+
 /** The next item's size plays no part: a small one must not slip past a large one that was put off. */
 export function hasRoom(
   { store: { inbox }, limiter }: Pick<Context, "store" | "limiter">,
@@ -69,6 +77,6 @@ export function hasRoom(
     waiting < RESERVE_KB * perKb ||
     (inbox.lengthFor(account) < limiter.most("waitingItems") &&
       inbox.bytesFrom(sender.account) < limiter.most("waitingKbFromAccount") * perKb &&
-      limiter.hasLeft("storedKbByAddress", sender.address))
+      mayStore({ limiter }, sender))
   );
 }

@@ -17,11 +17,12 @@ export interface Pile {
 /** Those lines that have to go, the fullest, so that no account and no network holds more than its limit. */
 export function overfull<Line extends Pile>(lines: Iterable<Line>, limiter: Limiter): Line[] {
   const held = new Map<string, number>();
-  function isTooMuch(name: string, bytes: number, most: number): boolean {
+  function isTooMuch(name: string, bytes: number, limit: "unsentKb" | "unsentKbByAddress") {
     const total = (held.get(name) ?? 0) + bytes;
-    if (total > most * KB) return true;
-    held.set(name, total);
-    return false;
+    const isOver = total > limiter.most(limit) * KB;
+    if (isOver) limiter.tell(limit);
+    else held.set(name, total);
+    return isOver;
   }
   return [...lines]
     .filter(({ bytes }) => bytes > NEVER_MUCH)
@@ -29,7 +30,7 @@ export function overfull<Line extends Pile>(lines: Iterable<Line>, limiter: Limi
     .filter(
       ({ account, network, bytes }) =>
         bytes > MOST_OF_LINE ||
-        (account !== "" && isTooMuch(account, bytes, limiter.most("unsentKb"))) ||
-        isTooMuch(network, bytes, limiter.most("unsentKbByAddress")),
+        (account !== "" && isTooMuch(account, bytes, "unsentKb")) ||
+        isTooMuch(network, bytes, "unsentKbByAddress"),
     );
 }

@@ -84,6 +84,7 @@ test("however much waits, all that is meant is taken back, and nothing that come
   for (const _ of groupPosts.dropAllFor([reader], "1"));
   expect(waiting()).toEqual([0, 0]);
 
-  for (const _ of inbox.withdraw(phone, ["chat"], ["text"], 1100));
+  const written = { chatIds: ["chat"], kinds: ["text"], upTo: 1100, end: inbox.lastPosition() };
+  for (const _ of inbox.withdraw(phone, written));
   expect(inbox.countFor(phone)).toBe(201);
 });

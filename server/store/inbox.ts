@@ -33,6 +33,13 @@ export type InboxPart = keyof typeof PARTS;
 /** Positions: from behind the first, up to and with the second. */
 export type Stretch = readonly [after: number, upTo: number];
 
+interface Withdrawal {
+  chatIds: readonly string[];
+  kinds: readonly string[];
+  upTo: number;
+  end: number;
+}
+
 const LENGTHS_KEPT = 10_000;
 /** Everybody waits while that many are deleted. */
 const READ_AT_ONCE = 500;
@@ -164,32 +171,23 @@ export function inboxStore(db: Database) {
       db.run("DELETE FROM inbox WHERE position = ?", position);
     },
 
-    /** Reads all that waits for the device, so many chats are asked for together. */
-    removeOfChats(
-      { account, udid }: DeviceRef,
-      chatIds: readonly string[],
-      kinds: readonly string[],
-      upTo = Number.MAX_SAFE_INTEGER,
-    ): void {
+    /** Whatever waits under these two names. */
+    removeOfChat({ account, udid }: DeviceRef, chatId: string, kind: string): void {
       db.run(
-        `DELETE FROM inbox WHERE ${IS_OF} AND conversationId IN (SELECT value FROM json_each(?))
-         AND kind IN (SELECT value FROM json_each(?))
-         AND (CAST(created AS INTEGER) <= ? OR CAST(body ->> 'time' AS INTEGER) BETWEEN 1 AND ?)`,
-        ...[account, udid, JSON.stringify(chatIds), JSON.stringify(kinds), upTo, upTo],
+        `DELETE FROM inbox WHERE ${IS_OF} AND conversationId = ? AND kind = ?`,
+        ...[account, udid, chatId, kind],
       );
     },
 
-    /** The same for much at once, a page at a time. */
+    /**
+     * What was written in the chats up to then, a page at a time: hundreds of thousands may wait. What has come
+     * behind the position `end` stays.
+     */
     *withdraw(
       { account, udid }: DeviceRef,
-      ...[chatIds, kinds, upTo]: [
-        chatIds: readonly string[],
-        kinds: readonly string[],
-        upTo: number,
-      ]
+      { chatIds, kinds, upTo, end }: Withdrawal,
     ): Generator<void> {
       const [chats, which] = [JSON.stringify(chatIds), JSON.stringify(kinds)];
-      const end = lastPosition();
       let after = 0;
       while (true) {
         const last = total(

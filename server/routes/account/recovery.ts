@@ -41,6 +41,8 @@ export function recoveryRoutes(workplace: Workplace): void {
       pinStatus,
       isPsdChange,
       phraseHint,
+      // Nobody learns it here, but an open app of an earlier release signs nobody in without the field.
+      isReverseS: false,
       isRecoveryE: means.isRecoveryEmail,
       isRecoveryQ: means.isRecoveryQuestion,
       isRecoveryP: means.isRecoveryPhrase,

@@ -9,7 +9,7 @@ import { describeGroup } from "../../views/group";
 import { showsDelivery } from "../../views/referral";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
-import { KB, RESERVE_KB, SHARE_FOR_CONTENT, sizeLimitOf } from "../room";
+import { KB, mayStore, RESERVE_KB, SHARE_FOR_CONTENT, sizeLimitOf } from "../room";
 import { CONTENT } from "../rules";
 import { inStretches, mapped, type Steps } from "../steps";
 
@@ -101,7 +101,7 @@ export function hasRoomInGroups(hub: Hub, from: Sender, type: string): boolean {
   const share = hasTrait(type, "content") ? SHARE_FOR_CONTENT : 1;
   if (!fillsLessThan(share, hub, from)) return false;
   const isLittle = hub.store.groupPosts.bytesFrom(from.account) < RESERVE_KB * KB;
-  return isLittle || hub.limiter.hasLeft("storedKbByAddress", from.address);
+  return isLittle || mayStore(hub, from);
 }
 
 /**

@@ -163,6 +163,7 @@ describe("how fast, for a whole network", () => {
     for (let sent = 0; sent < 100; sent++) loud.socket.io.engine.write('299["LINE_TEST"]');
     await expect(loud.testLine()).rejects.toThrow("disconnected");
     await quiet.testLine();
+    expect(server.logged.splice(0)).toEqual([expect.stringContaining("SIGNALS_BY_ADDRESS")]);
   });
 });
 

@@ -17,7 +17,7 @@ import {
 } from "@testing/raw/adaAndBob";
 import { refused, signUpRaw } from "@testing/raw/rawApi";
 import { type Credentials, rawEnvelope } from "@testing/raw/rawSocket";
-import { describe, expect, test } from "vitest";
+import { afterEach, describe, expect, test } from "vitest";
 import { recordFrom } from "@/wire/json";
 import { isAccepted } from "@/wire/socket/replies";
 import { isPlausible } from "@/wire/time";
@@ -250,6 +250,9 @@ describe("quotas", () => {
 
 describe("an address", () => {
   withAdaAndBob({ limits: { storedKbByAddress: 100 } });
+  afterEach(() => {
+    expect(server.logged.splice(0)).toEqual([expect.stringContaining("STORED_KB_BY_ADDRESS")]);
+  });
 
   test("stores only so much in a day, whichever account it uses", async () => {
     befriend();

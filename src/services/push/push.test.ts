@@ -156,7 +156,7 @@ test("without a push service the app looks by itself, and tells of the same mess
   await ada.look();
   expect(told()).toHaveLength(2);
   // Once the newest has been erased, the one before it is no news.
-  if (phone) server.store.inbox.removeOfChats(phone, ["chat_room_2"], [message.kind]);
+  if (phone) server.store.inbox.removeOfChat(phone, "chat_room_2", message.kind);
   await ada.look();
   expect(told()).toHaveLength(2);
 

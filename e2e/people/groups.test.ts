@@ -327,6 +327,7 @@ test("a refusal leaves a description in its field, and a sheet about a group goe
   await ben.page.getByRole("alertdialog").getByRole("button", { name: "OK" }).click();
   expect(await description.inputValue()).toBe("Ropes and cake");
   await back(ben);
+  await ben.tap("Discard");
   await description.waitFor({ state: "detached" });
   await back(ben);
   await leaveChat(ben);

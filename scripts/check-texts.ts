@@ -1,4 +1,4 @@
-/** A text that lacks a value, or shows its placeholder, would go unseen by whoever reads no Hindi. */
+/** Finds texts that lack a value or show their placeholder: somebody who reads no Hindi wouldn't see them. */
 import { english, type TextTable } from "@/assets/locales";
 import { fetchLocale, OFFERED } from "@/assets/locales/languages";
 

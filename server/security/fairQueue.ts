@@ -1,6 +1,6 @@
 /** Runs `lanes` tasks at a time. Keys take turns, so one with much to do holds nobody else up. */
 export function createFairQueue(lanes: number) {
-  /** In the order of their turns. */
+  /** The tasks that wait for each key, in the order of the keys' turns. */
   const lines = new Map<string, (() => void)[]>();
   let running = 0;
 

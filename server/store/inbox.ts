@@ -179,7 +179,7 @@ export function inboxStore(db: Database) {
       );
     },
 
-    /** The same for much at once, a page at a time. */
+    /** Like `removeOfChats`, for many items: a page at a time. */
     *withdraw(
       { account, udid }: DeviceRef,
       ...[chatIds, kinds, upTo]: [

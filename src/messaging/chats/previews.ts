@@ -99,7 +99,7 @@ async function memberName(userNumber: string): Promise<string> {
   return isFriend ? user.userName : user.userAlias;
 }
 
-/** A text of the one who acted and the one whom it befell. Where that is "you", it says so itself. */
+/** The text of a group event between two people: who acted, and whom it befell. A text for "you" names nobody. */
 export function groupEventKey(type: string, sender: string, receiver: string): TextKey | undefined {
   const isMine = sender === currentUserNumber();
   const isAboutMe = receiver === currentUserNumber();
@@ -124,7 +124,7 @@ async function groupLine(message: MessageRecord, words: string): Promise<string 
   const line = authored ?? EVENT_LIKE_LINES.get(type);
   if (line) {
     const naming = authored ? authorName : memberName;
-    // What else the record says of its author was written by him, and may name somebody else.
+    // The author's name is looked up: other names in the record were written by him, and may be somebody else's.
     return byAuthor(words || translateText(line), isMine, user && (await naming(user)));
   }
 

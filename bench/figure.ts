@@ -2,7 +2,7 @@ export interface Figure {
   name: string;
   value: number;
   unit: string;
-  /** What the bare engine, network or page needs for the same work in the same run. */
+  /** The figure of the bare engine, network or page for the same work in the same run. */
   bare?: number;
   goal?: { text: string; isMet: boolean };
 }

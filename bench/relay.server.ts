@@ -9,7 +9,7 @@ import { SOCKET_PATH } from "@/wire/socket/auth";
 
 export interface Report {
   url: string;
-  /** The most that has been resident so far. */
+  /** The most memory that has been resident so far. */
   peakMegabytes: number;
 }
 

@@ -1,4 +1,4 @@
-/** A server in a process of its own, ours or the barest that does the same, and those who use it. */
+/** Runs a server in a process of its own, ours or the barest that does the same, with clients that use it. */
 import { fork } from "node:child_process";
 import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
@@ -21,8 +21,8 @@ interface Crowd {
 export const numberOf = (index: number) => String(200_000_000 + index);
 
 /**
- * People come connected, in the order of their numbers. They are written straight into the store, as
- * is whatever `seed` adds: signing up is slow on purpose.
+ * The clients come connected, in the order of their numbers. Their accounts are written straight
+ * into the store, as is whatever `seed` adds: signing up is slow on purpose.
  */
 export async function onRelay<Result>(
   kind: "yarvo" | "bare",

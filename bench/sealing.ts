@@ -13,7 +13,7 @@ export interface Sealed extends Sender {
 const TEXT = "Are we still on for tomorrow? I can be there a little after seven.";
 
 const ciphers = createCiphers();
-/** It runs ahead: each text takes one millisecond of the last hour. */
+/** The clock of the texts: each takes one millisecond of the last hour. */
 let clock = Date.now() - 60 * 60 * 1000;
 
 /** So many texts, by each of the senders in turn. */

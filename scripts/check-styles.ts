@@ -7,12 +7,13 @@ const RULES = [
     message: "sets type in px. Use a --type-* token, or rem",
   },
   {
-    // The browser tries it on every element, and styles a whole list anew whenever a row comes or goes.
+    // The browser tries such a selector on every element, and styles a whole list anew whenever a
+    // row comes or goes.
     fault: /(?<![\w.#[\]-])(?:[a-z][a-z1-6]*|\*)(?::[\w-]+(?:\([^()]*\))?)*\s*[+~]\s+[^\d\s]/g,
     message: "looks for the neighbour of a bare tag. Name a class, or use :first-child",
   },
   {
-    // While there is a single one, each row that a list gains or loses costs half as much again.
+    // With a single `:has()`, each row that a list gains or loses costs half as much again.
     fault: /:has\(/g,
     message:
       "asks what an element holds. Let its component say so, with a class, marksFocus or marksAround",

@@ -13,7 +13,8 @@ const { register } = await import("tsx/esm/api");
 register();
 await import("../server/main.ts");
 
-// npm passes a signal on to the shell between us, which ends without a word.
+// When npm gets a signal, it passes that only to the shell between us, which ends without a word.
+// So this watches whether its parent is still there.
 const watch = setInterval(() => {
   if (process.ppid !== PARENT) process.kill(process.pid, "SIGTERM");
 }, 500);

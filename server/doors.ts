@@ -1,7 +1,7 @@
 import type { FastifyInstance } from "fastify";
 import type { z } from "zod";
 
-/** A way into the server, and the shape of what it takes. Null where it reads only its path. */
+/** A way into the server, with the shape of its input: null for a route that reads only its path. */
 export interface Door {
   /** A route's method and path, or an event's name. */
   name: string;

@@ -181,7 +181,7 @@ function samplesFor({ name, shape }: Door, suggest: Suggest): unknown[] {
   return samples;
 }
 
-/** Each place once for every form of input, not again for every literal that a form allows. */
+/** Samples with the same fields count once: trying every literal that a field allows would add nothing. */
 function* spoilt(samples: unknown[]): Generator<string[]> {
   const forms = new Map(samples.toReversed().map((sample) => [String(placesIn(sample)), sample]));
   for (const sample of forms.values()) {
@@ -199,7 +199,7 @@ async function twoFriends(): Promise<[RawPerson, RawPerson]> {
   return [ada, bob];
 }
 
-/** One that both are in, so that events about groups get past the question of rights. */
+/** A group with both as members, so that events about groups pass the check of rights. */
 async function openGroup(ada: RawPerson, bob: RawPerson): Promise<void> {
   const [groupId, socket] = [groupOf(ada, bob), await socketOf(ada)];
   const creation = { type: "CREATE_GROUPV4", groupId, groupName: "Friends" };
@@ -209,7 +209,7 @@ async function openGroup(ada: RawPerson, bob: RawPerson): Promise<void> {
 
 function asUrlPart(value: unknown): string {
   const text = typeof value === "object" ? "{}" : String(value).slice(0, 5000);
-  // Through bytes: a lone surrogate can't be encoded.
+  // Made of bytes first, since `encodeURIComponent` throws at a lone surrogate.
   return encodeURIComponent(Buffer.from(text).toString());
 }
 
@@ -266,7 +266,7 @@ describe("hostile input is never a failure and never goes unanswered", () => {
   test.each(server.socketEvents)("at the event $name", async (event) => {
     const [ada, bob] = await twoFriends();
     addDevice(store, ada.number, "linked");
-    // Another device's id, or signing out would end the walk.
+    // With its own id, Ada's device would sign itself out and end the test.
     const samples = samplesFor(event, suggestions({ ...ada, udid: "another" }, bob));
     const say = await speakerFor(ada);
     await openGroup(ada, bob);
@@ -284,7 +284,7 @@ describe("hostile input is never a failure and never goes unanswered", () => {
       const failed = texts.filter((_, at) => replies[at]?.includes("The server failed"));
       expect(failed.map((text) => text.slice(0, 300))).toEqual([]);
     }
-    // What was let through must not break the greeting of the one it waits for.
+    // What the server let through waits for Bob, and must not break his next greeting.
     await (await socketOf(bob)).settle();
   });
 });
@@ -323,7 +323,7 @@ describe.each(Object.entries(BECOME))("for a token that is %s", (kind, become) =
         () => {},
       );
     }
-    // A later connection, greeted and answered, has waited its turn behind them.
+    // Once a later connection has been greeted, the server has served all events before it.
     await (await socketOf(bob)).settle();
     const refusal = /second_step_required|Enter the code|not_allowed|You may not/;
     expect(replies.filter((reply) => !refusal.test(JSON.stringify(reply)))).toEqual([]);
@@ -338,7 +338,7 @@ test("over the connection that stood when it was closed, an account only says go
   const before = friend.heard.length;
   store.closeAccount(ada.number);
 
-  // Another device's id, or signing out would end the walk.
+  // With its own id, Ada's device would sign itself out and end the test.
   const suggest = suggestions({ ...ada, udid: "another" }, bob);
   for (const event of server.socketEvents) {
     for (const sample of samplesFor(event, suggest)) leaver.tell(event.name, sample);

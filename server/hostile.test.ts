@@ -171,7 +171,7 @@ describe("guessing", () => {
     const replies = await Promise.all(guesses.map((guess) => door(victim, guesser, guess)));
 
     expect(replies.map(({ status }) => status)).toEqual(guesses.map(() => "error"));
-    // Whichever came first: each has a connection of its own.
+    // The attempts have a connection each and may arrive in any order, so only their number counts.
     const judged = replies.filter((reply) => !/Too many wrong/.test(JSON.stringify(reply)));
     expect(judged).toHaveLength(5);
   });

@@ -20,7 +20,7 @@ export interface Limit {
  */
 // biome-ignore format: one limit a line
 export const LIMITS = {
-  // Numbers that nobody has; by address, also every question about a login ID.
+  // Questions for numbers that nobody has. By address, every question about a login ID counts too.
   missedLookups: { most: 30, per: "account", within: HOUR },
   missedLookupsByAddress: { most: 2000, per: "address", within: HOUR },
   // Only devices that don't hold the account spend these. Where an address has spent its share, each
@@ -45,11 +45,11 @@ export const LIMITS = {
   newLinkedDevices: { most: 50, per: "account", within: DAY },
   groups: { most: 100, per: "account", within: DAY },
   groupInvitations: { most: 2000, per: "account", within: DAY },
-  // Each makes a phone ring, whose owner may not know the one who invites.
+  // Each invitation rings on a phone whose owner may not know the sender.
   groupInvitationsToStranger: { most: 10, per: "pair", within: DAY },
   // All that somebody's list shows: he has joined them, is asked into them, or has yet to delete them.
   groupsListed: { most: 500, per: "account", refusal: "too_many_groups" },
-  // Of those, the ones that he has never joined. Strangers add none past half of it.
+  // Listed groups that the account has never joined. Strangers can fill only half of this.
   groupsUnanswered: { most: 100, per: "account" },
   // Those who have joined and those who are invited.
   groupMembers: { most: 256, per: "group", refusal: "group_full" },
@@ -62,12 +62,13 @@ export const LIMITS = {
   abuseReportsByAddress: { most: 200, per: "address", within: DAY },
   mailsByAddress: { most: 200, per: "address", within: HOUR },
   mails: { most: 10, per: "account", within: HOUR },
-  // Once those are spent. Whoever has others mailed mustn't keep the owner from the one that he needs.
+  // Still mailed once the limits above are spent, so that a stranger who asks for many codes can't
+  // keep the owner from the one that he needs.
   mailsAmongMany: { most: 2, per: "pair", within: HOUR },
   reports: { most: 30, per: "account", within: MINUTE },
   reportsByAddress: { most: 30, per: "address", within: MINUTE },
 
-  // Past this, one that asks for nothing is cut. More than all sockets and requests in memory together.
+  // Past this, an idle connection is cut. This is more than all sockets and requests in memory together.
   connectionsByAddress: { most: 5000, per: "address" },
   sockets: { most: 16, per: "account" },
   socketsByAddress: { most: 2500, per: "address" },

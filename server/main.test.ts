@@ -63,7 +63,7 @@ test("a signal ends it in good order, whatever is under way", async () => {
   server.kill("SIGINT");
   expect(await ended).toEqual([0, null]);
   expect(await backups()).toEqual([]);
-  // All of it has gone into the database itself.
+  // The log is empty: all of it has gone into the database itself.
   expect((await stat(join(folder, "yarvo.db-wal"))).size).toBe(0);
   const store = openStore(folder);
   expect(store.accounts.find(ada.number)?.state).toBe("active");

@@ -25,7 +25,7 @@ const USAGE = `Posts a message in an official account's name:
   --label <text>      What that button says, in place of the app's own words
   --from <Quon>       Another official account than ${formatNumber(OFFICIAL_NUMBERS.marketing)}`;
 
-/** Phones take theirs unencrypted. */
+/** Phones accept unencrypted messages from these accounts. */
 const AUTHORS: readonly string[] = [
   OFFICIAL_NUMBERS.marketing,
   OFFICIAL_NUMBERS.support,

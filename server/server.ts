@@ -32,7 +32,7 @@ import { HOUR, MINUTE, SECOND } from "./time";
 
 /** How long requests under way may take to finish once we are told to stop. */
 const STOP_GRACE = 2 * SECOND;
-/** They go on once their line is cut. None takes longer: whom they ask elsewhere has less time to answer. */
+/** Requests go on once their line is cut. None takes longer than this: outside services get less time to answer. */
 const LONGEST_WORK = 10 * SECOND;
 /** Node allows five minutes, in which a large file doesn't get up a slow line. */
 const LONGEST_REQUEST = HOUR;

@@ -56,7 +56,8 @@ export async function serveSite(
       reply.header("X-Content-Type-Options", "nosniff");
       reply.header("Referrer-Policy", "no-referrer");
     });
-    // The service worker takes what is shared. Where there is none yet, it isn't ours to read.
+    // The service worker receives what people share with the app. Where it isn't installed yet, the
+    // server doesn't read that.
     const refuseShare = async (_request: unknown, reply: FastifyReply) =>
       reply.redirect("/?share-lost", 303);
     site.post("/share", { onRequest: refuseShare }, refuseShare);

@@ -2,7 +2,7 @@
 import type { Deed } from "./model";
 import { bring, type Chat, type Person, persistently } from "./stage";
 
-/** One change in each round, so that all has come to rest before it. The first round has none. */
+/** The guest changes once in each round, so that all has come to rest before. The first round has no change. */
 const ROUNDS = ["stay", "go", "come"] as const;
 
 export function createCompany({ chatId, people }: Chat, note: (says: string) => void) {

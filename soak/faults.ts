@@ -1,12 +1,12 @@
-/** What goes wrong. */
+/** The faults that happen to people during a run. */
 import { type Person, type Stage, whenStarted } from "./stage";
 
 export interface Fault {
   name: string;
   strike(victim: Person, stage: Stage): Promise<void> | void;
-  /** It ends the page: what the victim was just doing may or may not have been stored. */
+  /** The fault ends the page: what the victim was just doing may or may not have been stored. */
   interrupts?: true;
-  /** For one that lasts. */
+  /** Ends a fault that lasts. */
   mend?(victim: Person, stage: Stage): Promise<void>;
 }
 

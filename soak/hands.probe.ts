@@ -87,7 +87,7 @@ export const answer = (held: Held, text: string) =>
     if (!(await session.send(text))) throw new Error(`"${text}" was refused`);
   });
 
-/** Noise, so that it takes a moment to travel, with its caption once more behind its last byte. */
+/** Sends a file of noise, which takes a moment to travel, with the caption once more behind its last byte. */
 export async function sendPicture(chatId: string, text: string): Promise<boolean> {
   await open(chatId);
   const noise = new ImageData(PICTURE.width, PICTURE.height);
@@ -121,7 +121,7 @@ export async function forwardPicture(chatId: string, text: string): Promise<bool
   );
   const picture = rows.map(messageFrom).find((row) => mediaStateOf(row) === "ready");
   const { path } = visualContentOf(picture?.content);
-  // Its message may have been erased just now.
+  // The picture's message may have been erased just now.
   const file = path && (await device.files.read(pathFinder(path)).catch(() => undefined));
   if (!file) return false;
   await (await mediaEngine.load()).sendMediaMessageToMultipleUsers([chatId], {
@@ -234,7 +234,7 @@ async function missingFiles(): Promise<string[]> {
   return (await Promise.all(rows.map(messageFrom).map(missing))).flat();
 }
 
-/** What the phone has yet to do. Texts come first: one that leaves may free events. */
+/** Lists what the phone has yet to do. Texts come first: one that leaves may free events. */
 export async function unfinished(): Promise<string[]> {
   const unsent = (await dbService.getPendingMessages()) ?? [];
   const events = await readRows<{ eventName: string }>("SELECT eventName FROM pendingSocketEvents");

@@ -1,4 +1,7 @@
-/** What the phones must hold after what was done, and how they differ from it. Pure. */
+/**
+ * Works out what the phones must hold after these deeds, and how they differ from that. Nothing
+ * here has side effects.
+ */
 
 /** A message as a phone holds it. People are named by their numbers. */
 export interface Held {
@@ -25,8 +28,9 @@ export interface History {
 }
 
 /**
- * "either" is the outcome of a race that both sides may rightly win. Whoever wasn't in the group when
- * a message was changed has it as it was, which is "stale", or "unknown" if he may not have it at all.
+ * "either" is the outcome of a race that both sides may rightly win. Somebody who wasn't in the
+ * group when a message was changed has the old version, which is "stale", or "unknown" if he may
+ * not have the message at all.
  */
 export type Presence = "there" | "gone" | "either" | "stale" | "unknown";
 
@@ -37,12 +41,12 @@ export interface Expected extends Face {
 }
 
 export interface Deed {
-  /** Its line in the journal. */
+  /** The deed's line in the journal. */
   says: string;
-  /** The message that it concerns; without one it concerns all that were written before it. */
+  /** The label of the message that the deed concerns; without one it concerns all that were written before it. */
   label?: string;
   apply(message: Expected, label: string): void;
-  /** A kill came in between, so it counts for everybody or for nobody. */
+  /** A kill interrupted the deed, so it counts for everybody or for nobody. */
   isInDoubt?: boolean;
 }
 

@@ -11,7 +11,7 @@ const DEEDS_FOR_EACH_FAULT = 8;
 /** So many faults pass between two comparisons. An erased chat would hide what went wrong before. */
 const FAULTS_IN_A_ROUND = 3;
 const LONGEST_PAUSE_MS = 1500;
-/** Half of it must suffice for a file whose download has stalled twice on connections that are dead. */
+/** Half of this time must be enough for a file whose download has stalled twice on dead connections. */
 const STEP_DEADLINE_MS = 180_000;
 
 export interface SoakOptions {
@@ -31,7 +31,7 @@ async function unfinished({ people, server }: Stage): Promise<string[]> {
   return [...outgoing, ...server.waiting().map((item) => `The server still keeps ${item}`)];
 }
 
-/** What never came to rest. */
+/** Waits until all is finished, and gives what never was. */
 async function settle(stage: Stage): Promise<string[]> {
   const deadline = performance.now() + STEP_DEADLINE_MS / 2;
   for (;;) {

@@ -24,7 +24,7 @@ export function createServerProcess(dataFolder: string, siteFolder: string) {
   let port = 0;
 
   return {
-    /** What it wrote to its error stream, and ends that nobody asked for. */
+    /** The lines of the server's error stream, and ends that nobody asked for. */
     errors,
     port: () => port,
 
@@ -53,7 +53,7 @@ export function createServerProcess(dataFolder: string, siteFolder: string) {
       if (child?.kill("SIGKILL")) await once(child, "exit");
     },
 
-    /** What it still keeps for some device. */
+    /** Everything that the server still keeps for some device. */
     waiting(): string[] {
       const db = new Engine(join(dataFolder, "yarvo.db"), { timeout: 5000 });
       try {

@@ -37,14 +37,14 @@ export interface Stage {
   server: ServerProcess;
   people: readonly Person[];
   pair: Chat;
-  /** The first has made it, and the last comes and goes. */
+  /** The first person has made the group, and the last one comes and goes. */
   group: Chat;
 }
 
 /** After a start of the app. */
 export const whenStarted = (phone: Phone) => unlock(phone);
 
-/** As people do who see that it hasn't worked. */
+/** Tries again, as people do who see that it hasn't worked. */
 export async function persistently(attempt: () => Promise<unknown>): Promise<void> {
   const deadline = performance.now() + PATIENCE_MS;
   for (;;) {
@@ -63,7 +63,7 @@ export async function bring(admin: Person, guest: Person, chatId: string): Promi
   await persistently(() => guest.hands.join(chatId));
 }
 
-/** Where a WebSocket has failed, a phone polls, and finds its line given up if it was silent too long. */
+/** After a WebSocket has failed, a phone polls. If it was silent for too long, the server has given up its line. */
 const POLL_TOO_LATE = /status of 4\d\d .*transport=polling/;
 
 /** All that it starts has ended when it returns or throws. */
@@ -85,7 +85,7 @@ export async function onStage<Result>(play: (stage: Stage) => Promise<Result>): 
   }
 
   async function takeInHand(phone: Phone): Promise<Hands> {
-    // Only what is stored can start while the line is dead, and the probe is from its first use on.
+    // While the line is dead, only stored files can start, and the probe is stored at its first use.
     await phone.page.waitForFunction(() => navigator.serviceWorker.controller);
     const hands: Hands = phone.probe();
     await hands.unfinished();

@@ -18,7 +18,7 @@ export interface Turn {
 }
 
 export interface Plan extends Deed {
-  /** False when there was nothing left to do it to. */
+  /** False when the deed's message was already gone. */
   perform(hands: Hands): Promise<boolean>;
 }
 
@@ -28,7 +28,7 @@ export interface Traffic {
   plan(turn: Turn): Plan | undefined;
 }
 
-/** The newest are those that may still be on their way. */
+/** How many of the newest messages count as recent: these may still be on their way. */
 const RECENT = 3;
 
 function onRecent(
@@ -126,8 +126,9 @@ const eraseChatForMe = (turn: Turn): Plan => ({
   apply(message, label) {
     const mine = turn.held.find((held) => labelOf(held) === label);
     if (mine && !mine.isFromOtherDevice) goneForMe(message, mine, turn);
-    // It was on its way here, and may come before the erasure or after it. Or it is here, and my
-    // other device hasn't heard that it has left: what waits there to be sent is spared.
+    // Either the message was on its way here, and may come before the erasure or after it. Or it is
+    // here, and my other device hasn't heard that it has left: messages that wait there to be sent
+    // are spared.
     else leaveOpen(message, [turn.me]);
   },
 });

@@ -1,6 +1,6 @@
 import type { AlertRequest } from "@/core/alerts";
 
-/** Starts noting what the rooms ask the screens to show. In a phone's `load`, it is that phone's. */
+/** Starts noting what the rooms ask the screens to show. Called in a phone's `load`, it notes for that phone. */
 export async function watchOutputs() {
   const { alertRequests, answerAlert, toastRequest } = await import("@/core/alerts");
   const { EListners } = await import("@/core/channels");
@@ -18,7 +18,10 @@ export async function watchOutputs() {
     modals: heardOn(EListners.modalUpdates),
     alerts: () => alertRequests.get().map(({ message }) => message),
     toast: () => toastRequest.get()?.title,
-    /** Of the topmost alert that has it: word of an earlier failure comes late, and may lie over a question. */
+    /**
+     * Presses the button of the topmost alert that has it: the notice of an earlier failure comes
+     * late, and may lie over a question.
+     */
     press(text: string): void {
       const buttonOf = ({ buttons }: AlertRequest) =>
         buttons.find((button) => button.text === text);

@@ -42,7 +42,10 @@ export function samplesOf(schema: z.core.$ZodType, suggest: Suggest, name = ""):
 
 export type Place = string[];
 
-/** The whole, every field and item at any depth, and in each record a field that nobody expects. */
+/**
+ * The places to spoil: the whole value, every field and item at any depth, and in each record a
+ * field that nobody expects.
+ */
 export function placesIn(value: unknown): Place[] {
   if (!isRecord(value) && !Array.isArray(value)) return [[]];
   const parts = Object.entries(isRecord(value) ? { ...value, unexpected: 1 } : value);

@@ -17,7 +17,7 @@ async function printed(page: Page): Promise<string> {
   return text;
 }
 
-/** As "Save page" does, with what the page has drawn elsewhere than in its elements. */
+/** The page as "Save page" stores it, with what it has drawn outside its elements. */
 async function saved(page: Page): Promise<string> {
   const devtools = await page.context().newCDPSession(page);
   const { data } = await devtools.send("Page.captureSnapshot", { format: "mhtml" });

@@ -9,7 +9,7 @@ import { deviceQuestion, enterQuon, signOut } from "../steps/signIn";
 const PASSWORD = "correct horse 1";
 const home = (phone: Phone) => frontScreen(phone, "messages").waitFor();
 
-/** Looks something up in another app. */
+/** Leaves for another app and comes back, entering `pin` if there is a lock. */
 async function lookAway(phone: Phone, pin?: string): Promise<void> {
   await phone.hide();
   await phone.bringBack();
@@ -168,7 +168,7 @@ test("the lock and the settings lead to a new secret too", async () => {
   const { phone, number } = await prepared(recovery.setUpQuestions, recovery.setUpPhrase);
 
   await lookAway(phone);
-  // Whoever picks the phone up between a proof and its verdict gains nothing by it.
+  // Somebody who picks the phone up between a proof and its answer gains nothing by that.
   const isCheck = /verifypsw/i;
   await phone.page.route(isCheck, (route) => lookAway(phone).then(() => route.continue()));
   await phone.tap("Forgot PIN?");
@@ -188,7 +188,7 @@ test("the lock and the settings lead to a new secret too", async () => {
   await home(phone);
 
   await openSetting(phone, "Change password");
-  // Whoever has gone back isn't told what came of the question: it would cover the next page.
+  // A person who has gone back isn't told the outcome of his question: the notice would cover the next page.
   const isQuestion = /account\/validate/i;
   phone.expectErrors(/status of 500/);
   for (const answer of [{ json: { status: "error", data: "" } }, { status: 500 }]) {

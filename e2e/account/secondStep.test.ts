@@ -28,7 +28,7 @@ async function switchOn(world: World, phone: Phone): Promise<void> {
   await codeField(phone).fill("12");
   await returnWith(phone, PIN);
   expect(await codeField(phone).inputValue()).toBe("12");
-  // Copied from a mail, a code brings blanks and unseen marks along.
+  // A code that is copied from a mail comes with blanks and invisible characters.
   const copied = `\u200E ${await world.server.lastMailedCode()}`;
   await phone.page.evaluate((text) => navigator.clipboard.writeText(text), copied);
   await codeField(phone).press("Control+V");

@@ -70,7 +70,7 @@ test("a video is compressed upright, and never into sound alone", async () => {
     failure: expect.stringMatching(/video would be lost/),
     facts: false,
   });
-  // Every other video waits for its still behind this one.
+  // Every other video waits for its still until this one has failed.
   expect(performance.now() - began).toBeLessThan(15_000);
 
   const clip = [...readFileSync(fixture("clip.mp4"))];

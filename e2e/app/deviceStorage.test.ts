@@ -172,7 +172,7 @@ test("a full disk and a dead engine are reported, and writing goes on afterwards
   await device.removeCopy("copy.sqlite");
   expect(await usedBytes(phone)).toBeLessThan(used + 1_000_000);
 
-  // Enough to make a file, and too little to write into it.
+  // Leaves enough room to make a file, and too little to write into it.
   await limitStorage(phone, (await usedBytes(phone)) + 300_000);
   for (const name of ["second.sqlite", "third.sqlite"]) {
     await expect(device.copyTo(name)).rejects.toThrow("No space");

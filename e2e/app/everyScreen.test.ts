@@ -22,7 +22,7 @@ const PEOPLE = ["Benedita Vasconcelos", "Carl", "Dora"];
 
 const insideOf = (phone: Phone) => phone.probe<typeof EveryScreen>();
 
-/** Opens everything there is, takes its picture, and resolves with what is wrong. */
+/** Opens every screen and modal, takes its picture, and resolves with what is wrong. */
 async function lookAtAll(phone: Phone): Promise<string[]> {
   const inside = insideOf(phone);
   const faults: string[] = [];

@@ -18,8 +18,8 @@ test("somebody in Firefox signs up, writes with a friend in Chromium, and comes 
   ]);
   // The browser's notice that a list was measured a frame late; Chromium keeps it off the console.
   ada.expectErrors(/ResizeObserver loop/);
-  // On a busy machine its own worker process now and then drops a request for a picture. What our service
-  // worker does wrong, Firefox says in other words.
+  // On a busy machine, Firefox's own worker process now and then drops a request for a picture. A
+  // fault of our service worker has another message.
   ada.expectErrors(/A ServiceWorker intercepted the request and encountered an unexpected error/);
   const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
 

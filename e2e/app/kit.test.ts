@@ -28,7 +28,7 @@ test("by finger: rows swipe, a held row answers, and sheets follow", async () =>
     await finger.lift();
   }
 
-  // However many controls stand on one side.
+  // The title stays in the middle, however many controls stand on one side.
   const title = await boxOf(page.getByRole("heading", { name: "Kit" }));
   expect(title.x + title.width / 2).toBeCloseTo(SIZES.small.width / 2, 0);
 
@@ -131,7 +131,7 @@ test("by keyboard and mouse: menus, trapped focus, and a lock over everything", 
   }
   expect(round).toEqual(["Done", "Mute", "Lock", "Leave group", "Done"]);
 
-  // A question over the sheet: a click beside it does nothing, and Escape answers it alone.
+  // A question lies over the sheet: a click beside the question does nothing, and Escape answers only it.
   await press("Shift+Tab", "Enter");
   await page.getByRole("alertdialog").click({ position: { x: 5, y: 5 } });
   await page.getByRole("alertdialog").waitFor();

@@ -110,7 +110,7 @@ test("whoever taps the update has it at once, with a second window open or witho
 
   await phone.open();
   const second = await phone.openSecondTab();
-  // Until then it would take the first one's place as that restarts.
+  // Wait for this notice, since the second window would take the place of the first while that restarts.
   await second.getByText("open in another window").waitFor();
   await release(2);
   await phone.tap("Update now");
@@ -240,7 +240,7 @@ test("a second window takes the app over, and a browser that lacks something is 
   const second = await phone.openSecondTab("/?link=https%3A%2F%2Fyarvo.example%2Finvite%2Fabc");
   await second.getByText(elsewhere).waitFor();
   await second.getByRole("button", { name: "Use it here" }).click();
-  // The link that led there isn't lost on the way.
+  // The link that opened this page isn't lost on the way.
   await second.getByText(/^You’ve been invited/).waitFor();
   await phone.sees(elsewhere);
   await second.close();
@@ -260,7 +260,7 @@ test("an iPhone that is too old for some of the scripts is told so by the first"
   const world = await openWorld();
   const assets = join(world.siteFolder, "assets");
   const first = (await readdir(assets)).find((name) => /^index-.*\.js$/.test(name)) ?? "";
-  // Before iOS 16.4 every pattern that looks behind is a broken one.
+  // Before iOS 16.4, every regular expression that looks behind is a syntax error.
   await replaceIn(join(assets, first), /\(\?<[=!]/g, "(?<>");
   const phone = await world.phone("phone-a", { path: BLANK_PATH });
   await phone.page.addInitScript(() => Reflect.deleteProperty(globalThis, "CompressionStream"));

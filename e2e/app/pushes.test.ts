@@ -10,7 +10,7 @@ import { openNotifiedPhone } from "../steps/pushes";
 import { openSetting, returnWith, setDecoyPin } from "../steps/settings";
 import { signOut } from "../steps/signIn";
 
-/** Ada writes and calls; Ben's app is closed. They have a chat if one has asked to be added. */
+/** Ada writes and calls; Ben's app is closed. They have a chat if `askBack` has one of them ask to be added. */
 async function openPair({ askBack = false } = {}) {
   const service = await openPushService();
   onTestFinished(service.close);
@@ -35,10 +35,10 @@ test("a closed or hidden app tells of messages, of several at once with one soun
   await ada.page.getByRole("switch", { name: "Hide my name in notifications" }).click();
   await ada.page.getByRole("button", { name: "Back" }).last().click();
   await ben.closeApp();
-  // In front of him is a page of ours that tells of nothing.
+  // Ben has one of our pages open that shows no messages.
   await ben.phone.openSecondTab("/faq");
 
-  // Their first: the phone hears of the chat only once it has connected.
+  // This is their first message, so the phone hears of the chat only once it has connected.
   await openContacts(ada);
   await contactRow(ada, { name: "Ben", number: bens }).click();
   await ada.tap("Chat");
@@ -55,7 +55,7 @@ test("a closed or hidden app tells of messages, of several at once with one soun
   await enterChat(ben.phone);
   await messageRow(ben.phone, "Where are you?").waitFor();
 
-  // In a group, what is written next doesn't cover up that he was mentioned.
+  // In a group, the next message doesn't hide that he was mentioned.
   await Promise.all([leaveChat(ada), leaveChat(ben.phone)]);
   await createGroup(ada, "Choir", [bens]);
   await openChat(ben.phone, "Choir");
@@ -87,7 +87,7 @@ test("a closed or hidden app tells of messages, of several at once with one soun
   await enterPin(ben.phone);
   await messageRow(ben.phone, "Come in").waitFor();
 
-  // Where no lock comes, what he had open would lie over it.
+  // If no lock comes, a modal that he had open would lie over the chat.
   await leaveChat(ben.phone);
   await ben.phone.tap("Menu");
   await ben.hideApp();
@@ -159,7 +159,7 @@ test("after the decoy PIN and after a sign-out nothing is shown, and the real PI
   await signOut(phone);
   await expect.poll(ben.isSubscribed).toBe(false);
   await ben.closeApp();
-  // One that was on its way by then.
+  // A push that was already on its way shows nothing.
   await ben.receive(service.to("ben").at(-1));
   expect(await ben.shown()).toEqual([]);
 });

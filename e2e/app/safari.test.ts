@@ -69,7 +69,7 @@ test("on an old iPhone, lasting storage is asked for after the sign-up, and a re
     requests++;
     return false;
   });
-  // Earlier, the start page would advise to install it first.
+  // Refused only now: earlier, the start page would advise to install the app first.
   const refusing = "navigator.standalone = false, refuse()";
   await phone.page.addInitScript(`navigator.storage.persist = () => (${refusing})`);
   await phone.page.addInitScript(growOld);
@@ -81,7 +81,7 @@ test("on an old iPhone, lasting storage is asked for after the sign-up, and a re
   await expect.poll(() => requests).toBe(1);
   await phone.page.getByTestId("tab_messages").click();
   await phone.sees("This browser may clear your chats");
-  // What Safari installs would start without them.
+  // An app that Safari installs would start without the chats, so the note doesn't suggest it.
   expect(await phone.page.getByTestId("storageNote").textContent()).not.toContain("Installing");
   await phone.tap("Hide this note");
   await phone.noLongerSees("This browser may clear your chats");

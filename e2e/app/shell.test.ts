@@ -87,7 +87,7 @@ test("back closes a sheet, a screen and a tab in turn, and at last offers to clo
   await probe(phone).openScreen("plain");
   await frontScreen(phone, "Ping").waitFor();
   expect(await phone.page.getByRole("tab").count()).toBe(0);
-  // The dot in the settings beneath would have the browser draw frames for as long as it moved.
+  // The moving dot in the settings below would make the browser draw frames without end.
   await expect.poll(() => endlessAnimations(phone)).toEqual(["paused"]);
   await probe(phone).openSheet();
   await sheet.waitFor();
@@ -99,7 +99,7 @@ test("back closes a sheet, a screen and a tab in turn, and at last offers to clo
   await tab("Settings").waitFor();
   await pressBack(phone);
   await tab("Messages").waitFor();
-  // Had Escape raised the question, the back key would now only take it away.
+  // If Escape had raised the question, the back key would now only close that.
   await phone.page.keyboard.press("Escape");
   await pressBack(phone);
   await phone.tap("Yes");
@@ -122,7 +122,7 @@ test("the edge swipe goes back, and a screen that doesn't load shows a way on", 
   await frontScreen(phone, "initSelectionPage").waitFor();
 });
 
-/** Whether the second tap of a hasty hand is for the screen that slides in after the first. */
+/** Whether the second of two quick taps counts for the screen that slides in after the first. */
 async function secondTapCounts(button: Locator): Promise<boolean> {
   await button.hover();
   return button.evaluate(async (element: HTMLElement) => {

@@ -43,7 +43,7 @@ test("a lost phone's chats come back on the next one", async () => {
   const next = await world.phone("phone-c");
   await signIn(next, adas, PIN, "RestoreBackupScreen");
   await next.screenshot("restore offer");
-  // An app that is killed asks again, and whoever signs out takes the question along.
+  // An app that is killed asks again, and signing out removes the question.
   await next.kill();
   await next.start();
   await unlock(next);

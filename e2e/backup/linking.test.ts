@@ -56,7 +56,7 @@ test("a laptop shows a code, the phone reads it, and both have the account", asy
   await openContacts(laptop);
   await contactRow(laptop, ben).waitFor();
 
-  // What is changed on the phone shows on a page that is open here, and isn't saved over.
+  // Changes that are made on the phone show on a page that is open here, and aren't overwritten.
   const slow = ({ page }: Phone) => page.getByRole("button", { name: /^Slow/ });
   await leaveChat(ada);
   await openSetting(laptop, "Notifications");
@@ -67,7 +67,7 @@ test("a laptop shows a code, the phone reads it, and both have the account", asy
   await expect.poll(() => slow(laptop).getAttribute("aria-pressed")).toBe("true");
   await laptop.tap("Save");
 
-  // Whoever came back to it with the Quon would log the phone out.
+  // Somebody who signed in again on this device with the Quon would log the phone out.
   await openSetting(laptop, "Log out");
   await laptop.sees("Logging out of Quon");
   await laptop.noLongerSees(/^Keep your Quon/);

@@ -47,7 +47,7 @@ test("an older backup comes back with its password, and only once", async () => 
     await restoreWith(phone, "sesame", "Files that couldn’t be fetched: 1.");
     expect(await probe.holdings()).toEqual({
       friends: 1,
-      // The own notes are the other one.
+      // The own notes are the second chat.
       chats: 2,
       texts: ["Hello from before"],
       pictures: 2,

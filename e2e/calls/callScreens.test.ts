@@ -87,7 +87,7 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   await callScreen(ada, "ringing");
   await ben.tap("Accept");
   for (const phone of [ada, ben]) await callScreen(phone, "connected");
-  // It waits for the call's end, which a screen reader would else not be told of.
+  // The status is there before the call ends, or a screen reader wouldn't be told of the end.
   const status = ada.page.getByTestId("callStatus").getByRole("status");
   await status.waitFor({ state: "attached" });
   // Under the call: there can be no second one.
@@ -106,7 +106,7 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   await callGone(ada);
   await enterChat(ada);
   await ada.sees("Are you there?");
-  // And from his profile, from which many call.
+  // The call can also be reached from his profile, from which many people call.
   await openProfile(ada);
   await ada.tap(/^Tap to return to the call/);
   await callScreen(ada, "connected");
@@ -135,20 +135,20 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   });
   await ben.page.getByTestId("tab_callLogs").click();
   expect(await wasCalledEmpty).toBe(false);
-  // "Select all" takes nothing that a search leaves out.
+  // "Select all" leaves out what a search has hidden.
   await ben.page.locator('[data-tab="callLogs"]').getByRole("searchbox").fill("Nobody");
   await ben.tap("Edit");
   await ben.tap("Select all");
   await ben.sees("Selected: 0");
   await ben.page.keyboard.press("Escape");
   await ben.page.keyboard.press("Escape");
-  // What was picked by hand takes no older calls along.
+  // Deleting chosen calls doesn't delete older ones.
   await ben.page.getByTestId(/^callLogItem_/).click({ button: "right" });
   await ben.tap("Delete");
   await dismiss(ben, "Delete the selected calls?", "Delete");
   await ben.sees("Your calls will be listed here");
 
-  // Said at once, while his fingers are on the number pad.
+  // The notice comes at once, while his fingers are on the number pad.
   await ben.hide();
   await ben.bringBack();
   await ada.tap("Voice call");
@@ -219,7 +219,7 @@ test("both see each other, what was filmed as the call came is kept, and whoever
   await openChat(ben, "Ada");
   await messageRows(ben).getByRole("button", { name: /Play/ }).waitFor();
 
-  // The chat under the profile has sent it, and is in front.
+  // The chat under the profile has sent the recording, and is in front.
   await ada.tap("Voice call");
   await ben.tap("Decline");
   await callGone(ben);
@@ -230,6 +230,6 @@ test("both see each other, what was filmed as the call came is kept, and whoever
   await expect
     .poll(() => messageField(ada).evaluate((field) => field === document.activeElement))
     .toBe(true);
-  // It was written in the chat that the call began in, not in another on top.
+  // The message was written in the chat that the call began in, not in another on top.
   await leaveChat(ada);
 });

@@ -66,7 +66,7 @@ test.each(["device", "script"])(
     for (const phone of phones) await callsOn(phone).allowOnly("host");
     await call(pair);
     if (path === "script") return;
-    // Its last word is that it closes, so that nobody waits for a line to come back.
+    // Ada's phone says last that it closes, so that nobody waits for its line to come back.
     await pair.ada.open(BLANK_PATH);
     await expectEnd([pair.ben]);
     expect(await callsOn(pair.ben).call()).toMatchObject({ end: "finished" });
@@ -136,7 +136,7 @@ test("a line that is too slow is named, and a call outlives a lost socket and li
   await expectTalk(pair);
 
   await pair.ada.kill();
-  // It might as well be in a tunnel, so that takes a while.
+  // The other phone might as well be in a tunnel, so giving up takes a while.
   const phase = async () => (await callsOn(pair.ben).call()).phase;
   await expect.poll(phase, { timeout: 90_000 }).toBeOneOf(["ended", undefined]);
   expect(await callsOn(pair.ben).liveTracks()).toBe(0);

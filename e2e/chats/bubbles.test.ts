@@ -22,7 +22,7 @@ test("a disappearing message waits until it is seen, then leaves both phones and
   });
   await Promise.all([openChat(ada, "Ben"), openChat(ben, "Ada")]);
 
-  // Ben reads the top of a long message, so what comes next is drawn but lies below his screen.
+  // Ben reads the top of a long message, so the next ones are drawn but lie below his screen.
   await write(
     ada,
     Array.from({ length: LINES_OF_A_SCREEN }, (_, line) => `Line ${line}`).join("\n"),
@@ -32,7 +32,7 @@ test("a disappearing message waits until it is seen, then leaves both phones and
     .waitFor();
   const list = ben.page.getByRole("log");
   await list.hover();
-  // What arrives in the middle of it may end a turn of the wheel early.
+  // A message that arrives while the wheel turns may end the scroll early.
   await expect
     .poll(async () => {
       await ben.page.mouse.wheel(0, -2000);
@@ -77,7 +77,7 @@ test("one endless word doesn't hold up whoever reads it", async () => {
     .probe<typeof import("../probes/bubbles.probe")>()
     .sendDisappearing(bens, "T".repeat(90_000), 60);
   await messageRow(ben, "TTTT").waitFor();
-  // A browser left alone with it takes far longer.
+  // Without help, the browser takes far longer for such a text.
   const spent = (await timeOfPage()) - before;
   expect(spent).toBeLessThan(20);
 });

@@ -51,7 +51,7 @@ test("a chat follows its newest message until the person scrolls, and then holds
   await list.press("Home");
   await inside.receive(PARTNER, "Flood", 479);
   await follows("Flood 479.");
-  // Nothing scrolls there, and still the old rows are let go.
+  // Nothing scrolls in this chat, and the old rows are removed all the same.
   await expect.poll(() => messageRows(ada).count()).toBeLessThan(101);
 
   // Rows go and come within one frame, which leaves the position behind.
@@ -68,7 +68,7 @@ test("a chat follows its newest message until the person scrolls, and then holds
   await follows("Shifted 1.");
   await shift(["0px"]);
 
-  // A picture that comes late, and a keyboard that comes and goes.
+  // The list follows a picture that comes late, and a keyboard that comes and goes.
   await grow(messageRow(ada, "Flood 479."));
   await follows("Shifted 1.");
   for (const height of [340, SIZES.small.height]) {
@@ -121,7 +121,7 @@ test("a chat follows its newest message until the person scrolls, and then holds
     expect((await rowOf(reading).boundingBox())?.y).toBeCloseTo(place?.y ?? Number.NaN, -0.5);
   }
 
-  // Both keys reach past what is loaded, also to a message that is taller than the screen.
+  // Both keys reach beyond the loaded messages, and to one that is taller than the screen.
   await ada.page.setViewportSize({ ...SIZES.small, height: 300 });
   await list.press("Home");
   await expect.poll(() => distanceToStart(list)).toBe(0);

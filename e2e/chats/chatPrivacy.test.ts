@@ -122,7 +122,7 @@ test("a clock starts only when its message is seen, and runs on while the app is
   await ben.tap("Close");
   await expect.poll(() => ada.page.getByRole("timer").count()).toBe(2);
 
-  // Of more than a screenful, only what is in view starts.
+  // If there is more than a screenful, only the clocks of the messages in view start.
   await leaveChat(ben);
   const codes = Array.from({ length: 30 }, (_, index) => `Code ${index}`);
   await inside(ada).sendTexts(bens, codes, 10);

@@ -12,7 +12,7 @@ const openComposerWorld = () =>
   openWorld({ probe: new URL("../probes/composer.probe.ts", import.meta.url) });
 
 async function openChatWith(phone: Phone, number: string, title: string): Promise<void> {
-  // Asked again until it shows: a second opening within a second counts as a slip of the finger.
+  // Taps again until the chat shows: a second opening within a second counts as a slip of the finger.
   await expect
     .poll(async () => {
       await phone.probe<typeof probe>().openChatWith(number);
@@ -83,11 +83,11 @@ test("a stranger writes up to the limit, is answered, and is seen typing and lea
   // The field gave up a line before the message stood in the list, and the list stayed.
   expect(await hasSunk()).toBe(false);
   await fieldOf(ada).toBe("and on");
-  // A letter finds the field from the messages.
+  // A letter that is typed among the messages goes to the field.
   await frontScreen(ada, "chat").getByTestId("chatList").focus();
   await keyboard.type("!");
   await fieldOf(ada).toBe("and on!");
-  // Escape takes an answer back before it leaves the chat.
+  // Escape cancels a reply before it leaves the chat.
   await chooseAction(ada, "Hello Ada", "Reply");
   const quote = frontScreen(ada, "chat").getByTestId("chatFooter_View_7");
   await quote.waitFor();
@@ -144,7 +144,7 @@ test("the field outlasts a lock and tells of a cut paste; lines keep their direc
   await ben.page.keyboard.type("world");
   await ben.tap("Send");
 
-  // A pasted text finds the field as wide as it will be, so the messages rise once.
+  // The field already has its final width when a text is pasted, so the messages rise once.
   const hasSunk = await followRow(ben, "Hello world!");
   await messageField(ben).fill("In so many words, ".repeat(6));
   await restOf(messageRow(ben, "Hello world!"));
@@ -154,19 +154,19 @@ test("the field outlasts a lock and tells of a cut paste; lines keep their direc
   const words = messageRow(ada, "Hello world!").getByText("Hello world!");
   const box = await restingBox(words);
   const y = box.y + box.height - 5;
-  // From left to right: a bubble's swipe, were it not on the words.
+  // Drags from left to right over the words: anywhere else that would be a bubble's swipe.
   await ada.page.mouse.move(box.x + 1, y);
   await ada.page.mouse.down();
   await ada.page.mouse.move(box.x + box.width - 1, y, { steps: 5 });
   await ada.page.mouse.up();
   expect(await ada.page.evaluate(() => String(getSelection()))).toBe("Hello world!");
-  // A right click on them leaves them to the browser's own menu, and a paste finds the field.
+  // A right click on selected words opens the browser's own menu, and a paste finds the field.
   await ada.page.mouse.click(box.x + 5, y, { button: "right" });
   for (const key of ["c", "v"]) await ada.page.keyboard.press(`ControlOrMeta+${key}`);
   await fieldOf(ada).toBe("Hello world!");
 
   await ada.page.evaluate(() => navigator.clipboard.writeText("a".repeat(10_001)));
-  // Said for three seconds.
+  // The notice shows for three seconds.
   await Promise.all([
     ada.sees("A message holds 10,000 characters. The rest was left out."),
     messageField(ada).press("ControlOrMeta+v"),

@@ -36,7 +36,7 @@ test("two people write to each other, through a lost connection and a restart", 
 
   await addFriend(ada, { name: "Ben", number: bensNumber });
   await openChat(ada, "Ben");
-  // Ben hasn't saved her, so her own choice of name doesn't head his list.
+  // Ben hasn't saved Ada, so the name that she has chosen isn't the title in his list.
   const stranger = formatNumber(adasNumber);
   await openChat(ben, stranger);
   await ada.sees("Online");
@@ -95,7 +95,7 @@ test("a message takes the place of the dots in one frame, so that the chat doesn
   ben.socketService.emitSocketEvent("typing", { to: userNumber });
   const dots = '[data-testid="typingIndicator"]';
   await ada.page.locator(dots).waitFor();
-  // The chat list below shows it as well, and maybe sooner.
+  // The chat list below shows the message as well, and maybe sooner.
   const stoodBeside = chatScreen(ada).evaluate(async (chat, selector) => {
     while (!chat.textContent?.includes("At last")) await new Promise(requestAnimationFrame);
     return chat.querySelector(selector) !== null;
@@ -103,7 +103,7 @@ test("a message takes the place of the dots in one frame, so that the chat doesn
   await say(ben, { ...ben, userNumber }, "At last");
   expect(await stoodBeside).toBe(false);
 
-  // One that disappears brings an earlier one to the end, which is no answer to the typing.
+  // A disappearing message makes an earlier one the last again, which doesn't end "typing".
   await Promise.all([
     messageRow(ada, "Not for long").waitFor(),
     ben.sendText({ to: userNumber, text: "Not for long", disappearsAfter: 5 }),
@@ -144,7 +144,7 @@ test("a message is answered from its banner, and nothing that follows takes the 
   await messageRow(ben, "Five is fine").waitFor();
   await banner.waitFor({ state: "detached" });
 
-  // What is erased doesn't stay readable here. What was begun in answer to it waits in the chat.
+  // An erased message doesn't stay readable in the banner. A reply that was begun waits in the chat.
   await startReplyTo("The code is 4071");
   await banner.getByRole("textbox").fill("Which code?");
   await chooseAction(ben, "The code is 4071", "Erase");
@@ -167,7 +167,7 @@ test("a message is answered from its banner, and nothing that follows takes the 
   expect(await search.inputValue()).toBe("Be");
   await search.fill("");
 
-  // Who looks into the chat first goes on there, whatever lay over the screens, as does whoever the lock cuts off.
+  // A reply that was begun goes on in the chat, if the person opens that first or the lock cuts him off.
   await ada.tap("Menu");
   await startReplyTo("Bring milk?");
   await banner.getByRole("textbox").fill("Yes, and");

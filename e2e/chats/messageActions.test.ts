@@ -111,14 +111,14 @@ test("two people copy, answer, react to, edit and erase their messages", async (
   await chooseAction(ada, "The menu", "Erase");
   await ada.tap("Erase for me");
   await ada.noLongerSees("The menu");
-  // By keyboard she goes on where it was.
+  // With the keyboard, she goes on from the message where it was.
   await ada.page.locator("[role=log] :focus").waitFor();
   await ben.restoreNetwork();
   await showsReactions(ada, []);
   await messageRow(ben, "Yes, gladly").getByText("Or nine").waitFor();
   expect(await shownTexts(ben, ["The menu"])).toEqual(["The menu"]);
 
-  // Of either author. Ada's menu is open on one of them, and goes with it.
+  // Erases messages of either author. Ada's menu is open on one of them, and closes with it.
   await holdMessage(ada, QUESTION);
   await chooseAction(ben, QUESTION, "Select");
   await messageRow(ben, "The plan").getByRole("checkbox").check();

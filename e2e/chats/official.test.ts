@@ -8,7 +8,7 @@ import { leaveChat, messageField, messageRow, openChat, write } from "../steps/c
 import { openFriends } from "../steps/friends";
 import { chooseAction } from "../steps/messageActions";
 
-/** Knows one sentence. */
+/** A translation service that knows one sentence. */
 async function openTranslator(): Promise<string> {
   const translator = createServer(async (request, response) => {
     const { q } = z.object({ q: z.string() }).parse(await json(request));
@@ -27,7 +27,7 @@ test("the support team answers a customer, and everybody hears from the official
     ben: { theme: "light" },
     settings: { supportTeam, translateUrl: await openTranslator() },
   });
-  // A phone hears of it as it connects, and goes by it from its next start on.
+  // A phone hears of a new team member as it connects, and follows that from its next start on.
   await ada.cutNetwork();
   supportTeam.push(adas);
   await openChat(ben, "Ada");
@@ -45,7 +45,7 @@ test("the support team answers a customer, and everybody hears from the official
   await ada.tap("Send");
   await ben.sees("How can we help?");
 
-  // Even who knows nobody yet finds it, in place of the first steps.
+  // Even somebody who has no contacts yet finds the support, in place of the first steps.
   const newcomer = await world.phone("phone-c");
   await register(newcomer, "Eva");
   await leaveChat(ada);

@@ -44,7 +44,7 @@ async function shareWith(phone: Phone, { text = "", files = [] }: Share): Promis
   ]);
 }
 
-/** Into the composer, as another app left it on the clipboard. */
+/** Pastes the file into the composer, as another app left it on the clipboard. */
 function paste(phone: Phone, file: Shared, texts: Record<string, string>): Promise<void> {
   return phone.page.getByRole("textbox", { name: "Message" }).evaluate(
     (field, { file, texts }) => {
@@ -100,11 +100,12 @@ test("what another app shares waits for the PIN, outlasts a kill, and goes to th
   await kept(ada).toBe(false);
 
   await shareWith(ada, { files: [{ name: "setup.exe", type: "", base64 }] });
-  // Said for a few seconds only, from the moment that the lock is gone.
+  // The notice shows for a few seconds only, from the moment that the lock is gone.
   await Promise.all([unlock(ada), ada.sees(/kind of file can’t be sent/)]);
   await kept(ada).toBe(false);
 
-  // Too much for the disk: the share is gone, which is said, and the app has all it needs.
+  // The share is too large for the disk: it is dropped, the person is told, and the app still has
+  // the room that it needs.
   const browser = await ada.page.context().newCDPSession(ada.page);
   const limitStorage = (quotaSize?: number) =>
     browser.send("Storage.overrideQuotaForOrigin", { origin: ada.origin, quotaSize });
@@ -116,7 +117,7 @@ test("what another app shares waits for the PIN, outlasts a kill, and goes to th
   await Promise.all([unlock(ada), ada.sees(/Couldn’t take in what you shared/)]);
   await kept(ada).toBe(false);
 
-  // The picture of an office program's text isn't wanted; the one that comes alone is.
+  // An office program copies a picture along with its text, and that isn't wanted. A picture that comes alone is.
   await paste(ben, photo, { "text/plain": "A1", "text/html": "<b>A1</b>" });
   await paste(ben, photo, { "text/html": "<img>" });
   await sendFirst(ben);

@@ -96,7 +96,7 @@ test("a sticker whose file can't be had says so, and comes when it is asked for 
   await received.getByRole("button", { name: /Try again/ }).click();
   await drawing(received).waitFor();
 
-  // Nobody has to ask once there is a connection again.
+  // The stickers come by themselves once there is a connection again.
   await loseFiles();
   await openPicker(ada);
   await picker(ada).getByRole("button", { name: "hug", exact: true }).click();

@@ -113,7 +113,7 @@ test("a chat has a picture, all others a colour, and then a photo until it is re
   await ada.cutNetwork();
   await openTab(ada, "Art");
   await button(sheet(ada), "Art 1").click();
-  // Said for three seconds.
+  // The notice shows for three seconds.
   await Promise.all([ada.sees(/Couldn’t load the wallpaper/), button(sheet(ada), "Set").click()]);
   await button(sheet(ada), "Cancel").click();
   await ada.restoreNetwork();
@@ -166,7 +166,8 @@ test("a chat has a picture, all others a colour, and then a photo until it is re
   await button(themeScreen(ada), "Save").click();
   await frontScreen(ada, "messages").waitFor();
 
-  // A photo stays on the phone that chose it, and a chat without one isn't dressed for it.
+  // A photo stays on the phone that chose it, and on other phones the chat doesn't take the colours
+  // that belong to it.
   await chooseOwnPhoto(ada);
   await forgetPictures(ada, PHOTOS);
   await ada.restart();

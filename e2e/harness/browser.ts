@@ -19,17 +19,20 @@ export interface PhoneOptions {
   reducedMotion?: boolean;
   /** Picture points for each point of the screen. */
   scale?: number;
-  /** For what only a browser with its own interface does, such as installing an app. */
+  /** For features that need a browser with its own interface, such as installing an app. */
   wholeBrowser?: boolean;
-  /** Lets it show notifications, which takes the whole browser too. */
+  /** Lets the phone show notifications, which takes the whole browser too. */
   notifications?: boolean;
   /** Lets the picture tour open. It covers the chat list by itself, seconds after the first visit. */
   tour?: boolean;
   /** A file of JPEG pictures (.mjpeg) that the camera sees, read anew each time it is switched on. */
   camera?: string;
-  /** For calls: the pitch in Hz that its microphone hears. */
+  /** For calls: the pitch in Hz that the phone's microphone hears. */
   tone?: number;
-  /** Firefox, in this kind of window, in place of Chromium. Of the above it knows size and tour. */
+  /**
+   * Uses Firefox, in this kind of window, in place of Chromium. Of the options above, only size and
+   * tour work with it.
+   */
   firefox?: "ordinary" | "private";
 }
 
@@ -40,7 +43,10 @@ const FLAGS = [
   "--use-fake-ui-for-media-stream",
 ];
 
-/** The browser has no screen to ask on, and two phones of one machine meet on loopback. */
+/**
+ * The browser has no screen on which it could ask for permissions, and two phones of one machine
+ * meet on loopback.
+ */
 function callFlags(profile: string, pitch: number): string[] {
   const file = `${profile}.wav`;
   writeTone(file, pitch);
@@ -80,7 +86,7 @@ export function launchBrowser(profile: string, options: PhoneOptions): Promise<B
   });
 }
 
-/** Runs in the page. Without its pictures the tour stays away, however the phone was signed in. */
+/** Runs in the page. Without its pictures the tour doesn't open, however the phone was signed in. */
 export function withholdTourPictures(): void {
   const realFetch = fetch;
   globalThis.fetch = (input, init) =>

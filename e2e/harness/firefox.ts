@@ -2,7 +2,7 @@ import { createRequire } from "node:module";
 import { type BrowserContext, firefox, type ViewportSize } from "playwright-core";
 import { findFirefox, HOW_TO_GET_FIREFOX } from "../../scripts/browsers.mjs";
 
-/** Firefox calls its maker at the start. Only `*.localhost` gets past this dead proxy. */
+/** Firefox contacts its maker at the start. Only `*.localhost` gets past this dead proxy. */
 const STAY_ON_LOOPBACK = {
   "network.proxy.type": 1,
   "network.proxy.http": "127.0.0.1",
@@ -24,7 +24,7 @@ const SPARE_THE_MACHINE = {
   "dom.ipc.processPrelaunch.enabled": false,
 };
 
-/** Playwright opens with a command that Firefox ESR lacks, and gives up; a harmless one goes instead. */
+/** Playwright begins with a command that Firefox ESR lacks, and gives up; this sends a harmless one instead. */
 function leaveOutMediaEmulation(): void {
   const socket = createRequire(import.meta.url)("playwright-core/lib/utilsBundle").ws.prototype;
   const { send } = socket;

@@ -44,7 +44,7 @@ export async function createWorld(options: SiteOptions = {}): Promise<World> {
     stopServer() {
       for (const phone of phones) {
         phone.expectNetworkErrors();
-        // What reaches a server that is closing is refused in words.
+        // Requests that reach a server which is closing are refused with a message.
         phone.expectErrors(/Failed to load resource: .* 503/);
       }
       return server.pause();

@@ -119,7 +119,7 @@ test("a photo, a video and a video note go from the camera to a friend", async (
   await ada.page.getByRole("textbox", { name: "Add a caption" }).fill(`It moves${tower}`);
   await sendFrom(ada, "ChatVideoModal");
   expect(await play(ben, messageRow(ben, "It moves"))).toEqual([640, 360]);
-  // No tower of accents stands over what others have written.
+  // A tower of accents in a caption doesn't cover other people's messages.
   const caption = messageRow(ben, "It moves").getByText("It moves");
   expect(await caption.evaluate((words) => getComputedStyle(words).overflow)).toBe("clip");
 
@@ -135,7 +135,7 @@ test("a photo, a video and a video note go from the camera to a friend", async (
   await devicesOn(ada).toBe(0);
   await ada.tap("Delete video");
   await recordNote(ada);
-  // Whoever puts the phone away after "send" has sent it.
+  // A person who puts the phone away after "Send" has sent the video.
   await ada.tap("Send");
   await ada.hide();
   await ada.bringBack();

@@ -11,7 +11,7 @@ import { openFriends } from "../steps/friends";
 import { bubble, chooseAction, overlay } from "../steps/messageActions";
 import { attach, fixture } from "../steps/picking";
 
-/** Two pages: a red foot, a web link, a script link and a script; then Japanese without its font. */
+/** This file has two pages: a red foot, a web link, a script link and a script; then Japanese without its font. */
 const LEASE = fixture("lease.pdf");
 /** Its password is "plum". */
 const LOCKED = fixture("locked.pdf");
@@ -49,7 +49,7 @@ test("documents are previewed, sent, read, saved and passed on, and leave nothin
   await ada.sees(/This kind of file can’t be sent/);
   await ada.tap("OK");
 
-  // Cancelled at the password.
+  // The person cancels at the question for the password.
   await attach(ada, "Document", LOCKED);
   await ada.sees("Protected file");
   expect(await button(viewer(ada), "Send").count()).toBe(0);
@@ -86,7 +86,7 @@ test("documents are previewed, sent, read, saved and passed on, and leave nothin
   await leaveBy(ben, "Back");
   expect(await ben.page.getByRole("button", { name: "Save", exact: true }).count()).toBe(0);
 
-  // The quote leads to it too, and erasing takes it from under the reader's eyes.
+  // The quote opens the document too, and erasing the message closes it for the reader.
   await chooseAction(ben, "lease.pdf", "Reply");
   await write(ben, "Signed");
   await messageRow(ada, "Signed").getByText("lease.pdf").waitFor();
@@ -98,7 +98,7 @@ test("documents are previewed, sent, read, saved and passed on, and leave nothin
   await viewer(ben).waitFor({ state: "detached" });
   for (const phone of [ada, ben]) await filesOn(phone).toEqual([]);
 
-  // Its clock waits for the opening.
+  // The document's clock starts when it is opened.
   const send = (fileName: string, bytes: Buffer, details = {}) =>
     probeOf(ada).sendFiles(bens, [bytes.toString("base64")], {
       type: EMsgTypes.file,
@@ -134,7 +134,7 @@ test("documents are previewed, sent, read, saved and passed on, and leave nothin
   expect(await button(viewer(ben), "Save").count()).toBe(0);
   await leaveBy(ben, "Back");
 
-  // What has no preview goes only with the right to save it.
+  // A file without a preview is sent only with the right to save it.
   await attach(ada, "Document", file("Plan for the kitchen and the hall.docx", "Tiles"));
   await button(viewer(ada), "Send").click();
   await ada.sees(/Save to Downloads option/);

@@ -63,7 +63,7 @@ async function turnAround(phone: Phone): Promise<void> {
   await page.setViewportSize(SIZES.usual);
 }
 
-/** Pulled away, and opened again while it still falls. */
+/** Pulls the viewer away, and opens it again while it is still falling. */
 async function openInFall(phone: Phone, opener: Locator): Promise<void> {
   await opener.evaluate((element: HTMLElement) =>
     addEventListener("pointerup", () => setTimeout(() => element.click()), { once: true }),
@@ -91,7 +91,7 @@ test("a photo, a video and an album arrive, open, are passed on, and leave nothi
   await ben.start();
   await unlock(ben);
 
-  // Its file is held up, and the picture takes the very place that waited for it.
+  // The picture's file is held up, and the picture then takes exactly the place that waited for it.
   ben.line.slowTo(20_000, 300);
   await openChat(ben, "Ada");
   await bubbleOf(ben, photo).getByTestId("tapToDownload").waitFor();
@@ -102,7 +102,7 @@ test("a photo, a video and an album arrive, open, are passed on, and leave nothi
 
   const saving = ben.page.waitForEvent("download");
   await button(bubbleOf(ben, photo), "Save").click();
-  // Said for three seconds.
+  // The notice shows for three seconds.
   await Promise.all([
     button(bubbleOf(ben, photo), "Saved").waitFor(),
     ben.tap("Save to this phone"),
@@ -251,7 +251,7 @@ test("what is viewed once or disappears is gone from the reader's phone, also af
   await bubbleOf(ada, video).waitFor({ state: "detached" });
   await filesOn(ben).toEqual([]);
 
-  // Opened is opened, though this browser can't play it.
+  // The video counts as opened, though this browser can't play it.
   const clip = await readClip("hevc.mp4");
   const unplayable = await probeOf(ada).sendFiles(bens, [clip], { ...VIDEO, ...fading });
   await button(bubbleOf(ben, unplayable), /Tap to download/).click();

@@ -13,7 +13,7 @@ import { addFriend } from "../steps/friends";
 import { attach, fixture, mediaIn, pick, sendFrom } from "../steps/picking";
 import { isInSight } from "../steps/reading";
 
-/** Stored 320 by 240 with a red and a blue half. Upright, red is on top. It tells its place. */
+/** This photo is stored 320 by 240 with a red and a blue half. Upright, red is on top. Its notes name a place. */
 const PHOTO = fixture("sideways.jpg");
 const MEDIA_FOLDER = "/documents/Yarvo";
 
@@ -107,7 +107,7 @@ test("photos and videos go from the picker to the friend, upright and without th
   await ada.sees(/Couldn’t read that photo/);
   await ada.tap("OK");
 
-  // The second of two is cropped to its upper part, and keeps its caption.
+  // The second of two photos is cropped to its upper part, and keeps its caption.
   const caption = page.getByRole("textbox", { name: "Add a caption" });
   await caption.fill(" The red part ");
   // On its side, with the keyboard open, a phone has little more room than the field needs.
@@ -137,7 +137,7 @@ test("photos and videos go from the picker to the friend, upright and without th
   expect(readFileSync(PHOTO).includes("Exif")).toBe(true);
   expect(photos.some((photo) => photo.includes("Exif"))).toBe(false);
 
-  // This browser can't decode HEVC: it goes as it is, and not as sound alone.
+  // This browser can't decode HEVC: the video is sent as it is, and not as sound alone.
   const clips = Object.entries({ avc: fixture("located.mp4"), hevc: fixture("hevc.mp4") });
   for (const [sent, [codec, path]] of clips.entries()) {
     await attach(ada, "Videos", [path]);
@@ -177,7 +177,7 @@ test("photos and videos go from the picker to the friend, upright and without th
   await ada.restoreNetwork();
   await eventually(() => arrived("image")).toHaveLength(3);
 
-  // What finds no room stays in its preview, with its caption, for another try.
+  // Photos that find no room stay in their preview, with their caption, for another try.
   const browser = await page.context().newCDPSession(page);
   const limitStorage = (quotaSize?: number) =>
     browser.send("Storage.overrideQuotaForOrigin", { origin: ada.origin, quotaSize });
@@ -194,13 +194,13 @@ test("photos and videos go from the picker to the friend, upright and without th
     await ada.sees(/no room for this file on your phone/);
     await ada.tap("OK");
     await limitStorage();
-    // Not even a hasty hand sends it twice.
+    // Even two quick clicks send the file only once.
     await page.getByTestId(`modal_${modal}`).getByRole("button", { name: "Send" }).dblclick();
     await eventually(() => arrived(type)).toHaveLength(sent);
     expect(visualContentOf((await arrived(type)).at(-1)?.content ?? "").text).toBe("Snow");
   }
 
-  // Nor does one that a kill stopped on its way pretend to be going while there is no connection.
+  // After a kill, an interrupted upload doesn't seem to go on while there is no connection.
   ada.line.slowTo(2000);
   await attach(ada, "Photos", PHOTO);
   await sendFrom(ada, "ChatImageModal");

@@ -25,7 +25,7 @@ async function send(phone: Phone): Promise<void> {
   await bar(phone).waitFor({ state: "detached" });
 }
 
-/** However slow the machine, what is pressed meanwhile is pressed at once. */
+/** However slow the machine is, the presses in `press` follow each other at once. */
 async function inHaste(phone: Phone, press: () => Promise<void>): Promise<void> {
   await phone.page.evaluate(() => {
     const now = performance.now();

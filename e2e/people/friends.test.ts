@@ -51,7 +51,7 @@ test("two people find each other, and what they change holds after a restart", a
   await b.tap("Find by Quon");
   const quon = b.page.getByRole("textbox", { name: "Quon" });
   await quon.focus();
-  // Until its word is picked, an input method writes all of it anew with every key.
+  // Until its word is picked, an input method writes the whole number anew with every key.
   const input = await b.page.context().newCDPSession(b.page);
   for (const text of ["１", "１２"]) {
     const caret = { selectionStart: text.length, selectionEnd: text.length };
@@ -112,7 +112,7 @@ test("a first message waits in the requests of somebody who was away, until he a
   await enterChat(b);
   await messageRow(b, PLEASE_ADD_ME).waitFor();
 
-  // One more than a request takes.
+  // One friend more than a request takes.
   await openChat(a, "Ben");
   await write(a, "Is that you?");
   await write(a, "It has been a while");

@@ -180,14 +180,14 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await enterChat(max);
   await groupFooter(max).getByRole("button", { name: "Ask to join" }).waitFor();
 
-  // Whoever erases on the group's page is back in its chat.
+  // After erasing on the group's page, a member is back in the chat.
   await openGroupDetails(eva);
   await eva.tap("Erase messages");
   await eva.tap("Erase my messages from my devices");
   await dismiss(eva, /can’t be brought back/);
   await messageRow(eva, "Without Max").waitFor({ state: "detached" });
 
-  // Whoever left by herself is told who wants her back.
+  // A member who left by herself is told who wants her back.
   await openGroupDetails(eva);
   await eva.tap("Leave group");
   await eva.page.getByRole("alertdialog").getByRole("button", { name: "Leave group" }).click();
@@ -203,7 +203,7 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await (await openGroupDetails(eva)).getByRole("button", { name: "Report" }).click();
   await eva.tap("Spam or fraud in this group");
   const bensView = await openGroupDetails(ben);
-  // She hasn't added him, and he knows her by the name that he has given her.
+  // Eva hasn't added him, and he knows her by the name that he has given her.
   await bensView.getByTestId(`groupUser_${c}`).getByText("Evita").waitFor();
   await bensView.getByTestId(`groupUser_${b}`).getByText("B", { exact: true }).waitFor();
   await bensView.getByTestId(`groupUser_${a}`).getByText("Online").waitFor();
@@ -306,7 +306,7 @@ test("a refusal leaves a description in its field, and a sheet about a group goe
   await answerGroup(ben, "Accept");
   await messageRow(ada, "Ben joined the group").waitFor();
   const page = await openGroupDetails(ada);
-  // No group may pass for the service, however late it is named so.
+  // No group may have a name like that of the service, even if it is renamed later.
   await page.getByRole("button", { name: "Edit" }).click();
   await ada.page.getByRole("textbox", { name: "Group name" }).fill("Yarvo Support");
   await ada.tap("Save");

@@ -6,12 +6,12 @@ import { openAddByNumber, openContacts } from "../steps/friends";
 
 async function copyInvitation(phone: Phone): Promise<string> {
   await openContacts(phone);
-  // Said for three seconds.
+  // The notice shows for three seconds.
   await Promise.all([phone.sees("Link copied"), phone.tap("Invite by link")]);
   return phone.page.evaluate(() => navigator.clipboard.readText());
 }
 
-/** As the path that the link leads to: every phone reaches the server under a name of its own. */
+/** Gives the path of the link, since every phone reaches the server under a name of its own. */
 async function makeInvitation(phone: Phone): Promise<string> {
   const text = await copyInvitation(phone);
   return `/?${new URLSearchParams({ link: text.slice(text.indexOf("http")) })}`;

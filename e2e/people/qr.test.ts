@@ -54,7 +54,7 @@ test("a friend is added by a card in front of the camera or among the photos, an
   await openOwnCard(ben);
   await openCamera(ben);
   await ben.sees("Ada");
-  // The card still lies there, and doesn't keep whoever cancels from leaving.
+  // The card is still in front of the camera, but somebody who cancels can leave.
   await ben.tap("Cancel");
   await ben.sees("Scanning…");
   await closeCamera(ben);
@@ -191,7 +191,7 @@ test("a code of somebody else's making, a photo without one and a missing camera
   });
   await phone.tap("Turn on the camera");
   await phone.page.locator("[data-asked]").waitFor({ state: "attached" });
-  // Its prompt stays open. That alone may cover the app once.
+  // The browser's prompt for the camera stays open. Only that may cover the app once.
   await phone.hide();
   await phone.bringBack();
   await phone.page.getByTestId("qrCamera").getByRole("progressbar").waitFor();

@@ -2,7 +2,7 @@ import { currentUserNumber } from "@/core/account";
 
 export { sendFiles, sendPictures } from "./pictures.probe";
 
-/** Switches backup on, files included, and makes one. Resolves once nothing is left to go up. */
+/** Switches backup on, files included, and makes a backup. Resolves once nothing is left to upload. */
 export async function backUpWithMedia(): Promise<string> {
   const { generateRecoveryPhrase } = await import("@/backup/keys/phrase");
   const { completePhraseSetup } = await import("@/backup/keys/service");

@@ -45,7 +45,7 @@ export async function fill(messages: number): Promise<void> {
   });
 }
 
-/** Goes on storing messages meanwhile, and resolves with how many. */
+/** Makes a backup while messages are still being stored, and resolves with how many those were. */
 export async function backUp() {
   const { account, dbService, ...backup } = await phone;
   if (!(await backup.ensureBucketSession("test"))) throw new Error("There is no session");
@@ -68,7 +68,7 @@ export async function backUp() {
 const digest = `SELECT count(*) AS messages, sum(created) AS created, sum(length(content)) AS letters
   FROM messages WHERE CAST(created AS INTEGER) < 10000000`;
 
-/** What the history is, leaving out what came during the backup. */
+/** A digest of the history, without the messages that came during the backup. */
 export const history = async () => (await (await phone).db.execute({ sql: digest })).rows[0];
 
 export async function loseAll(): Promise<void> {

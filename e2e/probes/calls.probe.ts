@@ -34,7 +34,7 @@ export function watchConnections(): void {
   };
 }
 
-/** Leaves the browser no choice: left to itself it may stay with a relay that has answered first. */
+/** Allows only one way: the browser may otherwise stay with a relay that has answered first. */
 export function allowOnly(way: "host" | "relay"): void {
   const { iceServers = [] } = callState.get().PC_CONFIG ?? {};
   const PC_CONFIG: RTCConfiguration =
@@ -108,7 +108,7 @@ export async function decodedFrames(): Promise<number> {
   return Math.max(0, ...streams.map(({ framesDecoded }) => Number(framesDecoded ?? 0)));
 }
 
-/** "host" or "relay". */
+/** The way that the connection takes: "host" or "relay". */
 export async function wayOut(): Promise<unknown> {
   const [transport] = await statsOf("transport");
   const pair = (await statsOf("candidate-pair")).find(

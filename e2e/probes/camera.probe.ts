@@ -45,7 +45,7 @@ export function unplugCamera(): void {
   }
 }
 
-/** The name of the browser's error; the empty text ends that. */
+/** Makes the camera fail with this browser error; the empty text ends that. */
 export function failToOpen(name: string): void {
   failure = name;
 }

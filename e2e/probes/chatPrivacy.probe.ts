@@ -24,7 +24,7 @@ export async function blockUponScreenshot(partner: string): Promise<void> {
   await applyBlockUponSsToConversation(createChatID(partner), partner);
 }
 
-/** No browser reports one. */
+/** Plays a screenshot, since no browser reports one. */
 export async function takeScreenshot(): Promise<void> {
   const { EListners } = await import("@/core/channels");
   const { emitLocalEvent } = await import("@/core/events");

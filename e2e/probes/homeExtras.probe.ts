@@ -17,7 +17,7 @@ export async function showToast(toastMessage: string): Promise<void> {
 
 export async function showWhatsNew(): Promise<void> {
   const { handleMarketingActions } = await import("@/services/menus/marketingActions");
-  // It ends only when the person has answered.
+  // Not awaited: this ends only when the person has answered.
   void handleMarketingActions("WHATS_NEW");
 }
 

@@ -85,7 +85,7 @@ async function database(key: string): Promise<string> {
   return bytes;
 }
 
-/** What the storage holds for this account, by path and in base64. */
+/** The content of the account's storage, by path and in base64. */
 export async function makeBackup(password: string): Promise<Record<string, string>> {
   const { device, me, passwordDigest, databasePath } = await app();
   const key = await passwordDigest(me, password);

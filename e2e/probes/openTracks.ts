@@ -11,5 +11,5 @@ export function watchTracks(): void {
   };
 }
 
-/** How many of them the phone still holds open. */
+/** How many of the noted microphones and cameras the phone still holds open. */
 export const liveTracks = () => tracks.filter(({ readyState }) => readyState === "live").length;

@@ -50,7 +50,7 @@ export async function giveOldApp(userNumber: string, appVersion: string): Promis
   await dbService.updateFriend({ userNumber, appVersion });
 }
 
-/** As with a great many files, which take their time. */
+/** Lets removals hang, as with a great many files. */
 export function holdRemovals(): void {
   device.files.removeFiles = () => new Promise(() => {});
 }

@@ -79,7 +79,7 @@ export async function isReachedAroundBanner(): Promise<boolean[]> {
   const banner = () => document.querySelector('[data-testid="messageBanner"]');
   const gone = showBanner();
   while (!banner()) await nextFrame();
-  // A slow machine may draw its next frame only when the cover is over.
+  // On a slow machine, the next frame may be drawn only after the cover has gone.
   let wasCovered = false;
   let slidOut = false;
   const observer = new MutationObserver(() => {

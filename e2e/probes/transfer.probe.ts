@@ -53,7 +53,7 @@ export async function digestsOf(paths: string[]): Promise<string[]> {
   return Promise.all(paths.map(digestOf));
 }
 
-/** One after the other, as a backup does: they share a worker. Gives how many there are. */
+/** Encrypts one file after the other, as a backup does: they share a worker. Gives how many workers there are. */
 export async function sealOften(path: string, times: number): Promise<number> {
   const { device } = await phone;
   const { signal } = new AbortController();

@@ -28,7 +28,7 @@ test("a new PIN holds at the lock, after a restart and at the next sign-in", asy
   await enterPin(phone, PIN);
   await phone.tap(/^Use a 6-digit PIN/);
   await enterPin(phone, NEW_PIN);
-  // A screen reader hears from it that the next page has come.
+  // From the focused heading, a screen reader hears that the next page has come.
   await phone.page.locator(":focus > h1").getByText("Confirm your new PIN").waitFor();
 
   await phone.cutNetwork();
@@ -60,7 +60,7 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
     await frontScreen(phone, "messages").waitFor();
     await openContacts(phone);
     await phone.sees(/^(No contacts|None) yet$/);
-    // What is on its way out may still be there for a moment.
+    // Parts of the last page may still be there for a moment.
     await expect.poll(() => phone.page.content()).not.toMatch(new RegExp(`Benedict|${benedict}`));
   };
 

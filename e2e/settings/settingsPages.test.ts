@@ -98,7 +98,7 @@ test("every switch stays as it was set, on this phone and on the next", async ()
   );
   await returnWith(phone, PIN);
   await refused.waitFor({ state: "detached" });
-  // Nor has that one a push service, which can be told only once the lock has lifted.
+  // A headless browser has no push service either, and the person can be told so only once the lock has lifted.
   await phone.sees("push service doesn’t answer");
   await slowDelivery(phone).click();
   await phone.tap("Save");
@@ -123,7 +123,7 @@ test("every switch stays as it was set, on this phone and on the next", async ()
   await phone.page.getByRole("button", { name: /^Message tone.*Harp/ }).waitFor();
   await back(phone);
 
-  // While it is on, whoever comes back is let in as he is.
+  // While the switch is on, anybody who comes back is let in without a PIN.
   const dontAsk = switchOf(phone, "Don’t ask for PIN");
   await dontAsk.click();
   await phone.page.getByRole("radiogroup", { name: "Don’t ask for PIN" }).waitFor();

@@ -64,7 +64,7 @@ export async function write(phone: Phone, text: string): Promise<void> {
   await messageRow(phone, text).waitFor();
 }
 
-/** Which of the texts the open chat shows, in its order and as often as it does. */
+/** Which of the texts the open chat shows, in its order, repeated if it repeats them. */
 export async function shownTexts(phone: Phone, among: readonly string[]): Promise<string[]> {
   const rows = await messageRows(phone).allTextContents();
   return rows.flatMap((row) => among.filter((text) => row.includes(text)));

@@ -19,7 +19,7 @@ export function restOf(target: Locator) {
   }, AT_REST_MS);
 }
 
-/** The same once it has been brought into sight: for a press or a swipe made by coordinates. */
+/** Like `restOf`, once the element has been brought into sight: for a press or a swipe made by coordinates. */
 export async function restingBox(target: Locator) {
   await target.hover();
   return restOf(target);
@@ -57,7 +57,7 @@ export function distanceToStart(list: Locator): Promise<number> {
   return list.evaluate((box) => Math.round(box.scrollHeight - box.clientHeight + box.scrollTop));
 }
 
-/** Presses a switch until it stands so: of two quick changes it takes only the first. */
+/** Presses a switch until it is on or off as wanted: of two quick changes it takes only the first. */
 export async function turn(toggle: Locator, isOn: boolean): Promise<void> {
   await expect
     .poll(async () => {

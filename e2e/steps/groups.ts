@@ -20,14 +20,14 @@ export async function createGroup(
   await enterChat(phone);
 }
 
-/** What stands where an outsider has no field to write in. */
+/** The footer that an outsider sees in place of the field for messages. */
 export const groupFooter = (phone: Phone): Locator => chatScreen(phone).getByTestId("groupFooter");
 
 export async function answerGroup(phone: Phone, answer: string): Promise<void> {
   await groupFooter(phone).getByRole("button", { name: answer }).click();
 }
 
-/** Puts the member's name behind what stands in the field. */
+/** Adds a mention of the member behind the text in the field. */
 export async function mention(phone: Phone, name: string): Promise<void> {
   await messageField(phone).press("End");
   await phone.page.keyboard.type("@");
@@ -41,7 +41,7 @@ export async function openGroupDetails(phone: Phone): Promise<Locator> {
   return details;
 }
 
-/** On the group's page: one of the things that can be done about a member. */
+/** Chooses one of the actions for a member on the group's page. */
 export async function aboutMember(phone: Phone, member: string, option: string): Promise<void> {
   const details = frontScreen(phone, "groupDetailModal");
   await details.getByTestId(`groupUser_${member}`).click();

@@ -1,7 +1,7 @@
 import type { Locator } from "playwright-core";
 import { expect } from "vitest";
 
-/** Waits for a picture in there that has arrived and can be drawn. */
+/** Waits for a picture within the element that has arrived and can be drawn. */
 export async function isDrawn(within: Locator): Promise<void> {
   const picture = within.locator("img").filter({ visible: true }).first();
   await expect

@@ -19,7 +19,7 @@ export async function attach(phone: Phone, entry: string, files: Picked): Promis
   await pick(phone, () => phone.page.getByText(entry, { exact: true }).click(), files);
 }
 
-/** From a preview of what was picked. */
+/** Presses "Send" in the preview of picked files. */
 export async function sendFrom(phone: Phone, modal: string): Promise<void> {
   const preview = phone.page.getByTestId(`modal_${modal}`);
   await preview.getByRole("button", { name: "Send", exact: true }).click();

@@ -24,7 +24,7 @@ function standIn(token: string): void {
   });
 }
 
-/** Runs in the service worker: how many pushes it is done with. */
+/** Runs in the service worker: how many pushes it has dealt with. */
 function pushesDone(): number {
   interface Event {
     type: string;
@@ -98,7 +98,10 @@ export async function openNotifiedPhone(world: World, name: string, service: Tes
         return (await registration.pushManager.getSubscription()) !== null;
       }),
 
-    /** However slow the machine, what arrives from now on arrives at once. */
+    /**
+     * Stops the clock, so that however slow the machine is, pushes that arrive from now on arrive
+     * at the same moment.
+     */
     stopClock: () =>
       phone.page
         .context()
@@ -120,7 +123,7 @@ export async function openNotifiedPhone(world: World, name: string, service: Tes
       await browser.send("ServiceWorker.deliverPushMessage", {
         ...{ origin: phone.origin, registrationId, data },
       });
-      // Any page of the app's that opened meanwhile would pass for the app.
+      // A page of the app that was opened meanwhile would be taken for the app itself.
       await expect.poll(() => worker?.evaluate(pushesDone)).not.toBe(before);
     },
 
@@ -137,7 +140,7 @@ export async function openNotifiedPhone(world: World, name: string, service: Tes
       return notices;
     },
 
-    /** Taps the one notification, and opens the window for which that asks. */
+    /** Taps the one notification, and opens the window that the service worker then asks for. */
     async tap(): Promise<void> {
       await phone.open(BLANK_PATH);
       const worker = phone.page.context().serviceWorkers().at(-1);
@@ -165,7 +168,7 @@ export async function openNotifiedPhone(world: World, name: string, service: Tes
       await worker?.evaluate(() => {
         const { prototype } = Reflect.get(self, "WindowClient");
         Object.defineProperty(prototype, "visibilityState", { value: "hidden" });
-        // Nothing but a person's own tap may bring it to the front.
+        // Only a person's own tap may bring the app to the front.
         prototype.focus = async () => undefined;
       });
     },

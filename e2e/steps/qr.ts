@@ -5,7 +5,7 @@ import { onTestFinished } from "vitest";
 import type { Phone } from "../harness";
 import { frontScreen } from "./accounts";
 
-/** What a phone's camera has in front of it. Name `file` when the phone is made. */
+/** A film that a phone's camera sees. Pass `file` when the phone is made. */
 export function openFilm() {
   const folder = mkdtempSync(join(tmpdir(), "yarvo-film-"));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
@@ -52,7 +52,7 @@ export async function openOwnCard(phone: Phone): Promise<void> {
   await frontScreen(phone, "QrCode").waitFor();
 }
 
-/** The card in front, as whoever is sent it gets it. */
+/** The card in front, as its receiver gets it. */
 export async function takeCard(phone: Phone): Promise<Buffer> {
   await phone.page.getByTestId("qrCard").waitFor();
   const [card] = await Promise.all([phone.page.waitForEvent("download"), phone.tap("Share")]);

@@ -24,7 +24,7 @@ export async function dismiss(phone: Phone, text: string | RegExp, answer = "OK"
   await alert.waitFor({ state: "detached" });
 }
 
-/** Ends on the page of the decoy PIN. Where no lock appears, that stays so. */
+/** Ends on the page of the decoy PIN. On a phone without a lock, declines the offer of one. */
 export async function setDecoyPin(phone: Phone, pin: string): Promise<void> {
   await openSetting(phone, "Decoy PIN");
   await phone.page.getByRole("switch", { name: "Decoy PIN" }).click();

@@ -18,7 +18,7 @@ test("what only the last releases had stays beside the new one, and no more", ()
 
   build("chat-1", "icon");
   expect(build("chat-2", "icon").earlier).toEqual(["assets/chat-1", "earlier.json"]);
-  // The same release again, and one that takes a file up again.
+  // Builds the same release again, and one that uses an old file again.
   build("chat-2", "icon");
   expect(build("chat-1", "icon").site).toEqual(["chat-1", "chat-1.br", "chat-2", "icon"]);
   for (const release of [3, 4, 5, 6]) build(`chat-${release}`, "icon");

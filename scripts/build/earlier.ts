@@ -5,7 +5,7 @@ const ASSETS = "assets";
 const LIST = "earlier.json";
 const KEPT_RELEASES = 5;
 
-/** In place of emptying it: what lies in `assets/` never changes under its name. */
+/** Keeps `assets/`, since files there never change under their names, and empties the rest. */
 export function clearForRelease(dir: string): void {
   mkdirSync(join(dir, ASSETS), { recursive: true });
   const others = readdirSync(dir).filter((name) => name !== ASSETS && name !== LIST);
@@ -16,9 +16,9 @@ export function clearForRelease(dir: string): void {
 }
 
 /**
- * A phone runs its release until the app is closed, and asks for a page of it only when somebody
- * opens that. So the last releases leave what only they had: the list names it, newest first.
- * Returns all files that don't belong to the `current` release.
+ * A phone runs its release until the app is closed, and asks for one of its pages only when
+ * somebody opens that. So files of the last releases stay: the list names those that only they had,
+ * newest first. Returns all files that don't belong to the `current` release.
  */
 export function keepEarlierAssets(dir: string, current: ReadonlySet<string>): Set<string> {
   const list = join(dir, LIST);

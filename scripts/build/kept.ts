@@ -3,7 +3,7 @@ import type { Rolldown } from "vite";
 
 type Output = Rolldown.OutputBundle[string];
 
-/** Collections have folders of their own, so they stay out: avatars, ringtones, wallpapers. */
+/** Files outside the collections, which have folders of their own: avatars, ringtones, wallpapers. */
 const FURNITURE = /src\/assets\/(art\/(pictures\/)?|sounds\/)[^/]+$/;
 const SMALL_BYTES = 40_000;
 const DATABASE_ENGINE = /database\.worker|sqlite/;
@@ -22,7 +22,7 @@ function needsOf(file: Output, names: readonly string[]): string[] {
     const { importedCss = [], importedAssets = [] } = file.viteMetadata ?? {};
     return [...file.imports, ...importedCss, ...importedAssets];
   }
-  // A worker is built apart, and only its text tells what it loads.
+  // A worker is built apart, and only its text tells which files it loads.
   const text = file.fileName.endsWith(".js") ? Buffer.from(file.source).toString() : "";
   return names.filter((name) => text.includes(name));
 }

@@ -6,7 +6,7 @@ import { keptFiles, needsOfTheRest } from "./kept.ts";
 import { writeServiceWorker } from "./offline.ts";
 import { type ModuleImports, planStages } from "./stages.ts";
 
-/** What the page itself names, beside its scripts. */
+/** Files that the page itself names, beside its scripts. */
 const OF_THE_PAGE = ["manifest.webmanifest", "icons/app-icon.svg"];
 
 const pathOf = (moduleId: string) => normalizePath(relative(".", moduleId));

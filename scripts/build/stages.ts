@@ -11,7 +11,10 @@ export interface ModuleImports {
 /** Modules by their path in the project. */
 export type ModuleGraph = ReadonlyMap<string, ModuleImports>;
 
-/** It fills the device's stores, which every other module reads as it loads: nothing joins it. */
+/**
+ * The boot script fills the device's stores, which every other module reads as it loads: so no
+ * module joins its file.
+ */
 const BOOT = /^index\.html$/;
 
 /** In the order in which a new person needs them: these modules, and all that they import. */
@@ -26,7 +29,7 @@ const STAGES = {
     /^src\/(messaging\/media\/engine|ui\/chat\/.*\/(Chat(Image|Media)Modal|(Multi)?Images?Message))\.tsx?$/,
 };
 
-/** The rooms of such a chat. What they load lazily makes one more stage for each. */
+/** The rooms of a chat with texts and photos. What they load lazily makes one more stage for each. */
 const ROOMS = ["account", "ui", "contacts", "groups", "app"];
 const MEDIA = /\/media\//;
 
@@ -61,7 +64,7 @@ export function planStages(graph: ModuleGraph): Map<string, string> {
   const isLight = (root: string) =>
     !MEDIA.test(root) && withImports(graph, [root]).every((path) => libraries.has(libraryOf(path)));
 
-  // The walk takes in what is added on the way. What lies behind a heavy module is never reached.
+  // This walk includes modules that are added on the way. Modules behind a heavy one are never reached.
   const reached = new Set(stages.keys());
   const light = new Set<string>();
   for (const path of reached) {

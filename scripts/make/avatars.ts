@@ -47,7 +47,7 @@ function glyph(drawing: string, color: string, scale: number, drop = 0): string 
 const ground = (color: string) => `<rect width="256" height="256" fill="${color}"/>`;
 
 function drawAvatar({ avatarId, avatarType }: AvatarEntry, index: number): string {
-  // The extra step for each round keeps a ground from returning to the same column.
+  // The extra step for each round keeps a background colour from returning to the same column.
   const backgroundColor = cycle(GROUNDS, index + Math.floor(index / 12));
   if (avatarType === "OBJECT") {
     const drawing = `${cycle(OBJECTS, avatarId)}-duotone`;

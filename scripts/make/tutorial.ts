@@ -108,7 +108,7 @@ function padlock({ quiet, engraving }: Theme): Layer[] {
   ];
 }
 
-// The app adds the words.
+// The pictures have no words: the app adds those.
 mkdirSync(FOLDER, { recursive: true });
 for (const [letter, theme] of Object.entries(THEMES)) {
   for (const [index, scene] of [quonCard, conversation, padlock].entries()) {

@@ -31,7 +31,7 @@ export function admitRequests(
   const bodies = createBodies();
   const unanswered = new WeakMap<Socket, Set<() => void>>();
   const rounds = createFairQueue(REQUESTS_PER_ROUND);
-  /** Of those that are next, oldest first. */
+  /** The turns of the requests that are next, oldest first. */
   const turns = new Set<symbol>();
   /** When this round's first request was let in. */
   let begunAt: number | null = null;
@@ -41,7 +41,7 @@ export function admitRequests(
     return turn === oldest && (!begunAt || performance.now() - begunAt <= LONGEST_ROUND);
   }
 
-  /** The request is served at once after it, and only then is the next one asked. */
+  /** Once its turn has come, a request is served at once, and only then is the next one let in. */
   async function nextTurn(): Promise<void> {
     const turn = Symbol("turn");
     turns.add(turn);
@@ -61,7 +61,7 @@ export function admitRequests(
     else held.delete(address);
   }
 
-  /** An answer that waits behind another on its connection never hears that this has closed. */
+  /** An answer that waits behind another one never hears that their connection has closed. */
   function unansweredOn(socket: Socket): Set<() => void> {
     const known = unanswered.get(socket);
     if (known) return known;
@@ -105,7 +105,7 @@ export function admitRequests(
   app.addHook("preHandler", async ({ raw }) => {
     const address = addressOf(raw);
     const kilobytes = kilobytesOf(raw);
-    // Counted once more, since it goes on waiting when its sender hangs up.
+    // The request counts once more, since it goes on waiting when its sender has hung up.
     change(address, kilobytes);
     await underWay.follow(rounds.run(address, nextTurn));
     change(address, -kilobytes);

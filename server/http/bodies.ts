@@ -18,7 +18,7 @@ export function hurry(request: IncomingMessage): void {
     const brought = socket.bytesRead - before;
     before = socket.bytesRead;
     if (request.complete) clearInterval(looks);
-    // What has come and isn't read yet waits for us.
+    // While bytes lie here unread, the delay is ours and not the sender's.
     else if (brought < LEAST_BYTES && request.readableLength === 0) socket.destroy();
   }, STRETCH);
   request.once("close", () => clearInterval(looks));
@@ -26,14 +26,14 @@ export function hurry(request: IncomingMessage): void {
 
 interface Body {
   request: IncomingMessage;
-  /** What its connection had brought as it began. */
+  /** The bytes that the connection had brought when this body began. */
   before: number;
   release(): void;
 }
 
 const brought = ({ request, before }: Body) => request.socket.bytesRead - before;
 
-/** Those that may still be on their way, by address. */
+/** Bodies that may still be on their way, by address. */
 export function createBodies() {
   const byAddress = new Map<string, Set<Body>>();
 

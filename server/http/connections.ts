@@ -15,14 +15,14 @@ export const HEAD_DEADLINES = {
 interface Caller {
   address: string;
   connections: Set<Socket>;
-  /** Those on which nothing is being answered, longest first. */
+  /** Connections on which nothing is being answered, the longest idle first. */
   idle: Set<Socket>;
 }
 
 /** Under TLS, a request's socket isn't the one that was connected. */
 const endOf = ({ remoteAddress, remotePort }: Socket) => `${remoteAddress} ${remotePort}`;
 
-/** Comes after all else that listens to `server`, so that nothing is answered past it. */
+/** Call this once all else listens to `server`, so that no request is answered unseen. */
 export function watchConnections(
   server: Server,
   { settings, limiter, addressOf }: Pick<Context, "settings" | "limiter" | "addressOf">,
@@ -32,7 +32,7 @@ export function watchConnections(
   const byEnd = new Map<string, { socket: Socket; caller: Caller }>();
   const bodies = createBodies();
 
-  /** So whoever opens many and asks for little keeps out none of those who share his address. */
+  /** Closes the longest idle connection, so one who opens many keeps out none who share his address. */
   function makeRoom({ address, idle }: Caller): boolean {
     const [longestIdle] = idle;
     if (!longestIdle) return bodies.giveUpOne(address);
@@ -66,7 +66,7 @@ export function watchConnections(
     });
   }
 
-  /** Gives the way back, for a connection that may ask for more. */
+  /** Marks the request's connection as busy. What this returns marks it idle again. */
   function occupy(request: IncomingMessage): () => void {
     const known = byEnd.get(endOf(request.socket));
     if (!known) return () => {};

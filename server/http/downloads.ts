@@ -30,7 +30,7 @@ interface StoredFile {
   tag: string;
 }
 
-/** So that a download which has broken off may go on where it stopped. */
+/** Sends parts too, so that a broken download can go on where it stopped. */
 export function sendInParts(
   reply: FastifyReply,
   { method, headers }: Pick<FastifyRequest, "method" | "headers">,

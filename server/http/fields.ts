@@ -1,3 +1,4 @@
+/** The fields of which requests are made, each with its check. */
 import { z } from "zod";
 import { ECALLSTATES, PINLENGTH } from "@/wire/enums";
 import { isOn, parseJson } from "@/wire/json";

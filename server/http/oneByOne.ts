@@ -9,7 +9,7 @@ const MOST_WAITING = 16;
  * asked on and on without reading would fill the memory, and what was begun would outlast his line.
  */
 export function oneByOne(handle: RequestListener): RequestListener {
-  /** Of the connections on which a request is being answered. */
+  /** The requests that wait, for each connection on which another is being answered. */
   const waiting = new WeakMap<Socket, (() => void)[]>();
 
   return (request, response) => {

@@ -40,7 +40,7 @@ const sumOf = (sizes: readonly number[]) => sizes.reduce((sum, size) => sum + si
  */
 export function createRoom({ limiter, store }: Pick<Context, "limiter" | "store">, shelf: Shelf) {
   const underWay = new Set<UnderWay>();
-  /** Read as an upload begins, and reckoned from there: it takes too long for every piece. */
+  /** How much is stored is read as an upload begins: reading it for every piece would take too long. */
   let stored = 0;
 
   function setAside(account: string): number {
@@ -59,7 +59,7 @@ export function createRoom({ limiter, store }: Pick<Context, "limiter" | "store"
       upload.added += chunk.length;
       total = usedInAll();
       isDiskFull = store.bytesFree() < LEFT_TO_DATABASE;
-      // It makes way at once, or others that still fit would be refused with it.
+      // An upload that is too large makes way at once, or others that still fit would be refused too.
       if (isFull()) underWay.delete(upload);
       else yield chunk;
     }

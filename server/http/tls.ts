@@ -6,7 +6,7 @@ import { type Settings, StartError } from "../settings";
 import { DAY, HOUR, SECOND } from "../time";
 import { HEAD_DEADLINES } from "./connections";
 
-/** It runs out while we run, and is replaced in place some weeks before. */
+/** The certificate runs out while the server runs. Its file is replaced some weeks before. */
 const RENEW_EVERY = HOUR;
 const WARN_BEFORE = 7 * DAY;
 const HANDSHAKE_WITHIN = 10 * SECOND;
@@ -48,7 +48,7 @@ export function createTlsServer(
       settings.reportFault("Reading the certificate anew", error);
     }
   }, RENEW_EVERY);
-  // One that never came to listen doesn't close.
+  // A server that never came to listen doesn't close, so this timer mustn't keep the process alive.
   renewal.unref();
   return server.once("close", () => clearInterval(renewal));
 }

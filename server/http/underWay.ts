@@ -16,7 +16,7 @@ export function createUnderWay() {
     async settled(): Promise<void> {
       do {
         await Promise.allSettled(running);
-        // What has just been admitted begins.
+        // Lets requests that were just admitted begin, so that they count.
         await nextRound();
       } while (running.size > 0);
     },

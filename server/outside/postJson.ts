@@ -1,6 +1,6 @@
 import { SECOND } from "../time";
 
-/** Shorter than the app's own patience, so that it hears why. */
+/** Shorter than the app's own patience, so that the app hears why a request failed. */
 const PATIENCE = 8 * SECOND;
 
 /** Gives the reply's text; rejects unless the service answers with a success. */

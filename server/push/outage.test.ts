@@ -13,7 +13,7 @@ import {
 import { nextTime } from "@testing/raw/rawGroups";
 import { afterAll, beforeEach, expect, test, vi } from "vitest";
 
-/** As long as the server meant to wait, which it doesn't here. */
+/** How long the server meant to wait: the test notes the pauses and skips them. */
 const pauses: number[] = [];
 vi.mock("node:timers/promises", async (load) => ({
   ...(await load<typeof import("node:timers/promises")>()),

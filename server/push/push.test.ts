@@ -176,7 +176,7 @@ describe("a message to a phone that isn't here", () => {
     const phone = await connect(bob);
     await write();
     await phone.settle();
-    // It has arrived, so the end of the line is no reason to tell of it again.
+    // The message has arrived, so losing the line later is no reason to push it again.
     const ids = recordFrom(phone.payloadsOf("chatConfig").at(-1)).message;
     const { created: id, conversationId } = recordFrom(ids);
     await phone.ask("DELETE_MULTIPLE_MESSAGES", JSON.stringify([{ id, conversationId }]));
@@ -249,7 +249,7 @@ describe("a call", () => {
     answer = () => 201;
     goOn(201);
     await eventually(told).toMatchObject([{}, { type: "callOver", id, isMissed: "true" }]);
-    // Until the first has arrived, the second takes its place.
+    // Both have one topic, so the second push replaces the first until that has arrived.
     const [one, two] = pushes.arrived;
     expect(one?.topic).toBe(two?.topic);
     expect(server.store.calls.latest(bob.number, 1, 0)).toMatchObject([{ status: "missed" }]);

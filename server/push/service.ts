@@ -17,12 +17,12 @@ import { DAY, HOUR, MINUTE, SECOND } from "../time";
 import { isAmong } from "./hosts";
 import type { PushKeys } from "./keys";
 
-/** To one service at a time. One that is slow holds up no other. */
+/** Requests to one push service at a time. A slow service holds up no other. */
 const LANES = 50;
 const PATIENCE = 10 * SECOND;
 /** Before each try. */
 const PAUSES = [0, 5 * SECOND, MINUTE];
-/** A service may be down for longer. Only for what can say by then whether it still stands. */
+/** For a service that is down for longer. Only letters that can say whether they still hold are tried so late. */
 const LATER_PAUSES = [10 * MINUTE, HOUR];
 const LONGEST_TOPIC = 32;
 /** The newest of a topic speaks for those before it, but may be taken back while they still stand. */
@@ -37,7 +37,7 @@ const addressShape = z.object({
 });
 
 export interface Letter {
-  /** Until it has arrived, the next one for the phone under the same topic replaces it. */
+  /** Until this letter has arrived, the phone's next one with the same topic replaces it. */
   topic: string;
   data: PushData;
   /** How long it is worth delivering. */
@@ -49,11 +49,11 @@ export interface Letter {
 /** Something that a phone is to hear, in whichever way. */
 export interface News {
   topic: string;
-  /** Whether it still stands, and the phone hasn't got it over its line. */
+  /** Whether the news still holds, and hasn't reached the phone over its socket. */
   isWaiting(): boolean;
-  /** Null where the person doesn't want to be told. Called when it leaves. */
+  /** Called as the push leaves. Null where the person doesn't want to be told. */
   compose(): Letter | null;
-  /** Called once what it tells of is stored. False for what the phone has been told of before. */
+  /** Called once the event is stored. False if the phone has been told of it before. */
   isFirstWord?(): boolean;
 }
 
@@ -101,7 +101,7 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
     return queue;
   }
 
-  /** Throws when the address's keys are none. */
+  /** Throws when the address holds no valid keys. */
   function requestFor(
     { endpoint, keys: phoneKeys }: PushAddress,
     text: string,
@@ -113,7 +113,7 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
       vapidDetails: { subject: `mailto:postmaster@${hostname}`, publicKey, privateKey },
       TTL: Math.floor((letter.life ?? 7 * DAY) / SECOND),
       urgency: "high",
-      // The service sees that two for one phone belong together, and nothing more.
+      // From the topic, the service learns only that two letters for a phone belong together.
       topic: createHmac("sha256", keys.seal)
         .update(`${endpoint} ${letter.topic}`)
         .digest("base64url")
@@ -169,7 +169,7 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
     return "failed";
   }
 
-  /** One after the other, so the end of a call never overtakes its beginning. */
+  /** Sends a line's letters one after the other, so the end of a call never overtakes its beginning. */
   async function serve(name: string, line: Line): Promise<void> {
     lines.set(name, line);
     try {

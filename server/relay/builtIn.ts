@@ -26,7 +26,7 @@ interface Options {
 
 export interface BuiltInRelay {
   port: number;
-  /** How many addresses it keeps something for. */
+  /** How many client addresses the relay keeps something for. */
   countClients(): number;
   stop(): Promise<void>;
 }

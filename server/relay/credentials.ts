@@ -1,7 +1,7 @@
 import { createHmac } from "node:crypto";
 import { DAY, SECOND } from "../time";
 
-/** One that runs out ends the call it is used in, and phones get the next when they connect. */
+/** Credentials that run out end the call they are used in. Phones get new ones when they connect. */
 const CALL_LIFE = 7 * DAY;
 
 export interface RelayServer {
@@ -10,13 +10,13 @@ export interface RelayServer {
   credential: string;
 }
 
-/** Whoever is on the line reads it in each packet, and mustn't learn whose phone sends them. */
+/** Each packet carries the user name in the clear: it mustn't tell an eavesdropper whose phone this is. */
 const aliasOf = (user: string, secret: string) =>
   createHmac("sha256", secret).update(`alias of ${user}`).digest("hex").slice(0, 20);
 
 /**
- * In the common form for a shared secret: the name holds the date on which it ends. The rest of it stays the same
- * for each user, and a relay counts by that.
+ * Credentials in the common form for a shared secret: the user name begins with the date on which
+ * they end. The rest of the name stays the same for each user, and a relay counts by that.
  */
 export function credentialsFor(
   urls: string[],

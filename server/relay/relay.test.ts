@@ -29,7 +29,7 @@ afterEach(async () => {
 
 interface Phone {
   client: Socket;
-  /** Where others reach it; null when the relay has refused. */
+  /** Where others reach the phone; null when the relay has refused. */
   address: Address | null;
 }
 
@@ -61,7 +61,7 @@ async function localService(): Promise<{ socket: UdpSocket; address: Address; he
 
 test("it serves only those to whom the server gave credentials", async () => {
   expect((await phone("111111111")).address?.ip).toBe(HERE);
-  // What every object has would pass for a user's password.
+  // In a plain object, an inherited property such as `constructor` would pass for a user's password.
   expect((await allocate("constructor", String(Object))).address).toBeNull();
   expect((await allocate("9999999999:111111111", "guessed")).address).toBeNull();
 });
@@ -98,7 +98,7 @@ test("an account gets no more by other credentials, and what it gives back it ge
     const password = createHmac("sha1", SECRET).update(name).digest("base64");
     return allocate(name, password, options);
   };
-  // A port that is kept free would be held besides.
+  // With `evenPort`, the relay would hold a second port for the same phone.
   expect((await tryFor(0, { evenPort: true })).address).toBeNull();
   const phones = await Promise.all(Array.from({ length: 50 }, (_, index) => tryFor(index)));
   expect(phones.filter(({ address }) => address)).toHaveLength(48);

@@ -11,7 +11,7 @@ import type { Workplace } from "./family";
 
 const keyBlob = field.text(4096).min(1);
 
-/** The id of the asking phone, from itself: one that has only its token mustn't learn it here. */
+/** The asking phone must name its own id: a thief who has only its token mustn't learn the id here. */
 const asker = z.object({ DeviceUdid: optional(field.deviceId) });
 
 const choices = asker.extend({

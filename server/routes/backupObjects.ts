@@ -122,7 +122,7 @@ export function backupObjectRoutes(workplace: Workplace): void {
     serve(({ account, key }, request, reply) => {
       const object = objects.find(account, key);
       const path = object && objects.pathOf(object);
-      // After a restore: what was replaced while the copy was made is in its database alone.
+      // After a restore, the database may list an object whose file was replaced while the copy was made.
       if (!path || !existsSync(path)) return reply.code(404).send();
       asInertFile(reply, OPAQUE_BYTES);
       return sendInParts(reply, request, { path, size: object.size, tag: object.id });

@@ -73,7 +73,7 @@ export function fileRoutes(workplace: Workplace): void {
   main.user("POST aws/groupprofile", z.object({ url: optional(url) }), async (input, caller) => {
     const address = await keepPicture("groupPicture", caller);
     const previous = removableGroupPicture(caller.account, input.url ?? "");
-    // What a group shows goes as it takes another, which may never happen.
+    // A picture that a group still shows is removed once the group takes another one.
     if (previous) await files.removeUnclaimed([previous.id]);
     return address;
   });
@@ -99,10 +99,10 @@ export function fileRoutes(workplace: Workplace): void {
     const file = files.find(request.params.id);
     if (!file || file.kind === "debugLog") return reply.code(404).send();
     const path = files.pathOf(file);
-    // After a restore: what was fetched while the copy was made is in its database alone.
+    // After a restore, the database may list a file that was fetched, and removed, while the copy was made.
     const found = statSync(path, { throwIfNoEntry: false });
     if (!found) return reply.code(404).send();
-    // The app keeps its own copies, and erases them. A browser's would stay.
+    // The app keeps its own copies, and erases them. A copy in the browser's cache would stay.
     asInertFile(reply, file.contentType).header("Cache-Control", "no-store");
     return sendInParts(reply, request, { path, size: found.size, tag: file.id });
   });

@@ -22,7 +22,7 @@ export async function hashPin({ hasher }: Context, owner: Asker, pair: PinPair, 
 }
 
 export interface Changer extends Guesser {
-  /** Absent where a proof gives the right. */
+  /** Absent where a proof, and not a token, allows the change. */
   token?: string;
 }
 
@@ -30,7 +30,7 @@ interface Change {
   kind: "pin" | "password";
   hashes: { pin?: string; reversedPin?: string; password?: string };
   profile: Partial<Profile>;
-  /** Its owner has proven himself in another way. */
+  /** The owner has forgotten the old secret and proven himself in another way. */
   isForgotten?: boolean;
 }
 
@@ -49,7 +49,7 @@ function forgetKeyUnderPin({ backups }: Store, account: string): void {
 export function changeSecret(context: Context, changer: Changer, change: Change): void {
   const { store, events } = context;
   const { account, udid, token } = changer;
-  // Another change may have ended it while this one's secret was being hashed.
+  // Another change may have ended this token while the new secret was being hashed.
   if (token !== undefined && !findSession(store, token)) refuse("expired");
   // A phone that heard nothing of this change has renewed since, and so learnt that the old secret holds.
   if (token !== undefined && !store.tokens.isNewest(token)) throw unauthorised();

@@ -1,7 +1,10 @@
 import { createHash } from "node:crypto";
 import type { Device } from "../store/devices";
 
-/** The app's `deviceHandle`, at once: how a device is named to the others that have, or had, its account. */
+/**
+ * The same as the app's `deviceHandle`, but synchronous: how a device is named to the others that
+ * have, or had, its account.
+ */
 export function handleOf(udid: string): string {
   return createHash("sha256").update(`device ${udid}`).digest("hex");
 }

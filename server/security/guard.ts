@@ -17,14 +17,18 @@ export interface Guesser extends DeviceRef {
 }
 
 interface Attempt<Result> {
-  /** What is locked by itself. Without one, misses count against the device and its address alone. */
+  /**
+   * The secret that is locked after misses. Without a kind, misses count against the device and its
+   * address alone.
+   */
   kind?: AttemptKind;
   /** What was found out, or false when the secret is wrong. */
   test(): Promise<Result | false>;
   refusal: Reason;
   /**
-   * What a phone sends by itself, from its store. It proves that the account is there, and not that its
-   * owner is: whoever has the phone would get new guesses with it. So it forgives none.
+   * A secret that the phone has stored and sends by itself. It proves that the phone knows the
+   * account, not that its owner is there. So it forgives no misses: a thief who has the phone would
+   * get new guesses.
    */
   stored?: string;
 }
@@ -69,7 +73,10 @@ export function createGuard({ store, limiter, hasher }: Context) {
     return refuse(trial.refusal);
   }
 
-  /** Counted beforehand and given back, since guesses at different accounts run side by side. */
+  /**
+   * A guess is counted before it is tested, and given back if it was right: guesses at different
+   * accounts run side by side.
+   */
   function spendGuess({ udid, address }: Guesser): () => void {
     limiter.check("wrongSecretsByDevice", udid);
     if (!limiter.hasLeft("wrongSecretsByAddress", address)) {
@@ -127,7 +134,7 @@ export function createGuard({ store, limiter, hasher }: Context) {
     );
   }
 
-  /** Without what a keyboard adds, or just as it came: older ones were kept with that. */
+  /** Tries the secret without what keyboards add, and then as it was typed: older secrets were stored with that. */
   const matchesEither = async (claim: Guesser, kind: SecretKind, plain: string, secret: string) =>
     (await matches(claim, kind, plain)) || (plain !== secret && matches(claim, kind, secret));
 
@@ -161,7 +168,7 @@ export function createGuard({ store, limiter, hasher }: Context) {
     refusal: "invalid-creds",
   });
 
-  /** For the doors at which somebody has just typed it. The right one forgives his misses at it. */
+  /** For the doors at which somebody has just typed the secret. The right one forgives his misses at it. */
   const typed = {
     pin: (claim: Guesser, digest: string) => attempt(claim, pinAttempt(claim, digest)),
     pinOrReversed: (claim: Guesser, digest: string) =>
@@ -225,7 +232,7 @@ export function createGuard({ store, limiter, hasher }: Context) {
     async code(claim: Guesser, purpose: CodePurpose, digest: string): Promise<string> {
       const code = secrets.tryCode(claim, purpose) ?? refuse("expired");
       if (!(await hasher.matches(claim, digest, code.hash))) refuse("not_matched");
-      // Tried twice at once, it serves once.
+      // A code that is tried twice at the same moment works once.
       if (!secrets.removeCode(claim, purpose)) refuse("expired");
       return code.email;
     },

@@ -27,7 +27,7 @@ export function createLimiter(
     return settings.limits[name] ?? (isOff ? Number.POSITIVE_INFINITY : limit.most);
   }
 
-  /** Also over when the clock has been put back: it would last until the clock is there again. */
+  /** A window also ends when the clock was put back, or it would last until the clock catches up. */
   function isOpen(name: RateName, { endsAt }: Window): boolean {
     const left = endsAt - Date.now();
     return left > 0 && left <= LIMITS[name].within;

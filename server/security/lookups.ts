@@ -56,13 +56,14 @@ export function createLookups(store: Store, limiter: Limiter) {
       ]),
 
     /**
-     * Ahead of the gate, which admits none of the rest, but would take its time over each: longer
-     * for a number that exists. It includes who has blocked the asker, so it is never shown to him.
+     * Picks the numbers that are worth asking the gate about. The gate would admit none of the
+     * others, but take longer over a number that exists, and so give it away. The result includes
+     * people who have blocked the asker, so it is never shown to him.
      */
     acquaintedAmong: (asker: string, numbers: string[]) =>
       among(numbers, [...contacts.metBy(asker), ...partnersOf(asker)]),
 
-    /** Before signing in. A device finds its own accounts whatever its neighbours have asked for. */
+    /** For a device that isn't signed in. It finds its own accounts whatever its neighbours have asked for. */
     byNumber(
       { address, udid }: { address: string; udid: string },
       number: string,

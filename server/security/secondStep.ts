@@ -17,15 +17,16 @@ export function announceKey(context: Context, session: Session & Asker, publicKe
   if (store.devices.find(session)?.role === "linked") refuse("not_allowed");
   store.transaction(() => {
     store.accounts.setPublicKey(account, publicKey);
-    // Nobody hands them the new pair, so they could read nothing more.
+    // Nobody hands the linked devices the new pair of keys, so they could read nothing more.
     for (const device of store.devices.linkedTo(account)) unlinkDevice(context, device);
   });
   events.emit("keyChanged", session);
 }
 
 /**
- * Settles what the devices are to be told that `claim` has taken the account from, and gives the way to
- * tell them. That is for after the commit: they erase their data. `toErase` names one, or is empty.
+ * Decides what to tell the devices that have lost the account to `claim`, and returns the function
+ * that tells them. Call that after the commit, since they erase their data. `toErase` names the
+ * device to erase, or is empty.
  */
 export function settleMove(
   { store, events }: Context,

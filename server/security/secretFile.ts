@@ -8,7 +8,10 @@ function isMissing(error: unknown): boolean {
   return error instanceof Error && "code" in error && error.code === "ENOENT";
 }
 
-/** In 64 hex digits. Made at the first start. An operator who moves the database moves this too. */
+/**
+ * Reads the secret, which the first start makes, in 64 hex digits. An operator who moves the
+ * database moves this file too.
+ */
 export function secretIn(
   folder: string,
   name: string,

@@ -56,7 +56,7 @@ describe("with a second step", () => {
     expect(await heardBy(old, "chatConfig")).toHaveLength(1);
     expect(eventsOf(old)).not.toContain("DEVICE_CHANGED_EVENT");
 
-    // Who hears of it erases its data.
+    // A device that hears of `deviceMoved` erases its data.
     const couldBeUndone: boolean[] = [];
     server.events.on("deviceMoved", () => {
       couldBeUndone.push(server.store.db.isInTransaction());

@@ -4,7 +4,7 @@ import type { Store } from "../store";
 import { type DeviceRef, holdsAccount, mayUseAccount } from "../store/devices";
 import { DAY } from "../time";
 
-/** Of the devices that wait to take an account over, and of those that have lost it. */
+/** How many devices are kept that wait to take an account over, or have lost it. */
 const BYSTANDERS_KEPT = 10;
 /** A linked device keeps its place for so long, however much waits for it. */
 const KEPT_WHILE_AWAY = 30 * DAY;
@@ -32,7 +32,7 @@ export function findSession(store: Store, token: string): Session | null {
 
   const device = store.devices.find(holder);
   if (!device) return null;
-  // Whatever has changed since: a lost phone must still learn that it is to erase its data.
+  // Even if the token is outdated: a lost phone must still learn that it is to erase its data.
   if (device.role === "replaced") return session("moved");
   if (holder.state === "outdated") return null;
   if (state === "closed") return holdsAccount(device) ? session("closed") : null;
@@ -58,7 +58,10 @@ export function admitCandidate({ store, events }: Context, newcomer: DeviceRef):
   events.emit("standingsChanged", { account });
 }
 
-/** Whoever has just proven the account keeps its turn, and needn't ask to take over once more. */
+/**
+ * Ends the wait of devices that want to take the account over. `exceptUdid` has just proven the
+ * account and needn't ask again.
+ */
 export function sendCandidatesAway(store: Store, account: string, exceptUdid?: string): void {
   for (const device of store.devices.all(account)) {
     if (device.role === "candidate" && device.udid !== exceptUdid) removeDevice(store, device);
@@ -102,7 +105,7 @@ export function endSession({ store, events }: Context, device: DeviceRef): void 
   events.emit("sessionEnded", device);
 }
 
-/** For a device that takes its leave. That may arrive late, when somebody has signed in there again. */
+/** Signs a device out at its own request, which may arrive after somebody has signed in there again. */
 export function leaveSession(context: Context, session: DeviceRef & { token: string }): void {
   const hasReturned = context.store.tokens.revokeSession(session, session.token);
   if (!hasReturned) endSession(context, session);
@@ -112,8 +115,8 @@ export function leaveSession(context: Context, session: DeviceRef & { token: str
 export function unlinkDevice({ store, events }: Context, device: DeviceRef): void {
   store.transaction(() => {
     store.devices.setRole(device, "replaced");
-    // Not with the word to sign out, which a stop of the server may forestall: a device that finds
-    // anything else waiting would never learn of its loss.
+    // Cleared here, and not when the device is told to sign out: the server may stop before that,
+    // and a device that finds anything else waiting would never learn that it was unlinked.
     store.inbox.clear(device);
     store.groupPosts.clear(device);
   });

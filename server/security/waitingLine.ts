@@ -49,7 +49,7 @@ export function createWaitingLine<Task>() {
     return task;
   }
 
-  /** Goes to the end of the round with what is left of it. */
+  /** The branch that was served goes to the end of the round with what it has left. */
   function firstIn({ branches }: Branch<Task>): string | undefined {
     const [first] = branches;
     if (!first) return undefined;
@@ -62,7 +62,7 @@ export function createWaitingLine<Task>() {
     size: () => root.size,
     add: (path: string[], task: Task) => add(root, path, task),
     takeFirst: () => take(root, firstIn, (tasks) => tasks.shift()),
-    /** The last that came of whoever has most waiting. */
+    /** Takes the newest task of whoever has most waiting. */
     takeFromLargest: () => take(root, largestIn, (tasks) => tasks.pop()),
   };
 }

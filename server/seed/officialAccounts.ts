@@ -31,7 +31,7 @@ export function addOfficialAccounts({ accounts }: Store): void {
     if (!accounts.find(userNumber)) {
       accounts.create(userNumber, "", { userName: name, appVersion: APP_VERSION });
     }
-    // Those that an earlier release made may lack one.
+    // Official accounts that an earlier release made may lack a setting.
     accounts.update(userNumber, SETTINGS);
   }
 }

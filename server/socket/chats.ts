@@ -38,10 +38,10 @@ export function pairOf({ store, lookups }: Hub, from: Sender, to: string): Pair 
 
 /** In the words of the one who starts the chat. */
 export interface OpeningClaims {
-  /** Who of the two is to hold a new one as a request. */
+  /** Which of the two is to hold a new chat as a request. */
   mine?: boolean | undefined;
   theirs?: boolean | undefined;
-  /** Whoever has erased it since doesn't get it back. */
+  /** When the chat was begun. Whoever has erased it since doesn't get it back. */
   begunAt?: number | undefined;
 }
 

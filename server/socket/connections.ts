@@ -7,9 +7,9 @@ import type { Line } from "./lines";
 
 /** One socket. Account and device are what its handshake claims, until its token is checked. */
 export interface Connection extends DeviceRef {
-  /** Null before that check. */
+  /** Null before the token is checked. */
   standing: Standing | null;
-  /** It has been in full standing, so its leaving is the device's "last seen". */
+  /** The socket has been in full standing, so the moment it leaves is the device's "last seen". */
   wasServed: boolean;
   token: string;
   address: string;
@@ -26,7 +26,7 @@ export interface Connection extends DeviceRef {
   watched: Set<string>;
   /** While its backlog leaves, what happens meanwhile waits here. */
   held: [event: string, wrapped: unknown][] | null;
-  /** Of each chat and call the last few that it was given, newest first, in case the line is dead. */
+  /** The last few news of each chat and call that the device was given, newest first, in case the line is dead. */
   unheard: Map<string, { news: News; inDoubtUntil: number }[]>;
 }
 

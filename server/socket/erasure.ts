@@ -24,7 +24,7 @@ import { inStretches } from "./steps";
 const CALLS = SHOWN_IN_CHAT.filter(isCall);
 const ALL_BUT_CALLS = SHOWN_IN_CHAT.filter((type) => !isCall(type));
 
-/** Without a stamp, or with one that can't have come yet, it means all that is written by now. */
+/** An erasure without a stamp, or with one that can't have come yet, takes all that is written by now. */
 const stampOf = (claimed = Date.now()): number => erasedUpTo(claimed);
 
 /** Whether the message belongs to a part of the chat that its receiver has done away with. */
@@ -36,15 +36,15 @@ export function wasErased({ sides }: Pair, message: Draft): boolean {
 interface Erasure {
   chatId: string;
   upTo: number;
-  /** What is still on its way from before the stamp is erased too. */
+  /** Messages from before the stamp that are still on their way are erased too. */
   keepsOut: boolean;
-  /** Of what waits, only that much had reached the device that erases. */
+  /** How far the waiting messages had reached the device that erases. */
   seenUpTo?: number;
   /** Although nothing has been written since. */
   staysOpen?: boolean;
 }
 
-/** Of two erasures for oneself, the one stamped first can have seen more, and come last. */
+/** Of two erasures for oneself, the earlier one may arrive last, and have seen more messages. */
 function isRepeat(member: Member, { upTo, keepsOut, seenUpTo = upTo }: Erasure): boolean {
   if (keepsOut) return upTo <= inForce(member.keptOutUpTo);
   return upTo <= inForce(member.erasedUpTo) && seenUpTo <= inForce(member.seenUpTo);
@@ -74,21 +74,22 @@ function dropChat({ store, post }: Hub, audience: Audience, erasure: Erasure): b
   return true;
 }
 
-/** A phone that had none of the newer messages yet has dropped the chat, and needs it for them. */
+/** Lists the chat again for a phone that dropped it before the newer messages had arrived there. */
 function relistIfGoingOn(hub: Hub, audience: Audience, chatId: string): void {
   const chat = hub.store.conversations.find(audience.account, chatId);
   if (chat) showChat(hub, audience, chat);
 }
 
 /**
- * The erasing phone takes no word about the chats until its erasure has been acknowledged. After a repeat
- * too: for want of the first answer it has left aside what it was told since.
+ * The erasing phone ignores news of its chats until its erasure has been acknowledged, so it is
+ * told afterwards. After a repeat too: the first answer was lost, and the phone has ignored all
+ * news since.
  */
 function relistForCaller(hub: Hub, caller: Sender, chatId: string): void {
   hub.turns.run("Listing what goes on", () => relistIfGoingOn(hub, ownDevicesOf(caller), chatId));
 }
 
-/** The erasing device had seen what was written up to `seen`. It lets in the rest, and needs the chat for it. */
+/** The erasing device had seen what was written up to `seen`. Newer messages still reach it, and need the chat. */
 export function eraseForSelf(
   hub: Hub,
   caller: Sender,
@@ -100,7 +101,7 @@ export function eraseForSelf(
   const upTo = stampOf(stamp);
   const seenUpTo = Math.min(seen, upTo);
   const others = otherDevicesOf(caller);
-  // What waits for the erasing device itself it hasn't seen, so it wasn't meant.
+  // The erasing device hasn't seen what still waits for it, so the erasure spares that.
   const callsSeenUpTo = Math.min(seenUpTo + CALL_TIMES_DIFFER_BY_MS, upTo);
   const staysOpen =
     hub.post.hasWaiting(caller, chatId, ALL_BUT_CALLS, seenUpTo) ||
@@ -121,7 +122,7 @@ export function eraseForBoth(hub: Hub, caller: Sender, partner: string, stamp?: 
   const { account } = caller;
   const chatId = createChatID(account, partner);
   const upTo = stampOf(stamp);
-  // Nobody knows when one without a stamp was made, so what comes behind it may be newer.
+  // Nobody knows when an erasure without a stamp was made, so what arrives after it may be newer.
   const erasure = { chatId, upTo, keepsOut: stamp !== undefined };
   const conversation = { chatId };
   if (dropChat(hub, ownDevicesOf(caller), erasure)) {

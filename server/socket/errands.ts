@@ -5,7 +5,10 @@ import type { Steps } from "./steps";
 import { createTally } from "./tally";
 import type { Turns } from "./turns";
 
-/** Each is begun by an event that may cost far less, so with more of them an account's events wait. */
+/**
+ * An errand is begun by an event that may cost far less. While an account has more of them than
+ * this, its events wait.
+ */
 const MOST_OWED = 16;
 
 interface Errand {
@@ -40,7 +43,7 @@ export function createErrands(turns: Turns, reportFault: Settings["reportFault"]
       onEnd() {
         if (isDone) owed.add(errand.account, -1);
         else waiting.add([errand.account], errand);
-        // All others together have at least as much of the processor.
+        // Pauses for as long as it has worked, so that all others get at least as much of the processor.
         setTimeout(goOn, performance.now() - startedAt).unref();
       },
     });
@@ -55,7 +58,7 @@ export function createErrands(turns: Turns, reportFault: Settings["reportFault"]
   return {
     hasMany: (account: string) => owed.of(account) >= MOST_OWED,
 
-    /** Once for all who ask for the same before it begins: it goes by what is stored then. */
+    /** An errand that is asked for again before it begins runs once: it goes by what is stored then. */
     run(
       account: string,
       what: string,

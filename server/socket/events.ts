@@ -12,7 +12,7 @@ const SERVER_FAILED = { statusCode: "server_failed", message: "The server failed
 const isDiskFault = (error: unknown) =>
   error instanceof Error && "code" in error && /^SQLITE_(FULL|IOERR|BUSY)/.test(String(error.code));
 
-/** Of a record that holds only texts, such as a sealed payload: no need to write it out. */
+/** The length of a record that holds only texts, such as a sealed payload, without writing it out. */
 function lengthOfTexts(value: unknown): number | null {
   if (!isRecord(value)) return null;
   let length = 0;

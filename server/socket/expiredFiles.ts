@@ -28,7 +28,7 @@ function sayExpired({ post, nextCreated }: Hub, { account, udid, ...named }: Awa
         },
       };
   const payload = { from: sender, ...notice.payload };
-  // Under a name of its own: by the message's, the phone deletes that message.
+  // The notice has a name of its own: under the message's name, the phone would delete the message.
   const name = { sender, conversationId, created: nextCreated() };
   post.sendOnce({ account, udid }, { ...notice, payload, ...name });
 }

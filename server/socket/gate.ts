@@ -13,7 +13,7 @@ export type Closeness = "self" | "friend" | "stranger" | "blocked";
 
 /** All devices of an account, or all but one. */
 class Audience {
-  /** No record of the same shape passes for one. */
+  /** Keeps a record of the same shape from passing for an `Audience`. */
   declare private readonly isAdmitted: true;
   readonly sender: Asker;
   readonly account: string;

@@ -1,3 +1,4 @@
+/** What the server sends to a phone that has just connected. */
 import { createHash } from "node:crypto";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { EScoketEvents, ESocketChatConfigEvents, EUPDATEUSERINFO } from "@/wire/enums";
@@ -18,7 +19,10 @@ import type { Hub } from "./hub";
 import { inStretches, mapped, type Steps } from "./steps";
 
 const MEDIA_SESSION_LIFE = 365 * DAY;
-/** The phone names hundreds in its handshake, and a change is missed once in billions of years. */
+/**
+ * The phone names hundreds of digests in its handshake, so they are short. Even so, a change is
+ * missed once in billions of years.
+ */
 const DIGEST_LENGTH = 8;
 
 /** Media go through this server, so there are no credentials; the date stops the app asking. */
@@ -164,7 +168,7 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   const sendRinging = () =>
     post.send(connection, EScoketEvents.GET_PENDING_CALL, { data: hub.calls.waitingFor(account) });
   hub.calls.remind(connection);
-  // After many messages it would have rung out.
+  // Behind many messages, a call would have stopped ringing.
   if (hub.calls.waitingFor(account).length > 0) sendRinging();
   yield* sendWaiting(hub, connection, "messages", upTo);
   yield* sendGroupPosts(hub, connection, lastGroupPost);

@@ -76,7 +76,7 @@ export function inTurn(
   });
 }
 
-/** The same for what may be much: it waits among the account's events, and counts as one of them. */
+/** Like `inTurn`, for work that may take long: it waits among the account's events, and counts as one of them. */
 export function inLane(hub: Hub, connection: Connection, work: () => void): void {
   hub.lanes.take(connection, 0, {
     work() {

@@ -26,7 +26,7 @@ import { dropHalfLinked } from "./unlinking";
 /** Only a last resort, since a ping may be stuck behind a backlog: `lines.ts` finds the dead. */
 const PING_PATIENCE = MINUTE;
 const HANDSHAKE_WITHIN = 15 * SECOND;
-/** In which a phone that polls says in a request of its own that it hangs up. */
+/** The time in which a phone that polls says, in a request of its own, that it hangs up. */
 const FAREWELL = 2 * SECOND;
 /** A socket that only listens has its token checked this often; one that speaks, at each event. */
 const CHECK_TOKENS_EVERY = MINUTE;

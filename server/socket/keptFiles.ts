@@ -52,11 +52,11 @@ export function createKeptFiles({ store, settings }: Context, turns: Turns) {
       removeIfUnclaimed(fileClaims.releaseMessage(device, hidesFrom, message));
     },
 
-    /** Nobody in the chat is to have them. */
+    /** Nobody in the chat is to have these files any more. */
     releaseFiles: (chatId: string, files: readonly string[]) =>
       removeIfUnclaimed(fileClaims.releaseFiles(chatId, files)),
 
-    /** These have no more to do with the chat. */
+    /** For accounts that have nothing more to do with the chat. */
     releaseChat: (chatId: string, accounts: readonly string[]) =>
       removeIfUnclaimed(fileClaims.releaseChat(chatId, accounts)),
 

@@ -80,7 +80,7 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
     }
   }
 
-  /** Behind those who have had less, and not before there is something left of its share. */
+  /** The event waits behind those who have had less, and until its own account has some of its share left. */
   function takeNextTurn(lane: Lane, next: Waiting): void {
     const { connection } = next;
     const again = () => takeTurn(lane, next);
@@ -136,7 +136,7 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
   function advance(account: string, lane: Lane): void {
     while (!lane.pause && lane.inTurn < TURNS_AT_ONCE) {
       const [next] = lane.waiting;
-      // One is enough to keep its place among those who have had less.
+      // One waiting turn is enough to keep the account's place among those who have had less.
       if (!next || (lane.inTurn > 0 && shares.mustGiveWay(next.connection))) break;
       if (mayGo(next.connection)) {
         lane.waiting.shift();
@@ -151,7 +151,7 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
     if (lane.inTurn === 0 && lane.waiting.length === 0) lanes.delete(account);
   }
 
-  /** Its account is a mere claim so far, and its line lets only a few bytes through. */
+  /** For a socket whose account is a mere claim so far. Its line lets only a few bytes through. */
   function takeUntrusted(connection: Connection, size: number, turn: LaneTurn): void {
     const { line } = connection;
     let isTrustedNow = false;

@@ -39,7 +39,7 @@ function isMoveUnderWay({ store }: Hub, { account }: Connection): boolean {
   return store.devices.primaryOf(account)?.lastSeen === null;
 }
 
-/** Lost with a dying line, its sign-out still waits for the next one. */
+/** If a dying line loses the sign-out, that still waits for the next connection. */
 function forgetOnceHeard(hub: Hub, connection: Connection): void {
   const { socket, codec } = connection;
   const forget = () => {
@@ -59,7 +59,7 @@ export function turnAway(hub: Hub, connection: Connection): void {
     hub.post.send(connection, event, payload);
     forgetOnceHeard(hub, connection);
   } else if (isMoveUnderWay(hub, connection)) {
-    // What it hears first is final, and it forgets the account with that.
+    // The device acts on the first word and forgets the account, so that word has to be final.
     const tell = () => checkSession(hub, connection) && sendDeviceChange(hub, connection);
     const timer = setTimeout(() => inTurn(hub, connection, tell), MOVE_REPORT_WAIT).unref();
     connection.socket.once("disconnect", () => clearTimeout(timer));
@@ -75,7 +75,7 @@ export function catchUp(hub: Hub, connection: Connection): void {
   recordPresence(hub, connection);
 }
 
-/** The oldest go, since they are the likeliest to be dead. */
+/** The oldest sockets go, since they are the likeliest to be dead. */
 function makeRoomFor({ connections, limiter, turns }: Hub, { account }: Connection): void {
   const served = connections.served(account);
   const surplus = Math.max(0, served.length - limiter.most("sockets"));

@@ -17,7 +17,10 @@ const BYTES_WITHOUT_TOKEN = 16 * 1024;
 const LARGE = 64 * 1024;
 /** Pongs, acknowledgements and tests of the line, which no lane holds back. */
 const MOST_SIGNALS_PER_SECOND = 1000;
-/** The same for one that mustn't be cut for its neighbours: more than any phone sends but while it is greeted. */
+/**
+ * A line with no more signals than this is never cut for its neighbours. Phones send more only
+ * while they are greeted.
+ */
 const FEW_SIGNALS_PER_SECOND = 10;
 const LONGEST_ACKNOWLEDGEMENT = 100;
 
@@ -37,7 +40,7 @@ export interface Line {
   onLargeAhead?(bytes: number): void;
   /** For whatever is answered without waiting for a turn. Too many of them cut the line. */
   countSignal(): void;
-  /** At once, whatever is still on its way. */
+  /** Cuts the line at once, whatever is still on its way. */
   cut(): void;
 }
 
@@ -203,7 +206,7 @@ export function createLines({ limiter, addressOf }: Context) {
       return io;
     },
 
-    /** Nothing once it has closed. */
+    /** The line below the socket; nothing once that has closed. */
     under: (socket: Socket) => watched.get(socket.conn.transport.sid)?.line,
 
     /** Whoever knocks from now on stays outside. */

@@ -20,7 +20,7 @@ const RELAY_LIFE = 15 * MINUTE;
 const LARGEST_SIGNAL = 8 * 1024;
 
 const signal = z.looseObject({ to: z.string() });
-/** By which the phone registers the device that introduces itself so. */
+/** The phone registers the device by the id in this introduction. */
 const introduction = z.looseObject({ deviceUdid: z.string() });
 
 type Handler = (payload: z.infer<typeof signal>) => void;

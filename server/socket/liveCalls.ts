@@ -14,7 +14,7 @@ import type { Turns } from "./turns";
 
 /** A phone that comes back within this time takes up its call again. */
 const AWAY_AT_MOST = 30 * SECOND;
-/** Longer than any app lets it ring, for those that were killed. */
+/** Longer than any app lets a call ring, for apps that were killed. */
 const RINGS_AT_MOST = MINUTE;
 /** Older ones aren't offered to a phone that connects: its caller is about to give up. */
 const OFFERED_FOR = 50 * SECOND;
@@ -222,9 +222,10 @@ export function createLiveCalls(context: Parts) {
     },
 
     /**
-     * Asks a phone that connects after its calls. A restarted app has none, and hangs up. Once somebody
-     * has answered, the other phone hears of it as well: what it has said meanwhile is lost. So is the end
-     * of a call, and the phone would wait on for nobody, or ring although another has answered.
+     * Asks a phone that connects after its calls. A restarted app has none, and hangs up. In an
+     * answered call the other phone hears of this as well, since what it has said meanwhile is
+     * lost. The end of a call may be lost too: the phone would then wait for nobody, or ring
+     * although another has answered.
      */
     remind(device: Connection): void {
       const to = device.account;

@@ -1,3 +1,4 @@
+/** Checks what phones send as messages, and builds what the server passes on. */
 import { z } from "zod";
 import { createChatID, EChatIdInitial } from "@/wire/chatId";
 import { EMsgSendTypes, EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
@@ -100,7 +101,7 @@ export function erasedUpTo(claimed: number): number {
   return Math.min(boundedTime(claimed, now), now + SECOND);
 }
 
-/** None from when this server's clock ran ahead: it would hold for hours against all that follows. */
+/** Ignores a stamp from when this server's clock ran ahead: it would hold for hours against all that follows. */
 export const inForce = (stamp: number): number => (isPlausible(stamp, Date.now()) ? stamp : 0);
 
 /** When something was chosen. Null if it has been chosen anew since. */
@@ -109,7 +110,7 @@ export function chosenSince(latest = 0, claimed = Number.POSITIVE_INFINITY): num
   return chosenAt < inForce(latest) ? null : chosenAt;
 }
 
-/** Refused, a device that was away keeps to what has been chosen since. */
+/** Refuses an outdated choice, so that a device that was away takes over the newer one. */
 export const chosenLast = (claimed?: number, latest?: number): number =>
   chosenSince(latest, claimed) ?? refuse("expired");
 

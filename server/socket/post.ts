@@ -28,9 +28,9 @@ const MOST_HELD = 4 * KB * KB;
 export const storedEvent = z.object({
   event: z.string(),
   payload: z.unknown(),
-  /** The app never says that it has this one, so it is forgotten once it has been sent. */
+  /** The app never acknowledges this event, so it is forgotten once it has been sent. */
   isSentOnce: z.boolean().optional(),
-  /** It erases a chat, and goes ahead of the list of chats, which may bring that one back. */
+  /** The event erases a chat. It goes ahead of the list of chats, which may bring that chat back. */
   isErasure: z.boolean().optional(),
 });
 
@@ -38,11 +38,11 @@ export const storedEvent = z.object({
 export type Notice = z.infer<typeof storedEvent> & {
   sender: string;
   conversationId: string;
-  /** With the chat, the name under which the app deletes it. */
+  /** With the chat, the name under which the app deletes the notice. */
   created?: string;
   /** Tells apart notices that share the rest of their name. */
   topic?: string;
-  /** For one to another person that needs more room than most. */
+  /** For a notice to another person that needs more room than most. */
   sizeLimit?: SizeLimit;
 };
 
@@ -106,7 +106,10 @@ export function createPost(
   const devicesIn = ({ account, except }: Audience) =>
     devices.holding(account).filter(({ udid }) => udid !== except);
 
-  /** He hears of no want of room: by its end he would see when the other was here. */
+  /**
+   * A blocked sender never hears that there is no room: once there was some again, he would know
+   * that the other had been here.
+   */
   const isBlocked = ({ closeness }: Audience) => closeness === "blocked";
 
   /** Sends the event to each of the audience's devices that is here, and keeps the item for all. */
@@ -209,7 +212,7 @@ export function createPost(
 
     notify,
 
-    /** The same for what makes the last notice of its topic pointless. */
+    /** Like `notify`, for a notice that makes the last one of its topic pointless. */
     notifyAnew(audience: Audience, notice: Notice): void {
       const { conversationId, kind } = itemOf(notice);
       for (const device of devicesIn(audience)) {

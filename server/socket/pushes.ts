@@ -25,10 +25,13 @@ const RINGS_FOR = 50 * SECOND;
 const MESSAGES_REMEMBERED = 20_000;
 
 interface GroupNews {
-  /** Whom it is for, and as what. */
+  /** The receivers, and the kind of push that each gets. */
   to: ReadonlyMap<string, EPushTypes>;
   message: { user: string; created: string };
-  /** Of an invitation. To whom he is a stranger the group stays unnamed: its name is his to choose. */
+  /**
+   * Who has sent an invitation. Receivers who don't know him aren't told the group's name, which he
+   * may word as he likes.
+   */
   host?: string;
 }
 
@@ -56,7 +59,8 @@ export function createPushes(context: Context, connections: Connections, turns: 
   function send(phone: DeviceRef, { compose, isWaiting, isFirstWord }: News): void {
     const letter = compose();
     if (!letter) return;
-    // Its service may be down for so long that he has signed out there, or somebody else has signed in.
+    // The push service may be down for so long that the person has signed out on the phone, or
+    // somebody else has signed in.
     const isDue = () => store.pushAddresses.find(phone) !== null && isWaiting();
     turns.afterCommit(() => {
       if (isFirstWord?.() !== false) pushService.send(phone, { ...letter, isWaiting: isDue });
@@ -175,19 +179,19 @@ export function createPushes(context: Context, connections: Connections, turns: 
       };
       for (const phone of phones) {
         if (connections.servedOn(phone).length > 0) continue;
-        // Even if another phone has answered: one without a line goes on saying that somebody calls.
+        // Sent even if another phone has answered: a phone without a line would go on saying that somebody calls.
         const letter = { topic: id, life: DAY, data };
         turns.afterCommit(() => pushService.send(phone, letter));
       }
     },
 
-    /** What went out on the connection last may have been lost with it. */
+    /** The last news sent over this connection may have been lost with it. */
     onLeave(connection: Connection): void {
       const { account, udid } = connection;
       if (connections.servedOn(connection).length > 0) return;
       for (const given of connection.unheard.values()) {
         const lost = given.find((it) => Date.now() < it.inDoubtUntil && it.news.isWaiting());
-        // Its word may wait for an hour, and the socket needn't.
+        // The push may wait for an hour, and mustn't keep the closed socket in memory.
         if (lost) send({ account, udid }, lost.news);
       }
       turns.afterCommit(() => connection.unheard.clear());

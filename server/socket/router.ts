@@ -42,7 +42,8 @@ export function createRouter() {
         ...options,
         shape,
         serve(payload, caller) {
-          // Checks the same in a fraction of the time. Compiling takes a few milliseconds.
+          // A compiled shape checks the same in a fraction of the time. Compiling takes a few
+          // milliseconds, so it waits for the first event.
           compiled ??= z.compile(shape);
           const input = inputOf(compiled, payload);
           if (caller.standing === "closed" && isFarewell?.(input) === false) refuse("not_allowed");

@@ -1,3 +1,4 @@
+/** Which messages somebody may send to whom, and how many. */
 import { hash } from "node:crypto";
 import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
 import { isOn, recordFrom } from "@/wire/json";
@@ -93,8 +94,9 @@ export const APPROACHES = {
   /** Starts a chat, brings it back, or goes on with it. */
   writing: mayWrite,
   /**
-   * The same ahead of the first message. Where that would be refused, the chat would stay empty. What a
-   * stranger began, and the receiver has deleted, comes back with his words alone.
+   * Opens a chat ahead of its first message. Where that message would be refused, the chat would
+   * stay empty. A chat that a stranger began and the receiver has deleted comes back only with the
+   * stranger's words.
    */
   opening: (it) =>
     mayWrite(it) && !isOverLimit("", it) && (it.isKnown || !it.sides?.receiver.isDeleted),
@@ -114,7 +116,7 @@ export const APPROACHES = {
   groupInvitation: (it) => noBlock(it) && takesGroups(it),
   call: takesCalls("allowCalls"),
   videoCall: takesCalls("allowVideoCalls"),
-  /** The receiver has asked for it. */
+  /** The receiver has asked to see the sender's presence. */
   presence: noBlock,
 } satisfies Record<string, Rule>;
 

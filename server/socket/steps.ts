@@ -16,7 +16,7 @@ export function* inStretches<Item>(items: Iterable<Item>, work: (item: Item) => 
   }
 }
 
-/** The same for what makes something of each item. */
+/** Like `inStretches`, but gives a result for each item. */
 export function* mapped<Item, Result>(
   items: Iterable<Item>,
   make: (item: Item) => Result,

@@ -9,7 +9,7 @@ export interface Turn {
   work(): void;
   /** Called in place of the turn's effects when nothing of it was stored. */
   onFailure(error: unknown): void;
-  /** Either way, once the effects of its commit have run. */
+  /** Called after success and failure alike, once the effects of the turn's commit have run. */
   onEnd?(): void;
 }
 
@@ -41,7 +41,7 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
     try {
       store.transaction(work);
     } catch (error) {
-      // A full disk takes the earlier turns with it.
+      // On a full disk the engine has undone the earlier turns as well.
       if (!store.db.isInTransaction()) throw error;
       effects.length = before;
       effects.push(() => onFailure(error));

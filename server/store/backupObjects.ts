@@ -7,9 +7,9 @@ import type { Database } from "./database";
 import type { DeviceRef } from "./devices";
 import { storageUse } from "./storageUse";
 
-/** Then the phone asks for a new one. */
+/** After this, the phone asks for a new session. */
 const RENEWED_AFTER = HOUR;
-/** A download that a bad line breaks goes on with the one that it began with. */
+/** A download that a bad line breaks goes on with the session that it began with. */
 const SESSION_LIFE = DAY;
 const SESSIONS_KEPT = 10;
 
@@ -31,7 +31,7 @@ export function backupObjectStore(db: Database, folder: string) {
   const find = (account: string, key: string) =>
     db.get(objectRow, "SELECT * FROM backupObjects WHERE account = ? AND key = ?", account, key);
 
-  /** In the order of their keys, all behind `after` or the first of them. */
+  /** Objects in the order of their keys, from behind `after` or from the first. */
   const list = (account: string, prefix = "", after = "", most = -1) =>
     db.all(
       objectRow,
@@ -58,7 +58,7 @@ export function backupObjectStore(db: Database, folder: string) {
 
     ...storageUse(db, "backupObjects"),
 
-    /** What stood under the key stays whole until this is. `arrived` belongs to the same commit. */
+    /** The key's old object stays whole until the new one has arrived. `arrived` belongs to the same commit. */
     async put(
       account: string,
       key: string,

@@ -29,7 +29,7 @@ export function openBlobFolder(db: Database, shelf: Shelf, folder: string) {
   closedFolder(folder);
   const pathOf = ({ id }: { id: string }) => join(folder, id);
 
-  /** By the id that each file is about to have. */
+  /** Files that are arriving, by the id that each is about to have. */
   const arriving = new Map<string, Promise<unknown>>();
   let isTidy = false;
 

@@ -26,10 +26,10 @@ type NewCall = Pick<CallView, "pushId" | "caller" | "receiver" | "isAudioCall" |
 };
 
 const MEMORY = 90 * DAY;
-/** Everybody waits meanwhile. */
+/** Everybody waits while this many are deleted. */
 const FORGOTTEN_AT_ONCE = 1000;
 
-/** Nobody can guess it. In digits, so that one made for show looks like any other. */
+/** Nobody can guess the id. It is all digits, so that an id made up for an unwanted caller looks like any other. */
 export const newCallId = () => BigInt(`0x${randomBytes(16).toString("hex")}`).toString();
 
 const VIEWS = "SELECT * FROM callViews JOIN calls ON id = callId WHERE viewer = ?";

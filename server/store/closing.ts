@@ -38,7 +38,7 @@ export function closeAccount(db: Database, number: string): void {
     for (const [table, column] of ERASED_AT_ONCE) {
       db.run(`DELETE FROM ${table} WHERE ${column} = ?`, number);
     }
-    // They name its chats. What it has reported as abuse stays.
+    // A phone's logs name its chats, so they go. What the account has reported as abuse stays.
     db.run("DELETE FROM reports WHERE kind = 'clientLog' AND account = ?", number);
     db.run("DELETE FROM files WHERE owner = ? AND kind IN ('profilePicture', 'debugLog')", number);
     db.run(

@@ -85,7 +85,7 @@ export function contactStore(db: Database) {
         other,
       ),
 
-    /** Everybody of whom that is true. */
+    /** Everybody whom the account has met in that way. */
     metBy: (number: string) =>
       db
         .all(
@@ -108,7 +108,7 @@ export function contactStore(db: Database) {
       );
     },
 
-    /** One who was added after `upTo` stays. */
+    /** Ends the friendship, unless it began after `upTo`. */
     unfriend(owner: string, other: string, upTo = Number.MAX_SAFE_INTEGER): void {
       db.run(`${UNFRIEND} AND other = ? AND friendSince <= ?`, owner, other, upTo);
     },

@@ -14,9 +14,9 @@ const memberRow = z.object({
   isFriend: flagColumn,
   /** The stamp of the latest erasure of the chat for this member. */
   erasedUpTo: z.number(),
-  /** What was written up to then no longer reaches him. */
+  /** What was written up to this time no longer reaches the member. */
   keptOutUpTo: z.number(),
-  /** How far whoever erased it had come. */
+  /** How far the device that erased the chat had received its messages. */
   seenUpTo: z.number(),
   mutedAt: z.number().nullable(),
   mutedMinutes: z.number().nullable(),
@@ -133,7 +133,7 @@ export function conversationStore(db: Database) {
 
     idsOf: idsWhere("account = ?"),
 
-    /** Without those that he has erased. */
+    /** The account's chats, without those that it has erased. */
     listedFor: idsWhere("account = ? AND NOT isDeleted"),
 
     chat,
@@ -211,7 +211,7 @@ export function conversationStore(db: Database) {
       );
     },
 
-    /** Which messages have been taken back. */
+    /** Forgets which messages were taken back long ago. */
     forgetOld(): void {
       db.run("DELETE FROM takenBack WHERE at < ?", Date.now() - TAKEN_BACK_MEMORY);
     },

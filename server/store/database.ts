@@ -54,7 +54,7 @@ export function openDatabase(
   );
   const statements = new Map<string, { statement: Engine.Statement<unknown[]>; forget(): void }>();
 
-  /** For one run, which must follow at once. */
+  /** Prepares a statement for one run, which must follow at once. */
   function prepare(sql: string) {
     let known = statements.get(sql);
     if (!known) {

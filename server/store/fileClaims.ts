@@ -15,7 +15,7 @@ export type AwaitedFile = NamingMessage & DeviceRef;
 const claimRow = z.object({ file: z.string() });
 const fullRow = claimRow.extend({ sender: z.string(), createdAt: z.number() });
 
-/** No closer can an author tell when somebody who hides that has fetched his file. */
+/** An author can tell no closer than this when somebody who hides deliveries has fetched his file. */
 const HELD_IN_STEPS_OF = DAY;
 
 /** Whether the device's owner hides from them what has reached him. */
@@ -53,8 +53,9 @@ export function fileClaimStore(db: Database) {
       .map(({ file }) => file);
 
   /**
-   * The device has these files, or needs them no more. Its address tells an author when his file goes: for whoever
-   * hides that, it stays for whole days, counted from when it came.
+   * The device has these files, or needs them no more. An author who asks for a file's address sees
+   * when it has gone. So for a reader who hides deliveries, the file stays for whole days, counted
+   * from when it came.
    */
   function giveUp({ account, udid }: DeviceRef, hidesFrom: HidesFrom, claims: Claims): string[] {
     const own = "account = ? AND udid = ?";
@@ -91,7 +92,7 @@ export function fileClaimStore(db: Database) {
     releaseFile: (device: DeviceRef, hidesFrom: HidesFrom, file: string) =>
       giveUp(device, hidesFrom, { which: "file = ?", values: [file] }),
 
-    /** Without chat and sender, whichever of the device's messages has that time. */
+    /** Without chat and sender, this takes whichever of the device's messages has that time. */
     releaseMessage: (
       device: DeviceRef,
       hidesFrom: HidesFrom,
@@ -103,7 +104,7 @@ export function fileClaimStore(db: Database) {
         values: [created, conversationId ?? null, sender ?? null],
       }),
 
-    /** What was held for the sake of who hides when he has fetched it. */
+    /** Releases files that were held back for readers who hide deliveries. */
     releaseHeld: () => release("heldUntil < ?", Date.now()),
 
     /** For everybody in the chat. */

@@ -21,20 +21,23 @@ export type StoredFile = z.infer<typeof fileRow>;
 export interface Attempt {
   /** Names the message among its author's. */
   message: string;
-  /** Higher than those before it. */
+  /** Higher with each new try. */
   attempt: number;
 }
 
 /** For an upload whose message never came, or that no group was told of. */
 const UNCLAIMED_LIFE = 3 * DAY;
-/** Of a message, no device is to fetch it; of a group, none shows it. The plus lets the index help. */
+/**
+ * Picks a message's file that no device is to fetch, and a group's picture that no group shows. The
+ * plus lets the index help.
+ */
 const IS_UNCLAIMED = `(kind = 'media' AND id NOT IN (SELECT file FROM fileClaims)
   OR kind = 'groupPicture'
   AND NOT EXISTS (SELECT 1 FROM chatGroups WHERE details ->> 'picture' = +files.id))`;
 /** There may be hundreds of thousands, and everybody waits meanwhile. */
 const LOOKED_THROUGH_AT_ONCE = 5000;
 const REMOVED_AT_ONCE = 200;
-/** For one that its phone has repeated since. A message that names it may still be on its way. */
+/** For an upload that the phone has repeated since. A message that names the first file may still be on its way. */
 const REPEATED_LIFE = HOUR;
 
 export function fileStore(db: Database, folder: string) {

@@ -48,13 +48,16 @@ interface Selection {
 
 const MEMORY = 30 * DAY;
 
-/** It names what is gone, and keeps its body for as long as it is remembered. The server's own doesn't. */
+/**
+ * An erasure names what is gone, and keeps its body for as long as it is remembered. One that the
+ * server wrote itself doesn't.
+ */
 const ERASURE = "type = 'GROUP_DELETE_FOR_EVERY_ONE' AND instr(created, '.') = 0";
 
 /** The type that a message has once it was erased by its id. */
 const ERASED = "erasedForEveryone";
 
-/** Everybody waits meanwhile. */
+/** Everybody waits while this many are given up. */
 const GIVEN_UP_AT_ONCE = 1000;
 const READ_AT_ONCE = 500;
 
@@ -218,7 +221,7 @@ export function groupPostStore(db: Database) {
         ...[JSON.stringify(names.filter(isWhole)), account, udid],
       );
       if (vague.length > 0) {
-        // All that waits is read for these, so once for all of them.
+        // Names without a chat or sender need all that waits, so it is read once for all of them.
         const candidates = db.all(
           postRow,
           `SELECT groupPosts.* FROM groupCopies CROSS JOIN groupPosts ON groupPosts.id = post
@@ -281,7 +284,7 @@ export function groupPostStore(db: Database) {
     *withdraw(groupId: string, selection: Selection): Generator<string | null> {
       for (const { id, file, isAwaited } of selected(groupId, selection)) {
         if (isAwaited) db.run("DELETE FROM groupCopies WHERE post = ?", id);
-        // Its author may send it once more, for as long as he hasn't heard of that.
+        // The author may send an erased message once more, until he has heard of the erasure.
         if (selection.createds) {
           db.run("UPDATE groupPosts SET type = ?, at = ? WHERE id = ?", ERASED, Date.now(), id);
         }
@@ -303,7 +306,7 @@ export function groupPostStore(db: Database) {
       }
     },
 
-    /** What waits of these types for the accounts in one group, but for one device. */
+    /** Drops posts of these types that wait for the accounts in one group, but not those for one device. */
     dropFor(
       accounts: readonly string[],
       groupId: string,
@@ -337,7 +340,7 @@ export function groupPostStore(db: Database) {
     bytesFrom: (sender: string) =>
       total("SELECT bytes AS amount FROM groupUse WHERE sender = ?", sender),
 
-    /** What everybody has is remembered for a while. */
+    /** Posts that everybody has are remembered for a while, and then forgotten. */
     forgetOld(): void {
       const since = Date.now() - MEMORY;
       db.run("DELETE FROM groupPosts WHERE at < ? AND body = ''", since);

@@ -41,13 +41,13 @@ const memberRow = z.object({
   account: z.string(),
   /** `declined` an invitation, was `uninvited`, or `left` and has the group `deleted` too. */
   standing: z.enum(["none", "invited", "joined", "left", "deleted", "declined", "uninvited"]),
-  /** The latest time, and 0 when he never has. */
+  /** When the member last joined, and 0 when he never has. */
   joinedAt: z.number(),
-  /** The latest time, likewise. */
+  /** When the member was last invited, and 0 when he never was. */
   invitedAt: z.number(),
-  /** To join. */
+  /** The member's request to join. */
   request: z.enum(["none", "pending", "refused"]),
-  /** It says so only of one who has joined. */
+  /** Counts only for a member who has joined. */
   isAdmin: flagColumn,
   isInvitedAdmin: flagColumn,
   /** Of the link that he has opened. */
@@ -200,7 +200,7 @@ export function groupStore(db: Database) {
       );
     },
 
-    /** Who was in a group that has ended. */
+    /** Forgets who was in groups that ended long ago. */
     forgetOld(): void {
       db.run(
         `DELETE FROM groupMembers WHERE joinedAt = 0 AND forgottenAt > 0 AND forgottenAt < ?
@@ -211,7 +211,7 @@ export function groupStore(db: Database) {
 
     /** Whoever isn't in the group's list yet is added to its end. */
     setMember(id: string, account: string, patch: Patch<Omit<GroupMember, "account">>): void {
-      // Not out of the whole list, which each change makes the next one read anew.
+      // Reads the one row, and not the whole list, which would be read anew after each change.
       const known = db.get(
         memberRow,
         "SELECT * FROM groupMembers WHERE groupId = ? AND account = ?",

@@ -219,7 +219,7 @@ const FILE_CLAIMS = `
 
 const UNASKED_CHATS = "ALTER TABLE members ADD COLUMN isUnasked INTEGER NOT NULL DEFAULT 0";
 
-/** Every message moves them, so they have rows of their own: what else a chat has changes seldom. */
+/** Every message changes a chat's times, so they have rows of their own: the rest of a chat seldom changes. */
 const CHAT_TIMES = `
   CREATE TABLE chatTimes (
     chatId TEXT PRIMARY KEY REFERENCES conversations ON DELETE CASCADE,
@@ -454,7 +454,7 @@ const GROUP_ERASURES = `
   CREATE INDEX groupErasures ON groupPosts (groupId, at) WHERE ${ERASED_IN_GROUP};
   CREATE INDEX groupErasuresByAge ON groupPosts (at) WHERE ${ERASED_IN_GROUP}`;
 
-/** An earlier phone that an account comes back to still has these messages. */
+/** Remembers what was taken back: an earlier phone that an account comes back to still has these messages. */
 const TAKEN_BACK = `
   CREATE TABLE takenBack (
     account TEXT NOT NULL,
@@ -465,7 +465,7 @@ const TAKEN_BACK = `
     PRIMARY KEY (account, chatId, created)
   ) WITHOUT ROWID`;
 
-/** What read a whole table at an upload, for one person's wish, or every few minutes. */
+/** For queries that read a whole table at an upload, for one person's wish, or every few minutes. */
 const FOUND_BY_INDEX = `
   CREATE INDEX devicesByLinking ON devices (linkingSince) WHERE linkingSince IS NOT NULL;
   CREATE INDEX chatGroupsByPicture ON chatGroups (details ->> 'picture');
@@ -507,7 +507,7 @@ const REPORTS_BY_ORIGIN = `
   DROP INDEX reportsByKind;
   CREATE INDEX reportsByKind ON reports (kind, origin, id)`;
 
-/** Whoever had only a group's link was kept a view of all who were in it. */
+/** For people who had only a group's link, a view of all its members was kept. This removes it. */
 const NO_VISITORS_VIEWS =
   "UPDATE groupMembers SET lastView = NULL WHERE standing = 'none' AND joinedAt = 0";
 

@@ -2,18 +2,18 @@ import { z } from "zod";
 import { DAY } from "../time";
 import { type Database, jsonColumn } from "./database";
 
-/** For the command that waits to hear what has come of it. */
+/** How long the command can still ask what has come of a post. */
 const MEMORY = DAY;
 
 const count = z.number().default(0);
 
 const outcomes = z.object({
   sent: count,
-  /** He has blocked the author, or wants no news. */
+  /** Receivers who have blocked the author, or want no news. */
   declined: count,
-  /** Nobody is signed in. */
+  /** Receivers who are signed in nowhere. */
   absent: count,
-  /** So much waits for him already that nothing more is kept. */
+  /** Receivers for whom so much waits already that nothing more is kept. */
   full: count,
 });
 

@@ -19,7 +19,7 @@ export function pushAddressStore(db: Database) {
       db.run("INSERT INTO pushAddresses VALUES (?, ?, ?)", account, udid, sealed);
     },
 
-    /** Naming the address spares one that has come since. */
+    /** Naming the address spares a newer one that has come since. */
     remove({ account, udid }: DeviceRef, sealed: string | null = null): void {
       db.run(
         "DELETE FROM pushAddresses WHERE account = ? AND udid = ? AND sealed = coalesce(?, sealed)",

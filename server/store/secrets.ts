@@ -9,7 +9,10 @@ export type CodePurpose = "recoveryEmail" | "recovery" | "twoStepEmail" | "secon
 export type AttemptKind = "pin" | "password" | "phrase" | "answers";
 
 const CODE_LIFE = 10 * MINUTE;
-/** Then another has to be mailed. A person mistypes a few, and nobody finds six digits with them. */
+/**
+ * After this many tries, another code has to be mailed. A person mistypes a few, and nobody finds
+ * six digits with them.
+ */
 const TRIES_AT_CODE = 5;
 const ATTEMPT_MEMORY = 30 * DAY;
 
@@ -61,7 +64,7 @@ export function secretStore(db: Database) {
     removeCode: ({ account, udid }: DeviceRef, purpose: CodePurpose): boolean =>
       db.run(`DELETE FROM mailedCodes ${THE_CODE}`, account, purpose, udid) > 0,
 
-    /** The one device's. */
+    /** The wrong attempts by this device alone. */
     wrongAttemptsBy: ({ account, udid }: DeviceRef, kind: AttemptKind) =>
       db.get(attemptsRow, `${ATTEMPTS} AND udid = ?3 GROUP BY account`, account, kind, udid),
 
@@ -97,7 +100,7 @@ export function secretStore(db: Database) {
     forgetOld(): void {
       db.run("DELETE FROM mailedCodes WHERE expiresAt < ?", Date.now());
       db.run("DELETE FROM wrongAttempts WHERE at < ?", Date.now() - ATTEMPT_MEMORY);
-      // From before the clock was put back: its lock would last until the clock is there again.
+      // Attempts from before the clock was put back: their lock would last until the clock catches up.
       db.run("UPDATE wrongAttempts SET at = ?1 WHERE at > ?1", Date.now());
     },
   };

@@ -21,7 +21,7 @@ const tokenRow = z.object({
 export type TokenHolder = z.infer<typeof tokenRow>;
 
 interface NewToken extends Omit<TokenHolder, "state"> {
-  /** The one that it renews. It belongs to the same session. */
+  /** The token that this one renews. Both belong to the same session. */
   former?: string;
 }
 
@@ -76,7 +76,7 @@ export function tokenStore(db: Database) {
       );
     },
 
-    /** Phones renew theirs all the time. */
+    /** Phones renew their tokens all the time, so the newest one tells when somebody was last here. */
     lastIssued(): number | null {
       const newest = db.get(newestRow, "SELECT max(expiresAt) AS expiresAt FROM tokens");
       return newest?.expiresAt ? newest.expiresAt - LONGEST_TOKEN_LIFE : null;
@@ -87,8 +87,8 @@ export function tokenStore(db: Database) {
     },
 
     /**
-     * Those of the session that `token` belongs to, and all from before it. Gives whether the device has
-     * begun another session since.
+     * Revokes the tokens of the session that `token` belongs to, and all from before it. Says
+     * whether the device has begun another session since.
      */
     revokeSession({ account, udid }: DeviceRef, token: string): boolean {
       const device = [account, udid];

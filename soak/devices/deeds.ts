@@ -9,12 +9,12 @@ import type { Hands } from "./hands";
 
 export interface Doer {
   hands: Hands;
-  /** Both of his devices. */
+  /** Both devices of the person who acts. */
   own: readonly Hands[];
   chatId: string;
   /** The other person. */
   other: string;
-  /** The same, in the chat of the two. */
+  /** The other person, but only in the chat of the two. */
   partner: string | undefined;
   /** The devices of the other person. */
   theirs: readonly Hands[];
@@ -27,7 +27,7 @@ export interface Doer {
 
 interface Deed {
   weight: number;
-  /** Without its answer it is half done: the server has granted it, and nobody is told. */
+  /** Without the server's answer, this deed is half done: the server has granted it, and nobody is told. */
   isRequest?: true;
   /** Says what was done; nothing when nothing fitted. */
   perform(doer: Doer): Promise<string | undefined>;
@@ -38,7 +38,7 @@ async function recent(
   fits: (row: MessageRecord) => boolean = () => true,
 ): Promise<MessageRecord | undefined> {
   const rows = await hands.dbService.getMessagebyChatId(chatId);
-  // What is done to one that was refused waits until its author sends it again.
+  // An edit or a reaction to a message that was refused waits until its author sends the message again.
   const wasRefused = (row: MessageRecord) =>
     row.isMine && !row.isMsgSent && !row.isMessageDelivered;
   const last = rows
@@ -56,7 +56,7 @@ const write: Deed = {
     const text = `m${step}`;
     const quoted = random.below(4) === 0 ? await recent(doer) : undefined;
     const metaData = quoted ? { replyingTo: quoted.created } : {};
-    // The shorter ones run out by the end of the round. In a group each device has its own clock.
+    // Messages with the shorter timer run out by the end of the round. In a group each device has its own clock.
     const disappearsAfter = random.pick([0, 0, 0, partner ? 60 : 3600, 3600]);
     const written = { text, metaData, disappearsAfter };
     if (partner) await hands.sendText({ to: partner, ...written });
@@ -127,7 +127,7 @@ const empty: Deed = {
   weight: 1,
   perform: ifStored("erases it all for himself", async ({ hands, own, chatId, partner }) => {
     if (!partner) return hands.groupActions.eraseAllForMe(chatId);
-    // What is yet to be sent, or has left without an answer, may stay on one of the two alone.
+    // A message that is yet to be sent, or has left without an answer, may stay on one of the two devices alone.
     for (const { dbService } of own) {
       const rows = await dbService.getMessagebyChatId(chatId);
       if (rows.some((row) => row.isMine && !row.isMsgSent)) return "has yet to send something";
@@ -186,7 +186,7 @@ const lock: Deed = {
   },
 };
 
-/** What needs the server's word at once. */
+/** For deeds that need the server's answer at once. */
 const whenHere =
   (act: (doer: Doer & { partner: string }) => Promise<string>): Deed["perform"] =>
   async ({ partner, ...doer }) =>
@@ -240,7 +240,7 @@ const call: Deed = {
   }),
 };
 
-/** The newest one, from the list or only from its chat. */
+/** Deletes the newest call, from the list or only from its chat. */
 const forgetCall: Deed = {
   weight: 3,
   async perform({ hands, chatId, random }) {
@@ -298,8 +298,8 @@ const standingIn = async ({ hands, chatId }: Doer, user = hands.userNumber) => {
 };
 
 /**
- * Whoever has left is invited back by the group's founder. What an absent device did before it heard of
- * that is refused by the group, and stays on that device alone.
+ * Somebody who has left is invited back by the group's founder. The group refuses changes that an
+ * absent device made before it heard of the leaving, and they stay on that device alone.
  */
 const comeOrGo: Deed = {
   weight: 3,

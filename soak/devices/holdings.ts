@@ -23,7 +23,7 @@ const OWN = new Set([
   "myOwnSyncMessage",
   "isMediaUploaded",
   "isLastMessageSent",
-  // A quote is looked up as it is drawn; these only have it drawn again.
+  // A quote is looked up as it is drawn; these fields only have it drawn again.
   "isRepliedMessageDeleted",
   "isRepliedMessageEdited",
   "isRepliedBubbleMessageSeen",
@@ -33,15 +33,15 @@ const OWN = new Set([
   "created",
   "dateModified",
   "isConnected",
-  // It only repeats the screenshot settings, which are compared.
+  // This flag only repeats the screenshot settings, which are compared.
   "ssBlockEnabled",
   // One that was made while apart holds from the next connection on.
   "pushId",
 ]);
 
 /**
- * In a group each device starts the clock of a disappearing message when it is seen there, and has a
- * message delivered to all whom it knows to be in the group.
+ * In a group each device starts the clock of a disappearing message when the message is seen there.
+ * And each device marks a message as delivered by the members that it knows of.
  */
 const BY_DEVICE = { bubbleMessageAddedTime: "", isBubbleMsgSeen: false, deliveredTime: null };
 
@@ -87,7 +87,7 @@ function contentOf({ type, content }: MessageRecord): unknown {
   return { callType, missed };
 }
 
-/** By a name for each thing that is shown, so that a difference says where it is. */
+/** What a device holds, by a name for each thing that is shown, so that a difference says where it is. */
 export async function holdingsOf(
   { dbService, corvelService, userNumber }: Hands,
   apart: ReadonlySet<string>,
@@ -98,7 +98,7 @@ export async function holdingsOf(
     const { chatId } = chat;
     held[`chat ${chatId}`] = {
       ...common(chat),
-      // Who lifted a lock is noted only where it was heard of at once.
+      // Who lifted a lock is noted only on devices that heard of it at once.
       offlineLockedBy: chat.offlineLocked && chat.offlineLockedBy,
     };
     const preview = dbService.getLastMessageForChatInPreferences(chatId);
@@ -118,9 +118,9 @@ export async function holdingsOf(
       if (row.type === EMsgTypes.reaction) continue;
       // When both people lock at once, each device turns down whichever it hears of second.
       if (row.type === EMsgTypes.offlineLock) continue;
-      // One that waited to be sent as the chat was erased elsewhere stays where it was written.
+      // A notice that waited to be sent while the chat was erased elsewhere stays where it was written.
       if (hasTrait(row.type, "setting") && writtenAt(row) <= erasedUpTo) continue;
-      // Whom somebody has invited is said only where it was heard of at once.
+      // Who was invited by whom is shown only on devices that heard of it at once.
       if (row.type === EGroupTypes.ADD_USER && row.metaData.receiver !== row.user) continue;
       // What was on its way to a group as its author left on his other device counts as refused here,
       // even if the group has it and the answer was lost.
@@ -151,7 +151,7 @@ export async function holdingsOf(
   return held;
 }
 
-/** One line for each thing that isn't alike. */
+/** One line for each difference. */
 export function differencesOf(
   one: Record<string, Fields>,
   other: Record<string, Fields>,

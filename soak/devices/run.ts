@@ -22,7 +22,7 @@ export interface DevicesRun {
 
 const DEEDS_IN_ROUND = 20;
 const REST_MS = 60_000;
-/** All come back after minutes, so that a time that a device makes up shows. */
+/** All devices come back after minutes, so that a time that a device makes up shows. */
 const JUMP_MS = 150_000;
 
 interface Device {
@@ -141,7 +141,7 @@ export async function runDevices({ seed, rounds, log }: DevicesRun): Promise<str
         apart.add(chatId);
         await interrupt(device, blow, afterMs);
       }
-      // Nobody hears any more how it ends in an app that is gone.
+      // The app is gone, so nobody hears how the deed ends.
       const done = blow === "kill" ? "was at it" : await outcome;
       if (!done) continue;
       log(`  ${Date.now()} ${device.name} ${done} in the ${isPair ? "pair" : "group"}`);

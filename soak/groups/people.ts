@@ -33,7 +33,7 @@ async function loadSignIn() {
   return { ...(await loadGroups()), SignIn, signOut };
 }
 
-/** Signs in on a new phone, with new keys. What he had on the old one is gone. */
+/** Signs in on a new phone, with new keys. The messages on the old phone are gone. */
 export async function changePhone(server: TestServer, person: Person): Promise<void> {
   const { number: userNumber, phone: old } = person;
   const phone = await openMessenger(server, "Guest", { load: loadSignIn, connect: false });

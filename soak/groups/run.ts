@@ -27,7 +27,7 @@ interface Message {
   label: string;
   author: Person;
   created: string;
-  /** The server has it, so it may be amended. */
+  /** The server has the message, so it may be amended. */
   isSettled: boolean;
   isErased: boolean;
   on: Expected["on"];
@@ -60,7 +60,7 @@ function attended(stage: Stage, author: Person, attendance: Attendance): Expecte
   return { ...Object.fromEntries(reached), [author.number]: "there" };
 }
 
-/** An amendment that only those learn of who are in the group. */
+/** Notes an amendment, of which only the group's present members learn. */
 function amended(on: Expected["on"], stage: Stage, { stable }: Attendance): void {
   for (const person of stage.people) {
     if (stable.has(person)) continue;
@@ -178,7 +178,7 @@ async function amend(
   }
 }
 
-/** As a person does it who sees that there was no line. */
+/** Tries again, as a person does who sees that there was no line. */
 async function persistently<Result>(attempt: () => Promise<Result>): Promise<Result> {
   const deadline = Date.now() + REST_MS;
   for (;;) {
@@ -227,7 +227,7 @@ async function strike(stage: Stage, person: Person): Promise<void> {
     await phone.goOffline();
     person.isAway = true;
   } else if (kind === "kill") {
-    // Its line goes first, since the server may be down at the moment when it starts again.
+    // The phone's line is cut first, since the server may be down at the moment when the phone starts again.
     await phone.goOffline();
     person.phone = await phone.restart();
     await persistently(() => person.phone.goOnline());
@@ -238,7 +238,7 @@ async function strike(stage: Stage, person: Person): Promise<void> {
   }
 }
 
-/** What he wrote while he was away leaves now, and reaches whoever is there now. */
+/** Messages that he wrote while he was away leave now, and reach whoever is there now. */
 async function comeBack(stage: Stage, person: Person, attendance: Attendance): Promise<void> {
   stage.log(`  ${person.name} comes back`);
   await persistently(() => person.phone.goOnline());

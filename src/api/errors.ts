@@ -33,7 +33,7 @@ export class ApiError extends ExpectedError {
   ) {
     super(message, options);
     this.reason = reason;
-    // App and server disagree about a shape: one of the two is wrong.
+    // A "malformed" answer means that app and server disagree about a shape: one of the two is wrong.
     this.isExpected = reason !== "malformed";
     this.status = options.status ?? 0;
   }

@@ -6,8 +6,8 @@ import { translateText } from "@/core/texts";
 import { failureText } from "./refusalText";
 
 /**
- * The decoy PIN may have been given while the real account's work was under way. In the empty app
- * that it opens, every failure is that of a dead line.
+ * Whether the app was opened with a decoy PIN, perhaps while the real account's work was under way.
+ * In the empty app that it opens, every failure is shown as that of a dead line.
  */
 const isInDecoy = () => isConcealing() && currentUserNumber() !== "";
 

@@ -11,7 +11,7 @@ const LONGEST_PAUSE_MS = 300_000;
 /** For what was sent before the app may have begun to conceal. */
 export function isUnanswered(error: unknown): boolean {
   if (!(error instanceof ApiError)) return false;
-  // So says a proxy as well, when the server goes down before its answer is through.
+  // A proxy answers so as well, when the server goes down before its answer is through.
   return ["network", "timeout"].includes(error.reason) || error.status >= 500;
 }
 
@@ -21,18 +21,19 @@ export function isUndecided(error: unknown): boolean {
 }
 
 /**
- * Sends it once more if the connection broke. Only for a request that does no harm when it is repeated.
- * On a line on which nobody answers, the person would wait twice as long to hear that.
+ * Sends the request once more if the connection broke. Only for a request that does no harm when it
+ * is repeated. After a deadline it isn't repeated, or the person would wait twice as long to hear
+ * that nobody answers.
  */
 export async function sendUntilDecided<Reply>(send: () => Promise<Reply>): Promise<Reply> {
   const isSameAccount = watchAccount();
   try {
     return await send();
   } catch (error) {
-    // 502: it broke behind a proxy.
+    // 502 means that the connection broke behind a proxy.
     const isBroken =
       error instanceof ApiError && (error.reason === "network" || error.status === 502);
-    // Sent again after a switch, it would change the other account.
+    // After a switch of accounts, a repeated request would change the other account.
     if (!isBroken || isConcealing() || !isSameAccount()) throw error;
     return send();
   }

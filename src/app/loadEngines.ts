@@ -10,7 +10,7 @@ let loading: Promise<void> | undefined;
 async function load(): Promise<void> {
   const { startEngines, overlays } = await import("./engines");
   startEngines();
-  // Whoever waits for the engines may ask for the lock next.
+  // Drawn at once: code that waits for the engines may ask for the lock next.
   flushSync(() => lateOverlays.set(overlays));
 }
 

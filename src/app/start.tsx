@@ -46,7 +46,7 @@ async function letSignUpLoad(): Promise<void> {
 const NOT_SAVED_PAUSE_MS = 60_000;
 let notSavedToldAt = -NOT_SAVED_PAUSE_MS;
 
-/** A full disk refuses every write, and each message that comes makes some: they are told of together. */
+/** On a full disk every write fails, and each message that comes makes some. So several failures make one notice. */
 function tellNotSaved(): void {
   if (performance.now() - notSavedToldAt < NOT_SAVED_PAUSE_MS) return;
   notSavedToldAt = performance.now();

@@ -14,7 +14,7 @@ import { globalState } from "./globalState";
 import { noteProofs, proofsOf } from "./state/proofs";
 import type { Typed } from "./typed";
 
-/** The locks that a screen of their own stands for. Each is shown and lifted by whoever owns it. */
+/** Locks that have a screen of their own. Their owners show and lift them. */
 type RaisedCover = "showedPinModal" | "showedFaceID" | "showedStealthCover";
 /** The password's follows from what is owed. */
 export type CoverFlag = RaisedCover | "isPassCodeSecurityVisible";
@@ -112,7 +112,7 @@ export function onConcealingBegun(listener: () => void): () => void {
   return subscribeTo(EListners.reverseOrDecoyEnabled, (isOn) => isOn && listener());
 }
 
-/** For the lock that the flag belongs to. */
+/** For the owner of the lock that the flag belongs to. */
 export function setCoverShown(flag: RaisedCover, isShown: boolean): void {
   if (Boolean(globalState[flag]) === isShown) return;
   globalState[flag] = isShown;
@@ -134,12 +134,15 @@ export function shutChats(): void {
   announce();
 }
 
-/** Only the lock's screen. Taking it away opens nothing. */
+/** Shows or hides only the lock's screen. Hiding it opens nothing. */
 export function setPinLockShown(isShown: boolean): void {
   setCoverShown("showedPinModal", isShown);
 }
 
-/** Typed when the account was last opened, within the time for which its owner isn't asked again. */
+/**
+ * Stands for a PIN that was typed when the account was last opened, within the time for which its
+ * owner isn't asked again.
+ */
 export const TYPED_RECENTLY = Symbol("the PIN was typed recently");
 
 /**
@@ -168,7 +171,7 @@ export function setHeldUp(isHeld: boolean): void {
   announce();
 }
 
-/** What is open then belongs to nobody who has entered the real PIN. */
+/** While concealing, whoever uses the app hasn't entered the real PIN. */
 export function setConcealing(isOn: boolean): void {
   if (isOn) noteProofs(currentUserNumber(), { hasPin: false });
   globalState.reversPinEnabled = isOn;

@@ -1,3 +1,4 @@
+/** Functions of higher floors that this floor calls. The app provides them at its start. */
 import type { Corvel } from "./corvel/record";
 import { createPorts } from "./ports";
 

@@ -12,7 +12,7 @@ const TRIMMED_SIZE = 5 * MEGABYTE;
 const inTurn = createKeyedQueue();
 let lastWrite: Promise<void> = Promise.resolve();
 
-/** Where the phone's side keeps its own logs, whoever is signed in. */
+/** The folder of the logs that the phone's side keeps, whoever is signed in. */
 export const DEVICE_LOGS = "/library/logs";
 
 const LOG_PREFIX = "DEBUG_LOGS_";

@@ -27,7 +27,7 @@ function note(name: string, text: string): void {
   const now = getAccurateTime();
   const written = inTurn(name, async () => {
     const lines = await linesOf(name);
-    // The time is the entry's key, so two of one millisecond would be one.
+    // The time is the entry's key, so two entries of one millisecond would become one.
     const time = Math.max(now, timeOf(lines.at(-1) ?? "") + 1);
     lines.push(`${time} ${text.replaceAll("\n", " ")}`);
     await device.files.write(pathOf(name), lines.slice(-KEPT_LINES).join("\n"));

@@ -78,7 +78,7 @@ export const EAllModals = enumeration(
 );
 export type ModalName = ValueOf<typeof EAllModals>;
 
-/** Drawn by others than the host, or by nobody: what the host does when one is hidden. */
+/** Modals that aren't drawn by the host, and what the host does when one of them is hidden. */
 export const WITHOUT_SLOT = {
   ChangePassword: "ignore",
   DeviceLogoutInfoModel: "ignore",
@@ -159,7 +159,7 @@ export function askModal(modalName: SlotName, callback: string, props: object): 
       resolve(answer);
     }
     function onAnswer(answer: unknown): void {
-      // By now the name may be somebody else's showing.
+      // By now, another modal may be shown under this name.
       if (isOver) return;
       end(answer);
       emitModalData(modalName, false);

@@ -39,7 +39,7 @@ type Destination<Name extends RouteName> = Name extends RouteName
 export type NavigationRequest =
   | (Destination<RouteName> & {
       type: "navigate" | "push" | "reset" | "replace";
-      /** With "push" the identity of the screen, with "reset" that of the new stack. */
+      /** With "push", names the new screen; with "reset", the new stack. */
       key?: string;
     })
   | { type: "pop" /** How many screens go. */; params?: number }

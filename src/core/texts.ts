@@ -10,7 +10,7 @@ type TextValue = string | number | undefined;
 /** Fixed for the run: the language screen stores its choice and restarts the app. */
 export const { code: language, table } = loadedLocale();
 
-/** The layout runs from left to right in these too; their sentences don't. */
+/** In these languages the layout runs from left to right as well, but their sentences don't. */
 const isRightToLeft = language === "ar" || language === "fa";
 
 const QUON = /^\d{3} \d{3} \d{3}$/;

@@ -17,11 +17,11 @@ export interface PendingSocketEvent {
   hasCallback: boolean;
   /** Milliseconds of the server clock. */
   dateAdded: number;
-  /** It was stored with a change, and so is never too old to be sent. */
+  /** The event was stored with a change, and so is never too old to be sent. */
   tellsOfChange?: boolean;
 }
 
-/** The chat whose sender releases an event, and the message that has to leave first, if one has. */
+/** The chat that holds an event back, and the message that has to leave first, if there is one. */
 export type Hold = Pick<MessageKey, "conversationId"> & Partial<Pick<MessageKey, "created">>;
 
 type StoredEvent = Row<"pendingSocketEvents">;
@@ -75,7 +75,7 @@ export async function getChatsWithHeldEvents(account: string): Promise<string[]>
   return rows.map(({ heldInChat }) => heldInChat);
 }
 
-/** Whether something that was set in the chat has yet to leave, be it behind a text that is leaving. */
+/** Whether a setting of the chat has yet to be sent, even one that waits for a text to leave first. */
 export async function hasUntoldSettings(chatId: string, account: string): Promise<boolean> {
   const untold = `SELECT EXISTS (SELECT 1 FROM pendingSocketEvents
     WHERE eventFor = ? AND (heldInChat = ? OR eventName = ? AND instr(eventData, ?)))`;

@@ -17,7 +17,7 @@ export interface Recorder {
 export interface TrackEvents {
   /** Seconds. The duration is 0 while the file names none. */
   onPosition(position: number, duration: number): void;
-  /** The system has paused it, as a headset's button does. */
+  /** The system has paused the track, as a headset's button does. */
   onPause(): void;
   onEnd(): void;
   onFailure(): void;

@@ -29,7 +29,7 @@ export type ObjectReply<Data = undefined> =
 
 /** The files of a backup on their way. They are streamed, and a failure is an answer. */
 export interface BackupFiles {
-  /** Nothing of it is stored until all has arrived, so one that was stopped replaces nothing. */
+  /** The server stores nothing until all has arrived, so an upload that was stopped replaces nothing. */
   uploadBackupFile(path: string, to: ObjectPlace, signal: AbortSignal): Promise<ObjectReply>;
   /** Answers with the path. After a failure there is no file. */
   downloadBackupFile(

@@ -67,7 +67,7 @@ export interface Negotiation {
 export interface Peer extends Negotiation {
   send(media: OwnMedia, limits: VideoLimits): void;
   limitVideo(limits: VideoLimits): void;
-  /** For the next search, after the phone has changed networks or the server its relay. */
+  /** Settings for the next search, after the phone has changed networks or the server its relay. */
   configure(configuration: RTCConfiguration): void;
   /** False while the channel isn't open. */
   sayText(text: string): boolean;
@@ -88,12 +88,12 @@ export interface CallMedia {
   onMediaLost(listener: () => void): Unsubscribe;
   connect(configuration: RTCConfiguration, events: PeerEvents): Peer;
   /**
-   * The phone's own choice first. A browser has no earpiece, and names its outputs only once the
-   * microphone may be used.
+   * Outputs for sound, the phone's own choice first. A browser has no earpiece, and names its
+   * outputs only once the microphone may be used.
    */
   getAudioRoutes(): Promise<AudioRoute[]>;
   setAudioRoute(route: AudioRoute): Promise<void>;
-  /** The next call begins where the phone itself puts its sound. What is still heard stays where it is. */
+  /** The next call begins with the phone's own output. What is still heard stays where it is. */
   forgetAudioRoute(): void;
   onAudioRoutesChanged(listener: () => void): Unsubscribe;
 }
@@ -112,12 +112,15 @@ export interface SystemCalls {
 
 /** The server, as the call service reaches it. */
 export interface CallLine {
-  /** Rejects when there is no answer. A lost connection has it asked twice, so it must be safe to repeat. */
+  /**
+   * Rejects when there is no answer. After a lost connection the question is asked again, so it
+   * must be safe to repeat.
+   */
   ask(event: string, data: object): Promise<unknown>;
   /** In order. What is said while the line is down follows when it is back, unless the call is over. */
   tell(event: string, data: object): void;
   isUp(): boolean;
-  /** How to find the other phone, once the server has said so. */
+  /** The settings for finding the other phone, once the server has sent them. */
   configuration(): Promise<RTCConfiguration>;
   /** The server's time. */
   now(): number;
@@ -148,7 +151,7 @@ export type DeviceCallEnd =
   | "hungUp"
   | "busy"
   | "onAnotherCall"
-  /** Another device of the account has dealt with it. */
+  /** Another device of the account has answered or declined. */
   | "elsewhere"
   | "missed"
   | "failed"
@@ -164,7 +167,7 @@ export type DeviceCallEvent =
   | { type: "accepted" }
   | { type: "localStreamAdded"; stream: CallStream }
   | { type: "streamAdded"; stream: CallStream }
-  /** Sound flows, from this server time on. Once for each call. */
+  /** Sound flows, from this server time on. Reported once for each call. */
   | { type: "onGoingCallTimer"; connectionTime: number }
   | { type: "reconnectingCall"; status: boolean }
   /** The other side has its microphone or camera on. */

@@ -11,14 +11,14 @@ export interface PhotoWish {
 
 /** A camera that is on. Its light stays on until `close`. */
 export interface LiveCamera {
-  /** It looks at the person, who expects a mirror. What is taken isn't mirrored. */
+  /** The camera looks at the person, who expects a mirror. Photos and videos aren't mirrored. */
   readonly facesPerson: boolean;
   readonly hasTorch: boolean;
   /** The microphone is on too. */
   readonly hasSound: boolean;
   /** There is another to change to. */
   readonly canFlip: boolean;
-  /** The most that it can enlarge; 1 where it can't. */
+  /** The strongest zoom; 1 where the camera has none. */
   readonly mostZoom: number;
   /** Puts the live picture into the element, as a `video`. */
   showIn(place: HTMLElement): void;
@@ -36,7 +36,7 @@ export interface CameraRequest {
   withSound: boolean;
   /** Pixels of the picture's short side, as nearly as the camera can. */
   shortSide: number;
-  /** To change sides: the camera just closed, in case none of them says which way it looks. */
+  /** The camera that was just closed. Used to change sides when no camera says which way it looks. */
   instead?: LiveCamera | undefined;
 }
 

@@ -1,7 +1,7 @@
 import type { IceCandidate } from "@/wire/socket/calls";
 import type { Negotiation } from "./callTypes";
 
-/** What a device proves itself by, on the channel between it and another. */
+/** The certificate by which a device proves who it is, on the channel to another device. */
 export interface LinkIdentity {
   /** SHA-256 of its certificate, as a description names it: hex pairs with colons. */
   readonly fingerprint: string;

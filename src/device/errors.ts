@@ -16,7 +16,7 @@ export class SqlError extends Error {
   }
 }
 
-/** Of this phone, whether the engine says so or the browser. */
+/** This phone's disk is full, whether the engine says so or the browser. */
 export function isDiskFull(error: unknown): boolean {
   if (!(error instanceof Error)) return false;
   const isOfEngine = error.name === "SqlError" && "code" in error;

@@ -53,12 +53,12 @@ export interface ResizeOptions extends PixelSize {
  * `UnreadableMediaError`.
  */
 export interface Pictures {
-  /** While somebody chooses a picture: what draws it takes a while to start. */
+  /** Call it while somebody chooses a picture: the worker that scales pictures takes a while to start. */
   getReady(): void;
   /** By its header, so it is safe for any file. */
   measure(picture: string | Blob): Promise<PixelSize>;
   scale(file: Blob, options: ResizeOptions): Promise<ScaledPicture>;
-  /** The same from file to file. The result lies in the cache; the caller moves or removes it. */
+  /** Like `scale`, from file to file. The result lies in the cache; the caller moves or removes it. */
   createResizedImage(path: string, options: ResizeOptions): Promise<Picture>;
 }
 
@@ -85,8 +85,8 @@ export interface VideoJob {
 }
 
 /**
- * What is written is an MP4 with the source's picture and sound, and none of its notes of time and
- * place. Where either would be lost, nothing is written: that is an `UnreadableMediaError`.
+ * Writes MP4s with the source's picture and sound, and none of its notes of time and place. If
+ * picture or sound would be lost, it writes nothing and rejects with an `UnreadableMediaError`.
  */
 export interface Videos {
   /** Read from the container, so also of a video that this browser can't play. */
@@ -94,7 +94,7 @@ export interface Videos {
   /** A JPEG in the cache; the caller moves or removes it. `undefined` if it can't be played here. */
   getVideoThumbnail(path: string): Promise<Picture | undefined>;
   compressVideo(from: string, to: string, plan: CompressionPlan, job?: VideoJob): Promise<void>;
-  /** The middle of the picture, as a square of that side in pixels. */
+  /** Cuts the middle of the picture to a square with sides of `side` pixels. */
   cropToSquare(video: Blob, side: number, job?: VideoJob): Promise<Blob>;
   /** Copies picture and sound as they are, which needs no decoder. */
   remuxVideo(from: string, to: string, job?: VideoJob): Promise<void>;

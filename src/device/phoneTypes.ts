@@ -37,9 +37,9 @@ export interface Notifications {
   onPush(listener: (data: unknown) => void): Unsubscribe;
   /** Data of the notification that was tapped last, once. It outlasts the page. */
   takeTapped(): Promise<unknown>;
-  /** One was tapped while the app was open. */
+  /** A notification was tapped while the app was open. */
   onTapped(listener: () => void): Unsubscribe;
-  /** From the app itself, while it is in the background. */
+  /** Shows a notification from the app itself, while it is in the background. */
   show(title: string, text: string, more?: NoticeOptions): Promise<void>;
   clearPendingNotifcations(): Promise<void>;
   /** The number on the installed app's icon; 0 takes it away. */
@@ -132,7 +132,7 @@ export interface Links {
    * account that asks first; asked for another, it is dropped. Rejects when it couldn't be kept.
    */
   onReceivingIntent(account: string): Promise<HandedIn | undefined>;
-  /** Whatever waits, unless `share` names one that has since been replaced. */
+  /** Forgets what waits, unless `share` names one that has since been replaced. */
   forgetIntent(share?: HandedIn): Promise<void>;
   /** Something waits for `onReceivingIntent`. */
   onSharedIn(listener: () => void): Unsubscribe;

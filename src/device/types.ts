@@ -116,7 +116,7 @@ export interface Files {
   stat(path: string): Promise<FileEntry | undefined>;
   /** A missing folder is an empty one. */
   list(folder: string): Promise<FileEntry[]>;
-  /** The same without a question for each entry, of which there may be tens of thousands. */
+  /** Like `list`, without asking about each entry, of which there may be tens of thousands. */
   names(folder: string): Promise<string[]>;
   mkdir(folder: string): Promise<void>;
   /** A view of the file, not a copy: it can't be read once the file has changed or gone. */
@@ -130,7 +130,7 @@ export interface Files {
   /** Removes a file or a whole folder; a missing one is no failure. */
   remove(path: string): Promise<void>;
   deleteLocalFiles(paths: readonly string[]): Promise<void>;
-  /** Many at once. What is a folder stays. */
+  /** Removes many files at once. Folders stay. */
   removeFiles(paths: readonly string[]): Promise<void>;
   /** The bytes of many together. What is a folder, or can't be reached, has none. */
   sizeOfFiles(paths: readonly string[]): Promise<number>;
@@ -163,7 +163,10 @@ export interface DatabaseConnection {
   /** Several statements in one round trip and one commit: all of them or none. */
   transaction(
     statements: readonly SqlStatement[],
-    /** Closed databases that make way if the disk is full. It is tried again before any other call. */
+    /**
+     * Closed databases that are removed if the disk is full. The transaction is then tried again
+     * before any other call.
+     */
     dispensable?: readonly string[],
   ): Promise<SqlResult[]>;
   /** Writes a whole copy under the same key; an older copy of that name stays until it is done. */
@@ -199,7 +202,7 @@ export interface DatabaseEngine {
 
 /** A browser may clear all that the app has stored, unless it has agreed not to. */
 export interface LastingStorage {
-  /** Whether it agrees. Some browsers ask the person, who may never answer. */
+  /** Asks the browser to agree. Some browsers ask the person, who may never answer. */
   request(): Promise<boolean>;
   isInstalled(): boolean;
   /** Set in Safari's tab alone, which loses its storage after seven days without a visit. */

@@ -91,7 +91,7 @@ test.each([
   const { ada, ben } = await twoFriends();
   await say(ada, ben, "hello");
   await ada.goOffline();
-  // It knows the time of its last connection.
+  // The phone knows the time of its last connection.
   await ada.goOnline();
   await ada.goOffline();
   const phone = await ada.restart();
@@ -241,7 +241,7 @@ test("what can't be stored stays on the server, and so does the edit behind it",
   ben.device.setDiskFull(false);
   expect(await textsOf(ben, ada)).toEqual(["hello"]);
 
-  // Whatever he has queued goes out first; had it been a delete, the batch after would be empty.
+  // Ben's queued events go out first. If a delete were among them, the batch after it would be empty.
   await ben.goOnline();
   await caughtUp(server, ben);
   expect(await textsOf(ben, ada)).toEqual(["hello", "Friday"]);
@@ -364,7 +364,7 @@ test("two who take requests alone, and begin at once, have both accepted", async
   }
   const { askServer } = ben.socketService;
   let adasText: Promise<unknown> | undefined;
-  // He has begun it too, and the server knew of no chat when he asked.
+  // Ben has begun the chat too, and the server didn't know it when he asked.
   vi.spyOn(ben.socketService, "askServer").mockImplementation(async (name, data) => {
     const answer = await askServer(name, data);
     if (name === EScoketEvents.checkConversationExists) {

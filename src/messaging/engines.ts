@@ -8,7 +8,7 @@ import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import type { Sealer } from "./outbox/sealer";
 
 export interface LocalVisual extends Partial<PixelSize> {
-  /** Or the content itself. */
+  /** The path of a file, or its content. */
   path: string | Blob;
   text: string;
 }
@@ -88,7 +88,7 @@ export interface GroupKeyChange {
   created?: string;
 }
 
-/** The server answers its envelopes as it answers a pair's. */
+/** The server answers a group's envelopes as it answers a pair's. */
 export interface GroupEngine extends Sealer {
   addGroupBannerMessagesToDB(banner: {
     chatId: string;

@@ -57,7 +57,7 @@ type Scene = Awaited<ReturnType<typeof setScene>>;
 interface Forgery {
   event: string;
   payload: Record<string, unknown>;
-  /** Only the server can tell it from the real thing. */
+  /** Only the server can tell this forgery from the real event. */
   needsServer?: boolean;
 }
 

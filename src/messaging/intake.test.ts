@@ -21,7 +21,7 @@ import type { MessageRecord } from "@/wire/records/message";
 const DAY = 86_400_000;
 const FILE = "https://files.example/f/1";
 
-/** One of everything, with the fields that its row must end up with, if it leaves one. */
+/** One message of every type, with the fields that its row must end up with, if it leaves one. */
 function everyKind(own: string, stickerUrl: string): [HandMade, Partial<MessageRecord>?][] {
   const start = Number(own) - 2 * DAY;
   const id = (offset: number) => String(start + offset);

@@ -1,3 +1,4 @@
+/** Functions of higher floors that this room calls. The app provides them at its start. */
 import { createPorts } from "@/core/ports";
 import type { ConversationInput } from "@/wire/records/conversation";
 

@@ -1,3 +1,4 @@
+/** Remembers which calls this device logs by itself. */
 import { currentUserNumber } from "@/core/account";
 
 const CALL_ID_MEMORY_MS = 120_000;

@@ -17,7 +17,7 @@ export function holdOffline(): void {
   isHeldOffline = true;
 }
 
-/** Tells whether it was held. */
+/** Ends the hold, and tells whether there was one. */
 export function endHold(): boolean {
   const wasHeld = isHeldOffline;
   isHeldOffline = false;

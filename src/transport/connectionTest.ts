@@ -15,7 +15,7 @@ export async function startPings(url: string, onAnswer: (ms: number) => void): P
   let timer: ReturnType<typeof setInterval> | undefined;
 
   function ping(): void {
-    // The client would keep it for the next connection, and its answer measure the outage.
+    // Offline, the client would keep the ping for the next connection, and its answer would measure the outage.
     if (!socket.connected) return;
     const sentAt = performance.now();
     socket.emit(CONNECTION_TEST_PING, null, () => onAnswer(performance.now() - sentAt));

@@ -37,7 +37,7 @@ export function openGroupCallSocket(onEvent: GroupCallListener): () => void {
     restart = setTimeout(() => inBackground("Connecting for group calls", start()), RESTART_MS);
   }
 
-  /** Resolves with the time at which it began, once it is connected. */
+  /** Resolves, once the connection stands, with the time at which it was begun. */
   async function start(): Promise<number> {
     const startedAt = Date.now();
     const { io } = await import("socket.io-client");

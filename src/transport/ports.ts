@@ -17,8 +17,8 @@ export interface TransportPorts {
   /** `convoConfig`. */
   processConversationListner: Handler;
   /**
-   * `GET_USER_ALL_MESSAGES`: what came while the phone was away, also when that is nothing. It comes in
-   * pages, and those after a connection's first are its sequels.
+   * Handles `GET_USER_ALL_MESSAGES`: what came while the phone was away, even when that is nothing.
+   * It comes in pages, and all but a connection's first are sequels.
    */
   processAllMessages(page: unknown, isSequel: boolean): unknown;
   /** `USER_SPAM_CONVERSATIONS`. */
@@ -34,7 +34,7 @@ export interface TransportPorts {
   /** `DEVICE_CHANGED`. */
   processDeviceChanged: Handler;
 
-  // After `INIT`, which came at `moment`. The two merges are waited for, one entry at a time.
+  // The next two merge an entry of `INIT`, which came at `moment`. They are waited for, one entry at a time.
   processChatInit(entry: InitEntry, moment: number): unknown;
   processGroupInit(entry: InitEntry, moment: number): unknown;
   /** Never rejects. */

@@ -8,7 +8,7 @@ import { recordFrom } from "@/wire/json";
 import { startPings } from "./connectionTest";
 
 const HOUR_MS = 60 * 60 * 1000;
-/** The server relays every one of these, so one that is sent twice is heard twice. */
+/** The server relays every event of this type, so one that is sent twice is heard twice. */
 const NOTE = "UPDATE_USER_REAL_TIMEINFO";
 
 let server: TestServer;
@@ -90,7 +90,7 @@ describe("the connection", () => {
     const call = { otherUser, friendId: otherUser.userNumber, id: "1", isAudioCall: true };
     ada.callState.set({ isIncomingCallData: { ...call, isReceivingCall: true } });
     await server.pause();
-    // The server has left them all, so they come back one after the other.
+    // The server has hung up on all phones, so they come back one after the other.
     await expect.poll(pauses).toContain(5000);
     await expect.poll(pauses).toContain(2500);
   });
@@ -126,7 +126,7 @@ describe("the connection", () => {
     const shown = vi.spyOn(ada.alertService, "show");
     await ada.corvelService.set({ password: "0".repeat(64), authTokenRefreshDate: "1" });
     await expect(ada.transport.InitSocket()).rejects.toThrow();
-    // This very phone might be changing it.
+    // This very phone might be changing the password.
     expect(ada.globalState.currentUser).toBe(ada.userNumber);
 
     onTestFinished(() => void vi.useRealTimers());

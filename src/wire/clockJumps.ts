@@ -1,7 +1,7 @@
 /** More than a clock moves while it is kept right. */
 const JUMP_MS = 2000;
 
-/** Against a timer that nobody can set. */
+/** How far the clock is ahead of a timer that nobody can set. */
 const clock = () => Date.now() - performance.now();
 
 /** Tells whether this machine's clock has been set since the last `trust`. A sleep looks the same. */

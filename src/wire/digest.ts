@@ -27,7 +27,7 @@ export function deviceHandle(udid: string): Promise<string> {
 /** What an account's transport key is the digest of. */
 export const transportWord = (userNumber: string): string => `${DIGEST_WORD}_${userNumber}`;
 
-/** Anyone can derive it from the number: being readable under this key proves no identity. */
+/** Anyone can derive this key from the number: being readable under it proves no identity. */
 export function transportKey(userNumber: string): Promise<string> {
   return createHash(transportWord(userNumber));
 }

@@ -31,7 +31,7 @@ export function readGivenFields<Readers extends FieldReaders>(
   return record as Partial<RecordOf<Readers>>;
 }
 
-// None of these throws. `String` and `Number` would, on a record that brings its own `toString`.
+// None of the readers below throws. `String` and `Number` would, on a record that brings its own `toString`.
 
 /** The last moment that a `Date` can show. */
 const END_OF_TIME = 8.64e15;

@@ -25,7 +25,7 @@ const IN_GROUP = new Map<string, EPushTypes>([
 /** As what a message in the chat of two is announced. */
 export const pushTypeInPair = (type: string) => IN_PAIR.get(type) ?? EPushTypes.Message;
 
-/** As what a group's message is announced to somebody. */
+/** The kind of push that announces a group's message to somebody. */
 export function pushTypeInGroup(type: string, isMentioned = false): EPushTypes {
   if (isMentioned) return EPushTypes.GroupMention;
   return IN_GROUP.get(type) ?? EPushTypes.GroupMessage;
@@ -34,7 +34,7 @@ export function pushTypeInGroup(type: string, isMentioned = false): EPushTypes {
 type Flag = "true" | "false";
 
 interface Addressed {
-  /** The account that it is for. */
+  /** The account that the push is for. */
   to: string;
 }
 
@@ -70,7 +70,7 @@ export interface CallOverPush extends Addressed, ToChat {
   type: "callOver";
   id: string;
   isAudioCall: Flag;
-  /** Else another phone of the account has seen to it. */
+  /** False when another phone of the account has answered or declined. */
   isMissed: Flag;
 }
 
@@ -95,6 +95,6 @@ export interface PushAddress {
 /** What the service worker may show, and in which words. Without it, it shows nothing. */
 export interface PushGuide {
   account: string;
-  /** By the type of the push, and some by a name of their own. */
+  /** Texts by the type of the push, and some by a name of their own. */
   words: Record<string, string>;
 }

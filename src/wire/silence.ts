@@ -1,4 +1,4 @@
-/** Beyond it a timer is late because the page stood still, not because it was busy. */
+/** A timer that is later than this was held up by a page that stood still, not by a busy one. */
 const LATE_MS = 5000;
 
 /**

@@ -21,13 +21,13 @@ export function trim(text: string): string {
   return NOTHING_TO_SEE.test(trimmed) ? "" : trimmed;
 }
 
-/** They come along when text is copied. A mark in place of a picture is one of them. */
+/** Invisible characters that come along when text is copied, and the mark that stands for a picture. */
 const UNSEEN = /[\p{Default_Ignorable_Code_Point}\uFFFC]/gu;
 
 /** For what is compared letter by letter. A text to read needs its joiners: see `trim`. */
 export const withoutUnseen = (text: string): string => text.replace(UNSEEN, "");
 
-/** They turn round whatever follows them, so a name would rewrite the sentence in which it stands. */
+/** These marks turn round whatever follows them, so a name would rewrite the sentence in which it stands. */
 const TURNING = /[\u202A-\u202E\u2066-\u2069]/g;
 const CONTROLS = /\p{Cc}+/gu;
 /** No script needs as many on one letter. A tower of them would stand over the lines above. */

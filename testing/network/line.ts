@@ -7,7 +7,10 @@ type Direction = "up" | "down";
 
 /** A slow line passes this much at a time. */
 const PACKET = 8 * 1024;
-/** Delays every packet by up to that much, on each line by its own measure. It shows what relies on an order. */
+/**
+ * Delays every packet by up to that many milliseconds, on each line by another amount. That shows
+ * code which relies on an order.
+ */
 const LATENESS_MS = Number(process.env.LATE_LINES ?? 0);
 
 /** One phone's wire to the server. The browser's own offline mode leaves open sockets standing. */
@@ -16,9 +19,9 @@ export interface Line {
   /** Whether any connection stands. */
   isInUse(): boolean;
   cut(): void;
-  /** What is sent that way from now on never arrives, its end included, and nobody is told. */
+  /** Bytes that are sent that way from now on never arrive, the connection's end included, and nobody is told. */
   swallow(direction: Direction | "both"): void;
-  /** In each direction, for all connections together. A new one costs a round trip more. */
+  /** Limits each direction, for all connections together. A new connection costs a round trip more. */
   slowTo(bytesPerSecond: number, roundTripMs?: number): void;
   /** All that has reached the phone so far. */
   bytesReceived(): number;

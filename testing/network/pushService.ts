@@ -14,7 +14,7 @@ import { z } from "zod";
 
 const SALT_BYTES = 16;
 const TAG_BYTES = 16;
-/** Padding may follow it. */
+/** Padding may follow this byte. */
 const END_OF_RECORD = 2;
 
 const dataShape = z.record(z.string(), z.string());
@@ -24,7 +24,7 @@ export interface ArrivedPush {
   data: Record<string, string>;
   ttl: number;
   topic: string;
-  /** As it lay on the push service. */
+  /** The body as it lay on the push service. */
   sealed: string;
 }
 
@@ -55,7 +55,7 @@ function createSubscriber() {
   return {
     keys: { p256dh: pair.getPublicKey("base64url"), auth: auth.toString("base64url") },
 
-    /** As RFC 8188 and RFC 8291 have it, for a single record. */
+    /** Decrypts a single record, as RFC 8188 and RFC 8291 describe. */
     open(body: Buffer): string {
       const salt = body.subarray(0, SALT_BYTES);
       const sender = body.subarray(21, 21 + body.readUInt8(20));
@@ -75,7 +75,10 @@ function createSubscriber() {
 }
 
 export interface PushServiceOptions {
-  /** The status it answers with, once per push. It never answers where this never resolves. */
+  /**
+   * The status of the service's answer, called once for each push. If this never resolves, the
+   * service never answers.
+   */
   answer?: () => number | Promise<number>;
 }
 

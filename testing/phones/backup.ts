@@ -84,7 +84,7 @@ export async function backupFriends() {
   return { server, ada, ben };
 }
 
-/** One that has never seen the account. The phone that held it loses it. */
+/** Signs in on a phone that has never seen the account. The phone that held the account loses it. */
 export async function signInOnNewPhone(
   server: TestServer,
   account: Account,

@@ -51,7 +51,7 @@ export async function dial(from: CallPhone, to: CallPhone, isAudio = true): Prom
 
 const realNow = performance.now.bind(performance);
 
-/** Past the two seconds in which a press belongs to the one before. */
+/** Moves the clock past the two seconds in which a second press is ignored. */
 export function redial(from: CallPhone, to: CallPhone, isAudio?: boolean): Promise<void> {
   const ahead = performance.now() - realNow() + 5000;
   vi.spyOn(performance, "now").mockImplementation(() => realNow() + ahead);

@@ -97,7 +97,7 @@ export interface HandMade {
   type: string;
   /** Travels as it is, a list or record as JSON. */
   content?: unknown;
-  /** Travels encrypted. */
+  /** Content that travels encrypted. */
   sealed?: unknown;
   [field: string]: unknown;
 }

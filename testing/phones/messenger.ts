@@ -36,7 +36,7 @@ async function loadWiredRooms() {
   const { backupEngine } = await import("@/core/engines/backup");
   const { engine: backup } = await import("@/backup");
   wireRooms();
-  // Imported at first use, it would belong to whichever phone was opened last.
+  // The engines are imported here: at first use, they would belong to whichever phone was opened last.
   mediaEngine.install(async () => engine);
   stickerEngine.install(async () => stickers);
   groupEngine.install(async () => groups);
@@ -64,9 +64,9 @@ interface Levers<Extra> {
   line: Line;
   /** Cuts the phone's wire, HTTP included, and leaves the app running. */
   goOffline(): Promise<void>;
-  /** Mends the wire and connects. Resolves at `INIT`: what waited is still on its way. */
+  /** Mends the wire and connects. Resolves at `INIT`: waiting messages are still on their way. */
   goOnline(): Promise<void>;
-  /** Kills the app and starts it on what it had stored. One that was offline stays so. */
+  /** Kills the app and starts it on what it had stored. A phone that was offline stays so. */
   restart(): Promise<Messenger<Extra>>;
   /** A linked device of the same account, with its keys and none of its friends or chats. */
   openSecondDevice(): Promise<Messenger<Extra>>;
@@ -118,7 +118,7 @@ async function launch<Extra>(setup: Setup<Extra>): Promise<Messenger<Extra>> {
     async goOnline() {
       line.restore();
       device.setConnected(true);
-      // A try that began while the wire was cut may be about to fail.
+      // An attempt to connect that began while the wire was cut may be about to fail.
       await transport.InitSocket().catch(() => transport.InitSocket());
     },
     async restart() {
@@ -130,7 +130,7 @@ async function launch<Extra>(setup: Setup<Extra>): Promise<Messenger<Extra>> {
         ...setup,
         device: restarted,
         connect: isOnline && account.userNumber !== "",
-        // Its owner has entered the PIN once more.
+        // The phone's owner has entered the PIN once more.
         async signIn(started) {
           started.openChats(account.userNumber, account.pin);
           return account;
@@ -145,7 +145,7 @@ async function launch<Extra>(setup: Setup<Extra>): Promise<Messenger<Extra>> {
       await ok(phone.apiService.addNewDevice({ ...phone.deviceFields(), ...details }));
       const signIn = async (linked: Phone) => {
         await makeCurrent(linked, account);
-        // As linking does. Without it, both devices would now and then give one id to two things.
+        // Set as linking does. Without it, both devices would now and then give one id to two messages.
         await linked.prefs.IS_LINKED_DEVICE.of(account.userNumber).save(true);
         return account;
       };

@@ -43,7 +43,7 @@ export async function loadChats() {
       focus() {
         blur = bringToFront(session);
       },
-      /** Oldest first. */
+      /** The texts on screen, oldest first. */
       texts: () =>
         session
           .get()

@@ -13,7 +13,7 @@ export const ownChatOf = ({ userNumber }: BackupPhone) => createChatID(userNumbe
 
 const namesIn = (content: unknown) => JSON.stringify(content).match(/Yarvo\/[\w./-]+/g) ?? [];
 
-/** The first one's files are empty, and the others filled with chance. */
+/** The files of the first message are empty, and the others hold random bytes. */
 export async function keep(phone: BackupPhone, drafts: Drafts): Promise<void> {
   for (const [index, [created, draft]] of Object.entries(drafts).entries()) {
     await phone.dbService.addMessage({

@@ -36,7 +36,7 @@ export async function load() {
 /** A phone that chats, and has a PIN lock. */
 export type Guarded = Messenger<Awaited<ReturnType<typeof load>>>;
 
-/** Signed in with `PIN`, remembered on its device, and not locked yet. */
+/** Opens a phone that is signed in with `PIN`, remembered on its device, and not locked yet. */
 export function openGuarded(server: TestServer, name = "Ada"): Promise<Guarded> {
   return openGuardedWith(server, load, name);
 }

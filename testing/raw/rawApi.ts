@@ -26,7 +26,7 @@ export interface RawPerson extends RawDevice {
   /** The digests that the app would send. */
   pin: string;
   password: string;
-  /** As `read`, with the password that goes along with what opens a way into the account. */
+  /** Like `read`, with the password that requests need which open a way into the account. */
   change(endpoint: string, body?: object): Promise<string>;
 }
 

@@ -42,7 +42,10 @@ async function running(phone: Phone): Promise<Figure> {
   return compare("backup.run", timings);
 }
 
-/** Each on a phone of its own that has just signed in: an engine that has worked before is faster. */
+/**
+ * Measures each restore on a phone of its own that has just signed in: an engine that has worked
+ * before is faster.
+ */
 async function restoring(world: World, number: string): Promise<Figure> {
   let count = 0;
   async function onNextPhone(sample: "restore" | "restoreBare"): Promise<number> {

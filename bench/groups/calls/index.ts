@@ -28,7 +28,7 @@ export const measure: Measure = async () => {
       const acceptedAt = await callee.accept();
       const pictures = await Promise.all([caller.pictureShownAt(), callee.pictureShownAt()]);
       await caller.hangUp();
-      // A press within two seconds belongs to the one before.
+      // A second press within two seconds is ignored.
       await ada.page.waitForTimeout(2000);
       return { bare, ring: shownAt - pressedAt, connect: Math.max(...pictures) - acceptedAt };
     });

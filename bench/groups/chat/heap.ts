@@ -35,7 +35,7 @@ async function usageOfWorker(devtools: CDPSession, targetId: string): Promise<He
   return usage;
 }
 
-/** What the page and its workers hold after a collection. */
+/** The memory that the page and its workers hold after a collection. */
 export async function heapMegabytes({ page }: Phone): Promise<number> {
   const devtools = await page.context().newCDPSession(page);
   await devtools.send("HeapProfiler.collectGarbage");

@@ -14,7 +14,7 @@ const SENDS = 15;
 const SCROLLED_MESSAGES = 2000;
 const VISITS = 100;
 const SLOWER_PROCESSOR = 4;
-/** Percent. At that speed the list shows none; with half as many rows held ready it would show 6. */
+/** Percent. At the speed of this test the list shows no blanks; with half as many rows held ready it would show 6. */
 const MOST_BLANKS = 0.5;
 
 const probeOf = (phone: Phone) => phone.probe<typeof import("./probe")>();

@@ -222,7 +222,7 @@ let isWatching = false;
 interface Drawn {
   time: number;
   position: number;
-  /** Scrolled further up than to here, the list shows free space above its rows. */
+  /** The position up to which there are rows: scrolled further up, the list shows free space above them. */
   reach: number;
   painted: number;
 }
@@ -248,7 +248,7 @@ function countShown(before: Drawn, drawn: Drawn, nextTime: number, nextPosition:
 }
 
 /**
- * Notes every frame of a scroll towards older messages. Those in which the list rests between two
+ * Notes every frame of a scroll towards older messages. Frames in which the list rests between two
  * gestures don't count, unless they are slow. A jump is a frame in which a message in view moved
  * otherwise than the finger took it.
  */
@@ -292,7 +292,7 @@ export function endWatching() {
   return { ...seen, anchor: rows().find(isInView)?.dataset.created };
 }
 
-/** The same way in even steps, one for each frame however long that takes. */
+/** Scrolls back in even steps, one for each frame however long that takes. */
 export async function creepBack(messages: number) {
   const list = find(`${FRONT} [role=log]`);
   watchScrolling(Number.POSITIVE_INFINITY);

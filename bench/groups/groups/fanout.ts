@@ -25,7 +25,10 @@ function foundGroup(store: Store, numbers: readonly string[], folder: string): v
     groups.setMember(GROUP, number, { standing: "joined", joinedAt: 1 });
 }
 
-/** In this one process the phones would decrypt one after the other, and the last would wait for all. */
+/**
+ * Doesn't decrypt: in this one process the phones would do so one after the other, and the last
+ * would wait for all.
+ */
 function arrivalAt({ socket }: RawSocket): Promise<unknown> {
   socket.offAny();
   return new Promise((resolve) => socket.once(EGroupEvents.GROUP_CONFIG, resolve));
@@ -50,7 +53,7 @@ async function timeMessage({ clients }: Relay): Promise<number> {
 
 export async function measureFanout(people: number): Promise<Figure> {
   const crowd = { people, seed: foundGroup };
-  // Turn by turn, so that a busy machine slows both.
+  // The two sides take turns, so that a busy machine slows both.
   const timings = await onRelay("bare", crowd, (bare) =>
     onRelay("yarvo", crowd, (yarvo) =>
       repeat(WARM_UP + MESSAGES, async () => ({

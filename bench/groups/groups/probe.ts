@@ -34,7 +34,10 @@ export async function createGroup(name: string) {
   return { receiver: { account, udid: device.info.uniqueId }, groupId, groupKey };
 }
 
-/** Names come when the chat is first opened, and whoever has been in the group for a while has them. */
+/**
+ * A group's names come when the chat is first opened, so this stores them, as for somebody who has
+ * been in the group for a while.
+ */
 export async function meetMembers(groupId: string, members: readonly string[]): Promise<void> {
   const { InitSocket, disconnectSocket, dbService } = await app();
   for (const userNumber of members) {
@@ -51,7 +54,7 @@ export async function meetMembers(groupId: string, members: readonly string[]): 
   });
 }
 
-/** From the wish to connect until all that waited is stored, the last of it with the id `last`. */
+/** Measures from the wish to connect until all waiting messages are stored, the last of them with the id `last`. */
 export async function catchUp(groupId: string, last: string, expected: number): Promise<number> {
   const { account, InitSocket, getDB } = await app();
   const connection = await getDB();
@@ -75,7 +78,7 @@ export async function catchUp(groupId: string, last: string, expected: number): 
   return ms;
 }
 
-/** A chat with unread messages would open at the first of them. */
+/** Messages are stored as read: a chat with unread ones would open at the first of them. */
 export async function fillGroup(
   groupId: string,
   members: readonly string[],

@@ -18,7 +18,7 @@ const TEXT =
 /** The pages of one machine share its clock. */
 const now = () => performance.timeOrigin + performance.now();
 
-/** More in each chat than its object holds. */
+/** Stores more messages in each chat than its object holds. */
 export async function fill(chats: number): Promise<void> {
   const me = currentUserNumber();
   const connection = await getDB();
@@ -79,7 +79,7 @@ let channel: DeviceLink | undefined;
 let opened: Promise<void> | undefined;
 let received: Promise<number> | undefined;
 
-/** One end of a plain channel by way of the relay. What it describes holds its whole way. */
+/** One end of a plain channel by way of the relay. Its description holds all its candidates. */
 async function openBare(given: RTCConfiguration, isFirst: boolean, offer?: string) {
   const found: string[] = [];
   let finish = (_: number) => {};
@@ -148,7 +148,7 @@ async function insertBare(texts: string[]): Promise<void> {
   );
 }
 
-/** So that they can be inserted again. */
+/** Empties the table, so that the same messages can be inserted again. */
 export async function emptyMessages(): Promise<void> {
   await (await getDB()).execute({ sql: "DELETE FROM messages" });
 }

@@ -2,7 +2,7 @@ import { phone } from "../../../e2e/probes/transfer.probe";
 
 export * from "../../../e2e/probes/transfer.probe";
 
-/** Any will do: these files become no message. */
+/** Any name will do: these files become no message. */
 const attempt = { message: "0".repeat(64), attempt: 1 };
 const unwatched = { signal: new AbortController().signal, onProgress() {} };
 

@@ -5,7 +5,7 @@ import { atMost, type Figure, median } from "../../figure";
 import { numberOf, onRelay, type Relay } from "../../relay";
 
 const CLIENTS = 500;
-/** In each of the rounds. */
+/** How many messages each client sends in a round. */
 const MESSAGES_EACH = 20;
 const ROUNDS = 3;
 /** The ciphertext of a short sentence. */
@@ -20,7 +20,7 @@ function befriendPairs(store: Store, numbers: readonly string[]): void {
   }
 }
 
-/** Counts what comes. In this one process the phones' decrypting, which only ours need, would slow all. */
+/** Counts arrivals without decrypting: in this one process that would slow all, and only our side needs it. */
 function arrivalsAt({ socket }: RawSocket): () => number {
   let count = 0;
   socket.offAny();
@@ -30,7 +30,7 @@ function arrivalsAt({ socket }: RawSocket): () => number {
   return () => count;
 }
 
-/** All at once, each waiting for its acknowledgement before it sends the next. */
+/** All clients write at once, each waiting for its acknowledgement before it sends the next message. */
 async function converse(clients: RawSocket[], first: number, count: number): Promise<void> {
   const arrivals = clients.map(arrivalsAt);
   await Promise.all(
@@ -56,7 +56,7 @@ async function timeRounds(relays: Record<"bare" | "yarvo", Relay>) {
       const start = performance.now();
       await converse(relays[kind].clients, round * MESSAGES_EACH, MESSAGES_EACH);
       const seconds = (performance.now() - start) / 1000;
-      // The first warms both up.
+      // The first round warms both up, and isn't counted.
       if (round > 0) rates[kind].push((CLIENTS * MESSAGES_EACH) / seconds);
     }
   }

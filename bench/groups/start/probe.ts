@@ -3,7 +3,7 @@ import { prefs, secrets } from "@/core/prefs";
 import { device, installDevice } from "@/device";
 import { openBrowserDevice } from "@/device/browser";
 
-/** Not imported: that would bring in the whole start, which needs an open device. */
+/** The name is repeated here: importing it would bring in the whole start, which needs an open device. */
 const DATABASE_FILE = "Yarvo.sqlite";
 const CHATS = 200;
 const TEXT = "Are we still on for tomorrow? I can be there a little after seven.";
@@ -37,7 +37,7 @@ export async function seed(me: string, messages: number): Promise<void> {
   await connection.close();
 }
 
-/** Resolves with the page's age at the first row. It leaves the copy due for the app's next start. */
+/** Resolves with the page's age at the first row. The database's copy stays due for the app's next start. */
 export async function readRow(): Promise<number> {
   const connection = await open();
   const { rows } = await connection.execute({ sql: "SELECT * FROM messages LIMIT 1" });

@@ -25,7 +25,7 @@ const PATIENCE_MS = 3000;
 const ARRIVAL_MS = 30_000;
 const MOST_LAYERS = 5;
 
-/** Every start of the app passes through it, and opened again it would start the app anew. */
+/** Every start of the app passes through this screen, and opening it again would start the app anew. */
 const SEEN_AT_START = "intializing";
 
 const keysOf = <Name extends string>(table: { [Key in Name]?: unknown }) =>
@@ -68,7 +68,10 @@ function isMoving(): boolean {
   );
 }
 
-/** Until nothing has changed for a moment. What never rests, such as a clock, is taken as it is. */
+/**
+ * Waits until nothing has changed for a moment. A page that never rests, such as one with a clock,
+ * is taken as it is.
+ */
 async function settled(): Promise<void> {
   const deadline = performance.now() + PATIENCE_MS;
   let changed = performance.now();
@@ -127,7 +130,7 @@ export async function leave({ kind, name }: Screen): Promise<void> {
   for (let layer = 0; layer < MOST_LAYERS && dismissTopLayer(); layer++) await settled();
 }
 
-/** Words that are a text's key, where its text should be. */
+/** Keys of texts that stand on screen in place of their texts. */
 function rawKeys(): string[] {
   // biome-ignore lint/performance/useDomNodeTextContent: it keeps the words of neighbours apart
   const keys = document.body.innerText.match(/\b[A-Z][A-Z0-9]*(?:_[A-Z0-9]+)+\b/g) ?? [];

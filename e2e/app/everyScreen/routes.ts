@@ -22,13 +22,13 @@ export const recoveryQuestions = ({ me }: Scene) => ({
 });
 const PHRASE = "abandon ability able about above absent absorb abstract absurd abuse access acid";
 
-/** These are loaded before they are shown, so they have openers of their own. */
+/** These screens are loaded before they are shown, so they have openers of their own. */
 export const openers: Partial<Record<RouteName, (scene: Scene) => Promise<void>>> = {
   chat: ({ chatId, friend }) => openChat(chatId, friend),
   groupChat: ({ groupId }) => openGroupChat(groupId),
 };
 
-/** What each of the other routes is opened with. */
+/** The parameters with which each of the other routes is opened. */
 export const routeData: RouteData = {
   initSelectionPage: none,
   messages: none,

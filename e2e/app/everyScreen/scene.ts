@@ -25,7 +25,7 @@ const TALK = [
   "Bring the keys to the studio",
 ];
 
-/** The test puts these beside the site. */
+/** The test puts these files beside the site. */
 async function file(name: string, type: string): Promise<File> {
   const response = await fetch(`/${name}`);
   return new File([await response.blob()], name, { type });
@@ -52,7 +52,7 @@ async function talk(chatId: string, user: string, age: number): Promise<void> {
 /** Once. The first of the people is the one whom most screens are about. */
 export async function fillAccount(people: readonly Person[]): Promise<void> {
   const me = currentUserNumber();
-  // Seen already, or it would come up by itself.
+  // Marked as seen, or the modal would open by itself.
   prefs.WHAT_NEW_22_MODAL.set(true);
   for (const [index, { number, name }] of people.entries()) {
     const saved = await saveContact(number, name);

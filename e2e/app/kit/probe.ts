@@ -2,7 +2,7 @@ import { actionSheetshow } from "@/core/commands";
 
 export { openGallery } from "@/ui/kit/gallery/openGallery";
 
-/** Resolves once whoever has asked first hears that another sheet has taken the place of his. */
+/** Resolves once the first caller hears that another sheet has replaced his. */
 export function replaceActionSheet(): Promise<void> {
   const ask = (onActionSheetClose?: () => void) =>
     actionSheetshow({

@@ -98,7 +98,7 @@ export function accountRoutes(workplace: Workplace): void {
             ...settings.parse(input),
             allowGroupsInvitation: input.allowGroupsInvite,
             isEnticeKey: input.IsEnticeKey,
-            // Phones compare with this digest, so it can't be salted, and goes once it is of no use.
+            // Phones compare with the decoy's digest, so it can't be salted, and goes once the decoy is off.
             ...(input.IsEnticeKey === false && { enticeKey: "" }),
             enableCallNotification: input.enableCallNotifications,
             thumbBase64: input.ImageData,

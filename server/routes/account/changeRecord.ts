@@ -4,7 +4,10 @@ import type { Store } from "../../store";
 import type { DeviceRef } from "../../store/devices";
 import { recoveryMeans } from "../../views/account";
 
-/** Of the profile, what each device has for itself, never shows, or shows with something else. */
+/**
+ * Profile fields that the account's other devices needn't hear of: they belong to one device, never
+ * show, or show with something else.
+ */
 const UNSHARED = new Set([
   "language",
   "appVersion",
@@ -25,9 +28,9 @@ function sharedRecord(store: Store, number: string) {
 }
 
 /**
- * For what the account's other devices show too: they ask for it, if `change` has brought any news.
- * Every start sends some of it again, which is none. A new PIN or password needs no word: it ends
- * their tokens, and they ask at the connection that follows.
+ * Changes settings that the account's other devices show too, and has them ask for the new ones.
+ * Every start of the app sends some unchanged settings, which are no news. A new PIN or password
+ * needs no word: it ends the devices' tokens, and they ask at the connection that follows.
  */
 export function changeRecord(
   { store, events }: Context,

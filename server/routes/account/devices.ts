@@ -49,7 +49,8 @@ export function deviceRoutes(workplace: Workplace): void {
       if (others.length - abandoned.length >= settings.linkedDeviceLimit) return "device-limit";
       const device = { account, udid: deviceUdid };
       store.transaction(() => {
-        // An earlier sign-out may wait there. One that was only signed out has its chats, and missed the rest.
+        // An earlier sign-out may wait in the device's inbox. A linked device that only signed out
+        // still has its chats, and needs what it has missed.
         if (roleOf(device) !== "linked") store.inbox.clear(device);
         store.devices.beginLink(device);
         store.devices.setSecondStepPending(device, false);

@@ -16,7 +16,7 @@ const candidate = z.object({ loginID: loginId });
 export function loginIdRoutes(workplace: Workplace): void {
   const { main, store, lookups } = workplace;
 
-  /** One's own counts as free: it may be written in another way, or saved once more. */
+  /** The caller's own ID counts as free: it may be written in another way, or saved once more. */
   function isTaken(id: string, { address, account }: { address: string; account?: string }) {
     const holder = lookups.byLoginId(address, id);
     return holder !== null && holder.number !== account;

@@ -105,7 +105,7 @@ export function pinRoutes(workplace: Workplace): void {
     "POST users/changepassword",
     present.partial().extend({ Password: field.digest }),
     async ({ Password, CurrentPassword }, caller) => {
-      // A proof has been given for a recovery's token, which does nothing else.
+      // A recovery's token was given for a proof, and can do nothing but this.
       if (caller.standing !== "recovery") {
         const digest = CurrentPassword ?? refuse("invalid-creds");
         await provePresent(workplace, caller, digest, Password);

@@ -1,4 +1,4 @@
-/** With what somebody shows that the account is his. */
+/** What a caller sends to prove that the account is his. */
 import { z } from "zod";
 import { parseJson } from "@/wire/json";
 import * as field from "../../http/fields";
@@ -8,14 +8,15 @@ import { placeOfQuestion } from "../../seed/texts";
 import type { Workplace } from "../family";
 
 /**
- * Goes along with whatever opens a way into the account, or closes one: whoever has stolen a token must
- * not be able to keep the account. The app sends it by itself, so the owner isn't asked.
+ * The present password, sent with every request that opens a way into the account or closes one:
+ * whoever has stolen a token must not be able to keep the account. The app sends it by itself, so
+ * the owner isn't asked.
  */
 export const present = z.object({ CurrentPassword: field.digest });
 
 /**
- * For what is replaced by `next`. If the answer to a change was lost it is sent again, by the token that
- * has made it, and what it has set is the present password by then.
+ * Checks the present password before `next` replaces it. A phone that lost the answer sends the
+ * change again with the same token: by then `next` is the present password.
  */
 export function provePresent(
   { guard, store }: Workplace,

@@ -79,7 +79,7 @@ export function signInRoutes(workplace: Workplace): void {
     const claim = claimOf(input.userNumber, caller);
     await guard.typed.pin(claim, input.pin);
     const own = store.devices.find(claim);
-    // Signed out, it may have lost its copy of the keys, and nobody would take new ones from it.
+    // A linked device that signed out may have lost the keys, and nobody would take new ones from it.
     if (own?.role === "linked" && !own.signedIn) unlinkDevice(workplace, claim);
     if (isHeldElsewhere(claim)) return deviceChange(claim);
     return { data: enterByPin(claim, input.DeviceModel) };
@@ -117,7 +117,7 @@ export function signInRoutes(workplace: Workplace): void {
     },
   );
 
-  // Judged by its body alone: it is asked exactly when the token at hand is no good.
+  // This route is judged by its body alone: phones call it exactly when their token is no good.
   main.open(
     "POST transporter/ntksync",
     z.object({ userNumber: field.userNumber, password: field.digest, deviceUdid: field.deviceId }),

@@ -38,7 +38,7 @@ const LETTERS: Record<string, [width: number, ...strokes: string[]]> = {
 const O_WIDTH = 26;
 const SPACE_WIDTH = 6;
 const GAP = 11;
-/** What a bubble has room for. */
+/** The width that a bubble has for a word. */
 const ROOM = 152;
 
 type Mood = [eyes: keyof typeof EYES, mouth: keyof typeof MOUTHS];

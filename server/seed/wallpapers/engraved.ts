@@ -39,7 +39,7 @@ const BANDS: readonly Band[] = [
 interface Engraving {
   ground: readonly [top: string, bottom: string];
   ink: string;
-  /** Of the lines at the rosettes' centres; they fade outwards. */
+  /** How strong the lines are at the rosettes' centres; they fade outwards. */
   strength: number;
   /** A breath of colour behind the rosettes. */
   light: readonly [colour: string, opacity: number];

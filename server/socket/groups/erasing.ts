@@ -10,7 +10,7 @@ import { type GroupRecord, keepInGroup, recordAbout, shareInGroup, withdraw } fr
 import { participantsOf } from "./members";
 import { GROUP_HISTORY, hasJoined, isAdmin, type Seat, seatIn, WRITTEN } from "./rights";
 
-/** Whether it belongs to what was erased while it was still on its way. */
+/** Whether the message was erased while it was still on its way. */
 export function wasErased({ group, own }: Seat, message: Draft): boolean {
   const ownUpTo = WRITTEN.includes(message.type) ? (own?.erasedUpTo ?? 0) : 0;
   const isHistory = GROUP_HISTORY.includes(message.type);
@@ -18,8 +18,8 @@ export function wasErased({ group, own }: Seat, message: Draft): boolean {
 }
 
 /**
- * Whoever erases all his own while he is away gets what his other devices had written only afterwards.
- * So this device hears of its own erasure too, and erases once more.
+ * A device that erases all of the account's own messages may only then receive what its other
+ * devices had written. So it is told of its own erasure too, and erases once more.
  */
 const teller = (caller: Sender, messageId: Erased): Sender =>
   messageId === OWN_MESSAGES ? { ...caller, udid: "" } : caller;
@@ -71,7 +71,7 @@ export function eraseForEveryone(
   shareInGroup(hub, from, group, record, { to: participantsOf(hub, group), event });
 }
 
-/** For the own other devices. */
+/** Repeats an erasure for oneself on the account's other devices. */
 export function eraseForMe(
   hub: Hub,
   caller: Sender,
@@ -100,7 +100,7 @@ export function repeatErasures(hub: Hub, caller: Sender): Steps {
       const content = JSON.stringify(erased);
       const record = {
         ...recordAbout(hub, by, typeFor(erased)),
-        // By that name the next sign-in finds it, and adds none.
+        // Under this name the next sign-in finds the notice, and adds no second one.
         created: `${Math.trunc(upTo)}.5`,
         time: String(upTo),
         content,

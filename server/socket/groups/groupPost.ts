@@ -16,9 +16,9 @@ import { inStretches, mapped, type Steps } from "../steps";
 /** What a device's copy costs beside the body. */
 const KB_PER_COPY = 0.1;
 const SHARE_WITH_FAREWELLS = 1.25;
-/** What a post is known by stays for a month, when its body has long gone and counts no more. */
+/** A post's name is kept for a month, when its body has long gone and counts no more. */
 const LONGEST_NAME = 100;
-/** For so long nothing gives way, however little room its author has left. */
+/** Younger posts are kept for absent devices, however little room their author has left. */
 const WAITS_FOR_ABSENT = 90 * DAY;
 
 /** A message with what the server vouches for. */
@@ -36,14 +36,14 @@ interface Distribution {
   event: { type: EGroupTypes; [field: string]: unknown };
 }
 
-/** They hand out the group's key. */
+/** Types of messages that hand out the group's key. */
 export const PERSONAL: readonly string[] = [
   EGroupTypes.REQUEST_ADD_USER,
   EGroupTypes.ON_ACCEPT_INVITE,
   EGroupTypes.KEY_CHANGED,
 ];
 
-/** These hold long lists of ids. */
+/** Messages of these types hold long lists of ids. */
 const isList = (type: string) => type.startsWith("GROUP_DELETE_") || type === EGroupTypes.DELIVERY;
 
 const limitOf = (type: string) => (isList(type) ? "textKb" : sizeLimitOf(type));
@@ -92,11 +92,11 @@ function recordFor(record: GroupRecord, personal: object | null): GroupRecord {
 const fillsLessThan = (share: number, { store, limiter }: Hub, { account }: Sender): boolean =>
   store.groupPosts.bytesFrom(account) / KB < limiter.most("waitingKbInGroups") * share;
 
-/** Who goes, or takes something back, can still do so when he may write no more. But not without end. */
+/** People can still leave, or take something back, when they have no room left to write. But not without end. */
 export const hasRoomForFarewells = (hub: Hub, from: Sender): boolean =>
   fillsLessThan(SHARE_WITH_FAREWELLS, hub, from);
 
-/** Whether more may wait of what the sender has written. Some may whatever his neighbours have stored. */
+/** Whether more of the sender's posts may wait. A few always may, whatever his neighbours have stored. */
 export function hasRoomInGroups(hub: Hub, from: Sender, type: string): boolean {
   const share = hasTrait(type, "content") ? SHARE_FOR_CONTENT : 1;
   if (!fillsLessThan(share, hub, from)) return false;
@@ -105,11 +105,11 @@ export function hasRoomInGroups(hub: Hub, from: Sender, type: string): boolean {
 }
 
 /**
- * For whoever has just been refused for want of room. One phone that is never opened again would else
- * keep him from writing in any group, for good.
+ * Makes room for an author who has just been refused. Otherwise one phone that is never opened
+ * again would keep him from writing in any group, for good.
  */
 export function makeRoomInGroups(hub: Hub, from: Sender): void {
-  // His address has stored enough for today, and nothing that gives way would change that.
+  // The sender's address has stored enough for today, and giving up old posts wouldn't change that.
   if (fillsLessThan(SHARE_FOR_CONTENT, hub, from)) return;
   const { store, turns } = hub;
   const { account } = from;
@@ -161,7 +161,7 @@ export function withdraw(
   hub.errands.begin(account, "Taking back what was written in a group", steps);
 }
 
-/** They get nothing more of what has been written in the group so far. */
+/** Drops all that waits for these accounts in the group. */
 export function dropAllFor(
   hub: Hub,
   { account }: Sender,
@@ -176,15 +176,15 @@ export function dropAllFor(
   );
 }
 
-/** The account's devices that are here, but for the one from which it comes. */
+/** The account's connected devices, except the one from which the message comes. */
 const presentOf = ({ connections }: Hub, account: string, from: Sender) =>
   connections.served(account).filter(({ udid }) => account !== from.account || udid !== from.udid);
 
-/** Its author's other devices, and no others, learn who is still to get it. */
+/** Only the author's other devices learn who is still to get the message. */
 const namesAwaited = ({ type, user }: GroupRecord, account: string) =>
   user === account && hasTrait(type, "content");
 
-/** Sends it to those who are here, and keeps it for all. */
+/** Sends the record to connected members, and keeps it for all. */
 export function shareInGroup(
   hub: Hub,
   from: Sender,
@@ -211,7 +211,7 @@ export function shareInGroup(
   }
 }
 
-/** For those who are here. The others find it in their next `INIT`. */
+/** Tells connected members. The others find the change in their next `INIT`. */
 export function tellInGroup(
   hub: Hub,
   from: Sender,
@@ -266,7 +266,7 @@ export function waitingRecords(
     const group = store.groups.find(post.groupId);
     const record = { ...body, type: post.type, created: post.created, user: post.sender };
     const personal = group && personalFields(hub, group, account, record);
-    // Without himself in that list the app would never look at it.
+    // The app ignores this list unless it names the reader himself.
     const remainingDeliveredTo = namesAwaited(record, account)
       ? awaitedBy(hub, post, silentIn(post.groupId))
       : [account];

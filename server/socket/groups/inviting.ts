@@ -15,7 +15,7 @@ interface Concerned {
   message: GroupRecord;
 }
 
-/** Nobody's list is filled by others. */
+/** Others mustn't fill up somebody's list of groups. */
 function hasPlaceInList({ store, limiter }: Hub, invitee: Audience): boolean {
   const { all, unanswered } = store.groups.listLengthOf(invitee.account);
   const share = isFromStranger(invitee) ? 0.5 : 1;
@@ -96,7 +96,7 @@ export function grant(hub: Hub, caller: Connection, seat: Seat, concerned: Conce
     .filter(({ account, request }) => request === "pending" && userNumbers.includes(account))
     .map(({ account }) => account);
   if (granted.length === 0) {
-    // Another admin may have been quicker. Otherwise they have thought better of it.
+    // If they have joined, another admin was quicker. If not, they have withdrawn their request.
     const isIn = (number: string) =>
       members.some((member) => member.account === number && hasJoined(member));
     if (!userNumbers.some(isIn)) refuse("not_possible");

@@ -29,7 +29,7 @@ export function holdGroups({ store, limiter }: Hub, account: string): void {
   limiter.hold("groupsListed", store.groups.listLengthOf(account).all + 1);
 }
 
-/** What he was before, he isn't any more. */
+/** Joining anew clears what the member was before. */
 export function join({ store }: Hub, { id }: Group, account: string, joinedAt = Date.now()): void {
   store.groups.setMember(id, account, {
     standing: "joined",
@@ -98,7 +98,7 @@ export function sendAway(
   const own = seatIn(hub, id, account)?.own;
   hub.store.groups.setMember(id, account, {
     standing,
-    // Or he would take the group off his phone, and come back by the same link.
+    // A refusal stays, or he could delete the group from his phone and come back by the same link.
     request: own?.request === "refused" ? "refused" : "none",
     isAdmin: false,
     isInvitedAdmin: false,

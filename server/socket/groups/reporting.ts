@@ -8,10 +8,13 @@ import type { Hub } from "../hub";
 import { hasRoomInGroups, serversCreated, shareInGroup } from "./groupPost";
 import { hasJoined, seatIn } from "./rights";
 
-/** Nothing is left for him to fetch. */
+/** The report that nothing is left for the receiver to fetch. */
 const IS_COMPLETE = "pendingDownloads";
 
-/** One report for each author and group; none of who hides from him what has reached him. */
+/**
+ * Sends one report for each author and group, but none to an author from whom the receiver hides
+ * what has reached him.
+ */
 export function reportDelivery(hub: Hub, receiver: Sender, posts: readonly GroupPost[]): void {
   const { account } = receiver;
   const byAuthor = new Map<string, GroupPost[]>();
@@ -52,7 +55,7 @@ export function shareReadMark(hub: Hub, reader: Sender, groupId: string, readUpT
   if (!seat?.own || !hasOthers) return;
   const type = EMsgTypes.messageSeen;
   const created = serversCreated(hub);
-  // What waits for the reader itself was read elsewhere, perhaps further down.
+  // The marks that wait for the reading device come from other devices, which may have read further.
   hub.store.groupPosts.dropFor([account], groupId, {
     types: [type],
     sender: account,

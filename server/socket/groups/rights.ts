@@ -16,7 +16,7 @@ export interface Seat {
 
 export const hasJoined = (member: GroupMember | null | undefined) => member?.standing === "joined";
 
-/** He takes up a place, and may see the group as it is. */
+/** Whether the member takes up a place, and may see the group as it is. */
 export const isInside = (member: GroupMember | null | undefined) =>
   hasJoined(member) || member?.standing === "invited";
 

@@ -20,7 +20,7 @@ function eraseWritten(hub: Hub, from: Sender, seat: Seat): void {
   eraseForEveryone(hub, from, seat, { messageId: OWN_MESSAGES, message });
 }
 
-/** Not if he joined it, or was asked into it, after `upTo`. */
+/** Leaves the group, unless the account joined it or was invited after `upTo`. */
 function leave(hub: Hub, from: Sender, { group }: Seat, own: GroupMember, upTo: number): void {
   const { account } = from;
   if (own.standing === "deleted" || Math.max(own.joinedAt, own.invitedAt) > upTo) return;
@@ -32,7 +32,10 @@ function leave(hub: Hub, from: Sender, { group }: Seat, own: GroupMember, upTo: 
   }
 }
 
-/** Out of every group in which he was by then, and with him what he wrote in those that are concerned. */
+/**
+ * Takes the account out of every group that it was in by then, and erases what it wrote in those
+ * that are concerned.
+ */
 function leaveGroups(
   hub: Hub,
   from: Sender,

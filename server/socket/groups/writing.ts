@@ -77,14 +77,17 @@ function applied(hub: Hub, caller: Connection, seat: Seat, message: Writing["mes
       return { ...message, content: JSON.stringify(admins) };
     }
     case EMsgTypes.screenShot:
-      // The batch knows it under this name only.
+      // In the batch of waiting posts, the app knows a screenshot by this type only.
       return { ...message, type: EGroupTypes.SCREEN_SHOT };
     default:
       return message;
   }
 }
 
-/** Some of it is news for one alone, who is named hears that he was, and the blocked make no noise. */
+/**
+ * Pushes a message. Some are for one member alone, a member who is named hears that he was, and the
+ * blocked make no noise.
+ */
 function notify(hub: Hub, caller: Connection, group: Group, writing: Writing): void {
   const { message, pushData } = writing;
   if (!pushData || hasTrait(message.type, "unpushed")) return;
@@ -133,8 +136,9 @@ export function write(hub: Hub, caller: Connection, writing: Writing): void {
 }
 
 /**
- * For some of the members only. What they have had already reaches them once more, and may have other
- * words: it is sealed anew. So whoever may write no more can't send it again either.
+ * Writes to some of the members only. A message that is sent again reaches them once more, and may
+ * have other words, since it is sealed anew. So somebody who may no longer write can't repeat a
+ * message either.
  */
 export function writeTo(
   hub: Hub,

@@ -65,7 +65,7 @@ export function callHandlers(router: Router, { store, limiter, calls }: Hub): vo
       limiter.spend("callsInARow", caller.account);
       limiter.spend("calls", caller.account);
       const callee = reach(store, caller, receiver, call.isAudioCall ? "call" : "videoCall");
-      // Whoever isn't wanted hears it ring, and nobody answers.
+      // An unwanted caller hears it ring, and nobody answers.
       return {
         status: "ok",
         data: { id: callee ? calls.open(caller, callee, call) : newCallId() },

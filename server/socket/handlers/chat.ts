@@ -93,7 +93,7 @@ function enterInChat(hub: Hub, pair: Pair, partner: Audience, input: Sending): v
   if (opens) openChat(hub, pair, { begunAt });
   if (pushToken && (syncPushToken || !chat?.pushId)) conversations.setPushId(chatId, pushToken);
   if (isShownInChat(message.type)) conversations.touch(chatId, writtenOf(message));
-  // The sender began a deleted one anew too, and doesn't know what was set in it.
+  // A sender who begins a deleted chat anew doesn't know what was set in it.
   if (opens) announceChat(hub, pair, partner, chat ? ownDevicesOf(pair.from) : undefined);
 }
 
@@ -119,7 +119,7 @@ function tellWhatIsLeft({ store, post }: Hub, { from, to, chatId }: Pair, type: 
   return { leftUntilAnswer: left };
 }
 
-/** A message that was discarded never reached the partner: only the own devices hear, of its chat. */
+/** A discarded message never reached the partner, so only the sender's own devices hear of its chat. */
 function shareDiscard({ post }: Hub, { message }: Sending, caller: Connection) {
   const { account } = caller;
   const partner = partnerIn(message.conversationId ?? "", account);
@@ -162,17 +162,17 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
 
   if (message.type === EMsgTypes.delivery && !showsDelivery(hub.store, account, to)) return SAVED;
 
-  // Whoever isn't wanted hears what he would hear if the other were away.
+  // An unwanted sender hears what he would hear if the other were away.
   const pair = pairOf(hub, caller, to);
   const partner = admit(pair, approachOf(message.type));
   if (hasTrait(message.type, "capture")) lockOutUponCapture(hub, pair, partner, message);
   if (message.type === EMsgTypes.deleteMessages) noteTakenBack(hub, pair, partner, message);
   if (!partner || wasErased(pair, message)) return SAVED;
   const name = countedAs(message);
-  // The team's own apps count nothing but requests either.
+  // The support team is limited in requests alone, and its own apps count the same way.
   const isSupport = hub.settings.supportTeam.includes(account) && !pair.sides?.receiver.isSpam;
   if (name !== null && !isSupport && isOverLimit(name, pair)) {
-    // That one only announces an erasure, which has gone through by itself.
+    // `conversationDeleted` only announces an erasure, which has already been carried out.
     return message.type === EMsgTypes.conversationDeleted ? SAVED : refuse("not_answered_yet");
   }
 

@@ -30,7 +30,7 @@ const to = field.userNumber;
 const flags = z.unknown().optional().transform(memberFlagsFrom);
 const lockMaps = z.object({ enableChatLock: flags, chatLockedFor: flags, blockUponSsFor: flags });
 const duration = optional(z.coerce.number().min(0).max(Number.MAX_SAFE_INTEGER));
-/** Seconds. Messages under a part of one would say that they go, and stay. */
+/** In seconds. With a fraction, messages would say that they disappear, and stay. */
 const timer = optional(z.coerce.number().int().min(0).max(Number.MAX_SAFE_INTEGER));
 /** Of two choices the later one holds, whichever comes last. Earlier releases don't say when it was made. */
 const moment = optional(z.coerce.number().int().positive());
@@ -111,7 +111,7 @@ function mergeLocks(stored: LockMaps, given: LockMaps, { from, to, chat }: Pair)
   };
 }
 
-/** It comes again for chats that stand: then it only brings back one that was deleted. */
+/** The app repeats this for chats that exist: then it only brings back one that was deleted. */
 function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection): void {
   const { conversations } = hub.store;
   const { conversation } = input;

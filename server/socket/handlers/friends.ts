@@ -97,7 +97,7 @@ function sendFriendInfo(hub: Hub, caller: Connection, info: FriendInfo, whenFull
     ...(!showsPicture(hub.store, from, to) && { base64Image: undefined }),
     ...(Boolean(info.data.userName) && { userName: profile.userName }),
   };
-  // Without a name the app could never say that it has it.
+  // Without this name the app could never acknowledge the notice.
   const created = info.data.created ?? hub.nextCreated();
   // Upon the key, a phone that doesn't know the sender asks the server for the rest.
   const given = isFromStranger(friend) ? { publicKey } : info.data;
@@ -113,7 +113,7 @@ function sendFriendInfo(hub: Hub, caller: Connection, info: FriendInfo, whenFull
   });
 }
 
-/** To those among `numbers` who take the caller's profile, and have room for it. */
+/** Sends the news to those among `numbers` who take the caller's profile, and have room for it. */
 function tellReaders(
   hub: Hub,
   caller: Sender,
@@ -134,7 +134,7 @@ function tellReaders(
   });
 }
 
-/** In place of a phone that can't yet say so itself. */
+/** Tells friends of a new key in place of a phone that can't do so yet. */
 export function shareKey(hub: Hub, sender: Sender): Steps {
   const { account } = sender;
   const message = controlMessage(hub, EMsgTypes.userPrivacy, vouchedPrivacy(hub, account, {}));

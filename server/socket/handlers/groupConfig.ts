@@ -37,7 +37,7 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection) {
   const isRepeat = known?.group.creator === account && hasJoined(known.own);
   if (!isRepeat) {
     holdGroups(hub, account);
-    // Before the answer, which tells when others have founded theirs.
+    // Counted first, since the answer below tells whether somebody else has founded this group.
     limiter.spend("groups", account);
     if (store.groups.find(id)) refuse("group_exists");
     store.groups.create({ id, creator: account, ...groupKeys.create() }, details);
@@ -51,7 +51,10 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection) {
   return { status: "ok", data: keyFor(hub, group, account) };
 }
 
-/** A reverse PIN that was entered after it takes the group too, though both are told only now. */
+/**
+ * A reverse PIN that was entered after the acceptance takes this group too, even if the server
+ * hears of both only now.
+ */
 function accept(hub: Hub, id: string, { account }: Connection, acceptedAt = Date.now()): void {
   const { own, group } = seatWith(hub, id, account, "known");
   if (hasJoined(own)) return;
@@ -113,7 +116,7 @@ function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection):
   const seat = seatWith(hub, id, account, RIGHT_TO_CHANGE[subType] ?? "admin");
   const { group } = seat;
 
-  /** Each for itself: an admin may have chosen it offline, and another one since. */
+  /** Each setting is judged by itself: an admin may have chosen it offline, and another admin since. */
   function settle(chosen: Settled): Settled {
     const times = { ...group.details.chosenAt };
     const news: Settled = {};
@@ -133,7 +136,7 @@ function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection):
     switch (input.subType) {
       case EGroupTypes.GROUP_NAME: {
         const { groupName, groupDescription } = group.details;
-        // The phones take both from it.
+        // The phones take both texts from this event.
         return { groupName, groupDescription, ...settle(wordsChanged(input, group)) };
       }
       case EGroupTypes.GROUP_DESCRIPTION:

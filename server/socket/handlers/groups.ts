@@ -34,7 +34,7 @@ function hasPlace({ limiter }: Hub, { members }: Seat): boolean {
   return members.filter(isInside).length < limiter.most("groupMembers");
 }
 
-/** He has opened the link that is good at this moment, and no admin has said no to him since. */
+/** Whether the visitor has opened the link that is good now, and no admin has refused him since. */
 const cameByLink = ({ group, own }: Seat) =>
   group.linkKey !== null && own?.linkKey === group.linkKey && own.request !== "refused";
 
@@ -49,7 +49,7 @@ function keyHandlers(router: Router, hub: Hub): void {
     return { status: "ok", data: keyFor(hub, seat.group, account) };
   });
 
-  // His key has changed, and those of his groups lie under the old one.
+  // The caller's key has changed, and the keys of his groups are sealed under the old one.
   router.on(EGroupEvents.ALL_GROUPS_KEY_CHANGEDV3, z.unknown(), (_, caller) => {
     const { account } = caller;
     return inStretches(store.groups.idsOf(account), (id) => {
@@ -105,7 +105,7 @@ function linkHandlers(router: Router, hub: Hub): void {
 function requestHandlers(router: Router, hub: Hub): void {
   const { store } = hub;
 
-  /** Says what the link itself would by now: it may have been renewed since he opened it. */
+  /** Says what the link itself would say by now: it may have been renewed since the visitor opened it. */
   function seatOfVisitor(id: string, account: string): Seat {
     const seat = seatIn(hub, id, account);
     return seat && cameByLink(seat) ? seat : refuse("expired");
@@ -205,7 +205,7 @@ export function groupHandlers(router: Router, hub: Hub): void {
     },
   );
 
-  // It may not come back with the next list of groups.
+  // The group mustn't come back with the next list of groups.
   router.on(EGroupEvents.REMOVE_USER_FROM_GROUP_USER, oneGroup, (input, caller) => {
     const seat = seatIn(hub, input.groupId, caller.account);
     if (!seat?.own || hasJoined(seat.own) || seat.own.standing === "deleted") return;

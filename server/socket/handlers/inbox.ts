@@ -50,7 +50,7 @@ export function inboxHandlers(router: Router, { store, keptFiles }: Hub): void {
     WHILE_LEAVING,
   );
 
-  // A repeat replaces by its name, so nothing is kept for these.
+  // Nothing is kept for these events: a repeated message replaces the first one by its name.
   for (const event of [EScoketEvents.DELIVERY_ACKNOWLEDGEMENT, EScoketEvents.UPDATE_SENT_STATUS]) {
     router.on(event, z.unknown(), () => undefined, WHILE_LEAVING);
   }

@@ -25,7 +25,7 @@ import { recordFrom } from "@/wire/json";
 
 withAdaAndBob();
 
-/** As thousands would. */
+/** Takes as long as thousands of chats would. */
 function takeLong(): void {
   const until = performance.now() + 30;
   while (performance.now() < until);
@@ -203,7 +203,7 @@ describe("conversations", () => {
     await says({ chatLockedFor: { [ada.number]: false } });
     await capture("2");
     expect(isLocked()).toBe(false);
-    // She isn't to notice by that either.
+    // Ada isn't to notice the block by this either.
     server.store.contacts.block(bob.number, ada.number);
     await capture("3");
     expect(isLocked()).toBe(true);
@@ -225,7 +225,7 @@ describe("conversations", () => {
     writes.mockRestore();
     expect(readings).toHaveLength(1);
     expect(server.store.inbox.countFor(phone)).toBe(0);
-    // Her settings tell nobody of it.
+    // The time of the wipe stays out of Ada's settings.
     expect(await ada.ask("GET users")).not.toHaveProperty("data.wipedUpTo");
   });
 

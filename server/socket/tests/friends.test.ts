@@ -133,7 +133,7 @@ describe("friends", () => {
     });
     await socket.ask("UPDATE_FRIENDS", { friends: numbers.join() });
     await socket.ask("UPDATE_FRIENDS", { friends: [...numbers, bob.number].join() });
-    // A phone that is still storing them tells of each.
+    // A phone that is still storing its friends reports after each.
     await socket.ask("UPDATE_FRIENDS", { friends: numbers.join() });
     expect(socket.payloadsOf("UPDATE_FRIENDS")).toMatchObject([
       { data: [{ userNumber: bob.number }] },
@@ -188,7 +188,7 @@ describe("friends", () => {
     let passing: Promise<void> | undefined;
     vi.spyOn(inbox, "put").mockImplementation((...item) => {
       passing ??= ask(other, "passed", "UPDATE_SENT_STATUS");
-      // As thousands would take.
+      // Takes as long as thousands of friends would.
       const until = performance.now() + 30;
       while (performance.now() < until);
       put(...item);
@@ -244,7 +244,7 @@ describe("friends", () => {
 });
 
 test("of somebody who has never been answered, a phone hears what the server knows, and little of that in a day", async () => {
-  // Which takes no more than his number.
+  // Ada can add Bob without asking him: it takes no more than his number.
   server.store.contacts.befriend(ada.number, bob.number, "Bob");
   server.store.conversations.open(ada.number, bob.number);
   const [stranger, receiver] = [await connect(ada), await connect(bob)];

@@ -212,7 +212,7 @@ const EVENTS: Record<
   ALL_GROUPS_KEY_CHANGEDV3: ["", justTheGroup],
 
   ON_ACCEPT_INVITE: ["admin", concerning("ON_ACCEPT_INVITE", "asking")],
-  // Whoever was removed sees it as it was then.
+  // A removed member sees the group as it was then.
   GET_GROUP_DETAIL_BY_ID: [`invited removed ${INSIDE}`, justTheGroup],
   GROUP_KEY_CHANGE_BY_ID: [`invited ${INSIDE}`, justTheGroup],
   CHECK_GROUP_INVITE_LINK: ["", () => ({ inviteLink: "https://yarvo.example/group/guessed" })],

@@ -104,7 +104,7 @@ describe("a group of two", () => {
     const creation = { groupName: "Friends" };
     const reply = recordFrom(await config(phone, "CREATE_GROUPV4", creation));
     key = await ada.keyIn(reply.data);
-    // Its answer was lost, say.
+    // As if the answer to the first request had been lost.
     const again = recordFrom(await config(phone, "CREATE_GROUPV4", creation));
     expect(await ada.keyIn(again.data)).toBe(key);
     await invite(bob, ada);
@@ -320,7 +320,7 @@ describe("a group of two", () => {
       devices.makePrimary({ account: bob.number, udid: next.udid });
       expect(await contentsFor(next)).toEqual(["for whichever phone"]);
 
-      // The old one has heard that it is replaced.
+      // Bob's old phone has heard that it is replaced.
       devices.remove({ account: bob.number, udid: bob.udid });
       db.run("UPDATE files SET createdAt = createdAt - ?", 20 * DAY);
       await files.removeExpired(30 * DAY);
@@ -372,7 +372,7 @@ describe("a group of two", () => {
       await bobs.ask("convoConfig", { type: "mute", chatId: groupId, muteFor: 60 });
       const seen = { type: "messageSeen", conversationId: groupId, lastCreated: "1" };
       for (const lastCreated of ["1", "2"]) await bobs.ask("chatConfig", { ...seen, lastCreated });
-      // Its own mark, from before it was away, leaves the one that waits for it.
+      // The tablet's own mark, from before it was away, mustn't remove the one that waits for it.
       await (await connect(tablet)).ask("chatConfig", seen);
       expect(await waitingFor(tablet)).toMatchObject([{ type: "messageSeen", content: "2" }]);
       expect(await groupsListedFor(tablet)).toMatchObject([{ mutedDuration: 60 }]);
@@ -398,7 +398,7 @@ describe("a group of two", () => {
       const message = groupMessage("image", { content: "sealed", fileUrl });
       await config(phone, "CREATE_MESSAGE", { message });
       await acknowledge(bobs, [{ ...message, user: ada.number }]);
-      // Only that he has joined.
+      // Ada's phone hears only that he has joined.
       expect(await heardBy(phone)).toHaveLength(1);
       expect((await fetch(address)).status).toBe(200);
 
@@ -728,7 +728,7 @@ test("a long absence arrives in pages, in the order of writing", async () => {
   await config(phone, "CREATE_GROUPV4", { groupName: "Busy" });
   server.store.groups.setMember(groupId, bob.number, { standing: "joined" });
   const contents = Array.from({ length: 1100 }, (_, at) => String(at));
-  // Each waits for its answer from when it is sent, so a busy machine mustn't have them all at once.
+  // Each message's deadline begins when it is sent, so a busy machine mustn't have them all at once.
   for (let at = 0; at < contents.length; at += 100) {
     await Promise.all(contents.slice(at, at + 100).map((content) => write(phone, content)));
   }

@@ -13,7 +13,7 @@ import { createChatID } from "@/wire/chatId";
 const WAITING = 10_000;
 /** In milliseconds of this process's work, so that a busy machine is no fault of the server's. */
 const LONGEST_WAIT = 1000;
-/** For as long, whoever attacks does all he can. */
+/** For this long, the attacker does all he can. */
 const ATTACK = 5000;
 
 const numberOf = (index: number) => String(300_000_000 + index);
@@ -30,7 +30,7 @@ async function openServer(settings = {}): Promise<TestServer> {
   return server;
 }
 
-/** They have nothing to do with the others, and write to each other without a pause. */
+/** Two friends who have nothing to do with the attack, and write to each other without a pause. */
 async function measureFriends(server: TestServer) {
   const [ada, bob] = [await signUpRaw(server, "Ada"), await signUpRaw(server, "Bob")];
   server.store.contacts.befriend(ada.number, bob.number, "Bob");

@@ -121,7 +121,7 @@ describe("the inbox", () => {
     for (const created of ["1", "2", "4"]) await sender.ask("chatConfig", toBob(created));
     await phone.ask("chatConfig", toAda("5"));
     expect(news()).toMatchObject([{ chatId, amount: 3 }]);
-    // It had waited for a connection, and says nothing of what came meanwhile.
+    // This read mark had waited for a connection, and says nothing of what came meanwhile.
     await phone.ask("chatConfig", {
       type: "messageSeen",
       conversationId: chatId,

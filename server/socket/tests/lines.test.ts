@@ -113,7 +113,7 @@ describe("what is read", () => {
     const sender = await connect(ada);
     const album = toBob("1", { type: "multiImages", content: LARGE.repeat(2) });
     for (let sent = 0; server.store.devices.isConnected(bob.number); sent++) {
-      // The two ends' own buffers come first.
+      // The buffers of both ends fill up first.
       expect(sent).toBeLessThan(100);
       deaf.tell("typing", { to: ada.number });
       await sender.ask("chatConfig", album);

@@ -108,7 +108,7 @@ describe("sizes", () => {
       answers.add(JSON.stringify([round % 2, replies]));
     }
     expect(waitingForBob()).toBeLessThan(30);
-    // By a refusal that ends she would see when he was here.
+    // When a refusal ended, Ada would see that Bob had been here.
     expect(answers.size).toBe(2);
     const [notice] = (await connect(bob)).payloadsOf("UPDATE_USER_REAL_TIMEINFO");
     expect(notice).toHaveProperty("data", { created: expect.any(String), blocked: false });

@@ -109,7 +109,10 @@ export function changepin({ pin, password, pinStatus, proof }: PinChange) {
   return accepted(change);
 }
 
-/** Also behind the decoy: chosen before that without a connection, it may be needed next. */
+/**
+ * Also sent behind the decoy PIN: the reverse PIN may have been switched on without a connection,
+ * and be needed next.
+ */
 export const reversePinToggle = (body: { Reversepin: boolean }) =>
   accepted(post("users/reversepin", body));
 
@@ -122,7 +125,7 @@ export const verifyDecoyPin = (PIN: string, EnticeKey: string) =>
 
 export const decoyModeEnabled = (status: boolean) => accepted(post("users/dmenabled", { status }));
 
-/** Its switch stays free meanwhile, and the server must have the last choice last. */
+/** The switch stays free meanwhile, and the person's last choice must reach the server last. */
 const doNotDisturbQueue = createAccountQueue();
 
 /** `IsEnable` is true when message notifications are delivered, so when do-not-disturb is off. */

@@ -62,7 +62,7 @@ export const getPushKey = async () =>
 /** Names the newest message that waits and is worth a notification; empty when there is none. */
 export const getWaitingNews = async () => (await accepted(nodejsGet("push/news"), z.string())).data;
 
-/** The one answer without an envelope: the body is the target itself, unless it is a refusal. */
+/** The one answer without an envelope: the body is the target itself, unless the server refuses. */
 export async function getPushInfo(pushId: string): Promise<PushTarget> {
   const body = await nodejsPost("push/getPushInfo", { pushId });
   if (isRecord(body) && body.status === "error") {

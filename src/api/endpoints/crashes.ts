@@ -12,7 +12,7 @@ export interface CrashReport {
   app: string;
 }
 
-// These go without a token: what has crashed may be what keeps it.
+// Crash reports go without a token: the part of the app that has crashed may be the one that keeps it.
 async function postOpenly(baseUrl: string, path: string, body: object): Promise<void> {
   const headers = { "Content-Type": "application/json" };
   await send({ baseUrl, headers }, { method: "POST", path, body });

@@ -10,7 +10,10 @@ import { post, sendRenewing } from "../requests/userForms";
 const UPLOAD_BASE_DEADLINE_MS = 30_000;
 /** The slowest line on which an upload is still waited for: 8 kB a second. */
 const SLOWEST_BYTES_PER_MS = 8;
-/** Of a message's file, which is ended once it stands still. The server waits no longer. */
+/**
+ * The time for uploading a message's file, which is ended earlier once it stands still. The server
+ * waits no longer.
+ */
 const LONGEST_UPLOAD_MS = 60 * 60_000;
 
 export interface Picture {
@@ -74,7 +77,7 @@ export function uploadMedia(
 interface FileAttempt {
   /** A digest that names the message among the account's. */
   message: string;
-  /** Higher than those before it, which the server lets go unless they have been sent. */
+  /** Counts up with each try. The server removes the files of earlier ones unless they have been sent. */
   attempt: number;
 }
 
@@ -109,7 +112,7 @@ export const uploadProfilePicture = (picture: Picture, currentUrl = "") =>
 export const uploadGroupProfilePicture = (picture: Picture, currentUrl = "") =>
   uploadPicture(path`aws/groupprofile?url=${currentUrl}`, picture);
 
-/** A log, which goes as it is. `data` is an address under which only the support finds it. */
+/** Uploads a log unencrypted. `data` is an address under which only the support finds it. */
 export function uploadDebugFile(filePath: string): Promise<OkReply<string>> {
   const fileName = filePath.split("/").at(-1) ?? "";
   const answer = upload({

@@ -135,7 +135,7 @@ export const resetPinFromLogin = (body: PinReset) =>
 export const changePassword = (body: { Password: string }, current?: string) =>
   reply(provenPost("users/changepassword", body, current), outcome);
 
-/** The same for an account that isn't signed in, with the token that its proof has won. */
+/** Like `changePassword`, for an account that isn't signed in, with the token that its proof has won. */
 export async function changeForgottenPassword(token: string, body: { Password: string }) {
   failWhileConcealing();
   const request = { method: "POST", path: "users/changepassword", body } as const;

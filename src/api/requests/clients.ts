@@ -1,3 +1,4 @@
+/** The HTTP clients of the signed-in account and of the device, each with its token. */
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { device } from "@/device";
@@ -9,9 +10,9 @@ export interface TokenClient extends HttpClient {
 }
 
 export interface UserClient extends TokenClient {
-  /** Whose token it carries; empty when it was built before anybody signed in. */
+  /** The account whose token this client carries; empty when it was built before anybody signed in. */
   readonly account: string;
-  /** Its request is the session's last. */
+  /** The client's request is the session's last. */
   readonly endsSession?: boolean;
 }
 
@@ -97,7 +98,7 @@ export async function setAPIInstance(): Promise<void> {
 
 /** The client for the signed-in account's requests. */
 export function ownClientIn(slot: UserSlot): UserClient {
-  // Built before somebody signed in, whose record is still being saved: it would carry no token.
+  // A client built before somebody signed in, whose record is still being saved, would carry no token.
   if (!clientIn(slot).token && accountInRecord()) buildUserClients();
   const client = clientIn(slot);
   // Between a switch and the rebuilding, one account's data would go out as another's.

@@ -42,7 +42,8 @@ export async function tokenFirstPost(path: string, body: unknown = {}): Promise<
   return unAuthPost(path, body);
 }
 
-// For whoever can't sign in and has to prove that the account is theirs. As `ownerPost`.
+// For people who can't sign in and have to prove that the account is theirs. Sends nothing while
+// concealing, as `ownerPost`.
 
 export async function strangerGet(path: string): Promise<unknown> {
   failWhileConcealing();

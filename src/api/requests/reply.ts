@@ -5,11 +5,11 @@ import { ApiError, RefusalError } from "../errors";
 const envelope = z.object({
   status: z.enum(["ok", "error"]),
   data: z.optional(z.unknown()),
-  /** Beside a refusal that is a mere sentence. */
+  /** The code beside a refusal that is a mere sentence. */
   statusCode: z.optional(z.string()),
 });
 
-/** A sentence is the server's own, in English: its code finds the one in the person's language. */
+/** A sentence from the server is in English: its code finds the one in the person's language. */
 function refusalIn({ data, statusCode }: z.infer<typeof envelope>): Refusal {
   if (typeof data === "string" && statusCode) return { statusCode, message: data };
   return refusalSchema.safeParse(data).data ?? "";

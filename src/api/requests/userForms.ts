@@ -40,15 +40,15 @@ export function failWhileConcealing(): void {
   if (isConcealing() && accountInRecord()) throw new ApiError("network", "The request failed");
 }
 
-/** For whatever opens a way into the account or closes one. Sends nothing while concealing. */
+/** For requests that open a way into the account or close one. Sends nothing while concealing. */
 export async function ownerPost(path: string, body?: unknown): Promise<unknown> {
   failWhileConcealing();
   return post(path, body);
 }
 
 /**
- * For what the server takes only with the account's password: whoever has stolen a token can't keep the
- * account with it. It is the stored one, unless one was typed.
+ * For requests that the server takes only with the account's password: whoever has stolen a token
+ * can't keep the account with it. Sends the stored password, unless one was typed.
  */
 export const withPassword = (body?: object, typed = corvelService.get().password) => ({
   ...body,

@@ -63,8 +63,9 @@ export function nodeAuth({ userNumber, password }: AccountCredentials): Promise<
 }
 
 /**
- * By the stored password. Where the server refuses that, by the new one that was sent, if any: it may have
- * arrived though no answer came. `change` is then what the server goes by, and still to be stored.
+ * Asks for a token by the stored password. Where the server refuses that, by the new password that
+ * was sent, if any: it may have arrived though no answer came. `change` is then the record that the
+ * server has already, and is still to be stored.
  */
 export async function authByStored(
   stored: AccountCredentials,
@@ -86,8 +87,8 @@ export async function getAuthToken(force = false): Promise<""> {
 }
 
 /**
- * The client for taking leave. Until the reply is here, the record still has all that a renewal
- * takes, and one for any other request would sign this device in again.
+ * The client for signing out. Until the reply is here, the record still has all that renewing a
+ * token takes, and a renewal for any other request would sign this device in again.
  */
 export function farewellClient(): UserClient {
   const client = { ...clientIn("apiClient"), endsSession: true };
@@ -120,7 +121,7 @@ async function renew(account: string, endsSession = false): Promise<void> {
     throw new ApiError("signed-out", "The account is being signed out");
   }
   await renewalInFlight(`${account}:${password}`, async () => {
-    // As during recovery. Asking all the same would count as a wrong attempt against the account.
+    // This happens during a recovery. Asking all the same would count as a wrong attempt against the account.
     if (!password) throw new ApiError("signed-out", "There is no password to renew the token with");
     const refreshDate = tokenRefreshDate();
     const { answer, change } = await authByStored({ userNumber: account, password });
@@ -131,7 +132,7 @@ async function renew(account: string, endsSession = false): Promise<void> {
 
     assertStillCurrent(account);
     lastRenewedToken = answer.data;
-    // Saved with the token, in one write.
+    // The new record is saved with the token, in one write.
     if (change) corvelService.merge(change);
     await storeToken(answer.data, refreshDate);
     assertStillCurrent(account);

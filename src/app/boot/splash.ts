@@ -6,13 +6,16 @@ export function showSplash(): void {
   splash()?.style.removeProperty("display");
 }
 
-/** With its notice: the next time it shows there may be nothing to say. */
+/** Also removes the notice: the next time the splash shows, there may be nothing to say. */
 export function hideSplash(): void {
   splash()?.replaceChildren();
   splash()?.style.setProperty("display", "none");
 }
 
-/** Says on the splash why the app can't start. Without a word for it there is no way on, by default a reload. */
+/**
+ * Says on the splash why the app can't start. `wayOn` names the button that goes on, by default
+ * with a reload; without a name there is no button.
+ */
 export function showStartNotice(
   text: string,
   retryText?: string,

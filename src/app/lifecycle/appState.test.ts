@@ -78,12 +78,13 @@ test("a window that stayed in view for weeks is no reason for the next start to 
     phone.device.setAppState("active");
     return Number(phone.prefService.getSetting(setting("SELF_DESTRUCTION_TIME")));
   }
-  // Whoever has signed in without the PIN is left out, and the lock and a quick login's PIN page show no chats.
+  // Somebody who has signed in without the PIN doesn't count, and neither do the lock and a quick
+  // login's PIN page, which show no chats.
   expect(deadlineAfterLeaving()).toBe(1);
   phone.realPinEntered(phone.userNumber);
   expect(deadlineAfterLeaving()).toBe(1);
 
-  // Nor does the lock's going by itself open any.
+  // Taking the lock away without a PIN opens no chats either.
   phone.setPinLockShown(false);
   expect(deadlineAfterLeaving()).toBe(1);
   phone.openChats(phone.userNumber, phone.pin);
@@ -110,7 +111,7 @@ test("whoever rings can't keep an app open that its owner has left", async () =>
   phone.device.setAppState("active");
   expect(phone.isAppLocked()).toBe(true);
 
-  // What its owner has taken goes on in front of him, as ever.
+  // A call that its owner has accepted goes on in front of him, as ever.
   phone.openChats(phone.userNumber, phone.pin);
   phone.updateCall(call?.key ?? 0, { phase: "connecting" });
   phone.device.setAppState("background");
@@ -159,7 +160,7 @@ test.each([
   vi.setSystemTime(Date.now() + row.ms);
   phone.device.setAppState("active");
   expect(phone.isAppLocked()).toBe(row.isLocked);
-  // It still gets to the page that asked for it.
+  // The picked file still gets to the page that asked for it.
   expect(onClose).not.toHaveBeenCalled();
   pick("a photo");
   expect(await choice).toBe("a photo");
@@ -202,7 +203,7 @@ test("only the notice that this account has moved elsewhere signs it out", async
   await phone.handleDeviceChange({ ...moved, udid: phone.device.info.uniqueId });
   expect(phone.globalState.currentUser).toBe(phone.userNumber);
 
-  // Nobody listens to this phone any more, so it would show the chats until it had given up asking.
+  // Nobody answers this phone any more, so it would show the chats until it had given up asking.
   await phone.dbService.addOrUpdateUserDevice({ deviceUdid: "a laptop" });
   const asked = vi.spyOn(phone.socketService, "askServer");
   await phone.handleDeviceChange(moved);
@@ -302,7 +303,7 @@ async function awaited() {
   await befriend(ada, ben);
   await say(ben, ada, "last week");
   await eventually(() => textsOf(ada, ben)).toHaveLength(1);
-  // Else the server, which hasn't heard that it has come, would send it again.
+  // Otherwise the server, which hasn't heard that the older message has come, would send it again.
   await caughtUp(server, ada);
   const laptop = await ada.openSecondDevice();
   await ada.dbService.addOrUpdateUserDevice({ deviceUdid: laptop.device.info.uniqueId });
@@ -320,7 +321,7 @@ async function awaited() {
   return { server, ada, ben, laptop, start };
 }
 
-/** Slow enough for a connection that didn't wait to fetch what is new. */
+/** Slow enough that a connection which didn't wait would fetch the new messages. */
 const SLOW_MS = 1000;
 
 test("what waits for an account whose self-destruct is due is fetched only once that is over", async () => {

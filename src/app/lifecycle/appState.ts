@@ -26,11 +26,12 @@ import { planBackground } from "./backgroundRules";
 
 /** The biometric prompt hides and shows the app itself, which is no return to act on. */
 const BIOMETRIC_SETTLE_MS = 500;
-/** A call's last words, and its notice, go out first. */
+/** The time in which a call's last words, and its notice, can still leave. */
 const CALL_CLOSES_WITHIN_MS = 2000;
 /**
- * What an upload has finished, or an outage has held up, goes out first. On a slow line the list of chats that
- * comes before it takes up to a minute, and a busy server has some of it sent again half a minute later.
+ * The time in which finished uploads, and events that an outage has held up, can still leave. On a
+ * slow line the list of chats that comes first takes up to a minute, and a busy server has some
+ * events sent again half a minute later.
  */
 const SAYS_WITHIN_MS = 100_000;
 
@@ -90,7 +91,10 @@ function disconnectAfterCall(): void {
   }, CALL_CLOSES_WITHIN_MS);
 }
 
-/** Whoever has something to say connects a hidden app too, and it would stay connected until it is opened. */
+/**
+ * An app that has something to send connects even while it is hidden, and would stay connected
+ * until it is opened.
+ */
 function disconnectOnceSaid(): void {
   clearTimeout(closing);
   if (!isSocketConnected() || !isHidden()) return;
@@ -123,7 +127,7 @@ function leave(): void {
     ...callState.get(),
     // A PIN that was changed elsewhere locks in spite of the window.
     isPinSkipped: !isAppLocked() && checkIfSkipPinVerification(),
-    // Over a lock nothing waits for one.
+    // Behind a lock no answer is awaited.
     isAnswerAwaited: !isAppLocked() && isAnswerAwaited(),
   });
   if (plan.closesModals) emitLocalEvent(EListners.closeAllModals);

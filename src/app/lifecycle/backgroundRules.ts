@@ -5,7 +5,7 @@ export interface Situation {
   isNewCall?: boolean;
   isTakingPermissions: boolean;
   isBrowsingGallery: boolean;
-  /** Of a prompt or a picker, also of one that has been open for too long to count as the above. */
+  /** Whether a prompt or a picker is open, even one that has been open for too long to count as the above. */
   isAnswerAwaited: boolean;
   isPinSkipped: boolean;
 }
@@ -28,7 +28,7 @@ export function planBackground(now: Situation): BackgroundPlan {
   const callNeedsSocket = Boolean(now.currentCallUDID) || (now.answerdCall && !now.isNewCall);
   return {
     disconnects: !callNeedsSocket,
-    // What is picked belongs into what it was picked for.
+    // A picked file belongs to the modal that asked for it, so modals stay open until then.
     closesModals: !now.isPinSkipped && !now.isAnswerAwaited,
     locks: now.isPinSkipped || now.answerdCall ? "later" : "now",
   };

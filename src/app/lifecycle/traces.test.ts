@@ -167,7 +167,7 @@ const ERASURES: Record<string, (ada: Phone) => Promise<unknown>> = {
   },
 };
 
-/** Ada's, and by what her friend is known on it. */
+/** Ada's phone after some use, and everything by which her friend is known on it. */
 async function usedPhone() {
   const phones = await openPhones();
   const { ada, ben } = phones;

@@ -36,7 +36,7 @@ const PUSH_GUIDE = "/push-guide";
 const PUSH_TAP = "/push-tap";
 const APP_NAME = "Yarvo";
 const APP_ICON = "/icons/app-icon-192.png";
-/** Of messages that come one after the other only the first is heard. */
+/** Of messages that come shortly after each other, only the first makes a sound. */
 const QUIET_FOR_MS = 15_000;
 const RINGING = [600, 400, 600, 400, 600, 400, 600];
 
@@ -82,7 +82,7 @@ function noticeOf(push: PushData, words: PushGuide["words"]): Notice {
 async function showPush(push: PushData): Promise<void> {
   const pages = await openPages();
   for (const page of pages) page.postMessage({ push });
-  // An app that is in front tells of it by itself.
+  // An app that is in front shows the message by itself.
   if (pages.some(({ visibilityState }) => visibilityState === "visible")) return;
   const kept = await caches.match(PUSH_GUIDE, { cacheName: PUSH_CACHE });
   const guide: PushGuide | undefined = await kept?.json();
@@ -95,13 +95,14 @@ async function showPush(push: PushData): Promise<void> {
     for (const shown of await self.registration.getNotifications()) shown.close();
   }
   const [last] = await self.registration.getNotifications({ tag });
-  // What is written next doesn't cover up that one was mentioned.
+  // Keeps a mention visible when another message comes after it.
   const isMention = last?.data.type === "GroupMention" && last.data.to === push.to;
   const said = isMention ? last : { body: text, data: push };
   await self.registration.showNotification(title || APP_NAME, {
     ...{ body: said.body, tag, icon: APP_ICON, data: said.data, silent: isOver, ...more },
   });
-  // Browsers want every push to show something, so this one replaces the ringing and goes at once.
+  // Browsers want every push to show something, so this notification replaces the ringing one and
+  // is closed at once.
   if (!isOver) return;
   for (const shown of await self.registration.getNotifications({ tag })) shown.close();
 }
@@ -117,7 +118,10 @@ async function followPush(push: unknown): Promise<void> {
   page.postMessage("tapped");
 }
 
-/** What a phone has missed comes all at once, and each looks at what the one before has left. */
+/**
+ * Pushes that a phone has missed come all at once, so they take turns: each looks at what the one
+ * before has shown.
+ */
 let showing = Promise.resolve();
 
 self.addEventListener("push", (event) => {

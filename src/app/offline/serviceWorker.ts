@@ -1,7 +1,7 @@
-// Keeps one release of the app, so that it opens without a network and never mixes two: what a text
-// chat needs at once, and every other file from its first use on.
-// It imports nothing: the build puts `RELEASE` in front of this file and `pushes.ts` behind it, and
-// serves them as they are.
+// Keeps one release of the app, so that it opens without a network and never mixes two releases:
+// the files that a text chat needs at once, and every other file from its first use on. This file
+// imports nothing: the build puts `RELEASE` in front of it and `pushes.ts` behind it, and serves
+// them as they are.
 
 declare const RELEASE: {
   version: string;
@@ -41,9 +41,9 @@ const cacheName = PREFIX + RELEASE.version;
 const PAGE = "/";
 /** How the page asks for the next release: `device/browser/phone/screen.ts`. */
 const UPDATE = "?update";
-/** In the cache once the server has stopped serving this release. */
+/** An entry in the cache that says that the server has stopped serving this release. */
 const WITHDRAWN = "/withdrawn";
-/** What the share sheet sends here, until the page takes it: `device/browser/phone/shareTarget.ts`. */
+/** Where the share sheet sends its content, until the page takes it: see `device/browser/phone/shareTarget.ts`. */
 const SHARE = "/share";
 const SHARE_CACHE = "shared-in";
 const SILENCE_MS = 10_000;
@@ -56,7 +56,7 @@ const stored = (path: string, name = cacheName) =>
 const store = async (path: string, response: Response) =>
   (await caches.open(cacheName)).put(path, response);
 
-/** What a file is called in every release. */
+/** The file's name without the digest, which is the same in every release. */
 const withoutHash = (path: string) => path.replace(/-[\w-]{8}(?=\.\w+$)/, "");
 
 async function otherReleases(): Promise<string[]> {
@@ -71,7 +71,7 @@ async function isGenuine(path: string, response: Response): Promise<boolean> {
   );
 }
 
-/** Resolves once all of it is here, and rejects when the line falls silent. */
+/** Resolves once the whole file is here, and rejects when the line falls silent. */
 async function fetchUnlessSilent(path: string): Promise<Response> {
   const silence = new AbortController();
   let timer = setTimeout(() => silence.abort(), SILENCE_MS);
@@ -88,7 +88,10 @@ async function fetchUnlessSilent(path: string): Promise<Response> {
   }
 }
 
-/** A page's `import()` waits for ever on a dead connection, and so would every later one of that file. */
+/**
+ * Tries again by itself: a page's `import()` waits for ever on a dead connection, and so would
+ * every later one of the same file.
+ */
 async function fetchFile(path: string, tries = TRIES): Promise<Response> {
   try {
     return await fetchUnlessSilent(path);
@@ -119,7 +122,7 @@ async function usedBefore(): Promise<string[]> {
     for (const { url } of requests) used.add(withoutHash(new URL(url).pathname));
   }
   const files = new Set(Object.keys(RELEASE.digests).filter((path) => used.has(withoutHash(path))));
-  // What one needs may have been part of another file until now. The set grows as it is read.
+  // A file may need others whose code was part of it until now. The set grows while this loop reads it.
   for (const path of files) for (const needed of RELEASE.needs[path] ?? []) files.add(needed);
   return [...files];
 }
@@ -129,7 +132,10 @@ async function obtainAll(paths: string[]): Promise<void> {
   for (const path of paths) await obtain(path);
 }
 
-/** A network's sign-in page or another release's, as one of several servers has it, would open from then on. */
+/**
+ * Checks the page first: a network's sign-in page would otherwise open from then on, or that of
+ * another release, if one of several servers has it.
+ */
 async function storePage(): Promise<void> {
   const page = await fetchFile(PAGE);
   const files = (await page.clone().text()).match(/\/assets\/[^"]+/g) ?? [];
@@ -158,7 +164,7 @@ async function answerWithFile(path: string, event: WorkerEvent): Promise<Respons
   if (known) return known;
   const response = await fetchFile(path);
   if (await isGenuine(path, response)) {
-    // With a full disk the file still serves this once.
+    // On a full disk the file isn't stored, but still serves this once.
     await Promise.allSettled([store(path, response.clone())]);
     return response;
   }
@@ -168,7 +174,7 @@ async function answerWithFile(path: string, event: WorkerEvent): Promise<Respons
 
 let isHandingOver = false;
 
-/** Only by a reload of the one window: nobody is in the middle of anything then. */
+/** Another release takes over only at a reload of the one window: then nobody is in the middle of anything. */
 async function mayHandOver(request: Request): Promise<boolean> {
   if (request.cache === "default" || !(await stored(WITHDRAWN))) return false;
   return (await self.clients.matchAll()).length <= 1;

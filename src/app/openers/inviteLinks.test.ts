@@ -47,7 +47,7 @@ test("who leaves the app before the answer finds the new contact after the unloc
     return getUserReferral(number);
   });
   await ben.getURLData(await ok(ada.apiService.createShareURL()));
-  // Once for who it is, and once for how the two stand.
+  // Two questions: one for who it is, and one for how the two stand.
   await expect
     .poll(() => asking.mock.settledResults.map(({ type }) => type))
     .toEqual(["fulfilled", "fulfilled"]);

@@ -41,7 +41,7 @@ function tell(link: ShareRecord, message: string, afterwards?: () => void): void
   alertService.alert({ title: "Yarvo", message, buttons });
 }
 
-/** For what a tap or a scan has begun: whoever made it waits for the outcome. */
+/** Tells of a failure after a tap or a scan, since the person waits for the outcome. */
 function tellIfFailed(what: string, link: ShareRecord, work: Promise<void>): void {
   const isSameAccount = watchAccount();
   work.catch(async (error: unknown) => {

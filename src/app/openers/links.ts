@@ -3,7 +3,7 @@ import { device } from "@/device";
 import { receiveHandedIn } from "@/services/links/handedIn";
 import { handleOpenedLink, takeUpIfOpen } from "@/services/links/launch";
 
-/** Whom it is for is settled at once, whoever unlocks the app in the end. */
+/** Settles at once for which account the share is, whoever unlocks the app in the end. */
 async function followHandedIn(): Promise<void> {
   await receiveHandedIn();
   await takeUpIfOpen();

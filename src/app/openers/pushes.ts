@@ -28,8 +28,8 @@ const pushShape = z.object({ data: z.record(z.string(), z.string()) });
 
 async function handleForegroundPush(message: unknown): Promise<void> {
   const data = checked(pushShape, message)?.data;
-  // To a device that is connected the server says so itself. The push may have waited for days, in which the
-  // account has come back.
+  // The server itself tells a device that is connected. The push may have waited for days, in which
+  // the account has come back.
   if (data?.type !== EConvoType.DEVICE_CHANGED || isSocketConnected()) return;
   const isDeleteData = data.isDeleteData === "true";
   await processDeviceChanged({ ...data, from: data._from, to: data._to, isDeleteData });
@@ -75,15 +75,15 @@ export function resumeTappedNotification(): void {
   if (data.pushToken) globalState.setPushId = data.pushToken;
 }
 
-/** An unlock opens the tapped chat. During a call that the lock never covers, none would come. */
+/** An unlock opens the tapped chat. During a video call, which the lock never covers, there is no unlock. */
 async function openTappedChat(): Promise<void> {
-  // Where no lock has come, they are open still, and would lie over the chat.
+  // Without a lock, modals are still open, and would lie over the chat.
   emitLocalEvent(EListners.closeAllModals);
   if (callState.get().isOnVideoCall && mayShowChats()) await checkPushClicked();
   else await unlockIfWaived();
 }
 
-/** Stored first, so that a start which is cut short can take it up again. */
+/** The tap is stored first, so that a start which is cut short can take it up again. */
 export function checkIfNotificationOpened(message: unknown): void {
   writeLogToFile("App opened from push notification");
   prefs.onNotificationOpenedApp.set(JSON.stringify(message ?? null));

@@ -1,4 +1,4 @@
-// Imports files, not `dbService` and `apiService`: all that stands here loads before the start page.
+// Imports single files, not `dbService` and `apiService`: everything here loads before the start page.
 
 import { returnToStartPage } from "@/account/quickLogin/startPage";
 import { setAPIInstance } from "@/api/requests/clients";

@@ -29,7 +29,10 @@ import { redirectWithNormalFlow } from "./redirect";
 
 const PIN_CHANGERS = ["vemmo", "yarvo"];
 
-/** From then on the server checks the PIN. False when it was last changed here. */
+/**
+ * Notes a PIN that was changed elsewhere, after which the server checks the PIN. False when it was
+ * last changed here.
+ */
 function notePinChangedElsewhere(record: Corvel, server: AccountRecord): boolean {
   const changedPinDT = pinChangeOf(server);
   const { changedPinBy } = server;
@@ -100,6 +103,6 @@ export async function refreshUser(record: Corvel): Promise<void> {
     const params = { callBack: redirectWithNormalFlow };
     navigationEmit({ type: "reset", routeName: Screens.DoNotCloseModal, params });
   }
-  // The connection doesn't ask again after a start that has.
+  // Asked here, since the connection doesn't ask again after a start that has.
   if (await saved) inBackground("Asking what holds", followServer());
 }

@@ -3,7 +3,7 @@ import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 
 export interface StartRoute {
   isLocked: boolean;
-  /** Absent while it is left to the lock to lead on, once the PIN is right. */
+  /** Absent when the lock leads on, once the PIN is right. */
   routeName?: "messages" | "twoFactorVerification" | "verifyPin";
 }
 

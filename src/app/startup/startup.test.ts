@@ -7,7 +7,7 @@ import type { Corvel } from "@/core/corvel";
 import { PINLENGTH } from "@/wire/enums";
 import { startRouteOf } from "./startRoute";
 
-// It draws.
+// Revealing the app draws, which Node can't.
 vi.mock("../firstScreen", () => ({ revealApp() {} }));
 
 const READY: Corvel = { pin: "digest", digitPin: [..."2580"] };

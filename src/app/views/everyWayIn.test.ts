@@ -15,7 +15,7 @@ import type { NavigationRequest } from "@/core/navigation";
 import { passwordDigest } from "@/wire/digest";
 
 vi.mock("@/ui/shell/keyboard");
-// It draws.
+// Revealing the app draws, which Node can't.
 vi.mock("../firstScreen", () => ({ revealApp() {} }));
 
 async function openWithViews() {
@@ -73,7 +73,7 @@ function exposed(ada: Phone): string[] {
   ];
 }
 
-/** The account is signed in by whoever knew what the phone has stored. */
+/** Somebody has signed in to the account with what the phone has stored, without the PIN. */
 async function signInWithoutPin(ada: Phone): Promise<void> {
   ada.forgetProofs();
   await ada.corvelService.set({ pin: null, digitPin: null });
@@ -92,7 +92,7 @@ const OWED: Record<string, (ada: Phone) => unknown> = {
   "the PIN, at a start": start,
   "the PIN, while a start is under way"(ada) {
     ada.forgetProofs();
-    // As it is read anew.
+    // As when the record is read anew.
     ada.corvelService.merge({});
     ada.navigationEmit({ type: "reset", routeName: "intializing" });
   },
@@ -166,7 +166,7 @@ function openers({ ada, ben }: Phones): [string, () => unknown][] {
   ];
 }
 
-/** Pays what is owed, as its owner would. */
+/** Enters what the account still asks for, as its owner would. */
 async function settle(ada: Phone, record: Corvel): Promise<void> {
   ada.globalState.currentStoreVersion = 0;
   ada.setHeldUp(false);
@@ -207,7 +207,7 @@ test("what was open goes with the account, whoever takes the lock away after tha
   const { ada } = phones;
   openEveryModal(phones);
   ada.demandPin();
-  // As when the server has blocked it.
+  // As when the server has blocked the account.
   await ada.signoutProcess({ isSilent: true });
   const left = ada.modalSlots.get().map(({ name }) => name);
   expect(left.length).toBeGreaterThan(0);

@@ -11,7 +11,7 @@ export const tabs: TabTable = {
     mark: { count: (state) => state.spamCount, look: "dot" },
   },
   callLogs: {
-    // Its button is there while concealing, and a blank page behind it would give the decoy away.
+    // The tab's button is there while concealing, and a blank page behind it would give the decoy away.
     concealing: "emptied",
     view: lazyView(() => import("@/calls/screens/log/CallLogs"), "CalllLogs"),
     label: "CALLS",

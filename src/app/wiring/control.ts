@@ -42,7 +42,7 @@ function answerable(request: BannerRequest): BannerRequest {
         alertFailure("Answering from a banner", error);
       }
     },
-    // At once: the chat that takes the banner's place reads it.
+    // Stored at once: the chat that takes the banner's place reads the draft.
     keepUnsent(text) {
       if (isSameAccount()) addToDraft(conversationId, text);
     },

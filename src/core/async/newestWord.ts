@@ -1,6 +1,6 @@
 /**
- * For what is kept here and at the server, and changes while the server is asked: an answer counts only if
- * nothing newer is known of its thing. Otherwise it is asked for again.
+ * For things that are kept here and at the server, and may change while the server is asked: an
+ * answer counts only if nothing newer is known of its thing. Otherwise the question is asked again.
  */
 
 import { ExpectedError } from "@/wire/expected";
@@ -16,7 +16,7 @@ let latest = 0;
 /** To be called before the question leaves, for an answer about many things. */
 export const askingNow = () => ++latest as Asked;
 
-/** For what comes unasked: nobody knows how long it was under way. */
+/** For news that comes unasked: nobody knows how long it was under way. */
 export const LONG_AGO = 0 as Asked;
 
 /** Something newer is known, so the answer wasn't stored. */
@@ -30,7 +30,7 @@ export class OutrunError extends ExpectedError {
 /** Only what changes at every question is given up. */
 const MOST_QUESTIONS = 10;
 
-/** Asks anew for as long as the answer is outrun. `question` also stores it. */
+/** Asks again for as long as something newer overtakes the answer. `question` also stores the answer. */
 export async function askForNewest<Result>(
   question: (asked: Asked) => Promise<Result>,
 ): Promise<Result> {
@@ -44,14 +44,14 @@ export async function askForNewest<Result>(
 }
 
 export interface NewestWord {
-  /** It changes here, or somebody says that it has. */
+  /** Call it when the thing changes here, or somebody says that it has. */
   noteChange(thing: string): void;
   isOutrun(thing: string, asked: Asked): boolean;
   /** To be called as an answer is written, with no wait between the two. Throws an `OutrunError`. */
   take(thing: string, asked: Asked): void;
   /**
-   * Sends a change and stores what comes of it. Changes of one thing take turns. Questions stay outside, so
-   * that no change waits for one on a dead line.
+   * Sends a change and stores its result. Changes of one thing take turns. Questions don't, so that
+   * no change waits for a question on a dead line.
    */
   change<Result>(thing: string, work: () => Promise<Result>): Promise<Result>;
 }

@@ -27,13 +27,13 @@ export const appChannels = {
   appStateListner: channel<AppState>("appStateListner"),
   authenticateBiometric: channel<unknown>("authenticateBiometric"),
   backupVemmoRestoreDone: channel<unknown>("backupVemmoRestoreDone"),
-  /** All but the one that it may name. */
+  /** Closes all modals but the one that it may name. */
   closeAllModals: channel<ModalName | undefined>("closeAllModals"),
   /** Somebody's personal link has been resolved. */
   deepLinkClicked: channel<{ userNumber: string; userName: string; isFromQrScreen?: boolean }>(
     "deepLinkClicked",
   ),
-  /** `isDeclined` after a card that wasn't wanted: the camera passes its code over while that is in sight. */
+  /** `isDeclined`: a card was shown and not wanted, so the camera ignores its code while that is in sight. */
   resumePreview: channel<{ isModalOpen: boolean; addingContact?: boolean; isDeclined?: boolean }>(
     "resumePreview",
   ),

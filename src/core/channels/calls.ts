@@ -7,7 +7,7 @@ export interface CallEvent {
   /** A member of `ECallConfigEventAction`. */
   action?: string;
   type?: string;
-  /** The server's, of the call that it is about. */
+  /** The server's id of the call that the event is about. */
   id?: string;
   from?: string;
   to?: string;

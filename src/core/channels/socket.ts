@@ -39,7 +39,7 @@ export const socketChannels = {
   serverTimeTold: channel("serverTimeTold"),
   /** The call settings have come. */
   isSocketConnected: channel<null>("isSocketConnected"),
-  /** True when the account has it switched on; nothing when the socket was closed. */
+  /** True when the account has the wipe from afar switched on; nothing when the socket was closed. */
   stealthWipeout: channel<true | undefined>("stealthWipeout"),
   groupTimerAccessChanged: channel("groupTimerAccessChanged"),
   /** A signalling message of the running call. */

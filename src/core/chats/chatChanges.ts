@@ -32,7 +32,7 @@ export function announceChatChanges(changes: readonly ChatChange[]): void {
 }
 
 export interface Following extends Pace {
-  /** Without it, every part. */
+  /** Which parts of a chat to follow; all of them if left out. */
   parts?: readonly ChatPart[];
 }
 
@@ -47,7 +47,10 @@ function follow(changes: Channel<Parts>, read: () => unknown, { parts, ...pace }
   };
 }
 
-/** Calls `read` after changes of the chat, and waits for it before the next call. The result ends it. */
+/**
+ * Calls `read` after changes of the chat, and waits for it to finish before the next call. The
+ * result ends the subscription.
+ */
 export function onChatChange(chatId: string, read: () => unknown, how: Following = {}): () => void {
   return follow(oneChat(chatId), read, how);
 }

@@ -9,7 +9,7 @@ export function areScreensInSight(): boolean {
   return device.appState.current() === "active" && !isCovered;
 }
 
-/** Hears of whatever may change that, in the shape `useSyncExternalStore` reads. */
+/** Hears of whatever may put the screens in or out of sight, in the shape `useSyncExternalStore` reads. */
 export function followSight(listener: () => void): () => void {
   const stops = [
     device.appState.onChange(listener),

@@ -1,3 +1,4 @@
+/** The signed-in account's own record, as held in memory. */
 import { device } from "@/device";
 import { createNewestWord } from "../async/newestWord";
 import { corePorts } from "../corePorts";
@@ -13,7 +14,7 @@ let current: Corvel = {};
 const loads = new Set<Corvel>();
 let lastSave: Promise<unknown> = Promise.resolve();
 
-/** What is known of the account's settings, by the names of their fields here, and since when. */
+/** What is known of the account's settings and since when, by the names of their fields in this record. */
 export const ownSettings = createNewestWord();
 
 const copies = createStore<Readonly<Corvel>>({});
@@ -59,7 +60,7 @@ export async function set(fields: Corvel): Promise<"ok"> {
   return "ok";
 }
 
-/** The account's record is the authority on its token; the two mirrors follow it. */
+/** The account's record holds the valid token; the two copies of it follow. */
 async function repairTokenMirrors({ x_access_token: token }: Corvel): Promise<void> {
   const mirrored = secrets.x_access_token.get();
   if (!token || !mirrored) return;

@@ -17,7 +17,10 @@ function admits(list: FeatureAccessList | undefined, member: string): boolean {
   return list !== ESpecialAccessTypes.OFF && isListed(list, member);
 }
 
-/** Whether the server has switched a feature on for this account. Others follow the general list. */
+/**
+ * Whether the server has switched a feature on for this account. Features without a list of their
+ * own follow the general one.
+ */
 export function checkFeatureAccess(feature: Feature | (string & {})): boolean {
   const field = hasOwnList(feature) ? FEATURE_FIELDS[feature] : "specialAccessNumbers";
   return admits(globalState[field], currentUserNumber());

@@ -4,7 +4,7 @@ export type PinLength = 4 | 6;
 
 export const pinLengthFrom = (digits: unknown): PinLength => (Number(digits) === 6 ? 6 : 4);
 
-/** 1 or 0 when it comes from the database, true or false when it comes from a screen. */
+/** 1 or 0 in a record from the database, true or false in one from a screen. */
 type Flag = boolean | number;
 
 interface StoredFields {

@@ -16,9 +16,12 @@ export interface BackupEngine {
     reason: string,
     options: { keepSettings: boolean; sparesOthers?: boolean | undefined },
   ): Promise<unknown>;
-  /** For an account that leaves this device: the files that lie here for its backup, which itself stays. */
+  /**
+   * Removes the files that lie here for the backup of an account that leaves this device. The
+   * backup itself stays.
+   */
   forgetOnPhone(account: string): Promise<void>;
-  /** The backup's keys are derived from the PIN. */
+  /** Call it after a change of PIN, from which the backup's keys are derived. */
   onPinChanged(): void;
   /** Asked at the end of a sign-in: whether the person has to decide about a stored backup first. */
   stopsForRestore(): Promise<boolean>;

@@ -5,20 +5,20 @@ import { inBackground } from "../debugLog";
 const LOAD_DEADLINE_MS = 60_000;
 
 /**
- * The place of an engine that the app is right without. Every floor that needs the engine calls it
- * through its slot; the engine's code loads when the first of them does.
+ * The place of an engine without which the app still works. Every floor that needs the engine calls
+ * it through its slot; the engine's code loads when the first of them does.
  */
 export interface EngineSlot<Engine> {
   /** The engine's one call, made at start-up. The type check fails while a member is missing. */
   install(load: () => Promise<Engine>): void;
   isInstalled(): boolean;
-  /** Rejects when there is none, or its code can't be fetched; the next call fetches it again. */
+  /** Rejects when no engine is installed, or its code can't be fetched; the next call fetches it again. */
   load(): Promise<Engine>;
-  /** Resolves with nothing when there is none. Calls reach the engine in the order they were made. */
+  /** Resolves with nothing when no engine is installed. Calls reach the engine in the order they were made. */
   ask<Result>(use: (engine: Engine) => Result | Promise<Result>): Promise<Result | undefined>;
   /** `ask`, for what nobody waits for. */
   tell(what: string, use: (engine: Engine) => unknown): void;
-  /** For what concerns only an engine that is at work already. It loads nothing. */
+  /** For calls that concern only an engine that is at work already. Loads nothing. */
   ifLoaded(): Engine | undefined;
 }
 

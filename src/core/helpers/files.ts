@@ -14,7 +14,7 @@ const MIME_TYPES = new Map([
   [".png", "image/png"],
 ]);
 
-/** With its dot; the empty text for a name that has none. */
+/** The file ending with its dot; the empty text for a name that has none. */
 export function getFileExtension(nameOrAddress: string): string {
   const name = nameOrAddress.slice(nameOrAddress.lastIndexOf("/") + 1);
   const dot = name.lastIndexOf(".");

@@ -1,6 +1,6 @@
-/** Nothing of it stands in an address. Whoever writes Chinese or Japanese puts no blank behind one. */
+/** Characters that are never part of an address. People who write Chinese or Japanese put no blank behind one. */
 const OUTSIDE = String.raw`\s<>"“”、。，；：！？（）「」『』【】《》〈〉`;
-/** Belongs to the sentence where an address ends with it. */
+/** Characters that belong to the sentence where an address ends with them. */
 const AT_THE_END = String.raw`.,:;!?'’»…\]؟،؛।`;
 /** A bracket is part of an address only together with the one that opened it there. */
 const IN_BRACKETS = String.raw`\([^()${OUTSIDE}]*\)`;

@@ -1,4 +1,4 @@
-// Both end up in tokens, so they draw from the secure generator only.
+// Both texts made here end up in tokens, so they draw from the secure generator only.
 
 const ALPHABET = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
 

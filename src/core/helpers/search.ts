@@ -11,7 +11,7 @@ export const ACCENTS =
   "\u0640\u064B\u064C\u064D\u064E\u064F\u0650\u0651\u0652\u0653\u0654\u0655\u200C" +
   "\u093C\u09BC";
 const ANY_ACCENT = new RegExp(`[${ACCENTS}]`, "g");
-/** Unicode doesn't take these apart, or has one for each of two keyboards. */
+/** Letters that Unicode doesn't take apart, or has twice, once for each of two keyboards. */
 const KIN: Record<string, string> = {
   ...{ ø: "o", ł: "l", đ: "d", ħ: "h" },
   ...{
@@ -51,7 +51,7 @@ export function plainText(text: string): string {
   return Array.from(bare.trim().replace(/\s+/g, " "), plainLetter).join("");
 }
 
-/** Most names are, and a search looks through thousands at each letter that is typed. */
+/** Most names have only these characters, and a search looks through thousands at each letter that is typed. */
 const SIMPLE = /^[ -~]*$/;
 /** "Anne-Marie" is also Anne Marie, and "O'Neill" Oneill. */
 const BETWEEN_PARTS = /[ .'-]/g;
@@ -64,7 +64,7 @@ function packed(text: string): string {
 /** All names are compared with the same text, one after the other. */
 let wanted = { typed: "", text: "" };
 
-/** For names and numbers, where what stands between their parts doesn't count at all. */
+/** Searches names and numbers, where the signs between their parts don't count at all. */
 export function nameHolds(name: string, typed: string): boolean {
   if (wanted.typed !== typed) wanted = { typed, text: packed(typed) };
   return wanted.text === "" || packed(name).includes(wanted.text);

@@ -29,22 +29,25 @@ export function replaceAll(text: string, search: string, replacement: string): s
 export const RUNS_LEFT = /[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}]/u;
 
 /**
- * A Quon, or a phone number with its country, that isn't held together yet. Other numbers side by side may be
- * a list, which runs left too.
+ * A Quon, or a phone number with its country code, that isn't held together yet. Other numbers side
+ * by side may be a list, which runs left too.
  */
 const GROUPED_NUMBER =
   /(^|[^\p{Nd}\u2066])(\p{Nd}{3} \p{Nd}{3} \p{Nd}{3}(?!\p{Nd})|\+\p{Nd}[\p{Nd} ()-]{6,}\p{Nd})/gu;
 
 /**
- * Beside such letters the groups of a number would change places, and name somebody else. Where `text` is a
- * piece of a line, they may stand in another one.
+ * Beside letters that run left, the groups of a number would change places and name somebody else.
+ * Where `text` is a piece of a line, such letters may stand in another piece.
  */
 export const keepNumbers = (text: string, isPulled = RUNS_LEFT.test(text)): string =>
   isPulled ? text.replace(GROUPED_NUMBER, "$1\u2066$2\u2069") : text;
 
 let segmenter: Intl.Segmenter | undefined;
 
-/** As people count them. Hindi and many emoji write one with several signs, which mean nothing apart. */
+/**
+ * The letters as people count them. Hindi and many emoji write one letter with several signs, which
+ * mean nothing apart.
+ */
 export function lettersOf(text: string): string[] {
   segmenter ??= new Intl.Segmenter();
   return Array.from(segmenter.segment(text), ({ segment }) => segment);

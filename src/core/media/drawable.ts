@@ -2,7 +2,7 @@ import { device } from "@/device";
 import { MOST_PIXELS } from "@/device/shared/pictures";
 import { logFailure } from "../debugLog";
 
-/** For pictures from other people, before an `img` gets them. What is no picture does no harm there. */
+/** For pictures from other people, before an `img` gets them. A file that is no picture does no harm there. */
 export async function isTooLargeToDraw(picture: Blob): Promise<boolean> {
   try {
     const { width, height } = await device.pictures.measure(picture);

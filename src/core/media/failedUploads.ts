@@ -1,6 +1,6 @@
 /**
- * Each new connection tries every file again that hasn't gone out. So one that failed before it came only
- * waits, and nobody is told of a failure that the next moment mends.
+ * Each new connection tries again every file that hasn't gone out. So a file that failed on an
+ * earlier connection only waits, and nobody is told of a failure that the next moment mends.
  */
 import type { MessageRecord } from "@/wire/records/message";
 import { createStore, useStore } from "../createStore";
@@ -8,7 +8,7 @@ import { isSocketConnected, socketState } from "../state/socket";
 
 type Subject = Pick<MessageRecord, "conversationId" | "created">;
 
-/** Over the connection that stands. */
+/** The uploads that have failed over the present connection. */
 const failed = createStore<ReadonlySet<string>>(new Set());
 
 socketState.subscribe(() => {

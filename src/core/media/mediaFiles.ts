@@ -47,7 +47,8 @@ function removeFiles(paths: readonly string[]): Promise<boolean> {
 async function deleteFiles(paths: readonly string[]): Promise<boolean> {
   const stills = paths.map(stillPathOf);
   for (const file of [...paths, ...stills]) revokeMediaUrl(file);
-  // In this order, since a still that is just being made checks that its file is still there.
+  // Files go first and their stills second, since a still that is just being made checks that its
+  // file is still there.
   const outcomes = [await removeFiles(paths), await removeFiles(stills)];
   return outcomes.every(Boolean);
 }
@@ -113,7 +114,7 @@ export async function deleteLocalFilesWithoutAddingGarbage(relativePath: string)
 
 type Picture = { [Place in "imageUrl" | "thumbLocalUrl"]?: string | null | undefined };
 
-/** What is here of a person's or a group's picture that has been replaced or removed. */
+/** Removes this phone's copies of a person's or a group's picture that has been replaced or removed. */
 export async function forgetPicture({ imageUrl, thumbLocalUrl }: Picture): Promise<void> {
   if (imageUrl) await deleteFile(getLocalFilePath(imageUrl));
   if (thumbLocalUrl) await deleteLocalFilesWithoutAddingGarbage(thumbLocalUrl);

@@ -63,7 +63,7 @@ export function resolveShownPath(path: unknown): string | undefined {
 export interface PathForm {
   /** The file URL inside the media folder instead of the plain path. */
   asDocumentUrl?: boolean;
-  /** For the app's own absolute paths only: these two confine nothing. */
+  /** The two options below are for the app's own absolute paths only: they confine nothing. */
   keepAsGiven?: boolean;
   withFileScheme?: boolean;
 }

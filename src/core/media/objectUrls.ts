@@ -52,7 +52,7 @@ async function readInert(file: string): Promise<Blob | undefined> {
 }
 
 function read(file: string, entry: Held): void {
-  // Whoever shows it as missing goes on doing so, or what is drawn in its place could start this anew.
+  // Views that show the file as missing go on doing so, or what is drawn in its place could start this anew.
   if (entry.holders === 0) entry.state.set(LOADING);
   void readInert(file).then((content) => {
     if (held.get(file) !== entry || entry.state.get().url) return;
@@ -67,13 +67,13 @@ function open(file: string): Held {
   return entry;
 }
 
-/** For a file that may have come after all: whoever shows it as missing then draws it. */
+/** For a file that may have come after all: views that show it as missing then draw it. */
 export function lookAgain(file: string): void {
   const entry = held.get(file);
   if (entry?.state.get() === MISSING) read(file, entry);
 }
 
-/** For a file that has gone: whoever shows it learns that it is missing. */
+/** For a file that has gone: views that show it learn that it is missing. */
 export function revokeMediaUrl(file: string): void {
   const state = held.get(file)?.state;
   held.delete(file);

@@ -1,3 +1,4 @@
+/** The credentials for the file store, and the timer that runs during transfers. */
 import { device } from "@/device";
 import { prefs, secrets } from "../prefs";
 

@@ -38,25 +38,25 @@ export const accountPrefs = {
     plain(record),
     "itself",
   ),
-  /** It has signed in, and the server has yet to tell it what it doesn't know. */
+  /** The account has signed in, and the server has yet to tell it what it doesn't know. */
   isFirstTimeLogin: ofAccount("isFirstTimeLogin_{account}", plain(mark())),
   ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", plain(mark())),
-  /** All whom the account knows are to go with its chats. */
+  /** Everybody whom the account knows is to be erased with its chats. */
   PEOPLE_OWED: ofAccount("PEOPLE_OWED_{account}", plain(mark())),
-  /** The account's secrets are to go with its chats. */
+  /** The account's secrets are to be erased with its chats. */
   SECRETS_OWED: ofAccount("SECRETS_OWED_{account}", plain(mark())),
-  /** When the reverse PIN was entered of which the others may not have heard yet. */
+  /** When the reverse PIN was entered. Kept until the other devices and people have heard of it. */
   REVERSE_PIN_AT: ofAccount("REVERSE_PIN_AT_{account}", plain(decimal())),
   /** The server was asked to close the account, and may have done so. */
   DELETION_ASKED: ofAccount("DELETION_ASKED_{account}", plain(mark())),
-  /** All of the account is to leave this device: it was closed or removed, or its linking isn't over. */
+  /** Everything of the account is to leave this device: it was closed or removed, or its linking isn't over. */
   REMOVAL_OWED: ofAccount("REMOVAL_OWED_{account}", plain(mark())),
   /** This device shares the account with the phone that linked it. */
   IS_LINKED_DEVICE: ofAccount("IS_LINKED_DEVICE_{account}", plain(mark())),
   PREV_DEVICE_DATA: ofAccount("{account}_PREV_DEVICE_DATA", plain(record), "itself"),
   /** How far the paged re-sync of the friends is. */
   REQUIRE_FRIENDS_V8: ofAccount("{account}_REQUIRE_FRIENDS_V8", plain(record), "people"),
-  /** The same for a run that the person watches. */
+  /** Like `REQUIRE_FRIENDS_V8`, for a re-sync that the person watches. */
   FORCE_SYNC_FRIENDS_V1: ofAccount("{account}_Force_Sync_Friends_V1", plain(record), "people"),
   UPDATE_PROCESS_COMPLETED: ofAccount("UPDATE_PROCESS_COMPLETED_{account}", plain(flag())),
   newUpdateFetchDetailsV4: ofAccount("{account}_newUpdateFetchDetailsV4", plain(mark())),
@@ -86,7 +86,7 @@ export const accountPrefs = {
   isShowBottomGuideShowed: ofAccount("{account}_isShowBottomGuideShowed", plain(flag())),
   VIEW_ONCE_HINT_SHOWN: ofAccount("VIEW_ONCE_HINT_SHOWN_{account}", plain(flag())),
   VIEW_ONCE_INFO_SHOWN: ofAccount("VIEW_ONCE_INFO_SHOWN_{account}", plain(flag())),
-  /** Whether the caution is behind the account. Only a sign-up turns it off. */
+  /** Whether the account is done with the caution about its Quon. Only a sign-up turns this off. */
   QUONCAUTION: ofAccount("QUONCAUTION_{account}", plain(flag(true))),
   ACCESS_ID_REMINDER_TIME: ofAccount("ACCESS_ID_REMINDER_TIME_{account}", plain(decimal())),
 
@@ -99,9 +99,9 @@ export const accountPrefs = {
   serverEntry: ofChat("serverEntry_{chat}_{account}", plain(record)),
   draft: ofChat("draft_{chat}_{account}", plain(record)),
   voiceDraft: ofChat("voiceDraft_{chat}_{account}", plain(record)),
-  /** Whether who is sent media there may save them. */
+  /** Whether people who are sent media in this chat may save them. */
   ALLOW_DOWNLOAD: ofChat("{account}_ALLOW_DOWNLOAD_{chat}", plain(flag(true))),
-  /** What the accounts on this phone once chose together. It holds for one that hasn't chosen since. */
+  /** What the accounts on this phone once chose together. It holds for an account that hasn't chosen since. */
   SHARED_ALLOW_DOWNLOAD: ofChat("ALLOW_DOWNLOAD_{chat}", plain(flag(true))),
   VOICE_SPEAKER_PLAYBACK: ofChat("VOICE_SPEAKER_PLAYBACK_{chat}", plain(flag())),
   VOICE_SPEAKER_BT_OVERRIDE: ofChat("VOICE_SPEAKER_BT_OVERRIDE_{chat}", plain(flag())),

@@ -2,7 +2,7 @@ import { inBackground } from "../debugLog";
 import { ofAccount, ofDevice, plain, type Secret, sealed } from "./declare";
 import { decimal, flag, list, mark, recordOrNull, text } from "./shapes";
 
-/** The backup's own. Apart from the others, since nothing reads them before the engine loads. */
+/** The backup's own preferences. They lie apart, since nothing reads them before the engine loads. */
 export const backupPrefs = {
   // Settings
   enabled: ofAccount("backup_enabled_{account}", plain(flag())),
@@ -17,7 +17,7 @@ export const backupPrefs = {
   enabledAt: ofAccount("backup_enabled_at_{account}", plain(decimal())),
   /** "server", or how this phone derived the key. */
   keyMode: ofAccount("backup_key_mode_{account}", plain(text()), "itself"),
-  /** Tells the wrapped keys that the stored one belongs to from those of a later set-up. */
+  /** Tells to which set-up the stored key belongs, since a later one has other wrapped keys. */
   keyMark: ofAccount("backup_key_mark_{account}", plain(text()), "itself"),
   /** The wrapped keys, where no server holds them. */
   keyBlobs: ofAccount("backup_key_blobs_{account}", plain(text()), "itself"),
@@ -26,7 +26,7 @@ export const backupPrefs = {
   lastSuccessAt: ofAccount("backup_last_success_at_{account}", plain(decimal())),
   /** The last success that the server has heard of. */
   successReported: ofAccount("backup_success_reported_{account}", plain(decimal())),
-  /** Of the last snapshot that was uploaded. */
+  /** The number of rows in the last snapshot that was uploaded. */
   lastRowCount: ofAccount("backup_last_row_count_{account}", plain(decimal())),
   /** When a snapshot was first held back for having lost nearly all its rows. */
   shrankSeenAt: ofAccount("backup_shrank_seen_at_{account}", plain(decimal())),
@@ -65,7 +65,7 @@ export const backupPrefs = {
   othersBackupAt: ofAccount("backup_device_marker_{account}", plain(decimal())),
   /** What the server held by then, the person doesn't want back. */
   givenUpAt: ofAccount("backup_given_up_at_{account}", plain(decimal())),
-  /** A restore lacked the journal of the changes that were made from then on. */
+  /** Since when changes are missing: a restore lacked the journal of those made from then on. */
   replayOwedSince: ofAccount("backup_replay_owed_since_{account}", plain(decimal())),
   /** The offer that waits for the person's answer. */
   restorePending: ofAccount("backup_restore_pending_{account}", plain(recordOrNull), "itself"),

@@ -21,7 +21,7 @@ export interface Secret<Value, Written = Value> {
 }
 
 /**
- * With whose going a value goes. `people` are those that an account knows. `signedIn` is whoever is
+ * With whom a value is erased. `people` are those that an account knows. `signedIn` is whoever is
  * signed in, whose number isn't in the key.
  */
 export type Owner = "device" | "signedIn" | "account" | "people" | "friend" | "chat";
@@ -70,7 +70,7 @@ type With<Part extends string> = `${string}{${Part}}${string}`;
 type About = "itself" | "people";
 type Wordless = Pick<Pref<boolean | number>, "get">;
 
-/** The same value, which takes nothing new while the account is closed. */
+/** Gives the same value, but one that stores nothing new while the account is closed. */
 function unlessClosed<Entry extends object>(entry: Entry, account: string): Entry {
   return closedAccounts.has(account) ? { ...entry, set() {}, save: async () => {} } : entry;
 }
@@ -84,7 +84,7 @@ export function ofDeviceByName<Entry>(key: With<"name">, open: Open<Entry>) {
   return { owner: "device", key, of: (name: string) => open(fill(key, { name })) } as const;
 }
 
-/** What has come for whoever is signed in, and may name people. It goes with that account's chats. */
+/** A value that has come for whoever is signed in, and may name people. It is erased with that account's chats. */
 export function ofSignedIn<Entry>(key: string, open: Open<Entry>): Declaration & Entry {
   return { owner: "signedIn", key, ...open(key) };
 }

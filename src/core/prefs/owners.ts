@@ -23,7 +23,7 @@ export interface Claim<Name> {
 
 const ANY_TEXT = ".+";
 const PATTERNS: Record<string, string> = {
-  // What was written while nobody was signed in has one of the two words for a number.
+  // A key that was written while nobody was signed in holds one of the two words in place of a number.
   account: "\\d+|null|undefined",
   friend: "\\d+",
 };
@@ -62,10 +62,10 @@ function keysOf<Name extends string>(
     /** By key, declared or not. */
     readAll,
     claimOn,
-    /** Of all that is stored now. */
+    /** The owners of all keys that are stored now. */
     claims: () => readKeys().flatMap((key) => claimOn(key) ?? []),
 
-    /** Only those of one declaration, without asking the other patterns about thousands of keys. */
+    /** The keys of one declaration, without trying the other patterns on thousands of keys. */
     claimsOf,
 
     /** Of what the accounts here have chosen for a chat together. */

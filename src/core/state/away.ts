@@ -3,7 +3,7 @@ import { within } from "../time/within";
 /** What the app itself opens in front of its own screens. */
 type Opened = "prompt" | "picker" | "shareSheet";
 
-/** Whoever leaves it open for longer has left the app as well. */
+/** A person who leaves a picker open for longer has left the app as well. */
 export const ANSWERED_WITHIN_MS = 5 * 60_000;
 
 /** A picker may answer before the app is in front again. */
@@ -15,7 +15,7 @@ export function hasOpened(...kinds: Opened[]): boolean {
   return [...exemptions].some(({ what, isInForce }) => kinds.includes(what) && isInForce());
 }
 
-/** Also when it has been open for too long. What is picked then arrives behind the lock. */
+/** True even if the picker has been open for too long. What is picked then arrives behind the lock. */
 export const isAnswerAwaited = () => exemptions.size > 0;
 
 /**

@@ -1,3 +1,4 @@
+/** The build that runs here, and the servers and formats that it uses. */
 import { device } from "@/device";
 import { APP_BUILD } from "@/wire/version";
 import { prefService, prefs } from "../prefs";

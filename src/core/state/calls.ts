@@ -11,7 +11,7 @@ interface CallState {
   currentCallId: string;
   /** The incoming call that waits to be announced or answered. */
   isIncomingCallData: IncomingCallData | null;
-  /** Media flow. A call that ends before they do is logged as missed. */
+  /** Sound and picture flow. A call that ends before that is logged as missed. */
   isCallConnected: boolean;
   /** The call runs in the device's call service. */
   isNewCall?: boolean;
@@ -22,7 +22,7 @@ interface CallState {
 
   PC_CONFIG: RTCConfiguration | null;
   iceServerType?: string;
-  /** What a call that the app runs itself asks of the camera. */
+  /** The picture that a call run by the app itself asks of the camera. */
   streamWidth: { dimWidth: number; dimHeight: number };
   streamFrameRate: { frValue: number };
   /** Bits per second. */
@@ -31,7 +31,7 @@ interface CallState {
   streamResolutionScale: { rsValue: number };
 }
 
-/** The call engine owns this. It lies so low because lock, chat and socket all ask about a call. */
+/** The call engine owns this state. It lies on this floor because lock, chat and socket all ask about a call. */
 export const callState = createRecordStore<CallState>({
   answerdCall: false,
   isRequestingCall: false,
@@ -52,7 +52,7 @@ export function isInCall(): boolean {
   return callState.get().answerdCall;
 }
 
-/** In a call, or one waits to be announced: whoever calls now finds the line busy. */
+/** The account is in a call, or one waits to be announced: whoever calls now finds the line busy. */
 export function isLineTaken(): boolean {
   return isInCall() || callState.get().isIncomingCallData !== null;
 }

@@ -1,6 +1,9 @@
 import { createStore } from "../createStore";
 
-/** The id of the chat that nothing lies over but layers; empty for none. The chat's screen sets it. */
+/**
+ * The id of the chat that is in front, with nothing but layers over it; empty for none. The chat's
+ * screen sets it.
+ */
 export const chatInFront = createStore("");
 
 /**

@@ -25,7 +25,7 @@ export interface Environment {
   mediaSoupUrls: { socket: string };
   /** Where the tutorial pictures lie. */
   tutorialFilesUrl: string;
-  /** Invitations lead there. */
+  /** Invitations lead to this address. */
   linksUrl: string;
   /** The web site with the FAQ, the privacy policy and the terms. */
   siteUrl: string;

@@ -1,3 +1,4 @@
+/** How the app looks in this run: theme, fonts, colours and wallpaper. */
 import { device, type Insets } from "@/device";
 import { prefService, prefs } from "../prefs";
 import { recordOrNull } from "../prefs/shapes";

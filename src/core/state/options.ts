@@ -1,3 +1,4 @@
+/** The choices that settings offer, such as languages and durations. */
 import { prefs } from "../prefs";
 import { durationText, translateText } from "../texts";
 

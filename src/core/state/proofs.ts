@@ -3,7 +3,7 @@
  * `core/appLock.ts`, which also writes it.
  */
 interface Proofs {
-  /** The account that they hold for, and no other. */
+  /** The account that these proofs hold for, and no other. */
   account: string;
   hasPin: boolean;
   /** Undefined until the lock has looked whether the account asks for it. */

@@ -1,3 +1,4 @@
+/** What this run knows of the sign-in, the lock, the connection, and what has opened the app. */
 import type { PinLength } from "../corvel/record";
 import { prefs } from "../prefs";
 

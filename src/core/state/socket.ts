@@ -1,8 +1,8 @@
 import { createStore, useStore } from "../createStore";
 
 /**
- * `idle` is no more connected than `connecting`, but nobody is kept waiting: no screen says so. `turnedAway` goes on
- * trying too, and says why it takes long.
+ * `idle` is no more connected than `connecting`, but nobody is kept waiting, so no screen mentions
+ * it. `turnedAway` goes on trying too, and tells the person why it takes long.
  */
 export type SocketState = "idle" | "connecting" | "turnedAway" | "connected";
 

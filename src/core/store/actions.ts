@@ -31,7 +31,7 @@ export const addSelectedConversation = createAction<ConversationRecord>(
   "ADD_SELECTED_CONVERSATION",
 );
 export const removeSelectedConversation = createAction<string>("REMOVE_SELECTED_CONVERSATION");
-/** A toggle: when all are selected already, it clears the selection. */
+/** Selects all chats, or clears the selection when all are selected already. */
 export const selectAllConversations = createAction<ConversationSelection["selectionArray"]>(
   "SELECT_ALL_CONVERSATIONS",
 );

@@ -4,7 +4,7 @@ import { onConcealingBegun } from "../appLock";
 import { EMPTY_ACCOUNT_CONTENT, keepEmptyWhileConcealing } from "./concealment";
 import { type AppStoreState, rootReducer } from "./reducers";
 
-/** What screens redraw on. It lives for the run; a sign-out resets single slices. */
+/** The state on which screens redraw. It lives for the run; a sign-out resets single slices. */
 export const appStore = createStore(rootReducer, applyMiddleware(keepEmptyWhileConcealing));
 onConcealingBegun(() => {
   for (const action of EMPTY_ACCOUNT_CONTENT) appStore.dispatch(action);

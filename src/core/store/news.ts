@@ -5,8 +5,8 @@ import type { ToastRecord } from "./types";
 type Look = Pick<ToastRecord, "boldIndex" | "hideIcon" | "onClose">;
 
 /**
- * Says something above the chat list, where it stays until the person closes it. Whatever a friend does
- * a hundred times stands there once.
+ * Shows a notice above the chat list, where it stays until the person closes it. A notice that
+ * comes again and again, such as about one friend, stands there once.
  */
 export function sayNews(toastMessage: string, look?: Look): void {
   const shown = appStore.getState().customToastsList;
@@ -14,7 +14,7 @@ export function sayNews(toastMessage: string, look?: Look): void {
   appStore.dispatch(addToast({ toast: { toastId: String(Date.now()), toastMessage, ...look } }));
 }
 
-/** For what is said at each visit to the chat list until the person closes it, which `onClose` notes. */
+/** For a notice that is shown at each visit to the chat list until the person closes it, which `onClose` notes. */
 export function sayUntilClosed(toastMessage: string, onClose: () => void): void {
   sayNews(toastMessage, { hideIcon: true, onClose });
 }

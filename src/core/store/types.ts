@@ -1,3 +1,4 @@
+/** The shapes of the store's state. */
 import { enumeration, type ValueOf } from "@/wire/enumeration";
 import type { CallLogRecord } from "@/wire/records/callLog";
 import type { ConversationRecord } from "@/wire/records/conversation";
@@ -33,7 +34,7 @@ export interface ToastRecord {
   /** The position of the word that is shown in bold. */
   boldIndex?: number;
   hideIcon?: boolean;
-  /** The person has closed it. A change of account takes it off the screen without a word. */
+  /** Called when the person has closed the notice. A change of account takes it off the screen without this call. */
   onClose?: () => void;
 }
 

@@ -10,7 +10,7 @@ const paths = import.meta.glob<string>("../../assets/avatars/*.png", {
   import: "default",
 });
 
-/** The avatars with their pictures. Apart from the list, so that only the chooser loads them. */
+/** The avatars with their pictures. They lie apart from the list, so that only the chooser loads them. */
 export const avatarPictures: readonly AvatarPicture[] = avatars.flatMap((avatar) => {
   const avatarPath = paths[`../../assets/avatars/${avatar.avatarName}`];
   return avatarPath ? [{ ...avatar, avatarPath }] : [];

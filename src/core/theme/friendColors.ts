@@ -56,7 +56,7 @@ export const friendColor: readonly ColorPair[] = Array.from(
   (_, index) => FIRST[index] ?? (index === COLOR_COUNT - 1 ? LAST : pairAt(index)),
 );
 
-/** A group's members are told apart by theirs, and the first few are too alike for that. */
+/** The colours by which a group's members are told apart. The first few are too alike for that. */
 export const groupColors = friendColor.slice(FIRST.length);
 
 /**

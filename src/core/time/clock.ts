@@ -19,7 +19,10 @@ export function getAccurateTime(localDateTime?: string): number {
   return Math.trunc(deviceTime + globalState.timeOffsetInMiliSeconds);
 }
 
-/** A clock that falls by more was far ahead. Stamps that went on from there would stand last for hours. */
+/**
+ * How far a clock may fall back in one step. One that falls by more was far ahead, and stamps that
+ * went on from there would stand last for hours.
+ */
 const MOST_AHEAD_MS = 5 * 60_000;
 
 let lastStamp = 0;

@@ -4,7 +4,7 @@ import { isInCall } from "../state/calls";
 
 /** This long without a touch or a key, and a person is taken to have put the phone down. */
 export const IDLE_MS = 15_000;
-/** Soon after the app is left, since a phone freezes it before long. */
+/** The wait after the app is left: short, since a phone freezes an app before long. */
 const AWAY_MS = 1000;
 
 const waiting = new Set<() => void>();

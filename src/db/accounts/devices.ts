@@ -20,7 +20,7 @@ const UPDATED = [
   "sharedSecretKey",
 ] as const;
 
-/** Of each account's devices, since when they are known. */
+/** Since when the device lists of the accounts are known. */
 const words = createNewestWord();
 
 /** Right before each write. Throws an `OutrunError` once what the server has listed is outdated. */

@@ -208,7 +208,7 @@ test.each([300_000, 700_000, 2_000_000])(
   },
 );
 
-/** In a commit that others join, as the event that tells of it does. */
+/** Erases in a commit that others join, as the event that tells of the erasure does. */
 const eraseAll = (chatId: string, keepsChat: boolean) =>
   dbService.inOneCommit(() =>
     dbService.eraseChatUpTo(chatId, { upTo: getAccurateTime(), keepsChat }, ME),

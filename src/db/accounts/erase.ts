@@ -31,7 +31,10 @@ const TIME_DIGITS = 13;
 /** Messages that a purge deletes in one commit, or one chat's if it has more. */
 const LOT = 5000;
 
-/** What the catalogue says. Messages have gone by then, in lots, and their deletion was journalled. */
+/**
+ * The deletions that the catalogue asks for. Messages have gone by then, in lots, and their
+ * deletion was journalled.
+ */
 function removalsOf(account: string, reach: Reach): SqlStatement[] {
   return tableNames.flatMap((table) => {
     const { owner, erased = { chats: ALL_ROWS } } = tableOf(table);
@@ -45,7 +48,7 @@ function removalsOf(account: string, reach: Reach): SqlStatement[] {
 /** Every step can be repeated, so a run that was cut short is finished by the next. */
 async function erase(account: string, reach: Reach): Promise<void> {
   if (reach !== "chats") await closeAccount(account);
-  // Before the rows, which are the only record of the chats that have previews and drafts.
+  // Done before the rows go, which are the only record of the chats that have previews and drafts.
   for (const chatId of await chatIdsOf(account)) await forgetChat(chatId, account);
   await deleteAllMessageofRemovedAccount(account);
   if (reach !== "chats") await deleteAllMyFriends(account);
@@ -60,10 +63,10 @@ async function erase(account: string, reach: Reach): Promise<void> {
   ]);
   await deleteNotedFiles();
   forgetAccountMemory(account);
-  // With the note, if there is one, that all this is owed.
+  // Also removes the note, if there is one, that this erasure is owed.
   await removePrefsAndSecrets(account, reach);
   await forgetSharedPrefsOfLostChats();
-  // They name the people it wrote with. One that won't go holds up nothing else.
+  // The logs name the people that the account wrote with. A log that can't be deleted holds up nothing else.
   await tolerate("Deleting the logs", deleteLogsOf(account));
 }
 
@@ -85,9 +88,9 @@ export async function deleteDataForSelfDestruct(userNumber?: string): Promise<vo
   const account = userNumber || requireAccount();
   keepStampsAfter(boundedTime(await getLastExchange(account), getAccurateTime()));
   const markers = await tolerate("Listing what was here", readNamelessMarkers(account), []);
-  // First, since only this makes room on a full disk.
+  // The chats go first, since only this makes room on a full disk.
   await eraseChatsAndFriends(account);
-  // What has never been here is new to the account, however long it has waited, and comes in.
+  // Messages that have never been here are new to the account, however long they have waited, and come in.
   await tolerate("Keeping out what was here", storeNamelessMarkers(markers, account));
 }
 
@@ -116,10 +119,10 @@ export async function deleteRemainsOfRemovedAccount(account: string): Promise<vo
   await wipeAllTraces();
 }
 
-/** No more than tells whose it was: the first purge takes years at once. */
+/** Only what tells whose message it was: the first purge takes years at once. */
 type PurgedMessage = Pick<MessageRecord, "isMessageFor" | "conversationId" | "created">;
 
-/** Cuts them up between chats, so that nobody's message waits behind the first purge of years. */
+/** Cuts the messages up between chats, so that nobody's message waits behind the first purge of years. */
 async function lotsOf({ sql, params }: Filter): Promise<Filter[]> {
   const chats = await readRows<{ conversationId: string; messages: number }>(
     `SELECT conversationId, count(*) AS messages FROM ${messagesBy("byKey")} WHERE ${sql}
@@ -146,7 +149,7 @@ async function purge(old: Filter): Promise<PurgedMessage[]> {
   try {
     await removeRows(old, (rows) => [...keepingOut(rows), noteFiles(rows)]);
   } finally {
-    // Some may have gone though it failed, and no later purge would find those.
+    // Some messages may have gone although the purge failed, and no later purge would find those.
     await Promise.all([deleteNotedFiles(), forgetMessages(purged)]);
   }
   return purged;
@@ -166,7 +169,7 @@ export async function purgeMessages(
   // The earlier of the two: were the server's clock to jump ahead, all messages would be old.
   const now = Math.min(getAccurateTime(), Date.now());
   const cutoff = Math.max(0, Math.floor(now - seconds * 1000));
-  // Compared as text, so it needs as many digits as the ids have.
+  // Ids are compared as text, so the limit needs as many digits as they have.
   const params = [
     account,
     String(cutoff).padStart(TIME_DIGITS, "0"),

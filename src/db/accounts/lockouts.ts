@@ -22,7 +22,8 @@ async function readLockout(userNumber: string, secret: GuessedSecret): Promise<L
   const row = await findRow(TABLES[secret], { userNumber });
   if (!row) return null;
   let { startTime } = row;
-  // By a clock that ran ahead, fifteen minutes would end only hours or months from now: they begin anew.
+  // A lockout from when the clock ran ahead would end only hours or months from now, so its fifteen
+  // minutes begin anew.
   if (startTime !== null && !isPlausible(startTime, getAccurateTime())) {
     startTime = getAccurateTime();
     await updateRows(TABLES[secret], { startTime }, { userNumber });

@@ -61,7 +61,7 @@ export async function updateRememberdAccount(given: RememberedAccountInput): Pro
   await inTurn(userNumber, () => mirrorIntoRemembered(userNumber, record));
 }
 
-/** Only the badge: the rest of a row read before a server call may be stale, its password too. */
+/** Changes only the badge: the rest of a row that was read before a server call may be stale, its password too. */
 export function updateRememberdAccountCount({
   userNumber,
   isCountSeen,

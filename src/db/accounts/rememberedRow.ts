@@ -16,7 +16,7 @@ export interface RememberedAccountRecord {
   dateAdded: number;
   unreadCount: number;
   isCountSeen: boolean;
-  /** It stays in the list after signing out. */
+  /** The account stays in the list after signing out. */
   isRemembered: boolean;
 }
 

@@ -12,7 +12,7 @@ const TEXT_SECRETS = [
   "unAuthToken",
 ] as const;
 
-/** Their columns stay empty, since rows end up in every file copy and backup. */
+/** The columns of these secrets stay empty, since rows end up in every file copy and backup. */
 export const SECRET_FIELDS = [...TEXT_SECRETS, "digitPin"] as const;
 
 type Secrets = Pick<Corvel, (typeof SECRET_FIELDS)[number]>;
@@ -41,7 +41,7 @@ export function deleteSecrets(account: string): Promise<void> {
   return secrets.recordSecrets.of(account).remove();
 }
 
-/** The digest with which the account switcher signs in. It is blanked apart from the account's own. */
+/** The digest with which the account switcher signs in. A lockout blanks it, but not the account's own. */
 export function readRememberedPassword(account: string): string {
   return secrets.rememberedPassword.of(account).get();
 }

@@ -1,3 +1,4 @@
+/** Translates between an account's record and its row. */
 import { normaliseYarvoBackupFields } from "@/core/corvel/backupFields";
 import type { Corvel } from "@/core/corvel/record";
 import { device } from "@/device";

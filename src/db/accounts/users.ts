@@ -97,7 +97,7 @@ export function saveUserkeys(keys: {
   });
 }
 
-/** With its secrets. */
+/** Deletes the account's row and its secrets. */
 export function deleteQuonFromUsers(number: string): Promise<void> {
   const userNumber = padNumber(number);
   return inTurn(userNumber, async () => {

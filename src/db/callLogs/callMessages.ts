@@ -21,8 +21,9 @@ export async function getAllCallMessages(account = currentAccount()): Promise<Me
 }
 
 /**
- * The server's, by which all phones know the call. Each has noted it at a time of its own. Whoever judges a
- * notice by its id asks here, or a sender could show one of them this id and the next another.
+ * The call's id from the server, by which all phones know it. Each phone has noted the call at a
+ * time of its own. Whoever judges a notice by its id asks here, or a sender could show one reader
+ * this id and the next another.
  */
 export function callIdIn(notice: Record<string, unknown>): string {
   return textFrom(recordFrom(notice.logData).id || notice.id);
@@ -31,7 +32,7 @@ export function callIdIn(notice: Record<string, unknown>): string {
 export const callIdOf = ({ content }: Pick<MessageRecord, "content">) =>
   callIdIn(recordFrom(content));
 
-/** What is remembered of a deleted call: its notice may still come, under a time of its own. */
+/** The marker of a deleted call: its notice may still come, under a time of its own. */
 export const deletedCall = (id: string, account: string) => ({
   conversationId: "",
   created: `call ${id}`,
@@ -57,7 +58,7 @@ export interface CallInChat {
 
 type CallRow = Record<"conversationId" | "created" | "type" | "content", string>;
 
-/** Whatever a notice says, its call was between the two of its chat: only who called whom is its to tell. */
+/** Whatever a notice says, its call was between the two people of its chat. The notice only tells who called whom. */
 function partiesOf({ caller }: CallLogRecord, chatId: string, account: string) {
   const partner = partnerInChat(chatId, account) ?? "";
   return caller === account
@@ -87,8 +88,8 @@ function callOf(row: CallRow, account: string): CallLogRecord | undefined {
 }
 
 /**
- * The calls among the newest `limit` call messages of one-to-one chats, hidden ones included. Of those that
- * don't hold `part` none is decoded: there may be thousands.
+ * The calls among the newest `limit` call messages of one-to-one chats, hidden ones included. Only
+ * those that hold `part` are decoded: there may be thousands.
  */
 export async function readCalls(
   account: string,
@@ -117,8 +118,8 @@ export async function hasCallNotice(id: string, account: string): Promise<boolea
 }
 
 /**
- * When this phone has noted the call that another names. No more than a few calls of its day are looked
- * through, since a friend can send thousands.
+ * The time at which this phone has noted the call that another phone names. Only a few calls of
+ * that day are looked through, since a friend can send thousands.
  */
 export async function findTimeOfSameCall(
   id: string,

@@ -63,7 +63,7 @@ async function refreshChats(removed: readonly CallInChat[], account: string): Pr
   }
 }
 
-/** Writes before it waits. */
+/** Writes before its first wait, so that it can share a commit. */
 async function removeCalls(
   scope: CallScope,
   calls: readonly CallInChat[],

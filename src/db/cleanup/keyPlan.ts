@@ -32,7 +32,7 @@ type Verdict = "keep" | "review" | { reason: string };
 
 const LONG_NUMBERS = /\d{6,}/g;
 
-/** What the report calls a secret, where it says more than that. */
+/** Names for secrets in the report, where they say more than the name in the code. */
 const SECRET_KINDS: Partial<Record<SecretName, string>> = {
   keypair: "key pair",
   oldKeypair: "key pair",

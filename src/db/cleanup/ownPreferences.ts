@@ -41,7 +41,7 @@ export async function cleanupCurrentUserPreferences(
   const account = normaliseNumber(currentAccount());
   if (!account) return null;
 
-  // Keys first: one that is written for a new chat after this can't be taken for a leftover.
+  // Keys are read first: a key that is written for a new chat after this can't be taken for a leftover.
   const plain = storedPrefs.readAll();
   const [plainClaims, secureClaims] = [storedPrefs.claims(), storedSecrets.claims()];
   const holdings = await holdingsOf(account);

@@ -1,3 +1,4 @@
+/** Brings messages back from a leftover copy of their table. */
 import { EMsgSendTypes } from "@/wire/enums";
 import { readCount, readRow, readRows, write } from "../engine/execute";
 import { dbPorts } from "../ports";

@@ -40,11 +40,14 @@ interface Removal {
   label: string;
   table: TableName;
   condition: string;
-  /** Its name in the report. */
+  /** The name of these rows in the report. */
   counted: string;
 }
 
-/** An owner stored with blanks or a ".0" is still the same account, and the device is nobody else. */
+/**
+ * An owner stored with blanks or a ".0" is still the same account, and rows of the device belong to
+ * no other account.
+ */
 function ofOtherAccounts(table: TableName): Removal {
   const owner = `trim(${tableOf(table).owner})`;
   const isDevice = table === "settings" ? ` OR ${owner} IN ('', '${NO_USER}')` : "";

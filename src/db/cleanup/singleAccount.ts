@@ -75,7 +75,7 @@ export async function runSingleAccountCleanup(dryRun = true): Promise<CleanupRep
   const account = normaliseNumber(currentAccount());
   if (!account) return null;
 
-  // Keys first: one that is written for a new chat after this can't be taken for a leftover.
+  // Keys are read first: a key that is written for a new chat after this can't be taken for a leftover.
   const plain = storedPrefs.readAll();
   const secure = storedSecrets.readAll();
   const holdings = await holdingsOf(account);

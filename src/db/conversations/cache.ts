@@ -26,7 +26,7 @@ const memories = createAccountMemory<ConversationMemory>(() => ({
   pendingChatLockEntries: new Map(),
 }));
 
-/** Take it before the statement: what comes back after a sign-out is then dropped with it. */
+/** Take the memory before the statement: rows that come back after a sign-out are then dropped with it. */
 export function conversationMemory(account: string): ConversationMemory {
   return memories.of(account);
 }
@@ -55,7 +55,10 @@ export function patchCachedConversation(
   if (cached) Object.assign(cached, changes);
 }
 
-/** It may come long after the commit, when files had to go first, and the list reads the cache. */
+/**
+ * Announces the change itself: this may come long after the commit, when files had to go first, and
+ * the list reads the cache.
+ */
 export function forgetConversation(chatId: string, account = currentAccount()): void {
   const wasCached = memories.of(account).conversationCache.delete(chatId);
   if (wasCached) noteChatChange({ account, chatId, part: "details" });

@@ -1,3 +1,4 @@
+/** Changes rows of chats, and keeps the cache in step with them. */
 import type { SqlStatement } from "@/device";
 import {
   type ConversationInput,

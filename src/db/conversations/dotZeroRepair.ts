@@ -1,4 +1,4 @@
-/** A number that passed through floating point ends in ".0", and no lookup finds what it names. */
+/** Repairs numbers that passed through floating point. They end in ".0", and no lookup finds what they name. */
 import { tolerate } from "@/core/debugLog";
 import type { SqlStatement } from "@/device";
 import { currentAccount } from "../engine/account";

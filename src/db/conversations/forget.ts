@@ -7,7 +7,7 @@ import { forgetConversation } from "./cache";
 /** All that a chat has outside the database: its cached record, preview, count and drafts. */
 export async function forgetChat(chatId: string, account: string): Promise<void> {
   forgetConversation(chatId, account);
-  // First, since only the draft knows its files.
+  // The recording goes first, since only the draft knows its files.
   const recordingsGone = clearVoiceDraftInPreference(chatId, account);
   removePrefsOfChat(chatId, account);
   await recordingsGone;
@@ -20,7 +20,7 @@ function chatsWithDrafts(account: string): string[] {
     .flatMap(({ chat, account: owner }) => (chat && owner === account ? chat : []));
 }
 
-/** For what accounts here share, and nobody of whom has the chat any more. */
+/** Forgets what the accounts here share for a chat that none of them has any more. */
 export async function forgetSharedPrefsOfLostChats(): Promise<void> {
   const chats = await readRows<{ chatId: string }>("SELECT DISTINCT chatId FROM conversations");
   const known = new Set(chats.map(({ chatId }) => chatId));

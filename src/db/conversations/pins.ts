@@ -1,11 +1,11 @@
-/** Pins. An erasure of the chat takes one with it, but not one that was chosen since. */
+/** The pins of chats. An erasure of the chat removes its pin, but not one that was set since. */
 import type { SqlStatement } from "@/device";
 import { writeAll } from "../engine/execute";
 import { deleteStatement, insertStatement } from "../engine/statements";
 import { conversationMemory } from "./cache";
 import { absorbRow } from "./change";
 
-/** Among the notes of what was chosen for a chat. They outlast it, as it may be on its way back. */
+/** Pins lie among the notes of what was chosen for a chat. These outlast the chat, which may be on its way back. */
 const PINNED = "pinned";
 
 const HAS_NOTE = `erasedMessages.erasedFor = conversations.isChatFor
@@ -18,7 +18,7 @@ const ERASED_UP_TO = `SELECT ifnull(max(upTo), 0) FROM erasures
 const PIN_THAT_HOLDS = `ifnull((SELECT CAST(erasedAt AS TEXT) FROM erasedMessages
   WHERE ${HAS_NOTE} AND erasedAt > (${ERASED_UP_TO})), '')`;
 
-/** An empty time takes it out. */
+/** An empty time removes the pin. */
 export async function setPin(chatId: string, pinTime: string, account: string): Promise<void> {
   const key = { erasedFor: account, chatId, messageId: PINNED, author: account };
   const note = pinTime

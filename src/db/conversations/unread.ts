@@ -107,7 +107,7 @@ export async function updateConversationCountToZero(
   chatId: string,
   account = currentAccount(),
 ): Promise<void> {
-  // Two statements, since each has a small index of its own and an OR would read the whole chat.
+  // Marks by two statements, since each has a small index of its own and an OR would read the whole chat.
   await writeAll(
     ["renderTime = 0", "dotBadge = 1"].map((condition) => ({
       sql: `UPDATE messages SET renderTime = 1, dotBadge = 0

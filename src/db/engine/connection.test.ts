@@ -171,7 +171,7 @@ test("a copy that is due waits for the lock and the fingers, and postpones the n
   await saved();
   expect(copyTo.mock.calls).toEqual([[getBackupSlotPath(0)]]);
 
-  // The clock ran a day ahead then.
+  // The last copy was made while the clock ran a day ahead.
   phone.settings.setSetting("LAST_DB_BACKUP_TIME", String(Date.now() + 86_400_000));
   backupDatabase();
   phone.setAppState("background");

@@ -23,7 +23,10 @@ let held: Promise<DatabaseConnection> | undefined;
 let released: Promise<unknown> = Promise.resolve();
 let afterOpen: ReturnType<typeof setTimeout> | undefined;
 
-/** Whoever leaves the app at its lock closes what lies under that, and wouldn't have read it. */
+/**
+ * Waits for the chats to show: somebody who leaves the app at its lock closes what lies under that,
+ * and wouldn't have read the notice.
+ */
 async function openDbCrashModal(): Promise<void> {
   await whenChatsMayShow();
   await askModal("BackedupDbModal", "callBack", {});
@@ -82,10 +85,10 @@ export function closeDB(): Promise<void> {
   return whileClosed(async () => {});
 }
 
-/** For one that has lost its engine. Resolves with the database opened anew. */
+/** Replaces a connection that has lost its engine. Resolves with the database opened anew. */
 export async function replace(lost: DatabaseConnection): Promise<DatabaseConnection> {
   const opening = held;
-  // Whoever shared it comes here too, and only the first may close.
+  // Every caller that shared the lost connection comes here too, and only the first may close it.
   if ((await opening) === lost && held === opening)
     inBackground("Closing a lost database", closeDB());
   return getDB();

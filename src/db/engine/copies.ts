@@ -28,7 +28,7 @@ function lastSlot(): number | undefined {
 
 function isCopyDue(): boolean {
   const age = getAccurateTime() - LAST_DB_BACKUP_TIME.get();
-  // The last was made by a clock that has been set back since.
+  // A negative age means that the last copy was made by a clock that has been set back since.
   return age < 0 || age > globalState.dbBackupTimeInMinutes * MINUTE_MS;
 }
 
@@ -39,7 +39,7 @@ export function dropWaitingCopy(): void {
   cancelWaitingCopy = undefined;
 }
 
-/** If one is due. Every statement waits while a copy is written: seconds, with years of messages. */
+/** Makes a copy if one is due. Every statement waits while a copy is written: seconds, with years of messages. */
 export function copyWhenIdle(copy: () => Promise<void>): void {
   if (!isCopyDue()) return;
   cancelWaitingCopy ??= whenIdle(() => {
@@ -95,7 +95,8 @@ function restoreOrder(): string[] {
 
 /** Opens the first sound copy in place of the database, or an empty database when none is. */
 export async function replaceWithBackup(key: string): Promise<DatabaseConnection> {
-  // What takes its place holds an older catalogue, or none: it is to be fetched anew.
+  // The database that takes its place holds an older sticker catalogue, or none, so the catalogue
+  // is to be fetched anew.
   STICKERS_UPDATE_DATE.remove();
   let storageFailure: unknown;
   for (const name of restoreOrder()) {

@@ -1,3 +1,4 @@
+/** Runs SQL statements in the order of their calls, and notes changes for the backup. */
 import { inBackground } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import type { DatabaseConnection, SqlParam, SqlResult, SqlRow, SqlStatement } from "@/device";
@@ -26,9 +27,9 @@ export type StatementMode = "READ" | "WRITE";
 type Params = readonly SqlParam[];
 
 /**
- * The copies make way on a full disk, or it could never be cleared: even a deletion needs room. So
- * do the counts of wrong guesses, without which nobody gets in, and the note of who is signed in, without
- * which nobody gets out: the next start would open the account again.
+ * Statements for which the copies make way on a full disk. Deletions are among them, since even
+ * they need room. So are the counts of wrong guesses, without which nobody gets in, and the note of
+ * who is signed in, without which nobody gets out: the next start would open the account again.
  */
 const NEEDS_ROOM =
   /^(DELETE FROM messages|(INSERT|UPDATE|DELETE)\b[^(]*\b(lockedAccounts|lockedPasswords|currentUser))\b/;
@@ -42,7 +43,7 @@ async function recover(
 ): Promise<DatabaseConnection> {
   if (error instanceof DatabaseOpenError) {
     const reopened = await replace(connection);
-    // Nobody knows whether a write came through that was under way as the engine stopped.
+    // If the engine stopped during a write, nobody knows whether that came through.
     if (isRead || error.reason === "closed") return reopened;
   } else if (isRepairable(error)) {
     await addMissingColumns(connection);
@@ -80,8 +81,8 @@ async function runTogether(
   const [first] = statements;
   if (!first) return [];
   const dispensable = statements.some(needsRoom) ? ALL_COPIES : [];
-  // A commit that doesn't fit fills the disk with its log. If that held changes by which the database's file
-  // is still to grow, it could never be emptied, and nobody could write any more.
+  // A commit that doesn't fit fills the disk with its log. If the log held changes for which the
+  // database's file still has to grow, it could never be emptied, and nobody could write any more.
   if (makeRoom.length > 0) inBackground("Emptying the log", emptyLog());
   try {
     return await enqueueQuery({ sql: first.sql }, (connection) =>

@@ -1,3 +1,4 @@
+/** The names of the database's file and of its copies. */
 import { device } from "@/device";
 
 export const DATABASE_FILE = "Yarvo.sqlite";

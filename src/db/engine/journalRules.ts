@@ -16,7 +16,7 @@ const ASSIGNMENTS = /\bSET\b(.*?)(?:\bWHERE\b|$)/is;
 const ASSIGNED = /(\w+)\s*=/g;
 const ACCOUNT_COLUMNS = /ismessagefor|ischatfor|friendof|usernumber/i;
 
-/** How this phone draws, sends and fetches a message. On another it is found out anew. */
+/** Columns that tell how this phone draws, sends and fetches a message. Another phone finds them out anew. */
 const DEVICE_COLUMNS = new Set(
   `messageHeight messageWidth messageFont forceCalculateMessageHeightFlag mediaProgress
   isMediaDownloading isMediaDownloaded isMediaUploaded isMediaDecrypted isDownloadClicked
@@ -33,7 +33,7 @@ function isOfDeviceAlone(sql: string): boolean {
   return columns.length > 0 && columns.every((name) => DEVICE_COLUMNS.has(name.toLowerCase()));
 }
 
-/** Whether a restored message would lack this change. By the statement's text alone: it runs often. */
+/** Whether a restored message would lack this change. Judged by the statement's text alone, since this runs often. */
 export function shouldSaveThisChange(mode: string, sql: string): JournalVerdict {
   if (mode !== "WRITE") return "not a write";
   if (!VERB.test(sql)) return "not an update or delete";

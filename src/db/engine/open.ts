@@ -35,7 +35,7 @@ async function restore(): Promise<OpenedFile> {
 }
 
 async function attempt(): Promise<OpenedFile> {
-  // Asked first, because the engine would quietly make an empty file in place of a lost one.
+  // Lost files are looked for first, because the engine would quietly make an empty one in their place.
   const isLost = !(await holdsDatabase(DATABASE_FILE)) && (await anyHoldsDatabase(ALL_COPIES));
   if (isLost) return restore();
   const connection = await device.database.open(DATABASE_FILE, await rawKey());

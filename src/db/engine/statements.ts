@@ -111,7 +111,7 @@ export function insertStatements<Name extends TableName>(
       const name = names[at] ?? "";
       return hasColumn(table, name) && !columns[name]?.includes("PRIMARY KEY");
     });
-    // In the text the engine searches each row for every value, and most are the same in all rows.
+    // The engine searches each row of the text for every value, so values that all rows share are bound once.
     const differing = places.filter((at) => lot.some((values) => values[at] !== first[at]));
     const common = places.filter((at) => !differing.includes(at));
     const text = lot.map((values) => differing.map((at) => toSqlParam(values[at])));

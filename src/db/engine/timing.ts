@@ -1,3 +1,4 @@
+/** Logs slow SQL statements. */
 import { writeLogToFile } from "@/core/debugLog";
 
 const SLOW_MS = 100;
@@ -14,7 +15,7 @@ function nameOf(sql: string): string {
 
 export function recordTiming(sql: string, handedOver: number): void {
   const now = performance.now();
-  // The engine runs one statement at a time: the wait behind earlier ones isn't this one's fault.
+  // The engine runs one statement at a time, so the wait behind earlier ones doesn't count.
   const elapsed = now - Math.max(handedOver, lastFinished);
   lastFinished = now;
   statementTotals.count++;

@@ -159,7 +159,7 @@ test("lists of chats and of contacts have their pictures for the first drawing",
   await restartDatabase();
   await dbService.loadPicturesOfChats();
   expect(pictureAtHand(FRIEND)).toBe("a face");
-  // The contacts are refreshed half a second after a new one, which may have read all since the start.
+  // The contacts are refreshed half a second after a new friend, by when all may have been read since the start.
   clearVariables();
   const told = vi.fn();
   onTestFinished(onPicturesChanged(told));

@@ -5,7 +5,7 @@ import { partnerInChat } from "@/wire/chatId";
 import { createAccountMemory, currentAccount } from "../engine/account";
 import { readRows } from "../engine/execute";
 
-/** By padded number; empty for whoever has none. */
+/** Pictures by padded number; empty for a friend who has none. */
 const memory = createAccountMemory(() => ({
   pictures: new Map<string, string>(),
   wanted: new Set<string>(),
@@ -13,10 +13,10 @@ const memory = createAccountMemory(() => ({
 
 const changed = channel("friendPicturesChanged");
 
-/** The result ends it. */
+/** The result ends the subscription. */
 export const onPicturesChanged = (listener: () => void) => subscribeTo(changed, listener);
 
-/** After a change. One that nobody has asked for yet is left to the database. */
+/** Call it after a change. A picture that nobody has asked for yet is left to the database. */
 export function renewPicture(account: string, number: string, picture = ""): void {
   const { pictures } = memory.of(account);
   if (!pictures.has(number) || pictures.get(number) === picture) return;
@@ -37,7 +37,7 @@ async function load(account: string, numbers: readonly string[]): Promise<void> 
 }
 
 async function loadWanted(account: string): Promise<void> {
-  // Whoever draws asks for many, one after the other.
+  // Waits for a moment, since a list that draws asks for many pictures, one after the other.
   await Promise.resolve();
   const { wanted } = memory.of(account);
   const numbers = [...wanted];
@@ -45,7 +45,10 @@ async function loadWanted(account: string): Promise<void> {
   await load(account, numbers);
 }
 
-/** `undefined` for one that isn't here yet, which is read and announced; empty where there is none. */
+/**
+ * `undefined` for a picture that isn't in memory yet, which is then read and announced; empty where
+ * there is none.
+ */
 export function pictureAtHand(number: string, account = currentAccount()): string | undefined {
   if (!number || !account) return "";
   const { pictures, wanted } = memory.of(account);

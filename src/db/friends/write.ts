@@ -41,7 +41,7 @@ const isWritten = (column: string): column is keyof FriendRecord =>
   column in ANYBODY && !KEPT_OUT.has(column);
 const WRITTEN = columnsOf("friends").filter(isWritten);
 
-/** Each refresh takes as long as there are contacts, so those who come together share one. */
+/** A refresh takes longer the more contacts there are, so friends who come together share one. */
 const contactsRefresh = paced("Refreshing the contacts", () => getAndDispatchContacts(), {
   pauseMs: 500,
 });
@@ -54,7 +54,10 @@ export interface UpdateFriendOptions {
   /** Reads all friends again before the refresh. */
   reload?: boolean;
   account?: string;
-  /** When that was asked for or read on which it rests. Rejects with an `OutrunError` once it is outdated. */
+  /**
+   * When the server was asked for these fields, or the row that they rest on was read. Rejects with
+   * an `OutrunError` if they are outdated.
+   */
   asked?: Asked | undefined;
 }
 
@@ -89,7 +92,7 @@ const MOST_ANNOUNCED = 10_000;
 export async function updateFriendsOnSocket(): Promise<void> {
   const account = currentAccount();
   const known = await getAllFriendsNumbers(account);
-  // It looks for contacts alone, of whom nobody has so many.
+  // The server looks for contacts alone, and nobody has so many of those.
   const named = known.length > MOST_ANNOUNCED ? await getMyFriends() : known;
   const numbers = named.map((row) => row.userNumber);
   if (account !== currentAccount()) return;
@@ -100,18 +103,18 @@ export async function updateFriendsOnSocket(): Promise<void> {
 /** The server answers with what is missing, so the strangers of a large group share a call or two. */
 const announcement = paced("Announcing friends", updateFriendsOnSocket, { pauseMs: 5000 });
 
-/** The same, for a caller whom the server may bring friends over and over. */
+/** Like `updateFriendsOnSocket`, for a caller whom the server may bring friends over and over. */
 export function announceFriends(): void {
   announcement.request();
 }
 
-/** The statements run in the order in which they are noted, so this comes right before each. */
+/** Call it right before each statement, since statements run in the order in which they are noted here. */
 function noteWrite(userNumber: string, account: string, asked: Asked | undefined): void {
   if (asked === undefined) noteFriendChange(userNumber, account);
   else takeFriendAnswer(userNumber, account, asked);
 }
 
-/** Whoever chats with him is told in the same commit, or a kill could leave a new key that nobody noticed. */
+/** The notice of a new key goes into the same commit, or a kill could leave a key that nobody noticed. */
 async function withKeyNotice(
   friend: Pick<FriendRecord, "userNumber" | "publicKey">,
   account: string,
@@ -219,7 +222,7 @@ export function addFriend(
   return add(fields, { quiet, account });
 }
 
-/** The same for what the server has answered. Rejects with an `OutrunError` if something newer is known. */
+/** Like `addFriend`, for what the server has answered. Rejects with an `OutrunError` if something newer is known. */
 export function storeFriendAnswer(
   answer: FriendFields & Pick<ReferralAnswer, "userNumber">,
   options: AddFriendOptions & { asked: Asked },
@@ -239,7 +242,7 @@ export async function deleteFriendByNumber(
   removeFriendFromPreferences(userNumber, account);
 }
 
-/** With their copies in memory and in the preferences. */
+/** Deletes the account's friends, with their copies in memory and in the preferences. */
 export async function deleteAllMyFriends(account?: string): Promise<SqlResult<unknown>> {
   const owner = account || currentAccount();
   forgetFriends(owner);

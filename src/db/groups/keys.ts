@@ -82,7 +82,7 @@ export async function updateGroupKeys(
   patchCachedConversation(chatId, keys, account);
 }
 
-/** The earlier ones and the present one. */
+/** Removes a group's earlier keys and its present one. */
 export async function removeGroupKeys(groupId: string, account = currentAccount()): Promise<void> {
   const none = { privateKey: "", publicKey: "", sharedKey: "" };
   await Promise.all([

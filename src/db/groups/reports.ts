@@ -7,7 +7,7 @@ import type { Row } from "../schema/catalogue";
 export type DeliveryReport = Row<"messageDeliveryReports">;
 
 const SENT = "sent";
-/** The same on the author's other devices, which learn only who hasn't got it yet. */
+/** The status on the author's other devices, which learn only who hasn't got the message yet. */
 const AWAITED = "remainingDeliveredTo";
 /** Nothing is left for the member to fetch. */
 const RECEIVED = "pendingDownloads";
@@ -98,7 +98,7 @@ export async function getRecipientsOf(key: MessageKey): Promise<string[]> {
   return (await membersWith(SENT, key)).map(({ userNumber }) => userNumber);
 }
 
-/** Without a note of who was sent it, all who are present are awaited. */
+/** Without a note of who was sent the message, all present members are awaited. */
 const IS_AWAITED = `instr(coalesce((SELECT sent.userNumber FROM messageDeliveryReports AS sent
     WHERE sent.chatId = conversationId AND sent.messageId = created
       AND sent.status IN ('${SENT}', '${AWAITED}')),
@@ -107,7 +107,7 @@ const HAS_IT = `EXISTS (SELECT 1 FROM messageDeliveryReports AS report
   WHERE report.chatId = conversationId AND report.messageId = created
     AND report.userNumber = member.value AND report.status = '${RECEIVED}')`;
 
-/** The own messages that some have and that aren't marked, since others hadn't got them yet. */
+/** Own messages that some members have and that aren't marked, since others hadn't got them yet. */
 export async function getPartlyDelivered(chatId: string, account: string): Promise<string[]> {
   const rows = await readRows<{ created: string }>(
     `SELECT created FROM messages WHERE isMessageFor = ? AND conversationId = ? AND user = ?
@@ -119,8 +119,8 @@ export async function getPartlyDelivered(chatId: string, account: string): Promi
 }
 
 /**
- * Marks those of these own messages that all have who were sent them and are still `present`, the last
- * of them since `at`.
+ * Marks these own messages as delivered where everybody who was sent them, and is still `present`,
+ * has them, the last of them since `at`.
  */
 export async function markDeliveredToAll(
   chatId: string,

@@ -28,7 +28,7 @@ export interface AddMessageOptions {
   callNotMissed?: boolean;
   /** The account that the caller's own operation began with. */
   account?: string;
-  /** What nobody sent here isn't stored while this holds. */
+  /** A message that wasn't sent from here isn't stored while this condition holds. */
   unless?: Filter;
 }
 
@@ -102,15 +102,16 @@ function insertUnlessStored(message: MessageRecord, otherwise?: Filter): SqlStat
     mediaHash: message.mediaHash || null,
     nmk: message.nmk || null,
   };
-  // Asked in the insert itself, so that no erasure can come between the question and the write.
+  // The condition is part of the insert itself, so that no erasure can come between the question and the write.
   const isDelivered = !message.isMine || message.myOwnSyncMessage;
   const unless = isDelivered ? wasErased(message, message.isMessageFor) : otherwise;
   return insertStatement("messages", values, { onConflict: "ignore", unless });
 }
 
 /**
- * A message that was held up stands above those that were written here meanwhile: it neither becomes
- * the chat's preview nor moves it down the list. One from a clock that ran ahead holds nothing back.
+ * A message that was held up stands above those that were written here meanwhile: it neither
+ * becomes the chat's preview nor moves the chat in the list. A message from a clock that ran ahead
+ * holds nothing back.
  */
 function standsBelow(shown: Pick<MessageRecord, "time"> | null) {
   const time = Number(shown?.time ?? 0);

@@ -1,3 +1,4 @@
+/** What a new message changes: whether it counts as unread, moves its chat up, or starts a day. */
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";

@@ -1,3 +1,4 @@
+/** Turns a message's content into the text that its row stores. */
 import { isSpecialNumber } from "@/core/helpers/people";
 import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";

@@ -52,7 +52,10 @@ export function patchForMediaUploadingCrash(): Promise<void> {
 
 interface DeliveryReport extends Report<string> {
   created: string;
-  /** What came together with the reported message. Without that, all that was sent before it did. */
+  /**
+   * The ids of messages that came together with the reported one. Without them, all that was sent
+   * before it came too.
+   */
   cameWith?: readonly string[] | undefined;
 }
 
@@ -90,7 +93,7 @@ export async function updateMessageLastDelivered(
       { lastDelivered: writtenAt, isLastMessageDelivered: true },
       and(reported, noLaterMarker),
     ),
-    // One that went out late is reported after the marker has moved on.
+    // A message that went out late is reported after the marker has moved on.
     setStatement(passed, and(reported, "lastDelivered IS NULL")),
   ]);
 }
@@ -141,13 +144,14 @@ export function updateIsMessageDeliveredOnResend(key: MessageKey, account?: stri
 }
 
 /**
- * Marks a chat as read up to and including a message: all that had left by the time when that was last
- * in the chat. What was written before it and held up by its author's line hasn't been seen.
+ * Marks a chat as read up to and including a message: everything that had been sent by the time
+ * when that message was the last in the chat. A message that was written before but held up by its
+ * author's line hasn't been seen.
  */
 export async function updateSeenUnreadTillMessageId(key: MessageKey): Promise<void> {
   const account = currentAccount();
   const last = await findMessage(byKey(account, key), { index: "byKey" });
-  // Where it was written itself, it stood there before it left.
+  // On the device where a message was written, it stood in the chat before it left.
   const isHeldUp = !last || last.myOwnSyncMessage;
   const seenUpTo = isHeldUp ? key.created : String(Math.max(Number(last.time), last.sentTime ?? 0));
   const unread = and(inChat(account, key.conversationId), "renderTime = 0");

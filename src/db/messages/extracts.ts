@@ -47,7 +47,7 @@ export async function getNewestMessagesAsJson(
   { most, room }: { most: number; room: number },
   account = currentAccount(),
 ): Promise<Uint8Array<ArrayBuffer>> {
-  // Each takes a comma with it.
+  // Each message takes a comma with it.
   const [row] = await readRows<{ json: Uint8Array<ArrayBuffer> | null }>(
     `SELECT CAST(group_concat(json, ',' ORDER BY created) AS BLOB) AS json FROM (
        SELECT json, created,

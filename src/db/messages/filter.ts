@@ -22,7 +22,7 @@ export const ALIVE = "isMsgDeleted IS NOT 1 AND isBubbleTimerFinished IS NOT 1";
 /** What no key has opened yet is still to come. */
 export const READABLE = "isDecryptionFailed IS NOT 1";
 
-/** For a statement that gives a row words, which mustn't outlive in the backup a message that goes. */
+/** For a statement that gives a row words: in the backup, the words mustn't outlive a message that disappears. */
 export const ifFleeting = (stored: Pick<MessageRecord, "messageType" | "isViewOnce">) =>
   (stored.messageType === EMsgSendTypes.bubble || stored.isViewOnce) && FLEETING;
 
@@ -84,6 +84,6 @@ export const CALL = typeHas("call");
 export const chatIdOf = (one: string, other: string) =>
   `'${EChatIdInitial.singleChatPrefix}' || min(${one}, ${other}) || '_' || max(${one}, ${other})`;
 
-/** What is no file in the note to self. It never counts as sent: its copy waits in the socket's queue. */
+/** A note to self that isn't a file. It never counts as sent: its copy waits in the socket's queue. */
 export const WRITTEN_NOTE = `(conversationId = ${chatIdOf("isMessageFor", "isMessageFor")}
   AND NOT ${typeHas("uploaded")})`;

@@ -50,8 +50,9 @@ export function addKeyChangedMessageIfNeeded(chatId: string): Promise<boolean> {
 }
 
 /**
- * For the commit that gives a friend this key, right before it does. Nothing is added for his first key, for
- * the one that he has, without a chat, or if a restored notice speaks of this key already.
+ * Adds the notice in the commit that gives a friend this key, right before it does. Nothing is
+ * added for his first key, for a key that he has already, without a chat, or if a restored notice
+ * speaks of this key.
  */
 export function noticeKeyOf(
   { userNumber, publicKey }: { userNumber: string; publicKey: string },

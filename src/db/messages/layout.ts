@@ -7,7 +7,7 @@ import { setColumns, setColumnsQuietly } from "./rows";
 export interface BubbleLayout {
   height: number;
   width: number;
-  /** The font scale at which it was measured. */
+  /** The font scale at which the bubble was measured. */
   font: number;
 }
 

@@ -1,3 +1,4 @@
+/** Finds single messages, such as a chat's newest one. */
 import { tolerate } from "@/core/debugLog";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait, typesWith } from "@/wire/messageTypes";
@@ -40,9 +41,9 @@ export function getConversationLastMessage(chatId: string): Promise<MessageRecor
   return findMessage(chat(chatId), NEWEST_FIRST);
 }
 
-/** Of what others have written or done, what left last: a large file comes in behind later words. */
+/** The message or event by somebody else that was sent last: a large file comes in behind later words. */
 export function getLastReceivedMessage(chatId: string): Promise<MessageRecord | null> {
-  // Not by `isMine`, which holds for a group's lines too.
+  // Judged by author and not by `isMine`, which is also set for a group's notices.
   const received = and(chat(chatId), where("ifnull(user, '') <> ?", currentAccount()));
   return findMessage(received, { index: "byTime", rest: "ORDER BY time DESC" });
 }
@@ -196,13 +197,13 @@ export function checkMessagePresentOrNot(chatId: string): Promise<number> {
 
 const MESSAGES_TO_A_STRANGER = 3;
 const CONTENT = typeHas("content");
-/** The server counts a stranger's notices too. */
+/** What counts towards the limit of somebody who hasn't been answered. The server counts a stranger's notices too. */
 const COUNTED = typeHas("content", "call", "capture", "invitation", "setting");
 
 export interface WrittenCounts {
   myMessagesCount: number;
   otherMessagesCount: number;
-  /** Own ones that are still to leave. */
+  /** Own messages that are still to leave. */
   waitingCount: number;
 }
 

@@ -23,8 +23,9 @@ const NO_LOGS: Logs = { created: "", previousCreated: "", callLogsCount: 0 };
 const emptyPage = (): MessagePage => ({ hasOlder: false, data: [], ...NO_LOGS });
 
 /**
- * `limit` counts times, so two people who wrote in the same millisecond share a page. Of one author's
- * two messages with one time the first stored stands, and a later one can't push it out.
+ * `limit` counts times, so two people who wrote in the same millisecond share a page. If one author
+ * has two messages of the same time, the one that was stored first is shown, and a later one can't
+ * replace it.
  */
 function newestFirst(
   { sql, params }: Filter,
@@ -106,8 +107,8 @@ export function getConversationsFirstChunk(
 const AROUND = 150;
 
 /**
- * The same for a chat that opens at an older message: its newest one, then those around `time`. Without
- * one of that time it is the first page.
+ * Like `getConversationsFirstChunk`, for a chat that opens at an older message: its newest one,
+ * then those around `time`. If there is none of that time, gives the first page.
  */
 export async function getMessagesAround(chatId: string, time: string): Promise<MessagePage> {
   const [first, newer, older] = await Promise.all([

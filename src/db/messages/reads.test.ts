@@ -122,7 +122,7 @@ test("the gallery holds what is on the phone and here to stay", async () => {
   const gallery = await dbService.getMediaMsgs(CHAT);
   expect(moments(gallery)).toEqual([1, 2, 8]);
 
-  // The viewer opens on a few of thousands, and follows what becomes of them.
+  // The viewer opens on a few of thousands of pictures, and follows what becomes of them.
   const [, middle] = gallery;
   if (!middle) throw new Error("The gallery is empty");
   expect(moments(await dbService.getMediaAround(middle, 1))).toEqual([2, 8]);

@@ -27,7 +27,7 @@ function isAhead(stored: MessageRecord, copy: MessageRecord): boolean {
     (stored.edited && !stored.isDecryptionFailed) ||
     stored.metaData.viewOnceViewed === true ||
     (stored.isMediaDownloaded && !copy.isMediaDownloaded) ||
-    // Its file has been fetched.
+    // The stored message's file has been fetched.
     (stored.imageMetaData.originalMediaPath !== undefined && !copy.isMediaDownloaded) ||
     (copy.isDecryptionFailed && !stored.isDecryptionFailed) ||
     (copy.myOwnSyncMessage && !stored.myOwnSyncMessage)

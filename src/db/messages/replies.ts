@@ -13,7 +13,7 @@ function quotedBy(column: string): string {
     WHEN json_valid(${decoded}) THEN ${decoded} ->> 'replyingTo' END`;
 }
 
-/** Changes the chat's replies to the listed messages. It never fails the operation that it follows. */
+/** Changes the chat's replies to the listed messages. A failure here never fails the operation before it. */
 export async function markReplies(
   chat: Filter,
   createds: readonly string[],

@@ -1,3 +1,4 @@
+/** The statements on messages from which the files beside this one build theirs. */
 import { tolerate } from "@/core/debugLog";
 import type { SqlStatement } from "@/device";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
@@ -62,13 +63,13 @@ export function setStatement(
   };
 }
 
-/** Decoded, and with a bare path as its path. */
+/** The content decoded, or a bare path as the `path` of a record. */
 const VISUAL = `CASE WHEN json_valid(content) AND json_valid(content ->> '$') THEN content ->> '$'
   ELSE json_object('path', content) END`;
 
 /**
- * A picture's caption is edited while its file is fetched. Neither may write back what the row had
- * for the other when it was read.
+ * Writes one part of a picture's content. Its caption may be edited while its file is fetched, so
+ * neither change may write back the other's old value.
  */
 export function setVisualStatement(
   part: "path" | "text",

@@ -29,7 +29,7 @@ const WITHOUT_LOOSE_ACCENTS = [...ACCENTS].reduce(
   "content",
 );
 
-/** Nearly every Persian text has these, and seldom one of the others. */
+/** Nearly every Persian text has joiners, and seldom another of these marks. */
 const WITHOUT_JOINERS = "replace(content, '\u200C', '')";
 
 /** lower() knows ASCII only. Other texts take the slower way, with each letter as a set of forms. */
@@ -56,7 +56,7 @@ const WITH_NAMES = `SELECT group_concat(CASE
 const HOLDS_AS_READ = `CASE WHEN instr(content, '@{') AND ${IN_GROUP}
   THEN (WITH named(content) AS (${WITH_NAMES}) SELECT ${HOLDS} FROM named) ELSE ${HOLDS} END`;
 
-/** What to call each mentioned person, by number. */
+/** Names for the people that a text mentions, by number. */
 export type MentionNames = Readonly<Record<string, string | undefined>>;
 
 /** What `HOLDS` binds. */
@@ -70,7 +70,7 @@ function containing(text: string, names: MentionNames): Filter {
   const wanted = wantedIn(text);
   return and(
     typeIn([EMsgTypes.text]),
-    // Its content is still what the sender's phone made of the words.
+    // A message that no key has opened holds only ciphertext.
     READABLE,
     where(HOLDS_AS_READ, JSON.stringify(names), ...wanted, ...wanted),
   );

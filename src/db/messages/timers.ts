@@ -48,7 +48,7 @@ export async function setBubbleMessageStartTime(
   emitLocalEvent(EListners.bubbleClockStarted);
 }
 
-/** Also while the time of such a message has passed and nobody has cleared it yet. */
+/** Counts a message even if its time has passed and nobody has cleared it yet. */
 export async function hasActiveBubbleMessages(chatId: string): Promise<boolean> {
   const active = and(inChat(currentAccount(), chatId), DISAPPEARING, ALIVE);
   return (await findMessage(active, { index: "disappearing" })) !== null;
@@ -80,7 +80,7 @@ export async function getExpiredMessages(now: number): Promise<ExpiredInChat[]> 
   return [...chats.values()];
 }
 
-/** The last moment of the next of them to run out; null while no clock runs. */
+/** When the next message runs out at the latest; null while no clock runs. */
 export async function getNextDeadline(): Promise<number | null> {
   const next = await readRow<{ deadline: number | null }>(
     `SELECT min(${DEADLINE}) AS deadline FROM messages INDEXED BY messages_disappearing
@@ -123,7 +123,7 @@ export function emptyViewOnce(message: MessageRecord, account: string): Promise<
     mediaHash: null,
     metaData: jsonColumn({ ...message.metaData, viewOnceViewed: true }),
     imageMetaData: "",
-    // A phone that hadn't fetched it yet has nothing to fetch any more.
+    // A phone that hadn't fetched the file yet has nothing to fetch any more.
     isMediaDownloaded: true,
   };
   return setColumns(emptied, and(byKey(account, message), ALIVE));

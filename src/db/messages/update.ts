@@ -73,8 +73,9 @@ export async function updateMessagebyId(
 }
 
 /**
- * Touches nothing else, so a reaction, a mark or a file that has come since the row was read stays. The new
- * words of a text that no key opened are all that it says. A picture that none opened is still awaited.
+ * Changes only the text, so a reaction, a mark or a file that has come since the row was read
+ * stays. For a text that no key has opened, the new words are all there is. A picture that no key
+ * has opened is still awaited.
  */
 export async function storeEditedText(
   row: MessageRecord,
@@ -98,14 +99,14 @@ export async function storeEditedText(
   ]);
 }
 
-/** In place of the notice that it was missed, which may be unread. */
+/** Replaces the notice that the call was missed, which may be unread. */
 export function storeAnsweredCall(notice: MessageDraft, account: string): Promise<void> {
   const { content, messageType } = messageFrom({ ...notice, content: storedContent(notice) });
   const living = and(byKey(account, notice), ALIVE);
   return setColumns({ content, messageType, renderTime: true }, living);
 }
 
-/** Its part of the key of a message in a public group. */
+/** Stores the message's own part of its key in a public group. */
 export function setMessageNonce(key: MessageKey, nmk: string, account: string): Promise<void> {
   return setColumns({ nmk }, byKey(account, key));
 }

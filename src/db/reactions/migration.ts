@@ -10,7 +10,7 @@ import { insertStatement } from "../engine/statements";
 /** The copy reads every message, so it lets the start-up go first. */
 const START_DELAY_MS = 4000;
 
-/** A start asks twice. */
+/** A start asks for the copy twice. */
 const copying = createSharedRuns<void>();
 
 async function copyMaps(account: string): Promise<void> {

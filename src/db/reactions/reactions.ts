@@ -25,8 +25,8 @@ export interface Reaction {
 const CHOSEN = ["receiver", "emoji", "messageReactions", "created", "time"] as const;
 
 /**
- * A person has one reaction on a message: a new one changes the row of the last. Replaced, that would go
- * unseen by the triggers from which a backup hears of changes while it copies.
+ * A person has one reaction on a message, so a new one changes the row of the last. If the row were
+ * replaced, the triggers by which a backup hears of changes while it copies wouldn't see that.
  */
 export async function addOrUpdateReaction(reaction: Reaction): Promise<void> {
   const reactionFor = reaction.reactionFor || requireAccount();

@@ -62,7 +62,7 @@ test.each<[string, () => Promise<unknown>, number[]]>([
   const [row = {}] = await readRows<SqlRow>("SELECT * FROM messages");
   await erase();
   await write("DELETE FROM messages");
-  // As after a month.
+  // As after a month, when the markers have been dropped.
   await write("DELETE FROM erasedMessages");
   await dbService.addBackupMessage(row);
   await dbService.addBackupConversation({ isChatFor: ME, chatId: CHAT });

@@ -21,7 +21,10 @@ export async function addBackupMessage(row: SqlRow): Promise<void> {
   await insertRow("messages", { ...row, id: undefined, user }, { ...KEEP_STORED, unless });
 }
 
-/** But a full disk refuses all the others too, and a restore without them would pass for a whole one. */
+/**
+ * A row that can't be stored is passed over. But a full disk refuses all the others too, and a
+ * restore without them would pass for a whole one.
+ */
 async function passOverFailure(insert: Promise<unknown>): Promise<boolean> {
   try {
     await insert;
@@ -34,8 +37,8 @@ async function passOverFailure(insert: Promise<unknown>): Promise<boolean> {
 }
 
 /**
- * To follow the messages: a chat that was erased here comes only with one that has come back. False for a
- * row that could not be stored; the restore goes on without it.
+ * Call it after the messages: a chat that was erased here comes only with a message that has come
+ * back. False for a row that could not be stored; the restore goes on without it.
  */
 export function addBackupConversation(row: SqlRow): Promise<boolean> {
   const chat = [String(row.isChatFor), String(row.chatId)];

@@ -28,8 +28,9 @@ export interface LinkedChat {
 const KEEP_STORED = { onConflict: "ignore" } as const;
 
 /**
- * An unsent row is the queue of the device it stands on, which will send it. In the note to self only a
- * file is: a text there goes to nobody, and never counts as sent.
+ * Whether a row of the other device counts as sent. That device will send its unsent rows itself.
+ * In the note to self only a file waits to be sent: a text there goes to nobody, and never counts
+ * as sent.
  */
 function isSent({ isMine, isMsgSent, conversationId, type }: Row, account: string): boolean {
   const isNote = partnerInChat(String(conversationId), account) === account;
@@ -78,7 +79,7 @@ export async function addLinkedChats(account: string, given: readonly LinkedChat
   await writeAll([...chatStatements(account, chats)]);
   clearConversationState(account);
   for (const chat of chats) keepEntries(account, chat);
-  // Some of it may be about to disappear.
+  // Some of the messages may be about to disappear.
   emitLocalEvent(EListners.bubbleClockStarted);
 }
 

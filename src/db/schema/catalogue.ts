@@ -32,7 +32,7 @@ export function isTableName(name: string): name is TableName {
 
 export const tableNames: readonly TableName[] = Object.keys(DBSchema).filter(isTableName);
 
-/** For code that treats all tables alike. */
+/** The table's definition, for code that treats all tables alike. */
 export function tableOf(name: TableName): Table {
   return DBSchema[name];
 }

@@ -11,7 +11,10 @@ interface Watch<Name extends TableName> {
   part: ChatPart;
   /** The column that names the chat, or for a partner the person. */
   subject: Column<Name>;
-  /** What no screen shows, and what drawing itself writes: announced, it would be written again. */
+  /**
+   * Columns that no screen shows, or that drawing itself writes: if those were announced, they
+   * would be written again.
+   */
   except?: readonly Column<Name>[];
 }
 

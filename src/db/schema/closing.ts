@@ -8,7 +8,7 @@ import { type TableName, tableNames, tableOf } from "./catalogue";
 
 export const CLOSED = "The account has been erased here";
 
-/** They keep out what was erased, and name nobody. */
+/** These tables keep out what was erased, and name nobody. */
 const RECORDS_OF_ERASURES: readonly TableName[] = ["erasedMessages", "erasures"];
 
 function isAboutPeople(table: TableName): boolean {

@@ -16,13 +16,13 @@ function createIndexes(table: TableName): SqlStatement[] {
   });
 }
 
-/** Its rows stay as they are. */
+/** Existing rows stay as they are. */
 export async function addMissingTablesAndColumns(connection: DatabaseConnection): Promise<void> {
   await connection.transaction(tableNames.map(createTable));
   await addMissingColumns(connection);
 }
 
-/** Enough to read a database that was written by any release. */
+/** Makes the database readable, whichever release has written it. */
 export async function installTables(connection: DatabaseConnection): Promise<void> {
   await addMissingTablesAndColumns(connection);
   await checkUpgradedVersion(connection);

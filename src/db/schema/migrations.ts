@@ -19,7 +19,7 @@ export const migrations: Migrations = {
       },
       { sql: "UPDATE stickers SET sentCount = 0, lastSent = NULL WHERE sentCount > 0" },
     ],
-    // Each held the key of its whole chat, also in the backup.
+    // Each of these messages held the key of its whole chat, also in the backup.
     to_v3: [
       {
         sql: "UPDATE messages SET mediaHash = NULL WHERE isMediaDownloaded = 1 AND mediaHash <> ''",

@@ -7,7 +7,7 @@ export interface Index {
   /** The indexed columns or expressions, as they stand between the brackets. */
   on: string;
   unique?: boolean;
-  /** Makes it a partial index. */
+  /** Makes this a partial index, with this condition. */
   where?: string;
 }
 
@@ -17,7 +17,7 @@ export interface Index {
  */
 type Erased = Partial<Record<Reach, string>>;
 
-/** Nobody but the account itself is named here. */
+/** For tables that name nobody but the account itself. */
 export const STAYS: Erased = {};
 export const ALL_ROWS = "true";
 
@@ -26,7 +26,7 @@ type Ownership =
   | {
       /** The column that names the account a row belongs to. */
       owner: string;
-      /** Everything goes with the chats unless it says otherwise. */
+      /** All rows go with the chats unless the table says otherwise. */
       erased?: Erased;
     }
   | { owner?: never; erased: Erased };

@@ -35,7 +35,10 @@ async function mergeLocks(chatId: string, locks: ChatLocks, account: string): Pr
   });
 }
 
-/** The given entries win and all others stay. For a chat that isn't stored yet they wait for it. */
+/**
+ * The given entries replace the stored ones, and all others stay. For a chat that isn't stored yet
+ * they are kept until it is.
+ */
 export function updateConversationChatLockOnSS(
   chatId: string,
   maps: ChatLockMaps,

@@ -37,7 +37,7 @@ export function screenshotSettingsFrom(given: Record<string, unknown>): Screensh
   return { ...policyFrom(given.mode, given), blockUponNumbers: numbersIn(given.blockUponNumbers) };
 }
 
-/** Rejects when it can't be read: whoever writes on the strength of it mustn't take that for "off". */
+/** Rejects when the policy can't be read: a caller that writes what follows from it mustn't take that for "off". */
 export async function readPolicy(account: string): Promise<SsBlockGlobalSetting> {
   const [mode, stored] = await Promise.all([
     readSetting(account, MODE_SETTING),
@@ -50,7 +50,7 @@ export async function readBlockUponNumbers(account: string): Promise<string[]> {
   return numbersIn(await readSetting(account, BLOCK_UPON_SETTING));
 }
 
-/** Rejects when they can't be read, for whoever changes or sends them. */
+/** Rejects when the settings can't be read, since callers change or send them. */
 export async function getScreenshotSettings(
   account = requireAccount(),
 ): Promise<ScreenshotSettings> {

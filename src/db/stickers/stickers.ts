@@ -13,7 +13,7 @@ import { insertStatement, pickColumns } from "../engine/statements";
 const RECENT_LIMIT = 30;
 const LAST_SENT_FIRST = "lastSentAt DESC, stickerSequence";
 
-/** What the server says of a sticker. The download is this phone's own. */
+/** Columns that the server describes a sticker by. The download is this phone's own. */
 const DESCRIBED = [
   "categoryCode",
   "categoryName",
@@ -45,7 +45,7 @@ export async function selectStickers(
   return (await tolerate("Reading the stickers", reading, [])).map(toSticker);
 }
 
-/** With what the signed-in account has sent of them. */
+/** Reads stickers, with how often the signed-in account has sent each. */
 async function selectWithOwnCounts(
   clauses: string,
   params: readonly SqlParam[] = [],

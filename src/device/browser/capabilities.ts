@@ -1,7 +1,8 @@
 /** Each name completes the sentence "It needs …". */
 const NEEDS: Record<string, () => unknown> = {
-  // The first came to iPhones along with patterns that look behind. An older one can't read a script with
-  // such a pattern, so this one may hold none, and a minifier would make one of a direct question.
+  // The first of these came to iPhones along with regular expressions that look behind. An older
+  // iPhone can't even read a script with such an expression, so this file may hold none, and a
+  // minifier would make one of a direct test.
   "a browser from 2024 or later (on an iPhone, iOS 16.4)": () =>
     "CompressionStream" in globalThis && "toSorted" in Array.prototype && "Segmenter" in Intl,
   WebAssembly: () => globalThis.WebAssembly,
@@ -13,7 +14,7 @@ const NEEDS: Record<string, () => unknown> = {
 };
 
 export function missingCapabilities(): string[] {
-  // Without it the browser hides most of the rest, and naming those would mislead.
+  // Without HTTPS the browser hides most of the rest, and naming those would mislead.
   if (!globalThis.isSecureContext) return ["a secure connection (HTTPS)"];
   return Object.entries(NEEDS).flatMap(([name, find]) => (find() ? [] : [name]));
 }

@@ -48,10 +48,10 @@ export function createBrowserCiphers(): Ciphers {
     isReady = false;
   }
 
-  /** Undefined when the page has to do it. */
+  /** Undefined when the page has to decrypt the texts itself. */
   async function openAside(lot: Lot): Promise<Texts | undefined> {
     worker ??= start();
-    // Its script may be long in coming over a bad line, and no message waits for that.
+    // The worker's script may take long over a bad line, and no message waits for that.
     if (!isReady) return undefined;
     const asked = worker;
     const texts = await openIn(asked, lot);

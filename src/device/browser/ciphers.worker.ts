@@ -1,4 +1,4 @@
-/** Opens a backlog's texts, so that the page has its hands free. */
+/** Decrypts a backlog's texts, so that the page stays responsive. */
 import { createCiphers } from "../shared/ciphers";
 import type { Lot } from "./ciphers";
 

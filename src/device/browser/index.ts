@@ -42,10 +42,13 @@ export { systemLanguage } from "./phone/info";
 
 const OWNERSHIP = "yarvo-device";
 const RELOAD_MS = 2500;
-/** The other tab also has to store what it holds. */
+/** How long the other tab may take, which also has to store what it holds. */
 const GIVING_WAY_MS = 10_000;
 
-/** The wish comes after the request, so that a tab which starts over at it stands behind this one. */
+/**
+ * The wish to take over is sent after the request for the lock, so that a tab which then starts
+ * over waits behind this one.
+ */
 async function own(takesOver: boolean): Promise<BroadcastChannel> {
   const tabs = new BroadcastChannel(OWNERSHIP);
   const owned = holdLock(OWNERSHIP, takesOver ? GIVING_WAY_MS : RELOAD_MS);

@@ -1,12 +1,12 @@
 interface Started {
-  /** It ended by itself, so it can't be given a task any more. */
+  /** The worker ended by itself, so it can't be given a task any more. */
   hasFailed(): boolean;
   end(): void;
 }
 
 /**
- * Workers take a while to start, so one may be started before its task is there, and one that is done
- * may be given back for the next. Each waits for so long.
+ * Workers take a while to start. So one may be started before its task is there, and one that is
+ * done may be given back for the next task. Either waits for `lifeMs` at most.
  */
 export function createSpare<Worker extends Started>(start: () => Worker, lifeMs: number) {
   const spares: Worker[] = [];

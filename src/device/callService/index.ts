@@ -22,7 +22,7 @@ interface Running extends SessionStart {
   id: string;
   incoming?: { call: IncomingCallRecord; rangAt: number };
   isAnswered: boolean;
-  /** By the other phone, which leaves its log to this one. */
+  /** The other phone has forgotten the call, and leaves its log to this one. */
   isForgotten?: boolean | undefined;
 }
 
@@ -33,7 +33,7 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
   const early: DeviceCallEvent[] = [];
   let tellApp = (event: DeviceCallEvent): void => void early.push(event);
   let line: CallLine;
-  /** At most one. Whatever comes late compares the call that it was begun for. */
+  /** The running call, if any. Late steps compare it with the call that they were begun for. */
   let current: Running | undefined;
   let ringing: ReturnType<typeof setTimeout> | undefined;
 
@@ -54,7 +54,7 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
     return call;
   }
 
-  /** `isOwnDoing`: the other side doesn't know yet. */
+  /** `isOwnDoing`: this phone ends the call, and the other side doesn't know yet. */
   function end(
     reason: DeviceCallEnd,
     isOwnDoing = reason === "failed" || reason === "noMedia",
@@ -70,13 +70,13 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
     const isTooSlow = session.isTooSlow() && (reason === "failed" || !isOwnDoing);
     if (isOwnDoing) session.hangUp();
     else session.close();
-    // Nobody else may be left to tell the server.
+    // The other phone may be gone, so this one tells the server.
     if ((isOwnDoing || isLost) && id) {
       const status = talkedFor === undefined ? ECallType.MISSED : ECallType.COMPLETE;
       if (incoming && !call.isAnswered) {
         line.tell(EScoketEvents.ONCONFIGCHANGE, { id, to: other, action: userBusy });
       }
-      // On this the server tells the other phone.
+      // The server passes this on to the other phone.
       line.tell(EScoketEvents.UPDATE_CALL_STATUS, { id, status });
       line.tell(EScoketEvents.DELETE_CURRENT_CALL_RECORD, { callID: id });
     }

@@ -49,7 +49,7 @@ export interface SessionTools {
 /** The talking part of one call: media, the way to the other phone, and finding it again. */
 export function createSession(start: SessionStart, { line, media, say, onEnd }: SessionTools) {
   const { other, isAudio, isOutgoing } = start;
-  /** Until the other phone is known, nobody could be told of them. */
+  /** Candidates are held until the other phone is known, since nobody could be told of them. */
   let held: IceCandidate[] | undefined = [];
   let own: OwnMedia | undefined;
   let offered: SessionDescription | undefined;
@@ -102,7 +102,7 @@ export function createSession(start: SessionStart, { line, media, say, onEnd }: 
   }
 
   function onState(state: PeerState): void {
-    // While the last word leaves, nobody is looked for any more.
+    // While the last word leaves, this phone no longer looks for the other one.
     if (isOver) return;
     note(state);
     if (state === "connected") {
@@ -205,7 +205,7 @@ export function createSession(start: SessionStart, { line, media, say, onEnd }: 
     stats,
     /** The other phone is being looked for, or has gone. */
     isLost: () => seeking !== undefined || isLeftAlone,
-    /** The phones hear from each other, and it isn't enough for a call. */
+    /** The phones hear from each other, but too little for a call. */
     isTooSlow: () => trickle?.isTooSlow() ?? false,
     talkedFor: () => connectedAt && line.now() - connectedAt,
 

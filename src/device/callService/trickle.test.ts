@@ -7,7 +7,7 @@ import { createCallService } from ".";
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** An answered call on a line over which something comes from the other phone for some seconds. */
+/** An answered call that isn't connected, and hears something from the other phone for some seconds. */
 async function answeredCall(hearsForSeconds: number) {
   const { callMedia, settings } = createMemoryDevice();
   const begunAt = Date.now();

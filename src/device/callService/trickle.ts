@@ -8,7 +8,7 @@ const LOOKS_REMEMBERED = 2;
 /** Not every browser counts all of them. */
 const ARRIVALS = ["requestsReceived", "responsesReceived", "bytesReceived"] as const;
 
-/** All that has come from the other phone, by the way on which it came. */
+/** What has come from the other phone, counted for each way between the two. */
 const arrivalsIn = (entries: readonly StatsEntry[]) =>
   new Map(
     entries

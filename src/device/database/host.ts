@@ -27,7 +27,7 @@ const CREATES_FILES: ReadonlySet<EngineRequest["op"]> = new Set([
 interface OpenDatabase {
   name: string;
   connection: Connection;
-  /** By their schemas. */
+  /** The attached databases, by their schemas. */
   attached: Map<string, string>;
 }
 
@@ -121,7 +121,7 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
     try {
       await storage.makeRoom?.();
     } catch (error) {
-      // What exists opens all the same, or a full disk could never be cleared.
+      // A database that exists is opened all the same, or a full disk could never be cleared.
       if (request.op !== "open" || shelf.size(request.name) === undefined) throw error;
     }
   }
@@ -136,8 +136,8 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
     } catch (error) {
       return { failure: packFailure(error) };
     } finally {
-      // An open database has its log. One that is yet to open needs a file for it, which a full disk
-      // wouldn't give.
+      // An open database has its log. One that isn't open yet needs a file for its log, which a
+      // full disk wouldn't give.
       if (emptiesFiles && open.size > 0) await storage.letGo?.();
     }
   }

@@ -1,3 +1,4 @@
+/** Moves databases between the engine's storage and the app's own files, a piece at a time. */
 import { DatabaseOpenError } from "../errors";
 import type { PassingDatabase } from "../types";
 import type { Connection } from "./connection";

@@ -1,3 +1,4 @@
+/** Passes values between JavaScript and the memory of the database engine. */
 import {
   SQLITE_BLOB,
   SQLITE_NOMEM,

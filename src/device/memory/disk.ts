@@ -1,7 +1,7 @@
 /** What outlives a run of the app. */
 export interface Disk {
   isFull: boolean;
-  /** What the phone says is left. Nothing that is written lessens it. */
+  /** The free bytes that the phone reports. Writing doesn't lessen them. */
   freeBytes: number;
   values: Map<string, string>;
   /** A folder has no content. */
@@ -20,7 +20,7 @@ export const createDisk = (): Disk => ({
   databaseRoom: Number.POSITIVE_INFINITY,
 });
 
-/** Nothing that the old run still does can reach the copy. */
+/** A copy that the old run can no longer change. */
 export const copyDisk = (disk: Disk): Disk => ({
   isFull: disk.isFull,
   freeBytes: disk.freeBytes,

@@ -16,12 +16,12 @@ export interface FileStore {
   names(folder: string): Promise<string[]>;
   mkdir(folder: string): Promise<void>;
   read(path: string): Promise<Blob>;
-  /** Whole or not at all, into a folder that exists, and never over one. */
+  /** Writes a file whole or not at all, into a folder that exists, and never over a folder. */
   write(path: string, content: Blob): Promise<void>;
-  /** Of one file, in place of another or into a folder that exists. Copies nothing. */
+  /** Moves one file, in place of another or into a folder that exists. Copies nothing. */
   rename(from: string, to: string): Promise<void>;
   remove(path: string): Promise<void>;
-  /** Only files go, and all that can. */
+  /** Removes only files, and as many as it can. */
   removeFiles(paths: readonly string[]): Promise<void>;
   /** Of a few files. */
   sizeOfFiles(paths: readonly string[]): Promise<number>;

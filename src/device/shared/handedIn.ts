@@ -1,14 +1,14 @@
 import type { HandedIn, Links } from "../types";
 import { createListeners } from "./listeners";
 
-/** After that nobody expects it any more. */
+/** After an hour nobody expects the share any more. */
 const KEPT_MS = 60 * 60 * 1000;
 
 export interface WaitingShare extends HandedIn {
   since: number;
-  /** False while it is still being written, or when that was cut short. */
+  /** False while the share is still being written, or when that was cut short. */
   isWhole: boolean;
-  /** The account that it is for, once there is one. */
+  /** The account that the share is for, once there is one. */
   owner?: string;
 }
 
@@ -42,7 +42,7 @@ export function createInbox(target: ShareTarget): Inbox {
   function hold(share: WaitingShare): void {
     waiting = share;
     clearTimeout(expiry);
-    // A failure is no loss: the next to ask finds it too old.
+    // A failure does no harm: the next to ask finds the share too old.
     expiry = setTimeout(() => forget().catch(() => {}), share.since + KEPT_MS - Date.now());
   }
 

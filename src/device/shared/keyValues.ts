@@ -4,7 +4,7 @@ import { createListeners } from "./listeners";
 /** Stores all the changes or none. `undefined` removes a key. */
 export type SaveChanges = (changes: Map<string, string | undefined>) => Promise<void>;
 
-/** One store holds them all, so that writes reach the disk in the order they were made. */
+/** One store holds settings and credentials, so that writes reach the disk in the order they were made. */
 export const SETTING = "setting/";
 const CREDENTIAL = "credential/";
 const SHARED = "shared/";
@@ -42,7 +42,7 @@ export function createKeyValues(values: Map<string, string>, save: SaveChanges):
     try {
       if (changes.size > 0) await save(changes);
     } catch (error) {
-      // They go along with the next write.
+      // Failed changes go along with the next write.
       for (const key of changes.keys()) unsaved.add(key);
       throw error;
     }

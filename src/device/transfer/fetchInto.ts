@@ -12,14 +12,17 @@ import {
   type TransferFailure,
 } from "./types";
 
-/** The socket gives up its line after as long, and here another try goes on from the last byte. */
+/** The socket gives up its line after the same time, and here another try goes on from the last byte. */
 const STALL_MS = DEAD_AFTER_SECONDS * 1000;
-/** Where there is no other try, as with an older server. On a line that is back, bytes take a while to flow. */
+/**
+ * For a download without another try, as from an older server. On a line that is back, bytes take a
+ * while to flow.
+ */
 const LAST_STALL_MS = 30_000;
 const PROGRESS_EVERY_MS = 100;
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 8000;
-/** Without a new byte. With the last of them what has arrived is lost, and a tunnel may be long. */
+/** Tries without a new byte. After the last one, what has arrived is lost, and a tunnel may be long. */
 const MOST_TRIES = { atFirst: 5, onTheWay: 60 };
 
 const FAILURES: Record<number, TransferFailure> = { 401: "refused", 403: "refused", 404: "gone" };
@@ -29,7 +32,7 @@ type Source = Pick<DownloadJob, "url" | "headers">;
 interface Arrived {
   at: number;
   size: number;
-  /** The server's name for this very content, if it also hands out the rest of it. */
+  /** The server's name for this very content, if the server can also send just the rest of it. */
   tag: string;
 }
 
@@ -75,7 +78,7 @@ async function fetchRest(
     if (arrived.at === 0) {
       Object.assign(arrived, { size: Number(headers.get("Content-Length")), tag });
     } else if (status !== 206 || tag !== arrived.tag) {
-      // Something else lies there now, and its end doesn't fit.
+      // Another file lies there now, and its end doesn't fit.
       arrived.tag = "";
       throw new TransferError("broken");
     }

@@ -29,7 +29,7 @@ function sizesOf(direction: Direction, plain = CHUNK_BYTES): { read: number; wri
     : { read: sealed, written: plain };
 }
 
-/** An empty file has one too, or cutting a file to nothing would go unnoticed. */
+/** An empty file has a chunk too, or cutting a file to nothing would go unnoticed. */
 export function chunksIn(size: number, direction: Direction, chunkBytes?: number): number {
   return Math.max(1, Math.ceil(size / sizesOf(direction, chunkBytes).read));
 }
@@ -45,7 +45,7 @@ function cipherOf(chunk: number, isLast: boolean): AesGcmParams {
   return { name: "AES-GCM", iv };
 }
 
-/** Through one stream, which is several times as fast as slice after slice, and one buffer. */
+/** Reads one stream into one buffer, which is several times as fast as slice after slice. */
 async function* chunksOf(content: Blob, size: number): AsyncGenerator<Uint8Array<ArrayBuffer>> {
   const read = readerOf(content.stream());
   const chunk = new Uint8Array(size);

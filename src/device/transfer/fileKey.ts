@@ -3,7 +3,7 @@ import { fromHex, toHex, utf8ToBytes } from "@/wire/bytes";
 
 const PURPOSE = "Yarvo file, format 1";
 const KEY_BITS = 256;
-/** Before a key that is derived already. A chat's has hex digits alone. */
+/** Marks a key that is derived already. A chat's key has hex digits alone. */
 const DERIVED = "file:";
 
 /** For a message that waits with its file: found in a backup, the chat's key would open the whole chat. */

@@ -34,7 +34,7 @@ export function isTransferError(error: unknown, reason?: TransferFailure): error
   return !reason || error.reason === reason;
 }
 
-/** Whether it may pass with the next line. */
+/** Whether the transfer may work with the next line. */
 export const isLineFailure = (error: unknown): boolean =>
   isTransferError(error, "stalled") || isTransferError(error, "broken");
 
@@ -51,7 +51,7 @@ export interface CipherJob {
   key: string;
   /** Random for each file. The file opens with no other, so it can't be passed off as another. */
   salt: string;
-  /** Written in front of the encrypted file. Whoever decrypts it cuts it off. */
+  /** Written in front of the encrypted file. The receiver cuts it off before decrypting. */
   head?: Uint8Array<ArrayBuffer>;
   /** The path of the result. */
   to: string;
@@ -70,7 +70,7 @@ export interface DownloadJob {
  * a failure the caller removes what lies at `to`.
  */
 export interface Transfers {
-  /** For a file that will be on its way in a moment: what works on it takes a while to start. */
+  /** Call it when a file will be sent in a moment: the worker takes a while to start. */
   getReady(): void;
   encryptFile(job: CipherJob, following: Following): Promise<void>;
   decryptFile(job: CipherJob, following: Following): Promise<void>;

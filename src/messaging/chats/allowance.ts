@@ -1,7 +1,7 @@
-/** How much somebody takes before he answers. The server counts, and the phones go by that. */
+/** How many messages somebody takes before he answers. The server counts, and the phones go by that. */
 import { dbService } from "@/db";
 
-/** `undefined` where nothing limits it. Like other changes it may join a commit: it writes before it waits. */
+/** `undefined` means no limit. Writes before its first wait, so that it can join a commit. */
 export async function storeLeft(
   chatId: string,
   left: number | undefined,

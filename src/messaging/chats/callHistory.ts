@@ -67,7 +67,10 @@ export async function deleteCallLogByNumber(userNumber: string, upTo?: number): 
   appStore.dispatch(setCallLogs(await dbService.getAllCallLogs()));
 }
 
-/** The server keeps who called whom until it is told. The word waits for a line as long as it takes. */
+/**
+ * The server keeps who called whom until it is told to delete that. The event waits for a line as
+ * long as it takes.
+ */
 export function deleteTerminatedCallLogsFromServer(ids: readonly string[]): void {
   for (let at = 0; at < ids.length; at += MOST_CALLS) {
     socketService.emitSocketEvent(EScoketEvents.DELETE_CALLS, {

@@ -1,3 +1,4 @@
+/** Stores groups as the server describes them, with their pictures. */
 import { requireCurrentUser } from "@/core/account";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";

@@ -1,3 +1,4 @@
+/** Opens a friend's chat from elsewhere, such as after a call. */
 import { delay } from "@/core/async/deadline";
 import { watchAccount } from "@/core/async/lateReplies";
 import { until } from "@/core/async/until";
@@ -40,19 +41,19 @@ async function cautionRead(): Promise<void> {
   if (!isConfirmed || !isSameAccount()) throw new ExpectedError("The caution was not confirmed");
 }
 
-/** Resolves once the friend's chat hears what is asked of it. */
+/** Resolves once the friend's chat is open and listens to events. */
 export async function openChatInFront(friend: FriendProfile): Promise<void> {
   const chatId = createChatID(friend.userNumber);
   const isOpen = () => globalState.currentChat === chatId;
   await cautionRead();
   if (chatInFront.get() !== chatId) {
-    // The friend's profile lies over it.
+    // The friend's profile lies over the chat.
     if (isOpen()) navigationEmit({ type: "poptotop" });
     await openQuickChat(friend);
     if (!isOpen()) throw new ExpectedError("The friend's chat did not open");
   }
   await delay(CHAT_SLIDES_IN_MS);
-  // Whichever chat is in front answers, so it must be this one.
+  // Whichever chat is in front acts on the event, so it must be this one.
   if (!(await until(chatInFront, (id) => id === chatId, CHAT_OPENS_WITHIN_MS))) {
     throw new ExpectedError("The friend's chat did not come to the front");
   }

@@ -117,7 +117,7 @@ async function memberName(userNumber: string): Promise<string> {
   return isFriend ? user.userName : user.userAlias;
 }
 
-/** A text of the one who acted and the one whom it befell. Where that is "you", it says so itself. */
+/** The text of a group event between two people: who acted, and whom it befell. A text for "you" names nobody. */
 export function groupEventKey(type: string, sender: string, receiver: string): TextKey | undefined {
   const isMine = sender === currentUserNumber();
   const isAboutMe = receiver === currentUserNumber();

@@ -1,4 +1,4 @@
-/** What an event that had waited for a connection still changes here, once the server has accepted it. */
+/** The changes that an event which had waited for a connection still makes here, once the server has accepted it. */
 import { requireCurrentUser } from "@/core/account";
 import { dbService } from "@/db";
 import { locksUnder } from "@/db/screenshots/policy";
@@ -31,7 +31,7 @@ async function repeatLocks({ chatId, to, ...maps }: Record<string, unknown>): Pr
   });
 }
 
-/** A notice has a row of its own, and whoever waited to mark it may have been killed since. */
+/** A notice has a row of its own, and the work that waited to mark it may have been killed since. */
 async function markNoticeSent({ message }: Record<string, unknown>): Promise<void> {
   const account = requireCurrentUser();
   const { conversationId, created } = recordFrom(message);
@@ -57,7 +57,7 @@ export async function processReplayedEvent(eventName: string, data: unknown): Pr
   if (eventName === EScoketEvents.chatConfig) return markNoticeSent(recordFrom(data));
   if (eventName !== EScoketEvents.convoConfig) return;
   const { type, conversation, from, chatId: mutedChat, muteFor, chosenAt } = recordFrom(data);
-  // Whoever waited for the server's answer may have been killed since.
+  // The work that waited for the server's answer may have been killed since.
   if (MUTE_EVENTS.has(type)) {
     const choice = { chosenAt: textFrom(chosenAt), account: requireCurrentUser() };
     return storeMute(textFrom(mutedChat), numberFrom(muteFor), choice);

@@ -1,3 +1,4 @@
+/** Passes on what was set for a chat: its mute, timer and offline lock. */
 import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
@@ -35,13 +36,13 @@ function emitSetting(
   socketService.emitSocketEvent(EScoketEvents.convoConfig, event);
 }
 
-/** Of the choices of two devices the later one holds, whichever is heard of last. */
+/** If two devices choose a mute, the later choice holds, whichever is heard of last. */
 export async function settleMute(
   chatId: string,
   status: MuteStatus,
   { chosenAt, account }: { chosenAt: string; account: string },
 ): Promise<void> {
-  // Just after connecting, the server's list of chats would undo it.
+  // Takes its turn in the chat: just after connecting, the server's list of chats would undo the mute.
   await inChatOrder(chatId, async () => {
     if (!(await noteIfLatestChoice({ type: "mute", chatId }, { chosenAt }, account))) return;
     await dbService.updateConversationMuteStatus(chatId, status, account);
@@ -89,7 +90,7 @@ export async function emitMuteDataToServer(
   if (!isAccepted(reply)) throw new ExpectedError("The server refused to change the mute");
 }
 
-/** Says again that a chat is muted. One that was ended or begun elsewhere since holds. */
+/** Tells the server again that a chat is muted. A mute that was ended or begun elsewhere since holds. */
 export function repeatMute({
   chatId,
   mutedAt,

@@ -45,7 +45,7 @@ export interface ControlPorts {
   /** Tells the server and the friends once more what holds. */
   repeatScreenshotSetting(name: ScreenshotSetting, account: string): Promise<unknown>;
   signoutProcess(how: SignOut): Promise<unknown>;
-  /** Takes it off the list of accounts that this phone offers. */
+  /** Takes the account off the list that this phone offers. */
   deleteRememberedAccount(userNumber: string): Promise<unknown>;
   clearDeletedAccountData(userNumber: string): Promise<unknown>;
   checkIfSkipPinVerification(): boolean | Promise<boolean>;

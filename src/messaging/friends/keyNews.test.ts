@@ -31,7 +31,7 @@ test("who signs in on a new phone has another key, of which each chat with him t
   await eventually(() => textsOf(restarted, ben)).toContain("still me");
   expect([await noticesOn(restarted), await noticesOn(laptop)]).toEqual([1, 1]);
 
-  // He comes back to his old phone while hers is off.
+  // Ben comes back to his old phone while Ada's is off.
   await restarted.goOffline();
   expect(await signInOn(ben, ben)).toEqual({ kind: "signedIn" });
   await restarted.goOnline();

@@ -41,7 +41,7 @@ export async function getAllFriends(): Promise<FriendListReply> {
   }
 }
 
-/** The same list, after which everybody on it is fetched anew and told my key and permissions. */
+/** Gives the same list, and then fetches everybody on it anew and tells them my key and permissions. */
 export async function getMyFriends(): Promise<FriendListReply> {
   const from = requireCurrentUser();
   const reply = await getAllFriends();

@@ -44,14 +44,14 @@ export async function getFriendFromServer(
       // The server is never told of official accounts.
       const quiet = isSpecialNumber(userNumber);
       const friend = await storeFriend(reply.data, { account, quiet, asked });
-      // Whoever has heard of a change while it was stored shares this look-up.
+      // Others who heard of a change while this answer was stored share this look-up.
       if (dbService.isFriendOutrun(userNumber, account, asked)) throw new OutrunError();
       return friend;
     });
   return lookupsInFlight(`${account}:${userNumber}`, look);
 }
 
-/** For whoever has heard that something has changed: a look-up that is under way may know nothing of it. */
+/** Call it after hearing that somebody has changed: a look-up that is under way may not know of that yet. */
 export function getChangedFriend(
   number: string,
   account = requireCurrentUser(),

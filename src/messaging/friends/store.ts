@@ -34,7 +34,10 @@ export function onSignedOut(account: string, listener: () => void): () => void {
   });
 }
 
-/** A copy with the agreed key. It has none when none can be agreed, so storing it keeps the old. */
+/**
+ * A copy of the friend with the agreed key. If none can be agreed the copy has no key, so storing
+ * it keeps the old one.
+ */
 export async function generateKey<Friend extends { publicKey?: unknown }>(
   friend: Friend,
 ): Promise<Friend & { secretKey: string | undefined }> {

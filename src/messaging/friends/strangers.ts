@@ -12,8 +12,8 @@ const askedFor = new Set<string>();
 const inTurn = createKeyedQueue();
 
 /**
- * Whoever shares nothing but a group with the account doesn't tell it of his new name or settings. So he is
- * looked up as he is shown, once in each run.
+ * People who share only a group with the account don't tell it of a new name or new settings. So
+ * they are looked up as they are shown, once in each run.
  */
 export function refreshStranger(userNumber: string): void {
   const account = currentUserNumber();

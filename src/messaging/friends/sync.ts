@@ -27,7 +27,10 @@ export async function allFriendNumbers(): Promise<string[]> {
 /** The server refuses a longer list, and large groups bring thousands of strangers. */
 const MOST_NAMED = 5000;
 
-/** For an event that names everybody, one for each lot; an empty one for whoever knows nobody. */
+/**
+ * For an event that names everybody: the numbers in lots, one event for each. An account that knows
+ * nobody gets one empty lot.
+ */
 export async function friendNumbersInLots(account: string): Promise<string[][]> {
   const numbers = (await dbService.getAllFriendsNumbers(account)).map((row) => row.userNumber);
   const count = Math.max(1, Math.ceil(numbers.length / MOST_NAMED));
@@ -36,7 +39,7 @@ export async function friendNumbersInLots(account: string): Promise<string[][]> 
   );
 }
 
-/** Of whom something newer is known, the server is asked once more. */
+/** If something newer is known of the friend, the server is asked once more. */
 async function storeListed(record: ReferralAnswer, account: string, asked: Asked) {
   try {
     return await storeFriend(record, { quiet: true, account, asked });
@@ -46,7 +49,10 @@ async function storeListed(record: ReferralAnswer, account: string, asked: Asked
   }
 }
 
-/** In list order. One record that can't be stored must not cost the others. A full disk takes none of them. */
+/**
+ * Stores the friends in list order. A record that can't be stored doesn't cost the others. But on a
+ * full disk all of them fail.
+ */
 async function storeFriends(
   records: readonly unknown[],
   account: string,
@@ -95,7 +101,10 @@ export async function processFriends(
   if (isLastPage) markContactsDone();
 }
 
-/** At a sign-in the pages bring the same friends, and newer: only whom they lack is stored from here. */
+/**
+ * At a sign-in the pages bring the same friends, and newer records: from here, only those that the
+ * pages lack are stored.
+ */
 export async function processUserFriendsOnLogin(records: readonly unknown[]): Promise<void> {
   const account = requireCurrentUser();
   const { stored, ended } = pagedRun ?? {};

@@ -51,7 +51,7 @@ interface Step {
 
 const STATES = {
   fetching: { isMediaDownloading: true, isMediaDownloadFailed: false },
-  /** The session ended first, so it comes by itself once that is back. */
+  /** The session ended first, so the file comes by itself once the account is back. */
   interrupted: { isMediaDownloading: false, mediaProgress: 0 },
   failed: { isMediaDownloading: false, isMediaDownloadFailed: true, mediaProgress: 0 },
   gone: GONE,
@@ -73,7 +73,10 @@ async function requireLiving(key: MessageKey, account: string): Promise<MessageR
   return row;
 }
 
-/** One step of a message at a time, which its erasure ends. `perform` gives the row as it left it. */
+/**
+ * Runs one step of a message at a time, and ends it when the message is erased. `perform` gives the
+ * row as it left it.
+ */
 function stepOf(perform: (step: Step) => Promise<MessageRecord>) {
   const running = createSharedRuns<MessageRecord>();
   async function run(key: MessageKey, account: string): Promise<MessageRecord> {
@@ -99,7 +102,7 @@ function stepOf(perform: (step: Step) => Promise<MessageRecord>) {
   };
 }
 
-/** In one commit the row comes to name `paths`, lets go of what it named, and `tell` is stored. */
+/** In one commit the row names `paths` in place of its old files, and `tell` is stored. */
 async function handOver(
   step: Step,
   paths: string[],
@@ -107,7 +110,7 @@ async function handOver(
   tell: () => void,
 ): Promise<MessageRecord> {
   const { account, loose } = step;
-  // Afresh, for its caption may have been edited.
+  // Read again, since the caption may have been edited.
   const row = await requireLiving(step.row, account);
   const replaced = mediaPathsOf(row).flatMap((path) => resolveMediaPath(path) ?? []);
   const content = contentWith(row, paths);
@@ -123,7 +126,7 @@ async function handOver(
   );
   const changed = await readLiving(row, account);
   if (changed) return changed;
-  // An erasure between the read and the write didn't know of these.
+  // If the message was erased between the read and the write, these files are still there.
   await Promise.all(paths.map(loose.release));
   throw new TransferError("missing");
 }
@@ -224,7 +227,7 @@ async function decrypt({ row, account, signal, loose }: Step): Promise<string[]>
     loose.name(endingOf(row)),
   ]);
   await decryptFileWithAnyKey(keys, { content, salt, to }, following).catch((error: unknown) => {
-    // An erasure takes the file from under the reader.
+    // An erasure may take the file away while it is being read.
     signal.throwIfAborted();
     writeLogToFile(`file_decrypt_failed: messageId: ${row.created} response: ${String(error)}`);
     throw error;

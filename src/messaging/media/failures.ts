@@ -41,7 +41,7 @@ export function isOutOfRoom(error: unknown): boolean {
   return isDiskFull(error) || isTooLarge(error) || isOverServerLimit(error);
 }
 
-/** What its author can mend, or has to know: a bubble only shows that something failed. */
+/** A failure that the author can mend, or has to know of: a bubble only shows that something failed. */
 export function isToBeExplained(error: unknown): boolean {
   return isUnsendable(error) || isOutOfRoom(error) || isTransferError(error, "missing");
 }

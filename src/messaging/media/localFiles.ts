@@ -21,7 +21,7 @@ const ENDINGS: Readonly<Record<string, string>> = {
 
 type Described = Pick<MessageRecord, "type" | "imageMetaData" | "metaData">;
 
-/** A document's ending is its sender's word. */
+/** The sender chooses a document's file ending. */
 export function endingOf({ type, imageMetaData, metaData }: Described): string {
   const named = String(ENDINGS[type] ?? imageMetaData.fileType ?? metaData.fileExtension ?? "");
   const ending = named.replace(/^\./, "");
@@ -58,25 +58,26 @@ export async function deleteFilesForMessages(messages: readonly MediaOwner[]): P
       await deleteLocalFiles(path, { created, type });
     }
   }
-  // What was noted of them with the rows. It may have to wait for the files of a whole chat.
+  // Deletes the files that were noted with the rows. That may have to wait for the files of a whole chat.
   void dbService.deleteNotedFiles();
 }
 
 export interface LooseFiles {
   /** A new path in the folder of the message's type. */
   name(ending: string): Promise<string>;
-  /** Takes charge of a file that is there already. Call it in the commit by which a row lets it go. */
+  /** Takes charge of an existing file. Call it in the commit by which a row stops naming it. */
   release(path: string): Promise<void>;
-  /** Call it in the commit by which a row comes to name them. */
+  /** Call it in the commit by which a row comes to name these files. */
   keep(paths: readonly string[]): Promise<unknown>;
 }
 
-/** Whoever handles them still does, or has done with them. */
+/** Wipes that were begun in this run. Whoever began them finishes them, or has done so. */
 const ofThisRun = new Set<string>();
 
 /**
- * Files that aren't kept go when `work` ends, and nobody waits for that after a success. Each has the
- * record of a wipe from before its first byte, so after a kill they go at the next start.
+ * Files that aren't kept are deleted when `work` ends, and after a success nobody waits for that.
+ * Each is recorded for a wipe before its first byte is written, so after a kill it is deleted at
+ * the next start.
  */
 export async function withLooseFiles<Result>(
   type: string,

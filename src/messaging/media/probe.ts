@@ -17,7 +17,7 @@ interface UploadServer {
 const probes = createSharedRuns<UploadServer | null>();
 let lastAnswer: (UploadServer & { at: number }) | undefined;
 
-/** Any answer will do. */
+/** Any answer will do, as it shows that the server is there. */
 async function probe(base: string): Promise<UploadServer | null> {
   try {
     const url = `${base}?probe=${Date.now()}`;
@@ -31,7 +31,7 @@ async function probe(base: string): Promise<UploadServer | null> {
   }
 }
 
-/** An upload moves. On a slow line the answer to a probe would come too late behind it. */
+/** Called when an upload moves. On a slow line, the answer to a probe would come too late behind it. */
 export function confirmUploadServer(): void {
   if (lastAnswer) lastAnswer = { ...lastAnswer, at: Date.now() };
 }

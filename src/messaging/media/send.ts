@@ -27,8 +27,8 @@ export interface MediaToSend {
   chatId: string;
   type: TypeWith<"uploaded">;
   /**
-   * One file, or an album's. A file in the media folder becomes the message's own and goes with it,
-   * unless `isShared`; any other is copied there, and so is a blob.
+   * One file, or those of an album. A file in the media folder becomes the message's own and is
+   * deleted with it, unless `isShared`. Any other file is copied there, and so is a blob.
    */
   paths: readonly (string | Blob)[];
   /** Another message or chat needs these files too. */
@@ -41,7 +41,7 @@ export interface MediaToSend {
   metaData?: MessageMetaData | undefined;
   allowDownload?: boolean | undefined;
   viewOnce?: boolean | undefined;
-  /** Seconds that it lives once it has been seen, and a video its `videoLength` longer. */
+  /** Seconds that the message lives once it has been seen; a video lives `videoLength` longer. */
   disappearsAfter?: number | undefined;
   videoLength?: number | undefined;
   /** The key of a companion app's file. */
@@ -54,7 +54,7 @@ const inTurn = createKeyedQueue();
 function recordOf(media: MediaToSend, account: string): MessageRecord {
   const { chatId, type, text = "", allowDownload = false, viewOnce = false } = media;
   const { disappearsAfter = 0, videoLength = 0, metaData } = media;
-  // These two would tell the server where a forwarded file lay.
+  // These two fields would tell the server where a forwarded file lay.
   const { thumbPath, originalMediaPath, ...facts } = media.imageMetaData ?? {};
   const partner = partnerInChat(chatId, account);
   const created = String(getUniqueMessageTime());
@@ -87,7 +87,7 @@ interface Placed {
   path: string;
 }
 
-/** Where the message's files are to lie. One in the media folder may stay where it is. */
+/** The places for the message's files. A file in the media folder may stay where it is. */
 function placesFor([record, { paths, isShared }]: Drafted, loose: LooseFiles): Promise<Placed[]> {
   const placed = async (given: string | Blob) => {
     const inPlace = typeof given === "string" && !isShared && resolveMediaPath(given);
@@ -114,7 +114,7 @@ async function fill({ given, path }: Placed): Promise<void> {
   if (source !== path) await device.files.copy(source, path);
 }
 
-/** Whether its files go nowhere: a note goes up only for the account's other devices. */
+/** Whether the files stay on this phone: a note to self is uploaded only for the account's other devices. */
 async function staysHere(chatId: string, account: string): Promise<boolean> {
   const partner = partnerInChat(chatId, account);
   if (partner) await ensureLocalConversation(partner, account);
@@ -145,7 +145,8 @@ function storeAll(drafted: readonly Drafted[], account: string): Promise<Message
     });
     const ofChat = (chatId: string) =>
       messages.filter(({ conversationId }) => conversationId === chatId);
-    // No kill leaves a row without its file, a file without its row, or some of what was sent.
+    // In one commit, so no kill leaves a row without its file, a file without its row, or only some
+    // of the messages.
     await dbService.inOneCommit(() =>
       Promise.all([
         loose.keep(owned.flat()),
@@ -165,8 +166,8 @@ function storeInTurn(drafted: readonly Drafted[], account: string): Promise<Mess
 }
 
 /**
- * Uploads and sends a stored row, also one whose upload has failed. Resolves whether it went. What
- * its author can mend is said here; anything else the row shows.
+ * Uploads and sends a stored row, even one whose upload has failed. Resolves with whether it was
+ * sent. Tells the person of failures that he can mend; any other shows on the row.
  */
 export async function retryUpload(message: MessageRecord): Promise<boolean> {
   try {
@@ -190,7 +191,7 @@ export async function sendAllMedia(all: readonly MediaToSend[]): Promise<StoredT
   if (all.length === 0) return [];
   const account = requireCurrentUser();
   const drafted = all.map((media) => [recordOf(media, account), media] as const);
-  // Both take as long as storing the file, and the upload would wait for them.
+  // These two steps take as long as storing the file, and the upload would wait for them.
   device.transfers.getReady();
   inBackground("Looking for the upload server", findUploadServer());
   const messages = await storeInTurn(drafted, account);

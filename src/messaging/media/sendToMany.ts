@@ -36,8 +36,8 @@ async function admit(chatId: string, account: string): Promise<number | null> {
 }
 
 /**
- * All is stored together, so that no kill leaves some chats without it. A chat that can't be asked
- * about stops no other. Rejects afterwards, with the first failure.
+ * All messages are stored together, so that no kill leaves some chats without theirs. A chat that
+ * can't be asked about stops no other. Rejects afterwards, with the first failure.
  */
 async function sendToEach(
   chatIds: readonly string[],

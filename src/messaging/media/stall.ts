@@ -12,9 +12,9 @@ const STILL_AFTER_MS = 8000;
 const REVIVES_WITHIN_MS = 5000;
 
 /**
- * Ends an upload that gets no further for a whole window. One that hasn't begun, behind others on
- * the same line, is given more while `isNetworkUsable` says so, up to a cap. One that stands still as
- * the phone connects anew, and goes on doing so, was left behind on a dead line.
+ * Ends an upload that doesn't move for a whole window. An upload that hasn't begun, behind others
+ * on the same line, gets more time while `isNetworkUsable` says so, up to a cap. An upload that
+ * stands still as the phone connects anew, and doesn't move then, was left behind on a dead line.
  */
 export async function withUploadStallTimeout<Result>(
   upload: (following: Following) => Promise<Result>,

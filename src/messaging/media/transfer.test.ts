@@ -212,7 +212,7 @@ test("whoever hasn't fetched a file hears that its time is up, also when he come
   await ben.onDownload(await arrivalOn(ben, fetched.message));
   await expire();
   await eventually(stateOf(first.message)).toBe("gone");
-  // It lies here, still sealed.
+  // The file lies on this phone, still encrypted.
   expect(await digestsOn(ben, fetched.message)).toEqual(fetched.digests);
 
   await ben.goOffline();
@@ -517,7 +517,7 @@ test("a transfer outlives a killed app, a stopped server and a cut line", async 
   await eventually(() => rowOn(ada, message)).toMatchObject({ isMediaUploadingFailed: true });
   await server.resume();
   await ada.goOnline();
-  // It is tried again by itself, so nobody is told that it has failed.
+  // The upload is tried again by itself, so nobody is told that it has failed.
   expect(ada.hasFailedHere(message)).toBe(false);
   await eventually(() => filesOn(ada)).toHaveLength(2);
 
@@ -645,13 +645,13 @@ test("shared with several chats, each gets a copy of its own under its own timer
   const share = () =>
     engine.sendMediaMessageToMultipleUsers(chatIds, { type: EMsgTypes.image, files });
 
-  // Some of them would look like all of them.
+  // If only some pictures were sent, they would look like all of them.
   const { copy } = ada.device.files;
   const diskFull = new DOMException("Full", "QuotaExceededError");
   vi.spyOn(ada.device.files, "copy").mockImplementationOnce(copy).mockRejectedValueOnce(diskFull);
   await expect(share()).rejects.toBe(diskFull);
   expect(await rowsOf(ada, ben)).toHaveLength(1);
-  // What is sent to one of them meanwhile doesn't wait.
+  // A message to one of these chats doesn't wait for the copies.
   vi.spyOn(ada.device.files, "copy").mockImplementationOnce(async (...paths) => {
     await send(EMsgTypes.voice, [KB]);
     return copy(...paths);

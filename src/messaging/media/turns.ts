@@ -3,7 +3,7 @@ import { MEGABYTE } from "@/core/helpers/files";
 
 /** A browser opens six connections to a host, and the rest of the app needs some of them. */
 const AT_ONCE = 3;
-/** One place is left to what is soon done, or a voice note would wait for three videos. */
+/** One place is kept for small files, or a voice note would wait for three videos. */
 const LARGE_AT_ONCE = 2;
 const LARGE_FROM_BYTES = MEGABYTE;
 
@@ -12,7 +12,7 @@ interface Upload {
 }
 
 const going = new Set<Upload>();
-/** Each with what lets it begin. */
+/** The waiting uploads, each with the function that lets it begin. */
 const waiting = new Map<Upload, () => void>();
 
 function hasPlace({ isLarge }: Upload): boolean {

@@ -98,7 +98,7 @@ async function sealAndUpload(
   return withLooseFiles(row.type, async (loose) => {
     const [to] = await Promise.all([loose.name("sealed"), checkLimit(content)]);
     const salt = newSalt();
-    // The ring is the upload's, and must not run twice.
+    // Encrypting shows no progress: the ring belongs to the upload, and must not run twice.
     const unseen = { ...following, onProgress() {} };
     await device.transfers.encryptFile({ content, key, salt, to }, unseen);
     const stored = await uploadMediaFile(row, await device.files.read(to), following);

@@ -69,7 +69,7 @@ interface Shared {
   done?: Rewritten;
 }
 
-/** By the path of each copy. Those that are never sent stay here until newer ones push them out. */
+/** Shared videos by the path of each copy. Copies that are never sent stay here until newer ones push them out. */
 const sharedBy = new Map<string, Shared>();
 const MOST_COPIES = 1000;
 const inTurn = createKeyedQueue();
@@ -83,7 +83,7 @@ export function noteCopies(paths: readonly string[]): void {
   for (const path of [...sharedBy.keys()].slice(0, -MOST_COPIES)) sharedBy.delete(path);
 }
 
-/** Whatever erases a message overwrites its file, and then removes it. */
+/** Checks again afterwards, since an erasure overwrites the file before it removes it. */
 async function takeCopy({ message, path }: Rewritten, to: string): Promise<boolean> {
   const isLiving = async () => (await readLiving(message, message.user)) !== null;
   const copying = device.files.copy(path, to).then(isLiving, async (error: unknown) => {
@@ -107,13 +107,13 @@ function rewriteOnce(message: MessageRecord, from: string, to: string, signal: A
   });
 }
 
-/** Its bubble goes on showing the same picture, instead of none until there is a new one. */
+/** Keeps the video's still, so that its bubble shows the same picture until there is a new one. */
 async function keepStill(from: string, to: string): Promise<void> {
   const { files } = device;
   const still = stillPathOf(from);
   if (!(await files.exists(still))) return;
   await files.copy(still, stillPathOf(to)).catch(async (error: unknown) => {
-    // Else it was erased meanwhile.
+    // If the still is gone, the message was erased meanwhile.
     if (await files.exists(still)) throw error;
   });
 }
@@ -134,7 +134,7 @@ export function prepareVideoForResend(
     const metaCompression = await rewriteOnce(message, from, to, signal);
     await tolerate("Keeping a video's still", keepStill(from, to));
 
-    // That took long, and the caption may have been edited meanwhile.
+    // Rewriting took long, and the caption may have been edited meanwhile.
     const row = await readLiving(message, user);
     if (!row) throw new TransferError("missing");
     const content = contentWith(row, [to]);
@@ -146,7 +146,7 @@ export function prepareVideoForResend(
         loose.release(from),
       ]),
     );
-    // An erasure between the read and the write didn't know of the copy.
+    // If the message was erased between the read and the write, the copy is still there.
     if (!(await readLiving(message, user))) await loose.release(to);
     return prepared;
   });

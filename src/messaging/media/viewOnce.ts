@@ -11,8 +11,8 @@ export function destroyViewOnce(message: MessageRecord): Promise<void> {
 }
 
 /**
- * Marks a received view-once message as opened, takes its path away, and records the wipe, which the
- * next start finishes if the app is ended meanwhile. Writes before its first wait.
+ * Marks a received view-once message as opened and removes its path. Also records the wipe of its
+ * file, which the next start finishes if the app is ended meanwhile. Writes before its first wait.
  */
 export async function emptyViewOnce(message: MessageRecord, account: string): Promise<void> {
   const { created, type } = message;

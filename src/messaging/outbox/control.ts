@@ -12,7 +12,7 @@ export interface ControlFields {
   /** Empty for a message to all friends. */
   chatId?: string;
   content?: string;
-  /** By default now, and never the same twice: the server keeps one item for each. */
+  /** The present by default, and never the same twice: the server keeps one item for each. */
   created?: string;
   cameWith?: string;
 }

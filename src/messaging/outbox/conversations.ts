@@ -67,9 +67,9 @@ export function newConversation(
 export interface CreateConversationOptions {
   /** Makes me the other's contact too, as following their invitation does. */
   addOtherFriend?: boolean;
-  /** Whether it is a message request for the other; by default their settings decide. */
+  /** Whether the chat is a message request for the other; by default their settings decide. */
   isSpam?: boolean;
-  /** Only stores it. The first message announces it. */
+  /** Only stores the chat. The first message announces it. */
   localOnly?: boolean;
 }
 

@@ -22,7 +22,7 @@ export interface EnvelopeOptions {
   /** The envelope's kind, where the caller knows better than `envelopeKind`. */
   type?: ESocketChatConfigEvents;
   isPendingMessage?: boolean;
-  /** Nobody is notified of it. */
+  /** Nobody is notified of the message. */
   isSilent?: boolean;
 }
 

@@ -70,7 +70,7 @@ async function askAbout(conversationId: string, account: string) {
   return held && (held.isExist ? readServerChat(held, account) : null);
 }
 
-/** Whoever is written to for the first time learns how this account may be reached. */
+/** Tells somebody to whom the account writes for the first time how it may be reached. */
 export async function addUserPrivacyToSpecificFriend(
   chatId: string,
   to: string,
@@ -89,7 +89,10 @@ export async function addUserPrivacyToSpecificFriend(
   return sendEventually({ ...controlEnvelope(to, message), isNotificationEnabled: true });
 }
 
-/** Else the server alone would have it, and what the friend writes would show in no list. */
+/**
+ * If the chat was erased meanwhile, the server alone would have it, and the friend's messages would
+ * show in no list.
+ */
 async function assertNotErased(chatId: string, account: string): Promise<void> {
   if (await dbService.getConversationsbyId(chatId, account)) return;
   throw new MessageRefusedError("The chat was erased before its first message left");
@@ -103,7 +106,7 @@ async function announce(
 ): Promise<boolean> {
   const friend = await getFriendFromServer(to, from);
   const locks = await messagingPorts.getMyScreenshotLocksForFriend(to);
-  // Before the server is asked: the person may choose anew until it answers.
+  // Stored before the server is asked: the person may choose anew until it answers.
   const enableChatLockObj = memberFlagsFrom(locks.enableChatLock);
   await dbService.updateConversationChatLockOnSS(chatId, { enableChatLockObj }, from);
   const { pushToken: pushId } = await validateConversationToken(chatId, from);
@@ -128,7 +131,7 @@ async function announce(
   return draft.isSpam[to] ?? false;
 }
 
-/** The server has kept no lock and no mute of a chat that it didn't know. */
+/** Repeats the locks and the mute, as the server has kept none of a chat that it didn't know. */
 async function repeatSettings(chatId: string, to: string, account: string): Promise<void> {
   const chat = await dbService.getConversationsbyId(chatId, account);
   assertSignedIn(account);
@@ -164,9 +167,9 @@ export async function ensureConversation(
     const asked = { ...chat };
     const held = await askAbout(chat.chatId, account);
     const isDeleted = held?.fields.isDeleted?.[account] === true;
-    // Begun again on this device, or left out of the server's lists, it knows nothing of what was set in it.
+    // A chat that was begun again on this device, or left out of the server's lists, lacks what was set in it.
     if (held && (isDeleted || held.fields.created !== asked.created)) {
-      // Whether it is a request for the account is settled where that is answered.
+      // Whether the chat is a request for the account is decided where that request is answered.
       const fields = { ...held.fields, isSpam: chat.isSpam };
       await updateChat(chat, { ...held, fields }, account, asked);
     }
@@ -190,8 +193,8 @@ export async function getEstablishedConversation(
 }
 
 /**
- * Creates the chat only where the server has never known it. For a call's notice, which brings a deleted one
- * back by itself, unless the call was erased with it.
+ * Creates the chat only if the server has never known it. For a call's notice, which brings a
+ * deleted chat back by itself, unless the call was erased with it.
  */
 export async function introduceChat(to: string, account: string): Promise<void> {
   const chatId = createChatID(account, to);
@@ -202,15 +205,15 @@ export async function introduceChat(to: string, account: string): Promise<void> 
 }
 
 /**
- * Asks how the chat stands at the server. Another device may have deleted it, so the next send asks again. The
- * stored chat takes over its timer, its offline lock and how much may still be written. In the rest it may be
- * ahead: a screenshot has locked it before the friend says so, and it stands where its last message does,
- * though later ones were erased.
+ * Asks the server how the chat stands. Another device may have deleted it, so the next send asks
+ * again. The stored chat takes over its timer, its offline lock and how much may still be written.
+ * Its other fields may be newer here: a screenshot locks the chat before the friend says so, and
+ * erased messages no longer count for its place in the list.
  */
 export async function recheckConversation(chatId: string, account = requireCurrentUser()) {
   const chat = await dbService.getConversationsbyId(chatId, account);
   if (chat) established.delete(chat);
-  // What is still to leave reaches the server after the question.
+  // Settings that are still to leave reach the server after this question.
   const hasUntold = await dbService.hasUntoldSettings(chatId, account);
   const asked = chat && { ...chat };
   const held = await askAbout(chatId, account);

@@ -25,10 +25,13 @@ export class MessageRefusedError extends ExpectedError {
   override readonly name = "MessageRefusedError";
 }
 
-/** Somebody who hasn't answered takes no more. */
+/** The receiver hasn't answered yet, and takes no more messages until then. */
 export class UnansweredError extends MessageRefusedError {}
 
-/** The account is out of the group. What went on waiting would leave on the day that it is taken in again. */
+/**
+ * The account is no longer in the group. A message that went on waiting would leave on the day that
+ * the account is taken in again.
+ */
 export class NoMemberError extends MessageRefusedError {}
 
 function acceptance(reply: unknown): ChatConfigReply {
@@ -48,13 +51,13 @@ export async function sendNow(
   return acceptance(await socketService.askServer(eventName, envelope));
 }
 
-/** For what no row stands for and nobody waits for. */
+/** For a message that has no row and that nobody waits for. */
 export function emitSealed({ eventName, envelope }: Sealed, account: string): void {
   assertSignedIn(account);
   socketService.emitSocketEvent(eventName, envelope);
 }
 
-/** For what no row stands for. The caller's wait ends; the envelope and `onAccepted` outlast it. */
+/** For a message that has no row. The caller's wait ends; the envelope and `onAccepted` outlast it. */
 export async function sendEventually(
   envelope: ChatConfigEnvelope,
   onAccepted?: () => Promise<void>,

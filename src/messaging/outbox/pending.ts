@@ -34,7 +34,7 @@ async function sendToChat(route: Route, rows: readonly MessageRecord[], isPendin
     return;
   }
 
-  // What fails there is tried again by itself, but that starts no upload.
+  // Rows that fail here are tried again by themselves, but that starts no upload.
   await tolerate("Sending what waits", flushChat(route));
   await Promise.all(
     uploads
@@ -62,7 +62,7 @@ function isOnServer(row: MessageRecord): boolean {
   return isImageOrVideo(row.type) && visualContentOf(row.content).path.startsWith("https:");
 }
 
-/** What a stopped app had stored about its messages and not yet let go. */
+/** Sends the events about messages that a stopped app had stored and not yet released. */
 async function releaseAllHeld(account: string): Promise<void> {
   const chatIds = await dbService.getChatsWithHeldEvents(account);
   await Promise.all(chatIds.map((chatId) => releaseHeld({ account, chatId })));
@@ -71,7 +71,8 @@ async function releaseAllHeld(account: string): Promise<void> {
 async function run(chatIds?: readonly string[]): Promise<void> {
   await tolerate("Finishing a key change", resumeKeyChange());
   const selection = await dbService.getPendingMessages();
-  // After the read: what stays held now belongs to a row of the selection, and follows its flush.
+  // Called after the read: an event that is still held belongs to a row of the selection, and
+  // follows when that is sent.
   inBackground("Telling of changes", releaseAllHeld(currentUserNumber()));
   // A group whose key is changing sends its rows itself, under the new key.
   const rows = (selection ?? []).filter(

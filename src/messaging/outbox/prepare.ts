@@ -33,7 +33,7 @@ interface Finished extends Upload {
 
 const running = createSharedRuns<void>();
 const photosInTurn = createKeyedQueue();
-/** Kept until the message has left, so that a connection lost in between costs no second upload. */
+/** Uploads are kept until their message has left, so that a connection lost in between costs no second upload. */
 const finished = new Map<string, Finished>();
 
 const idOf = ({ user, conversationId, created }: MessageRecord) =>
@@ -46,8 +46,8 @@ function markUpload(row: MessageRecord, isMediaUploadingFailed: boolean): Promis
 }
 
 /**
- * Whether it failed for the sake of the line, the server or this phone's room, so that it may go soon.
- * Where the server has no room, each attempt would cost the person a whole upload.
+ * Whether the upload failed because of the line, the server or this phone's room, so that it may
+ * work soon. Where the server has no room, each attempt would cost the person a whole upload.
  */
 export function mayPass(reason: unknown): boolean {
   const isForGood = isUnsendable(reason) || isTransferError(reason, "missing");
@@ -79,7 +79,7 @@ function discardUpload(row: MessageRecord): void {
 }
 
 async function uploadFiles(row: MessageRecord, key: string, signal: AbortSignal): Promise<Upload> {
-  // A copy for a few members of a group changes nothing of a message that has long left.
+  // A copy for a few members of a group doesn't change a message that has long left.
   const isWaiting = !row.isMsgSent || !row.isMessageDelivered;
   if (isWaiting && (row.isMediaUploadingFailed || row.isMediaUploaded)) {
     await markUpload(row, false);
@@ -90,8 +90,8 @@ async function uploadFiles(row: MessageRecord, key: string, signal: AbortSignal)
 }
 
 /**
- * Several photos are chosen together, and the friend would see them in the order of their sizes. So each
- * is ready once those before it are, or have failed.
+ * Photos that are chosen together would reach the friend in the order of their sizes. So each
+ * counts as ready only once those before it are ready, or have failed.
  */
 async function inOrder(row: MessageRecord, uploading: Promise<Upload>): Promise<Upload> {
   if (row.type === EMsgTypes.image) {
@@ -131,7 +131,7 @@ async function upload(row: MessageRecord, key: string): Promise<void> {
   if (!(await readLiving(row, row.user))) end();
   signal.throwIfAborted();
   assertSignedIn(row.user);
-  // It never fails, and is written before the sender reads the row again.
+  // Not waited for: this never fails, and is written before the sender reads the row again.
   void dbService.uploadMediaDone(row);
 }
 
@@ -139,7 +139,7 @@ export function isUploaded(row: MessageRecord): boolean {
   return finished.has(idOf(row));
 }
 
-/** Nothing unless it is there still, and under the key that counts now. */
+/** The row's upload, unless it is gone or lies under an older key. */
 function uploadUnder(key: string, row: MessageRecord): Upload | undefined {
   const upload = finished.get(idOf(row));
   const isGood = upload?.key === key && Date.now() - upload.at < UPLOAD_LASTS_MS;

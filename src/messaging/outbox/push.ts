@@ -1,3 +1,4 @@
+/** The push that announces a message, and the token by which it names the chat. */
 import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -67,7 +68,7 @@ export function newPushToken(chatId: string): string {
 
 export interface ConversationToken {
   pushToken: string;
-  /** It was made just now, and the receiver is to store it. */
+  /** The push token was made just now, and the receiver is to store it. */
   syncToken: boolean;
 }
 

@@ -42,7 +42,7 @@ export function sealerOf({ chatId }: Route): Sealer {
   return isOneToOne(chatId) ? pairSealer : groupSealer;
 }
 
-/** Null when it has gone meanwhile, a resent one included. */
+/** Null when the row is no longer unsent, as when it was sent again. */
 async function readUnsent(
   { account, chatId }: Route,
   { created }: Stored,
@@ -68,7 +68,7 @@ async function reach(route: Route, message: Stored): Promise<Recipient> {
 }
 
 async function sendRow(route: Route, message: Stored, options: SealOptions): Promise<void> {
-  // Before the chat is looked for too: a message that went with its chat must not bring it back.
+  // Checked before the chat is looked for: a message that was erased with its chat must not bring it back.
   if (!(await readUnsent(route, message, options))) return;
   const recipient = await reach(route, message);
   const row = await readUnsent(route, message, options);
@@ -84,7 +84,7 @@ async function readBacklog(route: Route): Promise<MessageRecord[]> {
 async function sendBacklog(route: Route, unsent: readonly MessageRecord[]): Promise<void> {
   const options = { isPendingMessage: true };
   for (const row of unsent) {
-    // One that shows as failed waits for its author, who may have said it otherwise since.
+    // A message that shows as failed waits for its author, who may have said it otherwise since.
     if (!row.isMessageDelivered || (needsUpload(row) && !isUploaded(row))) continue;
     try {
       await sendRow(route, row, options);
@@ -98,7 +98,7 @@ async function sendBacklog(route: Route, unsent: readonly MessageRecord[]): Prom
   }
 }
 
-/** The chat's one sender. Unless the server has said no, what it leaves unsent is tried again. */
+/** Runs the chat's one sender. Unless the server has said no, messages that stay unsent are tried again. */
 async function inChatTurn<Result>(route: Route, send: () => Promise<Result>): Promise<Result> {
   const key = keyOf(route);
   try {
@@ -112,10 +112,10 @@ async function inChatTurn<Result>(route: Route, send: () => Promise<Result>): Pr
   }
 }
 
-/** Sends what waits in a chat. It starts no upload. */
+/** Sends the waiting messages of a chat. Starts no upload. */
 export async function flushChat(route: Route): Promise<void> {
   await inChatTurn(route, async () => sendBacklog(route, await readBacklog(route)));
-  // A row also stops waiting by the friend's report, or by being erased.
+  // Events are also released when the friend reports the message, or when it is erased.
   await releaseHeld(route);
 }
 
@@ -142,7 +142,7 @@ async function uploadAndSend(route: Route, message: Stored, options: SealOptions
     await prepare(row, await recipient.fileKey(row));
     retries.reset(key);
   } catch (error) {
-    // A full disk takes no mark either, and the retry mustn't depend on it.
+    // On a full disk the mark can't be stored, and the retry mustn't depend on it.
     await tolerate("Marking a failed upload", markMediaUploadFailed(row, error));
     if (mayPass(error)) {
       const again = { ...options, isPendingMessage: true };
@@ -159,8 +159,8 @@ async function uploadAndSend(route: Route, message: Stored, options: SealOptions
 }
 
 /**
- * Sends one stored row of a pair or a group, its files first, after those of its chat that were
- * written before it and are ready. When it rejects the row stays unsent.
+ * Sends one stored row of a pair or a group, its files first. Older messages of its chat that are
+ * ready go before it. When this rejects the row stays unsent.
  */
 export function sendInOrder(
   route: Route,
@@ -185,7 +185,10 @@ export function releaseHeld(route: Route): Promise<void> {
   );
 }
 
-/** What news of a chat is to be `about`: sent before a waiting message creates the chat, it would be lost. */
+/**
+ * The message behind which news of a chat has to wait: if the news left before a waiting message
+ * creates the chat, it would be lost.
+ */
 export async function lastToLeave(chatId: string): Promise<string | undefined> {
   const unsent = (await dbService.getPendingMessagesByGroupId(chatId)) ?? [];
   // The notice of a lock creates none, and goes on waiting after a refusal.
@@ -195,8 +198,9 @@ export async function lastToLeave(chatId: string): Promise<string | undefined> {
 }
 
 /**
- * `commitAndTell` for what concerns messages that may not have left yet. The events wait for the
- * one that is on its way and, across restarts, for the one `about` until it is sent or gone.
+ * Like `commitAndTell`, for events about messages that may not have left yet. The events wait for
+ * the message that is on its way and, across restarts, for the one `about` until it is sent or
+ * gone.
  */
 export async function commitAndTellChat<Result>(
   route: Route,

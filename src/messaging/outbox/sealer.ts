@@ -11,18 +11,18 @@ export interface SealOptions extends EnvelopeOptions {
   isResend?: boolean;
   /** For a reaction in a group: the author of the message, unless that is the account. */
   reactedTo?: string;
-  /** In a group: only these members get it. */
+  /** In a group: only these members get the message. */
   onlyTo?: readonly string[];
 }
 
 export interface Sealed {
   eventName: string;
   envelope: object;
-  /** What else is stored when the server has taken it. It shares the commit of the sent mark. */
+  /** Further changes to store when the server has the message. They share the commit of the sent mark. */
   onSent?(): Promise<unknown>;
 }
 
-/** Whoever reads a chat, with the keys of this moment. */
+/** The readers of a chat, with their present keys. */
 export interface Recipient {
   /** The key under which the message's files are uploaded. */
   fileKey(message: OutgoingMessage): Promise<string>;

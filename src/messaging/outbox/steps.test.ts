@@ -26,7 +26,7 @@ interface Job {
   fail(error: unknown): void;
 }
 
-/** Its uploads last until the test ends them. */
+/** A media engine whose uploads last until the test ends them. */
 function standInMedia() {
   const jobs: Job[] = [];
   const discarded: string[] = [];
@@ -38,7 +38,7 @@ function standInMedia() {
   return { media, jobs, job, discarded };
 }
 
-/** It "encrypts" by putting its key in front. */
+/** A group engine that "encrypts" by putting its key in front. */
 function standInGroups() {
   const group = { key: "k1" };
   const members: Recipient = {
@@ -63,7 +63,7 @@ async function setUp() {
   standIn(ada.mediaEngine, standIns.media);
   standIn(ada.groupEngine, standIns.groups);
 
-  // The server knows no groups yet.
+  // The server doesn't know this group, so the test answers for it.
   const toGroup: unknown[] = [];
   const { askServer } = ada.socketService;
   const asked = vi.spyOn(ada.socketService, "askServer").mockImplementation(async (name, data) => {

@@ -42,7 +42,7 @@ function sealCompanionKey(file: MessageRecord, recipient: Recipient): Promise<Se
 async function recordSent(row: MessageRecord, sealed: Sealed, options: SealOptions) {
   const { conversationId: chatId, user: account } = row;
   const isLifted = options.isPendingMessage && !hasTrait(row.type, "still");
-  // Written offline by a clock that ran ahead, it would for ever stand below its answers.
+  // A message written offline by a clock that ran ahead would stand below its answers for ever.
   const isAhead = !isPlausible(Number(row.time), getAccurateTime());
   const marking = [
     markSent(row, account),

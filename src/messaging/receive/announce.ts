@@ -27,7 +27,10 @@ function wantsBanner({ chatId, account }: Incoming): boolean {
   return !(chat && isMuteOn(chat)) && Boolean(corvelService.get().enableMessageNotification);
 }
 
-/** Whom one has blocked and meets in a group is read, not heard. The server sends no push of him either. */
+/**
+ * Messages in a group from somebody whom the account has blocked arrive without a sound. The server
+ * sends no push of him either.
+ */
 function isFromBlocked({ message, account }: Incoming): boolean {
   return dbService.getFriendInPreferences(message.user, account)?.isBlockedByMe === true;
 }
@@ -40,7 +43,10 @@ function announceOutside(incoming: Incoming, { type }: MessageDraft): void {
   inBackground("Telling of a message", notifyOutside({ account, chatId, words }));
 }
 
-/** The one under a call isn't. That from which a picture is being picked is, though the picker hides it. */
+/**
+ * Whether the chat is open. A chat under a call isn't. A chat from which a picture is being picked
+ * is, though the picker hides it.
+ */
 function isChatOpen(chatId: string): boolean {
   return globalState.currentChat === chatId && !callState.get().isCallLayerVisible;
 }

@@ -4,13 +4,13 @@ import { isPlausible } from "@/wire/time";
 import type { Arrival } from "./incoming";
 
 /**
- * Ids and times are compared as text, so all must be as long as those of our days: a time of "9" would
- * come after them for ever. What the server writes in somebody's name has a half more, which no phone
- * gives.
+ * Ids and times are compared as text, so all must be as long as those of our days: a time of "9"
+ * would come after them for ever. An id that the server makes for a notice in somebody's name ends
+ * in ".5", which no phone makes.
  */
 const MOMENT = /^\d{13}(\.5)?$/;
 
-/** A time that hasn't come would keep its message last, and out of every erasure's reach. */
+/** A time in the future would keep its message last, and out of every erasure's reach. */
 function boundedMoment(time: string): string {
   return isPlausible(Number(time), getAccurateTime()) ? time : String(getUniqueMessageTime());
 }

@@ -1,4 +1,4 @@
-/** Where live messages and those that waited meet, and what becomes of a chat that takes none in. */
+/** Where live messages and waiting ones come together, and what happens to a chat whose messages can't be stored. */
 import { currentUserNumber } from "@/core/account";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
@@ -15,13 +15,16 @@ export interface ChatArrivals {
   arrivals: readonly Arrival[];
   /** Null when there is nothing to take in after all. */
   findSource(): Promise<Source | null>;
-  /** From a later page of what waited, so it doesn't bring back what a stall has left out. */
+  /**
+   * The messages come from a later page of the batch, so they don't include those that a stalled
+   * chat has left out.
+   */
   isSequel?: boolean;
 }
 
 /**
- * Chats with a message that couldn't be stored, each by its account and id. Those behind it stay on
- * the server too: an edit or a delete would find nothing to change.
+ * Chats with a message that couldn't be stored, each by its account and id. Messages behind it stay
+ * on the server too: an edit or a delete would find nothing to change.
  */
 const stalled = new Set<string>();
 const retries = createRetries("Fetching what could not be stored");
@@ -31,7 +34,7 @@ export function forgetStalls(): void {
   stalled.clear();
 }
 
-/** To be called when the last page of what waited has come: none of it can bring back a message now. */
+/** Call it when the last page of the batch has come: the server can't bring back an erased message any more. */
 export async function forgetErasedMessages(account: string): Promise<void> {
   await earlierTurnsEnded();
   const isAllHere = stalled.size === 0 && currentUserNumber() === account;
@@ -42,7 +45,7 @@ async function fetchAgain(): Promise<void> {
   if (stalled.size > 0) await reconnect();
 }
 
-/** To be called in the chat's turn. What it rejects for stays on the server and is fetched again. */
+/** Call it in the chat's turn. Messages for which it rejects stay on the server and are fetched again. */
 export async function takeInChat(chat: ChatArrivals, road: Road): Promise<void> {
   const { account, arrivals } = chat;
   const key = `${account}:${chat.chatId}`;

@@ -82,12 +82,15 @@ const allowCommunication: Reader = async ({ envelope, from, chatId, account }) =
   if (!isOwnWord) emitLocalEvent(allowCommunicationChannel(chatId), envelope.data);
 };
 
-/** After a call, a notice, or what another of the account's devices has written. */
+/**
+ * How many more messages the partner takes, which the server says after a call, a notice, or a
+ * message from another of the account's devices.
+ */
 const takeWhatIsLeft: Reader = async ({ envelope, from, chatId, account }) => {
   if (from === account) await storeLeft(chatId, numberFrom(envelope.left), account);
 };
 
-/** These act inside one chat, and only on the word of one of its two members. */
+/** These events act inside one chat, and only when one of its two members sends them. */
 const CHAT_READERS = new Map<string, Reader>([
   [Kinds.CREATE, messageReader("live")],
   [Kinds.SPAM_MESSAGE, messageReader("request")],

@@ -19,7 +19,7 @@ export const COMMON_RULES = {
   [EMsgTypes.sticker]: { decode: decoders.decodeSticker },
 
   [EMsgTypes.vemmoMeta]: { handle: changes.processCompanionKey, takesOwnCopy: true },
-  // Obeyed a second time, either would undo the one that came after it.
+  // If an edit or a reaction were applied a second time, it would undo the one that came after it.
   [EMsgTypes.editMessage]: {
     handle: changes.processIncomingEditMessageEvent,
     takesOwnCopy: true,

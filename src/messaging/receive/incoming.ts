@@ -10,7 +10,7 @@ export interface Arrival {
   /** Its `user` is the author and its times are bounded; `content` is still unchecked. */
   readonly message: WireMessage;
   readonly chatId: string;
-  /** The account that was signed in when it arrived. */
+  /** The account that was signed in when the message arrived. */
   readonly account: string;
   /** Written by this account on another of its devices. */
   readonly isOwnCopy: boolean;
@@ -35,27 +35,27 @@ export interface Source {
   decrypt(message: WireMessage): Promise<Decrypted | null>;
   /** Lets the server drop this device's copy. */
   acknowledge(message: WireMessage): void;
-  /** Follows the first storing of what another of the account's devices has sent. */
+  /** Called after messages from another of the account's devices were first stored. */
   noteOwnCopies?(copies: readonly WireMessage[]): Promise<void>;
-  /** These messages of others are on this phone, or were until it erased them. */
+  /** Tells the authors that these messages are on this phone, or were until it erased them. */
   reportDelivered(messages: readonly WireMessage[]): void;
   reportUnreadable(message: WireMessage): void;
   showBanner(message: MessageDraft): void;
 }
 
-/** "done" lets the server's copy go. With "keep" it comes again after the next connection. */
+/** With "done" the server deletes its copy. With "keep" the message comes again after the next connection. */
 export type Outcome = "done" | "keep";
 
 /**
- * Resolves once what it changed is stored. What can never be used is "done"; a rejection is logged
- * and counts as "keep". Any message may come twice.
+ * Resolves once the handler's changes are stored. A message that can never be used is "done"; a
+ * rejection is logged and counts as "keep". Any message may come twice.
  */
 export type MessageHandler<Given = Incoming> = (incoming: Given) => Promise<Outcome>;
 
 export type Decoded =
   | MessageDraft
   | "unreadable"
-  /** It is here, or was erased here. */
+  /** The message is here, or was erased here. */
   | "known"
   /** Stored, but its file hasn't been fetched: the server is to keep it until then. */
   | "awaitingDownload";
@@ -65,19 +65,19 @@ export type Decoder<Given = Incoming> = (incoming: Given) => Promise<Decoded>;
 
 export interface ContentRule<Given = Incoming> {
   decode: Decoder<Given>;
-  /** Follows the first storing of somebody else's message. */
+  /** Called after a message from somebody else was first stored. */
   afterStoring?: (incoming: Given) => Promise<void>;
-  /** The same for what another of the account's devices has sent. */
+  /** Called after a message from another of the account's devices was first stored. */
   afterStoringOwnCopy?: (incoming: Given) => Promise<void>;
 }
 
 export interface ControlRule<Given = Incoming> {
   handle: MessageHandler<Given>;
-  /** One's own other devices may say this too. */
+  /** The account's own other devices may send this type too. */
   takesOwnCopy?: true;
-  /** It leaves a row under its id, by which a second copy is known. */
+  /** The message leaves a row under its id, by which a second copy is known. */
   leavesRow?: true;
-  /** It leaves none, and would do harm a second time: a marker is kept for it. */
+  /** The message leaves no row, and would do harm a second time, so a marker is kept for it. */
   actsOnce?: true;
 }
 

@@ -42,8 +42,9 @@ function stepsOf(arrivals: readonly Arrival[], source: Source, road: Road): Step
 }
 
 /**
- * A live one whose chat was erased while it was on its way still changes the chat, and only its line
- * is gone. What waited has come with the server's list of chats too.
+ * If a chat is erased while a live message is on its way, the message still changes the chat, and
+ * only its line is gone. A message that waited on the server needn't: the server's list of chats
+ * has brought its change too.
  */
 async function wasObeyed({ message, account, road }: Incoming): Promise<boolean> {
   return road === "live"
@@ -68,9 +69,9 @@ async function obey(incoming: Incoming, rule: ControlRule): Promise<Outcome> {
 }
 
 /**
- * Takes in messages of one chat in the given order, whoever wrote them. Each leaves the server only
- * once it is stored. When content can't be stored this rejects and the rest waits too: an edit or a
- * delete must not run ahead of its message.
+ * Takes in messages of one chat in the given order, whoever wrote them. The server keeps each until
+ * it is stored. If content can't be stored this rejects and all later messages wait too: an edit or
+ * a delete must not run ahead of its message.
  */
 export async function takeIn(
   arrivals: readonly Arrival[],

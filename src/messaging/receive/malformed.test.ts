@@ -73,7 +73,7 @@ test("no message is dated beyond its arrival, whether or not the server saw to i
   for (const message of messages) await sendByHand(ada, ben, message);
 
   await eventually(() => textsOf(ben, ada)).toHaveLength(7);
-  // The list goes by the text.
+  // The list orders times as text.
   const soon = String(Date.now() + 1000);
   expect((await rowsOf(ben, ada)).filter(({ time }) => time > soon)).toEqual([]);
 });

@@ -13,8 +13,8 @@ import { isPlausible } from "@/wire/time";
 const NOTHING_YET = "1";
 
 /**
- * Tells the account's other devices that a chat or group has been read up to a message. Each of them
- * has noted a call at a time of its own, and knows it by its id.
+ * Tells the account's other devices that a chat or group has been read up to a message. Each device
+ * has noted a call at a time of its own, so calls are named by their ids.
  */
 export function emitSeenMessageEvent(
   conversationId: string,
@@ -30,8 +30,8 @@ export function emitSeenMessageEvent(
 }
 
 /**
- * The same of all that is here. An own message can't say how far: on a device that is away it would
- * cover what has come only to the others.
+ * Tells the other devices that everything here has been read. An own message can't say how far: a
+ * device that is away would also mark messages that have come only to the others.
  */
 export async function tellAllRead(chatId: string): Promise<void> {
   const isSameAccount = watchAccount();
@@ -41,7 +41,7 @@ export async function tellAllRead(chatId: string): Promise<void> {
   if (hasTrait(last.type, "call")) {
     return emitSeenMessageEvent(chatId, last.created, callIdOf(last));
   }
-  // It may have disappeared or been erased there by then, so its place in the chat does for its name.
+  // The message may have disappeared or been erased there by then, so its place in the chat serves as its name.
   emitSeenMessageEvent(chatId, last.time || last.created);
 }
 
@@ -55,7 +55,7 @@ async function tellIfUnread(chatId: string): Promise<void> {
 
 /** Here and on the account's other devices. */
 export function markRead(chatId: string): void {
-  // Begun ahead of the reset, which leaves nothing to count.
+  // Begun before the count is reset, after which there would be nothing to count.
   inBackground("Telling the other devices of a read chat", tellIfUnread(chatId));
   inBackground("Marking a chat read", dbService.updateConversationCountToZero(chatId));
 }
@@ -71,7 +71,7 @@ export async function takeReadMark(
   if (lastCreated) {
     const last = { conversationId, created: lastCreated };
     const ownTime = await findTimeOfSameCall(callId, last, account);
-    // What has come between the two times stands before the call there, and was read with it.
+    // On the other device, messages from between the two times stand before the call, and were read with it.
     for (const created of new Set([lastCreated, ownTime ?? lastCreated])) {
       await dbService.updateSeenUnreadTillMessageId({ conversationId, created });
     }

@@ -71,7 +71,7 @@ test("a message that is delivered again stays gone, however it went", async () =
     expect(await ben.dbService.getUserData("callLogs"), name).toEqual([]);
   }
 
-  // Older than the purged one, but never seen.
+  // This message is older than the purged one, but was never seen.
   const late = { ...TEXT, created: String(Date.now() - 3 * DAY) };
   await ben.messagesService.chatConfigEventReceived(await envelopeFor(ada, ben, late));
   expect(await textsOf(ben, ada)).toEqual(["secret"]);
@@ -84,7 +84,7 @@ test("what another device of the account did before an erasure stays out, and go
   const notices = (): [Chatter, HandMade][] => [
     [ben, { type: Type.bubbleMessageSetting, metaData: { bubbleDuration: 60 } }],
     [ben, { type: Type.screenShotProtection, content: { chatLockedForObj: {} } }],
-    // He placed it on the other device, and she ended it.
+    // Ben placed the call on another device, and Ada ended it.
     [ada, { type: Type.acceptedCall, sealed: { callDuration: { secs: 1 }, logData } }],
   ];
   const late = await Promise.all(

@@ -114,7 +114,7 @@ describe("a change to a message", () => {
           },
           { parts: ["messages"] },
         );
-        // A killed app finishes nothing.
+        // A killed app finishes nothing, so a failure here is expected.
         make(ada, ben, text).catch(() => {});
       });
       await bothEndWith(restarted, ben, leaves);

@@ -4,7 +4,7 @@ import { forgetUpload, prepare } from "../outbox/prepare";
 import { needsUpload, sealerOf } from "../outbox/queue";
 import { outgoingOf } from "../outbox/transmit";
 
-/** Sends a message of a group that has long left once more, to these members. Its row stays as it is. */
+/** Sends a group's message that has long left once more, to these members only. Its row stays as it is. */
 export async function sendCopy(row: MessageRecord, onlyTo: readonly string[]): Promise<void> {
   const { user: account, conversationId: chatId } = row;
   const route = { account, chatId };

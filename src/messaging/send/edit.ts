@@ -12,7 +12,7 @@ import { amendInTurn } from "../receive/turns";
 
 interface OutgoingEdit {
   sealed: Sealed;
-  /** The id under which it travels, which is its time. */
+  /** The id under which the edit travels, which is its time. */
   created: string;
 }
 
@@ -41,7 +41,7 @@ async function store(
 ): Promise<void> {
   const { user: account, conversationId: chatId, created } = key;
   const route = { account, chatId };
-  // Sealing took a moment, in which it may have been erased.
+  // Sealing took a moment, in which the message may have been erased.
   const row = await dbService.getMessagebyCreated(key, account);
   if (!row?.content) return;
   const note = { conversationId: chatId, user: account, type: EMsgTypes.editMessage };
@@ -50,7 +50,7 @@ async function store(
       Promise.all([
         dbService.storeEditedText(row, text, account, mentions && { ...row.metaData, ...mentions }),
         dbService.editRepliedMessagesByCreated(row),
-        // An earlier one from the account's other device may still be on its way.
+        // An earlier edit from the account's other device may still be on its way.
         outgoing &&
           dbService.noteIfLatest(
             { ...note, created: outgoing.created, time: outgoing.created },
@@ -63,7 +63,7 @@ async function store(
   });
 }
 
-/** Stores the new words together with the event that tells of them. What has gone stays gone. */
+/** Stores the new words together with the event that tells of them. A message that is gone stays gone. */
 export const storeEdit: typeof store = (key, ...edit) =>
   amendInTurn(key.conversationId, () => store(key, ...edit));
 

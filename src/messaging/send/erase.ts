@@ -1,4 +1,4 @@
-/** Erasing messages of a pair. Each gives the rows as they were, so that their files can go. */
+/** Erases messages of a pair. Each function gives the rows as they were, so that their files can be deleted. */
 import { dbService } from "@/db";
 import type { MessageRecord } from "@/wire/records/message";
 import { partnerOf } from "../outbox/pairSealer";
@@ -26,7 +26,7 @@ function remove(route: Route, ids: readonly string[], to: string, author?: strin
   });
 }
 
-/** My other devices follow it. The partner's phone lets only disappearing messages go. */
+/** The account's other devices follow this. The partner's phone deletes only disappearing messages. */
 export function eraseForMe(route: Route, ids: readonly string[]): Erased {
   return remove(route, ids, partnerOf(route));
 }

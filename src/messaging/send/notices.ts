@@ -22,7 +22,7 @@ export function emitMessageDeleteMessageArray(to: string, createds: readonly str
   emitControlMessage({ to, type: EMsgTypes.deleteMessages, content: JSON.stringify(createds) });
 }
 
-/** To the own number it needs `chatId`, or the other devices would look in the note to self. */
+/** An event to the own number needs `chatId`, or the other devices would look in the note to self. */
 export function emitDeleteForMeMessageArray(
   to: string,
   createds: readonly string[],
@@ -32,7 +32,10 @@ export function emitDeleteForMeMessageArray(
   emitControlMessage({ to, chatId, type: EMsgTypes.deleteMessageForMe, content });
 }
 
-/** The same of one author's messages in a group, to the own other devices alone. */
+/**
+ * Like `emitDeleteForMeMessageArray`, for one author's messages in a group. Only the account's
+ * other devices are told.
+ */
 export function emitGroupDeleteForMe(
   groupId: string,
   author: string,

@@ -97,7 +97,7 @@ async function react(
         Promise.all([
           write(),
           list(),
-          // An earlier one from the account's other device may still be on its way.
+          // An earlier reaction from the account's other device may still be on its way.
           dbService.noteIfLatest(message, target.created, me),
         ]),
       tell: () => sealed && emitSealed(sealed, me),
@@ -107,8 +107,8 @@ async function react(
 }
 
 /**
- * Gives a message my reaction in place of my last one, or without `emoji` takes that back. What
- * can't be stored isn't sent. A group has no `friend`.
+ * Gives a message my reaction in place of my last one, or removes that if there is no `emoji`. A
+ * reaction that can't be stored isn't sent. A group has no `friend`.
  */
 export const setOwnReaction: typeof react = (reactedTo, ...choice) =>
   amendInTurn(reactedTo.conversationId, () => react(reactedTo, ...choice));

@@ -1,3 +1,4 @@
+/** Sends messages that are stored already. */
 import { requireCurrentUser } from "@/core/account";
 import { dbService } from "@/db";
 import { createChatID, partnerInChat } from "@/wire/chatId";
@@ -34,7 +35,7 @@ function waitsAsRow({ type, content, isMsgSent }: OutgoingMessage): boolean {
 export async function resendMessage(message: OutgoingMessage): Promise<void> {
   const account = requireCurrentUser();
   const chatId = message.conversationId;
-  // Mostly it failed because the friend has a new key.
+  // Mostly the message failed because the friend has a new key.
   const friend = partnerInChat(chatId, account);
   if (friend) await getFriendFromServer(friend, account);
   await sendInOrder({ account, chatId }, message, { isResend: true });

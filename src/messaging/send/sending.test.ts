@@ -99,7 +99,7 @@ describe("sending a text", () => {
 
     ada = await ada.restart();
     await ada.goOnline();
-    // Written before the queue has had its run, which it must not overtake.
+    // Written before the queue has begun, and must not overtake it.
     await write(ada, ben, "third");
 
     await toRead(ben, ada, ["first", "second", "third"]);

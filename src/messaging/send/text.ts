@@ -17,11 +17,11 @@ import { ownMessage } from "./ownMessage";
 
 export interface Written {
   text: string;
-  /** For the other messages that are nothing but text: a sticker, a contact card, a group link. */
+  /** The type of another message that is nothing but text: a sticker, a contact card, a group link. */
   type?: EMsgTypes;
   /** Travels unencrypted. */
   metaData?: MessageMetaData;
-  /** Seconds that it lives once it has been seen; 0 keeps it. */
+  /** Seconds that the message lives once it has been seen; 0 keeps it. */
   disappearsAfter?: number;
 }
 
@@ -31,13 +31,13 @@ export interface TextToSend extends Written {
 
 export interface StoredText {
   message: MessageRecord;
-  /** Whether it went at this attempt. If not, it shows as unsent and waits for the next. */
+  /** Whether the message was sent at this attempt. If not, it shows as unsent and waits for the next. */
   sent: Promise<boolean>;
 }
 
 const inTurn = createKeyedQueue();
 
-/** A note to self has no receiver but the account's other devices. Null without any. */
+/** The copy of a note to self for the account's other devices. Null if there are none. */
 async function sealCopy(note: MessageRecord): Promise<Sealed | null> {
   const account = note.user;
   if ((await dbService.getUserDeviceInfo(account)).length < 2) return null;

@@ -39,8 +39,8 @@ export interface StickerFile {
 }
 
 /**
- * The file of a message's sticker. Its sender has no say in the rows of the catalogue, nor in their files: it
- * lies under the name that its address has, whatever he calls it.
+ * The file of a message's sticker. Its sender has no say in the catalogue's rows or files, so the
+ * file is stored under the name in its address, whatever he calls it.
  */
 export function sentFile({ stickerName, extenshion, stickerUrl: url }: StickerRecord): StickerFile {
   const file = (fileNamedBy(url) ?? `${stickerName}${extenshion}`).toLowerCase();

@@ -106,7 +106,7 @@ const STEPS: readonly (readonly [itemKey: string, sync: Step])[] = [
 
 async function pass(settings: Settings): Promise<void> {
   const dates = STEPS.map(([key]) => settings.find(({ itemKey }) => itemKey === key)?.itemValue);
-  // A date that is missing ends the pass there.
+  // If one date is missing, the steps from there on are skipped.
   const known = dates.findIndex((date) => !date);
   const due = STEPS.slice(0, known < 0 ? STEPS.length : known);
   const work = due.map(([, sync], index) => sync(dates[index] ?? ""));

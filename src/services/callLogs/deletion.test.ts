@@ -55,7 +55,7 @@ test("a call that is deleted without a line goes from the server too, whatever c
   const again = await ada.restart();
   await again.goOnline();
   await eventually(() => keptFor(ada)).toEqual([]);
-  // His list is his own.
+  // Ben's list of calls is his own.
   expect(keptFor(ben)).toHaveLength(1);
 });
 
@@ -128,7 +128,7 @@ test.each([
   }
   const logs = await ada.dbService.getAllCallLogs();
   await ada.goOffline();
-  // The server has still answered.
+  // The server answers before the app is killed.
   vi.spyOn(ada.apiService, "deleteMyCallLogs").mockResolvedValue({ status: "ok", data: null });
   const cutShort = removeFrom(ada, logs, chatOf(ada, ben)).catch(() => {});
   while ((await shownOn(ada)).length > 0);

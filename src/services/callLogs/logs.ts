@@ -14,7 +14,7 @@ export async function addCallLog(log: CallLogInput, account = requireCurrentUser
 export async function deleteCallLogsOnTerminate(userNumber: string, upTo?: number): Promise<void> {
   const account = requireCurrentUser();
   const ids = await dbService.getTerminatedUserCallLogIds(userNumber, upTo);
-  // First, since a kill would leave nobody who knows of them.
+  // The server is told first, since after a kill nobody here would know of these calls.
   deleteTerminatedCallLogsFromServer(ids);
   await dbService.deleteTerminatedUserCallLogs(userNumber, account, upTo);
   const remaining = await dbService.getAllCallLogs(account);

@@ -27,7 +27,7 @@ async function logStoredCall(call: NativeCallRecord, other: string, account: str
 
   const log = logOf(call, friend, account);
   const notice = noticeOf(call, log);
-  // The notice first: only a call that has one counts towards the badge.
+  // The notice is stored first: only a call that has one counts towards the badge.
   if (!hasNotice) await storeNotice(call, notice, friend, account);
   await addCallLog(log, account);
   if (call.isLost && mayOpenChat(call, friend)) {

@@ -43,7 +43,7 @@ export function removeStoredCallLogs(ids: readonly (string | number)[]): void {
   else prefs.callLogData.remove();
 }
 
-/** For an account that leaves the device or loses its calls. Those of the others wait for them. */
+/** For an account that leaves the device or loses its calls. Those of other accounts stay for them. */
 export function removeOwnStoredCalls(account = currentUserNumber()): void {
   const own = readStoredCalls().filter((call) => resolveStoredCallLogFriendId(call, account));
   removeStoredCallLogs(own.map(({ id }) => id));

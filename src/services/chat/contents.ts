@@ -1,3 +1,4 @@
+/** Removes content from chats, and lists their pictures and videos. */
 import { currentUserNumber } from "@/core/account";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { dbService } from "@/db";

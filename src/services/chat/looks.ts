@@ -1,3 +1,4 @@
+/** The bubble colours and the wallpaper that are in force. */
 import { currentUserNumber } from "@/core/account";
 import { createStore } from "@/core/createStore";
 import { globalState } from "@/core/globalState";

@@ -129,7 +129,7 @@ export async function openChat(
   showMainSpinner(false);
 }
 
-/** They take messages from their contacts only, and I am none. */
+/** The partner takes messages from contacts only, and I am none. */
 export function refusesFirstMessage({ allowMessages, imHisFriend }: FriendProfile): boolean {
   return allowMessages === ECALLSTATES.FRIENDS && !imHisFriend;
 }

@@ -41,7 +41,7 @@ export interface GroupChatScreenParams extends ChatSearch {
   messages: MessageRecord[];
   hasOlder?: boolean;
   chatBackground?: Wallpaper;
-  /** Whoever has left the group may ask to come back. */
+  /** The account has left the group and may ask to come back. */
   isFromInviteLink?: boolean;
 }
 

@@ -48,8 +48,9 @@ async function askInNewChat(friend: FriendProfile, account: string): Promise<voi
 }
 
 /**
- * For a caller who wants it. Whoever has answered without adding him is asked in the midst of their chat;
- * to anybody else, what was written already is request enough.
+ * Asks the person to add the account in turn, if the caller wants that. Somebody who has answered
+ * without adding the account is asked in their chat; for anybody else, earlier messages are request
+ * enough.
  */
 export async function askToBeAdded(friend: FriendProfile, account: string): Promise<void> {
   const chatId = createChatID(account, friend.userNumber);
@@ -70,8 +71,9 @@ async function add({ userNumber, name, sendRequest }: NewContact): Promise<SaveO
   const lookup = await lookUpNumber(userNumber);
   if (!lookup.found) return refused(lookup.text);
   const { found } = lookup;
-  // Under this very name, he has been added with the answer lost: the rest is still to be done. Under
-  // another he is a contact of whom this phone hadn't heard yet, and keeps his name.
+  // If he is a contact under this very name, he has been added already and the answer was lost: the
+  // remaining steps are still to be done. Under another name he is a contact of whom this phone
+  // hadn't heard yet, and keeps that name.
   const isContact = found.isInMyContacts && found.userName !== name;
   const knownThere = obstacleIn({ ...found, isInMyContacts: isContact });
   if (knownThere) return refused(translateText(knownThere));

@@ -31,8 +31,8 @@ export async function toggleBlock(user: { userNumber: string }): Promise<FriendP
 }
 
 /**
- * Asks, then lifts a block that the server has listed. Where this phone doesn't know of it, the list may be
- * older than the lifting on another device: then there is nothing to ask.
+ * Asks the person, then lifts a block that the server has listed. If this phone doesn't know of the
+ * block, another device may have lifted it after the list was made: then there is nothing to ask.
  */
 export async function liftBlock(user: { userNumber: string }): Promise<FriendProfile | null> {
   try {

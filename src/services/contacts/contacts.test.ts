@@ -286,7 +286,7 @@ test("the offline lock holds on both phones, also when it is set just after conn
   await ada.goOffline();
   const finishMerge = await goOnlineUnmerged(ada);
   const locking = ada.setOfflineLock(ben.userNumber, true);
-  // Stored this early, it would be undone.
+  // A lock that is stored this early would be undone.
   await textsOf(ada, ben);
   await Promise.all([locking, finishMerge()]);
   for (const phone of [ada, ben]) {

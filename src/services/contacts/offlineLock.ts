@@ -13,7 +13,7 @@ import { EMsgTypes } from "@/wire/enums";
 /** Puts the offline lock on the chat with somebody, or lifts it, with a notice on both sides. */
 export async function setOfflineLock(userNumber: string, isLocked: boolean): Promise<void> {
   const account = requireCurrentUser();
-  // Just after connecting, the server's list of chats would undo it.
+  // Just after connecting, the server's list of chats would undo the lock.
   await conversationsMerged();
   assertSignedIn(account);
   const chatId = createChatID(account, userNumber);

@@ -36,7 +36,7 @@ const asStranger = (userNumber: string) => ({
   isInMyContacts: false,
 });
 
-/** The chat's id has the other phone look again. */
+/** With the chat's id, the other phone asks the server again. */
 function removalOf(userNumber: string, account: string, isTerminate?: true): FriendUpdate {
   const data = { chatId: createChatID(account, userNumber) };
   return { action: EFriendActionEventType.removed, data, isTerminate };

@@ -23,7 +23,7 @@ export async function resetFriendColors(): Promise<void> {
     globalState.friendsColorCount = 0;
     prefs.FRIEND_COLOR.set(0);
     for (const { userNumber } of friends) await recolour(userNumber, account);
-    // For each of them it would cost as much as for all.
+    // Refreshed once at the end: after each friend it would cost as much as for all.
     await dbService.getAndDispatchContacts(false, account);
     prefs.RESET_COLORS_V25.set(true);
   } catch (error) {

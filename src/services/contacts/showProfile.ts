@@ -10,7 +10,7 @@ export interface ProfileParams {
   isFromChat?: boolean;
   /** The call from which the profile was opened. */
   callLog?: CallLogRecord;
-  /** The chat's: told of a new name, of a new contact, and that it is to be searched. */
+  /** Belongs to the chat, which hears of a new name, of a new contact, and that it is to be searched. */
   addFriendCallback?(result: { status: string; data?: unknown }): void;
 }
 

@@ -27,7 +27,7 @@ export function checkAndResetNavigation(): void {
   prefs.appFontSize.set(device.display.getFontScale());
 }
 
-/** The plain copy goes only once the sealed one is safe. Tells whether there was one. */
+/** The plain copy is deleted only once the sealed one is safe. Tells whether there was a token. */
 async function sealToken(name: TokenName): Promise<boolean> {
   const token = prefs[name].get();
   if (!token) return false;

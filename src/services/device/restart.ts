@@ -39,21 +39,24 @@ export async function redirectToStore(): Promise<void> {
   } catch (error) {
     return alertFailure("Updating", error);
   }
-  // One may have come meanwhile.
+  // A call may have come meanwhile.
   if (isInCall()) alertService.show(translateText("CANNOT_UPDATE_DURING_CALL"));
   else restartApp();
 }
 
 type Refusal = "CANNOT_CHANGE_LANGUAGE" | "CANNOT_CHANGE_THEME";
 
-/** For what only a new start applies, which would end a call: says so, and gives true, while there is one. */
+/**
+ * For changes that only a new start applies. A start would end a call, so during one this tells the
+ * person and gives true.
+ */
 export function isRefusedInCall(refusal: Refusal): boolean {
   if (!isInCall() && !callState.get().isRequestingCall) return false;
   alertService.show(translateText(refusal));
   return true;
 }
 
-/** For a choice that has been stored. A call may come before the offer is taken up. */
+/** Offers a restart for a choice that has been stored. A call may come before the person accepts. */
 export function offerRestart(refusal: Refusal): void {
   alertService.show(translateText("ALERT20"), {
     buttonText: translateText("ALERT21"),

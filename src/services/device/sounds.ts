@@ -9,7 +9,7 @@ import { chosenTone } from "./tones";
 
 const NOTICE_VOLUME = 0.3;
 
-/** Nothing talks over a voice note. */
+/** No other sound plays over a voice note. */
 function play(url: string, volume?: number): void {
   if (globalState.isVoicePlaying || globalState.isPlayingVoice) return;
   inBackground("Playing a sound", device.sound.play(url, volume));

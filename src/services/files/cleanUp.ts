@@ -3,7 +3,7 @@ import { globalState } from "@/core/globalState";
 import { CACHED_PICTURES, resolveMediaPath } from "@/core/media/mediaPaths";
 import { device, type FileEntry } from "@/device";
 
-// Nothing here rejects: what won't go is logged, and the rest still goes.
+// Nothing here rejects: a file that can't be deleted is logged, and the others are still deleted.
 
 const KEPT_FOLDERS = new Set(["Yarvo", "YarvoTemp", "stickers", "wallpapers"]);
 
@@ -46,13 +46,16 @@ export async function workingInCache<Result>(work: () => Promise<Result>): Promi
   }
 }
 
-/** Whenever the app is left, which ends no work. */
+/** Empties the cache whenever the app is left, but waits for work that needs it. */
 export async function emptyIdleCache(): Promise<void> {
   while (inWork.size > 0) await Promise.allSettled(inWork);
   await clearImageCacheAndroid();
 }
 
-/** Whose faces and groups an erased account has looked at. Whoever still needs one fetches it again. */
+/**
+ * Deletes the pictures of people and groups that an erased account has looked at. Other accounts
+ * fetch those that they still need again.
+ */
 export function forgetSeenPictures(): Promise<void> {
   return remove(`${globalState.directoryUrl}/${CACHED_PICTURES}`);
 }
@@ -63,8 +66,8 @@ function foldersAbove(path: string): string[] {
 }
 
 /**
- * Empties the media folder but for the listed files, then cleans documents and cache. What is kept
- * never leaves its place, so a crash in between loses none of it.
+ * Empties the media folder but for the listed files, then cleans documents and cache. Files that
+ * are kept aren't moved, so a crash in between loses none.
  */
 export async function moveNotToBeDeletedData(keptFiles: readonly string[]): Promise<void> {
   const files = keptFiles.flatMap((path) => resolveMediaPath(path) ?? []);

@@ -12,7 +12,10 @@ export function storedForm(path: string): string {
   return path.slice(device.files.folders.documents.length + 1);
 }
 
-/** Without a name it is a time stamp, which rises with every call so that no two files meet. */
+/**
+ * Without a name, the file is named by a time stamp, which rises with every call so that no two
+ * files have the same name.
+ */
 export function newFileIn(folder: string, extension: string, name?: string): string {
   const path = resolveInside(folder, `${name || getUniqueMessageTime()}${extension}`);
   if (!path) throw new Error("The file's name leads out of its folder");

@@ -7,7 +7,7 @@ export async function getDBSize(): Promise<number> {
   return (await device.database.size(DATABASE_FILE)) ?? 0;
 }
 
-/** As "mm:ss". Rejects with an `UnreadableMediaError` when it is none. */
+/** The length as "mm:ss". Rejects with an `UnreadableMediaError` when the file is no sound. */
 export async function getAudioDurationInSeconds(sound: string | Blob): Promise<string> {
   return minutesAndSeconds(await device.sound.getDuration(sound));
 }

@@ -30,7 +30,7 @@ async function followGroupLinkReply(reply: unknown, isWanted: () => boolean): Pr
   const chatId = textFrom(group.groupId);
   if (status === "ok" && chatId && !isOneToOne(chatId)) {
     await storeGroup(chatId, group);
-    // Otherwise it waits among the chats.
+    // If the person has gone on, the group waits among the chats.
     if (isWanted()) await openQuickGroupChat(chatId, { isFromInviteLink: true });
   } else if (statusCode === "group_full") {
     alertService.show(translateText("GROUP_LIMIT_REACHED", textFrom(group.groupName)));

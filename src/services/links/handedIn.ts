@@ -29,14 +29,14 @@ function admit(file: File): SharedItem | undefined {
   return { filePath: file, fileName: file.name, fileType };
 }
 
-/** What of it can be sent. The person is told of the rest. */
+/** The files and text that can be sent. The person is told of the rest. */
 export function itemsOf({ files, text }: HandedIn): SharedItem[] {
   if (!fitsOneSending(files.filter((file) => kindOf(file) === "image"))) return [];
   const items = files.flatMap((file) => admit(file) ?? []);
   return text.trim() ? [...items, { type: "text", value: text }] : items;
 }
 
-/** Whoever is signed in when something arrives is the one that it is for. */
+/** A share belongs to the account that is signed in when it arrives. */
 export function receiveHandedIn(): Promise<HandedIn | undefined> {
   return device.links.onReceivingIntent(globalState.currentUser ?? "");
 }

@@ -1,3 +1,4 @@
+/** Follows links, and offers shared files, that have come from outside the app. */
 import { alertFailure } from "@/api/tellFailure";
 import { mayShowChats } from "@/core/appLock";
 import { inBackground, tolerate } from "@/core/debugLog";
@@ -79,7 +80,7 @@ async function offerHandedIn(): Promise<void> {
   const data = itemsOf(share);
   const isSent = data.length > 0 && (await askModal("ShareMediaModal", "callBack", { data }));
   if (offered === share) offered = undefined;
-  // Otherwise it was the lock that closed the picker.
+  // Otherwise the lock closed the picker, and the person hasn't decided.
   const isLeft = mayShowChats() && device.appState.current() === "active";
   if (isSent || isLeft) await device.links.forgetIntent(share);
 }

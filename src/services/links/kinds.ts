@@ -1,3 +1,4 @@
+/** Tells what a link is for, and how the app follows it. */
 import * as z from "zod/mini";
 import { globalState } from "@/core/globalState";
 import { parseUrl } from "@/core/helpers/urls";
@@ -37,7 +38,7 @@ export function kindOfLink(link: string): LinkKind {
 /** How the app stands when a link reaches it. */
 interface Standing {
   isSignedIn: boolean;
-  /** It has started, and no lock or decoy PIN holds anything back. */
+  /** The app has started, and no lock or decoy PIN holds anything back. */
   isOpen: boolean;
 }
 
@@ -62,7 +63,7 @@ export function restoreFolderIn(link: string): string {
   return typeof folder === "string" ? folder : "";
 }
 
-/** There are no channels to open, so a channel link yields its key and nothing more. */
+/** This app has no channels, so a channel link yields its key and nothing more. */
 export const handleChannelLink = keyOfLink;
 
 /** Links open the app as "/?link=<the link>"; any other query on its own address is no link. */

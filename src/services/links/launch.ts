@@ -18,7 +18,7 @@ function standing() {
   return { isSignedIn, isOpen: !isStarting && mayShowChats() };
 }
 
-/** Otherwise what has come waits for the unlock or the home screen. */
+/** Follows the links if the app is open. Otherwise they wait for the unlock or the home screen. */
 export async function takeUpIfOpen(): Promise<void> {
   const { isSignedIn, isOpen } = standing();
   if (isSignedIn && isOpen) await checkIfAnyIntentReceived();

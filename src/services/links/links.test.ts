@@ -64,7 +64,7 @@ test("a shared link reaches the invited person, opens the chat of a friend, and 
   ada.press("Share");
   await sharing;
   const link = /http[^"]+/.exec(JSON.stringify(ada.device.acts.at(-1)))?.[0] ?? "";
-  // Left standing, these would keep the app from locking when it is next hidden.
+  // If these flags stayed set, they would keep the app from locking when it is next hidden.
   expect(ada.globalState).toMatchObject({ isBrowsingGallery: false, isTakingPermissions: false });
 
   const invitations = ben.heardOn(ben.EListners.deepLinkClicked);

@@ -39,7 +39,7 @@ async function share(text: string, link: string): Promise<void> {
   if (outcome === "copied") showMessage(translateText("LINK_COPIED"), "neutral");
 }
 
-/** What goes with the picture of one's own QR code. */
+/** The text beside the picture of one's own QR code. */
 export const textWithOwnCode = (link: string) => `${shareText("SHARE_URL_TEXT")}\n\n${link}\n`;
 
 /** Offers a picture with words beside it through the share sheet. */

@@ -100,7 +100,7 @@ async function storeTranslation(message: MessageRecord): Promise<void> {
   await dbService.updateMessagebyId({ ...stored, translatedText }, account);
 }
 
-/** Whoever translates gets to read the text, so this is done only when somebody asks for it. */
+/** The translation service gets to read the text, so this is done only when somebody asks for it. */
 async function translate(message: MessageRecord): Promise<void> {
   const { translator } = addresses;
   if (translator) {

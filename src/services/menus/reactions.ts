@@ -10,7 +10,7 @@ declare module "@/core/modals" {
   interface ModalProps {
     ReactionModal: {
       reactions: ReactionMap;
-      /** A post has none. */
+      /** The message that was reacted to; a post has none. */
       message?: MessageRecord;
       /** Takes my reaction back. */
       onRemove?(): void;

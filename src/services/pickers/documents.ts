@@ -9,7 +9,7 @@ export const allowedDocumentExtensions: readonly string[] = [
 export const maxDocumentSizeMB = (extension: string) => (extension === "txt" ? 5 : 50);
 
 export interface PickedDocument {
-  /** Nothing is written until it is sent: leaving the app empties the cache. */
+  /** No file is written until the document is sent: leaving the app empties the cache. */
   file: Blob;
   fileName: string;
   /** One of the allowed endings, with its dot. */

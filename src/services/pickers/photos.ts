@@ -42,7 +42,7 @@ const ORIGINAL_QUALITY = 95;
 
 /** A picked or taken photo that is known to be readable. */
 export interface Photo {
-  /** As it came, with the place where it was taken. It never leaves the phone. */
+  /** The photo as it came, with the place where it was taken. This version never leaves the phone. */
   original: Blob;
   /** What is shown, and sent unless the person asks for more. */
   compressed: ScaledPicture;
@@ -68,7 +68,7 @@ export function fitsOneSending(photos: readonly Blob[]): boolean {
   return photos.length <= most;
 }
 
-/** Those that can be read. Tells the person of the others: nobody could say which of ten it was. */
+/** The photos that can be read. The person is only told that others can't: nobody could say which of ten it was. */
 async function readReadable(files: readonly Blob[]): Promise<Photo[]> {
   const outcomes = await Promise.allSettled(files.map(readPhoto));
   const photos = outcomes.flatMap((it) => (it.status === "fulfilled" ? it.value : []));

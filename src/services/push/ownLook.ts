@@ -1,4 +1,4 @@
-/** For whoever wants no push service: while the app stays open in the background, it asks by itself. */
+/** For people who want no push service: while the app stays open in the background, it asks the server by itself. */
 import { apiService } from "@/api";
 import { isConcealing } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
@@ -9,7 +9,7 @@ import { device } from "@/device";
 const LOOK_EVERY_MS = 5 * 60_000;
 const APP_NAME = "Yarvo";
 
-/** The newest that was told of, among two people and in groups. */
+/** The newest messages that the person was told of, among two people and in groups. */
 let told: readonly number[] = [];
 
 export async function look(): Promise<void> {
@@ -17,7 +17,7 @@ export async function look(): Promise<void> {
   if (!userNumber || nDeliveryType !== "slow" || isConcealing()) return;
   const waiting = (await apiService.getWaitingNews()).split(".").map(Number);
   const isInBackground = device.appState.current() === "background";
-  // Once that has been erased or read elsewhere, an older one is the newest.
+  // Once the newest message has been erased or read elsewhere, an older one is the newest, and that is no news.
   const isNews = waiting.some((newest, index) => newest > (told[index] ?? 0));
   if (!isNews || !isInBackground || isConcealing()) return;
   told = waiting.map((newest, index) => Math.max(newest, told[index] ?? 0));

@@ -24,7 +24,7 @@ const PUSH_SERVICE_WAIT_MS = 30_000;
  */
 export type PushState = "on" | "off" | "refused" | "uninstalled" | "unreachable" | "unwanted";
 
-/** Stores and reports a token. */
+/** Stores a push token and reports it to the server. */
 export async function reportToken(deviceToken: string, altPushToken = ""): Promise<void> {
   await corvelService.set({ deviceToken });
   await apiService.updateUserDevicesInfo({
@@ -47,7 +47,8 @@ async function register(account: string): Promise<PushState> {
   const token = await withDeadline(subscribing, PUSH_SERVICE_WAIT_MS, "The push service");
   // The phone has one subscription, and it is the next account's by now.
   if (registered && registered.account !== account) return "off";
-  // Whoever has entered the decoy PIN or chosen otherwise meanwhile has silenced what there was.
+  // If the person has entered the decoy PIN or chosen otherwise meanwhile, this new subscription
+  // has to be silenced too.
   if (!isSameAccount() || isConcealing() || wantsNoService()) {
     await device.notifications.silencePushes();
     return "off";
@@ -58,12 +59,12 @@ async function register(account: string): Promise<PushState> {
   return "on";
 }
 
-/** Of the account that is registered in this run. */
+/** The registration of this run, with its account. */
 let registered: { account: string; state: Promise<PushState> } | undefined;
 /** The address that the server has had from this run. */
 let reported: string | undefined;
 
-/** A browser may give the phone another at any time, and what is sent to the old one is lost. */
+/** A browser may give the phone another address at any time, and pushes to the old one are lost. */
 async function noticeNewAddress(): Promise<void> {
   const known = reported;
   if (!known) return;
@@ -115,9 +116,9 @@ export function silencePushes(): Promise<void> {
 }
 
 /**
- * The real PIN gives back what the decoy PIN has silenced. A phone without a lock may stay open for days,
- * in which it gets a line at last, or another address from its browser, or another device chooses how
- * messages are announced.
+ * The real PIN restores the registration that the decoy PIN has silenced. A phone without a lock
+ * may stay open for days. Meanwhile it may get a line at last, or another address from its browser,
+ * or another device may choose how messages are announced.
  */
 export function watchPushRegistration(): void {
   const follow = () => inBackground("Registering for pushes", registerForPushes());
@@ -127,7 +128,7 @@ export function watchPushRegistration(): void {
   ownRecord.subscribe(() => {
     const { userNumber, nDeliveryType } = last;
     last = ownRecord.get();
-    // Whoever signs in is registered by the home screen.
+    // The home screen registers an account that has just signed in.
     if (userNumber === last.userNumber && nDeliveryType !== last.nDeliveryType) follow();
   });
 }

@@ -26,10 +26,10 @@ async function isSettled(what: string, question: Promise<void>): Promise<boolean
 }
 
 /**
- * To be asked before anything of these accounts is erased for its age. Resolves with the time that
- * decides, or with nothing, and then the erasure waits for a later start: a clock that is months ahead
- * takes the server's certificate for expired, and the rule may have been given up on another device.
- * Never rejects.
+ * Ask this before erasing anything of these accounts for its age. Resolves with the time that
+ * decides. Resolves with nothing if the erasure has to wait for a later start: a clock that is
+ * months ahead takes the server's certificate for expired, and the rule may have been given up on
+ * another device. Never rejects.
  */
 export async function askBeforeErasing(accounts: readonly string[]): Promise<number | undefined> {
   const isSameAccount = watchAccount();
@@ -38,7 +38,7 @@ export async function askBeforeErasing(accounts: readonly string[]): Promise<num
     isSettled("Asking the time", checkClock()),
     isSettled("Asking for the rules", isOwn ? followServer() : Promise.resolve()),
   ]);
-  // The rules of an account that was left meanwhile were not taken over.
+  // If the account was left meanwhile, its rules were not taken over.
   if (answers.includes(false) || (isOwn && !isSameAccount())) return undefined;
   // Offline the correction is as old as the last connection, and the clock may have been put right since.
   return device.network.isConnected() ? getAccurateTime() : Math.min(getAccurateTime(), Date.now());

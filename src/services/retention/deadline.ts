@@ -15,7 +15,7 @@ function putOff(account: string): void {
   if (seconds) setSelfDestructionTime(seconds, account);
 }
 
-/** Whose real PIN was the last to be typed in this run, until that account is left. */
+/** The account whose real PIN was the last to be typed in this run, until that account is left. */
 let openedFor = "";
 
 /**
@@ -28,15 +28,15 @@ export function realPinEntered(account: string): void {
 }
 
 /**
- * For whoever leaves the app. A window may have stayed in view for weeks since the PIN that opened it, and the
- * next start would erase what was in use until now.
+ * Call it when somebody leaves the app. A window may have stayed in view for weeks since the PIN
+ * that opened it, and the next start would erase chats that were in use until now.
  */
 export function openChatsLeft(): void {
   const account = currentUserNumber();
   if (account && account === openedFor && mayShowChats()) putOff(account);
 }
 
-/** The same for whoever signs out. The next to sign in has to type the PIN himself. */
+/** Call it when somebody signs out. Whoever signs in next has to type the PIN himself. */
 export function sessionLeft(): void {
   openChatsLeft();
   openedFor = "";

@@ -11,9 +11,9 @@ import { removeOwnStoredCalls } from "../callLogs/storedCalls";
 import { clearImageCacheAndroid, forgetSeenPictures } from "../files/cleanUp";
 
 interface PurgeOptions {
-  /** For an account that stays on the phone. */
+  /** Set for an account that stays on the phone. */
   keepSettings: boolean;
-  /** Another phone may have the account since, whose backup isn't to go. */
+  /** Spares a backup that may belong to another phone, which has had the account since. */
   sparesOthers?: boolean;
 }
 
@@ -42,8 +42,8 @@ export async function purgeOwnBackupsOf(account: string, reason: string): Promis
 }
 
 /**
- * Has the next start erase the account's chats, should the app be killed before it has; and with them all
- * whom the account knows, where those are to go.
+ * Notes that the account's chats are to be erased, so that the next start does it if the app is
+ * killed first. If all whom the account knows are to be erased too, that is noted with it.
  */
 export async function noteErasureOwed(
   account: string,
@@ -54,12 +54,12 @@ export async function noteErasureOwed(
   await tolerate("Noting an erasure", noted);
 }
 
-/** Never rejects. */
+/** Erases what earlier runs have left undone. Never rejects. */
 export async function finishOwedErasures(): Promise<void> {
   for (const { account } of storedPrefs.claimsOf("ERASURE_OWED")) {
     if (!account) continue;
     const isSignedIn = account === currentUserNumber();
-    // Without them, an account that is still signed in could neither be used nor left.
+    // Without its secrets, an account that is still signed in could neither be used nor left.
     if (prefs.SECRETS_OWED.of(account).get() && !isSignedIn) {
       await tolerate("Forgetting an account's secrets", removeSecretsOfAccount(account));
     }
@@ -69,10 +69,10 @@ export async function finishOwedErasures(): Promise<void> {
   }
 }
 
-/** Else somebody may have pictures of his in use, or a file on its way from another app. */
+/** If another account is signed in, it may have pictures in use, or a file on its way from another app. */
 const isNobodyElseHere = (account: string): boolean => [account, ""].includes(currentUserNumber());
 
-/** Of the people and groups that an erased account knew. */
+/** Deletes the copies of the pictures of people and groups that an erased account knew. */
 async function removePictureCopies(account: string): Promise<void> {
   await forgetSeenPictures();
   if (isNobodyElseHere(account)) await clearImageCacheAndroid();
@@ -85,7 +85,7 @@ async function keepOutAfterReversePin(account: string): Promise<void> {
 }
 
 async function erase(account: string, eraseStored: () => Promise<void>): Promise<void> {
-  // A restore that still owed their files would keep the next sign-in from offering them again.
+  // If a restore still owed the files of these chats, the next sign-in couldn't offer them again.
   backupPrefs.restoreState.of(account).remove();
   // First: what waits on the server may be coming in just now, and the files take a while to go.
   await keepOutAfterReversePin(account);
@@ -101,7 +101,7 @@ async function erase(account: string, eraseStored: () => Promise<void>): Promise
   } finally {
     // Again, for a full disk, on which only the erasure has made room.
     await keepOutAfterReversePin(account);
-    // Also after a failure: by a later start the account may have new chats that nobody gave up.
+    // Cleared even after a failure: by a later start the account may have new chats that nobody gave up.
     for (const owed of [prefs.ERASURE_OWED, prefs.PEOPLE_OWED, prefs.SECRETS_OWED]) {
       owed.of(account).remove();
     }
@@ -113,20 +113,23 @@ async function erase(account: string, eraseStored: () => Promise<void>): Promise
 export const eraseChatsOf = (account: string): Promise<void> =>
   erase(account, () => dbService.deleteAllConversationsofRemovedAccounts(account));
 
-/** What lies ready here for the account's backup. The backup itself stays where it is. */
+/** Deletes the files that lie ready here for the account's backup. The backup itself stays where it is. */
 export async function forgetBackupFilesOf(account: string): Promise<void> {
   const forgotten = backupEngine.ask((backup) => backup.forgetOnPhone(account));
   await tolerate("Forgetting the backup's files", forgotten);
 }
 
-/** The same, and whatever else names people. Whoever signs in to the account again gets them back. */
+/** Erases the chats, and whatever else names people. Somebody who signs in to the account again gets them back. */
 export async function erasePeopleOf(account: string): Promise<void> {
   forgetUnsentScreenshotSettings(account);
   await erase(account, () => dbService.deleteMyData(account));
   await forgetBackupFilesOf(account);
 }
 
-/** Also what may still come of the chats is kept out. The backups are the caller's. */
+/**
+ * Erases for a self-destruct, and keeps out messages of these chats that are still to come. The
+ * caller purges the backups.
+ */
 export async function eraseForSelfDestruct(account: string): Promise<void> {
   forgetUnsentScreenshotSettings(account);
   await erase(account, () => dbService.deleteDataForSelfDestruct(account));

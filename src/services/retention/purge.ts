@@ -29,8 +29,9 @@ export async function accountsHere(): Promise<string[]> {
 const chosenSinceStart = new Set<string>();
 
 /**
- * Empty for never. The first purge comes with the next start, so that the switch can be tried out.
- * The server has the age by now, so it also holds on a full disk, where it is wanted most.
+ * An empty age means never. The first purge comes with the next start, so that the switch can be
+ * tried out. The server has the age by now, so it holds even if the disk is full, when it is wanted
+ * most.
  */
 export function choosePurgeAge(account: string, age: string): void {
   chosenSinceStart.add(account);
@@ -42,7 +43,7 @@ function ageOf(account: string): string {
   return chosenSinceStart.has(account) ? "" : prefs.PURGE_MESSAGE_ID.of(account).get();
 }
 
-/** At a start, of every account here, with the age that it has chosen, if it has. */
+/** Runs at a start, for every account here that has chosen an age. */
 export async function purgeMessages(): Promise<void> {
   const accounts = (await accountsHere()).filter(ageOf);
   if (accounts.length === 0 || !(await askBeforeErasing(accounts))) return;

@@ -84,7 +84,7 @@ test.each([
   const { server, ada, ben } = await chatting();
   const cleo = await openGuarded(server, "Cleo");
   await befriend(ada, cleo);
-  // No acknowledgement reaches it.
+  // The phone's acknowledgements have no effect.
   vi.spyOn(server.store.inbox, "remove").mockImplementation(() => {});
   await ben.goOffline();
   await ben.sendText({ to: ada.userNumber, text: "from the train" });
@@ -95,7 +95,7 @@ test.each([
   await erase(ada, cleo);
   await ben.goOnline();
   await eventually(() => rowWith(ben, ada, "from the train")).toMatchObject({ isMsgSent: true });
-  // Her phone has noted the call already, and his tells of it too.
+  // Ada's phone has noted the call already, and Ben's reports it too.
   const logData = { id: "call", from: ben.userNumber };
   await ada.dbService.addCallLog({ ...logData, receiver: ada.userNumber });
   const sealed = { callDuration: { secs: 1 }, logData };

@@ -22,7 +22,7 @@ const BACKUP_WAIT_MS = 15_000;
 
 async function selfDestruct(durationSeconds: number, account: string): Promise<void> {
   const isOwn = account === currentUserNumber();
-  // It takes the friends, who may still have to be told.
+  // Done first: the erasure takes the friends, who may still have to be told.
   if (isOwn) await finishReversePin();
   const purged = purgeOwnBackupsOf(account, "self destruct");
   await eraseForSelfDestruct(account);
@@ -33,8 +33,8 @@ async function selfDestruct(durationSeconds: number, account: string): Promise<v
     await signoutProcess();
   } else prefs.SELF_DESTRUCTION_EXECUTED.of(account).set(true);
 
-  // Only now, so that what was cut short is still overdue at the next start. A linked device has
-  // forgotten the account and its rule.
+  // Set only now, so that a self-destruct that was cut short is still overdue at the next start. A
+  // linked device has forgotten the account and its rule.
   if (chosenSeconds(account)) setSelfDestructionTime(durationSeconds, account);
   if (isOwn) {
     alertService.show(translateText("SELF_DESTRUCT_SUCCESS_ALERT", formatNumber(account)));
@@ -67,8 +67,8 @@ async function eraseOverdue(accounts: readonly string[]): Promise<void> {
 const inTurn = createKeyedQueue();
 
 /**
- * Whoever signs in to the account or links the device waits for it, or what comes with the account would be
- * erased too. The start may not have come to what is owed yet.
+ * Anybody who signs in to the account or links the device waits for this, or what comes with the
+ * account would be erased too. The start may not have come to the owed erasures yet.
  */
 export function erasuresEnded(account: string): Promise<void> {
   return inTurn("erasures", async () => {
@@ -83,7 +83,7 @@ export function isSelfDestructDue(account = currentUserNumber()): boolean {
   return overdueSeconds(account) !== undefined;
 }
 
-/** The account's chats are to go or are going, and nobody may make a copy of them meanwhile. */
+/** Whether the account's chats are to be erased or are being erased, so that nobody may make a copy of them. */
 export function isErasureDue(account: string): boolean {
   return prefs.ERASURE_OWED.of(account).get() || isSelfDestructDue(account);
 }

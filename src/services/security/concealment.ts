@@ -29,7 +29,7 @@ export async function setReversePinApplied(): Promise<void> {
   ]);
 }
 
-/** Never rejects. */
+/** Restores the mode from its mark at a start. Never rejects. */
 export async function getReversePinApplied(): Promise<void> {
   const mark = await tolerate("Reading the reverse mark", dbService.getSettingByName(MARK));
   if (mark) globalState.reverPinAppliedPreviosuly = true;

@@ -1,4 +1,4 @@
-/** This phone's one count of wrong guesses at each of an account's secrets, whatever door they came through. */
+/** This phone's one count of wrong guesses at each of an account's secrets, wherever they were entered. */
 import { corvelService } from "@/core/corvel";
 import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
@@ -13,9 +13,9 @@ export interface CountedGuess {
 }
 
 /**
- * Counts a guess as wrong before it is looked at. So neither a full disk nor killing the app at the right
- * moment buys a free one: when this rejects, the guess isn't judged. Where the server judges, it counts for
- * itself, and a guess is counted here once it has turned out wrong.
+ * Counts a guess as wrong before it is looked at. So neither a full disk nor killing the app at the
+ * right moment buys a free guess: when this rejects, the guess isn't judged. The server counts the
+ * guesses that it judges, so those are counted here only once they have turned out wrong.
  */
 export async function countGuess(
   account: string,
@@ -42,7 +42,7 @@ export async function forgetGuesses(account: string, secret: GuessedSecret): Pro
   if (secret === "pin") await beginWarningsAnew(account);
 }
 
-/** The account's own secret was just typed, which makes up for the guesses at it, and at no other. */
+/** The account's own secret was just typed, which forgives the guesses at it, and at no other. */
 export function forgiveGuesses(
   account: string,
   secret: GuessedSecret,
@@ -51,7 +51,7 @@ export function forgiveGuesses(
   return forgetGuesses(account, secret);
 }
 
-/** The warning that goes with a wrong PIN, which counts by itself: a decoy PIN looks like the real one. */
+/** The warning after a wrong PIN. It has a count of its own, since a decoy PIN must look like the real one. */
 export async function warnOfWrongPin(account: string): Promise<WrongAttemptInfo> {
   const row = await dbService.updateWrongPinCount(account);
   const onScreenCount = row?.onScreenCount ?? 1;

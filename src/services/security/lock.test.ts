@@ -273,7 +273,7 @@ describe("the reverse PIN", () => {
       if (line === "offline for days") vi.setSystemTime(Date.now() + 72 * HOUR_MS);
       if (line !== "online") await ada.goOnline();
       await eventually(() => textsOf(ben, ada)).toEqual([]);
-      // The server's list may have come ahead of the word of it.
+      // The server's list of chats may have come before the event of the erasure.
       await ada.transport.conversationsMerged();
       expect(await ada.dbService.getConversations()).toEqual([]);
     },
@@ -331,7 +331,7 @@ describe("the reverse PIN", () => {
     await eventually(() => ada.dbService.getConversations()).toMatchObject([
       { groupName: "Runners" },
     ]);
-    // Not for a moment either, though the server still had it in its list.
+    // The group isn't listed even for a moment, though the server still had it in its list.
     expect(listing.mock.calls.map(([chat]) => chat.groupName)).not.toContain("Walkers");
   });
 

@@ -1,4 +1,4 @@
-/** The PIN lock without its face: when it goes up, and what an entry does to it. */
+/** The PIN lock apart from its screen: when it goes up, and what an entry does to it. */
 
 import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
@@ -86,7 +86,7 @@ interface Entry {
 async function unlock(account: string, { pin, dontAsk, isLeft }: Entry): Promise<EntryOutcome> {
   await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", pin));
   if (isSigningOut() || currentUserNumber() !== account) return REFUSED;
-  // Word came meanwhile that this is the account's PIN no longer.
+  // The server has said meanwhile that this is no longer the account's PIN.
   if (globalState.isPinChanged) return REFUSED;
   if (dontAsk) inBackground("Opening the skip window", openSkipWindow());
   if (isLeft() && !isUnlockWaived()) return REFUSED;
@@ -96,7 +96,7 @@ async function unlock(account: string, { pin, dontAsk, isLeft }: Entry): Promise
   return { isAccepted: true };
 }
 
-/** The empty app is there. Whoever knows a decoy PIN gets no more guesses at the real one by it. */
+/** The empty app is open. Knowing a decoy PIN gives nobody more guesses at the real one. */
 async function showEmptyApp(account: string, { isLeft }: Entry): Promise<EntryOutcome> {
   await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
   if (isSigningOut() || currentUserNumber() !== account || isLeft()) return REFUSED;
@@ -133,7 +133,7 @@ export function handlePinCallback(pin: Typed, dontAsk = false): Promise<EntryOut
   });
 }
 
-/** Without a reason where the account has been signed out for it. */
+/** Without a `reason`, the account has been signed out for the wrong PIN. */
 type Proof = { isRight: true } | { isRight: false; reason?: string };
 
 async function judge(pin: Typed): Promise<Proof> {
@@ -152,7 +152,7 @@ async function judge(pin: Typed): Promise<Proof> {
   return { isRight: false };
 }
 
-/** For whoever is asked for the PIN amid the open app, where a guess costs what it costs at the lock. */
+/** For places in the open app that ask for the PIN. A wrong guess there costs the same as at the lock. */
 export function provePin(pin: Typed): Promise<Proof> {
   return inTurn("lock", () => judge(pin)).catch((error: unknown) => {
     logFailure("Checking the PIN", error);
@@ -180,8 +180,8 @@ export function demandPin(): void {
 }
 
 /**
- * Each decoy that is tried out tells whether it is the real PIN. After a few, whoever holds the open phone has to
- * enter that, which forgives them. False while it is being asked for.
+ * Trying a decoy PIN tells whether it is the real PIN, so each try counts as a guess. After a few,
+ * the person has to enter the real PIN, which forgives them. False while that is being asked for.
  */
 export async function mayTryDecoy(): Promise<boolean> {
   const { wrongCount } = await countGuess(currentUserNumber(), "pin");
@@ -192,7 +192,8 @@ export async function mayTryDecoy(): Promise<boolean> {
 
 async function openWithoutPin(account: string): Promise<void> {
   if (currentUserNumber() !== account || isSigningOut() || (await enforceLockout(account))) return;
-  // The lock may have gone up meanwhile for what no window waives, as for a PIN that was changed elsewhere.
+  // Meanwhile the lock may have gone up for a reason that no window waives, such as a PIN that was
+  // changed elsewhere.
   if (isConcealing() || !isUnlockWaived()) return;
   openChats(account, TYPED_RECENTLY);
   await openRealApp();

@@ -11,7 +11,7 @@ export function ownPin(): string {
   return corvelService.get().digitPin?.join("") ?? "";
 }
 
-/** Its length, as the server wants it told. */
+/** The PIN's length, in the form that the server wants. */
 export const pinStatusOf = (pin: string) => (pin.length === 6 ? PINLENGTH.SIX : PINLENGTH.FOUR);
 
 /** The fields of the account's record that must change together when its PIN does. */

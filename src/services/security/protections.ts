@@ -29,7 +29,7 @@ const SWITCHES = {
     await emitStealthWipeOutSync(isOn(value));
   },
 };
-/** Of these only the time of the change is noted, and what is stored is sent. */
+/** For these settings only the time of the change is noted, and the stored values are sent. */
 const SCREENSHOT_SETTINGS: Record<ScreenshotSetting | "chatLocks", () => Promise<unknown>> = {
   screenshotPolicy: sendScreenshotPolicy,
   blockUponScreenshot: sendBlockUponList,
@@ -48,7 +48,7 @@ export function unsentProtections(account: string): Corvel {
   return Object.fromEntries(unsent.map((name) => [name, isOn(held[name])]));
 }
 
-/** At a sign-in: what was chosen on another phone since this one lost the account holds. */
+/** Called at a sign-in: if another phone has chosen since this one lost the account, that choice holds. */
 export async function forgetOutdatedProtections(server: AccountRecord): Promise<void> {
   const { userNumber, protectionsSetAt = {} } = server;
   const chosenAt = prefs.PROTECTIONS_CHOSEN_AT.of(userNumber).get();
@@ -92,8 +92,8 @@ async function note(account: string, change: Record<string, unknown>): Promise<v
 }
 
 /**
- * Before the setting is stored, since a kill may follow, and again after, since the old one may just
- * have been sent.
+ * Call it before the setting is stored, since a kill may follow, and again afterwards, since the
+ * old value may just have been sent.
  */
 export function noteUnsent(name: ScreenshotSetting, account: string): Promise<void> {
   return note(account, { [name]: getUniqueMessageTime() });
@@ -117,10 +117,11 @@ export async function setProtection(name: Protection, isEnabled: boolean): Promi
   await chosenAt.save({ ...chosenAt.get(), [name]: getAccurateTime() });
   try {
     await note(account, { [name]: isEnabled });
-    // After a switch of accounts the record is another's. This one gets it from the note when it is back.
+    // After a switch of accounts, the record is another account's. This account gets the setting
+    // from the note when it is back.
     if (account === currentUserNumber()) await corvelService.set({ [name]: isEnabled });
   } catch (error) {
-    // Whoever is told that it wasn't saved mustn't find it in force after the next connection.
+    // A person who is told that the change wasn't saved mustn't find it in force after the next connection.
     await tolerate("Taking a protection back", note(account, { [name]: before }));
     if (account === currentUserNumber()) {
       await tolerate("Taking a protection back", corvelService.set({ [name]: before }));

@@ -60,7 +60,7 @@ export function emitGroupReversePinTrigger(): void {
   });
 }
 
-/** Has every friend's app erase the chat up to then. Unanswered it rejects, and stays queued. */
+/** Has every friend's app erase the chat up to `upTo`. Rejects if there is no answer; the event then stays queued. */
 export async function emitMessageReversePinTriggered(upTo?: number): Promise<void> {
   const me = requireCurrentUser();
   const lots = await friendNumbersInLots(me);
@@ -80,7 +80,10 @@ export async function emitMessageReversePinTriggered(upTo?: number): Promise<voi
   await Promise.all(told);
 }
 
-/** Switched on without a connection, it may still be news to the server, which would refuse the report. */
+/**
+ * If the reverse PIN was switched on without a connection, the server may not know of it yet, and
+ * would refuse the report.
+ */
 async function ensureServerKnows(account: string): Promise<void> {
   if (!("isReversePinEnabled" in unsentProtections(account))) return;
   const sent = withDeadline(sendUnsentProtections(), SERVER_WAIT_MS, "The reverse PIN's switch");
@@ -98,28 +101,28 @@ async function refusalOfReport(): Promise<Refusal | undefined> {
   }
 }
 
-/** Goes on from the note that the entry has left, which the next entry replaces. */
+/** Tells others of the reverse PIN. Works from the note that its entry has left, which the next entry replaces. */
 async function tellOf(upTo: number, account: string): Promise<void> {
   await tolerate("Telling the friends", emitMessageReversePinTriggered(upTo));
   const enteredAt = prefs.REVERSE_PIN_AT.of(account);
   if (enteredAt.get() === upTo) enteredAt.remove();
 }
 
-/** At a start, for an app that was killed amid it. What the account had here has gone by then. */
+/** Runs at a start, for an app that was killed during a reverse PIN. The account's data here is gone by then. */
 export async function finishReversePin(): Promise<void> {
   const account = currentUserNumber();
   const upTo = prefs.REVERSE_PIN_AT.of(account).get();
-  // Or it has just been entered, and goes on by itself.
+  // While concealing, the reverse PIN has just been entered, and its work goes on by itself.
   if (upTo && !isConcealing()) await tellOf(upTo, account);
 }
 
 /**
- * For an account that has been on another phone since. Told only now, it would leave the groups and lose
- * the chats that have gone on there.
+ * For an account that has been on another phone since. If others were told only now, the account
+ * would leave the groups and lose the chats that have gone on there.
  */
 export async function forgetUntoldReversePin(account: string): Promise<void> {
   prefs.REVERSE_PIN_AT.of(account).remove();
-  // The chats may have gone on there, and come back with its backup.
+  // The chats may have gone on there, and come back with that phone's backup.
   await dbService.reopenAll(account);
   for (const { id, eventName } of await dbService.getPendingSocketEvents(account)) {
     if (REVERSE_PIN_EVENTS.includes(eventName)) {
@@ -128,7 +131,7 @@ export async function forgetUntoldReversePin(account: string): Promise<void> {
   }
 }
 
-/** The friends keep their chats with the account, so it has them too, with nothing in them. */
+/** The friends keep their chats with the account, so the account lists them again, with nothing in them. */
 async function listChatsAgain(account: string): Promise<void> {
   await dbService.reopenAll(account);
   if (currentUserNumber() !== account) return;

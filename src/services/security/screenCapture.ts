@@ -69,7 +69,7 @@ export function holdScreenSecure(): () => void {
 export function startAndroidScreenshotListener(block = false): void {
   lastRequested = block || isForcedSecure();
   listen();
-  // Once more after a call, in case a stop that waits for its end was asked for before this.
+  // Repeated after a call, in case a request to stop still waits for the call's end.
   afterCall(listen);
   request(block);
 }
@@ -106,7 +106,7 @@ export const CaptureProtection = {
     if (!isCaptureExempt()) afterCall(() => wish({ prevented: true }));
   },
   allow: (): void => afterCall(() => wish({ prevented: false })),
-  /** A page is never told. */
+  /** The system never tells a page of a recording. */
   isScreenRecording: (): boolean => false,
   requestPermission: (): boolean => false,
   hasListener: (): boolean => stopListening !== undefined,

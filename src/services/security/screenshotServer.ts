@@ -35,7 +35,7 @@ async function tellChats(account: string, isTold: (chat: ChatDetails, locks: Loc
     await commitAndTell(
       () => dbService.updateConversationChatLockOnSS(chatId, locks, account),
       () => {
-        // Behind the notice that may wait for a friend who is away.
+        // Sent behind the notice, which may wait for a friend who is away.
         emitControlMessage({ to, type: EMsgTypes.chatLockOnSSMsg, chatId, content });
         emitChatLockDataToServer({ chatId, to, ...locks });
       },
@@ -43,7 +43,10 @@ async function tellChats(account: string, isTold: (chat: ChatDetails, locks: Loc
   }
 }
 
-/** A connection begins with the server's chats, as they were before it heard of this. */
+/**
+ * Tells the chats again: a connection begins with the server's chats, as they were before it heard
+ * of this setting.
+ */
 function settleChats(account: string): Promise<void> {
   return tellChats(
     account,
@@ -54,8 +57,8 @@ function settleChats(account: string): Promise<void> {
 }
 
 /**
- * After two devices have chosen while apart. What each has told of its choice may have crossed, so that
- * the chats here don't say what their partners have heard last.
+ * Call it after two devices have chosen while apart. Their events may have crossed, so the chats
+ * here may not say what their partners have heard last.
  */
 export const tellAllChats = () => tellChats(currentUserNumber(), () => false);
 

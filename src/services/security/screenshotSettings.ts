@@ -27,9 +27,12 @@ import { noteUnsent, sendUnsentProtections } from "./protections";
 interface News {
   to: string;
   hasChat: boolean;
-  /** One that was erased here stands there, and comes back with the locks that it has there. */
+  /**
+   * Whether the server has the chat. A chat that was erased only here comes back with the locks
+   * that it has there.
+   */
   isOnServer: boolean;
-  /** Only the entries that are this account's to say: an old copy of the others could undo them. */
+  /** Only the entries that this account decides: an old copy of the others could undo them. */
   locks: LockMaps;
   notice: MessageRecord;
 }
@@ -48,7 +51,7 @@ async function newsFor(to: string, locks: LockMaps, account: string): Promise<Ne
   const chatId = createChatID(account, to);
   const hasChat = (await dbService.getConversationsbyId(chatId, account)) !== null;
   const isOnServer = hasChat || (await dbService.getErasuresOf(chatId, account)).length > 0;
-  // It leaves by the socket's queue, so its row has nothing to wait for.
+  // The notice leaves by the socket's queue, so its row has nothing to wait for.
   const notice = { ...protectionNotice(chatId, locks, account), isMsgSent: true };
   return { to, hasChat, isOnServer, locks, notice };
 }
@@ -71,7 +74,7 @@ function store({ to, hasChat, locks, notice }: News, account: string): Promise<u
 
 async function carryOut({ name, settings, news, save }: Change, account: string): Promise<void> {
   const protections = await dbService.protectionsUnder(settings, account);
-  // Only what has changed: this device's copy of the rest may be old.
+  // Sends only the changed settings: this device's copy of the others may be old.
   const { blockUponNumbers, ...policy } = settings;
   const changed = name === "screenshotPolicy" ? policy : { blockUponNumbers };
   const chosenAt = String(getUniqueMessageTime());
@@ -89,7 +92,7 @@ async function carryOut({ name, settings, news, save }: Change, account: string)
       ]),
     () => {
       news.forEach(tell);
-      // Last, since one that knows a later choice then looks for chats where this has undone it.
+      // Told last: a device that knows a later choice then looks for chats in which this one has undone it.
       tellOwnDevices();
     },
   );
@@ -124,7 +127,7 @@ export async function saveScreenshotPolicy(policy: SsBlockGlobalSetting): Promis
   });
 }
 
-/** Whoever leaves the list is let back into the chat, and is protected against as the policy says. */
+/** A friend who leaves the list is let back into the chat, and is protected against as the policy says. */
 export async function saveBlockUponScreenshot(numbers: readonly string[]): Promise<void> {
   const account = requireCurrentUser();
   await inTurn(account, async () => {

@@ -21,14 +21,14 @@ async function openAda(hasOwnPassword = false, server?: TestServer) {
 }
 type Phone = Awaited<ReturnType<typeof openAda>>;
 
-/** What happens to the request, or as soon as the server has answered it. */
+/** Runs `then` on the request's answer, or as soon as the server has given it. */
 function atAnswer(request: string, then: (answer: Response) => unknown): Promise<void> {
   const [method, path] = request.split(" ");
   const send = globalThis.fetch;
   return new Promise((resolve) => {
     const spy = vi.spyOn(globalThis, "fetch").mockImplementation(async (url, init) => {
       const answer = await send(url, init);
-      // Refused for its token, it is sent again.
+      // A request that is refused for its token is sent again.
       if (!answer.ok || init?.method !== method || !String(url).endsWith(`/${path}`)) return answer;
       spy.mockRestore();
       resolve();
@@ -81,7 +81,7 @@ const MOMENTS: Record<string, Interruption> = {
   },
 };
 
-/** Where the phone finds out. */
+/** The occasions on which the phone finds out which secret holds. */
 const OCCASIONS: Record<string, (ada: Phone, pin: typeof PIN) => unknown> = {
   "a renewal": (ada) => ada.apiService.getAuthToken(true),
   "a start": (ada) => ada.refreshUser(ada.corvelService.get()),
@@ -120,7 +120,7 @@ test("a new PIN that the server never got is no wrong guess at the lock, and ope
   const ada = await openAda();
   const mend = dropRequests("POST users/changepin");
   await ada.savePin(NEW_PIN).catch(() => {});
-  // Its question what has become of the change would be answered first.
+  // Otherwise the phone's question about the change would be answered first.
   ada.transport.disconnectSocket();
   mend();
   expect(await enter(ada, NEW_PIN)).toBe(false);

@@ -1,6 +1,7 @@
 /**
- * A new PIN or password of the signed-in account. It is kept before it is sent, and until this phone has
- * stored it. So whatever cuts the change short, the phone still learns which secret the server goes by.
+ * Changes the PIN or password of the signed-in account. The new secret is kept from before it is
+ * sent until this phone has stored it. So whatever interrupts the change, the phone still learns
+ * which secret the server has.
  */
 
 import { apiService } from "@/api";
@@ -28,7 +29,7 @@ import { pinChangeOf } from "../session/serverCopy";
 import { forgetGuesses } from "./guesses";
 import { pinStatusOf, reversed } from "./ownPin";
 
-/** One change at a time: the next one builds on what has become of it. */
+/** One change at a time, since the next one builds on its outcome. */
 const inTurn = createKeyedQueue();
 
 const isWrongSecret = (error: unknown) =>
@@ -48,9 +49,9 @@ async function noteChangeAsOwn(account: string): Promise<void> {
   await corvelService.set({ changedPinDT: pinChangeOf(server), changedPinBy });
 }
 
-/** What follows a new PIN. Resolves with whether all of it is done that a later start would miss. */
+/** The steps after a new PIN. Resolves with whether all those are done that a later start wouldn't repeat. */
 async function followNewPin(account: string, change: SecretChange): Promise<boolean> {
-  // One that was changed elsewhere, and was still to be asked for, holds no more.
+  // A PIN that was changed elsewhere, and was still to be asked for, no longer holds.
   globalState.isPinChanged = false;
   globalState.updatedPinValues = undefined;
   // The lock may be waiting for an entry of the old length.
@@ -72,7 +73,7 @@ async function finish(account: string, change: SecretChange, isStored: boolean):
 
 const forget = (account: string) => secrets.pendingSecret.of(account).remove();
 
-/** By the phone's own door, at which a wrong one is no guess of its owner's. */
+/** Asked by a route that phones use for themselves: a wrong PIN doesn't count there as its owner's guess. */
 async function isServersPin(digest: string): Promise<boolean> {
   const question = { usernumber: requireCurrentUser(), PIN: digest };
   const reply = await apiService.reportEnteredPin(question);
@@ -85,7 +86,7 @@ async function isServersPin(digest: string): Promise<boolean> {
 /** Whether the server goes by the new secret. Rejects while it doesn't say. */
 async function isHeld({ password, pin = "" }: SecretChange): Promise<boolean> {
   try {
-    // It takes over a new password. And a change that is still on its way is too late from here on.
+    // This takes over a new password. From here on, a change that is still on its way is too late.
     await apiService.getAuthToken(true);
   } catch (error) {
     if (isWrongSecret(error)) return false;
@@ -106,7 +107,7 @@ async function settle(account: string): Promise<void> {
   else await forget(account);
 }
 
-/** Asks what has become of a change that was cut short, if there is one. Rejects while that is unknown. */
+/** Asks the server about a change that was interrupted, if there is one. Rejects while its outcome is unknown. */
 export async function settleSecretChange(): Promise<void> {
   const account = currentUserNumber();
   if (pendingSecret(account)) await inTurn(account, () => settle(account));
@@ -117,8 +118,8 @@ export async function settleOnceReachable(): Promise<void> {
 }
 
 /**
- * For an entry at the lock that may be the new PIN, or its reverse, of a change that was cut short. False when
- * it can't be judged, which the person has been told.
+ * For an entry at the lock that may be the new PIN, or its reverse, of a change that was
+ * interrupted. False when it can't be judged, and the person has been told so.
  */
 export async function settleTypedPin(entry: Typed): Promise<boolean> {
   const { pin } = pendingSecret(currentUserNumber()) ?? {};

@@ -39,7 +39,7 @@ test.each([
   const { setClock, isAskedForPin } = await withOpenWindow();
   setClock(byMs);
   expect(isAskedForPin()).toBe(isAsked);
-  // Nor does the right time open it again.
+  // When the clock is right again, the window stays closed.
   setClock(0);
   expect(isAskedForPin()).toBe(isAsked);
 });

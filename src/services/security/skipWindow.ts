@@ -13,7 +13,7 @@ import { getAccurateTime } from "@/core/time/clock";
 /** A clock that falls by more was set back. */
 const MOST_CORRECTED_MS = 5 * 60_000;
 
-/** By a timer that nobody can set. */
+/** When the window was last found open, by a timer that nobody can set. */
 let lastFoundOpen: { account: string; moment: number } | undefined;
 
 function noteWindow(pinDisabled: boolean): void {
@@ -65,7 +65,10 @@ export function isUnlockWaived(): boolean {
   return checkIfSkipPinVerification() || isNotedAsOpen();
 }
 
-/** The chats may have opened by a clock that was wrong. One that runs out in use locks at the next return. */
+/**
+ * The chats may have opened because the clock was wrong. A window that runs out while the app is in
+ * use locks it at the next return.
+ */
 function checkAgainstServer(): void {
   if (lastFoundOpen?.account !== currentUserNumber() || !corvelService.get().pinDisabled) return;
   const elapsed = performance.now() - lastFoundOpen.moment;

@@ -30,10 +30,10 @@ type PinMeaning = "reverse" | "decoy" | "real" | "wrong";
 const isDecoy = (digest: string, user: Corvel) =>
   Boolean(user.isDecoyPinEnabled) && digest === user.decoyPin;
 
-/** The reverse PIN wins over the decoy PIN, and that over the real one. */
+/** If PINs are equal, the reverse PIN wins over the decoy PIN, and the decoy over the real one. */
 async function meaningOf(entry: Typed, user: Corvel): Promise<PinMeaning> {
   const [digest, backwards] = await Promise.all([createHash(entry), createHash(reversed(entry))]);
-  // A PIN that reads the same both ways would otherwise erase everything at every unlock.
+  // Without the second check, a PIN that reads the same both ways would erase everything at every unlock.
   if (user.isReversePinEnabled && backwards === user.pin && digest !== user.pin) return "reverse";
   if (isDecoy(digest, user)) return "decoy";
   return digest === user.pin ? "real" : "wrong";

@@ -1,3 +1,4 @@
+/** Tells the server which screens are visited. */
 import { apiService } from "@/api";
 import { tolerate } from "@/core/debugLog";
 import { enumeration, type ValueOf } from "@/wire/enumeration";

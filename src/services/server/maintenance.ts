@@ -27,7 +27,7 @@ export interface MaintenanceData {
   hours: string;
   minutes: string;
   seconds: string;
-  /** How long it will last; only before the start. */
+  /** How long the maintenance will last; only given before the start. */
   mntHowLongHours?: string;
   mntHowLongMinutes?: string;
   mntHowLongSeconds?: string;
@@ -66,7 +66,10 @@ function forgetAnnouncements(): void {
   TWICE.remove();
 }
 
-/** Announced when first heard of and in its last ten minutes; shown at every check while it runs. */
+/**
+ * A maintenance is announced when first heard of and in its last ten minutes; while it runs, the
+ * notice shows at every check.
+ */
 export function maintenaceModalModerator(mntData: MaintenanceData, start: number): void {
   if (mntData.mntType === EMaintenanceTypes.ARRIVING) {
     const isImminent = start - getAccurateTime() < REMINDER_MS;
@@ -89,7 +92,7 @@ function concernsMe({ statusCode, accessKey }: MaintenanceNotice): boolean {
 
 export function followMaintenanceNotice(notice: MaintenanceNotice): void {
   const { statusCode } = notice;
-  // Whoever wasn't there at the end of the last one would hear nothing of the next.
+  // Without this, somebody who wasn't there at the end of the last maintenance would hear nothing of the next.
   if (statusCode === EMaintenanceCodes.MAINTENANCE_OFF) forgetAnnouncements();
   if (!isMemberOf(EMaintenanceCodes, statusCode) || statusCode === "MAINTENANCE_OFF") return;
   const start = Number.parseInt(String(notice.time), 10);
@@ -109,7 +112,7 @@ async function askForNotice(): Promise<MaintenanceNotice> {
   return reply.data;
 }
 
-/** Sets the clock by the server's, and rejects when that tells no time. Nobody need be signed in. */
+/** Sets the clock by the server's, and rejects when the answer has no time. Works while nobody is signed in. */
 export async function checkClock(): Promise<void> {
   const { serverTime = 0 } = await askForNotice();
   if (!isPossibleTime(serverTime)) throw new ExpectedError("The server doesn't know the time");

@@ -28,7 +28,7 @@ const WELCOME_ACCOUNT = "YarvoTeams";
 
 async function checkStickers(settings: readonly ServerSetting[]): Promise<void> {
   if (!prefs.CLEAR_STICKERS.get()) {
-    // Set first, so that a second reply doesn't start the reset again.
+    // The mark is set first, so that a second reply doesn't start the reset again.
     prefs.CLEAR_STICKERS.set(true);
     await dbService.clearStickers();
     await device.files.remove(globalState.stickersDirectory);
@@ -51,7 +51,7 @@ export function applyServerSettings(settings: readonly ServerSetting[]): void {
   const build = (key: string) => Number.parseInt(required(key), 10) || 0;
 
   for (const key of KEPT_AS_THEY_COME) prefs[key].set(required(key));
-  // Earlier servers have neither.
+  // Earlier servers send neither of these settings.
   prefs.SUPPORT_EMAIL.set(find("SUPPORT_EMAIL") ?? "");
   prefs.HAS_TUTORIALS.set(find("HAS_TUTORIALS") === "true");
   const { isSideLoadedApk } = globalState;

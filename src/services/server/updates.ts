@@ -13,7 +13,7 @@ import { APP_BUILD } from "@/wire/version";
 /** Stops a build that the server no longer serves at the update screen, in place of all others. */
 export function showUpdateModal(): void {
   if (globalState.currentStoreVersion <= Number(APP_BUILD)) return;
-  // The chats go before the locks make room, so that they are never uncovered.
+  // The chats are replaced before the locks lift, so that they are never uncovered.
   navigationEmit({ type: "reset", routeName: Screens.UpdateScreen });
   emitLocalEvent(EListners.lockChanged);
 }
@@ -28,7 +28,7 @@ export function showOptionalUpdate(): void {
 /** Shows the do-not-close notice while the account's keys are changed, then the chats. */
 function navigateToUpdateYarvoPage(): void {
   const callBack = () => {
-    // First, so that the chats are never uncovered.
+    // The notice is taken down first, so that the chats are never uncovered.
     setHeldUp(false);
     navigationEmit({ type: "reset", routeName: Screens.messages });
   };

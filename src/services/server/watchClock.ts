@@ -4,13 +4,14 @@ import { isClockInDoubt } from "@/core/time/serverClock";
 import { checkClock } from "./maintenance";
 
 const LOOK_EVERY_MS = 10_000;
-/** Ten minutes of them. */
+/** So many looks take ten minutes. */
 const MOST_LOOKS_SKIPPED = 60;
 
 /**
- * Many a computer sets its clock right some minutes after it has started, and until the next connection all
- * that is written would be dated wrong by as much. An answer that comes late doesn't end the doubt, so on a
- * slow line it asks ever more seldom.
+ * Asks the server for the time when the clock has jumped. Many computers correct their clocks some
+ * minutes after they have started, and until the next connection everything written would be dated
+ * wrong. An answer that comes late doesn't end the doubt, so on a slow line this asks less and less
+ * often.
  */
 export function watchClock(): void {
   let skipped = 0;

@@ -9,7 +9,7 @@ import { followServer } from "./serverCopy";
 
 const toldPref = () => prefs.EMIT_APP_VERSION_V8.of(requireCurrentUser());
 
-/** How the account stands, if a change was cut short before they heard of it. */
+/** Tells the friends how the account stands, if a change was cut short before they heard of it. */
 export async function tellFriendsWhatIsOwed(): Promise<void> {
   const isTold = toldPref();
   if (isTold.get()) return;
@@ -36,7 +36,7 @@ export async function changeAndTellFriends<Result>(
   async function tellWhatHolds(): Promise<void> {
     await followServer();
     if (!isSameAccount()) return;
-    // Without the small picture of a new one, friends would go on seeing the old.
+    // Without the new picture's thumbnail, friends would go on seeing the old picture.
     await tell({ updatedBy, profile: pictureNow() === before ? undefined : profile });
   }
   let result: Result;
@@ -48,7 +48,7 @@ export async function changeAndTellFriends<Result>(
     }
     throw error;
   }
-  // In another account's name, they would hear nothing of it.
+  // After a switch of accounts, the friends would hear of this in another account's name.
   if (result !== false && isSameAccount()) {
     await tolerate("Telling the friends of a change", tell({ updatedBy, profile }));
   }

@@ -4,8 +4,8 @@ import { appStore, setCallLogs } from "@/core/store";
 import { dbService } from "@/db";
 
 /**
- * Stores what the server knows of the account's calls, and shows the list. None of them counts towards
- * the badge without its notice, which may come later or be here already, under its own time.
+ * Stores the calls that the server knows of, and shows the list. None of them counts towards the
+ * badge without its notice, which may come later or be here already, under a time of its own.
  */
 export async function getCallLogsAndStoreToDb(): Promise<void> {
   const account = requireCurrentUser();

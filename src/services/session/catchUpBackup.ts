@@ -8,7 +8,7 @@ const DELAY_MS = 5000;
 export function catchUpBackup(trigger: "app-start" | "app-active"): void {
   const isSameAccount = watchAccount();
   setTimeout(() => {
-    // Whoever has signed in since has a turn of his own.
+    // An account that has signed in since has a turn of its own.
     if (!currentUserNumber() || !isSameAccount()) return;
     backupEngine.tell("Catching up with the backup", (backup) => backup.catchUp(trigger));
   }, DELAY_MS);

@@ -36,7 +36,7 @@ export interface AcceptedSignIn {
 }
 
 export interface CompletedSignIn {
-  /** Null while the socket is pending. */
+  /** Null while the socket is still to be connected. */
   hasConversations: boolean | null;
   socketPending: boolean;
   user: Corvel;
@@ -85,8 +85,8 @@ async function storeKeyPair(account: string, { privateKey, publicKey }: KeyPair)
 }
 
 /**
- * What the server can't know yet. The settings came from there, and another device may have changed
- * them since. Only a request that gets no answer fails the sign-in.
+ * Sends what the server can't know yet. The settings came from the server, and another device may
+ * have changed them since. Only a request that gets no answer fails the sign-in.
  */
 async function sendProfile({ publicKey }: KeyPair): Promise<void> {
   const language = prefService.getDefaultLanguage() === "en" ? { language: "en" } : {};

@@ -1,3 +1,4 @@
+/** The first connection after a sign-in or a switch of accounts. */
 import { currentUserNumber } from "@/core/account";
 import { withDeadline } from "@/core/async/deadline";
 import type { Corvel } from "@/core/corvel";

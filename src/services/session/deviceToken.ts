@@ -1,3 +1,4 @@
+/** The device's own token, which serves while nobody is signed in. */
 import { apiService } from "@/api";
 import { refusalCode } from "@/api/errors";
 import { watchAccount } from "@/core/async/lateReplies";

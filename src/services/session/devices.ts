@@ -84,7 +84,10 @@ const listedDevice = z.object({
   lastSeen: textShape,
 });
 
-/** Takes over the server's list. Without the account's other devices on record, nothing is told to them. */
+/**
+ * Takes over the server's list of devices. If the account's other devices aren't known here, they
+ * are told nothing.
+ */
 export function noteOtherDevices(account: string): Promise<void> {
   return askForNewest((asked) => noteListed(account, asked));
 }
@@ -95,8 +98,8 @@ async function noteListed(account: string, asked: Asked): Promise<void> {
   const listed = given.flatMap((one) => checked(listedDevice, one) ?? []);
   const isThis = ({ deviceUdid }: { deviceUdid: string }) => deviceUdid === device.info.uniqueId;
   const others = listed.filter((one) => !isThis(one));
-  // With the phone signed out, whoever signs in on its laptop has the account there alone. Taken for linked,
-  // that would lose all chats as it signs out.
+  // If the phone is signed out, somebody who signs in on the linked laptop has the account there
+  // alone. If the laptop still counted as linked, it would lose all chats as it signs out.
   if (listed.find(isThis)?.isPrimary) prefs.IS_LINKED_DEVICE.of(account).remove();
   for (const { deviceUdid, isPrimary, lastSeen, ...names } of others) {
     const { deviceName, deviceModel: deviceModal } = names;
@@ -127,7 +130,7 @@ async function askLinkedDevicesToLeave(account: string): Promise<void> {
   if (devices.every(({ deviceUdid }) => deviceUdid === device.info.uniqueId)) return;
   // The connection may be just coming back, as it is on the lock screen after a return.
   await withDeadline(InitSocket({ isFarewell: true }), LINKED_LOGOUT_WAIT_MS, "The connection");
-  // Never queued: sent at a later sign-in, it would throw out the devices linked by then.
+  // Never queued: if the event were sent at a later sign-in, it would sign out the devices linked by then.
   await socketService.askServer(
     "logoutUser",
     { isPrimary: true, deviceUdid: device.info.uniqueId, from: account },

@@ -33,7 +33,7 @@ export async function leaveAccount({ tellServer }: { tellServer: boolean }): Pro
   const tokensDropped = corvelService.set({ authToken: null, x_access_token: null });
   corvelService.clear();
   const numberCleared = dbStorage.clearCurrentUserNumber();
-  // Whoever had something to send during the logout has asked for a connection again.
+  // Code that had something to send during the logout may have asked for a connection again.
   closeSocket();
   globalState.isPinChanged = false;
   globalState.updatedPinValues = undefined;

@@ -27,7 +27,7 @@ async function loadMore() {
   };
 }
 
-/** The request arrives, and no answer comes. Gives how the change ended for whoever asked for it. */
+/** The request arrives, and its answer is lost. Gives how the change ended for its caller. */
 async function losingAnswer(request: string, change: () => Promise<unknown>): Promise<unknown> {
   const mend = dropRequests(request, "back");
   const outcome = await change().catch(() => "failed");
@@ -91,7 +91,7 @@ test("a new PIN or password whose answer is lost leaves no phone with the old on
   });
   expect(await ada.savePin("1357")).toEqual({ isStored: true });
 
-  // So is the first one that tells which password holds. The old token has ended with it.
+  // The first answer that tells which password holds is lost too. The old token has ended with the change.
   vi.spyOn(apiService, "getAuthToken").mockImplementationOnce(async (force) => {
     await getAuthToken(force);
     throw new ApiError("network", "The answer was lost");
@@ -187,7 +187,7 @@ test("a contact isn't taken to be kept as before by a question from before the c
   vi.spyOn(ada.apiService, "getUserReferral").mockReturnValueOnce(answered);
   const earlier = ada.getFriendFromServer(userNumber);
   await losingAnswer("PUT UserFriend", () => ada.renameContact(userNumber, "Benjamin"));
-  // Time to ask, and to be given the same answer.
+  // Gives the phone time to ask, and to get the same answer.
   await delay(100);
   answer();
   await earlier;

@@ -1,4 +1,4 @@
-/** Accounts that are to go from this device for good, whatever cuts that short. */
+/** Accounts that are to be removed from this device for good, whatever interrupts that. */
 import { currentUserNumber } from "@/core/account";
 import { createSharedRuns } from "@/core/async/serial";
 import { tolerate } from "@/core/debugLog";

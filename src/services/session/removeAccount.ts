@@ -23,9 +23,10 @@ async function remove(userNumber: string): Promise<void> {
 const shareRun = createSharedRuns<void>();
 
 /**
- * Only what is on this device: nobody has proved that the account is his, so its backup stays on the server.
- * What breaks off is finished by the next start. The account's entry goes last, so that it can also be
- * removed again. Who asks amid a run waits for that one: ahead of it, he might sign in to what it takes.
+ * Removes only what is on this device: nobody has proved that the account is his, so its backup
+ * stays on the server. The next start finishes a removal that was interrupted. The account's entry
+ * is removed last, so that the removal can also be asked for again. Somebody who asks during a run
+ * waits for that run: otherwise he might sign in while his data is still being removed.
  */
 export function removeAccount(userNumber: string): Promise<void> {
   return shareRun(userNumber, () => remove(userNumber));

@@ -42,7 +42,7 @@ test("a connection brings what changed elsewhere, but nothing over what is chang
   expect(corvelService.get()).toMatchObject({ ...elsewhere, hideDS: false });
   expect(age()).toBe("");
 
-  // Every line that breaks off asks again.
+  // Every connection that breaks off makes the phone ask again.
   const onChange = vi.fn();
   onTestFinished(ada.ownRecord.subscribe(onChange));
   await ada.followServer();
@@ -197,7 +197,7 @@ test("two devices that change one setting at once soon agree with the server", a
   await eventually(tablet.corvelService.get).toMatchObject({ enableMessageNotification: false });
   const asked = vi.spyOn(ada.apiService, "getUserDetail");
   await tablet.setDoNotDisturb(false);
-  // Here it has never been on, so that there is nothing to take over.
+  // On this phone purging was never on, so there is nothing to take over.
   await eventually(() => asked.mock.settledResults).toMatchObject([{ type: "fulfilled" }]);
   answer.letThrough();
   await switching;

@@ -1,3 +1,4 @@
+/** Keeps the account's own record in step with the server's. */
 import { apiService } from "@/api";
 import { isUndecided } from "@/api/undecided";
 import { currentUserNumber } from "@/core/account";
@@ -69,8 +70,8 @@ export function settingsIn(server: AccountRecord): Corvel {
 }
 
 /**
- * Switched on meanwhile, from another device or from this one, which lost the answer: it owes no
- * code. Taken for one that does, it would no longer be locked.
+ * The second step was switched on meanwhile, from another device or from this one, which lost the
+ * answer: this device owes no code. If it seemed to owe one, it would no longer be locked.
  */
 function secondStepIn(record: Corvel, server: AccountRecord): Corvel {
   if (!server.isTwoFactor) return {};
@@ -82,16 +83,16 @@ function secondStepIn(record: Corvel, server: AccountRecord): Corvel {
 const HEARD = "heard";
 
 /**
- * To be called before the server is asked for the account; the result takes the reply over. What is
- * changed here while the request is under way is newer than its reply, which would undo it. Resolves
- * with whether there was any.
+ * Call it before asking the server for the account; the result takes the reply over. Settings that
+ * are changed here while the request is under way are newer than its reply, which would undo them.
+ * Resolves with whether there were any.
  */
 export function holdAgainstReply(asked: Asked = askingNow()) {
   const askedAt = Date.now();
   const account = currentUserNumber();
   const before = { ...corvelService.get() };
   const isSetSince = (name: string) => ownSettings.isOutrun(name, asked);
-  // By the time of the reply the server may have been told.
+  // Read now, since the server may be told before its reply comes.
   const unsent = unsentProtections(account);
 
   return async function adopt(server: AccountRecord, own: Corvel = {}): Promise<boolean> {
@@ -99,11 +100,11 @@ export function holdAgainstReply(asked: Asked = askingNow()) {
     if (server.serverTime) setClock(server.serverTime, askedAt);
     const now = corvelService.get();
     const fields = { ...settingsIn(server), ...secondStepIn(before, server), ...unsent };
-    // What hasn't changed isn't set, lest it outrank the reply to a later question.
+    // Unchanged settings aren't set, or they would outrank the reply to a later question.
     const news = Object.entries(fields).filter(([name, value]) => value !== Reflect.get(now, name));
     const settings: Corvel = Object.fromEntries(news.filter(([name]) => !isSetSince(name)));
     const isOutrun = news.some(([name]) => isSetSince(name));
-    // The copy on this phone is of the old picture.
+    // The copy of the picture on this phone is outdated.
     const isNewPicture = (settings.imageUrl ?? now.imageUrl ?? "") !== (now.imageUrl ?? "");
     const { imageUrl, thumbLocalUrl } = now;
     const change: Corvel = {
@@ -114,8 +115,9 @@ export function holdAgainstReply(asked: Asked = askingNow()) {
     };
     // Every connection asks, and mostly there is nothing to store and to draw again.
     const saved = Object.keys(change).length > 0 && corvelService.set(change);
-    // Begun at once. After a wait, the self-destruct of this account might be another's; and a rule
-    // that was given up elsewhere mustn't erase anything because the record couldn't be saved.
+    // Begun at once. After a wait, another account might be signed in, and its self-destruct be
+    // changed. And if the record can't be saved, a rule that was given up elsewhere still mustn't
+    // erase anything.
     const [areRulesOutrun] = await Promise.all([
       adoptRetentionRules(server, account, asked),
       saved,
@@ -135,14 +137,15 @@ export async function followServer(): Promise<void> {
   await askForNewest(async (asked) => {
     const adopt = holdAgainstReply(asked);
     const { data: server } = await apiService.getUserDetail();
-    // Another device may have changed the same thing at the same time, and the server knows who was last.
+    // Another device may have changed the same setting at the same time, and the server knows which
+    // change was last.
     if (isSameAccount() && (await adopt(server))) throw new OutrunError();
   });
 }
 
 /**
- * Sends a change of the account's settings and stores it. They take turns, lest the answers to a quick on
- * and off come the other way round.
+ * Sends a change of the account's settings and stores it. Changes take turns, or the answers to a
+ * quick on and off might come the other way round.
  */
 export function changeOwnSettings<Result>(change: () => Promise<Result>): Promise<Result> {
   const isSameAccount = watchAccount();
@@ -151,7 +154,7 @@ export function changeOwnSettings<Result>(change: () => Promise<Result>): Promis
       throw new ExpectedError("The account changed before the request was sent");
     const sent = askingNow();
     const result = await change();
-    // The answer may have told of another device's later choice, which this one has just replaced.
+    // The answer may have told of another device's later choice, which this change has just replaced.
     if (ownSettings.isOutrun(HEARD, sent)) inBackground("Asking what holds", followServer());
     return result;
   });
@@ -162,7 +165,7 @@ export function followIfUndecided(error: unknown): void {
   if (isUndecided(error)) inBackground("Asking what has been saved", followServer());
 }
 
-/** Settles as `change` does, a change to the account that the server keeps. */
+/** For a change to the account that the server keeps. Settles as `change` does. */
 export async function orFollow<Reply>(change: Promise<Reply>): Promise<Reply> {
   try {
     return await change;
@@ -187,8 +190,8 @@ export function noteStartsQuestion(reply: Promise<unknown>): void {
 }
 
 /**
- * After a connection that began at `openedAt`. A start has mostly asked since: whatever is changed
- * after that answer is announced, and waits for this device.
+ * Called after a connection that began at `openedAt`. The start has mostly asked since then: later
+ * changes are announced, and wait for this device.
  */
 export async function followConnection(openedAt: number): Promise<void> {
   const { account, askedAt, isAnswered } = startsQuestion;

@@ -167,7 +167,7 @@ test("of a protection's two choices the later one holds when the account comes b
   await ada.setProtection("isReversePinEnabled", true);
   await ada.setProtection("stealthWipeout", true);
   await ada.signoutProcess({ isDeviceChange: true });
-  // On her other phone.
+  // Ada's other phone has switched the reverse PIN off.
   server.store.accounts.update(ada.userNumber, { isReversePinEnabled: false });
   ada.line.restore();
   ada.device.setConnected(true);

@@ -74,11 +74,14 @@ function erase(account: string): Promise<boolean> {
 
 /** What a sign-out means for this device. */
 interface Parting extends SignOutOptions {
-  /** An earlier sign-out may have been the one to end the session; the order to erase still holds. */
+  /** Whether a session is left to end. If an earlier sign-out has ended it, the order to erase still holds. */
   isSignedIn: boolean;
-  /** A linked device that is one no more keeps nothing of the account. */
+  /** A device that is no longer linked keeps nothing of the account. */
   isUnlinked: boolean;
-  /** Whoever has found a lost phone could open the account with them, wherever it is by now. */
+  /**
+   * The account's secrets are erased: whoever has found a lost phone could open the account with
+   * them, wherever it is by now.
+   */
   losesSecrets: boolean;
   /** The account's linked devices are signed out as well. */
   takesLinkedAlong: boolean;
@@ -96,12 +99,12 @@ function partingOf(account: string, given: SignOutOptions): Parting {
     isSignedIn,
     isUnlinked,
     losesSecrets: isDeviceChange && isDeleteData,
-    // A device that has taken the account over has seen to them itself.
+    // A device that has taken the account over has signed out the linked ones itself.
     takesLinkedAlong: (!isLinked || isUnlinked) && !isDeviceChange,
   };
 }
 
-/** Should the app be killed before it is done, the next start goes on with it. */
+/** Notes what is to be erased, so that the next start goes on with it if the app is killed. */
 async function noteWhatGoes(account: string, parting: Parting): Promise<void> {
   if (parting.isUnlinked) {
     await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(account).save(true));
@@ -121,15 +124,15 @@ async function endSession(account: string, parting: Parting): Promise<void> {
   if (parting.showLastUser) {
     await tolerate("Remembering", dbService.updateRememberAccount(account, true));
   }
-  // Also before a switch: should the account be erased or removed here while another is signed in,
-  // this phone could take it from them no more.
+  // Done even before a switch: if the account is erased or removed here while another is signed in,
+  // this phone can no longer sign out its linked devices.
   if (parting.takesLinkedAlong) await fetchAndEmitUDIDs(account);
   await tolerate("Forgetting the linked devices", dbService.deleteAllUserDevices(account));
   await leaveAccount({ tellServer: !parting.isDeviceChange && !parting.skipServerLogout });
   apiService.clearAPIInstance();
 }
 
-/** False when chats that were to go are still here. */
+/** Erases what this sign-out takes. False when chats that should be gone are still here. */
 async function eraseWhatGoes(account: string, parting: Parting): Promise<boolean> {
   if (parting.losesSecrets) {
     await tolerate("Forgetting the account's secrets", removeSecretsOfAccount(account));
@@ -164,7 +167,7 @@ export async function signoutProcess(options: SignOutOptions = {}): Promise<void
   signOutsUnderWay--;
 }
 
-/** After too many wrong entries. Gives what to tell the person: a linked device is one no more. */
+/** Signs out after too many wrong entries. Gives what to tell the person: a linked device is no longer linked. */
 export async function signOutForLockout(notice: string): Promise<string> {
   const isLinked = prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get();
   await signoutProcess();
@@ -176,7 +179,7 @@ export async function leaveUnlinkedDevice(): Promise<void> {
   const account = currentUserNumber();
   const wasLinked = prefs.IS_LINKED_DEVICE.of(account).get();
   const isOwnWish = isSigningOut();
-  // It has no say over the others any more.
+  // This device has no say over the others any more.
   await tolerate("Forgetting the other devices", dbService.deleteAllUserDevices(account));
   await signoutProcess({ isDeleteData: true, skipServerLogout: true });
   if (isOwnWish) return;

@@ -70,7 +70,7 @@ export async function switchUserWithoutKeyChange(user: Pick<Corvel, "userNumber"
   inBackground("Sending the push token", registerForPushes());
   inBackground("Connecting after the switch", connectSwitchSocket(user));
   inBackground("Settling a change of PIN or password", settleOnceReachable());
-  // Or the list would come up with initials.
+  // Without the pictures, the list would first show initials.
   await tolerate("Reading the friends' pictures", dbService.loadPicturesOfChats());
   const chats = await tolerate("Reading the chats", dbService.getConversations(), []);
   navigationEmit({

@@ -58,7 +58,7 @@ export const LONE_EMOJI = [
   String.raw`\u{1FA82}\u{1FA90}-\u{1FA95}`,
 ].join("");
 
-/** Its 2,749 longer entries, of every status, as alternatives. */
+/** The 2,749 longer entries of the same test data, of every status, as alternatives. */
 export const EMOJI_SEQUENCES = [
   String.raw`[\u{23}\u{2A}\u{30}-\u{39}](?:\u{20E3}|\u{FE0F}\u{20E3})|[\u{A9}\u{AE}\u{203C}`,
   String.raw`\u{2049}\u{2122}\u{2139}\u{2194}-\u{2199}\u{21A9}\u{21AA}\u{2328}\u{23CF}\u{23ED}-`,

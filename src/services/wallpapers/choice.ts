@@ -35,7 +35,7 @@ export async function saveForAllChats({ wallpaper, colors }: ChatLooks): Promise
   if (wallpaper) wallpaperPref.set(JSON.stringify(wallpaper));
   else wallpaperPref.remove();
   try {
-    // What was set or removed just before is stored with it.
+    // The wallpaper that was set or removed just before is stored with the colours.
     await colorsPref.save(colors);
   } catch (error) {
     wallpaperPref.set(oldWallpaper);

@@ -10,14 +10,14 @@ export type EWallPaperTypes = ValueOf<typeof EWallPaperTypes>;
 const text = z.catch(z.string(), "");
 const number = z.catch(z.number(), 0);
 
-/** In the order in which the stored text has them. */
+/** The fields stand in the order in which the stored text has them. */
 const shape = z.object({
   type: z.catch(z.enum(EWallPaperTypes), EWallPaperTypes.Solid),
-  /** In the folder of own photos or, without its `extension`, in that of the stickers. */
+  /** The file lies in the folder of own photos or, without its `extension`, in that of the stickers. */
   fileName: text,
   solidColor: text,
   dateAdded: text,
-  /** Of the black that lies over the wallpaper: from 0 to 1. */
+  /** How opaque the black over the wallpaper is, from 0 to 1. */
   opacity: number,
   path: z.catch(z.optional(z.string()), undefined),
   /** Where the dimmer's thumb stood, in pixels. */
@@ -28,7 +28,7 @@ const shape = z.object({
 /** One chosen background. */
 export type WallpaperDescriptor = z.infer<typeof shape>;
 
-/** From however it is stored or held. `null` for none, and for what can't be read. */
+/** Reads a wallpaper in any form in which it is stored or held. `null` for none, and for one that can't be read. */
 export function wallpaperFrom(stored: unknown): WallpaperDescriptor | null {
   const record = unwrapJson(stored);
   return isRecord(record) && Object.keys(record).length > 0 ? shape.parse(record) : null;

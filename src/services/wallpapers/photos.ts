@@ -13,7 +13,7 @@ import { wallpaperFrom } from "./descriptor";
 
 export interface OwnPhoto {
   fileName: string;
-  /** Tells it from all others. */
+  /** Identifies the photo. */
   dateAdded: string;
 }
 
@@ -63,7 +63,7 @@ export async function usesOf({ fileName }: OwnPhoto): Promise<PhotoUse> {
   };
 }
 
-/** Nothing goes on naming the photo: where it was the wallpaper, there is none. */
+/** Removes the photo wherever it is the wallpaper: those chats then have none. */
 export async function removePhoto(photo: OwnPhoto, { forAll, chatIds }: PhotoUse): Promise<void> {
   const account = requireCurrentUser();
   const inForce = wallpaperFrom(globalState.currentWallpaper);

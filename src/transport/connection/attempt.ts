@@ -22,7 +22,10 @@ import { refreshToken } from "./token";
 /** Generous: `INIT` lists every chat, and giving up only starts that download again. */
 const INIT_DEADLINE_MS = 60_000;
 
-/** That this device has lost the account, and may have to erase it. Nobody tells it again later. */
+/**
+ * The events that tell this device that it has lost the account, and may have to erase it. The
+ * server doesn't repeat them later.
+ */
 const LAST_WORDS: readonly string[] = [
   EScoketEvents.DEVICE_CHANGED_EVENT,
   EScoketEvents.LOGOUTUSER,
@@ -45,9 +48,9 @@ export interface Attempt {
 
 export interface AttemptOptions {
   /**
-   * Only to say something before the account is left. Nothing is taken in: it would stay behind on a
-   * phone that has just been emptied, or go with what is erased next. The server keeps it, but for
-   * `LAST_WORDS`.
+   * Connects only to say something before the account is left. Nothing is taken in: it would stay
+   * behind on a phone that has just been emptied, or go with what is erased next. The server keeps
+   * all of it but `LAST_WORDS`.
    */
   isFarewell?: boolean;
 }
@@ -85,7 +88,7 @@ export function startAttempt(
     onFailure(failure);
   }
 
-  /** A fault of ours must not pass for a bad line, or it would be tried again for ever, unheard. */
+  /** A fault of ours must not pass for a bad line, or the connection would be tried again for ever, unheard. */
   const failBy = (failure: Failure) => (error: unknown) => {
     if (!hasEnded) logFailure("Connecting", error);
     fail(failure, error);
@@ -98,8 +101,8 @@ export function startAttempt(
       return;
     }
     clearTimeout(initDeadline);
-    // Only now has the server acted on it: a connection with a refused token doesn't count, nor one that
-    // is shown no chats yet, or takes nothing in.
+    // The sign-in is over only now that the server has acted on it. A connection with a refused
+    // token doesn't count, nor one that is shown no chats yet, or takes nothing in.
     const isSignInOver = !isFarewell && !isSecondStepOwed(corvelService.get());
     settle.resolve(!isFarewell && startOnlineState(completeInit(init, held, account), openedAt));
     if (isSignInOver) inBackground("Ending the sign-in", endSignIn());

@@ -104,7 +104,7 @@ test("a slow line stands through more than 15 s of backlog, in one frame or many
     contacts.befriend(ben.userNumber, number, "Friend");
     contacts.befriend(number, ben.userNumber, "Ben");
   }
-  // The server tells of them once, and that would take its share of the line.
+  // The server tells of new friends once, and that would take its share of the line.
   await ben.dbService.updateFriendsOnSocket();
   const known = async () => (await ben.dbService.getAllFriendsNumbers(ben.userNumber)).length;
   await expect.poll(known, { timeout: 30_000 }).toBeGreaterThan(others.length);

@@ -67,10 +67,10 @@ const isCleanEnd = (details: unknown) => recordFrom(recordFrom(details).context)
 function createOrderedLane() {
   const inTurn = createKeyedQueue();
   return <T>(preparing: Promise<T>, use: (prepared: T) => void): Promise<void> => {
-    // Its turn may be a while off, and a failure is reported then.
+    // The task's turn may be a while off, and a failure is reported then.
     preparing.catch(() => {});
     return inTurn("lane", async () => {
-      // Whatever `use` begins may wait for a reply, which comes by this very lane.
+      // Isn't waited for: whatever `use` begins may wait for a reply, which comes by this very lane.
       use(await preparing);
     });
   };
@@ -102,7 +102,7 @@ export async function createLink(account: string): Promise<Link> {
 
   function emit(eventName: string, argument: unknown, onReply: (reply: unknown) => void): void {
     const debt = { bytes: JSON.stringify([eventName, argument]).length + FRAME_OVERHEAD };
-    // The server would hang up, and every new connection would send it again.
+    // For an event this large the server would hang up, and every new connection would send it again.
     if (debt.bytes > LARGEST_FRAME) {
       onReply(TOO_LARGE);
       return;

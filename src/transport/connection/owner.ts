@@ -12,9 +12,12 @@ import { stopWatchdog } from "./status";
 import { refreshToken } from "./token";
 
 const RECONNECT_MS = 2500;
-/** The server greets one phone after the other, and by now all have lost it. */
+/** The server greets one phone after the other, and at its return all phones have lost their connections. */
 const SERVER_RETURNS_WITHIN_MS = 10_000;
-/** In a pocket without a line, each try wakes the radio. Whoever opens the app connects at once. */
+/**
+ * The pause while nobody looks. In a pocket without a line, each try wakes the radio. Opening the
+ * app connects at once.
+ */
 const RECONNECT_HIDDEN_MS = 60_000;
 const TOKEN_RETRY_MS = 10_000;
 
@@ -23,7 +26,7 @@ let retry: ReturnType<typeof setTimeout> | null = null;
 /** Counts `closeSocket` calls, so that a token refresh which outlives one starts no reconnect. */
 let closings = 0;
 
-/** A moment of this phone's own, so that not all come at once. */
+/** Each phone varies the pause, so that not all come back at once. */
 const around = (ms: number) => ms * (0.5 + Math.random());
 
 function cancelRetry(): void {
@@ -52,13 +55,13 @@ async function replaceRefusedToken(): Promise<void> {
     logFailure("Replacing the refused token", error);
     wait += TOKEN_RETRY_MS;
   }
-  // The connection since, perhaps another account's, has a refusal of its own to deal with.
+  // A newer connection, perhaps another account's, has a refusal of its own to deal with.
   if (closings !== closingsBefore) return;
   globalState.isInvalidToken = false;
   retryIn(wait);
 }
 
-/** While it rings behind the lock, only the server can say that the caller has given up. */
+/** While a call rings behind the lock, only the server can say that the caller has given up. */
 const isUnseen = () => device.appState.current() === "background" && !isLineTaken();
 
 function recoverFrom(failure: Failure): void {

@@ -2,7 +2,7 @@ import { DEAD_AFTER_SECONDS, PING_EVERY_SECONDS } from "@/wire/socket/line";
 
 /** Seconds without any word from the server while it owes an acknowledgement. */
 const OVERDUE = { tested: 2, dead: 7 };
-/** The server's ping is stuck behind a download by then, and it must still hear from us. */
+/** The server's ping is stuck behind a download by then, and the server must still hear from us. */
 const SPEAK_AFTER_SECONDS = PING_EVERY_SECONDS + 2;
 /** A frame shows only once it is whole, so a large one is given the time it takes at this speed. */
 const SLOWEST_BYTES_PER_SECOND = 50_000;

@@ -6,9 +6,9 @@ import { NETWORK_FULL } from "@/wire/socket/line";
 
 const MINUTE_MS = 60_000;
 /**
- * What a person can run into, each with how long it isn't said again: many events may meet the same limit,
- * and what was put off is tried again and again, for days if need be. Any other refusal is for whoever
- * sent the event to deal with.
+ * Limits that a person can run into, each with how long its notice isn't repeated: many events may
+ * meet the same limit, and an event that was put off is tried again and again, for days if need be.
+ * Any other refusal is for whoever sent the event to deal with.
  */
 const SAY_AGAIN_AFTER_MS = {
   inbox_full: 60 * MINUTE_MS,
@@ -18,10 +18,10 @@ const SAY_AGAIN_AFTER_MS = {
 };
 const LIMITS = Object.entries(SAY_AGAIN_AFTER_MS);
 
-/** The server's answer to an event that is too large, for one that can't even be brought there. */
+/** The server's answer to an event that is too large, used for one that can't even be sent. */
 export const TOO_LARGE = { status: "error", data: { statusCode: "message_too_large" } };
 
-/** A browser shows the server's reason only to a phone that polls, which it tries last. */
+/** A browser shows the server's reason only to a phone that polls, and polling is tried last. */
 export function reasonOf(error: Error): string {
   const { responseText } = recordFrom("context" in error && error.context);
   if (recordFrom(responseText).message !== NETWORK_FULL) return error.message;

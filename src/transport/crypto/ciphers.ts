@@ -31,7 +31,7 @@ interface Lot {
   texts: Promise<(string | null)[]>;
 }
 
-/** What is asked for in one turn, by its key: a backlog comes in hundreds, which open together. */
+/** Texts to decrypt that were asked for in one turn, by key: a backlog comes in hundreds, which open together. */
 const lots = new Map<string, Lot>();
 
 function openLot(key: string): Lot {

@@ -26,7 +26,7 @@ function entriesIn(list: readonly unknown[]): InitEntry[] {
   });
 }
 
-/** Whom a group doesn't want any more learns that if he has it here, and is given nothing new. */
+/** An account that a group doesn't want any more is told so if it has the group here, and isn't given it anew. */
 async function isMine({ chatId, ...entry }: InitEntry, account: string): Promise<boolean> {
   if (!entry.admins) return userNumbersFrom(entry.chatContainIDs).includes(account);
   if (userNumbersFrom(entry.users).includes(account)) return true;
@@ -89,8 +89,8 @@ export async function conversationsMerged(): Promise<void> {
 }
 
 /**
- * The same of the lists that have come. For a chat's turns, which the next list waits for. Nobody waits
- * for the list of an account that has been left.
+ * Like `conversationsMerged`, for the lists that have already come. For work in a chat's turns,
+ * which the next list waits for. Nobody waits for the list of an account that has been left.
  */
 export function earlierListsMerged(): Promise<void> {
   const { account, ended } = lastMerge;

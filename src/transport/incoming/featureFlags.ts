@@ -65,7 +65,7 @@ function switches(field: FeatureField): Rule {
   };
 }
 
-/** Only a list does anything. */
+/** For features that the server switches only by a list. */
 function onList(use: (list: FeatureAccessList) => unknown): Rule {
   return (flag) => {
     const list = restrictedTo(flag);

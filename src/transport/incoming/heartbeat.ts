@@ -26,7 +26,7 @@ export function stopHeartbeat(): void {
   globalState.heartBeatInterval = null;
 }
 
-/** Starts the heartbeat anew: it keeps those counts current, and the database's copy fresh. */
+/** Starts the heartbeat anew: it keeps the other accounts' counts current, and the database's copy fresh. */
 export function socketInitProcess(): void {
   stopHeartbeat();
   refreshCounts();

@@ -18,7 +18,7 @@ export function startOnlineState({ data }: InitPayload, openedAt: number): boole
   const chats = [...(data.conversations ?? []), ...(data.groups ?? [])];
   socketInitProcess();
   start("Downloading announcements", () => ports.downloadPendingMarketingMessages());
-  // Not sooner: a phone that has lost the account is told so in place of this.
+  // Not sooner: a phone that has lost the account is told so in place of `INIT`.
   start("Following the server's settings", () => ports.followConnection(openedAt));
   const friends = ports.syncFriendOnSocketInit();
   start("Resetting downloads", () => dbService.getNotDownloadedMediaMessages());

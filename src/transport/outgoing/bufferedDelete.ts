@@ -14,7 +14,7 @@ interface Pace {
   maxItems?: number;
 }
 
-/** Collects what a burst of messages gives to tell the server, and sends it when it has gone quiet. */
+/** Collects what a burst of messages makes the phone tell the server, and sends it when the burst is over. */
 export function createBurstCollector<Item>(
   eventName: string,
   payloadOf: (items: Item[], account: string) => unknown,
@@ -51,7 +51,7 @@ export function createBurstCollector<Item>(
   };
 }
 
-/** The server deletes of a burst. */
+/** Collects the messages of a burst that the server is to delete. */
 export function createBufferedSocketEmitter(delay?: number): Collector<ServerDeleteItem> {
   const payloadOf = (items: ServerDeleteItem[]) =>
     JSON.stringify(items.map(({ id, conversationId }) => ({ id, conversationId })));

@@ -67,8 +67,9 @@ export function emitAndWait(
 }
 
 /**
- * For questions, for what must not be repeated, and for what has a queue of its own. Nothing is
- * stored: it rejects with a `SocketDownError` when there is no connection or that ends first.
+ * For questions, for events that must not be repeated, and for those that have a queue of their
+ * own. Nothing is stored: rejects with a `SocketDownError` when there is no connection, or when it
+ * ends first.
  */
 export function askServer(
   eventName: string,

@@ -25,7 +25,10 @@ const BY_NAME = new Map<string, Keeping>([
 
 const MINUTE_MS = 60_000;
 const LIFE_MS = 48 * 60 * MINUTE_MS;
-/** The phone may be in other hands for weeks. They take nothing newer than they are. */
+/**
+ * Events of a reverse PIN never grow old: the phone may be in other hands for weeks. They erase
+ * nothing newer than they are.
+ */
 export const REVERSE_PIN_EVENTS: readonly string[] = [
   EScoketEvents.REVERSE_PIN_TRIGGERED,
   EGroupEvents.GROUP_REVERSE_PIN_TRGIGGERED,
@@ -50,13 +53,13 @@ const DEEDS: readonly string[] = [
 function isDeed({ eventName, eventData }: PendingSocketEvent): boolean {
   if (DEEDS.includes(eventName)) return true;
   const { type } = recordFrom(eventData);
-  // The other devices would go on counting what has been read.
+  // Without this event, the other devices would go on counting messages that have been read.
   if (eventName === EScoketEvents.chatConfig) return type === EMsgTypes.messageSeen;
   const isMute = type === EConvoType.MUTE || type === EConvoType.UNMUTE;
   return eventName === EScoketEvents.convoConfig && isMute;
 }
 
-/** It begins with the server's answer, and would silence a chat for a time that nobody chose. */
+/** A mute begins with the server's answer, and a late one would silence a chat for a time that nobody chose. */
 function isMuteRunOut({ eventName, eventData, dateAdded }: PendingSocketEvent, now: number) {
   const { type, muteFor } = recordFrom(eventData);
   const isMute = eventName === EScoketEvents.convoConfig && type === EConvoType.MUTE;

@@ -36,16 +36,16 @@ const inTurn = (what: string, step: () => Promise<unknown>) =>
 interface Connection {
   link: Link;
   openedAt: number;
-  /** The rows that have gone out on it and are still stored. */
+  /** The stored events that have been sent on this connection. */
   sentRows: Set<number>;
-  /** Sends once more each of those that the server couldn't take yet. */
+  /** Calls that send again the events that the server couldn't take yet. */
   putOff: (() => void)[];
 }
 
 let current: Connection | undefined;
-/** Rows that the server has answered, and that are stored until a full disk takes their deletion. */
+/** Rows that the server has answered, but that are still stored, since a full disk refuses to delete them. */
 const answered = new Set<number>();
-/** Who still waits for the reply to a stored event, by its row. */
+/** The events whose senders still wait for a reply, by the row under which they are stored. */
 const waitingByRow = new Map<number, OutgoingEvent>();
 /** Set while `commitAndTell` collects its events. */
 let telling: Telling | undefined;
@@ -79,14 +79,14 @@ async function remove({ id, eventFor }: PendingSocketEvent): Promise<void> {
   answered.delete(id);
 }
 
-/** Gives whoever waited for it. */
+/** Forgets a stored event, and gives the one whose sender still waits for a reply. */
 function forget(event: PendingSocketEvent): OutgoingEvent | undefined {
   const { id, eventName } = event;
   noteHeard(event);
   const waiting = waitingByRow.get(id);
   waitingByRow.delete(id);
   inTurn(`Forgetting ${eventName}`, async () => {
-    // The next replay reads after this, and the next event needn't wait for the disk.
+    // Not waited for: the next replay reads after this, and the next event needn't wait for the disk.
     inBackground(`Forgetting ${eventName}`, remove(event));
     current?.sentRows.delete(id);
   });
@@ -141,7 +141,8 @@ function storeAndSend(event: OutgoingEvent, told?: Telling): void {
   inTurn(`Sending ${event.eventName}`, async () => {
     const row = await storing;
     if (row) sendRow(row);
-    // A full disk doesn't silence the phone. But a change that wasn't made isn't told.
+    // A full disk doesn't silence the phone, so the event is sent unstored. But a change that
+    // wasn't made isn't told.
     else if (!told) await sendAndStoreIfLost(event);
   });
 }
@@ -191,7 +192,10 @@ export function commitAndTell<Result>(
   });
 }
 
-/** The state with which this connection began may have undone what the event tells of. */
+/**
+ * Afterwards the event's effect is applied here again: the state that the server sent at the start
+ * of this connection may have undone it.
+ */
 function replay(row: PendingSocketEvent): void {
   const { eventName } = row;
   sendRow(row, (data) =>
@@ -211,7 +215,7 @@ export function sendReleased(rows: readonly PendingSocketEvent[]): void {
 
 async function emitPendingSocketEvents(account: string): Promise<void> {
   for (const row of await dbService.getPendingSocketEvents(account)) {
-    // Sent again, it would undo a later one that is stored no more.
+    // An answered event that is sent again would undo a later one that is no longer stored.
     if (answered.has(row.id)) inBackground(`Forgetting ${row.eventName}`, remove(row));
     else if (isWorthSending(row, getAccurateTime())) replay(row);
     else {

@@ -1,6 +1,6 @@
 /**
- * Erasures that the server hasn't heard of. Until it has, it goes on naming chats that are gone here;
- * and once it has, it announces anew each that goes on.
+ * Erasures that the server hasn't heard of. Until it has, it goes on naming chats that are gone
+ * here. Once it has, it announces again each chat that goes on.
  */
 import { dbService } from "@/db";
 import type { PendingSocketEvent } from "@/db/pendingEvents";
@@ -15,17 +15,20 @@ interface Heard {
   at: number;
 }
 
-/** By the event's row. Only what has come from the server since then knows of it. */
+/**
+ * Erasures that the server has heard of, by the event's row. Only what it has sent since then takes
+ * them into account.
+ */
 const heard = new Map<number, Heard>();
 let lastMoment = 0;
 
-/** The place of what comes from the server just now among its acknowledgements. */
+/** The place of an event that comes from the server just now, among the server's acknowledgements. */
 export function momentOfArrival(): number {
   lastMoment += 1;
   return lastMoment;
 }
 
-/** The chat, or all of them. */
+/** The chat that the event erases, or all of them. */
 function erasedBy({ eventName, eventData }: PendingSocketEvent): string | undefined {
   if (eventName === EScoketEvents.REVERSE_PIN_TRIGGERED) return ALL_CHATS;
   if (eventName !== EScoketEvents.convoConfig) return undefined;
@@ -47,7 +50,7 @@ export async function wasErasedUntold(
 ): Promise<boolean> {
   const waiting = await dbService.getPendingSocketEvents(account);
   const untold = [
-    // An event that was heard is stored a moment longer.
+    // An event that the server has heard of is stored a moment longer.
     ...waiting.filter(({ id }) => !heard.has(id)).map(erasedBy),
     ...[...heard.values()]
       .filter((event) => event.account === account && event.at > moment)

@@ -150,6 +150,9 @@ const referralShape = z.object({
 /** Another person's public record, as the one who asks may see it. */
 export type ReferralRecord = z.infer<typeof referralShape>;
 
-/** Marked as the server's word: it may be outdated, so no store takes it without when it was asked for. */
+/**
+ * Marks the record as the server's answer. It may be outdated, so no store takes it without the
+ * time at which it was asked for.
+ */
 export const referralRecordSchema = referralShape.brand<"answer">();
 export type ReferralAnswer = z.infer<typeof referralRecordSchema>;

@@ -54,7 +54,7 @@ const DETAIL_FIELDS = {
   isFriends: memberFlagsFrom,
   /** The owner holds the chat as a message request. */
   isSpam: isOn,
-  /** The other member does. */
+  /** The other member holds the chat as a message request. */
   isInFriendsSpam: isOn,
 
   /**

@@ -70,7 +70,7 @@ export const isBlocked = (friend: Blocks) => friend.isBlockedByMe || friend.isBl
 /** Any of a friend's fields in any encoding: a row, a server's record or a change. */
 export type FriendFields = { readonly [Field in keyof FriendRecord]?: unknown };
 
-/** Anything but the server's word, which may be outdated: `ReferralAnswer` has a way of its own. */
+/** Any record but the server's answer, which may be outdated: `ReferralAnswer` has a way of its own. */
 export type FriendInput = FriendFields & {
   readonly userNumber: string | number;
   readonly [$brand]?: never;

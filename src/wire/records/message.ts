@@ -141,7 +141,7 @@ export interface AuthorsIds {
   createds: string[];
 }
 
-/** For whatever lists messages by their ids: in a group, two people's may have one. */
+/** Groups ids by author: in a group, messages of two people may have the same id. */
 export function idsByAuthor(messages: readonly MessageKey[]): AuthorsIds[] {
   return [...new Set(messages.map(({ user }) => user))].map((author) => {
     const his = messages.filter(({ user }) => user === author);

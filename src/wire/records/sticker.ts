@@ -16,7 +16,7 @@ const PACK_FIELDS = {
   /** Stickers name their pack by this, not by its code. */
   packName: textFrom,
   packIcon: textFrom,
-  /** Of the icon, with its dot. */
+  /** The icon's file ending, with its dot. */
   extension: textFrom,
   categoryCode: textFrom,
   packSequence: numberFrom,

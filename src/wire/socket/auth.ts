@@ -20,6 +20,9 @@ export interface SocketAuth {
   isDataEncrypted: true;
   isPrimary: true;
   appVersion: string;
-  /** The digests, with commas, of what the phone holds of the last `INIT`. None of that is repeated. */
+  /**
+   * Digests, joined by commas, of what the phone still holds of the last `INIT`. The server doesn't
+   * send those entries again.
+   */
   heldEntries: string;
 }

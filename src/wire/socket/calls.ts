@@ -32,7 +32,7 @@ export interface ActiveCallRecord {
   receiverName: string;
   status: ECallType;
   callContainIDs: string[];
-  /** Made by the caller. A repeat under the same one opens no second call. */
+  /** Made by the caller. A repeated request with the same id opens no second call. */
   pushId: string;
 }
 
@@ -78,7 +78,10 @@ export interface CallSignal {
  * `videoToggle` that the camera is off.
  */
 export interface CallConfigEvent {
-  /** Of its call. Without one the server takes the newest of the two, which a late word may not mean. */
+  /**
+   * The id of the call that the event is about. Without one the server takes the newest call of the
+   * two people, which may be the wrong one for a late event.
+   */
   id?: string;
   action: ECallConfigEventAction;
   from: string;

@@ -25,8 +25,8 @@ export const wireMessageShape = z.looseObject({
   metaData: z.optional(textShape),
   isAudio: z.optional(z.unknown()),
   /**
-   * On a delivery report: the ids of what came together with the one in `content`, joined by commas. Earlier
-   * releases leave it out, and mean all that was written before that one.
+   * On a delivery report: the ids of the messages that came together with the one in `content`,
+   * joined by commas. Earlier releases leave it out, and mean all that was written before that one.
    */
   cameWith: z.optional(z.string()),
   groupId: z.optional(z.string()),

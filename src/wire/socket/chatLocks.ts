@@ -13,7 +13,7 @@ function entryOf(map: unknown, member: string): MemberFlags {
 }
 
 /**
- * The entries that `author` has a say in: his own two switches, and whether `partner` is locked out.
+ * The entries that `author` may change: his own two switches, and whether `partner` is locked out.
  * The maps travel whole, so without this he could lift his own lock or the partner's protection.
  */
 export function locksSetBy(

@@ -45,7 +45,7 @@ export function unwrapPayload(argument: unknown): ReceivedPayload | null {
   return { ciphertext: data, read: type === "object" ? readJson : readText };
 }
 
-/** A ciphertext followed by its own key. It hides nothing, so only the transport layer accepts it. */
+/** Appends its own key to a ciphertext. That hides nothing, so only the transport layer accepts it. */
 export function joinTrailingKey(ciphertext: string, key: string): string {
   return toBase64(concatBytes(fromBase64(ciphertext), fromHex(key)));
 }

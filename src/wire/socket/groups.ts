@@ -58,9 +58,9 @@ export interface ServerGroup {
   rejectedUsers: string;
   /** Whose invitation an admin withdrew. */
   removedRequests: string;
-  /** Who asks to join: for admins, and for himself. */
+  /** Who asks to join. Admins see everybody, and others only themselves. */
   pendingRequests: string;
-  /** Whose request an admin refused, likewise. */
+  /** Whose request an admin refused. Admins see everybody, and others only themselves. */
   rejectedRequests: string;
   whoCanPost: WHOCANPOSTINGROUP;
   isPublicGroup: boolean;
@@ -82,15 +82,18 @@ export const groupMessageShape = z.extend(wireMessageShape, {
   /** Public groups only: a part of the message's own key. */
   nmk: textShape,
   fileUrl: textShape,
-  /** Of a reaction: whose message it is on. */
+  /** On a reaction: who wrote the message that it belongs to. */
   reactionOnUser: textShape,
-  /** Of an erasure: an admin's, which may concern everybody's messages. Any other, the author's. */
+  /**
+   * On an erasure: true if an admin made it, so that it may concern everybody's messages. Otherwise
+   * it concerns the author's own.
+   */
   isByAdmin: flagShape,
   /** Of an erasure with a list: whose messages it names, since two people's may have one id. */
   author: textShape,
-  /** Of an erasure without a list: it takes what was written up to then. */
+  /** On an erasure without a list: the time up to which messages are erased. */
   upTo: z.optional(z.number()),
-  /** Of an erasure for me of the whole group: how far the device had come that made it. */
+  /** On an erasure for me of the whole group: how far the device that made it had received messages. */
   keptOutUpTo: z.optional(z.number()),
 });
 export type GroupMessage = z.output<typeof groupMessageShape>;
@@ -98,8 +101,8 @@ export type GroupMessage = z.output<typeof groupMessageShape>;
 /** One entry of the batch. */
 export const groupBatchItemShape = z.extend(groupMessageShape, {
   /**
-   * Always holds the receiver. On a copy for the author's other devices, which has it live too: all who
-   * have yet to get the message, or to fetch its file.
+   * Always holds the receiver. On a copy for the author's other devices, which get this message
+   * live too: everybody who has yet to get the message, or to fetch its file.
    */
   remainingDeliveredTo: numbersShape,
 });
@@ -117,7 +120,7 @@ export const groupBatchShape = z.object({
 export const deliveryReportShape = z.object({
   /** Of the reported messages, all of one author. */
   created: z.array(idShape),
-  /** Who has it. */
+  /** The member who has the messages. */
   userNumber: userNumberShape,
   /** "pendingDownloads": nothing is left for him to fetch. */
   type: z.string(),
@@ -156,8 +159,8 @@ const invitationFields = {
 };
 
 /**
- * Only these wait for who is away, and `message` is what the batch then holds. What the others say
- * stands in the next `INIT`.
+ * Only these events wait for members who are away, and `message` is what the batch then holds. What
+ * the other events say stands in the next `INIT`.
  */
 const keptEvents = [
   z.object({
@@ -171,7 +174,7 @@ const keptEvents = [
   }),
   z.object({ type: z.literal(EGroupTypes.SCREEN_SHOT), groupId, from, message }),
   z.object({
-    /** For me: it comes from another device of the same account, and to nobody else. */
+    /** An erasure for me comes from another device of the same account, and goes to nobody else. */
     type: z.literal([EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE, EGroupTypes.GROUP_DELETE_FOR_ME]),
     groupId,
     from,
@@ -205,7 +208,7 @@ const keptEvents = [
 const passingEvents = [
   z.object({ type: z.literal(EGroupTypes.REMOVE_JOIN_REQUEST), groupId, from, userNumber }),
   z.object({ type: z.literal(EGroupTypes.REQUEST_TO_JOIN_GROUP), ...withGroupInfo }),
-  /** Whoever isn't among its `users` has nothing more to do with the group. */
+  /** An account that isn't among the group's `users` has nothing more to do with it. */
   z.object({ type: z.literal(EGroupTypes.CANCEL_PENDING_INVITE), ...withGroupInfo }),
 ] as const;
 
@@ -293,7 +296,7 @@ export type GroupConfigRequest = { groupId: string } & (
     }
   | { type: typeof EGroupTypes.SEND_TO_SPECIFIC_USERS; to: string[]; message: Message }
   | { type: typeof EGroupTypes.SCREEN_SHOT | typeof EGroupTypes.DELETE_GROUP; message: Message }
-  /** With the moment, since the word of it may have waited for a line. */
+  /** `acceptedAt` is sent along, since the request may have waited for a line. */
   | { type: typeof EGroupTypes.ADD_USERV2; acceptedAt: number }
   | { type: typeof EGroupTypes.REJECT_GROUP; message: Message }
   | { type: typeof EGroupTypes.REMOVE_JOIN_REQUEST; userNumber: string }
@@ -303,7 +306,7 @@ export type GroupConfigRequest = { groupId: string } & (
       /** Its `created` is the stamp up to which an erasure without a list goes. */
       message: Message;
     }
-  /** Of what two admins choose the later holds, though the word of it may have waited for a line. */
+  /** Of two admins' choices the later one holds, whichever arrives last: a request may have waited for a line. */
   | ({ type: typeof EGroupTypes.CONFIG_CHANGE; chosenAt?: number } & (
       | {
           subType: typeof EGroupTypes.GROUP_NAME;
@@ -315,7 +318,7 @@ export type GroupConfigRequest = { groupId: string } & (
       | { subType: typeof EGroupTypes.GROUP_IMAGE; groupImage: string }
       | { subType: typeof EGroupTypes.WHO_CAN_POST; whoCanPost: WHOCANPOSTINGROUP }
       | { subType: typeof EGroupTypes.INVITE_USER_AS_ADMIN; invitedAdmin: string }
-      /** Who loses the right. Without him, whoever isn't in the list `admin`. */
+      /** Who loses the right. Without `userNumber`, everybody who isn't in the list `admin`. */
       | { subType: typeof EGroupTypes.REMOVE_ADMIN; userNumber?: string; admin?: string }
       | {
           subType: typeof EGroupTypes.ACCEPT_ADMIN_INVITE | typeof EGroupTypes.REJECT_ADMIN_INVITE;
@@ -338,12 +341,12 @@ export const groupDetailReplyShape = z.object({
   response: z.record(z.string(), z.unknown()),
 });
 
-/** To `getGrouplink`: the new link. The one before is good for nothing from now on. */
+/** The reply to `getGrouplink`: the new link. The old one no longer works. */
 export const groupLinkReplyShape = z.object({ status: z.literal("ok"), data: z.string() });
 
 /**
- * `GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID`: this device is done with these, 500 at most. The authors of
- * what has no file to fetch are told so at once.
+ * `GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID`: this device is done with these messages, 500 at most. The
+ * server at once tells the authors of those without a file to fetch.
  */
 export interface GroupAcknowledgement {
   userNumber: string;

@@ -1,9 +1,9 @@
 /** How both ends know that the line lives. Whatever arrives is a sign of it. */
 
-/** Either end may send it. The other acknowledges it at once, so all before it has arrived. */
+/** Either end may send this event. The other acknowledges it at once, so everything before it has arrived. */
 export const LINE_TEST = "LINE_TEST";
 
-/** The server's warning, with a number of bytes: nothing else gets through until they have. */
+/** The server's warning that so many bytes are coming: nothing else gets through until they have arrived. */
 export const LARGE_AHEAD = "LARGE_AHEAD";
 
 /** A larger frame ends the connection. */

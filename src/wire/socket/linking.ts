@@ -12,7 +12,7 @@ export const LINKING_SIGNALS = ["deviceInfo", "offer", "answer", "candidate"] as
 export const DEVICE_SCANNED = "deviceScanned";
 
 /**
- * From the server, to both of a pair, once the phone has registered the other device: the relay that they may use
- * for some minutes.
+ * Sent by the server to both devices, once the phone has registered the other one: the relay that
+ * they may use for some minutes.
  */
 export const LINKING_TOKEN = "getToken";

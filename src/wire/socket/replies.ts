@@ -27,14 +27,14 @@ const unansweredShape = z.object({
   data: z.object({ statusCode: z.literal("not_answered_yet") }),
 });
 
-/** Somebody who hasn't answered takes no more. */
+/** Refused because the receiver hasn't answered yet, and takes no more messages until then. */
 export function isUnanswered(reply: unknown): boolean {
   return unansweredShape.safeParse(reply).success;
 }
 
 const overruledShape = z.object({ data: z.object({ statusCode: z.literal("expired") }) });
 
-/** Another device of the account, or another admin, has chosen since, and that holds. */
+/** Another device of the account, or another admin, has chosen since, and the later choice holds. */
 export function isOverruled(reply: unknown): boolean {
   return overruledShape.safeParse(reply).success;
 }

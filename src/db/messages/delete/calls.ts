@@ -1,3 +1,4 @@
+/** Deletes the notices of calls, or hides them in their chats. */
 import { tolerate } from "@/core/debugLog";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageKey } from "@/wire/records/message";
@@ -42,7 +43,7 @@ export async function deleteAllLogMsgsForAllChats(selection?: string): Promise<s
 
 async function hideCalls(among: Filter): Promise<string[]> {
   const shown = and(among, CALL, shownInChatFilter);
-  // Nobody finds them there to read them.
+  // Hidden calls count as read, since nobody finds them in the chat.
   const hidden = { showLogInChat: true, renderTime: true };
   return createdsOf(await changeRows(shown, [setStatement(hidden, shown)]));
 }

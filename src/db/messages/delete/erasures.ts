@@ -8,14 +8,18 @@ import { and, type Filter, where } from "../filter";
 import { removal } from "../rows";
 
 export interface Erasure {
-  /** What was written up to this moment goes, and is not taken in again. */
+  /** Messages written up to this moment go, and are not taken in again. */
   upTo: number;
   /**
-   * For oneself: how far the erasing device had come. What is on its way was never seen, so it wasn't meant.
-   * Without it, nothing that was written up to `upTo` is taken in any more.
+   * On an erasure for oneself: how far the erasing device had received messages. Those still on
+   * their way were never seen, so they weren't meant. Without this, nothing that was written up to
+   * `upTo` is taken in any more.
    */
   seenUpTo?: number | undefined;
-  /** It was made on another device, which never had what waits here to be sent, nor what came later. */
+  /**
+   * The erasure was made on another device, which had neither the messages that wait here to be
+   * sent nor later ones.
+   */
   madeElsewhere?: boolean;
   /** The chat stays listed although nothing is left in it. */
   keepsChat?: boolean;
@@ -29,14 +33,14 @@ export const LATEST_LIMITS = `upTo = max(upTo, excluded.upTo),
   keptOutUpTo = max(keptOutUpTo, excluded.keptOutUpTo), seenUpTo = max(seenUpTo, excluded.seenUpTo)`;
 export const NEVER_BACK = `ON CONFLICT DO UPDATE SET ${LATEST_LIMITS}`;
 
-/** A stamp that can't have come yet counts as now, or it would silence the chat until then. */
+/** A stamp in the future counts as now, or it would silence the chat until then. */
 export function limitsOf(erasure: Erasure) {
   const upTo = boundedTime(erasure.upTo, getAccurateTime());
   const seenUpTo = Math.min(erasure.seenUpTo ?? upTo, upTo);
   return { upTo, keptOutUpTo: erasure.seenUpTo === undefined ? upTo : 0, seenUpTo };
 }
 
-/** Holds unless an erasure as late has been carried out, and has let nothing in that this one means. */
+/** Holds unless an equally late erasure has been carried out, and has let nothing in that this one means. */
 export function isNew(chatId: string, erasure: Erasure, account: string): Filter {
   const { upTo, keptOutUpTo, seenUpTo } = limitsOf(erasure);
   return where(
@@ -55,12 +59,12 @@ export function record(chatId: string, erasure: Erasure, account: string): SqlSt
     where("erasedFor = ?", account),
     chatId !== ALL_CHATS && where("chatId = ?", chatId),
   );
-  // When a setting of the chat was chosen is still asked: an earlier choice may be on its way.
+  // Markers of when a setting of the chat was chosen are kept: an earlier choice may be on its way.
   const ofMessages = chatId !== ALL_CHATS && "CAST(messageId AS INTEGER) > 0";
   const covered = and(marks, ofMessages, where("CAST(messageId AS INTEGER) < ?", keptOutUpTo));
   return [
-    // It says all that these said, and leaves no list of whom the account wrote to. That of one chat goes
-    // with a self-destruct, which still needs the ids.
+    // An erasure of all chats says all that these markers said, and leaves no list of whom the
+    // account wrote to. That of one chat goes with a self-destruct, which still needs the ids.
     chatId === ALL_CHATS
       ? removal(covered, "erasedMessages")
       : {
@@ -87,15 +91,16 @@ export async function recordErasureOfAll(erasure: Erasure, account: string): Pro
 }
 
 /**
- * For chats that went from this phone alone after all. What is delivered again stays out, and a backup
- * that another phone has made since may bring them back.
+ * Undoes `recordErasureOfAll` for chats that went from this phone alone after all. Messages that
+ * are delivered again stay out, and a backup that another phone has made since may bring the chats
+ * back.
  */
 export async function reopenAll(account: string): Promise<void> {
   const sql = "UPDATE erasures SET upTo = 0 WHERE erasedFor = ? AND chatId = ?";
   await writeAll([{ sql, params: [account, ALL_CHATS] }]);
 }
 
-/** The chat's own, and the one of all chats, which names none. */
+/** The chat's own erasure, and the one of all chats, which names none. */
 export async function getErasuresOf(chatId: string, account: string) {
   const erasures = [chatId, ALL_CHATS].map((of) =>
     findRow("erasures", { erasedFor: account, chatId: of }),
@@ -103,7 +108,7 @@ export async function getErasuresOf(chatId: string, account: string) {
   return (await Promise.all(erasures)).flatMap((erasure) => erasure ?? []);
 }
 
-/** Once the clock has been set: what was stamped while it ran ahead must not silence a chat. */
+/** Call it once the clock has been set: an erasure that was stamped while it ran ahead must not silence a chat. */
 export async function dropFutureErasures(account: string): Promise<void> {
   const erasures = await findRows("erasures", { erasedFor: account });
   const now = getAccurateTime();

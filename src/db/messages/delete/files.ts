@@ -1,4 +1,4 @@
-/** The files of what is removed. The commit that takes the rows notes them, so no kill leaves one behind. */
+/** The files of removed messages. The commit that takes the rows notes them, so no kill leaves one behind. */
 import { createKeyedQueue } from "@/core/async/serial";
 import { tolerate } from "@/core/debugLog";
 import { deleteMessageFilesWithoutAddingGarbage, type MediaOwner } from "@/core/media/mediaFiles";
@@ -57,7 +57,7 @@ export function chatRemoval(chats: Filter): SqlStatement[] {
 async function deleteNoted(): Promise<void> {
   let last = 0;
   while (true) {
-    // The plus keeps it off the names' index, by which each lot would sort all that is left.
+    // The plus keeps the engine off the names' index, by which each lot would sort all that is left.
     const notes = await readRows<MediaOwner & { id: number }>(
       `SELECT id, created, type, content FROM mediaUpdates
        WHERE id > ? AND +created GLOB '${REMOVED}*' ORDER BY id LIMIT ?`,
@@ -65,7 +65,7 @@ async function deleteNoted(): Promise<void> {
     );
     last = notes.at(-1)?.id ?? 0;
     if (last === 0) return;
-    // What won't go is tried again at the next start.
+    // Files that can't be deleted are tried again at the next start.
     if (!(await deleteMessageFilesWithoutAddingGarbage(notes))) continue;
     const { sql, params } = oneOf(
       "id",

@@ -32,13 +32,14 @@ export function markersFor({ sql, params }: Filter, author = where("user")): Sql
   };
 }
 
-/** The server has long let go of what was taken in before these. */
+/** How many of the newest rows may come again. The server has long let go of older ones. */
 const MOST_IN_DOUBT = 5000;
 const LATELY = `id > (SELECT max(id) FROM messages) - ${MOST_IN_DOUBT}`;
 
 /**
- * For a removal by age, which can be too large to list. No older copy brings these rows back, and the
- * server none that it may still have. A message as old that has never been here comes in.
+ * For a removal by age, which can be too large to list. It keeps out these rows when they come from
+ * an older copy, or from a server that may still have them. An equally old message that has never
+ * been here comes in.
  */
 export function keepingOut(rows: Filter): SqlStatement[] {
   const { sql, params } = rows;
@@ -52,8 +53,8 @@ export function keepingOut(rows: Filter): SqlStatement[] {
 }
 
 /**
- * For an erased chat. Its row in `erasures` says more, also without the author of what it keeps out, but
- * names the chat, and so goes with a self-destruct.
+ * Markers for an erased chat. Its row in `erasures` says more, and also keeps out messages without
+ * naming their author, but it names the chat, and so goes with a self-destruct.
  */
 export function markersForErased(chat: Filter, closedUpTo: number): SqlStatement {
   const author = where("iif(CAST(created AS INTEGER) BETWEEN 1 AND ?, '', user)", closedUpTo - 1);
@@ -66,9 +67,9 @@ interface NamelessMarker {
 }
 
 /**
- * For chats that went from this phone alone, when nothing may tell whom the account wrote with. To be read
- * before they go. An id is a time and names nobody; a digest of it with the names would, since the times
- * of a month are soon tried for anybody in question.
+ * For chats that went from this phone alone, when nothing may tell whom the account wrote with.
+ * Read these before the chats go. An id is a time and names nobody. A digest of the id with the
+ * names would: the times of a month are soon tried for anybody in question.
  */
 export function readNamelessMarkers(account: string): Promise<NamelessMarker[]> {
   const call = deletedCall("", account).created;
@@ -104,10 +105,10 @@ export async function markMessageKnown(message: Named, account: string): Promise
 }
 
 /**
- * Notes when this edit or reaction was written, or this setting of the chat chosen. `about` is the id of the
- * message that it changes, or "setting". False when its author has made a later one of that kind: one that
- * was put off, by the server or by this disk, comes last. What a clock has dated ahead isn't later, or it
- * would hold for hours against whatever follows.
+ * Notes when this edit or reaction was written, or this setting of the chat chosen. `about` is the
+ * id of the message that it changes, or "setting". False when its author has made a later one of
+ * that kind: a change that was put off, by the server or by this disk, may come last. A date in the
+ * future doesn't count as later, or it would hold for hours against whatever follows.
  */
 export async function noteIfLatest(
   change: Dated & { type: string },
@@ -144,9 +145,9 @@ function hasMarker(message: Named, account: string): Filter {
   return either(hasOwnMarker(message, account), hasOwnMarker(nameless, account));
 }
 
-/** Up to when an erasure keeps out what was on its way. */
+/** The time up to which an erasure keeps out messages that were on their way. */
 function reachOver(type = ""): string {
-  // Of what was never seen, the notice of a setting says nothing that a chat begun anew would need.
+  // A notice of a setting that the eraser never saw says nothing that a chat begun anew would need.
   if (hasTrait(type, "setting")) return "max(upTo, keptOutUpTo)";
   // The other phone's notice of a call that was noted here too.
   if (hasTrait(type, "call")) {
@@ -169,7 +170,7 @@ export function wasErased(message: Dated, account: string): Filter {
   return either(hasMarker(message, account), isWithin(reachOver(message.type), message, account));
 }
 
-/** The same for one from a backup, which may bring back what went from this phone alone. */
+/** Like `wasErased`, for a message from a backup, which may bring back what went from this phone alone. */
 export function wasErasedForGood(message: Dated, account: string): Filter {
   return either(hasOwnMarker(message, account), isWithin("upTo", message, account));
 }

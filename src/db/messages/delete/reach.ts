@@ -19,8 +19,9 @@ function newestOf({ sql, params }: Filter): Promise<number> {
 }
 
 /**
- * For an erasure that is made here: now, or later if a message here is dated so. Never the same twice, nor
- * that of a message: the event that tells of it has it for an id, and the server ignores what it knows.
+ * Stamps an erasure that is made here: with the present, or later if a message here is dated so. No
+ * stamp is used twice, nor is that of a message: it is also the id of the event that tells of the
+ * erasure, and the server ignores an id that it knows.
  */
 export async function stampErasure(account: string, chatId = ALL_CHATS): Promise<number> {
   const newest = await newestOf(messagesIn(chatId, account));
@@ -36,7 +37,7 @@ const IS_QUEUED = `created IN (
 const isntWaiting = (account: string) =>
   where(`(isMine IS NOT 1 OR isMsgSent = 1 OR ${WRITTEN_NOTE} AND NOT ${IS_QUEUED})`, account);
 
-/** The notes to self that no other device has yet. None in any other chat. */
+/** The notes to self that no other device has yet. Empty for any other chat. */
 export async function getQueuedNotes(account: string, chatId: string): Promise<string[]> {
   const queued = and(inChat(account, chatId), WRITTEN_NOTE, where(IS_QUEUED, account));
   const sql = `SELECT created FROM messages WHERE ${queued.sql}`;
@@ -50,7 +51,7 @@ export function getLastExchange(account: string, chatId = ALL_CHATS): Promise<nu
   return newestOf(and(messagesIn(chatId, account), HAS_AUTHOR, isntWaiting(account)));
 }
 
-/** What the other device had, and the notices that each device writes for itself. */
+/** Messages that the other device had, and the notices that each device writes for itself. */
 export function wasThere({ upTo, seenUpTo = upTo }: Erasure, account: string): Filter {
   const cameLater = `${HAS_AUTHOR} AND ${SHOWN} AND ${NO_SETTING} AND ${WRITTEN_AT} > ? + iif(${CALL}, ?, 0)`;
   return and(isntWaiting(account), where(`NOT (${cameLater})`, seenUpTo, CALL_TIMES_DIFFER_BY_MS));

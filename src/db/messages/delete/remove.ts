@@ -1,3 +1,4 @@
+/** Removes rows of messages, and notes what has to be remembered of them. */
 import { generateRandomString } from "@/core/helpers/random";
 import { deleteMessageFilesWithoutAddingGarbage, type MediaOwner } from "@/core/media/mediaFiles";
 import type { SqlStatement } from "@/device";
@@ -29,8 +30,8 @@ export async function changeRows(
 }
 
 /**
- * The same for changes that take words away, which a restored copy must not bring back. The files are
- * noted, so that they go even if the app is killed before its caller comes to them.
+ * Like `changeRows`, for changes that take words away, which a restored copy must not bring back.
+ * The files are noted, so that they go even if the app is killed before its caller comes to them.
  */
 export async function eraseRows(
   rows: Filter,
@@ -51,7 +52,7 @@ export function createdsOf(messages: readonly MessageRecord[]): string[] {
   return messages.map(({ created }) => created);
 }
 
-/** What is kept of rows, all or some of them, in the commit that takes them. */
+/** Statements that keep something of the rows, all or some of them, in the commit that removes these. */
 type Notes = (rows: Filter) => SqlStatement[];
 
 function reactionsTo({ sql, params }: Filter): SqlStatement {
@@ -72,9 +73,10 @@ async function lotOf({ sql, params }: Filter, most: number): Promise<number[]> {
 }
 
 /**
- * Until its commit has reached the database's file, a deletion takes as much room as the pages that it
- * changes. So each lot finds an empty log, and leaves no files. One that only just fits may not: what it
- * notes makes the database's file grow. So none comes near the size of one that didn't fit.
+ * Until its commit has reached the database's file, a deletion takes as much room as the pages that
+ * it changes. So each lot begins with an empty log. A lot that only just fits may fail all the
+ * same, since its notes make the database's file grow. So no later lot comes near the size of one
+ * that didn't fit.
  */
 async function removeInLots(rows: Filter, notes: Notes): Promise<void> {
   let [most, largest] = [FIRST_LOT, LARGEST_LOT];
@@ -96,8 +98,9 @@ async function removeInLots(rows: Filter, notes: Notes): Promise<void> {
 }
 
 /**
- * In one commit with the `changes`. From a disk without room for that the rows go ahead in lots. The changes
- * still come last, so that after a kill nothing looks done, and a repeat finishes it.
+ * Removes the rows in one commit with the `changes`. On a disk without room for that, the rows go
+ * ahead in lots. The changes still come last, so that after a kill nothing looks done, and a repeat
+ * finishes it.
  */
 export async function removeRows(
   rows: Filter,
@@ -125,7 +128,7 @@ export async function removeWithFiles(rows: Filter, ...changes: SqlStatement[]):
   await deleteNotedFiles();
 }
 
-/** The same for a chat that somebody erases, and waits for: one of years has thousands of files. */
+/** Like `removeWithFiles`, for a chat that somebody erases, and waits for: a chat of years has thousands of files. */
 export async function removeAheadOfFiles(
   rows: Filter,
   closedUpTo: number,
@@ -136,7 +139,10 @@ export async function removeAheadOfFiles(
   void deleteNotedFiles();
 }
 
-/** The same for an account that goes: after a kill, the rows still tell the next run what is left. */
+/**
+ * Like `removeWithFiles`, but files go first, for an account that is removed: after a kill, the
+ * rows still tell the next run what is left.
+ */
 export async function removeFilesFirst(rows: Filter, ...changes: SqlStatement[]): Promise<void> {
   const onPhone = and(rows, WITH_FILES, "(isMine = 1 OR isMediaDownloaded = 1)");
   // No more of each row than leads to its files: an account of years has tens of thousands.

@@ -22,7 +22,7 @@ import { BLANKED, listMessages, removal, setStatement } from "../rows";
 import { markersFor, WRITTEN_AT } from "./markers";
 import { createdsOf, eraseRows, shred } from "./remove";
 
-// These give the rows as they were; deleting the files that those name is the caller's step.
+// The operations below give the rows as they were; deleting the files that those name is the caller's step.
 
 /** Limits for a delete that somebody else asked for. */
 interface Reach {
@@ -114,7 +114,10 @@ export async function getAnddeleteMessagesByArrayIdsForEveryOne(
   return before;
 }
 
-/** What the member wrote up to that moment; without one, all. His comings and goings stay. */
+/**
+ * Deletes what the member wrote up to that moment, or all without one. The notices of his joining
+ * and leaving stay.
+ */
 export function deleteParticipantMessagesByGroupId(
   member: string,
   groupId: string,

@@ -1,4 +1,7 @@
-/** Erasing a chat, or all of them, up to a stamp. Twice or late, it takes nothing that came after. */
+/**
+ * Erases a chat, or all of them, up to a stamp. An erasure that comes twice or late takes nothing
+ * that came after the stamp.
+ */
 import { EMsgTypes } from "@/wire/enums";
 import { conversationMemory } from "../../conversations/cache";
 import { absorbRow } from "../../conversations/change";
@@ -17,7 +20,7 @@ import { WRITTEN_AT } from "./markers";
 import { NO_SETTING, wasThere } from "./reach";
 import { removeAheadOfFiles } from "./remove";
 
-/** It has a row while it is the chat's preview. */
+/** A reaction has a row while it is the chat's preview. */
 const REACTION = typeIn([EMsgTypes.reaction]);
 
 function isWithout(chat: Filter, ...kinds: string[]): Filter {
@@ -50,8 +53,8 @@ function leftoversOf(chatId: string, account: string) {
 }
 
 /**
- * "removed" when nothing newer was in the chat, so that it went too; "unlisted" when somebody has
- * written in it as it went, and found it in the cache.
+ * "removed" when nothing newer was in the chat, so that it went too; "unlisted" when somebody found
+ * the chat in the cache and wrote in it while it was being removed.
  */
 export type ErasureOutcome = "removed" | "unlisted" | "emptied" | "repeated";
 
@@ -83,13 +86,13 @@ async function eraseIfNew(chatId: string, erasure: Erasure, account: string): Pr
   return wasNew > 0;
 }
 
-/** It writes before it waits, so it can share a commit with the event that tells of it. */
+/** Writes before its first wait, so that it can share a commit with the event that tells of the erasure. */
 export async function eraseChatUpTo(
   chatId: string,
   erasure: Erasure,
   account: string,
 ): Promise<ErasureOutcome> {
-  // First, so that no kill leaves the words behind in the list.
+  // The preview goes first, so that no kill leaves the words behind in the list.
   removeLastMessageForChatInPreferences(chatId, account);
   try {
     if (!(await eraseIfNew(chatId, erasure, account))) return "repeated";
@@ -107,7 +110,7 @@ export async function eraseChatUpTo(
   return (await readCount(`SELECT ${sql}`, params)) ? "removed" : "unlisted";
 }
 
-/** The record comes last, so that a repeat finishes a run that was cut short. */
+/** The erasure itself is recorded last, so that a repeat finishes a run that was cut short. */
 export async function eraseAllChatsUpTo(upTo: number, account: string): Promise<void> {
   for (const chatId of await chatIdsOf(account)) await eraseChatUpTo(chatId, { upTo }, account);
   await recordErasureOfAll({ upTo }, account);

@@ -69,7 +69,7 @@ export type DownloadState = Partial<
   >
 > & { originalMediaPath?: string };
 
-/** Stores a step of a received file's way, and leaves the rest of the row as it is, its caption too. */
+/** Stores a step of a received file's transfer, and leaves the rest of the row as it is, its caption too. */
 export async function updateDownload(
   row: MessageRecord,
   { content, originalMediaPath, ...flags }: DownloadState,
@@ -120,7 +120,7 @@ export function getNotDownloadedMediaMessages(): Promise<void> {
   );
 }
 
-/** At start nothing is downloading, whichever account it was that left the flag behind. */
+/** At a start nothing is downloading, so this clears the flag in every account. */
 export function resetMediaDownloadingStatus(): Promise<void> {
   const running = and("isMediaDownloading = 1", typeHas("oneFile"));
   return setColumnsQuietly({ isMediaDownloading: false, mediaProgress: 0 }, running, "downloading");

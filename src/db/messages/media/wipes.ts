@@ -2,7 +2,7 @@ import { deleteRows, insertRow, readRows } from "../../engine/execute";
 
 /** A file that is being destroyed, kept so that a wipe which a kill cut short can be finished. */
 export interface PendingWipe {
-  /** Names the wipe: the id of the message, for one picture of several with its path. */
+  /** Names the wipe: the id of the message, and for one picture of an album its path too. */
   created: string;
   type: string;
   /** The file's full path. */

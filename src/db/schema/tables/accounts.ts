@@ -127,7 +127,7 @@ export const accountTables = {
 
   rememberAccounts: defineTable({
     owner: "userNumber",
-    // The last of an account that is removed: `deleteRememberAccount`.
+    // `deleteRememberAccount` removes this row, as the last of an account.
     erased: STAYS,
     columns: {
       user_id: "INTEGER PRIMARY KEY AUTOINCREMENT",

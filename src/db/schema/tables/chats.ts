@@ -93,7 +93,7 @@ export const chatTables = {
 
   wallpapers: defineTable({
     owner: "isWallpaperFor",
-    // Their files go with them: `accounts/erase.ts`.
+    // Wallpapers' files go with their rows: see `accounts/erase.ts`.
     erased: { chats: "isGlobal IS NOT 1", people: ALL_ROWS },
     columns: {
       id: "INTEGER PRIMARY KEY AUTOINCREMENT",

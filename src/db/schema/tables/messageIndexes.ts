@@ -7,7 +7,7 @@ export const NO_TEXT = "type <> 'text'";
 export const TOMBSTONE = "isDeleted = 1 AND isMsgDeleted = 1";
 export const REPLY = "(instr(metaData, 'replyingTo') OR instr(imageMetaData, 'replyingTo'))";
 export const DISAPPEARING = "messageType = 'bubble'";
-/** No backup holds these. A statement that repeats the condition stays out of the change journal too. */
+/** No backup holds these messages. A statement that repeats the condition stays out of the change journal too. */
 export const FLEETING = `(${DISAPPEARING} OR isViewOnce = 1)`;
 export const NOT_DOWNLOADED = `isMine = 0 AND isMediaDownloaded IS NOT 1 AND ${NO_TEXT}`;
 export const DOWNLOAD_INTERRUPTED = "mediaProgress NOT IN (0, 100)";

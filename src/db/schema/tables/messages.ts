@@ -114,14 +114,14 @@ export const messageTables = {
   /** How far back each chat ends here. Under an empty `chatId`: all chats of the account. */
   erasures: defineTable({
     owner: "erasedFor",
-    // What a reverse PIN has taken stays gone, and its record names nobody.
+    // What a reverse PIN has erased stays gone, and the row of all chats names nobody.
     erased: { chats: "chatId <> ''", account: ALL_ROWS },
     columns: {
       erasedFor: "TEXT NOT NULL",
       chatId: "TEXT NOT NULL",
-      /** What was written up to then is gone for good: no backup brings it back. */
+      /** Messages written up to this time are gone for good: no backup brings them back. */
       upTo: "INTEGER NOT NULL",
-      /** What was written up to then is no longer taken in from the server, also if it never was here. */
+      /** Messages written up to this time are no longer taken in from the server, even if they never were here. */
       keptOutUpTo: "INTEGER NOT NULL",
       /** Of an erasure for oneself: how far the erasing device had come. */
       seenUpTo: "INTEGER NOT NULL DEFAULT 0",
@@ -157,7 +157,7 @@ export const messageTables = {
   }),
 
   messageDeliveryReports: defineTable({
-    // They name a group's members, and another account here may be in the same group.
+    // These rows name a group's members, and another account here may be in the same group.
     erased: { chats: "chatId NOT IN (SELECT chatId FROM conversations)" },
     columns: {
       id: "INTEGER PRIMARY KEY AUTOINCREMENT",

@@ -1,4 +1,4 @@
-/** What the socket's queue holds, as far as an erasure of the account asks. Conditions on its rows. */
+/** Conditions on the rows of the socket's queue, for an erasure of the account. */
 import { EConvoType, EGroupEvents, EGroupTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 
 const oneOf = (...names: readonly string[]) =>
@@ -7,7 +7,7 @@ const field = (path: string) =>
   `ifnull(iif(json_valid(eventData), eventData ->> '${path}', ''), '')`;
 const NAME = "ifnull(eventName, '')";
 
-/** The rest tells of the account itself, and of its friends. */
+/** Events about chats. The others tell of the account itself, and of its friends. */
 export const ABOUT_CHATS = `${NAME} ${oneOf(
   EScoketEvents.chatConfig,
   EScoketEvents.convoConfig,

@@ -28,7 +28,7 @@ export const stickerTables = {
     indexes: { byPack: { on: "categoryCode, stickerPackName" } },
   }),
 
-  /** What each account has sent. The counts in `stickers` were those of all together. */
+  /** How often each account has sent a sticker. The counts in `stickers` were those of all accounts together. */
   sentStickers: defineTable({
     owner: "sentBy",
     columns: {

@@ -41,8 +41,8 @@ const { add: onMediaLost, tell: tellLost } = createListeners();
 export { onMediaLost };
 
 /**
- * Resolves when another device has been plugged in, the person has thought better of a refusal, or comes
- * back, perhaps from the app that had taken this one.
+ * Resolves when another device has been plugged in, or a refusal was taken back, or the person
+ * returns, perhaps from the app that had taken the microphone or camera.
  */
 async function nextChance(kind: string): Promise<void> {
   const name = kind === "audio" ? "microphone" : "camera";
@@ -80,7 +80,7 @@ export async function openMedia(video?: VideoWishes): Promise<OwnMedia> {
     const old = stream.getTracks().find((track) => track.kind === kind);
     next.enabled = old?.enabled ?? true;
     if (old) stream.removeTrack(old);
-    // Of two that were asked for at once, nobody else would close the first.
+    // When two devices were asked for at once, nobody else would close the first.
     old?.stop();
     stream.addTrack(next);
     follow(next);
@@ -89,7 +89,7 @@ export async function openMedia(video?: VideoWishes): Promise<OwnMedia> {
     isFront = front;
   }
 
-  /** Once it is unplugged or forbidden another one takes over, or the next that can be had. */
+  /** When a track's device is unplugged or forbidden, another one takes over as soon as there is one. */
   function follow(track: MediaStreamTrack): void {
     async function replace(): Promise<void> {
       while (!isStopped) {

@@ -17,7 +17,7 @@ export function negotiate(
   };
 
   const addCandidate = (candidate: IceCandidate) =>
-    // One that no longer fits is of an earlier attempt.
+    // A candidate that no longer fits belongs to an earlier attempt.
     connection.addIceCandidate(candidate).catch(() => {});
 
   async function own(description: RTCSessionDescriptionInit): Promise<SessionDescription> {

@@ -28,7 +28,7 @@ export function connectPeer(
   const stream = asCallStream(received);
   let stopSound: (() => void) | undefined;
 
-  // Agreed on beforehand, so that either side may open it.
+  // Both sides agree on the channel beforehand, so that either may open it.
   const channel = onText && connection.createDataChannel("phones", { negotiated: true, id: 0 });
   if (channel) {
     channel.onmessage = ({ data }) => typeof data === "string" && onText(data);
@@ -47,7 +47,7 @@ export function connectPeer(
     onStream(stream);
   };
 
-  /** A browser that can't sends what it thinks right. */
+  /** A browser that can't be limited sends what it thinks right. */
   function limitVideo(limits: VideoLimits): void {
     const picture = connection.getSenders().filter(({ track }) => track?.kind === "video");
     for (const sender of picture) void limit(sender, limits).catch(() => {});

@@ -19,7 +19,7 @@ export function createRoutes() {
     const named = devices.filter(({ kind, label }) => kind === "audiooutput" && label);
     const usual = named.find(({ deviceId }) => deviceId === "default");
     const isUsual = ({ groupId }: MediaDeviceInfo) => Number(groupId === usual?.groupId);
-    // These two stand for one of the others.
+    // These two names stand for one of the other outputs.
     return named
       .filter(({ deviceId }) => !["default", "communications"].includes(deviceId))
       .sort((one, other) => isUsual(other) - isUsual(one));
@@ -50,7 +50,7 @@ export function createRoutes() {
       const player = new Audio();
       player.srcObject = stream;
       players.add(player);
-      // A browser that holds it back plays at the next touch.
+      // A browser that holds the sound back plays it at the next touch.
       const start = () => void player.play().catch(() => {});
       const chosen = sinkId && player.setSinkId?.(sinkId).catch(() => {});
       void Promise.resolve(chosen).then(start);

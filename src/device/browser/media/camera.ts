@@ -72,7 +72,8 @@ async function openStream(request: CameraRequest): Promise<MediaStream> {
 async function showFirstPicture(stream: MediaStream): Promise<HTMLVideoElement> {
   const view = document.createElement("video");
   Object.assign(view, { muted: true, playsInline: true, srcObject: stream });
-  // One that isn't on the page yet wants to be told. Refused, it still shows its first picture.
+  // A `video` that isn't on the page yet has to be told to play. If the browser refuses, it still
+  // shows its first picture.
   view.play().catch(() => {});
   let deadline: ReturnType<typeof setTimeout> | undefined;
   await new Promise((resolve, reject) => {
@@ -124,7 +125,7 @@ function control(stream: MediaStream, view: HTMLVideoElement, canFlip: boolean):
     mostZoom: abilities.zoom ? abilities.zoom.max / abilities.zoom.min : 1,
     showIn(place) {
       place.replaceChildren(view);
-      // Moving it has paused it.
+      // Moving the element has paused it.
       view.play().catch(() => {});
     },
     setTorch,

@@ -27,7 +27,7 @@ async function decodeReduced(
   try {
     return (await decoder.decode()).image;
   } catch {
-    // Whoever decodes all of it learns what is wrong.
+    // The full decoding that follows learns what is wrong.
     return undefined;
   }
 }

@@ -4,7 +4,7 @@ const WHOLE: CropRect = { x: 0, y: 0, width: 1, height: 1 };
 
 /** Beyond any screen's or camera's shape: a scrolled screenshot, or a panorama. */
 const LONG = 2.5;
-/** Times the box's length. A canvas has an end. */
+/** At most this many times the box's length: a canvas has a largest size. */
 const LONGEST = 4;
 
 function factorFor(picture: PixelSize, { width, height, fit }: ResizeOptions): number {

@@ -1,6 +1,6 @@
 import type { Pickers } from "../../types";
 
-/** Once its picker has closed, a phone still fetches what lies in its cloud. */
+/** Once the picker has closed, a phone still fetches files that lie in its cloud. */
 const MAY_STILL_COME_MS = 30_000;
 
 export const pickers: Pickers = {

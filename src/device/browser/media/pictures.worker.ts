@@ -14,6 +14,6 @@ export type DrawnPicture = PixelSize & { bytes: ArrayBuffer };
 serveJob(async ({ file, size, options }: PictureRequest): Promise<DrawnPicture> => {
   const { picture, ...decodedSize } = await decode(file, size, options);
   const { file: drawn, ...drawnSize } = await drawAsJpeg(picture, decodedSize, options);
-  // Not the blob: in some browsers it ends with the worker that made it.
+  // Sends the bytes and not the blob, which in some browsers ends with the worker that made it.
   return { ...drawnSize, bytes: await drawn.arrayBuffer() };
 });

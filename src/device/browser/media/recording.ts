@@ -7,9 +7,9 @@ interface Wish extends MediaRecorderOptions {
 }
 
 interface RecordingEvents {
-  /** Once, however it ends. */
+  /** Called once, however the recording ends. */
   onEnd?(): void;
-  /** It has ended by itself, since its tracks have. */
+  /** The recording has ended by itself, since its tracks have. */
   onLost?(): void;
 }
 

@@ -15,7 +15,7 @@ function drawsSomething(video: HTMLVideoElement): boolean {
   return context?.getImageData(0, 0, 1, 1).data[3] !== 0;
 }
 
-/** By the browser's own player, so that whoever only receives videos loads no library. */
+/** Uses the browser's own player, so that people who only receive videos load no library. */
 export async function drawStillFrame(file: Blob): Promise<ScaledPicture | undefined> {
   const video = document.createElement("video");
   const source = URL.createObjectURL(file);

@@ -31,7 +31,7 @@ export function createVideos(files: Files): Videos {
       return still && keepPicture(files, still);
     },
     cropToSquare: (file, square, job) =>
-      // Somebody waits for it, and a long video before it would take minutes.
+      // Cropping has a queue of its own: somebody waits for it, and a long video before it would take minutes.
       inTurn("crop", async () => {
         const request: VideoRequest = { job: "rewrite", file, square };
         // Read at once: in some browsers a blob ends with the worker that made it.

@@ -104,7 +104,7 @@ serveJob(async (request: VideoRequest, onProgress): Promise<VideoFacts | Blob> =
     output: new Output({ format: new Mp4OutputFormat({ fastStart: false }), target: sink.target }),
     tracks: "primary",
     video: encodingFor(request, facts),
-    // Left out, the tags are copied, and among them is the place.
+    // Without this, the tags would be copied, and the place is one of them.
     tags: {},
     showWarnings: false,
   });

@@ -18,7 +18,7 @@ export function createBackKey(): BackKey {
     if (press()) laySpare();
     else history.back();
   });
-  // Where there was no page to go back to, the app is still here and needs its spare again.
+  // Where there was no page to go back to, the app is still here and needs a new spare entry.
   addEventListener("click", laySpare, { capture: true });
   addEventListener("keydown", (event) => {
     if (event.key !== "Escape" || event.repeat || isForInputMethod(event)) return;

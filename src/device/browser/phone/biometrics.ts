@@ -65,7 +65,8 @@ export function createBiometrics(installation: Section): Biometrics {
         ? { available: true, biometryType: "Biometrics" }
         : { available: false },
     async authenticateBiometric() {
-      // Read at once: a slow prompt whose passkey is given up meanwhile mustn't make one beside the new.
+      // Read before the prompt: if the passkey is forgotten while a slow prompt is open, that
+      // prompt mustn't make one beside the new.
       const known = installation.get(PASSKEY);
       try {
         return { status: (await isAvailable()) && (await verifyOwner(known)) ? "ok" : "error" };

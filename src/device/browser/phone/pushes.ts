@@ -23,7 +23,7 @@ export async function subscribe(registration: Registration, serverKey: string): 
   if (!registration?.pushManager) throw new ExpectedError("This browser has no push service");
   const applicationServerKey = fromBase64Url(serverKey);
   const known = await registration.pushManager.getSubscription();
-  // Made for a server that has lost its keys since, it would take nothing from this one.
+  // A subscription made for a server that has since lost its keys takes nothing from this one.
   if (known && !isSame(known.options.applicationServerKey, applicationServerKey)) {
     await known.unsubscribe();
   }

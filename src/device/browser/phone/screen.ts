@@ -19,7 +19,7 @@ async function fetchRelease(): Promise<boolean> {
       if (installing.state === "redundant") throw new Error("It lacks a file");
     }
   } catch (cause) {
-    // One that came before starts without a line too.
+    // A release that was fetched earlier can start without a line too.
     if (!registration.waiting) {
       throw new UnreachableError("The newest release couldn't be fetched", { cause });
     }

@@ -4,7 +4,7 @@ import type { ShareTarget, WaitingShare } from "../../shared/handedIn";
 
 const CACHE = "shared-in";
 const TEXT = "/share";
-/** An entry of its own: a kill while the first one was replaced would lose the share. */
+/** The owner has an entry of its own: a kill while the first entry was replaced would lose the share. */
 const OWNER = "/share/owner";
 /** How the page is opened when the share couldn't be kept. */
 const LOST = "share-lost";
@@ -49,7 +49,7 @@ export function createShareTarget(launchAddress: string): ShareTarget {
       return read();
     },
     async setOwner(account) {
-      // What was dropped on the page has no cache, and one that is made here would pass for a share.
+      // What was dropped on the page has no cache, and a cache made here would pass for a share.
       const isKept = "caches" in globalThis && (await caches.has(CACHE));
       if (isKept) await (await caches.open(CACHE)).put(OWNER, new Response(account));
     },

@@ -5,7 +5,7 @@ const SHORT_SOUND_VOLUME = 0.3;
 /** The lowest rate that every browser decodes to; a length needs no more. */
 const MEASURING_RATE = 8000;
 const HEADER_DEADLINE_MS = 5000;
-/** No touch yet, or stopped before it began. */
+/** The page hasn't been touched yet, or the sound was stopped before it began. */
 const HELD_BACK = ["NotAllowedError", "AbortError"];
 
 async function start(audio: HTMLAudioElement): Promise<boolean> {
@@ -68,7 +68,7 @@ async function decodedLength(file: Blob): Promise<number> {
 
 export function createSound(files: Files): Sound {
   let sample: HTMLAudioElement | undefined;
-  // A new element would fetch its file and set up a decoder for every message.
+  // Elements are kept: a new one would fetch its file and set up a decoder for every message.
   const shortSounds = new Map<string, HTMLAudioElement>();
   return {
     start: startPlayback,

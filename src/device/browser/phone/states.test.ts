@@ -12,6 +12,6 @@ test.each([
   vi.stubGlobal("navigator", { onLine: true, connection });
   const network = watchNetwork();
   expect(network.knowsLine()).toBe(isKnown);
-  // Else no file would ever go up there.
+  // Otherwise such a browser would never upload a file.
   expect(network.state()).toMatchObject({ type: isKnown ? "cellular" : "wifi" });
 });

@@ -19,7 +19,7 @@ interface Line {
   saveData?: boolean;
 }
 
-/** Not every browser judges its line, and the compiler knows of none. */
+/** Not every browser judges its line, and the compiler doesn't know of this property. */
 const line = (): Line => Reflect.get(navigator, "connection") ?? {};
 
 function lineQuality(): ReturnType<Network["quality"]> {

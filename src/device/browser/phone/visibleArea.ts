@@ -12,7 +12,7 @@ export function onResize(listener: () => void): Unsubscribe {
 
 let tallest = { width: 0, height: 0 };
 
-/** A keyboard shrinks most phones' page. What is behind the texts must stay where it is. */
+/** A keyboard makes most phones' page smaller. The picture behind the texts must stay where it is. */
 function holdBackgrounds(): void {
   const { style, clientWidth: width, clientHeight: height } = document.documentElement;
   if (width === tallest.width && height <= tallest.height) return;

@@ -4,8 +4,9 @@ import { onWorkerFailure } from "../workerFailures";
 export type WorkerMessage = EngineReply | { fatal: EngineFailure };
 
 /**
- * Starts the engine's worker now where its files are on the phone, else at the first request: they
- * would take the line from the first page. One that fails is replaced at the next request.
+ * Starts the engine's worker now if its files are on the phone, and otherwise at the first request:
+ * fetching them would take the line from the first page. A worker that fails is replaced at the
+ * next request.
  */
 export function startDatabaseWorker(): SendToEngine {
   const waiting: ((reply: EngineReply) => void)[] = [];
@@ -16,7 +17,7 @@ export function startDatabaseWorker(): SendToEngine {
       type: "module",
     });
     function giveUp(failure: EngineFailure): void {
-      // It may tell of its end twice, and by then another may be at work.
+      // A worker may report its end twice, and by then another may be at work.
       if (worker !== spawned) return;
       spawned.terminate();
       worker = undefined;

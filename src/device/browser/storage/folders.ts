@@ -5,7 +5,7 @@ const ROOT = "files";
 /** Beside the folder of the app's files, so that no path leads to half a file. */
 const UNFINISHED = "unfinished";
 
-/** By path. Every step of one is a trip to the browser, which costs more than a photo's own bytes. */
+/** Open folders by path. Each step of a path is a trip to the browser, which costs more than a photo's own bytes. */
 const kept = new Map<string, FileSystemDirectoryHandle>();
 
 async function walk(path: string, create: boolean): Promise<FileSystemDirectoryHandle> {
@@ -19,14 +19,14 @@ async function walk(path: string, create: boolean): Promise<FileSystemDirectoryH
 }
 
 /**
- * One of the app's folders in the browser's private file system. Without `create` it may have been
- * removed since it was last there, and then holds nothing.
+ * One of the app's folders in the browser's private file system. Without `create`, a folder that
+ * was removed since it was last opened holds nothing.
  */
 export async function folderAt(path: string, create = false): Promise<FileSystemDirectoryHandle> {
   const known = kept.get(path);
   if (known && !create) return known;
   const above = path && kept.get(parentOf(path));
-  // Whoever clears the site's data takes the kept folders from under the open app.
+  // A person who clears the site's data removes the kept folders while the app is open.
   const folder = above
     ? await above.getDirectoryHandle(nameOf(path), { create }).catch(() => walk(path, create))
     : await walk(path, create);
@@ -41,7 +41,7 @@ export async function unfinishedFolder(): Promise<FileSystemDirectoryHandle> {
 /** Removes what a kill left half written. Rejects only where the browser gives no files at all. */
 export async function dropUnfinished(): Promise<void> {
   const top = await navigator.storage.getDirectory().catch(() => {
-    // Each browser has another name for it.
+    // Each browser has another name for this error.
     throw storageRefused();
   });
   // Mostly there is nothing; what the last page's worker still holds goes at the next start.

@@ -153,7 +153,7 @@ test.each(CACHES)(
     for (const [index, room] of [0, 10_000, 60_000].entries()) {
       const round = index + 1;
       folder.roomLeft = room;
-      // Taken back before its first pages have met the full disk.
+      // This transaction is undone before its first pages have met the full disk.
       const doomed = [...write(round).slice(0, 12), ...write(0)];
       await expect(db.transaction(doomed)).rejects.toThrow();
       expect(await roundsIn(db)).toEqual(rounds);

@@ -19,9 +19,9 @@ interface Run {
 const endsCommit = (head: Uint8Array) => head.subarray(4, 8).some((byte) => byte !== 0);
 
 /**
- * Each write is a call to the browser's own process, so a commit's pages reach the log together.
- * They leave with the last one at the latest. What is held is therefore part of no commit: a kill
- * may take it, and nothing in another file counts on it.
+ * Each write is a call to the browser's own process, so a commit's pages are held and written to
+ * the log together, with the last one at the latest. Held pages are therefore part of no commit: a
+ * kill may take them, and nothing in another file counts on them.
  */
 export class JoiningPool extends Pool {
   /** By the ids of the open logs. */

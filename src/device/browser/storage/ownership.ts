@@ -1,8 +1,8 @@
 import { DatabaseOpenError } from "../../errors";
 
 /**
- * Takes a Web Lock for as long as this page or worker lives. After a reload the last holder needs
- * a moment to go, so only one that outlasts `patienceMs` is another tab.
+ * Takes a Web Lock for as long as this page or worker lives. After a reload the last page needs a
+ * moment to let go, so only a holder that outlasts `patienceMs` is another tab.
  */
 export function holdLock(name: string, patienceMs: number): Promise<void> {
   return new Promise((resolve, reject) => {

@@ -7,11 +7,11 @@ export interface Pack {
   entries: Map<string, string>;
 }
 
-/** Small enough that it costs little to write one again for a single change. */
+/** Few enough entries that it costs little to write a pack again for a single change. */
 const FULL = 32;
 const MOST_SMALL = 200;
 
-/** Credentials stay by themselves: one that is damaged costs no other. */
+/** Credentials lie alone: a damaged one costs no other. */
 function isSmall({ entries }: Pack): boolean {
   const [name = ""] = entries.keys();
   return entries.size < FULL / 2 && name.startsWith(SETTING);
@@ -20,7 +20,10 @@ function isSmall({ entries }: Pack): boolean {
 export function createPacks(stored: readonly Pack[]) {
   const packs = new Set(stored);
   const packOf = new Map<string, Pack>();
-  /** Those whose records are out of date; an empty one's is to go. Whoever writes them clears this. */
+  /**
+   * Packs whose records are out of date; the record of an empty pack is to be removed. Whoever
+   * writes them clears this set.
+   */
   const changed = new Set<Pack>();
 
   function add(entries: Iterable<[name: string, value: string]>): void {
@@ -58,7 +61,8 @@ export function createPacks(stored: readonly Pack[]) {
         pack.entries.set(name, value);
         changed.add(pack);
       } else {
-        // What has changed once will change again, and shouldn't take its neighbours along.
+        // An entry that has changed once will change again, and shouldn't have its neighbours
+        // written again each time.
         remove(name);
         add([[name, value]]);
       }

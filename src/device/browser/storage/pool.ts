@@ -8,7 +8,7 @@ import { isDiskFull } from "../../errors";
 
 /** A copy needs the most: its file, a journal, a log and a marker. */
 const SPARE_FILES = 4;
-/** Each file begins with whose it is, and holds nothing before that is written. */
+/** Each file begins with its owner's name, and is free until that is written. */
 const HEAD_BYTES = 4096;
 
 /** An exception that crossed the engine would leave it in the middle of a write for good. */
@@ -78,7 +78,7 @@ export class Pool extends AccessHandlePoolVFS {
     return asResult(() => super.jSync(file, flags));
   }
 
-  /** Until an emptied file is closed, the browser counts what it has held. Never rejects. */
+  /** Until an emptied file is closed, the browser counts its old size. Never rejects. */
   async letGo(): Promise<void> {
     try {
       await this.removeCapacity(this.getCapacity() - this.getSize());

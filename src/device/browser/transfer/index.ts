@@ -12,12 +12,12 @@ import {
 import { createSpare } from "../spareWorker";
 import { onWorkerFailure } from "../workerFailures";
 
-/** What a worker leaves behind is freed only with the worker, so each does this much and ends. */
+/** The memory that a worker uses is freed only when it ends, so each does this much and ends. */
 const CHUNKS_PER_WORKER = 64;
-/** Starting one costs more than a photo, so until it has written so much it takes another task. */
+/** Starting a worker costs more than a photo, so it takes further tasks until it has written this much. */
 const LASTS_FOR_BYTES = 4 * 1024 * 1024;
 
-/** Its script is fetched at first use, over a line that may have died. */
+/** The worker's script is fetched at first use, over a line that may have died. */
 const START_DEADLINE_MS = 30_000;
 const SPARE_LIFE_MS = 10_000;
 /** For one worker's chunks, which take a second. One that hangs would hold up its message for good. */

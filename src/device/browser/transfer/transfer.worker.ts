@@ -12,7 +12,7 @@ const stopping = new AbortController();
 
 const report = (news: Report) => postMessage(news);
 
-/** Whether a row will name the file next. What is encrypted here lasts only for its upload. */
+/** Whether a row will name the file next. A file that is encrypted here lasts only for its upload. */
 function isToBeKept(task: Task): boolean {
   if ("url" in task) return true;
   const { direction, content, first, count, chunkBytes } = task;

@@ -45,7 +45,7 @@ function dropWaitingCall(call: IncomingCallData): void {
   if (callState.get().isIncomingCallData === call) callState.set({ isIncomingCallData: null });
 }
 
-/** After a lost line the server also names the call that has rung here all along. */
+/** After a lost line the server also names the call that has rung here all along, which isn't refused. */
 function refuseUnlessHere({ id, friendId: to }: IncomingCallData): void {
   const { currentCallId, isIncomingCallData: waiting } = callState.get();
   if (id === currentCallId || id === waiting?.id) return;
@@ -53,9 +53,9 @@ function refuseUnlessHere({ id, friendId: to }: IncomingCallData): void {
   socketService.emitSocketEvent(EScoketEvents.ONCONFIGCHANGE, busy);
 }
 
-/** Behind a lock the call only waits, and nobody reads whose it is. The last lock to open raises it. */
+/** Behind a lock the call only waits, and nobody reads who calls. Opening the last lock announces it. */
 export async function raiseIncomingCall(call: IncomingCallData): Promise<void> {
-  // Declined without a line, it still rings for the server.
+  // If the call was declined without a line, it still rings for the server.
   if (isNativeProcessed(call.id, currentUserNumber())) return;
   if (isLineTaken()) return refuseUnlessHere(call);
   callState.set({ isIncomingCallData: call });

@@ -66,7 +66,7 @@ async function deleteForMe({ event, chatId, from, account }: ChatEvent): Promise
   await applyErasure(chatId, { upTo: stampOf(event), seenUpTo, madeElsewhere: true }, account);
 }
 
-/** No lock message announces a lock-out after a screenshot: this event is all that its target gets. */
+/** This event is all that the locked-out person gets: no message announces a lock-out after a screenshot. */
 async function updateLocks({ event, chatId, from, account }: ChatEvent): Promise<void> {
   const locks = locksSetBy(from, partnerInChat(chatId, from) ?? account, {
     enableChatLockObj: event.enableChatLock,
@@ -80,7 +80,7 @@ async function updateLocks({ event, chatId, from, account }: ChatEvent): Promise
   emitLocalEvent(convoConfigChannel, event);
 }
 
-/** For the partner it comes as a message. What the account did on another device comes only so. */
+/** The partner hears of this lock by a message. Only the account's other devices need the event. */
 async function updateOfflineLock({ event, chatId, from, account }: ChatEvent): Promise<void> {
   if (from !== account) return;
   const isLocked = event.type === EConvoType.OFFLINELOCK;

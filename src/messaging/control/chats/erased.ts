@@ -1,4 +1,7 @@
-/** Chats that are erased, here or on somebody's word. An erasure takes what was written up to its stamp. */
+/**
+ * Applies erasures of chats that are made here or asked for by others. An erasure takes what was
+ * written up to its stamp.
+ */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { chatDeletedChannel } from "@/core/channels";
@@ -50,8 +53,8 @@ export async function applyErasure(
 }
 
 /**
- * What the server says of a chat that isn't here may be older than its erasure. It is left aside then: the
- * server announces the chat again if it goes on.
+ * Whether to ignore what the server says of a chat that isn't here, as it may be older than the
+ * chat's erasure. The server announces the chat again if it goes on.
  */
 export async function isGoneSince(
   moment: number,
@@ -67,7 +70,7 @@ export async function deleteChat(chat?: { chatId: string } | null): Promise<void
   if (chat) await deleteChatFromMessage(chat.chatId);
 }
 
-/** Also behind the lock, which covers the chat list: most hear of it as they come back. */
+/** Shown even behind the lock, which covers the chat list: most people hear of an erasure as they come back. */
 export function showChatErasedToast(friend: FriendProfile, account: string): void {
   if (account !== currentUserNumber() || isConcealing()) return;
   const isContact = friend.isInMyContacts && !friend.isBlockedByFriend;

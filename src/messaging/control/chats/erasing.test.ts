@@ -41,7 +41,7 @@ const load = async () => ({
   getDB: (await import("@/db/engine/connection")).getDB,
 });
 
-/** Ada has written "before" to Ben. */
+/** Opens the server and two phones, with "before" written by Ada to Ben. */
 async function setScene() {
   const server = await openServer();
   const { ada, ben } = await openFriends(server, { load });

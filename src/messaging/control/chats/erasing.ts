@@ -36,7 +36,7 @@ export function addConversationDeleteMessage(
 
 interface Reach {
   isForEveryone: boolean;
-  /** Emits what else is to be told, which joins the same commit. */
+  /** Emits further events, which join the same commit. */
   alsoTell?(partner: string, upTo: number): void;
 }
 
@@ -50,13 +50,13 @@ async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promis
   assertSignedIn(from);
   const draft = prefs.draft.of(chatId, from);
   const words = draft.get();
-  // First, so that no kill leaves them behind.
+  // The drafts go first, so that no kill leaves them behind.
   draft.remove();
   const erasing = commitAndTell(
     () => applyErasure(chatId, { upTo, seenUpTo }, from),
     () => {
       if (!partner) return;
-      // One that is just leaving reaches my other devices, which take it for newer than what was here.
+      // A message that is just leaving reaches my other devices, which take it for newer than the erasure.
       const createds = [...(unsent ?? []).map(({ created }) => created), ...queued];
       if (createds.length > 0) emitDeleteForMeMessageArray(from, createds, chatId);
       const type = isForEveryone ? EConvoType.DELETEFOREVEYONE : EConvoType.DELETE_FOR_ME;
@@ -78,7 +78,7 @@ async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promis
   });
 }
 
-/** Here and on the account's other devices. It works offline, like the next. */
+/** Erases the chat here and on the account's other devices. Works offline, like the next function. */
 export function eraseChatForMe(chatId: string): Promise<void> {
   return erase(chatId, { isForEveryone: false });
 }
@@ -109,7 +109,7 @@ export async function deleteChatForEveryOne(
     isForEveryone: true,
     alsoTell(partner, upTo) {
       told = addConversationDeleteMessage(chatId, partner, notify, upTo);
-      // Should the commit fail, nobody comes to wait for it.
+      // If the commit fails, nobody comes to wait for these events.
       inBackground("Telling of an erasure", told);
     },
   });

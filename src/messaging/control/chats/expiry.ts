@@ -15,12 +15,13 @@ import { clearExpiredBubbleMessagesForChat } from "./timers";
 /** Timers stand still while a phone sleeps, so a long wait is taken in steps, by the clock. */
 const LONGEST_WAIT_MS = 1000;
 const RETRY_AFTER_MS = 30_000;
-/** An app that was awake would have removed it by then. */
+/** An app that was awake would have removed the message by then. */
 const OVERLOOKED_MS = 60_000;
 
 /**
- * The phone was off or asleep, or its clock has been set ahead, which would take messages too early
- * and from the partner too. Without an answer this phone's clock holds.
+ * If a message is long overdue, the phone was off or asleep, or its clock has been set ahead, which
+ * would remove messages too early and from the partner too. So the server is asked for the time.
+ * Without an answer this phone's clock holds.
  */
 async function checkClockIfOverlooked(): Promise<void> {
   const deadline = await dbService.getNextDeadline();
@@ -38,8 +39,8 @@ function tellOwnDevices({ chatId, messages }: Expired): void {
 }
 
 /**
- * The members have clocks of their own. So have the account's other devices, but there that of what somebody
- * else wrote stands still until it is read once more.
+ * Tells nobody, as the members have clocks of their own. So have the account's other devices, but
+ * there the clock of somebody else's message stands still until it is read there too.
  */
 async function removeFromGroup(expired: Expired): Promise<void> {
   const { account, chatId, messages } = expired;
@@ -66,7 +67,7 @@ async function removeExpired(now: number): Promise<void> {
   }
 }
 
-/** Removes what ran out while the app was closed, then each message when it is due. */
+/** Removes the messages that ran out while the app was closed, then each further one when it is due. */
 export function watchExpiry(): () => void {
   const inTurn = createKeyedQueue();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -81,11 +82,11 @@ export function watchExpiry(): () => void {
   }
 
   async function sweepOnce(): Promise<void> {
-    // It stands if the sweep fails, or leaves something behind.
+    // This timer stays if the sweep fails, or leaves something behind.
     waitUntilPast(getAccurateTime() + RETRY_AFTER_MS);
     await checkClockIfOverlooked();
     const now = getAccurateTime();
-    // Again, for by a clock that has just been set back the first would be days away.
+    // Set once more: if the clock has just been set back, the first timer would be days away.
     waitUntilPast(now + RETRY_AFTER_MS);
     await removeExpired(now);
     const deadline = await dbService.getNextDeadline();

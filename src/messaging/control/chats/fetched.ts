@@ -13,12 +13,13 @@ import { differences, updateChat } from "./updateChat";
 export async function storeChat(chat: ServerChat, account: string): Promise<void> {
   const established = await getEstablishedConversation(chat.chatId, account);
   if (established) {
-    // What was set here last may have crossed with this. If both began it, one push id holds.
+    // What was set here last may have crossed with the server's answer. If both people began the
+    // chat, one push id holds.
     const changes = differences(established, chat.fields, ["pushId"]);
     return dbService.updateConversationsbyId(chat.chatId, changes, account);
   }
   const stored = await dbService.getConversationsbyId(chat.chatId, account);
-  // Begun again on this device, it knows nothing of the locks and the mute that hold in it.
+  // A chat that was begun again on this device lacks the locks and the mute that hold in it.
   if (stored && stored.created !== chat.fields.created) return updateChat(stored, chat, account);
   await dbService.addConversation(processMutedConversations(chat.fields), false, account);
 }
@@ -46,8 +47,8 @@ export async function getAndAddConversation(chatId: string): Promise<void> {
 const listing = createSharedRuns<void>();
 
 /**
- * For a chat in which something has just been stored. The server announces one that was erased here and
- * goes on, but thousands of messages may come ahead of that.
+ * Lists a chat in which something has just been stored. The server announces a chat again that was
+ * erased here and goes on, but thousands of messages may come ahead of that.
  */
 export function listWritten(chatId: string, account: string): Promise<void> {
   return listing(`${account}:${chatId}`, async () => {
@@ -59,7 +60,7 @@ export function listWritten(chatId: string, account: string): Promise<void> {
       return;
     }
     const chat = await fetchChat(chatId, account);
-    // That goes with the chat, should it be erased again meanwhile.
+    // The message goes with the chat, should that be erased again meanwhile.
     const last = await dbService.getLastMessageOfConversation(chatId, account);
     if (chat && last) await addFetched(chat, account);
   });

@@ -50,7 +50,7 @@ const GROUP_FIELDS: readonly FieldName[] = [
   "memberCount",
 ];
 
-/** A friend opened it while none of the account's devices was there to say that it is protected. */
+/** A friend opened this chat while none of the account's devices was there to say that it is protected. */
 async function protectMissedChat(
   { chatId, partner, fields }: ServerChat,
   account: string,
@@ -61,15 +61,18 @@ async function protectMissedChat(
   await sendMyScreenshotLocksToFriend(chatId, partner, { onlyIfProtected: true });
 }
 
-/** The list has just brought it back, after all else of the chat had gone. */
+/** The list has just brought this entry back, after all else of the chat had gone. */
 function forgetEntry(chatId: string, account: string): void {
   prefs.serverEntry.of(chatId, account).remove();
 }
 
-/** A new phone knows nobody but the contacts, and each of the others costs a question to the server. */
+/**
+ * How many partners are asked for ahead. A new phone knows nobody but the contacts, and each of the
+ * others costs a question to the server.
+ */
 const ASKED_AHEAD = 5;
 
-/** Chats are merged one at a time, but their partners needn't be fetched so. */
+/** Fetches the partners of chats ahead: chats are merged one at a time, but their partners needn't be. */
 function meetAhead(chatId: string, account: string): void {
   const isStored = (id: string) => dbService.getCachedConversationById(id, account) !== null;
   if (isStored(chatId)) return;
@@ -95,7 +98,7 @@ async function mergeChat(chat: ServerChat, account: string, moment: number): Pro
     const record = toConversation(chat.fields);
     await dbService.addConversation(processMutedConversations(record), false, account);
   }
-  // Only once: the server keeps no word of it for a friend who has blocked the account.
+  // Done only once: the server keeps no such event for a friend who has blocked the account.
   if (isMissed) await protectMissedChat(chat, account);
 }
 
@@ -139,7 +142,7 @@ async function mergeGroup(
   if (!chatId) return;
   const stored = await dbService.getConversationsbyId(chatId, account);
   if (!stored) {
-    // What has invited the account since is still to come, and brings its group.
+    // An invitation that came since the erasure is still to be read, and brings its group.
     if (await isGoneSince(moment, chatId, account)) return forgetEntry(chatId, account);
     await createFirstGroup({ ...entry, ...fields });
     return applyKeyData(entry);

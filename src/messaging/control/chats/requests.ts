@@ -62,7 +62,7 @@ export async function processSpamRequests(list: unknown): Promise<void> {
   await earlier;
   await tolerate("Storing requests", storeRequests(chats, account, moment));
 
-  // One that was accepted on another device is unlisted too, until the merge has made it a chat.
+  // A request that was accepted on another device is unlisted too, until the merge has made it a chat.
   await conversationsMerged();
   for (const { chatId } of unlisted ?? []) {
     const stored = await dbService.getConversationsbyId(chatId, account);

@@ -54,7 +54,7 @@ export function readServerChat(entry: unknown, account: string): ServerChat | nu
     chatContainIDs: shared.creator === partner ? [partner, account] : [account, partner],
     isSpam: requests[account] === true,
     isInFriendsSpam: requests[partner] === true,
-    // Said only to whoever asks about this one chat.
+    // The server says this only when asked about this one chat.
     ...(left !== undefined && { leftUntilAnswer: leftFrom(left) }),
   };
   return { chatId, partner, fields };

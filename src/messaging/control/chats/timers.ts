@@ -28,8 +28,9 @@ export const processBubbleMessageSettingMsg: MessageHandler = async (incoming) =
   const seconds = timerFrom(metaData.bubbleDuration);
   if (seconds === undefined) return "done";
 
-  // What waited may have been overruled since, and the chat has come with the timer that holds. So has
-  // one that comes behind a later choice made here. Of the account's own the server tells by itself.
+  // A notice that had waited may have been overruled since, and the chat has come with the timer
+  // that holds. The same goes for a notice that comes behind a later choice made here. The
+  // account's own choices the server tells by itself.
   const last = await dbService.getLastTimerNotice(chatId, account);
   const isOverruled = Number(last?.created ?? 0) > Number(message.created);
   const isNews = road !== "batch" && !isOwnCopy && !isOverruled;

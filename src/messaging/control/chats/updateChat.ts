@@ -20,7 +20,7 @@ type LockMap = "enableChatLock" | "chatLockedFor" | "blockUponSsFor";
 const CHAT_FIELDS: readonly FieldName[] = [
   "created",
   "updated",
-  // A request that was accepted on another device: left as one, it would be deleted as unlisted.
+  // A request that was accepted on another device: if it stayed a request here, it would be deleted as unlisted.
   "isSpam",
   "isInFriendsSpam",
   "leftUntilAnswer",
@@ -45,7 +45,7 @@ export function differences(
   return conversationChanges(Object.fromEntries(differing.map((name) => [name, wanted[name]])));
 }
 
-/** The changes, and the end of a mute that has run out, though nothing else may have changed. */
+/** The changes, with the end of a mute that has run out, which may be the only one. */
 export function withMuteSettled(stored: ConversationRecord, changes: Fields): Fields {
   const chat = { ...stored, ...changes };
   const settled = processMutedConversations(chat);
@@ -81,7 +81,7 @@ function wantedFrom(
   };
 }
 
-/** The server's entries that are news, and that nobody has set here since it was `asked`. */
+/** The server's entries that are new, and that nobody has changed here since the chat was `asked` for. */
 function newLocks(fields: Fields, stored: ConversationRecord, asked: ConversationRecord): LockMaps {
   const newEntries = (map: LockMap): MemberFlags => {
     const [here, before] = [stored[map], asked[map]];
@@ -98,8 +98,8 @@ function newLocks(fields: Fields, stored: ConversationRecord, asked: Conversatio
 }
 
 /**
- * Brings a stored chat in line with what the server says of it. What was set here since it was `asked`,
- * which is a copy of the chat from then, is newer and stays.
+ * Brings a stored chat in line with what the server says of it. `asked` is a copy of the chat from
+ * when the server was asked: what was set here since then is newer and stays.
  */
 export async function updateChat(
   stored: ConversationRecord,
@@ -109,7 +109,7 @@ export async function updateChat(
 ): Promise<void> {
   writeLogToFile("Updating existing chat");
   const keepsLock = await isLockedUntold(stored, account);
-  // Both began it, the partner first, and the server has kept no mute of a chat that it didn't know.
+  // Both people began the chat, the partner first, and the server has kept no mute of a chat that it didn't know.
   const wasUnknown = asked.created !== fields.created && asked.creator !== fields.creator;
   const keepsMute = wasUnknown && isMuteOn(stored) && !isMuteOn(fields);
   if (keepsMute) repeatMute(stored);

@@ -109,7 +109,7 @@ export async function updateFriendEmitter(
     emitInfo(userNumber, EUPDATEUSERINFO.FRIEND_UPDATED, data);
 }
 
-/** Has the friend fetch anew how the account keeps him. */
+/** Has the friend fetch anew under which name and with which permissions the account keeps him. */
 export function friendUpdatedSocketEmit(chatId: string, userNumber: string): void {
   emitInfo(userNumber, EUPDATEUSERINFO.FRIEND_UPDATED, { chatId, created: stamp() });
 }
@@ -117,7 +117,7 @@ export function friendUpdatedSocketEmit(chatId: string, userNumber: string): voi
 async function lookAgain(userNumber: string, account: string): Promise<void> {
   const { isBlockedByMe } = await getChangedFriend(userNumber, account);
   assertSignedIn(account);
-  // Of all that is told, only this passes a block.
+  // News of a block is all that passes a block.
   const blockNews = { blocked: isBlockedByMe, created: stamp() };
   emitInfo(userNumber, EUPDATEUSERINFO.changeBlockStatus, blockNews);
   friendUpdatedSocketEmit(createChatID(account, userNumber), userNumber);
@@ -130,8 +130,9 @@ interface ContactChange<Stored> {
 }
 
 /**
- * Changes how a contact is kept, after whatever else is changing him. Rejects if the server doesn't say
- * that it has. It may have all the same: without an answer, both phones look how it keeps him.
+ * Changes how a contact is kept, after any other change of him has ended. Rejects if the server
+ * doesn't confirm the change. The server may have made it all the same: without an answer, both
+ * phones ask what holds.
  */
 export function changeContact<Stored>(
   userNumber: string,
@@ -177,8 +178,8 @@ export async function notASpam(chatId: string, partner: string): Promise<void> {
 }
 
 /**
- * The other side ended the friendship at `upTo`. Nothing changes here unless the server agrees: since
- * then another device may have heard of it, and the two have made up.
+ * The other side ended the friendship at `upTo`. Nothing changes here unless the server agrees:
+ * another device may have heard of it before, and the two people have made up since.
  */
 export async function deleteFriendOnEventReceived(
   { userNumber }: Person,

@@ -15,7 +15,7 @@ import { checkIfFriends, getFriendFromServer } from "../../friends/lookup";
 import { changeContact, friendUpdatedSocketEmit, updateFriends } from "./actions";
 
 export interface BlockOutcome {
-  /** "error" when the person thought better of it. */
+  /** "error" when the person changed his mind. */
   status: "ok" | "error";
   /** With "ok": whether the user is blocked now. */
   data: boolean;

@@ -49,7 +49,7 @@ test("a block counts once the server has accepted it, and reaches the other phon
 test("what two people have changed during a block reaches both once it is lifted", async () => {
   const { ada, bob } = await chattingPair();
   await toggleBlock(ada, bob, "Block");
-  // Their phones would say so, but the server passes nothing on.
+  // The two phones would report their new names, but the server passes nothing on.
   await ada.apiService.updateUser({ userName: "Countess" });
   await bob.apiService.updateUser({ userName: "Robert" });
   expect(await toggleBlock(ada, bob, "Yes")).toMatchObject({ user: { userAlias: "Robert" } });

@@ -1,4 +1,4 @@
-/** Permissions, profile and public key: the account's on their way out, a friend's on their way in. */
+/** Permissions, profile and public key: sends the account's own, and takes in those of friends. */
 
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { askingNow, OutrunError } from "@/core/async/newestWord";

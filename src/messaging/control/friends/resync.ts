@@ -70,7 +70,7 @@ async function storePage(
   assertSignedIn(account);
   if (!hasNextPage) await confirmFinalList(account);
 
-  // Last of all: a run that is cut off before this line asks for the same page again.
+  // Saved last: a run that is cut off before this line asks for the same page again.
   const progress = { syncCompletion: !hasNextPage, syncPage: pageNumber + 1 };
   await stored.save(progress);
   return hasNextPage;

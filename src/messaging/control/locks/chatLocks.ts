@@ -62,9 +62,10 @@ function isSaid(locks: LockMaps, said: SaidLocks, account: string): boolean {
 }
 
 /**
- * Tells somebody who has just opened a chat how the account protects it. Neither side sees a notice. By the
- * server's record the account's other devices know that it has been said, and his next phone what. What that
- * says already isn't repeated: somebody who opens a chat without end would keep this phone's own words waiting.
+ * Tells somebody who has just opened a chat how the account protects it. Neither side sees a
+ * notice. The server's record shows the account's other devices, and its next phone, what has been
+ * told. What that record has already isn't repeated: somebody who opens a chat again and again
+ * would keep this phone's own messages waiting.
  */
 export async function sendMyScreenshotLocksToFriend(
   chatId: string,

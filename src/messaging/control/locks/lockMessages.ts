@@ -62,7 +62,7 @@ const applyOfflineLock: LockChange = async ({ message, chatId, friend, account }
   assertSignedIn(account);
   const isLocked = isOn(content.isLocked);
   const choice = { ...message, conversationId: chatId, user: friend.userNumber };
-  // One that was made without a line comes after what another of his devices has told since.
+  // A choice that was made without a line comes after a later one from another of the friend's devices.
   if (await dbService.noteIfLatest(choice, "setting", account)) {
     await dbService.updateConversationOfflineLock(chatId, isLocked, friend.userNumber);
   }
@@ -74,12 +74,13 @@ const applyScreenshotLocks: LockChange = async (
   content,
 ) => {
   const claimed = locksSetBy(friend.userNumber, account, content);
-  // A lock-out comes without a message, from the server, which knows of the capture. So a message only lets
-  // in, and one that waited here may be older than the lock that the server's list of chats has just brought.
+  // A lock-out comes from the server without a message, since the server knows of the capture. So a
+  // message only lets people in, and one that waited may be older than the lock that the server's
+  // list of chats has just brought.
   const isStale = road === "batch" || claimed.chatLockedForObj[account];
   const changes = isStale ? { ...claimed, chatLockedForObj: {} } : claimed;
   const { enableChatLockObj } = await mergeChatLocks(chatId, changes, account);
-  // But it has answered the request, and the later lock allows another one.
+  // But the message has answered the request, and the later lock allows another one.
   if (road === "batch" && account in claimed.chatLockedForObj) {
     await dbService.resetSsUnblockRequestFor(chatId, account, account);
   }
@@ -98,7 +99,7 @@ export const processIncomingOfflineLockMessage: PairHandler = async (incoming) =
   if (!isRecord(content)) return "done";
 
   const apply = message.type === EMsgTypes.offlineLock ? applyOfflineLock : applyScreenshotLocks;
-  // Of the account's own locks the server tells its devices by itself.
+  // The server tells the account's own locks to its devices by itself.
   const notice = isOwnCopy ? message.content : await apply(incoming, content);
   if (notice !== null && !isOn(content.messageNotAdded)) {
     await addIncomingOfflineLockMessage(incoming, notice);

@@ -27,8 +27,8 @@ export function forgetUnsentScreenshotSettings(account: string): void {
 }
 
 /**
- * Whether this device has told friends of any of them since `time`, or is about to: each time they hear
- * what all of them mean.
+ * Whether this device has told friends of any of these settings since `time`, or is about to: each
+ * time they hear what all settings together mean.
  */
 export function hasToldSince(time: number, account: string): boolean {
   const sent = Object.values(prefs.SCREENSHOT_SETTINGS_SENT.of(account).get());

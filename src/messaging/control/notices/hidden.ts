@@ -1,4 +1,7 @@
-/** A call keeps a hidden app connected, what it has to send connects it, and then the server sends no pushes. */
+/**
+ * Notifications for a hidden app that is connected, by a call or by something that it has to send.
+ * The server sends no pushes then.
+ */
 import { globalState } from "@/core/globalState";
 import { isInCall } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
@@ -6,7 +9,7 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { EPushTypes } from "@/wire/enums";
 
-/** Whoever is at a prompt or a picker that the app has opened is still there, unless he talks. */
+/** A person at a prompt or a picker that the app has opened is still there, unless he is in a call. */
 export function isHidden(): boolean {
   const { isTakingPermissions, isBrowsingGallery } = globalState;
   const isAway = isInCall() || !(isTakingPermissions || isBrowsingGallery);
@@ -19,7 +22,7 @@ interface News {
   words: TextKey;
 }
 
-/** Without a sound while people talk. Unnamed: whether its sender may be named only the server knows. */
+/** Makes no sound during a call. The sender stays unnamed, since only the server knows whether he may be named. */
 export async function notifyOutside({ account: to, chatId, words }: News): Promise<void> {
   if (device.notifications.checkPermission() <= 0) return;
   const chat = await dbService.getConversationsbyId(chatId, to);

@@ -44,7 +44,7 @@ async function openPairChat(chatId: string, { target, account, isWanted }: Tap) 
 
 async function openGroup(chatId: string, { target, account, isWanted }: Tap) {
   if (chatInFront.get() === chatId || !isWanted()) {
-    // No screen opens that would do this, and the next unlock would follow the tap again.
+    // Otherwise the next unlock would follow this tap again, as no screen opens that would clear it.
     globalState.setPushId = null;
     return;
   }

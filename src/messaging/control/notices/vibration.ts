@@ -3,7 +3,7 @@ import { device } from "@/device";
 
 export const SHAKING_HEAD = "\u{1FAE8}";
 
-/** At most once in each cooldown, however many of them are sent. */
+/** Vibrates at most once in each cooldown, however many such emoji are sent. */
 export function vibrateOnShakeHeadEmoji(): void {
   const now = Date.now();
   const since = now - (globalState.shakeHeadEmojiLastVibrationTime ?? 0);

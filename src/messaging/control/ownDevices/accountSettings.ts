@@ -36,7 +36,7 @@ const setPrivacy: OwnChange = async ({ message }) => {
 const setMute: OwnChange = async (change, account) => {
   const chatId = textFrom(change.chatId);
   const isMuted = change.type === EConvoType.MUTE;
-  // The word of it may have waited for days, in which the mute has gone on or run out.
+  // The event may have waited for days, in which the mute has gone on or run out.
   const toldAt = textFrom(change.created) || String(getAccurateTime());
   const mutedAt = isMuted ? toldAt : "";
   const mutedDuration = isMuted ? numberFrom(change.muteFor) : 0;
@@ -48,10 +48,11 @@ const wipeAfterReversePin: OwnChange = async (event, account) => {
   const upTo = stampOf(event);
   const isRepeat = await dbService.isErasedUpTo(upTo, account);
   if (isRepeat || account !== currentUserNumber()) return;
-  // Behind a decoy the chats are all there, and go too. Its screens show none of them, and stay.
+  // Behind a decoy PIN the chats are all there, and are erased too. The decoy's screens show none
+  // of them, and stay.
   const wasConcealing = isConcealing();
   if (!wasConcealing) setConcealing(true);
-  // At the next return an open window would enter the real PIN, and tell the server that a person has.
+  // An open skip window would enter the real PIN at the next return, and tell the server that a person has.
   await tolerate("Closing the skip window", controlPorts.stopSkippingPin());
   await Promise.all([
     dbStorage.setDBStorage("reversePinApplied", true),

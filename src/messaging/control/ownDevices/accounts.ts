@@ -20,7 +20,7 @@ export async function processDeviceChanged(payload: unknown): Promise<void> {
   if (!newDevice || newDevice === device.info.uniqueId) return;
 
   const isWipe = isOn(notice.isDeleteData);
-  // Whoever has found the phone may kill the app, and keep it off the line.
+  // The erasure is noted first: whoever has found the phone may kill the app, and keep it off the line.
   if (isWipe) {
     const owed = [prefs.PEOPLE_OWED, prefs.ERASURE_OWED].map((mark) => mark.of(account).save(true));
     await tolerate("Noting an erasure", Promise.all(owed));
@@ -49,7 +49,7 @@ export async function processRememberedAccountCount(reply: unknown): Promise<voi
     const row = await dbService.getRememberAccount(userNumber);
     if (!row) continue;
     if (unreadCount === row.unreadCount) continue;
-    // It falls when something is erased, or read on another device, and that is no news.
+    // The count falls when something is erased, or read on another device, and that is no news.
     const isNews = unreadCount > row.unreadCount;
     const isCountSeen = row.isCountSeen && !isNews;
     await dbService.updateRememberdAccountCount({ userNumber, unreadCount, isCountSeen });

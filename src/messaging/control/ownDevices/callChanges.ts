@@ -9,12 +9,15 @@ import { refreshCallLogs } from "../../chats/callHistory";
 import { earlierTurnsEnded } from "../../receive/turns";
 import type { OwnChange } from "./ownChange";
 
-/** By their ids. A time stands only for a call that has none, since somebody else's may bear it too. */
+/**
+ * Finds calls by their ids. A time names only a call that has no id, since somebody else's call may
+ * have the same time.
+ */
 async function callsIn(
   { createds, ids }: Record<string, unknown>,
   account: string,
 ): Promise<MessageRecord[]> {
-  // One that waited on the server with this is still being taken in.
+  // A call that had waited on the server along with this event is still being taken in.
   await earlierTurnsEnded();
   const times = new Set(listFrom(createds).map(textFrom));
   // Earlier releases send times alone.
@@ -48,7 +51,7 @@ export const hideCalls: OwnChange = async (change, account) => {
 export const deleteCalls: OwnChange = async (change, account) => {
   const calls = await callsIn(change, account);
   for (const call of calls) await dbService.deleteCallLogMsgFromChat(call);
-  // At once: for each deletion all the account's calls are read. The notice of one may still be on its way.
+  // All at once, since each deletion reads all the account's calls. The notice of a call may still be on its way.
   const named = listFrom(change.ids).map(textFrom);
   await dbService.deleteCallLog(...new Set([...calls.map(callIdOf), ...named]));
   await refreshChatsOf(calls);

@@ -51,8 +51,8 @@ export function noteIfLatestChoice(
 }
 
 /**
- * For a change to the database: `commitAndTell`, to the other devices, and by `tellServer` to the server if it
- * has a part in it. It rejects as `store` does.
+ * For a change to the database: a `commitAndTell` that tells the other devices, and by `tellServer`
+ * the server if it has a part in the change. Rejects as `store` does.
  */
 export async function commitAndSync<Result>(
   store: () => Promise<Result>,
@@ -71,7 +71,7 @@ export async function commitAndSync<Result>(
   return result;
 }
 
-/** So that each device of the account knows them all. */
+/** Tells the account's devices of a new one, so that each knows them all. */
 export async function emitnewDeviceAdded(info: { deviceUdid: string }): Promise<void> {
   const deviceUdid = await deviceHandle(info.deviceUdid);
   await emitSyncUserSettings({ type: "newDeviceAdded", device: { ...info, deviceUdid } });

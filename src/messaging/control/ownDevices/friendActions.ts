@@ -40,7 +40,7 @@ async function renameContact(userNumber: string, userName: unknown, account: str
   await dbService.updateFriend(contact, null, { account });
 }
 
-/** Whether the server still has it so. It knows of each before the other devices hear. */
+/** Whether the server's record still shows the action. It knows of each before the other devices hear. */
 const STANDS = new Map<unknown, (friend: FriendRecord, userName: unknown) => boolean>([
   [EFriendActionEventType.block, ({ isBlockedByMe }) => isBlockedByMe],
   [EFriendActionEventType.unblock, ({ isBlockedByMe }) => !isBlockedByMe],
@@ -48,7 +48,10 @@ const STANDS = new Map<unknown, (friend: FriendRecord, userName: unknown) => boo
   [EFriendActionEventType.editName, ({ userName }, given) => userName === given],
 ]);
 
-/** The word of it may have waited for days, on the server or on the device that has done it. */
+/**
+ * Whether the action no longer holds. The event may have waited for days, on the server or on the
+ * device that sent it.
+ */
 async function isOverruled(
   { eventType, whatsMyName }: Record<string, unknown>,
   userNumber: string,
@@ -83,7 +86,7 @@ export const repeatFriendAction: OwnChange = async ({ message }, account) => {
     case EFriendActionEventType.editName:
       return renameContact(userNumber, whatsMyName, account);
     case EFriendActionEventType.added: {
-      // The server's record may have come first. That is no news to anybody, nor is a block made since.
+      // The server's record may have come first. Then the contact is no news, and a block made since stays.
       if (stored?.isInMyContacts || stored?.isBlockedByMe) return undefined;
       return addContact(userNumber, whatsMyName, account);
     }

@@ -10,7 +10,7 @@ export type OwnChange = (change: Record<string, unknown>, account: string) => Pr
 
 const inArrivalOrder = createKeyedQueue();
 
-/** The last change wins, and one that is still waiting when its account leaves isn't applied. */
+/** Changes take turns, so the last one wins. A change that still waits when its account leaves isn't applied. */
 export async function inOrderOfChanges(
   apply: (account: string) => Promise<unknown>,
 ): Promise<void> {
@@ -22,8 +22,9 @@ export async function inOrderOfChanges(
 }
 
 /**
- * For a setting that the server keeps: the event only says that there is news. Two devices that change it at
- * once would swap their choices, and an old copy could switch a protection off.
+ * For a setting that the server keeps: the event only says that it has changed. If the events
+ * carried the values, two devices that change it at once would swap their choices, and an old copy
+ * could switch a protection off.
  */
 export const askServer: OwnChange = () => controlPorts.followServer();
 
@@ -32,7 +33,7 @@ export const askServer: OwnChange = () => controlPorts.followServer();
  * have waited for days, so the server is asked how they stand.
  */
 export async function followPrivacy({ callingMedium }: Record<string, unknown>): Promise<void> {
-  // Only the devices know that one.
+  // Only the devices know the calling medium.
   if (callingMedium) await corvelService.set({ callingMedium: textFrom(callingMedium) });
   await controlPorts.followServer();
 }

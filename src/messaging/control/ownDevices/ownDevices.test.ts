@@ -53,7 +53,7 @@ describe("a second device", () => {
     const content = JSON.stringify({ logData: { id: "9", from: bob.userNumber } });
     const noted = { ...call, created: "15", time: "15", content, user: bob.userNumber };
     await tablet.dbService.addMessage(noted);
-    // Another call, which bears the time of one of those that go.
+    // Another call, with the time of one of those that are deleted.
     const other = JSON.stringify({ logData: { id: "8", from: bob.userNumber } });
     const kept = { ...noted, created: "14", time: "14", type: EMsgTypes.acceptedCall };
     await tablet.dbService.addMessage({ ...kept, content: other });
@@ -107,7 +107,7 @@ describe("a second device", () => {
       { chatId, chatPinTime: "2", isFavorite: true, isMuted: true, mutedDuration: 480 },
     ]);
     expect(Number((await chatOn(tablet, chatId))?.mutedAt)).toBeLessThanOrEqual(mutedBy);
-    // What was written since, and what bears the id of the message that was sent again.
+    // Counts the later message, and the other author's message with the id of the one that was sent again.
     expect(await tablet.dbService.getConversationsCountbyId(chatId)).toBe(2);
     expect(await rowsOn(tablet, chatId, call.type)).toEqual([]);
     expect(await rowsOn(tablet, chatId, kept.type)).toHaveLength(1);
@@ -131,7 +131,7 @@ describe("a second device", () => {
     const content = JSON.stringify({ logData: { id: "9", from: bob.userNumber } });
     const call = { conversationId: chatId, type: EMsgTypes.missedCall, content };
     const later = (ms: number) => String(Number(written.created) + ms);
-    // The tablet was away, and has it by a notice that left later.
+    // The tablet was away, and has the call by a notice that left later.
     const noted = [
       [ada, { created: later(1000), time: later(1000) }],
       [tablet, { created: later(-1000), time: later(2000) }],
@@ -187,7 +187,8 @@ describe("a second device", () => {
     await set(ada, 0);
     await isSetTo(tablet, 0);
 
-    // Its own choice follows what it wrote before, behind the list of chats that a connection begins with.
+    // The tablet's own choice follows what it wrote before, behind the list of chats with which a
+    // connection begins.
     await tablet.goOffline();
     await tablet.sendText({ to: bob.userNumber, text: "offline" });
     await tablet.setChatTimer({ account: ada.userNumber, chatId }, 120);

@@ -9,7 +9,7 @@ import { ExpectedError } from "@/wire/expected";
 import { textFrom } from "@/wire/fields";
 import type { OwnChange } from "./ownChange";
 
-/** Takes the server's over, which makes one if need be. Gives it only if it is news here. */
+/** Takes over the server's link, and has it make one if need be. Gives the link only if it is new here. */
 export function followQrLink(): Promise<string | undefined> {
   const isSameAccount = watchAccount();
   return askForNewest(async (asked) => {
@@ -22,7 +22,7 @@ export function followQrLink(): Promise<string | undefined> {
   });
 }
 
-/** Two devices may replace it at once, and the word of it may have waited for days: the server knows. */
+/** Two devices may replace the link at once, and the event may have waited for days, so the server is asked. */
 export const takeOverQrLink: OwnChange = async ({ qrLink, created }) => {
   await followQrLink();
   if (qrLink !== corvelService.get().qrLink || typeof qrLink !== "string") return;

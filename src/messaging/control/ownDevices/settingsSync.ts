@@ -40,7 +40,7 @@ function timesOf({ chosenAt, toldAt }: Record<string, unknown>) {
   return { chosenAt: textFrom(chosenAt) || textFrom(toldAt), toldAt: textFrom(toldAt) };
 }
 
-/** Of two choices the later one holds, whichever comes last. */
+/** If two choices compete, the later one holds, whichever comes last. */
 function unlessOverruled(apply: OwnChange): OwnChange {
   return async (change, account) => {
     const choice = { type: textFrom(change.type), chatId: change.chatId };
@@ -56,20 +56,26 @@ const favouriteChat = inStoredChat(async (chatId, { isFavorite }, account) => {
   await dbService.updateConversationsbyId(chatId, { isFavorite: isTrue(isFavorite) }, account);
 });
 
-/** Its chat may have been erased here, and what was written in it since may still be on its way. */
+/** The chat may have been erased here, while newer messages in it are still on their way. */
 const pinChat: OwnChange = async ({ chatId, isPinned, chatPinTime }, account) => {
   await dbService.setPin(textFrom(chatId), isTrue(isPinned) ? textFrom(chatPinTime) : "", account);
   globalState.pinnedChatIDs = (await dbService.getPinnedChats()) ?? [];
 };
 
-/** A pair's is the server's to tell, since its partner sets it too. Earlier releases send it all the same. */
+/**
+ * The server tells the timer of a one-to-one chat by itself, since the partner sets it too. Earlier
+ * releases send this event for one all the same.
+ */
 const setGroupTimer = inStoredChat(async (chatId, { bubbleDuration }, account) => {
   if (isOneToOne(chatId)) return;
   const seconds = Number.parseInt(textFrom(bubbleDuration), 10) || 0;
   await dbService.updateConversationBubbleSetting(chatId, seconds, account);
 });
 
-/** A message that is sent again comes under a new id, and would stand here twice. */
+/**
+ * Deletes the old copy of a message that was sent again: the new one has another id, and the
+ * message would stand here twice.
+ */
 const dropResent = inStoredChat(async (chatId, { messageId }, account) => {
   // In a group, somebody else's message may have the same id.
   await dbService.getAnddeleteMessagesByArrayIds(chatId, [textFrom(messageId)], account, account);
@@ -88,7 +94,10 @@ const takeOverChatPrivacy: OwnChange = async (change) => {
   emitLocalEvent(EListners.chatPrivacySynced, permissionsIn(corvelService.get()));
 };
 
-/** The server and the friends go by what they heard last, which needn't be the later of two choices. */
+/**
+ * Repeats the setting to the server and the friends, who go by what they heard last: that needn't
+ * be the later of two choices.
+ */
 const takeOverScreenshotSettings: OwnChange = async (change, account) => {
   const { name, settings } = change;
   if (!isScreenshotSetting(name)) return;
@@ -130,8 +139,8 @@ const CHANGES = new Map<unknown, OwnChange>([
 ]);
 
 /**
- * The server's copy goes whatever the outcome: replayed later, it would undo newer changes. Only one that
- * says when it was chosen may wait there until this disk has room.
+ * The server's copy is deleted whatever the outcome: replayed later, the event would undo newer
+ * changes. Only one that says when it was chosen may wait there until this disk has room.
  */
 export function processSyncUserSettings(payload: unknown): Promise<void> {
   const event = recordFrom(payload);

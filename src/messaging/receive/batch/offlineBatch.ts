@@ -28,7 +28,7 @@ interface Chat {
   partner: string;
   account: string;
   arrivals: Arrival[];
-  /** When the caller has his record at hand. */
+  /** The partner's record, when the caller has it at hand. */
   friend?: FriendRecord;
   isSequel?: boolean;
 }
@@ -41,8 +41,9 @@ interface SortedBatch {
 }
 
 /**
- * But no amendment passes what reached the server before it. A text is dated as it leaves, so one
- * that had to wait is younger than the edit, reaction or erasure that waited for it.
+ * Orders by time, but an edit, reaction or erasure never passes what reached the server before it.
+ * A text is dated as it leaves, so one that had to wait is younger than the edit, reaction or
+ * erasure that waited for it.
  */
 function inTimeOrder(arrivals: readonly Arrival[]): Arrival[] {
   let latest = 0;
@@ -82,9 +83,9 @@ async function catchUp(chat: Chat): Promise<void> {
   await takeInChat({ ...chat, findSource }, "batch");
 }
 
-/** What this phone has to say once it has listened: in these chats, or in all. */
+/** Sends what this phone has waiting, once it has taken in a batch: for these chats, or for all. */
 function speakUp(chatIds?: readonly string[]): void {
-  // One that isn't at work yet has no news to send.
+  // A backup engine that isn't at work yet has nothing to send.
   const uploaded = backupEngine
     .ifLoaded()
     ?.uploadPendingChangesNow(currentUserNumber(), "offline batch processed");
@@ -103,10 +104,16 @@ const speakingUp = paced(
   { delayMs: SPEAK_UP_MS },
 );
 
-/** Whose batch came last. It is over once those chats have ended, too, that an account before it left. */
+/**
+ * The account whose batch came last. That batch is over only once the chats which an earlier
+ * account left under way have ended too.
+ */
 let latestOwner = "";
 
-/** However a chat ends, it is counted. Its own unsent messages go only after what it was sent. */
+/**
+ * However a chat's batch ends, the chat is counted. Its own unsent messages leave only after it has
+ * received its messages.
+ */
 async function processSingleChatAndFriend(chat: Chat): Promise<void> {
   const work = inChatOrder(chat.chatId, () => catchUp(chat));
   await tolerate("Processing a chat's waiting messages", work);

@@ -18,7 +18,7 @@ interface Tally {
 
 type Action = Parameters<typeof appStore.dispatch>[0];
 
-/** The actions by which a kind of chats shows it. */
+/** The store actions by which one kind of chats shows its progress. */
 interface Shown {
   setProcessed(isProcessed: boolean): Action;
   setIds(chatIds: readonly string[]): Action;
@@ -42,7 +42,7 @@ export function createBatchProgress(tally: Tally, { setProcessed, setIds, dropId
       );
     },
 
-    /** Says whether it did. */
+    /** Closes the batch if all chats have ended, and says whether it did. */
     closeBatchIfDone(): boolean {
       if (chatsUnderWay() > 0) return false;
       clearTimeout(tally._processAllMessagesSafetyTimer);

@@ -4,7 +4,7 @@ import type { MessageDraft } from "@/wire/records/message";
 import type { Incoming } from "../incoming";
 import { remoteMediaMetaData, remoteMetaData } from "./safety";
 
-/** Whose a row is. An own one that came from another device has left that already. */
+/** The fields that say whose a row is. An own message that came from another device has already been sent there. */
 export const sideOf = (isOwnCopy: boolean) => ({
   isMine: isOwnCopy,
   isMsgSent: isOwnCopy,

@@ -32,7 +32,10 @@ export function namesOnlyRemoteFiles(type: string, content: string): boolean {
 
 const LONGEST_FILE_NAME = 200;
 
-/** Unseen letters can turn a name round, so that "exe" reads as "pdf". Two belong to scripts and emoji. */
+/**
+ * Invisible characters can turn a name round, so that "exe" reads as "pdf". Two of them belong to
+ * scripts and emoji, and stay.
+ */
 function readableName(name: string): string {
   const letters = [...name.replace(/(?![\u200c\u200d])[\p{Cc}\p{Cf}]/gu, "")];
   const ending = letters.slice(-LONGEST_FILE_NAME / 2);
@@ -41,7 +44,10 @@ function readableName(name: string): string {
     : letters.join("");
 }
 
-/** Without the word that the message was erased, which comes by itself. A companion app's file has its name here. */
+/**
+ * Leaves out `deletedBy`, since an erasure comes as a message of its own. A companion app's file
+ * has its name here.
+ */
 export function remoteMetaData(value: unknown): MessageMetaData {
   const { deletedBy, ...metaData } = metaDataFrom(value);
   for (const key of ["fileName", "fileExtension"]) {
@@ -61,7 +67,10 @@ export function remoteMediaMetaData(value: unknown): MediaMetaData {
   };
 }
 
-/** A sticker is fetched unasked. Under another's name it would take that one's place in the picker. */
+/**
+ * A sticker is fetched without being asked for. Under another sticker's name it would replace that
+ * one in the picker.
+ */
 export function isSafeSticker(content: string): boolean {
   const { stickerName, extenshion, stickerUrl } = recordFrom(content);
   if (!isMemberOf(EStickerExtension, extenshion) || typeof stickerUrl !== "string") return false;

@@ -9,7 +9,7 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { recordFrom } from "@/wire/json";
 import { controlPorts } from "../../control/ports";
 
-/** What is under way gets this long to finish, the notice's own delete among it. */
+/** Work that is under way gets this long to finish, the deletion of this notice included. */
 const GRACE_MS = { live: 1000, batch: 5000 };
 
 /** Signs out an account that the server has blocked. Its chats stay on the phone. */

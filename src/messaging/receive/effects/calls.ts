@@ -25,8 +25,8 @@ function entryOf(call: Call): Call {
 const isPlacedBy = (account: string, call: Call) => userNumberFrom(entryOf(call).from) === account;
 
 /**
- * Whatever the entry claims, it is this account's, and of a call between the two of this chat. False
- * when it bears the id of a call with somebody else, whose entry it would replace.
+ * Whatever the entry claims, it is stored for this account, as a call between the two members of
+ * this chat. False when it has the id of a call with somebody else, whose entry it would replace.
  */
 async function logCall({ message, friend, account }: FromFriend, call: Call): Promise<boolean> {
   const id = callIdIn(call);
@@ -61,7 +61,7 @@ export async function countCall({ account }: FromFriend): Promise<void> {
   if (account === currentUserNumber()) counting.request();
 }
 
-/** Its row goes by its time. */
+/** The call's row is named by its time. */
 export const decodeMissedCall: Decoder<FromFriend> = async (incoming) => {
   const { message, source, account } = incoming;
   const key = { ...message, created: message.time };
@@ -71,7 +71,7 @@ export const decodeMissedCall: Decoder<FromFriend> = async (incoming) => {
   return { ...draftOf(incoming, opened.text), created: key.created };
 };
 
-/** It has rung out here without a line, and another device of the account has answered. */
+/** The call has rung out here without a line, and another device of the account has answered it. */
 async function correctMissed(
   incoming: FromFriend,
   call: Call,
@@ -88,14 +88,15 @@ async function addCall(incoming: FromFriend, call: Call, notice: MessageDraft): 
   const { friend, account } = incoming;
   if (!(await logCall(incoming, call)) || !call.callDuration) return;
   const isMine = notice.isMine === true;
-  // The server brings back none that was erased since. A stranger's may have to wait among the requests.
+  // If the chat was erased since, the server doesn't bring it back. A stranger's chat may have to
+  // wait among the requests.
   if (isMine || friend.isInMyContacts) await ensureLocalConversation(friend.userNumber, account);
   await dbService.addMessage(notice, { callNotMissed: isMine || !isOn(call.missed), account });
   signalNewMessages(incoming);
   await countCall(incoming);
 }
 
-/** From the other phone or, for a call that another device of this account was in, from that one. */
+/** Comes from the other phone or, for a call on another device of this account, from that device. */
 export const processAcceptedCall: PairHandler = async (incoming) => {
   const { message, source, friend, account } = incoming;
   // Either of the two may have ended the call. Its row bears the friend's number all the same.
@@ -105,7 +106,7 @@ export const processAcceptedCall: PairHandler = async (incoming) => {
   if (!opened) return "done";
 
   const call = recordFrom(opened.text);
-  // Nothing of a call waits here to be sent, whichever phone tells of it.
+  // A call's notice is never waiting to be sent from here, whichever phone it comes from.
   const toldOf = { user, ...sideOf(isPlacedBy(account, call)), isMsgSent: true };
   const notice = { ...draftOf(incoming, opened.text), ...toldOf };
   const id = callIdIn(call);

@@ -52,7 +52,7 @@ export const processDeleteForEveryone: MessageHandler = async (incoming) => {
   return "done";
 };
 
-/** One's own devices follow in everything. A friend's phone takes only disappearing messages along. */
+/** The account's own devices follow every deletion. A friend's phone deletes only disappearing messages with them. */
 export const processDeleteForMe: MessageHandler = async (incoming) => {
   const { message, chatId, account, isOwnCopy } = incoming;
   const ids = checked(idsShape, unwrapJson(message.content));

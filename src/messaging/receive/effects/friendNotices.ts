@@ -26,7 +26,10 @@ import { isPoisoned } from "../poison";
 /** Only acknowledged: the new key comes with the friend's record. */
 export const processKeyChanged: PairHandler = async () => "done";
 
-/** A refusal is final. After any other failure the notice comes again, or he would stay a contact for good. */
+/**
+ * Removes the contact. A refusal is final. After any other failure the notice comes again, or the
+ * friend would stay a contact for good.
+ */
 async function endFriendship({ message, friend, account, source }: FromFriend): Promise<void> {
   assertSignedIn(account);
   try {
@@ -41,11 +44,11 @@ async function endFriendship({ message, friend, account, source }: FromFriend): 
 
 export const processConversationDeleted: PairHandler = async (incoming) => {
   const { message, chatId, friend, account, road } = incoming;
-  // A chat that the server still listed when we connected has been taken up again since.
+  // If the server still listed the chat when we connected, it has been taken up again since.
   const keepsChat = road !== "batch" || (globalState.chatIdsFromServer?.includes(chatId) ?? false);
   await processConversationDeletedMessage(message, friend, { account, keepsChat });
   if (message.content !== "true") return "done";
-  // Nobody waits for the server: on a line that has just died, all that the next one brings would wait too.
+  // Not waited for: on a line that has just died, everything that the next one brings would wait too.
   inBackground("Removing a contact", endFriendship(incoming));
   return "keep";
 };
@@ -59,7 +62,7 @@ export const processReversePin: PairHandler = async ({ message, chatId, friend, 
   return "done";
 };
 
-/** His request is one no longer when he turns out to be among the contacts. */
+/** If the friend turns out to be among the contacts, his chat is no request any more. */
 async function syncAddedFriend({ chatId, friend, account }: FromFriend): Promise<void> {
   const { isInMyContacts } = await getChangedFriend(friend.userNumber, account);
   if (!isInMyContacts) return;
@@ -89,7 +92,7 @@ export const decodeInvitation: Decoder<FromFriend> = async (incoming) => {
   return decodeNotice(incoming);
 };
 
-/** The lock comes before its notice is stored, since one that is known does nothing when it comes again. */
+/** The lock is set before its notice is stored, since a notice that is known does nothing when it comes again. */
 export const decodeCapture: Decoder<FromFriend> = async (incoming) => {
   const notice = await decodeNotice(incoming);
   if (notice !== "known" && !incoming.isOwnCopy) await lockChatUponScreenshot(incoming);

@@ -11,7 +11,10 @@ import { markSent } from "../../outbox/handOver";
 import type { Incoming, MessageHandler } from "../incoming";
 import type { FromFriend, PairHandler } from "../pair/fromFriend";
 
-/** An own other device reports what the friend has written. */
+/**
+ * The message that a report is about. A report from the account's own other device is about one
+ * that the friend has written.
+ */
 function reportedKey({ chatId, message, account, friend, isOwnCopy }: FromFriend): MessageKey {
   const user = isOwnCopy ? friend.userNumber : account;
   return { conversationId: chatId, created: message.content, user };
@@ -32,7 +35,8 @@ export const processDeliveryReport: PairHandler = async (incoming) => {
   const cameWith = message.cameWith?.split(",").filter(Boolean);
   const named = [message.content, ...(cameWith ?? [])];
   for (const row of await dbService.getMessagesByCreated(chatId, named, account)) {
-    // Its acknowledgement was lost. Sent again, it would come back to a friend who has erased it.
+    // The message's acknowledgement was lost. If it were sent again, it would come back to a friend
+    // who has erased it.
     if (row.user === account && !row.isMsgSent) await markSent(row, account);
   }
   // Despite its name, the flag is off for a friend who hides his delivery status.
@@ -48,7 +52,7 @@ export const processDeliveryReport: PairHandler = async (incoming) => {
 
 export const processNotDeliveredReport: PairHandler = async (incoming) => {
   const { message, account } = incoming;
-  // Mostly it failed for a stale key, and the message is about to be sent again.
+  // Mostly decryption failed because of an outdated key, and the message is about to be sent again.
   await tolerate("Refreshing a key", incoming.refetchFriend());
   await dbService.updateMessageNotDelivered(message, account);
   const failed = await dbService.getMessagebyCreated(reportedKey(incoming), account);
@@ -79,7 +83,7 @@ export const processMediaTimeExceeded: MessageHandler = async (incoming) => {
   const { message, account, road } = incoming;
   const stored = await dbService.getMessagebyCreated(message, account);
   const state = stored?.content && mediaStateOf(stored);
-  // One that lies here, still sealed, can be opened.
+  // A file that lies here still encrypted can be opened.
   if (stored && (state === "remote" || state === "failed")) {
     await dbService.updateDownload(stored, GONE, account);
     await flagChat(incoming);

@@ -29,7 +29,7 @@ export function emitDeliveryMessage(
   if (takesReport(message)) emitMessageDeliveryReport(message.user, message.created, hasFailed);
 }
 
-/** Each is named: what was written between them may have been kept from this account. */
+/** Every message is named: others between them may have been kept from this account. */
 export function reportAll(author: string, messages: readonly WireMessage[]): void {
   const createds = messages
     .filter(takesReport)

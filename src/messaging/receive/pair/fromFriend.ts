@@ -3,7 +3,7 @@ import type { Incoming, MessageHandler } from "../incoming";
 
 /** A message in a one-to-one chat. */
 export interface FromFriend extends Incoming {
-  /** The other member of the chat, also on an own copy; oneself in the note to self. */
+  /** The other member of the chat, even for an own copy; in the note to self, the account itself. */
   readonly friend: FriendRecord;
   /** The friend as the server knows him now. The messages that came together share one request. */
   refetchFriend(): Promise<FriendRecord>;

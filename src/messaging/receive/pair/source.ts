@@ -22,7 +22,7 @@ const GONE_FOR_GOOD: ReadonlySet<unknown> = new Set(["friend_deleted", "friend_n
 
 export function releaseMessage(message: WireMessage): void {
   writeLogToFile(`Deleting Message ${message.type} ${message.created}`);
-  // One such message serves all the sender's friends, and goes when the last has it.
+  // One message of this type serves all the sender's friends, and is deleted when the last of them has it.
   const isShared = message.type === EMsgTypes.userPrivacy && message.remainingDeliveredTo;
   if (isShared) deletePrivacyMessage(message.created);
   else deleteMessageWithSocket(message.created, message.conversationId);
@@ -31,7 +31,10 @@ export function releaseMessage(message: WireMessage): void {
 export function pairSource(partner: FriendRecord, account: string): Source {
   const { userNumber } = partner;
   let friend = partner;
-  /** Newest first. What was written before a change of keys may stand behind its notice. */
+  /**
+   * The keys to try, newest first. A message from before a change of keys may come after the notice
+   * of that change.
+   */
   let keys = [partner.secretKey];
   let refetch: Promise<FriendRecord> | undefined;
 
@@ -97,7 +100,10 @@ interface PairArrivals {
   arrivals: readonly Arrival[];
 }
 
-/** Null when his account is no more, and his messages are let go. Rejects when the server can't say. */
+/**
+ * Null when the friend's account no longer exists, and his messages are dropped. Rejects when the
+ * server can't say.
+ */
 export async function findPairSource({
   partner,
   account,

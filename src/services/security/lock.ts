@@ -181,12 +181,17 @@ export function demandPin(): void {
 
 /**
  * Each decoy that is tried out tells whether it is the real PIN. After a few, whoever holds the open phone has to
- * enter that, which forgives them. False while it is being asked for.
+ * enter that, which forgives them. False while it is being asked for, and where the guess can't be counted. Never
+ * rejects.
  */
 export async function mayTryDecoy(): Promise<boolean> {
-  const { wrongCount } = await countGuess(currentUserNumber(), "pin");
-  if (wrongCount < ATTEMPTS_BEFORE_SIGN_OUT) return true;
-  demandPin();
+  try {
+    const { wrongCount } = await countGuess(currentUserNumber(), "pin");
+    if (wrongCount < ATTEMPTS_BEFORE_SIGN_OUT) return true;
+    demandPin();
+  } catch (error) {
+    alertFailure("Counting a decoy", error, translateText("PIN_NOT_CHECKED"));
+  }
   return false;
 }
 

@@ -167,6 +167,7 @@ export function settlePassword(account: string, _password: Typed): void {
 
 /** For the page that holds the person while the account's keys are changed. */
 export function setHeldUp(isHeld: boolean): void {
+  if (globalState.showedDoNotCloseModal === isHeld) return;
   globalState.showedDoNotCloseModal = isHeld;
   announce();
 }

@@ -9,13 +9,14 @@ import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { withMainSpinner } from "@/services/device/spinner";
 import { provePin } from "@/services/security/lock";
+import { setProtection } from "@/services/security/protections";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { PinStep } from "./PinStep";
 import { newPinProblem } from "./pinRules";
-import { type Recovery, resetPin, savePin, switchOnReversePin } from "./savePin";
+import { type Recovery, resetPin, savePin } from "./savePin";
 
 type ChangePinProps = {
   /** Gets the new PIN, or nothing when the person leaves. Without it the screen closes itself. */
@@ -67,7 +68,7 @@ async function store(pin: string, props: ChangePinProps): Promise<string> {
   const { isStored } = await savePin(pin, props.recoveryMeta);
   if (!isStored) return translateText("PIN_CHANGED_BUT_NOT_SAVED");
   try {
-    if (props.isFromReversePin) await switchOnReversePin();
+    if (props.isFromReversePin) await setProtection("isReversePinEnabled", true);
     return translateText("ALERT39");
   } catch (error) {
     logFailure("Switching the reverse PIN on", error);

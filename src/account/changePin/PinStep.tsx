@@ -23,9 +23,9 @@ export function PinStep({ title, explanation, pinLength, onLengthChange, onEntry
 
   async function submit(pin: Typed): Promise<void> {
     const refusal = await onEntry(pin);
-    if (!refusal) return;
+    // Also where a lock has come instead of an answer, and this page is still there behind it.
     panel.current?._clearPin();
-    alertService.show(refusal);
+    if (refusal) alertService.show(refusal);
   }
 
   return (

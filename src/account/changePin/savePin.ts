@@ -6,13 +6,11 @@ import { RefusalError } from "@/api/errors";
 import { createPinPair } from "@/api/pinPair";
 import { sendUntilDecided } from "@/api/undecided";
 import { requireCurrentUser } from "@/core/account";
-import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { device } from "@/device";
 import { pinFields, pinStatusOf } from "@/services/security/ownPin";
 import { changeSecret } from "@/services/security/secretChange";
-import { orFollow } from "@/services/session/serverCopy";
 import { passwordDigest } from "@/wire/digest";
 
 /**
@@ -39,12 +37,6 @@ export function savePin(
       send: () => sendUntilDecided(() => apiService.changepin(sent)),
     };
   });
-}
-
-export async function switchOnReversePin(): Promise<void> {
-  const isSameAccount = watchAccount();
-  await orFollow(apiService.reversePinToggle({ Reversepin: true }));
-  if (isSameAccount()) await corvelService.set({ isReversePinEnabled: true });
 }
 
 const proofIn = ({ type, meta }: Recovery["recoveryMeta"]): PinProof => ({

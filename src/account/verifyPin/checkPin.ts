@@ -2,7 +2,7 @@
 
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
-import { openChats } from "@/core/appLock";
+import { isCodeOwed, openChats } from "@/core/appLock";
 import { watchAccount, watchLeaving } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
@@ -29,7 +29,7 @@ import { connectSwitchSocket } from "@/services/session/connect";
 import { signOutForLockout } from "@/services/session/signOut";
 import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
-import { finishLogin, isSecondStepDue, stopsForRestore } from "../login/flow/finishLogin";
+import { finishLogin, stopsForRestore } from "../login/flow/finishLogin";
 import { serverLockoutText, signInFailureText } from "../login/flow/refusals";
 import { endAccountSwitch } from "../switch/endAccountSwitch";
 import { deleteAccount, finishAskedDeletion } from "./deleteAccount";
@@ -66,7 +66,7 @@ async function enterAccount(account: string, entry: Typed, verdict: Verdict): Pr
   const { isReversed, hasLeft } = verdict;
   await corvelService.set(await pinFields([...(isReversed ? reversed(entry) : entry)]));
   globalState.isMovedForward = true;
-  const target = isSecondStepDue() ? Screens.twoFactorVerification : Screens.messages;
+  const target = isCodeOwed() ? Screens.twoFactorVerification : Screens.messages;
   if (isReversed) {
     await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
     await applyRversePin({ target, isReported: true });
@@ -109,8 +109,14 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
   prefs.isPinVerificationNeeded.set(false);
   if (purpose === "signIn") await enterAccount(account, entry, { isReversed: rpin, hasLeft });
   else if (rpin) return invalid;
-  else if (isSocketConnected()) await deleteAccount();
-  else return { kind: "failed", text: translateText("REQUIRES_INTERNET_CONNECTION") };
+  else {
+    // The deletion may fail, and the guesses before the right PIN would still count.
+    inBackground("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry));
+    if (!isSocketConnected()) {
+      return { kind: "failed", text: translateText("REQUIRES_INTERNET_CONNECTION") };
+    }
+    await deleteAccount();
+  }
   return { kind: "accepted" };
 }
 

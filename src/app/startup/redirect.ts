@@ -1,4 +1,3 @@
-import { currentUserNumber } from "@/core/account";
 import { setHeldUp } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
@@ -13,6 +12,7 @@ import { getChatsForActiveTab } from "@/messaging/chats/tabs";
 import { emitUserDetail } from "@/messaging/control/friends/privacy";
 import { checkAndResetNavigation, shiftOneTimePrefToken } from "@/services/device/preferences";
 import { getCurrentAppVersion, getIntAppVersion } from "@/services/server/versions";
+import { tellFriendsWhatIsOwed } from "@/services/session/announce";
 import { revealApp } from "../firstScreen";
 import { type StartRoute, startRouteOf } from "./startRoute";
 
@@ -32,12 +32,13 @@ function once(done: Pref<boolean, true>, step: () => void): void {
 }
 
 function announceVersion(): void {
-  const announce = (updatedBy: string) =>
-    inBackground("Announcing the version", emitUserDetail({ updatedBy }));
   const isUpdated = getCurrentAppVersion("CURRENT_APP_VERSION") !== Number(getIntAppVersion());
-  if (isUpdated || hasCallingMediumChanged) announce("newAppVersionUpdated");
+  if (isUpdated || hasCallingMediumChanged) {
+    const announced = emitUserDetail({ updatedBy: "newAppVersionUpdated" });
+    inBackground("Announcing the version", announced);
+  }
   hasCallingMediumChanged = false;
-  once(prefs.EMIT_APP_VERSION_V8.of(currentUserNumber()), () => announce("newAppVersionUpdatedV2"));
+  inBackground("Telling friends what they missed", tellFriendsWhatIsOwed());
 }
 
 function openLocks(): void {

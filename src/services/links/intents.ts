@@ -9,7 +9,6 @@ import { askModal } from "@/core/modals";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { device, type HandedIn, type SharedFile } from "@/device";
-import { checkIf2FAEnabledAndVerified } from "@/messaging/chats/updates";
 import { handleBizLink, openVemmoAuthModal, shareMediaFromVemmoQuonMismatch } from "./companion";
 import { itemsOf, receiveHandedIn, type SharedItem } from "./handedIn";
 import { getURLData } from "./invitations";
@@ -98,7 +97,7 @@ async function takeHandedIn(): Promise<void> {
 export async function checkIfAnyIntentReceived(): Promise<void> {
   const { clickedLink, vemmoAuthClickedLink } = globalState;
   // A link would tell who the friends are. It waits for the real PIN, and for the mailed code.
-  if (!mayShowChats() || !checkIf2FAEnabledAndVerified()) return;
+  if (!mayShowChats()) return;
   if (clickedLink && kindOfLink(clickedLink) === "ignored") {
     globalState.clickedLink = null;
     return;

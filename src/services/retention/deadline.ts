@@ -36,7 +36,7 @@ export function openChatsLeft(): void {
   if (account && account === openedFor && mayShowChats()) putOff(account);
 }
 
-/** Call it when somebody signs out. Whoever signs in next has to type the PIN himself. */
+/** The same for whoever signs out or switches. The next to sign in has to type the PIN himself. */
 export function sessionLeft(): void {
   openChatsLeft();
   openedFor = "";

@@ -180,13 +180,18 @@ export function demandPin(): void {
 }
 
 /**
- * Trying a decoy PIN tells whether it is the real PIN, so each try counts as a guess. After a few,
- * the person has to enter the real PIN, which forgives them. False while that is being asked for.
+ * Each decoy that is tried out tells whether it is the real PIN. After a few, whoever holds the open phone has to
+ * enter that, which forgives them. False while it is being asked for, and where the guess can't be counted. Never
+ * rejects.
  */
 export async function mayTryDecoy(): Promise<boolean> {
-  const { wrongCount } = await countGuess(currentUserNumber(), "pin");
-  if (wrongCount < ATTEMPTS_BEFORE_SIGN_OUT) return true;
-  demandPin();
+  try {
+    const { wrongCount } = await countGuess(currentUserNumber(), "pin");
+    if (wrongCount < ATTEMPTS_BEFORE_SIGN_OUT) return true;
+    demandPin();
+  } catch (error) {
+    alertFailure("Counting a decoy", error, translateText("PIN_NOT_CHECKED"));
+  }
   return false;
 }
 

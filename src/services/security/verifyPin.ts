@@ -5,6 +5,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { isConcealing, setConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Corvel, corvelService } from "@/core/corvel";
+import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
@@ -78,10 +79,8 @@ function tellServerOfDecoyMode(isOn: boolean): void {
   inBackground("Reporting the mode", apiService.decoyModeEnabled(isOn));
 }
 
-function targetFor({ isEnabledTwoFactor, is2FAVerified }: Corvel): UnlockTarget {
-  const isUnverified = is2FAVerified === false || is2FAVerified === 0;
-  return isEnabledTwoFactor && isUnverified ? Screens.twoFactorVerification : Screens.messages;
-}
+const targetFor = (user: Corvel): UnlockTarget =>
+  isSecondStepOwed(user) ? Screens.twoFactorVerification : Screens.messages;
 
 function reloadShownContent(): Promise<unknown> {
   return Promise.all([dbService.getAndDispatchContacts(), recountBadges()]);

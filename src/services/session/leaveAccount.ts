@@ -1,4 +1,5 @@
 import { apiService } from "@/api";
+import { setHeldUp } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
@@ -38,6 +39,8 @@ export async function leaveAccount({ tellServer }: { tellServer: boolean }): Pro
   globalState.isPinChanged = false;
   globalState.updatedPinValues = undefined;
   globalState.emitGroupKeyChange = false;
+  // The page that held its owner goes as well, and would hold whoever signs in next.
+  setHeldUp(false);
   prefs.app_configurations.remove();
   prefs.x_access_token.remove();
   clearShownContent();

@@ -12,6 +12,7 @@ async function loadMore() {
     ...(await load()),
     ...(await watchOutputs()),
     ...(await import("@/services/security/ownPin")),
+    ...(await import("@/services/security/protections")),
     ...(await import("@/account/changePin/decoyPin")),
     ...(await import("@/account/changePin/savePin")),
     ...(await import("@/account/credentials/savePassword")),
@@ -46,7 +47,11 @@ test("a change to the account that the server made without an answer is soon rea
   for (const [request, change, held] of [
     ["PUT users", () => ada.saveName("Countess"), { userName: "Countess" }],
     ["POST users/createid", () => ada.saveLoginId("ada.quill"), { userLoginID: "ada.quill" }],
-    ["POST users/reversepin", () => ada.switchOnReversePin(), { isReversePinEnabled: true }],
+    [
+      "POST users/reversepin",
+      () => ada.setProtection("isReversePinEnabled", true),
+      { isReversePinEnabled: true },
+    ],
     ["PUT users", () => ada.saveDecoyPin("1111"), { isDecoyPinEnabled: true }],
     ["PUT users", () => ada.switchOffDecoyPin(), { isDecoyPinEnabled: false }],
   ] as const) {

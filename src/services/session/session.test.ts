@@ -12,6 +12,7 @@ import {
   PIN,
 } from "@testing/phones/security";
 import { describe, expect, test } from "vitest";
+import { createHash } from "@/wire/digest";
 
 /** As the sign-in screen does it. */
 async function signIn(phone: Guarded, keys = { ...phone }, deferSocket = false) {
@@ -53,6 +54,16 @@ describe("signing out", () => {
     ada.checkSixDigit();
     expect(ada.isAppLocked()).toBe(true);
     expect(await enter(ada, PIN)).toBe(true);
+  });
+
+  test("ends the hold of a page that nobody was to leave, or the next account would open nothing", async () => {
+    const ada = await openGuardedWith(await openServer(), async () => ({
+      ...(await load()),
+      ...(await import("@/core/appLock")),
+    }));
+    ada.setHeldUp(true);
+    await ada.signoutProcess();
+    expect(ada.isHeldUp()).toBe(false);
   });
 
   test("works without a connection, and an order to erase that comes second still holds", async () => {
@@ -143,9 +154,10 @@ test("an account that the server blocks is no longer on offer, and its chats sta
   await ada.addUpdateAccountsInSharedPreferences(ada.corvelService.get());
   ada.checkSixDigit();
   const pagesAtUnlock = new Promise((resolve) =>
-    ada.subscribeTo(ada.EListners.lockChanged, () => {
-      if (!ada.isAppLocked()) resolve([...ada.navigations]);
-    }),
+    ada.subscribeTo(
+      ada.EListners.lockChanged,
+      () => ada.isAppLocked() || resolve([...ada.navigations]),
+    ),
   );
   server.store.accounts.setBlocked(ada.userNumber, true);
   ada.transport.closeSocket();
@@ -198,6 +210,20 @@ describe("switching to a stored account", () => {
     expect(phone.navigations).toMatchObject([{ routeName: "messages", params: { chats: [] } }]);
     expect((await phone.apiService.getUserDetail()).data.userName).toBe("Cleo");
     await eventually(() => phone.globalState.isSocketNotConnected).toBe(false);
+  });
+
+  test("counts as leaving the one that was in use, whose chats would else be found overdue", async () => {
+    const { phone, cleo } = await twoAccounts();
+    const setting = (name: string) => `${name}_${phone.userNumber}`;
+    const own = { pin: await createHash(PIN), digitPin: [...PIN] };
+    await phone.corvelService.set(own);
+    expect(await enter(phone, PIN)).toBe(true);
+    phone.prefService.setSetting(setting("SELF_DESTRUCTION_ID"), "604800");
+    phone.prefService.setSetting(setting("SELF_DESTRUCTION_TIME"), 1);
+
+    await phone.switchUserWithoutKeyChange(cleo);
+
+    expect(phone.isSelfDestructDue(phone.userNumber)).toBe(false);
   });
 
   test("that the server refuses leads to the account selection", async () => {

@@ -14,6 +14,7 @@ import { translateText } from "@/core/texts";
 import { dbService, dbStorage } from "@/db";
 import { showMainSpinner } from "../device/spinner";
 import { registerForPushes } from "../push/registration";
+import { sessionLeft } from "../retention/deadline";
 import { removeReversePinApplied } from "../security/concealment";
 import { settleOnceReachable } from "../security/secretChange";
 import { connectSwitchSocket } from "./connect";
@@ -23,6 +24,7 @@ async function leaveForSwitch(): Promise<void> {
   const previous = currentUserNumber();
   if (!previous) return;
   await tolerate("Marking the account as seen", dbService.updateRememberAccountCount(previous));
+  sessionLeft();
   await leaveAccount({ tellServer: true });
   globalState.isSwitchingFrom = previous;
 }

@@ -1,4 +1,4 @@
-import { openChats, settlePassword } from "@/core/appLock";
+import { isCodeOwed, openChats, settlePassword } from "@/core/appLock";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
@@ -7,7 +7,7 @@ import type { Typed } from "@/core/typed";
 import { forgiveGuesses } from "@/services/security/guesses";
 import { connectLoginSocket } from "@/services/session/connect";
 import { addPrimaryDeviceIfNotExist, removeDeviceUserKeys } from "@/services/session/devices";
-import { finishLogin, isSecondStepDue, resolveSyncRoute, stopsForRestore } from "./finishLogin";
+import { finishLogin, resolveSyncRoute, stopsForRestore } from "./finishLogin";
 import { type Admission, openSession } from "./openSession";
 
 interface ProvenAdmission extends Admission {
@@ -37,7 +37,7 @@ export async function completeSignIn(admission: ProvenAdmission): Promise<void> 
   );
 
   syncLoadingState.reset();
-  if (isSecondStepDue()) {
+  if (isCodeOwed()) {
     // The server holds the chats back until the mailed code is given.
     inBackground("Connecting", connectLoginSocket({ userNumber }));
     return finishLogin(Screens.twoFactorVerification);

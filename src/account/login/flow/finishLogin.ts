@@ -17,12 +17,6 @@ import { endAccountSwitch } from "../../switch/endAccountSwitch";
 
 type FirstScreen = "messages" | "syncLoading" | "twoFactorVerification";
 
-/** A switch spares the mailed code to a device that has given it before. */
-export function isSecondStepDue(): boolean {
-  const { isEnabledTwoFactor, is2FAVerified } = corvelService.get();
-  return Boolean(isEnabledTwoFactor) && !(globalState.isSwitchingAccount && is2FAVerified);
-}
-
 export function resolveSyncRoute(hasConversations: boolean): FirstScreen {
   const progress = prefs.REQUIRE_FRIENDS_V8.of(currentUserNumber()).get();
   return hasConversations && !progress.syncCompletion ? Screens.syncLoading : Screens.messages;

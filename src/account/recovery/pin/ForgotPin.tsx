@@ -3,7 +3,7 @@ import { inBackground } from "@/core/debugLog";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
-import { dbService } from "@/db";
+import { forgetGuesses } from "@/services/security/guesses";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Block } from "@/ui/kit/rows/SettingListItem";
@@ -118,7 +118,7 @@ export function ForgotPin({ params }: ScreenProps<"forgotPin">) {
       callBack(newPin) {
         emitModalData("ChangePin", false);
         if (newPin) {
-          inBackground("Lifting the lockout", dbService.deleteLockedAccount(params.yarvoNumber));
+          inBackground("Lifting the lockout", forgetGuesses(params.yarvoNumber, "pin"));
           params.pinChangedCallback(newPin);
         }
         leave?.();

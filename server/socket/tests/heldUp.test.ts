@@ -30,7 +30,7 @@ async function openServer(settings = {}): Promise<TestServer> {
   return server;
 }
 
-/** Two friends who have nothing to do with the attack, and write to each other without a pause. */
+/** Two friends, who have nothing to do with the others. Writing faster, they would wait for a share of their own. */
 async function measureFriends(server: TestServer) {
   const [ada, bob] = [await signUpRaw(server, "Ada"), await signUpRaw(server, "Bob")];
   server.store.contacts.befriend(ada.number, bob.number, "Bob");
@@ -47,7 +47,7 @@ async function measureFriends(server: TestServer) {
       sender.tell("chatConfig", rawEnvelope(ada.number, bob.number, { created: String(created) }));
       await arrival;
       longest = Math.max(longest, workSince(before));
-      await delay(5);
+      await delay(100);
     }
   }
   const conversation = converse();

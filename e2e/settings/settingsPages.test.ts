@@ -129,7 +129,13 @@ test("every switch stays as it was set, on this phone and on the next", async ()
   await phone.page.getByRole("radiogroup", { name: "Don’t ask for PIN" }).waitFor();
   await phone.hide();
   await phone.bringBack();
-  await dontAsk.click();
+  // Of a quick double change the switch takes only the first.
+  await expect
+    .poll(async () => {
+      if ((await dontAsk.getAttribute("aria-checked")) === "true") await dontAsk.click();
+      return dontAsk.getAttribute("aria-checked");
+    })
+    .toBe("false");
   await returnWith(phone, PIN);
 
   const next = await world.phone("phone-b");

@@ -91,7 +91,7 @@ test("a chat is searched, locked while offline, and locked by a screenshot", asy
   await inside(ben).takeScreenshot();
   await ada.sees("Chat locked");
   await ben.tap("Ask to unlock");
-  await ada.sees("Ben asked you to unlock it");
+  await ada.sees("Ben asked you to unlock this chat");
   expect(await ben.page.getByTestId("messageRow").count()).toBe(0);
   await ada.tap("Unlock chat");
   await write(ben, "Sorry");

@@ -2,9 +2,9 @@ import { expect, test } from "vitest";
 import { openWorld, type Phone } from "../harness";
 import { SIZES } from "../harness/browser";
 import type * as Probe from "../probes/home.probe";
-import { register } from "../steps/accounts";
+import { PIN, register } from "../steps/accounts";
 import { enterChat, leaveChat, messageRows, openChat } from "../steps/chats";
-import { dismiss } from "../steps/settings";
+import { dismiss, returnWith } from "../steps/settings";
 
 const probe = new URL("../probes/home.probe.ts", import.meta.url);
 
@@ -125,8 +125,7 @@ test("after a journey the list and the open chat tell the time of the place", as
   const browser = await phone.page.context().newCDPSession(phone.page);
   // No full hour from anywhere else, so that the minutes change too.
   await browser.send("Emulation.setTimezoneOverride", { timezoneId: "Asia/Kathmandu" });
-  await phone.hide();
-  await phone.bringBack();
+  await returnWith(phone, PIN);
   for (const [index, label] of labels.entries()) {
     await expect.poll(() => label.textContent()).not.toBe(before[index]);
   }

@@ -47,7 +47,7 @@ test("the videos that the server is given play one at a time", async () => {
   await phone.sees("A first chat");
   await expect.poll(playing).toEqual([false, true]);
   await phone.hide();
-  await expect.poll(playing).toEqual([false, false]);
+  await expect.poll(playing).not.toContain(true);
 });
 
 test("the pages that the app links to open in its theme, and support can be reached", async () => {

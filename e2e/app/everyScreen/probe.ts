@@ -4,6 +4,7 @@ import { routes } from "@/app/views/routes";
 import { tabs } from "@/app/views/tabs";
 import { english } from "@/assets/locales";
 import { RestoreOfferStore } from "@/backup/login/offerStore";
+import { setHeldUp } from "@/core/appLock";
 import { emitModalData, type SlotName } from "@/core/modals";
 import { navigationEmit, type RouteName } from "@/core/navigation";
 import type { TabName } from "@/core/screens";
@@ -126,6 +127,8 @@ export async function leave({ kind, name }: Screen): Promise<void> {
   }
   // Until it is answered, the offer comes back over everything.
   if (name === "RestoreBackupScreen") RestoreOfferStore.forget();
+  // Whoever opens that page ends its hold, and leads on.
+  if (name === "DoNotCloseModal") setHeldUp(false);
   // A layer may insist on staying.
   for (let layer = 0; layer < MOST_LAYERS && dismissTopLayer(); layer++) await settled();
 }

@@ -29,7 +29,9 @@ interface MenuProps {
 function place(menu: HTMLElement, anchor: DOMRect, column: DOMRect): void {
   const { offsetWidth: width, offsetHeight: height } = menu;
   const fitsBelow = anchor.bottom + GAP + height + EDGE <= column.bottom;
-  const top = fitsBelow ? anchor.bottom + GAP : anchor.top - GAP - height;
+  // The anchor may still be on its way in, with the sheet that holds it.
+  const lowest = column.bottom - EDGE;
+  const top = fitsBelow ? anchor.bottom + GAP : Math.min(anchor.top - GAP, lowest) - height;
   const left = Math.min(anchor.right, column.right - EDGE) - width;
   menu.style.top = `${Math.max(top - column.top, EDGE)}px`;
   menu.style.left = `${Math.max(left - column.left, EDGE)}px`;

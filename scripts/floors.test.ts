@@ -9,6 +9,8 @@ test.each([
   ["src/core/a.ts", "@/db", "climbs"],
   ["src/core/deep/a.ts", "../../db/engine/execute", "climbs"],
   ["src/wire/a.ts", "../device", "climbs"],
+  ["src/messaging/friends/a.ts", "../send/text", "climbs inside its room"],
+  ["server/store/deep/a.ts", "@server/socket/post", "climbs inside its room"],
   ["src/db/a.ts", "../core/clock", "leaves its room"],
   ["src/messaging/a.ts", "@/ui/kit/Button", "climbs"],
   ["src/groups/a.ts", "./screens/GroupChat", "climbs"],
@@ -24,6 +26,7 @@ test.each([
   ["src/groups/a.ts", "@/transport/outgoing/outbox", "no way to the socket"],
   ["src/settings/a.ts", "@/services", "commonService"],
   ["src/attic/a.ts", "react", "has no floor"],
+  ["src/messaging/attic/a.ts", "react", "has no floor"],
 ])("%s may not import %s", (file, source, fault) => {
   expect(check({ [file]: importing(source) })).toContain(fault);
 });
@@ -49,7 +52,10 @@ test("imports may go down and sideways", () => {
     "src/wire/a.ts": importing("@phosphor-icons/core"),
     "src/groups/screens/a.ts": importing("@/ui/chat/screen/Chat") + importing("@/groups/send"),
     "src/account/a.ts": importing("@/ui/shell/ports") + importing("@/transport"),
-    "server/a.ts": importing("@/wire/enums"),
+    "server/a.ts": importing("@/wire/enums") + importing("./socket/post"),
+    "server/store/a.ts": importing("../settings") + importing("./deep/b"),
+    "server/socket/a.ts": importing("../store/a"),
+    "server/store/a.test.ts": importing("../socket/a"),
   };
   expect(check(files)).toBe("");
 });

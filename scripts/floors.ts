@@ -27,6 +27,28 @@ const FLOORS: readonly (readonly string[])[] = [
   ["e2e", "bench", "soak", "scripts"],
 ];
 
+/**
+ * The folders inside a room. Each imports only from those before it. The files beside them belong to
+ * none: either all folders share them, or they put the folders together.
+ */
+const FOLDERS: Readonly<Record<string, string>> = {
+  "src/wire": "enums < records < socket",
+  "src/device": "transfer < shared < database < voices < browser < callService < memory",
+  "src/api": "requests < endpoints",
+  "src/messaging":
+    "arrivals < files < telling < friends < chats < keys < outbox < send < control < media < stickers < receive",
+  "src/backup":
+    "state < bucket < journal < keys < snapshot < media < companion < restore < purge < login < olderBackup < runs",
+  "src/contacts": "number < add < invite < list < lookup < picker < qr < rename < report < tab",
+  "src/calls/screens": "box < sound < call < followUp < log < quality",
+  "src/groups/screens": "chat < create < details < link < qr < requests",
+  "src/settings":
+    "page < diagnostics < help < language < tab < notifications < privacy < profile < protection < retention < screenshots < theme",
+  "src/backup/screens": "olderBackup < phrase < restore < settings",
+  "src/app": "boot < crash < lifecycle < notices < offline < openers < startup < views < wiring",
+  server: "store < security < http < outside < push < relay < seed < views < socket < routes",
+};
+
 const ALIASES = { "@/": "src/", "@server/": "server/", "@testing/": "testing/" };
 const ENDINGS = ["", ".ts", ".tsx", "/index.ts"];
 const IMPORT = /^(?:import|export)\s([^;"=]*?\sfrom\s)?"([^"]+)"|\bimport\(\s*"([^"]+)"/gm;
@@ -52,6 +74,18 @@ function climbs({ file, target }: Import): boolean {
   return !isTest(file) && floorOf(target) > floorOf(file);
 }
 
+/** Where a file's folder stands in its room; nothing for a file beside the folders. */
+function placeOf(path: string): number | undefined {
+  const room = roomOf(path) ?? "";
+  const [folder = "", ...inside] = path.slice(room.length + 1).split("/");
+  return inside.length > 0 ? FOLDERS[room]?.split(" < ").indexOf(folder) : undefined;
+}
+
+function climbsInRoom({ file, target }: Import): boolean {
+  if (isTest(file) || roomOf(target) !== roomOf(file)) return false;
+  return (placeOf(target) ?? 0) > (placeOf(file) ?? Infinity);
+}
+
 function passesBySocketService({ file, target, names }: Import): boolean {
   if (!isIn(file, "src") || isIn(file, "src/transport") || isTest(file)) return false;
   const insides = ["socket.io-client", "src/transport/connection", "src/transport/outgoing"];
@@ -60,6 +94,7 @@ function passesBySocketService({ file, target, names }: Import): boolean {
 
 const RULES: readonly [isBroken: (step: Import) => boolean, advice: string][] = [
   [climbs, "climbs. Ask for a port or use the event bus"],
+  [climbsInRoom, "climbs inside its room. Move what both need to the lower folder"],
   [
     ({ file, source, target }) =>
       isIn(file, "src") && source.startsWith(".") && roomOf(target) !== roomOf(file),
@@ -133,7 +168,7 @@ function twinsIn(files: readonly string[]): [string, string][] {
 /** One line for each fault in these files, which are given as text by their path in the project. */
 export function faultsIn(files: ReadonlyMap<string, string>): string[] {
   const imports = new Map([...files.keys()].map((file) => [file, importsOf(file, files)]));
-  const homeless = [...files.keys()].filter((file) => !roomOf(file));
+  const homeless = [...files.keys()].filter((file) => !roomOf(file) || placeOf(file) === -1);
   const broken = [...imports.values()]
     .flat()
     .flatMap((step) =>

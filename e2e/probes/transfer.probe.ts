@@ -21,7 +21,7 @@ async function startPhone() {
     ...(await import("@/core/media/progress")),
     ...(await import("@/messaging/friends/lookup")),
     ...(await import("@/messaging/media")),
-    ...(await import("@/messaging/media/failures")),
+    ...(await import("@/messaging/files/failures")),
     ...(await import("@/messaging/media/send")),
     account,
   };

@@ -3,9 +3,9 @@ import { createECDH, createSecretKey, generateKeyPairSync, type KeyObject } from
 import { CURVE_NAME, pointOf, publicKeyOf } from "@/wire/keys";
 import type { GroupKeyData } from "@/wire/socket/groups";
 import { type Settings, StartError } from "../settings";
-import { open, seal } from "../socket/codec";
 import type { Store } from "../store";
 import type { Group } from "../store/groups";
+import { open, seal } from "./sealing";
 import { secretIn } from "./secretFile";
 
 const SECRET_FILE = "group-keys.secret";

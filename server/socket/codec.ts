@@ -1,13 +1,10 @@
-import type { KeyObject } from "node:crypto";
-import { createCipheriv, createDecipheriv, createSecretKey, hash, randomBytes } from "node:crypto";
+import { createSecretKey, hash } from "node:crypto";
 import { transportWord } from "@/wire/digest";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { type SocketTransportPayload, unwrapPayload, wrapPayload } from "@/wire/socket/codec";
 import { refuse } from "../refusal";
+import { open, seal } from "../security/sealing";
 
-const CIPHER = "aes-256-gcm";
-const IV_BYTES = 16;
-const TAG_BYTES = 16;
 const KEY_BYTES = 32;
 
 /** The `{type, data}` in which payloads travel. Synchronous, so that events keep their order. */
@@ -15,37 +12,6 @@ export interface Codec {
   wrap(value: unknown): SocketTransportPayload;
   /** Refuses what can't be read. What came without the wrapping passes as it is. */
   unwrap(argument: unknown): unknown;
-}
-
-/** Random bytes cost about the same in any number, so they are drawn for many payloads at once. */
-let unusedIvs: Buffer = Buffer.alloc(0);
-
-function nextIv(): Buffer {
-  if (unusedIvs.length === 0) unusedIvs = randomBytes(256 * IV_BYTES);
-  const iv = unusedIvs.subarray(0, IV_BYTES);
-  unusedIvs = unusedIvs.subarray(IV_BYTES);
-  return iv;
-}
-
-/** As phones seal text too: the IV, the ciphertext, the tag, in Base64. */
-export function seal(key: KeyObject, text: string): string {
-  const iv = nextIv();
-  const cipher = createCipheriv(CIPHER, key, iv);
-  const parts = [iv, cipher.update(text, "utf8"), cipher.final(), cipher.getAuthTag()];
-  return Buffer.concat(parts).toString("base64");
-}
-
-export function open(key: KeyObject | Buffer, sealed: Buffer): string | null {
-  try {
-    const cipher = createDecipheriv(CIPHER, key, sealed.subarray(0, IV_BYTES), {
-      authTagLength: TAG_BYTES,
-    });
-    cipher.setAuthTag(sealed.subarray(-TAG_BYTES));
-    const body = sealed.subarray(IV_BYTES, -TAG_BYTES);
-    return Buffer.concat([cipher.update(body), cipher.final()]).toString();
-  } catch {
-    return null;
-  }
 }
 
 export function createCodec(account: string): Codec {

@@ -13,7 +13,7 @@ async function load() {
   const { togglePin } = await import("@/ui/home/actions/marks");
   const { muteFor, isMuted } = await import("@/ui/home/actions/mute");
   const { setFavorite } = await import("@/services/contacts/favorites");
-  const { clearUpAfter } = await import("@/messaging/receive/effects/changes");
+  const { clearUpAfter } = await import("@/messaging/chats/clearUp");
   const { setOfflineLock } = await import("@/services/contacts/offlineLock");
   const { startClock } = await import("@/ui/chat/bubbles/disappearing/clock");
   const { renameContact } = await import("@/services/contacts/saveContact");

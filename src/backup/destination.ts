@@ -7,17 +7,13 @@ import { device } from "@/device";
 import { backupAccount } from "./account";
 import { backupState } from "./backupState";
 import { ensureBackupBucketFolder, waitForBucketSession } from "./bucket/session";
-import { discardVemmoExport } from "./companion/exports";
-import { vemmoExportRoot } from "./companion/folders";
 import { askCompanion, isVemmoInstalled } from "./companion/request";
+import { discardVemmoExport, vemmoExportRoot } from "./companionFolders";
+import { resetBackupDataKeepingSettings } from "./journal/backedUp";
 import { saveBackupSettings } from "./keys/serverSettings";
 import { qlog } from "./log";
 import { stopBackupMediaQueue } from "./media/queue";
-import { cancelPendingPurge } from "./purge/pending";
 import { purgeBackupForAccount } from "./purge/purge";
-import { resetBackupDataKeepingSettings } from "./purge/reset";
-import { isRestoreInFlight } from "./restore/state";
-import { isRunInProgress } from "./runs/state";
 import {
   armBackupScheduler,
   type BackupDestination,
@@ -26,6 +22,9 @@ import {
   setBackupEnabled,
   setVemmoQuonWarning,
 } from "./settings";
+import { cancelPendingPurge } from "./state/pendingPurges";
+import { isRestoreInFlight } from "./state/restore";
+import { isRunInProgress } from "./state/runs";
 
 const CONFIRMATION_POLL_MS = 250;
 

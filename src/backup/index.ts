@@ -6,8 +6,6 @@ import { globalState } from "@/core/globalState";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
 import { discardVemmoCopies } from "./companion/exports";
-import { takeAwaitedRestore } from "./companion/importRestore";
-import { offerRestoreFrom } from "./companion/link";
 import { patchMirrorSchedule } from "./companion/mirrorIndex";
 import { isAwaitingVemmoRestore } from "./companion/request";
 import { completePendingSwitch } from "./destination";
@@ -17,12 +15,14 @@ import {
   setPendingChangesUploader,
   uploadPendingChangesNow,
 } from "./journal";
-import { uploadPendingChangesFile } from "./journal/storing";
 import { onPinChanged } from "./keys/service";
 import { settleLogin, stopsForRestore } from "./login/loginFlow";
 import { stopBackupMediaQueue } from "./media/queue";
 import { forgetOnPhone } from "./purge/onPhone";
 import { purgeBackupForAccount } from "./purge/purge";
+import { takeAwaitedRestore } from "./restore/importRestore";
+import { offerRestoreFrom } from "./restore/link";
+import { uploadPendingChangesFile } from "./runs/storing";
 import { forceRun, runBackupIfDue, runScheduledBackup } from "./runs/triggers";
 import { frequencyChanges, isBackupEnabled } from "./settings";
 

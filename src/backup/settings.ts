@@ -8,7 +8,7 @@ import { createListeners } from "@/device/shared/listeners";
 import { backupAccount, isLeftToPhone } from "./account";
 import { clearPendingChanges } from "./journal/file";
 import { qlog } from "./log";
-import { RestoreOfferStore } from "./login/offerStore";
+import { RestoreOfferStore } from "./state/offerStore";
 
 export const EBackupFrequency = {
   test: "test",

@@ -11,7 +11,7 @@ import { emitLocalEvent } from "@/core/events";
 import { secrets } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { emitnewDeviceAdded } from "@/messaging/control/ownDevices/emit";
+import { emitnewDeviceAdded } from "@/messaging/telling/ownDevices";
 import { generateSharedSecretKey } from "@/services/session/devices";
 import { cryptoService, socketService } from "@/transport";
 import { ExpectedError } from "@/wire/expected";

@@ -2,8 +2,8 @@
 import { reportTransfer } from "@/core/media/progress";
 import { createFirstGroup } from "@/messaging/chats/groups";
 import type { GroupEngine } from "@/messaging/engines";
+import { endingOf } from "@/messaging/files/localFiles";
 import { downloadMedia } from "@/messaging/media";
-import { endingOf } from "@/messaging/media/localFiles";
 import { processIncomingEditMessageEvent } from "@/messaging/receive/effects/changes";
 import { processIncomingReactionMessage } from "@/messaging/receive/reactions/intake";
 import { resendMessage } from "@/messaging/send/send";

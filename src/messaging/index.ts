@@ -1,7 +1,7 @@
 import { chatOperations } from "./chats";
 import { createFirstGroup, updateExistingMessage } from "./chats/groups";
-import { openQuickChat } from "./chats/opening";
 import { controlOperations } from "./control";
+import { openQuickChat } from "./control/chats/opening";
 import { friendOperations } from "./friends";
 import * as groupKeyChange from "./keys/groupKeyChange";
 import { showKeyChangeAlert } from "./keys/prompt";

@@ -13,18 +13,18 @@ import { downloadDirectImage } from "@/messaging/chats/groups";
 import { generateMessage, getMediaType } from "@/messaging/chats/previews";
 import * as friendActions from "@/messaging/control/friends/actions";
 import { blockUser, justBlockUser } from "@/messaging/control/friends/blocking";
-import { emitUserDetail, emitUserPrivacyChanged } from "@/messaging/control/friends/privacy";
-import * as ownDevices from "@/messaging/control/ownDevices/emit";
+import { deleteFilesForMessages } from "@/messaging/files/localFiles";
 import { getAllFriends, getMyFriends } from "@/messaging/friends/lists";
 import {
   checkIfFriends,
   createChatID,
   getFriendFromNativeSettings,
 } from "@/messaging/friends/lookup";
+import { emitUserDetail, emitUserPrivacyChanged } from "@/messaging/friends/ownDetails";
 import { generateKey } from "@/messaging/friends/store";
 import * as keyPairs from "@/messaging/keys/keyPairs";
-import { deleteFilesForMessages } from "@/messaging/media/localFiles";
-import { emitSeenMessageEvent } from "@/messaging/receive/readSync";
+import * as ownDevices from "@/messaging/telling/ownDevices";
+import { emitSeenMessageEvent } from "@/messaging/telling/readSync";
 import { formatNumber, isUserNumber } from "@/wire/numbers";
 import { callLogOperations } from "./callLogs";
 import * as callCheck from "./chat/callCheck";

@@ -23,7 +23,7 @@ async function load() {
     setConcealing: (await import("@/core/appLock")).setConcealing,
     incomingCallChannel: (await import("@/core/channels")).incomingCallChannel,
     resumeAfterUnlock: (await import("@/services/security/afterUnlock")).resumeAfterUnlock,
-    markRead: (await import("@/messaging/receive/readSync")).markRead,
+    markRead: (await import("@/messaging/telling/readSync")).markRead,
     ...(await import("@/messaging/control/chats/erasing")),
     recheckConversation: (await import("@/messaging/outbox/establish")).recheckConversation,
     ...(await import("@/services/callLogs/deletion")),

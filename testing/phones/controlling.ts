@@ -24,9 +24,10 @@ export const load = async () => ({
   ...(await import("@/messaging/send/text")),
   ...(await import("@/messaging/send/timer")),
   ...(await import("@/messaging/control/ports")),
-  ...(await import("@/messaging/control/ownDevices/emit")),
+  ...(await import("@/messaging/telling/controlMessage")),
+  ...(await import("@/messaging/telling/ownDevices")),
   ...(await import("@/messaging/chats/settings")),
-  ...(await import("@/messaging/receive/readSync")),
+  ...(await import("@/messaging/telling/readSync")),
 });
 export type Phone = Messenger<Awaited<ReturnType<typeof load>>>;
 

@@ -28,7 +28,7 @@ export async function loadLinking() {
   const { askToSignOut } = await import("@/account/lock/PinPanelBar");
   const { addEditMessage } = await import("@/messaging/send/edit");
   const { saveContact } = await import("@/services/contacts/saveContact");
-  const { markRead } = await import("@/messaging/receive/readSync");
+  const { markRead } = await import("@/messaging/telling/readSync");
   const { eraseChatForMe } = await import("@/messaging/control/chats/erasing");
   const { eraseForEveryone, eraseForMe } = await import("@/messaging/send/erase");
   return {

@@ -3,7 +3,7 @@ import { modals } from "@/app/views/modals";
 import { routes } from "@/app/views/routes";
 import { tabs } from "@/app/views/tabs";
 import { english } from "@/assets/locales";
-import { RestoreOfferStore } from "@/backup/login/offerStore";
+import { RestoreOfferStore } from "@/backup/state/offerStore";
 import { setHeldUp } from "@/core/appLock";
 import { emitModalData, type SlotName } from "@/core/modals";
 import { navigationEmit, type RouteName } from "@/core/navigation";

@@ -9,7 +9,7 @@ const PICTURE = {
 } as const;
 
 const loadPictures = async () => ({
-  ...(await import("@/messaging/media/localFiles")),
+  ...(await import("@/messaging/files/localFiles")),
   ...(await loadServices()),
   ...(await import("@/core/media/mediaPaths")),
   ...(await import("@/api/errors")),

@@ -9,7 +9,7 @@ import { globalState } from "@/core/globalState";
 import { navigationEmit } from "@/core/navigation";
 import { type Pref, prefs } from "@/core/prefs";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
-import { emitUserDetail } from "@/messaging/control/friends/privacy";
+import { emitUserDetail } from "@/messaging/friends/ownDetails";
 import { checkAndResetNavigation, shiftOneTimePrefToken } from "@/services/device/preferences";
 import { getCurrentAppVersion, getIntAppVersion } from "@/services/server/versions";
 import { tellFriendsWhatIsOwed } from "@/services/session/announce";

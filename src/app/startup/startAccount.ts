@@ -9,7 +9,7 @@ import { keepDeviceLogs } from "@/core/deviceLogs";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService, dbStorage } from "@/db";
-import { getPendingMediaUpdatesAndProcessThem } from "@/messaging/media/localFiles";
+import { getPendingMediaUpdatesAndProcessThem } from "@/messaging/files/localFiles";
 import { checkDirectory } from "@/services/files/folders";
 import { checkBizLinkPress } from "@/services/links/launch";
 import {

@@ -5,7 +5,7 @@ import { BACKUP_DB_OBJECT } from "@/wire/objects";
 import { eitherSignal } from "@/wire/signals";
 import { backupAccount } from "../account";
 import { qlog } from "../log";
-import { untilPurged } from "../purge/until";
+import { untilPurged } from "../state/untilPurged";
 import { noteServerFull } from "./room";
 import { freshBucketCredentials, getBackupBucketFolder, refreshBucketSession } from "./session";
 

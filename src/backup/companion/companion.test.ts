@@ -6,13 +6,13 @@ import { backupPrefs, backupSecrets } from "@/core/prefs/backupPrefs";
 import { dbService } from "@/db";
 import { recordFrom } from "@/wire/json";
 import { backupState } from "../backupState";
+import { vemmoExportDir } from "../companionFolders";
 import { switchBackupDestination } from "../destination";
-import { isMediaRestorePending, isRestoreInFlight } from "../restore/state";
+import { takeAwaitedRestore } from "../restore/importRestore";
+import { offerRestoreFrom } from "../restore/link";
 import { setBackupFrequency } from "../settings";
+import { isMediaRestorePending, isRestoreInFlight } from "../state/restore";
 import { readVemmoSyncState, sweepVemmoExports } from "./exports";
-import { vemmoExportDir } from "./folders";
-import { takeAwaitedRestore } from "./importRestore";
-import { offerRestoreFrom } from "./link";
 import { runLocalMirrorPass } from "./mirror";
 import { patchMirrorSchedule, readMirrorIndex } from "./mirrorIndex";
 import {

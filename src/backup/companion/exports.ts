@@ -1,18 +1,23 @@
 /** What the companion app has taken of an account's mirror, and how long the mirror then stays. */
 
-import { logFailure, tolerate } from "@/core/debugLog";
+import { logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, listFrom, parseJson } from "@/wire/json";
 import { backupAccount } from "../account";
+import {
+  discardVemmoExport,
+  vemmoExportDir,
+  vemmoExportRoot,
+  vemmoIncomingDir,
+} from "../companionFolders";
 import { textAt } from "../files";
 import { qlog } from "../log";
-import { RestoreOfferStore } from "../login/offerStore";
-import { isRestoreInFlight } from "../restore/state";
 import { isVemmoDestination } from "../settings";
-import { vemmoExportDir, vemmoExportRoot, vemmoIncomingDir } from "./folders";
+import { RestoreOfferStore } from "../state/offerStore";
+import { isRestoreInFlight } from "../state/restore";
 import { readMirrorIndex } from "./mirrorIndex";
 
 const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
@@ -75,13 +80,6 @@ export async function readVemmoExport(account: string): Promise<VemmoExportSumma
     bytes: sizes.reduce<number>((total, size) => total + Number(size), 0),
     createdAt: numberFrom(manifest.createdAt),
   };
-}
-
-export async function discardVemmoExport(account: string): Promise<boolean> {
-  const folder = vemmoExportDir(account);
-  if (!folder) return false;
-  await tolerate("Removing a mirror", device.files.remove(folder));
-  return true;
 }
 
 /** Both what the companion app may take and what it has sent. */

@@ -4,7 +4,9 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
 import { accountSwitchedAway } from "../account";
+import { discardVemmoExport, vemmoExportDir } from "../companionFolders";
 import { sizeAt } from "../files";
+import { markBackupSucceeded } from "../journal/backedUp";
 import { qlog } from "../log";
 import {
   BACKUP_MEDIA_FOLDER,
@@ -14,13 +16,11 @@ import {
 } from "../media/containers";
 import { collectExportableMedia } from "../media/rows";
 import { BACKUP_TRAIL_OBJECT } from "../names";
-import { untilPurged } from "../purge/until";
-import { markBackupSucceeded, setRunPhase } from "../runs/state";
 import { isBackupMediaIncluded, setVemmoQuonWarning } from "../settings";
 import { buildBackupDatabase } from "../snapshot/build";
+import { setRunPhase } from "../state/runs";
+import { untilPurged } from "../state/untilPurged";
 import { checkVemmoQuon } from "./account";
-import { discardVemmoExport } from "./exports";
-import { vemmoExportDir } from "./folders";
 import { announceLocalMirror, type MirrorEntry, totalOf, writeMirrorIndex } from "./mirrorIndex";
 import { checkFreeSpace, estimateMirrorWork, LEAST_FREE_BYTES, megabytes } from "./space";
 

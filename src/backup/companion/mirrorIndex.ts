@@ -7,6 +7,7 @@ import { device } from "@/device";
 import { numberFrom } from "@/wire/fields";
 import { isRecord, parseJson } from "@/wire/json";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
+import { MIRROR_INDEX, vemmoExportDir } from "../companionFolders";
 import { textAt } from "../files";
 import { qlog } from "../log";
 import { BACKUP_MEDIA_FOLDER } from "../media/containers";
@@ -19,7 +20,6 @@ import {
   isBackupMediaIncluded,
   isCellularAllowedForMedia,
 } from "../settings";
-import { MIRROR_INDEX, vemmoExportDir } from "./folders";
 
 /** By these the companion app knows what it reads. That app takes every phone for the same system. */
 export const CONTRACT = { contract: 1, os: "android" };

@@ -5,7 +5,7 @@ import { type CompanionReply, device } from "@/device";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { backupAccount } from "../account";
 import { backupState } from "../backupState";
-import { vemmoExportDir } from "./folders";
+import { vemmoExportDir } from "../companionFolders";
 import { CONTRACT, readMirrorIndex, scheduleOf, settingsOf } from "./mirrorIndex";
 
 export const isVemmoInstalled = (): Promise<boolean> => device.companion.isInstalled();

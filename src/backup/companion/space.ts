@@ -2,12 +2,12 @@
 import { MEGABYTE } from "@/core/helpers/files";
 import { device } from "@/device";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
+import { vemmoExportDir } from "../companionFolders";
 import { sizeAt } from "../files";
 import { mediaObjectPath } from "../media/containers";
 import { collectExportableMedia } from "../media/rows";
 import { BACKUP_TRAIL_OBJECT } from "../names";
 import { isBackupMediaIncluded } from "../settings";
-import { vemmoExportDir } from "./folders";
 
 export const LEAST_FREE_BYTES = 200 * MEGABYTE;
 const HEADROOM_SHARE = 0.1;

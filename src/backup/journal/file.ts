@@ -8,8 +8,8 @@ import { device, type SqlParam } from "@/device";
 import { writeWhole } from "@/device/wholeFile";
 import { isRecord, parseJson } from "@/wire/json";
 import { textAt } from "../files";
-import { getBackupSecretKey } from "../keys/secretKey";
 import { getBackupDir } from "../names";
+import { getBackupSecretKey } from "../secretKey";
 
 export interface BackupJournalLine {
   /** The order of the changes. */

@@ -4,9 +4,9 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import type { SqlParam } from "@/device";
 import { backupAccount } from "../account";
 import { sizeAt } from "../files";
-import { getBackupSecretKey } from "../keys/secretKey";
-import { isRunInProgress } from "../runs/state";
+import { getBackupSecretKey } from "../secretKey";
 import { isBackupEnabled } from "../settings";
+import { isRunInProgress } from "../state/runs";
 import {
   appendChange,
   clearPendingChanges,

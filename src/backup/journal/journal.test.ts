@@ -6,7 +6,7 @@ import { dbService } from "@/db";
 import { wipeAllTraces } from "@/db/engine/traces";
 import { BACKUP_TRAIL_OBJECT } from "../names";
 import { applyMissedPendingChanges } from "../restore/replay";
-import { setRestoreSource } from "../restore/state";
+import { setRestoreSource } from "../state/restore";
 import {
   clearPendingChanges,
   countJournalLines,

@@ -5,9 +5,9 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
 import { qlog } from "../log";
 import { isBackupOfAnotherPhone } from "../othersBackup";
-import { isPurgeOwed } from "../purge/pending";
-import { untilPurged } from "../purge/until";
 import { isVemmoDestination } from "../settings";
+import { isPurgeOwed } from "../state/pendingPurges";
+import { untilPurged } from "../state/untilPurged";
 import { copyJournal, getPendingChangesFilePath } from "./file";
 
 /** Stores the copy at the path where a restore finds it; resolves with whether it is stored. */

@@ -1,5 +1,6 @@
 /** The backup's secret key, wrapped so that only a PIN or a recovery phrase opens it. */
 import { device } from "@/device";
+import { isHexKey } from "../secretKey";
 
 export interface BackupKeyBlobs {
   /** Opens with the key that is made from the PIN. */
@@ -12,8 +13,6 @@ export interface BackupKeyBlobs {
 const KEY_ENVELOPE_PREFIX = "ybkey:";
 const KEY_ENVELOPE_SUFFIX = ":ybkend";
 const ENVELOPE = new RegExp(`^${KEY_ENVELOPE_PREFIX}([0-9a-f]{64})${KEY_ENVELOPE_SUFFIX}$`);
-
-export const isHexKey = (text: string): boolean => /^[0-9a-f]{64}$/.test(text);
 
 /** The empty text when either is no key. */
 export async function wrapSecretKey(wrappingKey: string, secretKey: string): Promise<string> {

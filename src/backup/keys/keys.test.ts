@@ -8,7 +8,7 @@ import { typed } from "@/core/typed";
 import { device } from "@/device";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
-import { appendMediaLedger, mediaLedgerPath, readMediaLedger } from "../media/ledger";
+import { appendMediaLedger, mediaLedgerPath, readMediaLedger } from "../journal/ledger";
 import { unwrapSecretKey, wrapSecretKey } from "./blobs";
 import { drawPhrase, normalisePhrase, splitPhrase } from "./phrase";
 import { persistSecretKey } from "./service";

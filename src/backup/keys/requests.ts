@@ -8,7 +8,7 @@ import { inBackground, logFailure } from "@/core/debugLog";
 import { device } from "@/device";
 import type { ApiReply } from "@/wire/records/account";
 import { backupState } from "../backupState";
-import { adoptSettings, backupSettings } from "../login/adoptSettings";
+import { adoptSettings, backupSettings } from "./adoptSettings";
 
 /** No server keeps this account's keys and settings. */
 export const isLocalKeyMode = () => backupState.get().backupKeysUseStub;

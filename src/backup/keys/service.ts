@@ -4,16 +4,16 @@ import { tolerate } from "@/core/debugLog";
 import { backupPrefs, backupSecrets } from "@/core/prefs/backupPrefs";
 import { createHash } from "@/wire/digest";
 import { accountSwitchedAway, backupAccount } from "../account";
-import { discardVemmoExport } from "../companion/exports";
+import { discardVemmoExport } from "../companionFolders";
+import { resetBackupDataKeepingSettings } from "../journal/backedUp";
+import { clearMediaLedger } from "../journal/ledger";
 import { qlog } from "../log";
-import { parseServerTime } from "../login/adoptSettings";
-import { clearMediaLedger } from "../media/ledger";
-import { resetBackupDataKeepingSettings } from "../purge/reset";
-import { type BackupKeyBlobs, isHexKey, unwrapSecretKey, wrapSecretKey } from "./blobs";
+import { getBackupMasterKey, getBackupSecretKey, isHexKey } from "../secretKey";
+import { parseServerTime } from "./adoptSettings";
+import { type BackupKeyBlobs, unwrapSecretKey, wrapSecretKey } from "./blobs";
 import { generateBackupMasterKey, generateBackupSecretKey, olderBackupMasterKey } from "./derive";
 import { derivePhraseKey } from "./phrase";
 import { isLocalKeyMode } from "./requests";
-import { getBackupMasterKey, getBackupSecretKey } from "./secretKey";
 import { fetchBackupSettings } from "./serverSettings";
 import {
   fetchBackupKeys,

@@ -3,8 +3,8 @@ import { globalState } from "@/core/globalState";
 import { installDevice } from "@/device";
 import { createMemoryDevice } from "@/device/memory";
 import { shouldOfferRestore } from "../restore/sequence";
+import { RestoreOfferStore } from "../state/offerStore";
 import { shouldGateForRestore } from "./loginFlow";
-import { RestoreOfferStore } from "./offerStore";
 
 vi.mock("../restore/sequence");
 

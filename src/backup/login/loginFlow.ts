@@ -6,7 +6,7 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { backupAccount, isLeftToPhone } from "../account";
 import { finishPurgeOf } from "../purge/purge";
 import { shouldOfferRestore } from "../restore/sequence";
-import { RestoreOfferStore } from "./offerStore";
+import { RestoreOfferStore } from "../state/offerStore";
 import { applyLoginBackupSettings, type LoginBackupAnswer } from "./settings";
 
 const DECISION_DEADLINE_MS = 15_000;

@@ -1,17 +1,16 @@
 /** What a sign-in does with the backup settings that the server holds. */
-import type { BackupSettingsRecord } from "@/api/endpoints/backup";
 import { withDeadline } from "@/core/async/deadline";
 import { logFailure, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { backupAccount } from "../account";
-import { thisDeviceUdid } from "../keys/requests";
-import { getBackupSecretKey } from "../keys/secretKey";
+import { parseServerTime } from "../keys/adoptSettings";
 import { fetchBackupSettings } from "../keys/serverSettings";
 import { resolveEnablePath } from "../keys/service";
 import { qlog } from "../log";
+import { deviceInfoFromSettings, NO_ORIGIN, setLastDeviceInfo } from "../restore/origin";
+import { getBackupSecretKey } from "../secretKey";
 import { armBackupScheduler, getBackupDestination, switchBackupOffHere } from "../settings";
-import { parseServerTime } from "./adoptSettings";
 
 // What comes too late is asked for again while the app is in use.
 const LOGIN_SETTINGS_MS = 5000;
@@ -26,50 +25,6 @@ export interface LoginBackupAnswer {
 
 const UNREACHABLE = { serverEnabled: false, enabledHere: false, reachable: false };
 const NO_RECORD = { ...UNREACHABLE, reachable: true };
-
-export interface BackupOriginDevice {
-  verdict: "same" | "different" | "unknown";
-  deviceName: string;
-  lastBackupAt: number;
-}
-
-export const NO_ORIGIN: BackupOriginDevice = {
-  verdict: "unknown",
-  deviceName: "",
-  lastBackupAt: 0,
-};
-
-let lastDeviceInfo = NO_ORIGIN;
-
-/** The phone that made the stored backup, as far as it is known. */
-export const getLastDeviceInfo = (): BackupOriginDevice => lastDeviceInfo;
-
-export function setLastDeviceInfo(info: BackupOriginDevice): void {
-  lastDeviceInfo = info;
-}
-
-/** Whether there is something to show. */
-export const hasDeviceDetail = ({ deviceName, lastBackupAt }: BackupOriginDevice): boolean =>
-  deviceName !== "" || lastBackupAt > 0;
-
-export function deviceInfoFromSettings({
-  deviceName,
-  deviceUdid,
-  lastCreated,
-}: BackupSettingsRecord): BackupOriginDevice {
-  const lastBackupAt = parseServerTime(lastCreated);
-  if (!deviceUdid) return { verdict: "unknown", deviceName, lastBackupAt };
-  const verdict = deviceUdid === thisDeviceUdid() ? "same" : "different";
-  return { verdict, deviceName, lastBackupAt };
-}
-
-/** Asks the server only when nothing is known that could be shown. */
-export async function loadDeviceInfo(account?: string): Promise<BackupOriginDevice> {
-  if (hasDeviceDetail(lastDeviceInfo)) return lastDeviceInfo;
-  const settings = await fetchBackupSettings(backupAccount(account));
-  if (settings && settings !== "no_record") lastDeviceInfo = deviceInfoFromSettings(settings);
-  return lastDeviceInfo;
-}
 
 /** The sign-in waits no longer than this for an answer. */
 const inTime = <Answer>(what: string, ms: number, work: Promise<Answer>) =>

@@ -6,9 +6,9 @@ import { isTransferError } from "@/device/transfer/types";
 import { noteServerFull } from "../bucket/room";
 import { getBackupBucketFolder } from "../bucket/session";
 import { inBucket } from "../bucket/transfer";
-import { getBackupSecretKey } from "../keys/secretKey";
 import { qlog } from "../log";
 import { getBackupDir } from "../names";
+import { getBackupSecretKey } from "../secretKey";
 
 /** In the account's folder, on the server and in a mirror. */
 export const BACKUP_MEDIA_FOLDER = "tiles";

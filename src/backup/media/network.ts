@@ -2,7 +2,6 @@
 import { inBackground } from "@/core/debugLog";
 import { device } from "@/device";
 import { backupAccount } from "../account";
-import { isMediaRestorePending } from "../restore/state";
 import {
   getBackupMediaNetwork,
   isBackupEnabled,
@@ -10,6 +9,7 @@ import {
   isLineFree,
   mediaNetworkChanges,
 } from "../settings";
+import { isMediaRestorePending } from "../state/restore";
 import { resumeMediaUploadWatch } from "./reports";
 import { startMediaRestore } from "./restore";
 

@@ -4,15 +4,15 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { accountSwitchedAway, backupAccount } from "../account";
 import { backupState, isProgressOf, type MediaUploadProgress } from "../backupState";
 import { getBackupBucketFolder } from "../bucket/session";
+import { isSettledInLedger, readMediaLedger } from "../journal/ledger";
 import { reportBackupSuccess } from "../keys/serverSettings";
-import { isMediaRestorePending } from "../restore/state";
 import {
   getLastBackupAt,
   isBackupEnabled,
   isBackupMediaIncluded,
   isVemmoDestination,
 } from "../settings";
-import { isSettledInLedger, readMediaLedger } from "./ledger";
+import { isMediaRestorePending } from "../state/restore";
 import { queueState, readUnsettledManifest, startBackgroundMediaQueue } from "./queue";
 import { collectExportableMedia } from "./rows";
 

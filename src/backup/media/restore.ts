@@ -5,7 +5,7 @@ import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 import { ensureBackupBucketFolder, waitForBucketSession } from "../bucket/session";
-import { getRestoreSource, isMediaRestorePending } from "../restore/state";
+import { getRestoreSource, isMediaRestorePending } from "../state/restore";
 import type { MediaSource } from "./fetch";
 import { resolveMediaFiles } from "./paths";
 import { startBackgroundMediaQueue } from "./queue";

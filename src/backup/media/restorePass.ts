@@ -7,12 +7,13 @@ import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { parentOf } from "@/device/shared/files";
-import { readLiving } from "@/messaging/media/erasure";
+import { readLiving } from "@/messaging/files/erasure";
 import type { MessageKey } from "@/wire/records/message";
 import { accountSwitchedAway } from "../account";
-import { isMediaRestorePending, setRestoreState } from "../restore/state";
-import type { OnRestoreStep } from "../restore/steps";
+import { flushMediaLedger, noteInMediaLedger } from "../journal/ledger";
 import { canTransferMediaNow } from "../settings";
+import { isMediaRestorePending, setRestoreState } from "../state/restore";
+import type { OnRestoreStep } from "../state/steps";
 import { runWithConcurrency } from "./concurrency";
 import { getBackupMediaKey, mediaObjectPath } from "./containers";
 import {
@@ -22,7 +23,6 @@ import {
   type MediaSource,
   restoreStagingFolder,
 } from "./fetch";
-import { flushMediaLedger, noteInMediaLedger } from "./ledger";
 import { type MediaFileRef, resolveMediaFiles } from "./paths";
 import { getMediaRestoreProgress, publishMediaProgress } from "./restoreProgress";
 import { selectEligibleMedia } from "./rows";

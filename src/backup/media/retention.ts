@@ -7,18 +7,18 @@ import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { deleteBackupObjects } from "../bucket/deletion";
 import { ensureBucketSession, getBackupBucketFolder } from "../bucket/session";
+import { appendMediaLedger, type MediaLedgerState, readMediaLedger } from "../journal/ledger";
 import { qlog } from "../log";
-import { RestoreOfferStore } from "../login/offerStore";
 import { getBackupDir } from "../names";
-import { isRestoreInFlight } from "../restore/state";
 import {
   getLastBackupAt,
   isBackupEnabled,
   isBackupMediaIncluded,
   isVemmoDestination,
 } from "../settings";
+import { RestoreOfferStore } from "../state/offerStore";
+import { isRestoreInFlight } from "../state/restore";
 import { mediaObjectPath } from "./containers";
-import { appendMediaLedger, type MediaLedgerState, readMediaLedger } from "./ledger";
 import { mediaItemsOf, selectLiveMedia } from "./rows";
 import { isMediaPassInFlight } from "./upload";
 

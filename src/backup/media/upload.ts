@@ -1,21 +1,21 @@
 /** The media that a run uploads itself, before it leaves the rest to the queue. */
 import { tolerate } from "@/core/debugLog";
 import { accountSwitchedAway, backupAccount } from "../account";
-import { qlog } from "../log";
-import { isRestoreInFlight } from "../restore/state";
-import { canTransferMediaNow, isBackupMediaIncluded } from "../settings";
-import {
-  encryptAndUploadMediaFile,
-  getBackupMediaKey,
-  type MediaUploadOutcome,
-} from "./containers";
 import {
   compactMediaLedger,
   flushMediaLedger,
   isSettledInLedger,
   noteInMediaLedger,
   readMediaLedger,
-} from "./ledger";
+} from "../journal/ledger";
+import { qlog } from "../log";
+import { canTransferMediaNow, isBackupMediaIncluded } from "../settings";
+import { isRestoreInFlight } from "../state/restore";
+import {
+  encryptAndUploadMediaFile,
+  getBackupMediaKey,
+  type MediaUploadOutcome,
+} from "./containers";
 import type { MediaFileRef } from "./paths";
 import { mediaItemsOf, selectEligibleMedia } from "./rows";
 

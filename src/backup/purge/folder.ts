@@ -9,11 +9,11 @@ import { backupAccount } from "../account";
 import { deleteBackupObjects } from "../bucket/deletion";
 import { getBackupBucketFolder } from "../bucket/session";
 import { textAt } from "../files";
+import { readMediaLedger } from "../journal/ledger";
 import { BACKUP_MEDIA_FOLDER, mediaObjectName } from "../media/containers";
-import { readMediaLedger } from "../media/ledger";
 import { deleteManifestPath, deletionInTurn } from "../media/retention";
 import { BACKUP_EXTRA_OBJECT, BACKUP_TRAIL_OBJECT } from "../names";
-import { MOST_ATTEMPTS, type Purge } from "./pending";
+import { MOST_ATTEMPTS, type Purge } from "../state/pendingPurges";
 
 /** Short, since somebody looks at a switch or a spinner. */
 const WATCHED_MS = 10_000;

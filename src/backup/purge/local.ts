@@ -3,15 +3,15 @@ import { inBackground } from "@/core/debugLog";
 import { backupPrefs, backupSecrets } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
 import { backupAccount } from "../account";
-import { getBackupSecretKey } from "../keys/secretKey";
+import { forgetChangesAndMedia } from "../journal/backedUp";
 import { clearStoredKeyBlobs } from "../keys/storedBlobs";
 import { qlog } from "../log";
-import { RestoreOfferStore } from "../login/offerStore";
 import { deleteManifestPath } from "../media/retention";
 import { getBackupDir } from "../names";
 import { sweepRestoreStaging } from "../restore/staging";
+import { getBackupSecretKey } from "../secretKey";
 import { disarmBackupScheduler, switchBackupOffHere } from "../settings";
-import { forgetChangesAndMedia } from "./reset";
+import { RestoreOfferStore } from "../state/offerStore";
 
 /** For a backup that is gone for good. */
 export async function clearBackupState(account: string): Promise<void> {

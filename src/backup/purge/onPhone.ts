@@ -1,8 +1,8 @@
 import { discardVemmoCopies } from "../companion/exports";
+import { forgetChangesAndMedia } from "../journal/backedUp";
 import { stopBackupMediaQueue } from "../media/queue";
+import { endForPurge } from "../state/untilPurged";
 import { deleteLocalBackupFiles } from "./local";
-import { forgetChangesAndMedia } from "./reset";
-import { endForPurge } from "./until";
 
 /** For an account whose chats leave this phone alone. What is owed to the server stays noted. */
 export async function forgetOnPhone(account: string): Promise<void> {

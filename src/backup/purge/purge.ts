@@ -9,14 +9,13 @@ import {
   getBucketCredentials,
   isUsable,
 } from "../bucket/session";
+import { resetBackupDataKeepingSettings } from "../journal/backedUp";
 import { fetchBackupSettings } from "../keys/serverSettings";
 import { qlog } from "../log";
-import { RestoreOfferStore } from "../login/offerStore";
 import { stopBackupMediaQueue } from "../media/queue";
 import { deletionInTurn } from "../media/retention";
 import { lastDecisionOn } from "../othersBackup";
-import { deleteObjects, emptyFolder, folderOf } from "./folder";
-import { clearBackupState, deleteLocalBackupFiles, reEnableIfKeyed } from "./local";
+import { RestoreOfferStore } from "../state/offerStore";
 import {
   cancelPendingPurge,
   isPurgeOwed,
@@ -26,9 +25,10 @@ import {
   pendingPurgeOf,
   putOff,
   readPending,
-} from "./pending";
-import { resetBackupDataKeepingSettings } from "./reset";
-import { endForPurge } from "./until";
+} from "../state/pendingPurges";
+import { endForPurge } from "../state/untilPurged";
+import { deleteObjects, emptyFolder, folderOf } from "./folder";
+import { clearBackupState, deleteLocalBackupFiles, reEnableIfKeyed } from "./local";
 
 export interface PurgeOptions {
   keepSettings?: boolean;

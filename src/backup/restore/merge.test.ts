@@ -10,10 +10,10 @@ import { appendChange, getPendingChangesFilePath } from "../journal/file";
 import { BACKUP_TRAIL_OBJECT, getBackupDir } from "../names";
 import { buildBackupDatabase, pruneOldBackups } from "../snapshot/build";
 import { BACKUP_SNAPSHOT_TABLES } from "../snapshot/tables";
+import { setRestoreSource } from "../state/restore";
 import { getLastRestoreFailureCode } from "./failure";
 import { applyRestoreFromFile } from "./merge";
 import { applyMissedPendingChanges } from "./replay";
-import { setRestoreSource } from "./state";
 
 const KEY = "5e".repeat(32);
 const TRAIL_FOLDER = "/documents/handedOver";

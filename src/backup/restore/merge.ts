@@ -10,18 +10,18 @@ import { addMissingTablesAndColumns } from "@/db/schema/install";
 import { device, type SqlStatement } from "@/device";
 import { DatabaseOpenError, isDiskFull, SqlError } from "@/device/errors";
 import { ExpectedError } from "@/wire/expected";
-import { getBackupSecretKey } from "../keys/secretKey";
 import { qlog } from "../log";
-import { untilPurged } from "../purge/until";
+import { getBackupSecretKey } from "../secretKey";
 import {
   BACKUP_SNAPSHOT_TABLES,
   SNAPSHOT_TIME_TABLE,
   type SnapshotTableSpec,
 } from "../snapshot/tables";
+import { isMediaRestorePending, setRestoreState } from "../state/restore";
+import { untilPurged } from "../state/untilPurged";
 import { refreshChats } from "./chats";
 import { noteRestoreFailure } from "./failure";
 import { applyPendingChangesToSnapshot } from "./replay";
-import { isMediaRestorePending, setRestoreState } from "./state";
 
 const FILE = "arriving.sqlite";
 const SCHEMA = "rb";

@@ -8,15 +8,15 @@ import { removal } from "@/db/messages/rows";
 import { type DatabaseConnection, device, type SqlParam } from "@/device";
 import { getBackupBucketFolder } from "../bucket/session";
 import { downloadBackupObject } from "../bucket/transfer";
-import { vemmoExportDir } from "../companion/folders";
+import { vemmoExportDir } from "../companionFolders";
 import { adoptChanges, type BackupJournalLine, readPendingChangesFromFile } from "../journal/file";
 import { qlog } from "../log";
 import { BACKUP_TRAIL_OBJECT } from "../names";
 import { restoreFlowFor } from "../settings";
+import { getRestoreSource } from "../state/restore";
 import { replayChanges } from "./changes";
 import { refreshChats } from "./chats";
 import { restoreStagingPath } from "./staging";
-import { getRestoreSource } from "./state";
 
 async function copyFromFolder(account: string, path: string): Promise<string | "missing" | null> {
   const folder = getRestoreSource(account).dir || vemmoExportDir(account);

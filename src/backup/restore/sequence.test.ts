@@ -15,7 +15,7 @@ async function load() {
     ...(await import("@/backup/bucket/deletion")),
     ...(await import("@/backup/snapshot/build")),
     ...(await import("@/backup/restore/sequence")),
-    ...(await import("@/backup/restore/state")),
+    ...(await import("../state/restore")),
     ...(await import("@/backup/restore/failure")),
   };
 }

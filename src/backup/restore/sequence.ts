@@ -10,28 +10,21 @@ import {
   getLastDownloadError,
   RESTORE_DOWNLOAD_TIMEOUT_MS,
 } from "../bucket/transfer";
-import { restoreFromVemmoFolder } from "../companion/folderRestore";
-import { MIRROR_INDEX, vemmoExportDir } from "../companion/folders";
 import {
   isVemmoInstalled,
   markAwaitingVemmoRestore,
   requestRestoreFromVemmo,
 } from "../companion/request";
+import { MIRROR_INDEX, vemmoExportDir } from "../companionFolders";
 import { getLastBackupKeyError } from "../keys/requests";
-import { getBackupSecretKey } from "../keys/secretKey";
 import { resolveEnablePath } from "../keys/service";
 import { qlog } from "../log";
-import { getLastDeviceInfo, NO_ORIGIN, setLastDeviceInfo } from "../login/settings";
 import type { MediaSource } from "../media/fetch";
 import { watchNetworkForMedia } from "../media/network";
 import { startMediaRestore } from "../media/restore";
 import { isBackupOfAnotherPhone } from "../othersBackup";
-import { untilPurged } from "../purge/until";
+import { getBackupSecretKey } from "../secretKey";
 import { restoreFlowFor } from "../settings";
-import { clearRestoreFailure, noteRestoreFailure } from "./failure";
-import { isLocalHistoryEmpty } from "./localHistory";
-import { restoreStagedDatabase } from "./staged";
-import { restoreStagingPath, sweepRestoreStaging } from "./staging";
 import {
   clearRestoreStateIfUntouched,
   getRestoreSource,
@@ -39,8 +32,15 @@ import {
   isRestoreInFlight,
   setRestoreSource,
   setRestoreState,
-} from "./state";
-import type { OnRestoreStep } from "./steps";
+} from "../state/restore";
+import type { OnRestoreStep } from "../state/steps";
+import { untilPurged } from "../state/untilPurged";
+import { clearRestoreFailure, noteRestoreFailure } from "./failure";
+import { restoreFromVemmoFolder } from "./folderRestore";
+import { isLocalHistoryEmpty } from "./localHistory";
+import { getLastDeviceInfo, NO_ORIGIN, setLastDeviceInfo } from "./origin";
+import { restoreStagedDatabase } from "./staged";
+import { restoreStagingPath, sweepRestoreStaging } from "./staging";
 
 const holds = async (folder: string | undefined, name: string): Promise<boolean> =>
   folder !== undefined && device.files.exists(`${folder}/${name}`);

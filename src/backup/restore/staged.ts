@@ -2,10 +2,10 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { qlog } from "../log";
-import { untilPurged } from "../purge/until";
+import { clearRestoreStateIfUntouched, setRestoreActive, setRestoreState } from "../state/restore";
+import type { OnRestoreStep } from "../state/steps";
+import { untilPurged } from "../state/untilPurged";
 import { applyRestoreFromFile } from "./merge";
-import { clearRestoreStateIfUntouched, setRestoreActive, setRestoreState } from "./state";
-import type { OnRestoreStep } from "./steps";
 
 /**
  * Restores from a snapshot in a staging file, which is gone afterwards, and keeps the restore's state.

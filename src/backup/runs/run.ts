@@ -11,12 +11,11 @@ import { forgetServerFull } from "../bucket/room";
 import { ensureBackupBucketFolder, waitForBucketSession } from "../bucket/session";
 import { uploadBackupFile } from "../bucket/transfer";
 import { runLocalMirrorPass } from "../companion/mirror";
+import { markBackupSucceeded } from "../journal/backedUp";
 import { isLocalKeyMode } from "../keys/requests";
-import { getBackupSecretKey } from "../keys/secretKey";
 import { fetchBackupSettings, saveBackupSettings } from "../keys/serverSettings";
 import { prepareBackupKeys, resolveEnablePath } from "../keys/service";
 import { flushDebugMirror, qlog } from "../log";
-import { RestoreOfferStore } from "../login/offerStore";
 import { startBackgroundMediaQueue } from "../media/queue";
 import { reportBackupComplete, watchMediaUpload } from "../media/reports";
 import { isMediaRestoreRunning } from "../media/restore";
@@ -24,12 +23,12 @@ import { runRetentionIfDue } from "../media/retention";
 import { uploadPendingMedia } from "../media/upload";
 import { isBackupOfAnotherPhone } from "../othersBackup";
 import { endPurgesOf } from "../purge/purge";
-import { untilPurged } from "../purge/until";
 import { applyMissedPendingChanges } from "../restore/replay";
-import { isDbRestoreInFlight } from "../restore/state";
+import { getBackupSecretKey } from "../secretKey";
 import { isVemmoDestination, switchBackupOffHere } from "../settings";
 import { type BackupSnapshot, buildBackupDatabase, pruneOldBackups } from "../snapshot/build";
-import { countRows, isSnapshotSuspiciouslySmall } from "./plausible";
+import { RestoreOfferStore } from "../state/offerStore";
+import { isDbRestoreInFlight } from "../state/restore";
 import {
   type BackupOutcome,
   type BackupRunResult,
@@ -37,11 +36,12 @@ import {
   endRun,
   isRunInProgress,
   logBackupState,
-  markBackupSucceeded,
   publishRunProgress,
   reconcileInterruptedRun,
   setRunPhase,
-} from "./state";
+} from "../state/runs";
+import { untilPurged } from "../state/untilPurged";
+import { countRows, isSnapshotSuspiciouslySmall } from "./plausible";
 
 /** Media are still coming back, and the person looks around. */
 const QUIET_AFTER_RESTORE_MS = 10 * 60_000;

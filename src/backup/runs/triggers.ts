@@ -9,7 +9,6 @@ import { sweepVemmoExports } from "../companion/exports";
 import { uploadPendingChangesNow } from "../journal/upload";
 import { onPinChanged } from "../keys/service";
 import { flushDebugMirror, qlog } from "../log";
-import { RestoreOfferStore } from "../login/offerStore";
 import { watchNetworkForMedia } from "../media/network";
 import { startBackgroundMediaQueue } from "../media/queue";
 import { resumeMediaUploadWatch } from "../media/reports";
@@ -19,14 +18,15 @@ import { retryPendingPurges } from "../purge/purge";
 import { applyMissedPendingChanges } from "../restore/replay";
 import { resumeRestoreIfIncomplete } from "../restore/sequence";
 import { armBackupScheduler, isBackupEnabled, isVemmoDestination } from "../settings";
-import { performBackupRun } from "./run";
+import { RestoreOfferStore } from "../state/offerStore";
 import {
   type BackupOutcome,
   type BackupRunResult,
   isBackupDue,
   isRunInProgress,
   reconcileInterruptedRun,
-} from "./state";
+} from "../state/runs";
+import { performBackupRun } from "./run";
 
 const SCHEDULED_RUN_TIMEOUT_MS = 30 * 60_000;
 const SCHEDULED_DUE_SLACK_MS = 10 * 60_000;

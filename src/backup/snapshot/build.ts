@@ -10,9 +10,9 @@ import { getDB } from "@/db/engine/connection";
 import { type DatabaseConnection, device, type SqlStatement } from "@/device";
 import { isDiskFull } from "@/device/errors";
 import { countJournalLines } from "../journal/file";
-import { getBackupSecretKey } from "../keys/secretKey";
 import { qlog } from "../log";
 import { getBackupDir } from "../names";
+import { getBackupSecretKey } from "../secretKey";
 import { BACKUP_SNAPSHOT_TABLES, SNAPSHOT_TIME_TABLE, type SnapshotTableSpec } from "./tables";
 
 export interface BackupSnapshot {

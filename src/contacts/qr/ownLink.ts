@@ -7,8 +7,8 @@ import { askingNow } from "@/core/async/newestWord";
 import { type Corvel, corvelService, ownSettings } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
-import { emitSyncUserSettings } from "@/messaging/control/ownDevices/emit";
 import { followQrLink } from "@/messaging/control/ownDevices/qrLink";
+import { emitSyncUserSettings } from "@/messaging/telling/ownDevices";
 import { createChatID } from "@/wire/chatId";
 
 const RESET_EVERY_MS = 3 * 60_000;

@@ -4,8 +4,8 @@ import { inBackground } from "@/core/debugLog";
 import { isAdmin } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import type { Erasure } from "@/db/messages/delete/erasures";
+import { clearUpAfter } from "@/messaging/chats/clearUp";
 import { commitAndTellChat } from "@/messaging/outbox/queue";
-import { clearUpAfter } from "@/messaging/receive/effects/changes";
 import { EGroupTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import {

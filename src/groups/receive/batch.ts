@@ -9,13 +9,13 @@ import {
   updateSocketGroupProcessedState,
 } from "@/core/store";
 import { dbService } from "@/db";
+import { arrivalOf } from "@/messaging/arrivals/arrival";
+import type { Arrival } from "@/messaging/arrivals/incoming";
+import { inChatOrder } from "@/messaging/arrivals/turns";
 import { processIncomingChatIds } from "@/messaging/chats/updates";
 import { checkGroupPendingMessages } from "@/messaging/outbox/pending";
-import { arrivalOf } from "@/messaging/receive/arrival";
 import { createBatchProgress } from "@/messaging/receive/batch/progress";
 import { forgetErasedMessages, takeInChat } from "@/messaging/receive/chatIntake";
-import type { Arrival } from "@/messaging/receive/incoming";
-import { inChatOrder } from "@/messaging/receive/turns";
 import { conversationsMerged } from "@/transport";
 import { isOneToOne } from "@/wire/chatId";
 import { textFrom } from "@/wire/fields";

@@ -1,6 +1,6 @@
 /** Being let into a group: by an admin who invites, or who grants what one has asked for. */
 import { dbService } from "@/db";
-import type { Incoming, MessageHandler } from "@/messaging/receive/incoming";
+import type { Incoming, MessageHandler } from "@/messaging/arrivals/incoming";
 import { EGroupTypes } from "@/wire/enums";
 import { userNumberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";

@@ -2,9 +2,9 @@
 import { currentUserNumber } from "@/core/account";
 import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { arrivalOf } from "@/messaging/receive/arrival";
+import { arrivalOf } from "@/messaging/arrivals/arrival";
+import { inChatOrder } from "@/messaging/arrivals/turns";
 import { takeInChat } from "@/messaging/receive/chatIntake";
-import { inChatOrder } from "@/messaging/receive/turns";
 import { EGroupTypes } from "@/wire/enums";
 import { userNumbersFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";

@@ -1,8 +1,8 @@
 /** Messages that tell of a group's members and settings. */
 import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
+import type { ControlRule, Incoming } from "@/messaging/arrivals/incoming";
 import { checkFriendAndSave } from "@/messaging/friends/lookup";
-import type { ControlRule, Incoming } from "@/messaging/receive/incoming";
 import { EGroupTypes } from "@/wire/enums";
 import { userNumberFrom, userNumbersFrom } from "@/wire/fields";
 import { isUserNumber } from "@/wire/numbers";

@@ -1,5 +1,5 @@
 import { dbService } from "@/db";
-import type { MessageHandler } from "@/messaging/receive/incoming";
+import type { MessageHandler } from "@/messaging/arrivals/incoming";
 import { userNumbersFrom } from "@/wire/fields";
 import { unwrapJson } from "@/wire/json";
 import type { WireMessage } from "@/wire/socket/chatConfig";

@@ -1,10 +1,10 @@
 import { currentUserNumber } from "@/core/account";
 import { tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { arrivalOf } from "@/messaging/receive/arrival";
+import { arrivalOf } from "@/messaging/arrivals/arrival";
+import type { Arrival } from "@/messaging/arrivals/incoming";
+import { inChatOrder } from "@/messaging/arrivals/turns";
 import { takeInChat } from "@/messaging/receive/chatIntake";
-import type { Arrival } from "@/messaging/receive/incoming";
-import { inChatOrder } from "@/messaging/receive/turns";
 import type { MessageRecord } from "@/wire/records/message";
 import { wireMessageShape } from "@/wire/socket/chatConfig";
 import { askAgain } from "../send/resending";

@@ -1,11 +1,11 @@
 /** What each type of message does in a group. */
 import { dbService } from "@/db";
+import type { ContentRule, MessageHandler, Rule } from "@/messaging/arrivals/incoming";
 import { forgetViewOnce } from "@/messaging/media/viewOnce";
 import { decodeNotice } from "@/messaging/receive/content/decoders";
 import { processMediaTimeExceeded } from "@/messaging/receive/effects/receipts";
 import { COMMON_RULES } from "@/messaging/receive/handlers";
-import type { ContentRule, MessageHandler, Rule } from "@/messaging/receive/incoming";
-import { takeReadMark } from "@/messaging/receive/readSync";
+import { takeReadMark } from "@/messaging/telling/readSync";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { groupKeyDataShape } from "@/wire/socket/groups";

@@ -1,8 +1,8 @@
 /** A group as a source of messages. */
 import { currentUserNumber } from "@/core/account";
 import { dbService } from "@/db";
+import type { Arrival, Decrypted, Source } from "@/messaging/arrivals/incoming";
 import { initInAppNotification } from "@/messaging/control/notices/banner";
-import type { Arrival, Decrypted, Source } from "@/messaging/receive/incoming";
 import { cryptoService } from "@/transport";
 import { EGroupTypes } from "@/wire/enums";
 import type { ConversationRecord } from "@/wire/records/conversation";

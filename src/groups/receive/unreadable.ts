@@ -2,8 +2,8 @@
 import { apiService } from "@/api";
 import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { draftOf } from "@/messaging/receive/content/draft";
-import type { ContentRule, Incoming } from "@/messaging/receive/incoming";
+import { draftOf } from "@/messaging/arrivals/draft";
+import type { ContentRule, Incoming } from "@/messaging/arrivals/incoming";
 import { EClienLogTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import type { WireMessage } from "@/wire/socket/chatConfig";

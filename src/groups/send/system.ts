@@ -1,5 +1,5 @@
 import { getUniqueMessageTime } from "@/core/time/clock";
-import { controlMessage } from "@/messaging/outbox/control";
+import { controlMessage } from "@/messaging/telling/controlMessage";
 import { socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 

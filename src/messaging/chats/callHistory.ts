@@ -9,7 +9,7 @@ import { dbService } from "@/db";
 import { getCallIds, getCallsShownIn } from "@/db/callLogs/callMessages";
 import { socketService } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";
-import { commitAndSync, MOST_CALLS } from "../control/ownDevices/emit";
+import { commitAndSync, MOST_CALLS } from "../telling/ownDevices";
 
 /** The call lists reload, and their badge is counted anew. */
 export async function refreshCallLogs(): Promise<void> {

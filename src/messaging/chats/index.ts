@@ -2,9 +2,7 @@ import { ifTechSupport } from "@/core/helpers/people";
 import * as callHistory from "./callHistory";
 import { downloadGroupImageAndUpdateToDb } from "./groups";
 import * as housekeeping from "./housekeeping";
-import { initSendMessage, openAddFriends } from "./opening";
 import * as previews from "./previews";
-import { processReplayedEvent } from "./replayed";
 import * as settings from "./settings";
 import * as stickers from "./stickers";
 import { getChatsForActiveTab } from "./tabs";
@@ -20,7 +18,4 @@ export const chatOperations = {
   downloadGroupImageAndUpdateToDb,
   getChatsForActiveTab,
   ifTechSupport,
-  initSendMessage,
-  openAddFriends,
-  processReplayedEvent,
 };

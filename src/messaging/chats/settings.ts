@@ -10,8 +10,8 @@ import { ExpectedError } from "@/wire/expected";
 import { numberFrom } from "@/wire/fields";
 import type { ChatDetails, ConversationInput } from "@/wire/records/conversation";
 import { isAccepted } from "@/wire/socket/replies";
-import { noteIfLatestChoice } from "../control/ownDevices/emit";
-import { inChatOrder } from "../receive/turns";
+import { inChatOrder } from "../arrivals/turns";
+import { noteIfLatestChoice } from "../telling/ownDevices";
 
 const MINUTE_MS = 60_000;
 

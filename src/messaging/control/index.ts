@@ -1,15 +1,18 @@
+import { emitUserDetail, emitUserPrivacyChanged } from "../friends/ownDetails";
+import * as ownDevices from "../telling/ownDevices";
 import * as calls from "./calls/routing";
 import { processConversationListner } from "./chats/conversationEvents";
 import { deleteChat, processConversationDeletedMessage } from "./chats/erased";
 import { addConversationDeleteMessage, deleteChatForEveryOne } from "./chats/erasing";
 import { getAndAddConversation } from "./chats/fetched";
 import { processChatInit, processGroupInit } from "./chats/initialMerge";
+import { initSendMessage, openAddFriends } from "./chats/opening";
+import { processReplayedEvent } from "./chats/replayed";
 import { processSpamRequests, setSpamMessages } from "./chats/requests";
 import * as timers from "./chats/timers";
 import * as actions from "./friends/actions";
 import { blockUser, justBlockUser } from "./friends/blocking";
 import * as friendInfo from "./friends/friendInfo";
-import { emitUserDetail, emitUserPrivacyChanged } from "./friends/privacy";
 import { friendsOnSocketSync, getMyFriends } from "./friends/resync";
 import {
   applyBlockUponSsToConversation,
@@ -24,7 +27,6 @@ import { timeDifference } from "./notices/timeDifference";
 import { vibrateOnShakeHeadEmoji } from "./notices/vibration";
 import { processUpdateUserSetting } from "./ownDevices/accountSettings";
 import * as accounts from "./ownDevices/accounts";
-import * as ownDevices from "./ownDevices/emit";
 import { processSyncUserSettings } from "./ownDevices/settingsSync";
 
 /** Everything that keeps chats, contacts and settings in step, as opposed to carrying messages. */
@@ -40,6 +42,9 @@ export const controlOperations = {
   deleteChat,
   deleteChatForEveryOne,
   processConversationDeletedMessage,
+  processReplayedEvent,
+  initSendMessage,
+  openAddFriends,
 
   addOfflineLockMessage,
   applyBlockUponSsToConversation,

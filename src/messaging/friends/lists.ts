@@ -5,8 +5,8 @@ import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EScoketEvents, EUPDATEUSERINFO } from "@/wire/enums";
-import { emitUserPrivacyChanged } from "../control/friends/privacy";
 import { creator, getFriendFromServer } from "./lookup";
+import { emitUserPrivacyChanged } from "./ownDetails";
 import { assertSignedIn } from "./store";
 
 export interface FriendListEntry {

@@ -1,7 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { socketService } from "@/transport";
 import { EMsgTypes, EScoketEvents, EUserActionEventType } from "@/wire/enums";
-import { controlMessage } from "../outbox/control";
+import { controlMessage } from "../telling/controlMessage";
 import { friendNumbersInLots } from "./sync";
 
 export type UserAction =

@@ -8,8 +8,8 @@ import { dbService } from "@/db";
 import type { KeyPair } from "@/device/types";
 import { cryptoService } from "@/transport";
 import { APP_VERSION } from "@/wire/version";
-import { emitUserDetail } from "../control/friends/privacy";
 import { groupEngine } from "../engines";
+import { emitUserDetail } from "../friends/ownDetails";
 import { assertSignedIn, renewSecret } from "../friends/store";
 import { readKeyPair, setOldUserKeys, setUserKeys, writeKeyPair } from "./keyPairs";
 

@@ -23,14 +23,7 @@ import { commitAndTell } from "@/transport";
 import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { type MessageKey, type MessageRecord, mediaPathsOf } from "@/wire/records/message";
-import { assertSignedIn, onSignedOut } from "../friends/store";
-import { emitRemoveUserFromPendingDownloads } from "../send/toGroups";
-import { GONE, isAddress, mediaStateOf } from ".";
-import { locate } from "./address";
-import { unpackAlbum } from "./album";
-import { openInCompanion } from "./companion";
-import { onErased, readLiving } from "./erasure";
-import { getCandidateMediaKeys } from "./keys";
+import { onErased, readLiving } from "../files/erasure";
 import {
   contentWith,
   endingOf,
@@ -38,7 +31,14 @@ import {
   type LooseFiles,
   readLocal,
   withLooseFiles,
-} from "./localFiles";
+} from "../files/localFiles";
+import { assertSignedIn, onSignedOut } from "../friends/store";
+import { emitRemoveUserFromPendingDownloads } from "../send/toGroups";
+import { GONE, isAddress, mediaStateOf } from ".";
+import { locate } from "./address";
+import { unpackAlbum } from "./album";
+import { openInCompanion } from "./companion";
+import { getCandidateMediaKeys } from "./keys";
 import { releaseOnServer } from "./release";
 import { renewMediaSessionIfDue } from "./session";
 

@@ -13,14 +13,14 @@ import { partnerInChat } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import type { TypeWith } from "@/wire/messageTypes";
 import type { MediaMetaData, MessageMetaData, MessageRecord } from "@/wire/records/message";
+import { explainTransfer, isToBeExplained } from "../files/failures";
+import { contentWith, endingOf, type LooseFiles, withLooseFiles } from "../files/localFiles";
+import { noteCopies } from "../files/video";
 import { ensureLocalConversation } from "../outbox/establish";
 import { sendInOrder } from "../outbox/queue";
 import { ownMessage } from "../send/ownMessage";
 import type { StoredText } from "../send/text";
-import { explainTransfer, isToBeExplained } from "./failures";
-import { contentWith, endingOf, type LooseFiles, withLooseFiles } from "./localFiles";
 import { findUploadServer } from "./probe";
-import { noteCopies } from "./video";
 
 export interface MediaToSend {
   /** Of a pair, a group or the note to self. */

@@ -44,8 +44,8 @@ const loadMedia = async () => ({
   ...(await import("../engines")),
   ...(await import("../send/erase")),
   ...(await import(".")),
-  ...(await import("./failures")),
-  ...(await import("./localFiles")),
+  ...(await import("../files/failures")),
+  ...(await import("../files/localFiles")),
   ...(await import("./send")),
 });
 

@@ -19,13 +19,13 @@ import {
 } from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
 import { APP_VERSION } from "@/wire/version";
+import { readServerChat, type ServerChat } from "../chats/serverChat";
 import { emitOfflineLockEvent, isMuteOn, repeatMute } from "../chats/settings";
-import { readServerChat, type ServerChat } from "../control/chats/serverChat";
-import { updateChat } from "../control/chats/updateChat";
+import { updateChat } from "../chats/updateChat";
 import { creator, getFriendFromServer } from "../friends/lookup";
 import { assertSignedIn } from "../friends/store";
 import { messagingPorts } from "../ports";
-import { controlMessage } from "./control";
+import { controlMessage } from "../telling/controlMessage";
 import { landsInRequests, newConversation } from "./conversations";
 import { controlEnvelope } from "./envelope";
 import { MessageRefusedError, sendEventually } from "./handOver";

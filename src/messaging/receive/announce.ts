@@ -10,12 +10,12 @@ import { callState } from "@/core/state/calls";
 import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageDraft } from "@/wire/records/message";
+import type { Incoming } from "../arrivals/incoming";
 import { isMuteOn } from "../chats/settings";
 import { checkIf2FAEnabledAndVerified } from "../chats/updates";
 import { playSoundFor } from "../control/notices/banner";
 import { isHidden, notifyOutside } from "../control/notices/hidden";
 import { SHAKING_HEAD, vibrateOnShakeHeadEmoji } from "../control/notices/vibration";
-import type { Incoming } from "./incoming";
 
 /** Behind a lock, a decoy or a screen that mustn't be left, messages arrive without a sign. */
 function mustKeepQuiet(): boolean {

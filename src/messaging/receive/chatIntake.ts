@@ -4,10 +4,10 @@ import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { reconnect } from "@/transport";
 import { ExpectedError } from "@/wire/expected";
+import type { Arrival, Road, Source } from "../arrivals/incoming";
+import { earlierTurnsEnded } from "../arrivals/turns";
 import { createRetries } from "../retries";
-import type { Arrival, Road, Source } from "./incoming";
 import { takeIn } from "./intake";
-import { earlierTurnsEnded } from "./turns";
 
 export interface ChatArrivals {
   chatId: string;

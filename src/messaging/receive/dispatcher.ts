@@ -11,16 +11,16 @@ import { numberFrom, textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { wireMessageShape } from "@/wire/socket/chatConfig";
 import { checked, idShape, textShape } from "@/wire/socket/shapes";
+import type { Road } from "../arrivals/incoming";
+import { inChatOrder } from "../arrivals/turns";
 import { storeLeft } from "../chats/allowance";
 import { releaseServerCopy } from "../control/serverCopy";
+import { takeReadMark } from "../telling/readSync";
 import { takeInChat } from "./chatIntake";
 import { processAdminNotice } from "./effects/adminBlock";
 import { idsShape, leaveTombstones } from "./effects/changes";
-import type { Road } from "./incoming";
 import { admit, partnerFor } from "./pair/admit";
 import { findPairSource } from "./pair/source";
-import { takeReadMark } from "./readSync";
-import { inChatOrder } from "./turns";
 
 const envelopeShape = z.looseObject({
   type: z.string(),

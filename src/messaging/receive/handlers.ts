@@ -1,8 +1,8 @@
 import { EMsgTypes } from "@/wire/enums";
 import type { TypeWith } from "@/wire/messageTypes";
+import type { Rule } from "../arrivals/incoming";
 import * as decoders from "./content/decoders";
 import * as changes from "./effects/changes";
-import type { Rule } from "./incoming";
 import { processIncomingReactionMessage } from "./reactions/intake";
 
 /** What means the same in every kind of chat, whichever way it arrives. Each kind adds its own. */

@@ -1,10 +1,10 @@
+import { earlierTurnsEnded } from "../arrivals/turns";
+import { emitSeenMessageEvent } from "../telling/readSync";
 import { startProcessingMessagesFromBackground } from "./batch/background";
 import { processAllMessages, startProcessingMessages } from "./batch/offlineBatch";
 import { chatConfigEventReceived } from "./dispatcher";
 import { checkFriend } from "./pair/decrypt";
 import { emitDeliveryMessage, emitMessageDeliveryReport } from "./pair/deliveryReports";
-import { emitSeenMessageEvent } from "./readSync";
-import { earlierTurnsEnded } from "./turns";
 
 export const receiveOperations = {
   chatConfigEventReceived,

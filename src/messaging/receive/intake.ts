@@ -3,7 +3,6 @@ import { currentUserNumber } from "@/core/account";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
 import type { WireMessage } from "@/wire/socket/chatConfig";
-import { type Content, type Fate, storeContent } from "./content/store";
 import type {
   Arrival,
   ContentRule,
@@ -12,7 +11,8 @@ import type {
   Outcome,
   Road,
   Source,
-} from "./incoming";
+} from "../arrivals/incoming";
+import { type Content, type Fate, storeContent } from "./content/store";
 import { isPoisoned } from "./poison";
 
 /** So many messages share a commit. Larger ones gain nothing, and make the screens' reads wait. */

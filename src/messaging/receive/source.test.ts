@@ -3,7 +3,7 @@ import { twoFriends } from "@testing/phones/chatting";
 import { expect, test } from "vitest";
 import { EMsgTypes as Type } from "@/wire/enums";
 import { wireMessageShape } from "@/wire/socket/chatConfig";
-import type { Rule, Source } from "./incoming";
+import type { Rule, Source } from "../arrivals/incoming";
 
 const CHAT = "walkers";
 const [ANN, BOB] = ["111111111", "222222222"];
@@ -12,7 +12,7 @@ const [ANN, BOB] = ["111111111", "222222222"];
 async function crowd(ownRules: Record<string, Rule> = {}) {
   const { ben } = await twoFriends();
   const { takeInChat } = await import("./chatIntake");
-  const { arrivalOf } = await import("./arrival");
+  const { arrivalOf } = await import("../arrivals/arrival");
   const { COMMON_RULES } = await import("./handlers");
   const rules: Record<string, Rule> = { ...COMMON_RULES, ...ownRules };
   const told = { acknowledged: [""], delivered: [""], unreadable: [""] };

@@ -2,13 +2,13 @@ import { dbService } from "@/db";
 import { cryptoService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { MessageKey, MessageMetaData, MessageRecord } from "@/wire/records/message";
+import { amendInTurn } from "../arrivals/turns";
 import { requireKeyedFriend } from "../friends/lookup";
 import { controlEnvelope, wireMessageOf } from "../outbox/envelope";
 import { emitSealed } from "../outbox/handOver";
 import { partnerOf } from "../outbox/pairSealer";
 import { commitAndTellChat } from "../outbox/queue";
 import type { Sealed } from "../outbox/sealer";
-import { amendInTurn } from "../receive/turns";
 
 interface OutgoingEdit {
   sealed: Sealed;

@@ -1,4 +1,4 @@
-import { getPendingMediaUpdatesAndProcessThem } from "../media/localFiles";
+import { getPendingMediaUpdatesAndProcessThem } from "../files/localFiles";
 import { addEditMessage } from "./edit";
 import * as inviteBanners from "./inviteBanners";
 import * as notices from "./notices";

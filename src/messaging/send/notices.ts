@@ -10,8 +10,9 @@ import {
 } from "@/wire/enums";
 import { padNumber } from "@/wire/numbers";
 import type { ChatConfigEnvelope } from "@/wire/socket/chatConfig";
-import { controlMessage, emitControlMessage } from "../outbox/control";
+import { emitControlMessage } from "../outbox/control";
 import { controlEnvelope } from "../outbox/envelope";
+import { controlMessage } from "../telling/controlMessage";
 
 /** The notice's own `created` is the moment from which the author's timer runs. */
 export function emitMessageBubbleMessageSeenTime(author: string, created: string): void {

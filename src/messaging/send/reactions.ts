@@ -6,15 +6,15 @@ import { type FriendProfile, isBlocked } from "@/wire/records/friend";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
 import type { WireMessage } from "@/wire/socket/chatConfig";
+import { amendInTurn } from "../arrivals/turns";
+import { storeReaction } from "../chats/reactions";
 import { assertSignedIn } from "../friends/store";
-import { controlMessage } from "../outbox/control";
 import { controlEnvelope } from "../outbox/envelope";
 import { emitSealed } from "../outbox/handOver";
 import { getChatPushType, getPushObject, validateConversationToken } from "../outbox/push";
 import { commitAndTellChat, sealerOf } from "../outbox/queue";
 import type { Sealed } from "../outbox/sealer";
-import { storeReaction } from "../receive/reactions/apply";
-import { amendInTurn } from "../receive/turns";
+import { controlMessage } from "../telling/controlMessage";
 
 function reactionMessage(target: MessageRecord, emoji: ReactionKey | undefined): WireMessage {
   const change = emoji

@@ -12,7 +12,7 @@ import { ensureLocalConversation } from "../outbox/establish";
 import { emitSealed } from "../outbox/handOver";
 import { sendInOrder } from "../outbox/queue";
 import type { Route, Sealed } from "../outbox/sealer";
-import { markRead } from "../receive/readSync";
+import { markRead } from "../telling/readSync";
 import { ownMessage } from "./ownMessage";
 
 export interface Written {

@@ -7,8 +7,8 @@ import { dbService } from "@/db";
 import { TransferError } from "@/device/transfer/types";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
+import { readLiving } from "../files/erasure";
 import { onDownload } from "../media/download";
-import { readLiving } from "../media/erasure";
 import { stickerIn } from "./content";
 import { openSticker, sentFile } from "./files";
 

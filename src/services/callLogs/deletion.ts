@@ -5,12 +5,8 @@ import { logFailure } from "@/core/debugLog";
 import { appStore, removeMissedCallLogs, setCallLogs } from "@/core/store";
 import { dbService, dbStorage } from "@/db";
 import { deleteTerminatedCallLogsFromServer, refreshCallLogs } from "@/messaging/chats/callHistory";
-import {
-  commitAndSync,
-  MOST_CALLS,
-  tellerOfDeletedCalls,
-} from "@/messaging/control/ownDevices/emit";
 import { createChatID } from "@/messaging/friends/lookup";
+import { commitAndSync, MOST_CALLS, tellerOfDeletedCalls } from "@/messaging/telling/ownDevices";
 import { commitAndTell, socketService } from "@/transport";
 import type { CallLogRecord } from "@/wire/records/callLog";
 

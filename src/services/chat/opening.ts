@@ -8,7 +8,7 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { markRead } from "@/messaging/receive/readSync";
+import { markRead } from "@/messaging/telling/readSync";
 import { ECALLSTATES, EGroupTypes } from "@/wire/enums";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import { type FriendFields, type FriendProfile, friendProfileFrom } from "@/wire/records/friend";

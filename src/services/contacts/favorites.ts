@@ -2,7 +2,7 @@ import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { commitAndSync, favoriteSync } from "@/messaging/control/ownDevices/emit";
+import { commitAndSync, favoriteSync } from "@/messaging/telling/ownDevices";
 import { partnerInChat } from "@/wire/chatId";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 

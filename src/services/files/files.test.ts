@@ -3,7 +3,7 @@ import { phone, withFreshDatabase } from "@testing/database";
 import { expectFaults } from "@testing/faults";
 import { watchOutputs } from "@testing/outputs";
 import { expect, test } from "vitest";
-import { deleteFilesForMessages } from "@/messaging/media/localFiles";
+import { deleteFilesForMessages } from "@/messaging/files/localFiles";
 import { ExpectedError } from "@/wire/expected";
 import { emptyIdleCache, moveNotToBeDeletedData, workingInCache } from "./cleanUp";
 import { moveFilesToSpecificDirectory } from "./mediaFolder";

@@ -15,9 +15,9 @@ import {
 } from "@/db/screenshots/policy";
 import { emitChatLockDataToServer, protectionNotice } from "@/messaging/control/locks/chatLocks";
 import type { ScreenshotSetting } from "@/messaging/control/locks/unsentSettings";
-import { noteIfLatestChoice, tellerOf } from "@/messaging/control/ownDevices/emit";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { emitControlMessage } from "@/messaging/outbox/control";
+import { noteIfLatestChoice, tellerOf } from "@/messaging/telling/ownDevices";
 import { commitAndTell, conversationsMerged } from "@/transport";
 import { createChatID } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";

@@ -22,7 +22,7 @@ import { globalState } from "@/core/globalState";
 import { prefs, secrets } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
-import { emitChangePinSync } from "@/messaging/control/ownDevices/emit";
+import { emitChangePinSync } from "@/messaging/telling/ownDevices";
 import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
 import { pinChangeOf } from "../session/serverCopy";

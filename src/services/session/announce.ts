@@ -4,7 +4,7 @@ import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
-import { type DetailChange, emitUserDetail } from "@/messaging/control/friends/privacy";
+import { type DetailChange, emitUserDetail } from "@/messaging/friends/ownDetails";
 import { followServer } from "./serverCopy";
 
 const toldPref = () => prefs.EMIT_APP_VERSION_V8.of(requireCurrentUser());

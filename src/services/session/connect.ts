@@ -6,7 +6,7 @@ import { ownRecord } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { isSocketConnected, socketState } from "@/core/state/socket";
 import { dbService } from "@/db";
-import { emitUserDetail } from "@/messaging/control/friends/privacy";
+import { emitUserDetail } from "@/messaging/friends/ownDetails";
 import { InitSocket } from "@/transport";
 import { getDailyMessages, initAppMetaData } from "../server/settings";
 import { tellFriendsWhatIsOwed } from "./announce";

@@ -8,7 +8,7 @@ import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
-import { type Permissions, permissionsIn } from "@/messaging/control/friends/changes";
+import { type Permissions, permissionsIn } from "@/messaging/friends/changes";
 import { changeAndTellFriends } from "@/services/session/announce";
 import { changeOwnSettings } from "@/services/session/serverCopy";
 import { choose } from "@/ui/home/actions/choose";

@@ -5,7 +5,7 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
-import { emitPurgeMessageSync } from "@/messaging/control/ownDevices/emit";
+import { emitPurgeMessageSync } from "@/messaging/telling/ownDevices";
 import { choosePurgeAge } from "@/services/retention/purge";
 import { changeSetting } from "../page/changeSetting";
 import { PeriodPage } from "./PeriodPage";

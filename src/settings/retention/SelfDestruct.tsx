@@ -6,7 +6,7 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { durationText } from "@/core/texts";
-import { emitSelfDestructSync } from "@/messaging/control/ownDevices/emit";
+import { emitSelfDestructSync } from "@/messaging/telling/ownDevices";
 import { changeSetting } from "../page/changeSetting";
 import { useWarnings } from "../page/Warnings";
 import { PeriodPage } from "./PeriodPage";

@@ -9,7 +9,7 @@ import { tolerate } from "@/core/debugLog";
 import { supportNumber } from "@/core/helpers/people";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
-import { openQuickChat } from "@/messaging/chats/opening";
+import { openQuickChat } from "@/messaging/control/chats/opening";
 import { getFreindFromServerAndUpdateToDB } from "@/messaging/friends/lookup";
 import { withMainSpinner } from "@/services/device/spinner";
 import { friendProfileFrom } from "@/wire/records/friend";

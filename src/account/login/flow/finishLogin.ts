@@ -10,7 +10,7 @@ import { syncLoadingState } from "@/core/store";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
-import { emitUserDetail } from "@/messaging/control/friends/privacy";
+import { emitUserDetail } from "@/messaging/friends/ownDetails";
 import { checkSixDigit } from "@/services/security/lock";
 import { getInAppUpdateStatus } from "@/services/server/updates";
 import { endAccountSwitch } from "../../switch/endAccountSwitch";

@@ -1,11 +1,11 @@
 import { useEffect, useState } from "react";
-import { RestoreOfferStore } from "@/backup/login/offerStore";
 import {
   type BackupOriginDevice,
   getLastDeviceInfo,
   hasDeviceDetail,
   loadDeviceInfo,
-} from "@/backup/login/settings";
+} from "@/backup/restore/origin";
+import { RestoreOfferStore } from "@/backup/state/offerStore";
 import { alertService } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { Screens } from "@/core/navigation";

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { backupState } from "@/backup/backupState";
-import { RestoreOfferStore } from "@/backup/login/offerStore";
+import { RestoreOfferStore } from "@/backup/state/offerStore";
 import { useIsConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { useStore } from "@/core/createStore";

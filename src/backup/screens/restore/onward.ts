@@ -1,8 +1,8 @@
 import { useRef, useState } from "react";
 import { finishLogin, resolveSyncRoute } from "@/account/login/flow/finishLogin";
 import { alertFailure } from "@/api/tellFailure";
-import { RestoreOfferStore } from "@/backup/login/offerStore";
 import { armBackupScheduler } from "@/backup/settings";
+import { RestoreOfferStore } from "@/backup/state/offerStore";
 import { currentUserNumber } from "@/core/account";
 import { delay } from "@/core/async/deadline";
 import { watchAccount } from "@/core/async/lateReplies";

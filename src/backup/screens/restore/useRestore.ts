@@ -1,19 +1,19 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { backupState } from "@/backup/backupState";
-import { getBackupSecretKey } from "@/backup/keys/secretKey";
-import { discardBackupAfterSkip } from "@/backup/purge/skip";
 import {
   didRestoreFindNothing,
   getLastRestoreFailure,
   getLastRestoreFailureCode,
 } from "@/backup/restore/failure";
 import { restoreFromActiveSource } from "@/backup/restore/sequence";
+import { discardBackupAfterSkip } from "@/backup/runs/skip";
+import { getBackupSecretKey } from "@/backup/secretKey";
 import {
   isDbRestoreDone,
   isDbRestoreInFlight,
   isMediaRestorePending,
-} from "@/backup/restore/state";
-import type { RestoreStep } from "@/backup/restore/steps";
+} from "@/backup/state/restore";
+import type { RestoreStep } from "@/backup/state/steps";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";

@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { backupState } from "@/backup/backupState";
 import { getLastBackupKeyError } from "@/backup/keys/requests";
-import { getBackupSecretKey } from "@/backup/keys/secretKey";
 import {
   type BackupSettingsChange,
   fetchBackupStatus,
@@ -10,6 +9,7 @@ import {
 import { resolveEnablePath } from "@/backup/keys/service";
 import { uploadIncludedMedia } from "@/backup/media/reports";
 import { runBackupNow } from "@/backup/runs/triggers";
+import { getBackupSecretKey } from "@/backup/secretKey";
 import * as settings from "@/backup/settings";
 import { currentUserNumber } from "@/core/account";
 import { useStore } from "@/core/createStore";

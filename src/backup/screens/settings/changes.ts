@@ -1,12 +1,11 @@
 import { ensureBackupBucketFolder, waitForBucketSession } from "@/backup/bucket/session";
-import { discardVemmoExport } from "@/backup/companion/exports";
+import { discardVemmoExport } from "@/backup/companionFolders";
 import { requestVemmoDelete, waitForVemmoDelete } from "@/backup/destination";
 import { getLastBackupKeyError } from "@/backup/keys/requests";
 import { type BackupSettingsChange, saveBackupSettings } from "@/backup/keys/serverSettings";
 import { prepareBackupKeys } from "@/backup/keys/service";
 import { qlog } from "@/backup/log";
 import { purgeBackupForAccount } from "@/backup/purge/purge";
-import { isRestoreInFlight } from "@/backup/restore/state";
 import {
   EBackupFrequency,
   getBackupDestination,
@@ -17,6 +16,7 @@ import {
   setBackupFrequency,
   switchBackupOffHere,
 } from "@/backup/settings";
+import { isRestoreInFlight } from "@/backup/state/restore";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";

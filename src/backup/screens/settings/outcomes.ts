@@ -1,7 +1,7 @@
 import { isMediaRestoreRunning } from "@/backup/media/restore";
-import { isDbRestoreInFlight } from "@/backup/restore/state";
-import type { BackupOutcome, BackupRunResult } from "@/backup/runs/state";
 import { getLastBackupAt } from "@/backup/settings";
+import { isDbRestoreInFlight } from "@/backup/state/restore";
+import type { BackupOutcome, BackupRunResult } from "@/backup/state/runs";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { type TextKey, translateText } from "@/core/texts";

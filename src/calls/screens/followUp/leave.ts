@@ -4,7 +4,7 @@ import { inBackground } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { emitModalData } from "@/core/modals";
-import { initSendMessage, openChatInFront } from "@/messaging/chats/opening";
+import { initSendMessage, openChatInFront } from "@/messaging/control/chats/opening";
 import { refusalOfVoice } from "@/ui/chat/media/voice/refusal";
 import type { FriendProfile } from "@/wire/records/friend";
 

@@ -11,7 +11,7 @@ async function load() {
   const { incomingCallChannel } = await import("@/core/channels");
   const { emitLocalEvent } = await import("@/core/events");
   const { createVoiceTake } = await import("./voiceTake");
-  const { getPendingMediaUpdatesAndProcessThem } = await import("@/messaging/media/localFiles");
+  const { getPendingMediaUpdatesAndProcessThem } = await import("@/messaging/files/localFiles");
   return {
     globalState,
     prefs,

@@ -3,7 +3,7 @@ import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { groupActions } from "@/groups/actions";
-import { withLooseFiles } from "@/messaging/media/localFiles";
+import { withLooseFiles } from "@/messaging/files/localFiles";
 import { withMainSpinner } from "@/services/device/spinner";
 import { browseImages, openCamera } from "@/services/pickers/photos";
 import { choose } from "@/ui/home/actions/choose";

@@ -10,15 +10,15 @@ import { recordFrom } from "@/wire/json";
 import { locksSetBy } from "@/wire/socket/chatLocks";
 import { type ConvoConfigEvent, convoConfigEventShape } from "@/wire/socket/convoConfig";
 import { checked } from "@/wire/socket/shapes";
+import { inChatOrder } from "../../arrivals/turns";
 import { refreshCallLogs } from "../../chats/callHistory";
-import { inChatOrder } from "../../receive/turns";
+import { readServerChat } from "../../chats/serverChat";
+import { mergeChatLocks } from "../../chats/storedLocks";
 import { applyBlockUponSsToConversation, sendMyScreenshotLocksToFriend } from "../locks/chatLocks";
-import { mergeChatLocks } from "../locks/storedLocks";
 import { releaseServerCopy } from "../serverCopy";
 import { applyErasure, isGoneSince, stampOf } from "./erased";
 import { addFetched, fetchChat, storeChat } from "./fetched";
 import { addRequest } from "./requests";
-import { readServerChat } from "./serverChat";
 import { timerFrom } from "./timers";
 
 /** An event about a chat of `account`, sent by one of that chat's members. */

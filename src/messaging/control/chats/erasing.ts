@@ -9,10 +9,10 @@ import { createChatID, partnerInChat } from "@/wire/chatId";
 import { EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { FriendProfile } from "@/wire/records/friend";
 import { assertSignedIn } from "../../friends/store";
-import { controlMessage } from "../../outbox/control";
 import { controlEnvelope } from "../../outbox/envelope";
 import { sendEventually } from "../../outbox/handOver";
 import { emitDeleteForMeMessageArray } from "../../send/notices";
+import { controlMessage } from "../../telling/controlMessage";
 import { applyErasure } from "./erased";
 
 /** Has the partner empty the chat; with `isTerminate` he also drops the contact. */

@@ -4,11 +4,11 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createSharedRuns } from "@/core/async/serial";
 import { dbService } from "@/db";
 import { partnerInChat } from "@/wire/chatId";
+import { readServerChat, type ServerChat } from "../../chats/serverChat";
 import { processMutedConversations } from "../../chats/settings";
+import { differences, updateChat } from "../../chats/updateChat";
 import { ensureLocalConversation, getEstablishedConversation } from "../../outbox/establish";
 import { applyBlockUponSsToConversation } from "../locks/chatLocks";
-import { readServerChat, type ServerChat } from "./serverChat";
-import { differences, updateChat } from "./updateChat";
 
 export async function storeChat(chat: ServerChat, account: string): Promise<void> {
   const established = await getEstablishedConversation(chat.chatId, account);

@@ -16,13 +16,13 @@ import {
 import { groupKeyDataShape } from "@/wire/socket/groups";
 import { checked } from "@/wire/socket/shapes";
 import { createFirstGroup } from "../../chats/groups";
+import { readServerChat, type ServerChat } from "../../chats/serverChat";
 import { processMutedConversations } from "../../chats/settings";
+import { differences, updateChat, withMuteSettled } from "../../chats/updateChat";
 import { groupEngine } from "../../engines";
 import { checkFriendAndSave } from "../../friends/lookup";
 import { sendMyScreenshotLocksToFriend } from "../locks/chatLocks";
 import { isGoneSince } from "./erased";
-import { readServerChat, type ServerChat } from "./serverChat";
-import { differences, updateChat, withMuteSettled } from "./updateChat";
 
 type Fields = Partial<ConversationRecord>;
 type FieldName = keyof ConversationRecord;

@@ -5,10 +5,10 @@ import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { conversationsMerged, momentOfArrival } from "@/transport";
 import { toConversation } from "@/wire/records/conversation";
+import { earlierTurnsEnded } from "../../arrivals/turns";
+import { readServerChat, type ServerChat } from "../../chats/serverChat";
 import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
-import { earlierTurnsEnded } from "../../receive/turns";
 import { deleteChat, isGoneSince } from "./erased";
-import { readServerChat, type ServerChat } from "./serverChat";
 
 function asRequest({ fields }: ServerChat) {
   return toConversation({ ...fields, isSpam: true });

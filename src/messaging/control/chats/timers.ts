@@ -11,9 +11,9 @@ import {
   type MessageRecord,
   metaDataFrom,
 } from "@/wire/records/message";
-import { sideOf } from "../../receive/content/draft";
-import { clearUpAfter } from "../../receive/effects/changes";
-import type { MessageHandler } from "../../receive/incoming";
+import { sideOf } from "../../arrivals/draft";
+import type { MessageHandler } from "../../arrivals/incoming";
+import { clearUpAfter } from "../../chats/clearUp";
 
 /** For how many seconds messages are to live. Nothing when somebody has sent what is no such number. */
 export function timerFrom(value: unknown): number | undefined {

@@ -21,7 +21,7 @@ import type { FriendProfile, FriendRecord } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import { getChangedFriend } from "../../friends/lookup";
 import { assertSignedIn } from "../../friends/store";
-import { controlMessage } from "../../outbox/control";
+import { controlMessage } from "../../telling/controlMessage";
 
 type Person = Pick<FriendProfile, "userNumber">;
 

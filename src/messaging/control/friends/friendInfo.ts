@@ -12,10 +12,10 @@ import { recordFrom } from "@/wire/json";
 import type { FriendFields } from "@/wire/records/friend";
 import { type FriendInfoUpdateEvent, friendInfoUpdateEventShape } from "@/wire/socket/friendInfo";
 import { checked } from "@/wire/socket/shapes";
+import { filledIn, permissionsIn } from "../../friends/changes";
 import { getChangedFriend, getFriendFromServer } from "../../friends/lookup";
 import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
-import { filledIn, permissionsIn } from "./changes";
 
 const inFriendOrder = createKeyedQueue();
 /** Of each sender, the last update for which the server is to be asked. Its answer covers those before. */

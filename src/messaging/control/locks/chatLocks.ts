@@ -8,12 +8,17 @@ import { commitAndTell, socketService } from "@/transport";
 import { EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { LockMaps } from "@/wire/socket/chatLocks";
+import type { FromFriend } from "../../arrivals/fromFriend";
+import {
+  getStoredChatLockState,
+  locksAfter,
+  mergeChatLocks,
+  NO_LOCKS,
+} from "../../chats/storedLocks";
 import { assertSignedIn } from "../../friends/store";
 import { emitControlMessage } from "../../outbox/control";
-import type { FromFriend } from "../../receive/pair/fromFriend";
 import { ownMessage } from "../../send/ownMessage";
 import { sendPlainMessage } from "../../send/send";
-import { getStoredChatLockState, locksAfter, mergeChatLocks, NO_LOCKS } from "./storedLocks";
 
 /** By the settings: a stranger who has just written has no row yet, and a friend's flags may be old. */
 async function myLocksFor(friendNumber: string, account: string): Promise<LockMaps> {

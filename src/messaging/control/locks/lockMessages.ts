@@ -5,13 +5,13 @@ import { isOn, isRecord, unwrapJson } from "@/wire/json";
 import type { MessageRecord } from "@/wire/records/message";
 import { locksSetBy } from "@/wire/socket/chatLocks";
 import { writtenAt } from "@/wire/time";
+import { sideOf } from "../../arrivals/draft";
+import type { FromFriend, PairHandler } from "../../arrivals/fromFriend";
+import { mergeChatLocks } from "../../chats/storedLocks";
 import { assertSignedIn } from "../../friends/store";
 import { emitControlMessage } from "../../outbox/control";
-import { sideOf } from "../../receive/content/draft";
-import type { FromFriend, PairHandler } from "../../receive/pair/fromFriend";
 import { sendPlainMessage } from "../../send/send";
 import { controlPorts } from "../ports";
-import { mergeChatLocks } from "./storedLocks";
 
 /**
  * Sends a stored lock message and marks it sent; while offline that rejects and the row stays

@@ -5,8 +5,8 @@ import { groupByChat } from "@/db/messages/groupByChat";
 import { textFrom } from "@/wire/fields";
 import { listFrom } from "@/wire/json";
 import type { MessageRecord } from "@/wire/records/message";
+import { earlierTurnsEnded } from "../../arrivals/turns";
 import { refreshCallLogs } from "../../chats/callHistory";
-import { earlierTurnsEnded } from "../../receive/turns";
 import type { OwnChange } from "./ownChange";
 
 /**

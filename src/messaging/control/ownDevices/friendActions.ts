@@ -10,11 +10,11 @@ import { userNumberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { formatNumber, isUserNumber } from "@/wire/numbers";
 import type { FriendRecord } from "@/wire/records/friend";
+import { filledIn } from "../../friends/changes";
 import { checkIfFriends, getChangedFriend } from "../../friends/lookup";
 import { renewSecret } from "../../friends/store";
 import { notASpam } from "../friends/actions";
 import { storeBlock } from "../friends/blocking";
-import { filledIn } from "../friends/changes";
 import { controlPorts } from "../ports";
 import type { OwnChange } from "./ownChange";
 

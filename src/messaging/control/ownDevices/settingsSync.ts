@@ -11,13 +11,13 @@ import { isOneToOne } from "@/wire/chatId";
 import { deviceHandle } from "@/wire/digest";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, recordFrom } from "@/wire/json";
-import { takeReadMark } from "../../receive/readSync";
-import { permissionsIn } from "../friends/changes";
+import { permissionsIn } from "../../friends/changes";
+import { noteIfLatestChoice } from "../../telling/ownDevices";
+import { takeReadMark } from "../../telling/readSync";
 import { hasToldSince, isScreenshotSetting } from "../locks/unsentSettings";
 import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
 import { deleteCalls, hideCalls } from "./callChanges";
-import { noteIfLatestChoice } from "./emit";
 import { askServer, followPrivacy, inOrderOfChanges, type OwnChange } from "./ownChange";
 import { takeOverQrLink } from "./qrLink";
 

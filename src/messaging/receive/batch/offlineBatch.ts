@@ -10,15 +10,15 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { FriendRecord } from "@/wire/records/friend";
 import { type WireMessage, wireMessageShape } from "@/wire/socket/chatConfig";
 import { checked } from "@/wire/socket/shapes";
+import type { Arrival } from "../../arrivals/incoming";
+import { inChatOrder } from "../../arrivals/turns";
 import { processIncomingChatIds } from "../../chats/updates";
 import { releaseServerCopy } from "../../control/serverCopy";
 import { checkPendingInSentStateMessageAndStartSendingThem as resendPending } from "../../outbox/pending";
 import { forgetStalls, takeInChat } from "../chatIntake";
 import { processAdminNotice } from "../effects/adminBlock";
-import type { Arrival } from "../incoming";
 import { admit, isAdminNotice } from "../pair/admit";
 import { findPairSource, pairSource, releaseMessage } from "../pair/source";
-import { inChatOrder } from "../turns";
 import { closeBatchIfDone, countChat, openBatch } from "./progress";
 
 const SPEAK_UP_MS = 100;

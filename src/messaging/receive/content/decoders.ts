@@ -3,13 +3,17 @@ import { isChatInSight } from "@/core/chats/chatInSight";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { deriveFileKey } from "@/device/transfer/fileKey";
+import { isMemberOf } from "@/wire/enumeration";
+import { EStickerExtension } from "@/wire/enums";
+import { recordFrom } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
 import { mediaPathsOf } from "@/wire/records/message";
 import { writtenAt } from "@/wire/time";
+import { draftOf } from "../../arrivals/draft";
+import type { Decoder, Decrypted, Incoming } from "../../arrivals/incoming";
+import { namesOnlyRemoteFiles } from "../../arrivals/safety";
 import { locate } from "../../media/address";
-import type { Decoder, Decrypted, Incoming } from "../incoming";
-import { draftOf } from "./draft";
-import { isSafeSticker, namesOnlyRemoteFiles } from "./safety";
+import { fileNamedBy } from "../../stickers/address";
 
 /** The one text that travels in the clear. */
 const ADDED = "added";
@@ -59,6 +63,16 @@ function cardDecoder(accepts: (content: string) => boolean | Promise<boolean>): 
 
 /** A contact or a group. It may name anybody or nobody, so the server is asked once it is pressed. */
 export const decodeCard = cardDecoder(() => true);
+
+/**
+ * A sticker is fetched without being asked for. Under another sticker's name it would replace that
+ * one in the picker.
+ */
+function isSafeSticker(content: string): boolean {
+  const { stickerName, extenshion, stickerUrl } = recordFrom(content);
+  if (!isMemberOf(EStickerExtension, extenshion) || typeof stickerUrl !== "string") return false;
+  return fileNamedBy(stickerUrl)?.toLowerCase() === `${stickerName}${extenshion}`.toLowerCase();
+}
 
 export const decodeSticker = cardDecoder(isSafeSticker);
 

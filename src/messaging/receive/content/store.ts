@@ -6,12 +6,12 @@ import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
 import { isOn } from "@/wire/json";
 import { type MessageDraft, mediaPathsOf } from "@/wire/records/message";
+import { tombstoneOf } from "../../arrivals/draft";
+import type { ContentRule, Decoded, Incoming } from "../../arrivals/incoming";
 import { stickerEngine } from "../../engines";
+import { tellAllRead } from "../../telling/readSync";
 import { announceMessage, signalNewMessages } from "../announce";
-import type { ContentRule, Decoded, Incoming } from "../incoming";
 import { isPoisoned } from "../poison";
-import { tellAllRead } from "../readSync";
-import { tombstoneOf } from "./draft";
 
 /** What became of a message with content. */
 export type Fate = "stored" | Exclude<Decoded, MessageDraft>;

@@ -7,13 +7,13 @@ import { ECallType } from "@/wire/enums";
 import { numberFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
 import type { MessageDraft } from "@/wire/records/message";
+import { draftOf, sideOf } from "../../arrivals/draft";
+import type { FromFriend, PairHandler } from "../../arrivals/fromFriend";
+import type { Decoder } from "../../arrivals/incoming";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { ensureLocalConversation } from "../../outbox/establish";
 import { isNativeProcessed } from "../../state";
 import { signalNewMessages } from "../announce";
-import { draftOf, sideOf } from "../content/draft";
-import type { Decoder } from "../incoming";
-import type { FromFriend, PairHandler } from "../pair/fromFriend";
 
 type Call = Record<string, unknown>;
 

@@ -1,32 +1,20 @@
 /** Changes to messages that are already stored. Either member may erase; only the author may edit. */
 import * as z from "zod/mini";
-import { inBackground } from "@/core/debugLog";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
 import { unwrapJson } from "@/wire/json";
 import { type MessageRecord, metaDataFrom } from "@/wire/records/message";
 import { checked, idShape } from "@/wire/socket/shapes";
-import { deleteFilesForMessages } from "../../media/localFiles";
-import type { Incoming, MessageHandler } from "../incoming";
-import { amendInTurn } from "../turns";
+import type { Incoming, MessageHandler } from "../../arrivals/incoming";
+import { amendInTurn } from "../../arrivals/turns";
+import { clearUpAfter } from "../../chats/clearUp";
 
 export const idsShape = z.array(idShape);
 const editShape = z.object({ created: idShape, content: z.string() });
 const companionKeyShape = z.object({ created: idShape, key: z.string() });
 
 type Chat = Pick<Incoming, "chatId" | "account">;
-
-/** The files go behind it: many photos take a while to overwrite, and the chat goes on meanwhile. */
-export async function clearUpAfter(
-  deleted: readonly MessageRecord[],
-  { chatId, account }: Chat,
-): Promise<void> {
-  if (deleted.length === 0) return;
-  inBackground("Deleting erased files", deleteFilesForMessages(deleted));
-  await dbService.setLastMessageOnMessageDelete(chatId, account);
-  await dbService.getConversationsCountbyId(chatId, account);
-}
 
 /** With an `author`, only his messages go. */
 export async function leaveTombstones(

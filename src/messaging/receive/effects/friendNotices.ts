@@ -7,6 +7,8 @@ import { dbService } from "@/db";
 import { EFriendActionEventType } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { writtenAt } from "@/wire/time";
+import type { FromFriend, PairHandler } from "../../arrivals/fromFriend";
+import type { Decoder } from "../../arrivals/incoming";
 import { deleteCallLogByNumber } from "../../chats/callHistory";
 import {
   applyErasure,
@@ -19,8 +21,6 @@ import { getChangedFriend } from "../../friends/lookup";
 import { assertSignedIn } from "../../friends/store";
 import { messagingPorts } from "../../ports";
 import { decodeNotice } from "../content/decoders";
-import type { Decoder } from "../incoming";
-import type { FromFriend, PairHandler } from "../pair/fromFriend";
 import { isPoisoned } from "../poison";
 
 /** Only acknowledged: the new key comes with the friend's record. */

@@ -5,11 +5,11 @@ import { dbService } from "@/db";
 import { EDOTBADGETYPES } from "@/wire/enums";
 import type { MessageKey } from "@/wire/records/message";
 import { writtenAt } from "@/wire/time";
+import type { FromFriend, PairHandler } from "../../arrivals/fromFriend";
+import type { Incoming, MessageHandler } from "../../arrivals/incoming";
 import { GONE, mediaStateOf } from "../../media";
 import { forgetViewOnce } from "../../media/viewOnce";
 import { markSent } from "../../outbox/handOver";
-import type { Incoming, MessageHandler } from "../incoming";
-import type { FromFriend, PairHandler } from "../pair/fromFriend";
 
 /**
  * The message that a report is about. A report from the account's own other device is about one

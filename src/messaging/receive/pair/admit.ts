@@ -1,8 +1,8 @@
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import type { WireMessage } from "@/wire/socket/chatConfig";
-import { arrivalOf } from "../arrival";
-import type { Arrival } from "../incoming";
+import { arrivalOf } from "../../arrivals/arrival";
+import type { Arrival } from "../../arrivals/incoming";
 
 /** Stands for the chat with the message's author. */
 const UNNAMED_CHAT = "chat_room";

@@ -2,8 +2,8 @@ import { RefusalError } from "@/api/errors";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { cryptoService } from "@/transport";
 import type { FriendRecord } from "@/wire/records/friend";
+import type { Decrypted } from "../../arrivals/incoming";
 import { getChangedFriend } from "../../friends/lookup";
-import type { Decrypted } from "../incoming";
 
 interface Sealed {
   id: string;

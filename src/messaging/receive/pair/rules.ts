@@ -1,5 +1,7 @@
 import { EMsgTypes } from "@/wire/enums";
 import type { TypeWith } from "@/wire/messageTypes";
+import type { FromFriend } from "../../arrivals/fromFriend";
+import type { Rule } from "../../arrivals/incoming";
 import { processBubbleMessageSettingMsg } from "../../control/chats/timers";
 import { processUserPrivacyMessage } from "../../control/friends/privacy";
 import {
@@ -11,8 +13,6 @@ import * as changes from "../effects/changes";
 import * as notices from "../effects/friendNotices";
 import * as receipts from "../effects/receipts";
 import { COMMON_RULES } from "../handlers";
-import type { Rule } from "../incoming";
-import type { FromFriend } from "./fromFriend";
 
 type PairRule = Rule<FromFriend> & {
   /** The messages after it need the friend's record read again. */

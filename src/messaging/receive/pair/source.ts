@@ -8,14 +8,14 @@ import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import type { FriendRecord } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
+import type { FromFriend } from "../../arrivals/fromFriend";
+import type { Arrival, Incoming, Rule, Source } from "../../arrivals/incoming";
 import { listWritten } from "../../control/chats/fetched";
 import { showMessageBanner } from "../../control/notices/banner";
 import { getChangedFriend, getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
 import { deleteMessageWithSocket, deletePrivacyMessage } from "../../send/serverDeletes";
-import type { Arrival, Incoming, Rule, Source } from "../incoming";
 import { decryptWithRefetch } from "./decrypt";
 import { emitDeliveryMessage, reportAll } from "./deliveryReports";
-import type { FromFriend } from "./fromFriend";
 import { pairRuleFor } from "./rules";
 
 const GONE_FOR_GOOD: ReadonlySet<unknown> = new Set(["friend_deleted", "friend_not_exists"]);

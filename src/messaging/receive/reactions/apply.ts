@@ -2,11 +2,11 @@ import * as z from "zod/mini";
 import { messageEditedChannel } from "@/core/channels";
 import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { dbService } from "@/db";
 import { unwrapJson } from "@/wire/json";
-import type { MessageDraft, MessageKey, MessageRecord, ReactionMap } from "@/wire/records/message";
+import type { MessageDraft } from "@/wire/records/message";
 import { reactionKeyOf } from "@/wire/records/reactions";
 import { checked, idShape } from "@/wire/socket/shapes";
+import { storeReaction } from "../../chats/reactions";
 import { setChatLastReactionMessage } from "./preview";
 
 const reactionShape = z.object({
@@ -25,37 +25,6 @@ export function reactionFrom(content: unknown): Reaction | null {
   const reaction = checked(reactionShape, unwrapJson(content));
   if (reaction?.type === "remove") return { ...reaction, emoji: undefined };
   return reaction?.emoji ? reaction : null;
-}
-
-/** A person stands under one emoji at most. */
-function withReaction(map: ReactionMap, user: string, emoji?: string): ReactionMap {
-  const lists = new Map(
-    Object.entries(map).map(([key, users]) => [key, users.filter((other) => other !== user)]),
-  );
-  if (emoji) lists.set(emoji, [...(lists.get(emoji) ?? []), user]);
-  return Object.fromEntries([...lists].filter(([, users]) => users.length > 0));
-}
-
-/** Runs `write`, which stores `changed`, together with whatever else belongs to it. */
-type Committer = (write: () => Promise<void>, changed: MessageRecord) => Promise<unknown>;
-
-/** Changes one person's entry in the stored map, and gives the message as it then is. To be called in turn. */
-export async function storeReaction(
-  key: MessageKey,
-  { user, emoji }: { user: string; emoji: string | undefined },
-  account?: string,
-  commit: Committer = (write) => write(),
-): Promise<MessageRecord | null> {
-  const stored = await dbService.getMessagebyCreated(key, account);
-  // Its author may have erased the message before he heard of the reaction.
-  if (!stored || (emoji && stored.isMsgDeleted)) return null;
-  const reactions = withReaction(stored.reactions, user, emoji);
-  const changed = { ...stored, reactions };
-  await commit(
-    () => dbService.updateMessageReactionsByCreated(stored, reactions, account),
-    changed,
-  );
-  return changed;
 }
 
 /**

@@ -1,10 +1,10 @@
 import { dbService } from "@/db";
 import { userNumberFrom } from "@/wire/fields";
 import { reactionsFrom } from "@/wire/records/message";
+import { draftOf } from "../../arrivals/draft";
+import type { Incoming, MessageHandler } from "../../arrivals/incoming";
+import { amendInTurn } from "../../arrivals/turns";
 import { announceReaction } from "../announce";
-import { draftOf } from "../content/draft";
-import type { Incoming, MessageHandler } from "../incoming";
-import { amendInTurn } from "../turns";
 import { type Reaction, reactionFrom, updateMessageReaction } from "./apply";
 
 async function apply(incoming: Incoming, reaction: Reaction): Promise<void> {

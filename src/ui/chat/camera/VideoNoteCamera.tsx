@@ -3,7 +3,7 @@ import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { EAllModals, type ModalUpdateEvent, modalUpdates, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
-import { initSendMessage } from "@/messaging/chats/opening";
+import { initSendMessage } from "@/messaging/control/chats/opening";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useIsFocused } from "@/ui/shell/navigation/place";
 import { CoverUnderCall } from "@/ui/shell/overlays/CoverUnderCall";

@@ -1,7 +1,7 @@
 /** Asks the server how the chat stands there. Creating it is left to the first send. */
 import { currentUserNumber } from "@/core/account";
 import { tolerate } from "@/core/debugLog";
-import type { ServerChat } from "@/messaging/control/chats/serverChat";
+import type { ServerChat } from "@/messaging/chats/serverChat";
 import { recheckConversation } from "@/messaging/outbox/establish";
 import { toChatDetails } from "@/wire/records/conversation";
 import { acceptRequest } from "./contact";

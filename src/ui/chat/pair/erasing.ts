@@ -1,7 +1,7 @@
 import { isSpecialNumber } from "@/core/helpers/people";
 import { hideCalls } from "@/messaging/chats/callHistory";
+import { clearUpAfter } from "@/messaging/chats/clearUp";
 import { assertSignedIn } from "@/messaging/friends/store";
-import { clearUpAfter } from "@/messaging/receive/effects/changes";
 import { eraseForEveryone, eraseForMe } from "@/messaging/send/erase";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";

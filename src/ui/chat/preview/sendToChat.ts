@@ -1,7 +1,7 @@
 /** From the picker or the camera, through the preview, into the open chat. None of these rejects. */
 import { isInCall } from "@/core/state/calls";
+import { compressionWish } from "@/messaging/files/video";
 import { MOST_PICTURES } from "@/messaging/media/album";
-import { compressionWish } from "@/messaging/media/video";
 import { refuse } from "@/services/pickers/choose";
 import {
   browseMultipleImages,

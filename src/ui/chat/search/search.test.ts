@@ -73,7 +73,7 @@ test("what stands in a chat that can't be opened now is found neither in it nor 
     load: async () => ({
       ...(await loadChatter()),
       ...(await load()),
-      ...(await import("@/messaging/control/locks/storedLocks")),
+      ...(await import("@/messaging/chats/storedLocks")),
       ...(await import("@/ui/home/list/findHits")),
     }),
   });

@@ -11,7 +11,7 @@ import { chatInFront } from "@/core/state/chatInFront";
 import { appStore, setConnectedAudioDevice, setSpeakerToggle } from "@/core/store";
 import { dbService } from "@/db";
 import { device } from "@/device";
-import { markRead } from "@/messaging/receive/readSync";
+import { markRead } from "@/messaging/telling/readSync";
 import { applyChatLooks } from "@/services/chat/looks";
 import {
   CaptureProtection,

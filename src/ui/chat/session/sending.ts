@@ -10,7 +10,7 @@ import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { SHAKING_HEAD, vibrateOnShakeHeadEmoji } from "@/messaging/control/notices/vibration";
-import { explainNoneSent, explainTransfer } from "@/messaging/media/failures";
+import { explainNoneSent, explainTransfer } from "@/messaging/files/failures";
 import { playOutGoingSound } from "@/services/device/sounds";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";

@@ -6,7 +6,7 @@ import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { commitAndSync } from "@/messaging/control/ownDevices/emit";
+import { commitAndSync } from "@/messaging/telling/ownDevices";
 
 const MOST_PINS = 4;
 const NOTICE_MS = 2000;

@@ -4,7 +4,7 @@ import { isSpecialNumber } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
 import { getMediaType } from "@/messaging/chats/previews";
 import type { BannerSender } from "@/messaging/control/ports";
-import { onErased } from "@/messaging/media/erasure";
+import { onErased } from "@/messaging/files/erasure";
 import { FirstCharComponent, GroupAvatar } from "@/ui/kit/avatar/Avatar";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";

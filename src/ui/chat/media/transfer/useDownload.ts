@@ -5,8 +5,8 @@ import { onTransferChange, transferOf, useTransfer } from "@/core/media/progress
 import { useIsSocketConnected } from "@/core/state/socket";
 import type { TextKey } from "@/core/texts";
 import { dbService } from "@/db";
+import { explainTransfer } from "@/messaging/files/failures";
 import { downloadMedia, type MediaState, mediaStateOf } from "@/messaging/media";
-import { explainTransfer } from "@/messaging/media/failures";
 import type { MessageRecord } from "@/wire/records/message";
 import { useAuthor } from "../../bubbles/people/author";
 import { mediaDownloadQueue } from "./downloadQueue";

@@ -8,7 +8,7 @@ import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
-import { isOnPhone } from "@/messaging/media/localFiles";
+import { isOnPhone } from "@/messaging/files/localFiles";
 import { createKeyedQueue } from "@/wire/keyedQueue";
 import { recordTimerOf } from "./times";
 

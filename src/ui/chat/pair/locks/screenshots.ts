@@ -7,7 +7,7 @@ import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { mergeChatLocks, NO_LOCKS } from "@/messaging/control/locks/storedLocks";
+import { mergeChatLocks, NO_LOCKS } from "@/messaging/chats/storedLocks";
 import { ensureLocalConversation } from "@/messaging/outbox/establish";
 import { ownMessage } from "@/messaging/send/ownMessage";
 import { addMessage } from "@/messaging/send/send";

@@ -10,7 +10,7 @@ import { device, type SharedFile } from "@/device";
 import { isDiskFull } from "@/device/errors";
 import type { MediaToShare } from "@/messaging/engines";
 import { mediaEngine } from "@/messaging/engines";
-import { compressionWish } from "@/messaging/media/video";
+import { compressionWish } from "@/messaging/files/video";
 import { getViewOnceUnsupportedChats } from "@/messaging/send/viewOnce";
 import { withoutScheme } from "@/services/files/mediaFolder";
 import { processing, refuse } from "@/services/pickers/choose";

@@ -1,8 +1,8 @@
-import { tolerate } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
-import { clearPendingChanges } from "../journal/file";
-import { clearMediaLedger } from "../media/ledger";
+import { clearPendingChanges, dropChangesAlreadyInBackup } from "./file";
+import { clearMediaLedger } from "./ledger";
 
 const OF_THE_DATA = [
   "lastSuccessAt",
@@ -36,4 +36,20 @@ export async function forgetChangesAndMedia(account: string): Promise<void> {
     tolerate("Clearing the change journal", clearPendingChanges(account)),
     tolerate("Clearing the media ledger", clearMediaLedger(account)),
   ]);
+}
+
+export interface StoredBackup {
+  /** The rows of all the snapshot's tables. A copy for the companion app isn't judged by them. */
+  rows?: number;
+  /** How many lines of the change journal the snapshot already contains. */
+  journalLines: number;
+}
+
+/** The stored backup is this phone's from now on. */
+export function markBackupSucceeded(account: string, { rows, journalLines }: StoredBackup): void {
+  if (rows !== undefined) backupPrefs.lastRowCount.of(account).set(rows);
+  backupPrefs.lastSuccessAt.of(account).set(getAccurateTime());
+  backupPrefs.othersBackupAt.of(account).set(0);
+  const dropped = dropChangesAlreadyInBackup(account, journalLines);
+  inBackground("Trimming the change journal", dropped);
 }

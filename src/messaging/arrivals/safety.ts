@@ -1,7 +1,4 @@
 /** The sender chooses every path and address in a message, and this phone later follows them. */
-import { isMemberOf } from "@/wire/enumeration";
-import { EStickerExtension } from "@/wire/enums";
-import { recordFrom } from "@/wire/json";
 import {
   type MediaMetaData,
   type MessageMetaData,
@@ -9,7 +6,6 @@ import {
   mediaPathsOf,
   metaDataFrom,
 } from "@/wire/records/message";
-import { fileNamedBy } from "../../stickers/address";
 
 const WEB_ADDRESS = /^https?:\/\//;
 /** The store takes whatever follows the name of these folders for a file on this phone. */
@@ -65,14 +61,4 @@ export function remoteMediaMetaData(value: unknown): MediaMetaData {
     ...(fileName && { fileName: readableName(fileName) }),
     ...(thumbPath && isRemote(thumbPath) && { thumbPath }),
   };
-}
-
-/**
- * A sticker is fetched without being asked for. Under another sticker's name it would replace that
- * one in the picker.
- */
-export function isSafeSticker(content: string): boolean {
-  const { stickerName, extenshion, stickerUrl } = recordFrom(content);
-  if (!isMemberOf(EStickerExtension, extenshion) || typeof stickerUrl !== "string") return false;
-  return fileNamedBy(stickerUrl)?.toLowerCase() === `${stickerName}${extenshion}`.toLowerCase();
 }

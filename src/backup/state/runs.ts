@@ -1,6 +1,5 @@
 /** When a backup is due, and which run is under way: one for each account at a time. */
 
-import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { numberFrom, textFrom } from "@/wire/fields";
@@ -11,7 +10,6 @@ import {
   backupState,
   isProgressOf,
 } from "../backupState";
-import { dropChangesAlreadyInBackup } from "../journal/file";
 import { qlog } from "../log";
 import { BACKUP_INTERVALS_MS, getBackupFrequency, isBackupEnabled } from "../settings";
 
@@ -119,22 +117,6 @@ export const publishRunProgress = (runProgress: BackupRunProgress): void =>
 /** A run, or the upload of media that follows one. */
 export function isBackupBusy(account?: string): boolean {
   return isRunInProgress() || isProgressOf(backupState.get().mediaUpload, backupAccount(account));
-}
-
-export interface StoredBackup {
-  /** The rows of all the snapshot's tables. A copy for the companion app isn't judged by them. */
-  rows?: number;
-  /** How many lines of the change journal the snapshot already contains. */
-  journalLines: number;
-}
-
-/** The stored backup is this phone's from now on. */
-export function markBackupSucceeded(account: string, { rows, journalLines }: StoredBackup): void {
-  if (rows !== undefined) backupPrefs.lastRowCount.of(account).set(rows);
-  backupPrefs.lastSuccessAt.of(account).set(getAccurateTime());
-  backupPrefs.othersBackupAt.of(account).set(0);
-  const dropped = dropChangesAlreadyInBackup(account, journalLines);
-  inBackground("Trimming the change journal", dropped);
 }
 
 /** For the debug log. */

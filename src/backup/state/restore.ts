@@ -2,7 +2,7 @@
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { backupAccount } from "../account";
 import { qlog } from "../log";
-import { RestoreOfferStore } from "../login/offerStore";
+import { RestoreOfferStore } from "./offerStore";
 
 export type RestoreState = "" | "fetching" | "db" | "media" | "complete";
 

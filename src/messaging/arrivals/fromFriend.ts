@@ -1,5 +1,5 @@
 import type { FriendRecord } from "@/wire/records/friend";
-import type { Incoming, MessageHandler } from "../incoming";
+import type { Incoming, MessageHandler } from "./incoming";
 
 /** A message in a one-to-one chat. */
 export interface FromFriend extends Incoming {

@@ -1,5 +1,7 @@
 /** Where the companion app finds an account's backup, and hands one back. */
-import { getBackupDir } from "../names";
+import { tolerate } from "@/core/debugLog";
+import { device } from "@/device";
+import { getBackupDir } from "./names";
 
 export const MIRROR_INDEX = "files.json";
 
@@ -12,3 +14,10 @@ export const vemmoExportDir = (account: string): string | undefined =>
 
 /** What the companion app has sent. It stays until the media have been taken out of it. */
 export const vemmoIncomingDir = (account: string) => `${getBackupDir()}/vemmo_incoming_${account}`;
+
+export async function discardVemmoExport(account: string): Promise<boolean> {
+  const folder = vemmoExportDir(account);
+  if (!folder) return false;
+  await tolerate("Removing a mirror", device.files.remove(folder));
+  return true;
+}

@@ -1,7 +1,7 @@
 import { EMsgSendTypes } from "@/wire/enums";
 import { numberFrom } from "@/wire/fields";
 import type { MessageDraft } from "@/wire/records/message";
-import type { Incoming } from "../incoming";
+import type { Incoming } from "./incoming";
 import { remoteMediaMetaData, remoteMetaData } from "./safety";
 
 /** The fields that say whose a row is. An own message that came from another device has already been sent there. */

@@ -2,18 +2,18 @@ import { withDeadline } from "@/core/async/deadline";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
-import { discardVemmoExport } from "../companion/exports";
 import { markAwaitingVemmoRestore } from "../companion/request";
-import { getBackupSecretKey } from "../keys/secretKey";
+import { discardVemmoExport } from "../companionFolders";
 import { resolveEnablePath } from "../keys/service";
 import { qlog } from "../log";
-import { RestoreOfferStore } from "../login/offerStore";
+import { reEnableIfKeyed } from "../purge/local";
+import { purgeBackupForAccount } from "../purge/purge";
 import { countLocalMessages } from "../restore/localHistory";
-import { setRestoreSource, setRestoreState } from "../restore/state";
-import { runBackupIfDue } from "../runs/triggers";
+import { getBackupSecretKey } from "../secretKey";
 import { restoreFlowFor } from "../settings";
-import { reEnableIfKeyed } from "./local";
-import { purgeBackupForAccount } from "./purge";
+import { RestoreOfferStore } from "../state/offerStore";
+import { setRestoreSource, setRestoreState } from "../state/restore";
+import { runBackupIfDue } from "./triggers";
 
 /** Somebody waits for the key. One that comes later serves the next set-up. */
 const KEY_LIMIT_MS = 3000;

@@ -7,10 +7,10 @@ import { numberFrom, textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { conversationChanges } from "@/wire/records/conversation";
 import { locksSetBy } from "@/wire/socket/chatLocks";
-import { groupEngine } from "../engines";
-import { markSent } from "../outbox/handOver";
-import { inChatOrder } from "../receive/turns";
-import { storeMute } from "./settings";
+import { inChatOrder } from "../../arrivals/turns";
+import { storeMute } from "../../chats/settings";
+import { groupEngine } from "../../engines";
+import { markSent } from "../../outbox/handOver";
 
 const LOCK_EVENTS = new Set<unknown>([EConvoType.OFFLINELOCK, EConvoType.OFFLINEUNLOCK]);
 const MUTE_EVENTS = new Set<unknown>([EConvoType.MUTE, EConvoType.UNMUTE]);

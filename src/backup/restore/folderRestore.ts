@@ -3,18 +3,18 @@ import { inBackground, tolerate } from "@/core/debugLog";
 import { device } from "@/device";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
 import { backupAccount } from "../account";
+import { vemmoExportDir, vemmoIncomingDir } from "../companionFolders";
 import { qlog } from "../log";
 import { startMediaRestore } from "../media/restore";
-import { restoreStagedDatabase } from "../restore/staged";
-import { restoreStagingPath, sweepRestoreStaging } from "../restore/staging";
 import {
   clearRestoreStateIfUntouched,
   isRestoreInFlight,
   setRestoreSource,
   setRestoreState,
-} from "../restore/state";
-import type { OnRestoreStep } from "../restore/steps";
-import { vemmoExportDir, vemmoIncomingDir } from "./folders";
+} from "../state/restore";
+import type { OnRestoreStep } from "../state/steps";
+import { restoreStagedDatabase } from "./staged";
+import { restoreStagingPath, sweepRestoreStaging } from "./staging";
 
 const plainPath = (folder: string) => folder.replace(/^file:\/\//, "").replace(/\/+$/, "");
 

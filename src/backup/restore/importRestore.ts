@@ -6,12 +6,12 @@ import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
 import { backupAccount } from "../account";
+import { askCompanion, markAwaitingVemmoRestore } from "../companion/request";
+import { vemmoIncomingDir } from "../companionFolders";
 import { qlog } from "../log";
-import { RestoreOfferStore } from "../login/offerStore";
-import type { OnRestoreStep } from "../restore/steps";
+import { RestoreOfferStore } from "../state/offerStore";
+import type { OnRestoreStep } from "../state/steps";
 import { restoreFromVemmoFolder } from "./folderRestore";
-import { vemmoIncomingDir } from "./folders";
-import { askCompanion, markAwaitingVemmoRestore } from "./request";
 
 type Imported = "nothing yet" | "failed" | "restored";
 

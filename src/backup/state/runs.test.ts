@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { installDevice } from "@/device";
 import { createMemoryDevice } from "@/device/memory";
-import { isSnapshotSuspiciouslySmall } from "./plausible";
+import { isSnapshotSuspiciouslySmall } from "../runs/plausible";
 import {
   beginRun,
   endRun,
@@ -10,7 +10,7 @@ import {
   isBackupDue,
   reconcileInterruptedRun,
   setRunPhase,
-} from "./state";
+} from "./runs";
 
 const ADA = "111111111";
 const HOUR = 60 * 60_000;

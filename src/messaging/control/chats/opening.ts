@@ -11,8 +11,8 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { chatInFront } from "@/core/state/chatInFront";
 import { ExpectedError } from "@/wire/expected";
 import type { FriendProfile } from "@/wire/records/friend";
-import { controlPorts } from "../control/ports";
-import { createChatID } from "../friends/lookup";
+import { createChatID } from "../../friends/lookup";
+import { controlPorts } from "../ports";
 
 const CHAT_SLIDES_IN_MS = 1000;
 /** A phone that is slow, or hasn't shown a chat yet, takes a while. */

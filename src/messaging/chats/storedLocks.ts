@@ -4,7 +4,7 @@ import { currentUserNumber } from "@/core/account";
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
 import type { LockMaps } from "@/wire/socket/chatLocks";
-import { assertSignedIn } from "../../friends/store";
+import { assertSignedIn } from "../friends/store";
 
 export const NO_LOCKS: LockMaps = {
   enableChatLockObj: {},

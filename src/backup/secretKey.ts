@@ -1,6 +1,7 @@
 import { backupSecrets } from "@/core/prefs/backupPrefs";
-import { backupAccount } from "../account";
-import { isHexKey } from "./blobs";
+import { backupAccount } from "./account";
+
+export const isHexKey = (text: string): boolean => /^[0-9a-f]{64}$/.test(text);
 
 /** 64 hex digits, or the empty text. */
 export function getBackupSecretKey(account?: string): string {

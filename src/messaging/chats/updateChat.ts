@@ -9,9 +9,9 @@ import {
   type MemberFlags,
 } from "@/wire/records/conversation";
 import type { LockMaps } from "@/wire/socket/chatLocks";
-import { isMuteOn, processMutedConversations, repeatMute } from "../../chats/settings";
-import { mergeChatLocks } from "../locks/storedLocks";
 import type { ServerChat } from "./serverChat";
+import { isMuteOn, processMutedConversations, repeatMute } from "./settings";
+import { mergeChatLocks } from "./storedLocks";
 
 type Fields = Partial<ConversationRecord>;
 type FieldName = keyof ConversationRecord;

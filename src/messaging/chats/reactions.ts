@@ -1,0 +1,33 @@
+import { dbService } from "@/db";
+import type { MessageKey, MessageRecord, ReactionMap } from "@/wire/records/message";
+
+/** A person stands under one emoji at most. */
+function withReaction(map: ReactionMap, user: string, emoji?: string): ReactionMap {
+  const lists = new Map(
+    Object.entries(map).map(([key, users]) => [key, users.filter((other) => other !== user)]),
+  );
+  if (emoji) lists.set(emoji, [...(lists.get(emoji) ?? []), user]);
+  return Object.fromEntries([...lists].filter(([, users]) => users.length > 0));
+}
+
+/** Runs `write`, which stores `changed`, together with whatever else belongs to it. */
+type Committer = (write: () => Promise<void>, changed: MessageRecord) => Promise<unknown>;
+
+/** Changes one person's entry in the stored map, and gives the message as it then is. To be called in turn. */
+export async function storeReaction(
+  key: MessageKey,
+  { user, emoji }: { user: string; emoji: string | undefined },
+  account?: string,
+  commit: Committer = (write) => write(),
+): Promise<MessageRecord | null> {
+  const stored = await dbService.getMessagebyCreated(key, account);
+  // Its author may have erased the message before he heard of the reaction.
+  if (!stored || (emoji && stored.isMsgDeleted)) return null;
+  const reactions = withReaction(stored.reactions, user, emoji);
+  const changed = { ...stored, reactions };
+  await commit(
+    () => dbService.updateMessageReactionsByCreated(stored, reactions, account),
+    changed,
+  );
+  return changed;
+}

@@ -130,6 +130,11 @@ describe("a request against somebody else", () => {
     server.store.conversations.open(ada.number, trawler.number);
     const lookUp = (number: string) =>
       trawler.ask(`GET UserFriend/getuserreferral?friendNumber=${number}`);
+    // Old messages hold the numbers of people who have left, and phones ask for those by themselves.
+    const gone = await signUpRaw(server);
+    await gone.read("GET users/deactive");
+    for (let time = 0; time < 30; time++) await lookUp(gone.number);
+    expect((await lookUp(eve.number)).status).toBe("ok");
     for (let miss = 0; miss < 30; miss++) await lookUp(`0000009${10 + miss}`);
     expect(await lookUp(eve.number)).toMatchObject(refused("too_many_requests"));
     expect((await lookUp(ada.number)).status).toBe("ok");

@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
 import type { Phone } from "../harness";
-import { frontScreen, PIN, unlock } from "../steps/accounts";
+import { enterPin, frontScreen, PIN, unlock } from "../steps/accounts";
 import { openChat, write } from "../steps/chats";
 import { openFriends } from "../steps/friends";
-import { recoveryOptions } from "../steps/recovery";
-import { openSetting } from "../steps/settings";
-import { signIn, signOut } from "../steps/signIn";
+import { chooseNewPin, proveByPhrase, recoveryOptions, setUpPhrase } from "../steps/recovery";
+import { dismiss, openSetting } from "../steps/settings";
+import { enterQuon, signIn, signOut } from "../steps/signIn";
 
 const wordsOn = async (phone: Phone) =>
   (await phone.page.getByTestId("phraseGrid_View_1").locator("span").allTextContents()).join(" ");
@@ -36,8 +36,10 @@ test("a lost phone's chats come back on the next one", async () => {
   await write(ada, "Keep this");
   await ada.page.keyboard.press("Escape");
 
-  await setUpBackup(ada);
+  const words = await setUpBackup(ada);
   await ada.screenshot("backup settings");
+  await frontScreen(ada, "BackupSettingsScreen").getByTestId("back").click();
+  await setUpPhrase(ada);
   await ada.kill();
 
   const next = await world.phone("phone-c");
@@ -55,4 +57,25 @@ test("a lost phone's chats come back on the next one", async () => {
   await frontScreen(next, "messages").waitFor();
   await openChat(next, "Ben");
   await next.sees("Keep this");
+  await next.kill();
+
+  // A PIN that took the place of a forgotten one opens no backup. The words do, as they were written down.
+  const third = await world.phone("phone-d");
+  await enterQuon(third, adas);
+  await third.tap("Forgot PIN?");
+  await proveByPhrase(third);
+  await chooseNewPin(third, "1357");
+  await enterPin(third, "1357");
+  await third.tap("Confirm");
+  await third.tap("Restore");
+  const field = third.page.getByRole("textbox", { name: "Your words" });
+  await field.fill(words.split(" ").reverse().join(" "));
+  await third.tap("Open");
+  await dismiss(third, "Tries left: 2");
+  await field.fill(words.toUpperCase().replaceAll(" ", "\n"));
+  await third.screenshot("backup phrase typed");
+  await third.tap("Open");
+  await frontScreen(third, "messages").waitFor();
+  await openChat(third, "Ben");
+  await third.sees("Keep this");
 });

@@ -152,9 +152,18 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   await ben.hide();
   await ben.bringBack();
   await ada.tap("Voice call");
-  await ben.page.getByRole("alert").getByText("Somebody is calling").waitFor();
-  await ada.tap("End call");
-  await callGone(ada);
+  const notice = ben.page.getByRole("alert").getByText("Somebody is calling");
+  await notice.waitFor();
+
+  // Another window may take the app, but a call only from somebody who knows of it.
+  const second = await ada.openSecondTab();
+  await second.getByRole("button", { name: "Use it here" }).click();
+  await second.getByText(/^You’re in a call in the other window/).waitFor();
+  await callScreen(ada, "ringing");
+  await second.getByRole("button", { name: "End call" }).click();
+  await ada.sees(/^Yarvo is open in another window/);
+  await notice.waitFor({ state: "detached" });
+  await second.getByTestId("pinComponent_View_1").waitFor();
 });
 
 test("both see each other, what was filmed as the call came is kept, and whoever declines gets a voice message", async () => {

@@ -5,7 +5,6 @@ import { expect, test } from "vitest";
 import { openWorld } from "../harness";
 import type * as GuidesProbe from "../probes/guides.probe";
 import { frontScreen, register } from "../steps/accounts";
-import { enterChat } from "../steps/chats";
 import { fixture } from "../steps/picking";
 import { openSetting, openSettings, settingRow } from "../steps/settings";
 
@@ -51,7 +50,7 @@ test("the videos that the server is given play one at a time", async () => {
 });
 
 test("the pages that the app links to open in its theme, and support can be reached", async () => {
-  const world = await openWorld();
+  const world = await openWorld({ settings: { supportEmail: "help@chat.example.org" } });
   const phone = await world.phone("phone-a", { theme: "dark" });
   await register(phone, "Ada");
   await openSettings(phone);
@@ -74,9 +73,7 @@ test("the pages that the app links to open in its theme, and support can be reac
     await page.close();
   }
 
-  await openSetting(phone, "Contact us");
-  await enterChat(phone);
-  await phone.page.getByRole("link", { name: /^support@/ }).waitFor();
+  await settingRow(phone, "Contact us").getByText("help@chat.example.org").waitFor();
 });
 
 test("the quick guide leads a newcomer to his chats, and anybody else back", async () => {

@@ -16,6 +16,7 @@ export function serviceRoutes({ main, shared, root, settings, store, limiter }: 
       ...APP_SETTINGS,
       SUPPORT_EMAIL: settings.supportEmail ?? "",
       HAS_TUTORIALS: String(settings.tutorials.length > 0),
+      HAS_TRANSLATOR: String(Boolean(settings.translateUrl)),
     };
     return Object.entries(values).map(([itemKey, itemValue]) => ({ itemKey, itemValue }));
   });

@@ -40,7 +40,8 @@ export function createLookups(store: Store, limiter: Limiter) {
       }
       const account = accounts.find(number);
       if (account && account.state !== "closed") return account;
-      if (isStranger) {
+      // A closed account's number is no guess: phones still have it in old messages, and ask by themselves.
+      if (isStranger && !account) {
         limiter.count("missedLookups", asker);
         limiter.count("missedLookupsByAddress", address);
       }

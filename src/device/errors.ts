@@ -28,7 +28,7 @@ export function isDiskFull(error: unknown): boolean {
  * "closed": the engine doesn't know the connection, and has done nothing.
  */
 export type OpenFailure =
-  "malformed-key" | "unreadable" | "another-tab" | "refused" | "storage" | "closed";
+  "malformed-key" | "unreadable" | "another-tab" | "in-call" | "refused" | "storage" | "closed";
 
 export class DatabaseOpenError extends ExpectedError {
   override readonly name = "DatabaseOpenError";

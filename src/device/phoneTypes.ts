@@ -114,6 +114,8 @@ export interface Links {
   getPlayStoreReferral(): string | undefined;
   /** Opens a web address in a new tab; throws for anything but http and https. */
   openURL(url: string): void;
+  /** Begins a mail in whatever program the phone has for that. Nothing tells whether there is one. */
+  writeMail(address: string): void;
   /**
    * Through the share sheet, or onto the clipboard where there is none. "late": the tap that asked
    * for it is too long ago for the browser, and another one is needed.

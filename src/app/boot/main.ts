@@ -4,21 +4,22 @@ import { languageTag, loadedLocale, loadLocale } from "@/assets/locales/language
 import { format } from "@/core/helpers/text";
 import { prefService, prefs } from "@/core/prefs";
 import { device, installDevice } from "@/device";
-import { missingCapabilities, openBrowserDevice, systemLanguage } from "@/device/browser";
+import { missingCapabilities, openBrowserDevice, systemLanguage, WISHES } from "@/device/browser";
 import { DatabaseOpenError, type OpenFailure } from "@/device/errors";
 import { showStartNotice } from "./splash";
 
-/** Marks the page's entry in the history for the start that follows, which keeps the address and its link. */
-const TAKES_OVER = "takes over";
-
-function takeOver(): void {
-  history.replaceState(TAKES_OVER, "");
+/**
+ * Starts again as one who takes the app over. The wish waits in the page's entry in the history: the
+ * address stays, and with it its link.
+ */
+function startWith(wish: (typeof WISHES)[number]): void {
+  history.replaceState(wish, "");
   location.reload();
 }
 
 async function boot(): Promise<void> {
-  const takesOver = history.state === TAKES_OVER;
-  if (takesOver) history.replaceState(null, "");
+  const wish = WISHES.find((it) => it === history.state);
+  if (wish) history.replaceState(null, "");
   const missing = missingCapabilities();
   if (missing.length > 0) {
     const list = new Intl.ListFormat("en-GB").format(missing);
@@ -26,7 +27,7 @@ async function boot(): Promise<void> {
     return;
   }
   try {
-    installDevice(await openBrowserDevice({ takesOver }));
+    installDevice(await openBrowserDevice({ wish }));
   } catch (error) {
     // The language that was chosen is out of reach too.
     await readTexts(systemLanguage());
@@ -57,7 +58,14 @@ boot().catch((error: unknown) => {
   const texts = { ...english, ...loadedLocale().table };
   const failure = error instanceof DatabaseOpenError ? error.reason : undefined;
   if (failure === "another-tab") {
-    return showStartNotice(texts.OPEN_IN_OTHER_WINDOW, texts.USE_IT_HERE, takeOver);
+    return showStartNotice(texts.OPEN_IN_OTHER_WINDOW, texts.USE_IT_HERE, () =>
+      startWith("give way"),
+    );
+  }
+  if (failure === "in-call") {
+    return showStartNotice(texts.IN_CALL_IN_OTHER_WINDOW, texts.END_CALL, () =>
+      startWith("hang up and give way"),
+    );
   }
   const advice = failure && ADVICE[failure];
   const reason = error instanceof Error ? error.message : String(error);

@@ -954,7 +954,12 @@ const texts: TextTable = {
   ALWAYS: "Altid",
   CHANGES_WHEN_ONLINE: "Det ændres, når du er online igen.",
   UNBLOCK: "Afbloker",
-  TERMINATE: "Afbryd",
+  TERMINATE: "Afbryd kontakten",
+  SWIPE_TERMINATE: "Afbryd",
+  SWIPE_BLOCK: "Bloker",
+  SWIPE_UNBLOCK: "Afbloker",
+  SWIPE_MUTE: "Slå lyd fra",
+  SWIPE_UNMUTE: "Slå lyd til",
   UNBLOCK_TO_ACCEPT: "Du har blokeret denne person. Afbloker for at acceptere.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Slet alle beskeder for alle",
   ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Slet alle beskeder fra mine enheder",
@@ -1779,6 +1784,8 @@ const texts: TextTable = {
   SCREEN_NOT_LOADED: "Siden kunne ikke indlæses. Tjek din forbindelse, og prøv igen.",
   OPEN_IN_OTHER_WINDOW: "Yarvo er åben i et andet vindue.",
   USE_IT_HERE: "Brug den her",
+  IN_CALL_IN_OTHER_WINDOW:
+    "Du er i et opkald i det andet vindue. Det afsluttes, hvis du bruger Yarvo her.",
   WINDOW_STORES_NOTHING:
     "I dette vindue kan Yarvo ikke gemme noget. Er det et privat vindue, så åbn Yarvo i et almindeligt; ellers tillad dette websted at gemme data.",
   APP_NOT_STARTED: "Yarvo kunne ikke starte. Intet er slettet. ({0})",

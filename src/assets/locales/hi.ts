@@ -921,6 +921,11 @@ const texts: TextTable = {
   CHANGES_WHEN_ONLINE: "आपके फिर से ऑनलाइन आने पर यह बदल जाएगा।",
   UNBLOCK: "अनब्लॉक करें",
   TERMINATE: "संपर्क तोड़ें",
+  SWIPE_TERMINATE: "संपर्क तोड़ें",
+  SWIPE_BLOCK: "ब्लॉक करें",
+  SWIPE_UNBLOCK: "अनब्लॉक करें",
+  SWIPE_MUTE: "म्यूट करें",
+  SWIPE_UNMUTE: "अनम्यूट करें",
   UNBLOCK_TO_ACCEPT: "आपने इस व्यक्ति को ब्लॉक किया है। स्वीकार करने के लिए अनब्लॉक करें।",
   ERASE_ALL_MESSAGES_EVERYWHERE: "सभी मैसेज सबके लिए मिटाएँ",
   ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "सभी मैसेज मेरे डिवाइसों से मिटाएँ",
@@ -1703,6 +1708,8 @@ const texts: TextTable = {
   SCREEN_NOT_LOADED: "यह पेज लोड नहीं हो पाया। अपना कनेक्शन जाँचें और फिर कोशिश करें।",
   OPEN_IN_OTHER_WINDOW: "Yarvo दूसरी विंडो में खुला है।",
   USE_IT_HERE: "यहाँ इस्तेमाल करें",
+  IN_CALL_IN_OTHER_WINDOW:
+    "दूसरी विंडो में आपकी कॉल चल रही है। यहाँ Yarvo इस्तेमाल करने पर वह खत्म हो जाएगी।",
   WINDOW_STORES_NOTHING:
     "इस विंडो में Yarvo कुछ सेव नहीं कर सकता। अगर यह प्राइवेट विंडो है, तो Yarvo को सामान्य विंडो में खोलें; नहीं तो इस साइट को डेटा सेव करने दें।",
   APP_NOT_STARTED: "Yarvo शुरू नहीं हो सका। कुछ भी मिटाया नहीं गया। ({0})",

@@ -968,7 +968,12 @@ const texts: TextTable = {
   ALWAYS: "Sempre",
   CHANGES_WHEN_ONLINE: "A mudança será feita quando você voltar a ter conexão.",
   UNBLOCK: "Desbloquear",
-  TERMINATE: "Cortar",
+  TERMINATE: "Cortar contato",
+  SWIPE_TERMINATE: "Cortar",
+  SWIPE_BLOCK: "Bloquear",
+  SWIPE_UNBLOCK: "Desbloquear",
+  SWIPE_MUTE: "Silenciar",
+  SWIPE_UNMUTE: "Ativar som",
   UNBLOCK_TO_ACCEPT: "Você bloqueou esta pessoa. Desbloqueie-a para aceitar.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Apagar todas as mensagens para todos",
   ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Apagar todas as mensagens dos meus dispositivos",
@@ -1814,6 +1819,8 @@ const texts: TextTable = {
   SCREEN_NOT_LOADED: "Não foi possível carregar esta página. Verifique a conexão e tente de novo.",
   OPEN_IN_OTHER_WINDOW: "O Yarvo está aberto em outra janela.",
   USE_IT_HERE: "Usar aqui",
+  IN_CALL_IN_OTHER_WINDOW:
+    "Há uma chamada em andamento na outra janela. Usar o Yarvo aqui encerra a chamada.",
   WINDOW_STORES_NOTHING:
     "Esta janela não deixa o Yarvo guardar nada. Se for uma janela privada, abra o Yarvo em uma janela comum; caso contrário, permita que este site guarde dados.",
   APP_NOT_STARTED: "Não foi possível iniciar o Yarvo. Nada foi apagado. ({0})",

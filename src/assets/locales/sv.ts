@@ -966,7 +966,12 @@ const texts: TextTable = {
   ALWAYS: "Alltid",
   CHANGES_WHEN_ONLINE: "Det ändras när du är online igen.",
   UNBLOCK: "Avblockera",
-  TERMINATE: "Bryt",
+  TERMINATE: "Bryt kontakten",
+  SWIPE_TERMINATE: "Bryt",
+  SWIPE_BLOCK: "Blockera",
+  SWIPE_UNBLOCK: "Avblockera",
+  SWIPE_MUTE: "Tysta",
+  SWIPE_UNMUTE: "Slå på ljud",
   UNBLOCK_TO_ACCEPT: "Du har blockerat den här personen. Avblockera för att godkänna.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Radera alla meddelanden för alla",
   ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Radera alla meddelanden från mina enheter",
@@ -1794,6 +1799,8 @@ const texts: TextTable = {
   SCREEN_NOT_LOADED: "Sidan kunde inte läsas in. Kontrollera din anslutning och försök igen.",
   OPEN_IN_OTHER_WINDOW: "Yarvo är öppen i ett annat fönster.",
   USE_IT_HERE: "Använd här",
+  IN_CALL_IN_OTHER_WINDOW:
+    "Du är i ett samtal i det andra fönstret. Det avslutas om du använder Yarvo här.",
   WINDOW_STORES_NOTHING:
     "I det här fönstret kan Yarvo inte spara något. Är det ett privat fönster, öppna Yarvo i ett vanligt; tillåt annars webbplatsen att spara data.",
   APP_NOT_STARTED: "Yarvo kunde inte starta. Inget har raderats. ({0})",

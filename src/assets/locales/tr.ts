@@ -969,6 +969,11 @@ const texts: TextTable = {
   CHANGES_WHEN_ONLINE: "Yeniden çevrimiçi olduğunuzda değişecek.",
   UNBLOCK: "Engeli kaldır",
   TERMINATE: "İletişimi kes",
+  SWIPE_TERMINATE: "İletişimi kes",
+  SWIPE_BLOCK: "Engelle",
+  SWIPE_UNBLOCK: "Engeli kaldır",
+  SWIPE_MUTE: "Sessize al",
+  SWIPE_UNMUTE: "Sesi aç",
   UNBLOCK_TO_ACCEPT: "Bu kişiyi engellediniz. Kabul etmek için engeli kaldırın.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Tüm mesajları herkesten sil",
   ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Tüm mesajları cihazlarımdan sil",
@@ -1795,6 +1800,8 @@ const texts: TextTable = {
   SCREEN_NOT_LOADED: "Bu sayfa yüklenemedi. Bağlantınızı kontrol edip yeniden deneyin.",
   OPEN_IN_OTHER_WINDOW: "Yarvo başka bir pencerede açık.",
   USE_IT_HERE: "Burada kullan",
+  IN_CALL_IN_OTHER_WINDOW:
+    "Diğer pencerede bir aramadasınız. Yarvo’yu burada kullanırsanız arama sonlanır.",
   WINDOW_STORES_NOTHING:
     "Bu pencerede Yarvo hiçbir şey saklayamıyor. Gizli bir pencereyse Yarvo uygulamasını normal bir pencerede açın; değilse bu sitenin veri saklamasına izin verin.",
   APP_NOT_STARTED: "Yarvo başlatılamadı. Hiçbir şey silinmedi. ({0})",

@@ -961,6 +961,11 @@ const texts: TextTable = {
   CHANGES_WHEN_ONLINE: "Việc này sẽ thay đổi khi bạn trực tuyến trở lại.",
   UNBLOCK: "Bỏ chặn",
   TERMINATE: "Cắt liên lạc",
+  SWIPE_TERMINATE: "Cắt liên lạc",
+  SWIPE_BLOCK: "Chặn",
+  SWIPE_UNBLOCK: "Bỏ chặn",
+  SWIPE_MUTE: "Tắt tiếng",
+  SWIPE_UNMUTE: "Bật tiếng",
   UNBLOCK_TO_ACCEPT: "Bạn đã chặn người này. Hãy bỏ chặn để chấp nhận.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Xóa mọi tin nhắn ở phía mọi người",
   ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Xóa mọi tin nhắn khỏi các thiết bị của tôi",
@@ -1791,6 +1796,8 @@ const texts: TextTable = {
   SCREEN_NOT_LOADED: "Không tải được trang này. Hãy kiểm tra kết nối rồi thử lại.",
   OPEN_IN_OTHER_WINDOW: "Yarvo đang mở ở một cửa sổ khác.",
   USE_IT_HERE: "Dùng tại đây",
+  IN_CALL_IN_OTHER_WINDOW:
+    "Bạn đang có cuộc gọi ở cửa sổ kia. Dùng Yarvo ở đây sẽ kết thúc cuộc gọi đó.",
   WINDOW_STORES_NOTHING:
     "Cửa sổ này không cho Yarvo lưu gì cả. Nếu đây là cửa sổ riêng tư, hãy mở Yarvo trong cửa sổ thường; nếu không, hãy cho phép trang này lưu dữ liệu.",
   APP_NOT_STARTED: "Yarvo không khởi động được. Không có gì bị xóa. ({0})",

@@ -59,14 +59,14 @@ function useRemovalActions(user: FriendProfile, onRemoved?: () => void) {
 
   const cutOff: SwipeAction[] = [
     {
-      label: translateText("TERMINATE"),
+      label: translateText("SWIPE_TERMINATE"),
       icon: "Terminate-01",
       color: "var(--swipe-terminate)",
       destructive: true,
       onPress: () => remove(false),
     },
     {
-      label: translateText(user.isBlockedByMe ? "UNBLOCK" : "BLOCK"),
+      label: translateText(user.isBlockedByMe ? "SWIPE_UNBLOCK" : "SWIPE_BLOCK"),
       icon: "Block-01",
       color: "var(--swipe-block)",
       destructive: !user.isBlockedByMe,

@@ -15,11 +15,22 @@ export function isYarvoSupportTeam(userNumber: MaybeNumber): boolean {
 
 export const ifTechSupport = isYarvoSupportTeam;
 
-/** The account behind "Contact us". */
-export const supportNumber = (): string =>
-  globalState.currentRegion.toLowerCase() === "cn"
-    ? OFFICIAL_NUMBERS.supportInChina
-    : OFFICIAL_NUMBERS.support;
+const OFFICIAL: readonly string[] = Object.values(OFFICIAL_NUMBERS);
+
+/** The people who answer for the server's operator. Nobody reads the official accounts beside them. */
+const supportTeam = (): string[] =>
+  (prefs.SUPPORT_TEAM_QUONS.get().match(/\d{9}/g) ?? []).filter((it) => !OFFICIAL.includes(it));
+
+/** Who can be asked for help in a chat. */
+export const findSupporter = (): string | undefined =>
+  supportTeam().find((userNumber) => userNumber !== currentUserNumber());
+
+/** The Quon by which people know that the support is writing. */
+export function supportNumber(): string {
+  const isInChina = globalState.currentRegion.toLowerCase() === "cn";
+  const official = isInChina ? OFFICIAL_NUMBERS.supportInChina : OFFICIAL_NUMBERS.support;
+  return supportTeam()[0] ?? official;
+}
 
 export function ifTechSupportWithLimitedActions(userNumber: MaybeNumber): boolean {
   return isListed(globalState.supportTeamQuonsWithLimitedActions, userNumber);

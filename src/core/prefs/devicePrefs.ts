@@ -80,6 +80,7 @@ export const devicePrefs = {
   YARVO_APP_VERSION_IOS: ofDevice("YARVO_APP_VERSION_IOS", plain(text())),
   SUPPORT_EMAIL: ofDevice("SUPPORT_EMAIL", plain(text())),
   HAS_TUTORIALS: ofDevice("HAS_TUTORIALS", plain(flag())),
+  HAS_TRANSLATOR: ofDevice("HAS_TRANSLATOR", plain(flag())),
   PUSH_NOTIFICATION_CHANNEL: ofDevice("PUSH_NOTIFICATION_CHANNEL", plain(text())),
   N_DELIVERY_INTERVAL: ofDevice("N_DELIVERY_INTERVAL", plain(text())),
   SHARE_URL_TEXT: ofDevice("SHARE_URL_TEXT", plain(text())),

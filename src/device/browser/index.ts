@@ -1,10 +1,11 @@
 import { connectToEngine } from "../database/client";
+import { DatabaseOpenError } from "../errors";
 import { createBackupFiles } from "../shared/backupFiles";
 import { createBackupScheduler } from "../shared/backupScheduler";
 import { noCompanion } from "../shared/companion";
 import { createFiles } from "../shared/files";
 import { createKeyValues } from "../shared/keyValues";
-import type { CallMedia, Device } from "../types";
+import type { CallMedia, Device, SystemCalls } from "../types";
 import { onMediaLost, openMedia } from "./calls/media";
 import { connectPeer } from "./calls/peer";
 import { createRoutes } from "./calls/routes";
@@ -45,35 +46,49 @@ const RELOAD_MS = 2500;
 /** How long the other tab may take, which also has to store what it holds. */
 const GIVING_WAY_MS = 10_000;
 
+/** What a tab may ask of the one that has the app open. A running call ends only for the second. */
+export const WISHES = ["give way", "hang up and give way"] as const;
+type Wish = (typeof WISHES)[number];
+const IN_CALL = "in a call";
+
 /**
- * The wish to take over is sent after the request for the lock, so that a tab which then starts
- * over waits behind this one.
+ * The wish is sent after the request for the lock, so that a tab which then starts over waits
+ * behind this one.
  */
-async function own(takesOver: boolean): Promise<BroadcastChannel> {
+async function own(wish?: Wish): Promise<BroadcastChannel> {
   const tabs = new BroadcastChannel(OWNERSHIP);
-  const owned = holdLock(OWNERSHIP, takesOver ? GIVING_WAY_MS : RELOAD_MS);
-  if (takesOver) tabs.postMessage("give way");
+  const refusal = new AbortController();
+  tabs.onmessage = ({ data }) => {
+    if (data === IN_CALL) refusal.abort(new DatabaseOpenError("in-call", "The other tab calls."));
+  };
+  const owned = holdLock(OWNERSHIP, wish ? GIVING_WAY_MS : RELOAD_MS, refusal.signal);
+  if (wish) tabs.postMessage(wish);
   await owned;
   return tabs;
 }
 
 /**
  * Makes this tab the device's only owner and fills the stores; the database engine loads beside
- * the app. Rejects with a `DatabaseOpenError`: "another-tab", "refused" or "storage". With `takesOver`
- * a tab that has the app open starts over, and finds it taken.
+ * the app. Rejects with a `DatabaseOpenError`: "another-tab", "in-call", "refused" or "storage". With
+ * a `wish` a tab that has the app open starts over, and finds it taken.
  */
-export async function openBrowserDevice({ takesOver = false } = {}): Promise<Device> {
+export async function openBrowserDevice({ wish }: { wish?: Wish } = {}): Promise<Device> {
   try {
-    const tabs = await own(takesOver);
-    const device = await assemble();
-    tabs.onmessage = () => void device.screen.restart();
+    const tabs = await own(wish);
+    const systemCalls = createSystemCalls();
+    const device = await assemble(systemCalls);
+    tabs.onmessage = ({ data }) => {
+      const isKept = data === "give way" && systemCalls.isInCall();
+      if (isKept) tabs.postMessage(IN_CALL);
+      else void device.screen.restart();
+    };
     return device;
   } catch (error) {
     throw asOpenError(error);
   }
 }
 
-async function assemble(): Promise<Device> {
+async function assemble(systemCalls: SystemCalls): Promise<Device> {
   const database = connectToEngine(startDatabaseWorker());
   const [{ values, save }, fileStore] = await Promise.all([openSealedStore(), openFileStore()]);
   const { settings, credentials, installation, uniqueId } = createKeyValues(values, save);
@@ -120,7 +135,7 @@ async function assemble(): Promise<Device> {
     recorder,
     audio: createAudio(files),
     callMedia,
-    systemCalls: createSystemCalls(),
+    systemCalls,
     deviceLinks,
     display: browserDisplay,
     permissions: browserPermissions,

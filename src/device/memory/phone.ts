@@ -177,6 +177,7 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
       onURL: urls.add,
       getPlayStoreReferral: () => referralIn(launchUrl),
       openURL: (url) => noted("openURL")(requireWebAddress(url)),
+      writeMail: noted("writeMail"),
       share: answered("share", "shared"),
       shareFile: answered("shareFile", "shared"),
       async setClipboard(text) {

@@ -14,6 +14,10 @@ export const addresses = {
   storeLookup: named(import.meta.env.VITE_YARVO_URL_STORE_LOOKUP),
 };
 
+/** Either the build names a web page that translates, or the server passes the text on to a service. */
+export const canTranslate = (): boolean =>
+  addresses.translator !== "" || prefs.HAS_TRANSLATOR.get();
+
 /** Where people write for help: what the server's operator has named, once the server has said so. */
 export const supportAddress = (): string =>
   prefs.SUPPORT_EMAIL.get() || `support@${location.hostname}`;

@@ -7,6 +7,7 @@ import type { ValueOf } from "@/wire/enumeration";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
+import { canTranslate } from "../links/addresses";
 
 export const ECONTEXTACTIONS = {
   COPY: "copy",
@@ -78,7 +79,7 @@ const CONDITIONS: Partial<Record<ContextAction, Condition>> = {
     !(messageType === EMsgSendTypes.bubble && hasTrait(type, "uploaded")) &&
     (metaData.allowDownload === true || (allowDownload && kind === "others")),
   edit: (message) => message.isMine && !isTooOldToEdit(message) && hasEditableText(message),
-  translate: () => isYarvoSupportTeam(currentUserNumber()),
+  translate: () => isYarvoSupportTeam(currentUserNumber()) && canTranslate(),
   info: ({ isMine }) => isMine,
   report: ({ isMine, type }) => !isMine && hasTrait(type, "reportable"),
 };

@@ -2,6 +2,8 @@ import { watchOutputs } from "@testing/outputs";
 import { expect, test } from "vitest";
 import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
 import { messageFrom } from "@/wire/records/message";
 import { getActionSheetMethod } from "./attachments";
 import { getContextMenuActions } from "./contextMenu";
@@ -35,6 +37,16 @@ test.each([
       : item.actionKey,
   );
   expect(keys.join(" ")).toBe(expected);
+});
+
+test("the support team is offered a translation only where there is somebody to make it", () => {
+  const offers = () => JSON.stringify(getContextMenuActions("text", messageFrom({ type: "text" })));
+  Object.assign(globalState, { currentUser: "100000001", supportTeamQuons: "100000001" });
+  expect(offers()).not.toContain("translate");
+  prefs.HAS_TRANSLATOR.set(true);
+  expect(offers()).toContain("translate");
+  globalState.supportTeamQuons = "";
+  expect(offers()).not.toContain("translate");
 });
 
 test.each([

@@ -5,7 +5,8 @@ import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { APP_BUILD } from "@/wire/version";
 
 test("after a registration the server's settings are kept and the welcome waits unread", async () => {
-  const { ada } = await adaOnServer({ supportEmail: "help@example.org" });
+  const translateUrl = "http://127.0.0.1:9/translate";
+  const { ada } = await adaOnServer({ supportEmail: "help@example.org", translateUrl });
   const leftOver = `${ada.globalState.stickersDirectory}/old.png`;
   await ada.device.files.write(leftOver, "x");
   await ada.commonService.initAppMetaData(true);
@@ -13,10 +14,8 @@ test("after a registration the server's settings are kept and the welcome waits 
   const { getSetting } = ada.prefService;
   expect(getSetting("YARVO_APP_VERSION_ANDROID")).toBe(APP_BUILD);
   expect(getSetting("SPECIAL_YARVO_NUMBERS")).toContain(OFFICIAL_NUMBERS.marketing);
-  expect([getSetting("SUPPORT_EMAIL"), getSetting("HAS_TUTORIALS")]).toEqual([
-    "help@example.org",
-    "false",
-  ]);
+  const told = ["SUPPORT_EMAIL", "HAS_TUTORIALS", "HAS_TRANSLATOR"].map(getSetting);
+  expect(told).toEqual(["help@example.org", "false", "true"]);
   expect(ada.globalState.securityQuestions).not.toEqual([]);
   expect(ada.moves).toEqual([]);
   await eventually(() => ada.device.files.exists(leftOver)).toBe(false);

@@ -51,9 +51,10 @@ export function applyServerSettings(settings: readonly ServerSetting[]): void {
   const build = (key: string) => Number.parseInt(required(key), 10) || 0;
 
   for (const key of KEPT_AS_THEY_COME) prefs[key].set(required(key));
-  // Earlier servers send neither of these settings.
+  // Earlier servers send none of these settings.
   prefs.SUPPORT_EMAIL.set(find("SUPPORT_EMAIL") ?? "");
   prefs.HAS_TUTORIALS.set(find("HAS_TUTORIALS") === "true");
+  prefs.HAS_TRANSLATOR.set(find("HAS_TRANSLATOR") === "true");
   const { isSideLoadedApk } = globalState;
   const interval = find(EDAILYLIMITS.N_DELIVERY_INTERVAL);
   if (isSideLoadedApk && interval !== undefined) {

@@ -56,7 +56,7 @@ function drawRow(row: Row) {
       key={row.text}
       iconName={row.icon}
       text={translateText(row.text)}
-      detail={row.detail && translateText(row.detail)}
+      detail={row.detail}
       showAdded={row.isTicked}
       showRedDot={row.nudges}
       onClick={() => inBackground("Opening a setting", pressRow(row))}

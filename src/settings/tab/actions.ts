@@ -6,9 +6,11 @@ import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
-import { supportNumber } from "@/core/helpers/people";
+import { findSupporter } from "@/core/helpers/people";
 import { navigationEmit, Screens } from "@/core/navigation";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
+import { device } from "@/device";
 import { openQuickChat } from "@/messaging/control/chats/opening";
 import { getFreindFromServerAndUpdateToDB } from "@/messaging/friends/lookup";
 import { withMainSpinner } from "@/services/device/spinner";
@@ -28,10 +30,16 @@ export async function openBlockedList(): Promise<void> {
   navigationEmit({ type: "navigate", routeName, params: { blockedContacts: reply.data } });
 }
 
+/** The operator may have named neither a person nor an address. */
+export const canContactSupport = (): boolean =>
+  findSupporter() !== undefined || prefs.SUPPORT_EMAIL.get() !== "";
+
 export async function contactSupport(): Promise<void> {
+  const supporter = findSupporter();
+  if (!supporter) return device.links.writeMail(prefs.SUPPORT_EMAIL.get());
   try {
-    const support = await withMainSpinner(() => getFreindFromServerAndUpdateToDB(supportNumber()));
-    await openQuickChat(friendProfileFrom(support));
+    const person = await withMainSpinner(() => getFreindFromServerAndUpdateToDB(supporter));
+    await openQuickChat(friendProfileFrom(person));
   } catch (error) {
     alertFailure("Opening the support chat", error);
   }

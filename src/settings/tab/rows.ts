@@ -4,11 +4,11 @@ import { isConcealing } from "@/core/appLock";
 import type { Corvel } from "@/core/corvel";
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { globalState } from "@/core/globalState";
-import { isSpecialNumber } from "@/core/helpers/people";
+import { findSupporter, isSpecialNumber } from "@/core/helpers/people";
 import { RINGTONES } from "@/core/helpers/ringtones";
 import { type NavigationRequest, navigationEmit } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
-import type { TextKey } from "@/core/texts";
+import { type TextKey, translateText } from "@/core/texts";
 import { navigateToOfflineLockedConversations } from "@/services/chat/offlineLocked";
 import { checkIfSpecificYarvoUser } from "@/services/checks/access";
 import { handleThemCallback } from "@/services/device/restart";
@@ -16,7 +16,7 @@ import { openSitePage } from "@/services/links/sitePages";
 import { handleAccessIDCallback } from "@/services/menus/marketingActions";
 import { openFaq } from "@/ui/home/actions/entries";
 import type { IconName } from "@/ui/kit/icons/Icon";
-import { contactSupport, openBlockedList } from "./actions";
+import { canContactSupport, contactSupport, openBlockedList } from "./actions";
 
 type Destination = NavigationRequest extends infer Request
   ? Request extends { routeName: string }
@@ -29,7 +29,7 @@ export interface Row {
   icon: IconName | "logo";
   /** A screen to open, or work to do. */
   press: Destination | (() => void | Promise<void>);
-  detail?: TextKey;
+  detail?: string;
   isTicked?: boolean;
   /** Carries a red dot until the ways of recovery are set up. */
   nudges?: true;
@@ -128,7 +128,7 @@ const security = (user: Corvel): Row[] => [
 
 const screenshotRow = () =>
   ({
-    detail: "BROWSER_CANNOT_SEE_SCREENSHOTS",
+    detail: translateText("BROWSER_CANNOT_SEE_SCREENSHOTS"),
     hiddenWhileConcealing: true,
     when: checkFeatureAccess("screenShotBlock"),
   }) as const;
@@ -205,8 +205,16 @@ const ABOUT: Row[] = [
   { text: "TERMS_AND_CONDITIONS", icon: "TermsConditions", press: () => openSitePage("terms") },
 ];
 
-const SUPPORT: Row[] = [
-  { text: "CONTACT_US", icon: "Support", press: contactSupport, hiddenWhileConcealing: true },
+const support = (): Row[] => [
+  {
+    text: "CONTACT_US",
+    icon: "Support",
+    // Not every phone has a program for mail.
+    detail: findSupporter() ? undefined : prefs.SUPPORT_EMAIL.get(),
+    press: contactSupport,
+    hiddenWhileConcealing: true,
+    when: canContactSupport(),
+  },
   { text: "DEBUG_LOGS", icon: "Advanced", press: { routeName: "DebugLogs" } },
 ];
 
@@ -225,6 +233,6 @@ export function rowsFor(record: Corvel) {
     privacy: shown(privacy(user)),
     app: shown(app(user)),
     about: shown(ABOUT),
-    support: shown(SUPPORT),
+    support: shown(support()),
   };
 }

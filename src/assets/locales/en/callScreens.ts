@@ -23,7 +23,6 @@ export const callScreens = {
   CHINA_KEEP_CALL_ACTIVE: "Keep Yarvo open, or the call may end.",
 
   MINIMISE_CALL: "Back to the chats",
-  END_CALL: "End call",
   MUTE_MICROPHONE: "Mute",
   TURN_CAMERA_ON: "Camera",
   SWITCH_CAMERA: "Switch camera",

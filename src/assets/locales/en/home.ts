@@ -58,6 +58,12 @@ export const home = {
   CHANGES_WHEN_ONLINE: "This will change once you’re back online.",
   UNBLOCK: "Unblock",
   TERMINATE: "Cut off",
+  // Under the discs behind a swiped row, where there is room for twelve letters.
+  SWIPE_TERMINATE: "Cut off",
+  SWIPE_BLOCK: "Block",
+  SWIPE_UNBLOCK: "Unblock",
+  SWIPE_MUTE: "Mute",
+  SWIPE_UNMUTE: "Unmute",
   UNBLOCK_TO_ACCEPT: "You’ve blocked this person. Unblock them to accept.",
   ERASE_ALL_MESSAGES_EVERYWHERE: "Erase all messages for everyone",
   ERASE_ALL_MESSAGES_FROM_MY_DEVICE: "Erase all messages from my devices",

@@ -2,6 +2,7 @@ import { switchCamera } from "@/calls/controls";
 import type { Call } from "@/calls/currentCall";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { isSpecialNumber } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
@@ -49,6 +50,9 @@ function Header({ call, onMinimise }: { call: Call; onMinimise?: () => void }) {
           {/* A person who isn't in the contacts has chosen the name himself. */}
           {!isGroup && (
             <p className="quon">{translateText("QUON_LINE", formatNumber(person.userNumber))}</p>
+          )}
+          {!isGroup && isSpecialNumber(person.userNumber, true) && (
+            <p>{translateText("OFFICIAL_YARVO_ACCOUNT")}</p>
           )}
         </div>
       ) : (

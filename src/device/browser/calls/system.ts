@@ -24,7 +24,7 @@ async function settled(change: Promise<void> | undefined): Promise<void> {
 }
 
 /** No browser offers the system's own call screen, so this is the control of what is playing. */
-export function createSystemCalls(): SystemCalls {
+export function createSystemCalls(): SystemCalls & { isInCall(): boolean } {
   const { add: onAction, tell } = createListeners<SystemCallAction>();
   let letSleep: (() => void) | undefined;
   const session = "mediaSession" in navigator ? navigator.mediaSession : undefined;
@@ -45,5 +45,6 @@ export function createSystemCalls(): SystemCalls {
       for (const [action] of ACTIONS) handle(action, null);
     },
     onAction,
+    isInCall: () => letSleep !== undefined,
   };
 }

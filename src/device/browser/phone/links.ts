@@ -89,6 +89,7 @@ export function createLinks(files: Files): Links {
     onURL: urls.add,
     getPlayStoreReferral: () => referralIn(launchUrl),
     openURL: (url) => void window.open(requireWebAddress(url), "_blank", "noopener,noreferrer"),
+    writeMail: (address) => location.assign(`mailto:${address}`),
     async share(content) {
       if (navigator.canShare?.(content)) return throughSheet(content);
       return unlessRefused("copied", copy([content.text, content.url].filter(Boolean).join(" ")));

@@ -1,16 +1,24 @@
+import { eitherSignal } from "@/wire/signals";
 import { DatabaseOpenError } from "../../errors";
 
 /**
  * Takes a Web Lock for as long as this page or worker lives. After a reload the last page needs a
- * moment to let go, so only a holder that outlasts `patienceMs` is another tab.
+ * moment to let go, so only a holder that outlasts `patienceMs` is another tab. It may say so
+ * before: then the wait ends with the reason of `refusal`.
  */
-export function holdLock(name: string, patienceMs: number): Promise<void> {
+export function holdLock(
+  name: string,
+  patienceMs: number,
+  refusal = new AbortController().signal,
+): Promise<void> {
   return new Promise((resolve, reject) => {
-    const signal = AbortSignal.timeout(patienceMs);
+    const patience = AbortSignal.timeout(patienceMs);
+    const signal = eitherSignal(refusal, patience);
     const holdForLife = () => new Promise<never>(() => resolve());
     navigator.locks.request(name, { signal }, holdForLife).catch((error: unknown) => {
+      if (refusal.aborted) return reject(refusal.reason);
       reject(
-        signal.aborted
+        patience.aborted
           ? new DatabaseOpenError("another-tab", "The app is open in another tab.")
           : error,
       );

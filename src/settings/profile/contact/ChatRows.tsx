@@ -7,7 +7,7 @@ import { translateText } from "@/core/texts";
 import { openOfflineLock } from "@/ui/chat/pair/locks/openOfflineLock";
 import { EMuteComponentType, MuteChatComponent } from "@/ui/home/rows/MuteChatComponent";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
-import { contactSupport } from "../../tab/actions";
+import { canContactSupport, contactSupport } from "../../tab/actions";
 
 import type { ProfileOffers } from "./offers";
 import type { ProfileProps } from "./useContact";
@@ -59,7 +59,7 @@ export function ChatRows({ person, chatId, chat, offers, isClosed }: ChatRowsPro
           navigationEmit({ type: "navigate", routeName: Screens.chatMedia, params: { chatId } })
         }
       />
-      {offers.contactUs && (
+      {offers.contactUs && canContactSupport() && (
         <SettingListItem
           iconName="Support"
           text={translateText("CONTACT_US")}

@@ -39,14 +39,14 @@ function markActions({ chatId, chatPinTime, isFavorite }: ChatDetails): RowActio
 function personActions(friend: FriendProfile): RowAction[] {
   return [
     {
-      text: "TERMINATE",
+      text: "SWIPE_TERMINATE",
       icon: "Terminate",
       color: "var(--swipe-terminate)",
       destructive: true,
       run: () => terminate(friend),
     },
     {
-      text: friend.isBlockedByMe ? "UNBLOCK" : "BLOCK",
+      text: friend.isBlockedByMe ? "SWIPE_UNBLOCK" : "SWIPE_BLOCK",
       icon: "Block-01",
       color: "var(--swipe-block)",
       destructive: !friend.isBlockedByMe,
@@ -74,7 +74,7 @@ function chatActions(chat: ChatDetails, friend: FriendProfile | null): RowAction
 
   const muted = isMuteOn(chat);
   const mute: RowAction = {
-    text: muted ? "UNMUTE" : "MUTE",
+    text: muted ? "SWIPE_UNMUTE" : "SWIPE_MUTE",
     icon: muted ? "Bell-01" : "Bell-Off-01",
     run: () => toggleMute(chatId),
   };

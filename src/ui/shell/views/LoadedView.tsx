@@ -1,7 +1,8 @@
-import { Component, type ReactNode, useEffect, useReducer, useState } from "react";
+import { Component, type ReactNode, use, useEffect, useReducer, useState } from "react";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { PlaceContext } from "../navigation/place";
 import { shellPorts } from "../ports";
 import { type LazyView, ViewLoadError } from "./lazyView";
 import { NoticePage } from "./NoticePage";
@@ -53,17 +54,48 @@ interface LoadedViewProps<Props> {
   meanwhile?: ReactNode;
 }
 
+interface LoadingProps {
+  view: { load(): Promise<unknown> };
+  onLoaded(): void;
+  onFailed(error: unknown): void;
+  children: ReactNode;
+}
+
+/**
+ * Whoever goes back before a view is there never sees it begin: its first act may be to open a
+ * sheet, which would then lie over the page before. The place is asked here alone, since whatever
+ * asks is drawn again at each move.
+ */
+function Loading({ view, onLoaded, onFailed, children }: LoadingProps) {
+  const { isRemoved } = use(PlaceContext);
+  useEffect(() => {
+    if (isRemoved) return;
+    let isWanted = true;
+    view.load().then(
+      () => isWanted && onLoaded(),
+      (error: unknown) => isWanted && onFailed(error),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [view, isRemoved, onLoaded, onFailed]);
+  return children;
+}
+
 // Not Suspense: it holds back what has loaded for up to 300 ms, which a finger feels.
 function WhenLoaded<Props extends object>(given: LoadedViewProps<Props>) {
   const { view, props, children, meanwhile } = given;
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const [failure, setFailure] = useState<unknown>();
   const View = view.loaded;
-  useEffect(() => {
-    if (!View) view.load().then(redraw, setFailure);
-  }, [view, View]);
   if (failure) throw failure;
-  if (!View) return meanwhile;
+  if (!View) {
+    return (
+      <Loading view={view} onLoaded={redraw} onFailed={setFailure}>
+        {meanwhile}
+      </Loading>
+    );
+  }
   return (
     <>
       <View {...props} />

@@ -5,28 +5,24 @@ import type { MessageRecord } from "@/wire/records/message";
 import { ProgressRing } from "./ProgressRing";
 import styles from "./transfer.module.css";
 import { useDownload } from "./useDownload";
-import { useUpload } from "./useUpload";
 
 interface DiscProps {
   message: MessageRecord;
-  /** What stands in the button's place once the file is here and sent: a play button, a file's sign. */
+  /** What stands in the button's place once the note is here. */
   children?: ReactNode;
 }
 
-/** The round download button or ring of a voice note or a document. */
+/** The round download button or ring of a voice note. */
 export function TransferDisc({ message, children }: DiscProps) {
   const download = useDownload(message);
-  const upload = useUpload(message);
-  const moving = upload ?? (download?.isBusy ? download : undefined);
-
-  if (moving) {
+  if (!download) return children;
+  if (download.isBusy) {
     return (
       <span className={styles.disc}>
-        <ProgressRing percent={moving.percent} label={translateText(moving.status)} hideText />
+        <ProgressRing percent={download.percent} label={translateText(download.status)} hideText />
       </span>
     );
   }
-  if (!download) return children;
   return (
     <button
       type="button"

@@ -1,22 +1,30 @@
 import type { ReactNode } from "react";
+import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { mediaStateOf } from "@/messaging/media";
+import { classNames } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
 import type { MessageRecord } from "@/wire/records/message";
 import { BubbleFrame } from "../../bubbles/frame/BubbleFrame";
 import { BubbleMeta } from "../../bubbles/marks/BubbleMeta";
+import { askToCancel } from "../../bubbles/resend/failedMessage";
 import type { BubbleProps } from "../../list/bubbleProps";
 import { ProgressRing } from "../transfer/ProgressRing";
 import { TransferDisc } from "../transfer/TransferDisc";
 import { useMediaFileReady } from "../transfer/useMediaFileReady";
 import { useMissingText } from "../transfer/useMissingText";
-import { useUpload } from "../transfer/useUpload";
+import { type Upload, useUpload } from "../transfer/useUpload";
 import styles from "./player.module.css";
 import { VoicePlayer } from "./VoicePlayer";
 
+interface TransferProps {
+  message: MessageRecord;
+  upload: Upload | undefined;
+  children: ReactNode;
+}
+
 /** An own note can be played while it goes up, so that ring lies around the button. */
-function WithTransfer({ message, children }: { message: MessageRecord; children: ReactNode }) {
-  const upload = useUpload(message);
+function WithTransfer({ message, upload, children }: TransferProps) {
   if (!upload) return <TransferDisc message={message}>{children}</TransferDisc>;
   return (
     <>
@@ -25,6 +33,20 @@ function WithTransfer({ message, children }: { message: MessageRecord; children:
         <ProgressRing percent={upload.percent} label={translateText(upload.status)} hideText />
       </span>
     </>
+  );
+}
+
+/** The ring's cross. It stands below, since the play button is in the middle. */
+function CancelButton({ message }: { message: MessageRecord }) {
+  return (
+    <button
+      type="button"
+      className={classNames(styles.remark, styles.cancel)}
+      onClick={() => inBackground("Cancelling an upload", askToCancel(message))}
+    >
+      <Icon name="close" size={14} />
+      {translateText("CANCEL_SENDING")}
+    </button>
   );
 }
 
@@ -43,14 +65,19 @@ function Remark({ message }: { message: MessageRecord }) {
 
 export function VoiceMessage(props: BubbleProps) {
   const { message } = props;
+  const upload = useUpload(message);
   return (
     <BubbleFrame {...props} className={styles.bubble}>
       <span className="unseen">{translateText("VOICE_MESSAGE")}</span>
       <VoicePlayer
         message={message}
-        wrapButton={(button) => <WithTransfer message={message}>{button}</WithTransfer>}
+        wrapButton={(button) => (
+          <WithTransfer message={message} upload={upload}>
+            {button}
+          </WithTransfer>
+        )}
       />
-      <Remark message={message} />
+      {upload ? <CancelButton message={message} /> : <Remark message={message} />}
       <BubbleMeta message={message} />
     </BubbleFrame>
   );

@@ -1,0 +1,80 @@
+import { openChatter } from "@testing/phones/chatting";
+import { expect, test } from "vitest";
+import type { Phone } from "../harness";
+import { frontScreen, unlock } from "../steps/accounts";
+import { leaveChat, messageRows, openChat } from "../steps/chats";
+import { addFriend, openFriends } from "../steps/friends";
+import { createGroup, groupFooter, openGroupDetails } from "../steps/groups";
+import { attach, fixture, sendFrom } from "../steps/picking";
+
+const PHOTO = fixture("sideways.jpg");
+
+const modal = (phone: Phone, name: string) => phone.page.getByTestId(`modal_${name}`);
+const home = (phone: Phone) => frontScreen(phone, "messages");
+
+test("a newcomer's first steps, first photos, and the card of a first group lead on", async () => {
+  const { world, ada, ben } = await openFriends({ ben: { theme: "light" } });
+  const card = (name: string) => home(ada).getByRole("listitem").getByRole("button", { name });
+  for (const [name, landing] of [
+    ["Add contact", modal(ada, "AddFriendOptions")],
+    ["Choose a theme", frontScreen(ada, "SelectWallpaper")],
+    ["Login ID", frontScreen(ada, "RecoverLoginIDScreen")],
+    ["Privacy settings", frontScreen(ada, "allowCallsModal")],
+    ["Choose an avatar", frontScreen(ada, "editProfile")],
+    ["Set a password", frontScreen(ada, "changePassword")],
+    ["New group", modal(ada, "CreateGroupModal")],
+  ] as const) {
+    await card(name).first().click();
+    await landing.waitFor();
+    // The avatars lie over a page of their own. Once too often, the key leads to another tab.
+    const leave = () => ada.page.keyboard.press("Escape").then(() => landing.count());
+    await expect.poll(leave, { interval: 500 }).toBe(0);
+    await ada.page.getByTestId("tab_messages").click();
+  }
+  await card("Hide “Login ID”").click();
+  await card("Login ID").waitFor({ state: "detached" });
+  await ada.restart();
+  await unlock(ada);
+  await card("Set a password").first().waitFor();
+  expect(await card("Login ID").count()).toBe(0);
+
+  // What is chosen in a preview goes with its photo.
+  await openChat(ada, "Ben");
+  await openChat(ben, "Ada");
+
+  await attach(ada, "Photos", PHOTO);
+  const preview = modal(ada, "ChatImageModal");
+  await preview.getByRole("button", { name: "View once" }).click();
+  await modal(ada, "ViewOnceInfoModal").getByRole("button", { name: "Done" }).click();
+  await sendFrom(ada, "ChatImageModal");
+  await messageRows(ben)
+    .getByRole("button", { name: /Tap to view once/ })
+    .waitFor();
+
+  await attach(ada, "Photos", PHOTO);
+  await preview.getByRole("button", { name: "Disappearing message" }).click();
+  await ada.page.getByRole("menuitemradio", { name: "5 minutes" }).click();
+  await sendFrom(ada, "ChatImageModal");
+  await messageRows(ben).getByTestId("tapToDownload").click();
+  await messageRows(ben).getByRole("timer").waitFor();
+  await leaveChat(ben);
+
+  // A group's link makes a card, which leads whoever taps it into the group.
+  const cleo = await openChatter(world.server, "Cleo");
+  await addFriend(ben, { name: "Cleo", number: cleo.userNumber }, { askBack: false });
+  await createGroup(ben, "Climbers", [cleo.userNumber]);
+  await openGroupDetails(ben);
+  await ben.tap("Invite by link");
+  await ben.tap("Share");
+  await ben.tap("Send in Yarvo");
+  await ben.page
+    .getByTestId("shareContactModal")
+    .getByRole("button", { name: /Ada/ })
+    .first()
+    .click();
+  await ben.page.getByTestId("shareContactModal_share").click();
+  await messageRows(ada)
+    .getByRole("button", { name: /Climbers/ })
+    .click();
+  await groupFooter(ada).getByRole("button", { name: "Ask to join" }).waitFor();
+});

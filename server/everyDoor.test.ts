@@ -431,7 +431,9 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
       const waysIn = () => {
         const { recoveryEmail, twoStepEmail } = store.accounts.get(ada.number).profile;
         const hashes = SECRETS.map((kind) => store.secrets.hashOf(ada.number, kind));
-        return { recoveryEmail, twoStepEmail, hashes };
+        const linked = store.devices.linkedTo(ada.number).length;
+        const { recoveryPhrase } = store.backups.find(ada.number) ?? {};
+        return { recoveryEmail, twoStepEmail, hashes, linked, recoveryPhrase };
       };
       const before = waysIn();
       const texts = textsFor(route, ada, { ...GUESS, udid: "another" });

@@ -214,11 +214,13 @@ describe("guessing", () => {
     expect(await changeTo("own")).toMatchObject(refused("account_locked"));
   });
 
-  test("devices that a stolen token registers bring no new guesses", async () => {
+  test("devices that are only being linked bring no new guesses", async () => {
     const ada = await signUpRaw(server);
     async function guess(password: string): Promise<RawReply> {
       const device = await openRawDevice(server);
-      await ada.read("POST users/device", { deviceUdid: device.udid });
+      const request = { deviceUdid: device.udid, CurrentPassword: ada.password };
+      const registered = await ada.ask("POST users/device", request);
+      if (registered.status !== "ok") return registered;
       return device.ask("POST users/switch", { userNumber: ada.number, password });
     }
     for (const wrong of "abcde") await guess(await createHash(wrong));

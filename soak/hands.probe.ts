@@ -1,9 +1,11 @@
 /** Runs in the page. It calls what the screens' controls call, while the real chat is on screen. */
 import { requireCurrentUser } from "@/core/account";
+import { admitOwner } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { isSocketConnected } from "@/core/state/socket";
+import { typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { readRows } from "@/db/engine/execute";
 import { device } from "@/device";
@@ -72,6 +74,7 @@ export function readCode(code: string): Promise<void> {
   return new Promise((resolve, reject) => {
     subscribeTo(EListners.dataTransferCompleted, () => resolve());
     subscribeTo(EListners.syncFailed, ({ reason }) => reject(new Error(reason)));
+    admitOwner(requireCurrentUser(), typed("the PIN"));
     linkDevice(code);
   });
 }

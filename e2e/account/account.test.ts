@@ -35,6 +35,7 @@ test("a login ID and a password open the account on another phone, and a new pas
   await phone.sees("two dots in a row");
   await field(phone, "Login ID").fill("\u200Equiet.otter");
   await phone.tap("Done");
+  await enterPin(phone);
   await phone.sees("Set a password");
   await fillPassword(phone, "seven herons");
   await phone.tap("Done");
@@ -79,6 +80,7 @@ test("a password that was added, though the answer was lost, can be given on the
   const phone = await (await openWorld()).phone("phone-a");
   await register(phone, "Ada");
   await openSetting(phone, "Add password");
+  await enterPin(phone);
   await fillPassword(phone, "seven herons");
   phone.expectNetworkErrors();
   await phone.page.route(/users\/changepassword/, async (route) => {
@@ -216,11 +218,16 @@ test("under the decoy PIN the account's pages fail as without a network, and cha
 
   const leave = () => phone.page.locator('[data-position="front"]').getByTestId("back").click();
   await openSetting(phone, "Add password");
+  // Nobody can try out the real PIN where the decoy passes for it.
+  await enterPin(phone);
+  await dismiss(phone, "Wrong PIN");
+  await enterPin(phone, DECOY);
   await fillPassword(phone, "seven herons");
   await phone.tap("Save");
   await dismiss(phone, "Couldn’t reach the server");
   await leave();
   await openSetting(phone, "Two-step verification");
+  await enterPin(phone, DECOY);
   await field(phone, "Email address").fill("eve@example.org");
   await phone.tap("Next");
   await dismiss(phone, "Couldn’t reach the server");

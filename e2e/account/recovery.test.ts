@@ -231,6 +231,7 @@ test("whoever knows only the decoy PIN sets up no way in, and learns of none", a
   await options.waitFor();
   expect(await options.getByLabel("Selected").count()).toBe(0);
   await phone.tap("Private phrase");
+  await enterPin(phone, "1112");
   await recovery.typePhrase(phone);
   await phone.tap("Next");
   await dismiss(phone, "Couldn’t reach the server");

@@ -19,6 +19,7 @@ async function enterCode(phone: Phone, code: string): Promise<void> {
 
 async function switchOn(world: World, phone: Phone): Promise<void> {
   await openSetting(phone, "Two-step verification");
+  await enterPin(phone);
   await phone.page.getByRole("textbox", { name: "Email address" }).fill(` ${EMAIL.toUpperCase()} `);
   await phone.tap("Next");
   await phone.sees(`We sent a code to ${EMAIL}`);

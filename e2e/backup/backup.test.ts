@@ -14,6 +14,7 @@ const wordsOn = async (phone: Phone) =>
 async function setUpBackup(phone: Phone): Promise<string> {
   await openSetting(phone, "Backup");
   await phone.tap("Get started");
+  await enterPin(phone);
   await phone.page.getByTestId("phraseGrid_View_1").waitFor();
   const phrase = await wordsOn(phone);
   await phone.screenshot("backup phrase");

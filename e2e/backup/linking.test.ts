@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "../harness";
-import { frontScreen, register, unlock } from "../steps/accounts";
+import { enterPin, frontScreen, register, unlock } from "../steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "../steps/chats";
 import { addFriend, contactRow, openContacts } from "../steps/friends";
 import { createGroup } from "../steps/groups";
@@ -41,6 +41,7 @@ test("a laptop shows a code, the phone reads it, and both have the account", asy
   await film.show(friend, await showCode(laptop));
   await openLinkedDevices(ada);
   await frontScreen(ada, "ScanDevicesList").getByRole("button", { name: "Link a device" }).click();
+  await enterPin(ada);
   await ada.page.getByTestId("linkProgress").waitFor();
   await ada.sees("Your device is linked.");
   await ada.tap("OK");

@@ -1,4 +1,6 @@
 import { currentUserNumber } from "@/core/account";
+import { admitOwner } from "@/core/appLock";
+import { typed } from "@/core/typed";
 
 export { sendFiles, sendPictures } from "./pictures.probe";
 
@@ -11,6 +13,7 @@ export async function backUpWithMedia(): Promise<string> {
   const { countPendingMediaUpload } = await import("@/backup/media/reports");
   const { runBackupNow } = await import("@/backup/runs/triggers");
   const account = currentUserNumber();
+  admitOwner(account, typed("the PIN"));
   await completePhraseSetup(account, await generateRecoveryPhrase(), { includeMedia: true });
   await saveBackupSettings({ isEnabled: true });
   await switchBackupDestination(account, "cloud");

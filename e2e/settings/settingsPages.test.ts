@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
 import { openWorld, type Phone } from "../harness";
-import { PIN, register, unlock } from "../steps/accounts";
+import { enterPin, PIN, register, unlock } from "../steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "../steps/chats";
 import { makeFriends } from "../steps/friends";
 import { openSetting, returnWith, settingsList } from "../steps/settings";
@@ -126,6 +126,7 @@ test("every switch stays as it was set, on this phone and on the next", async ()
   // While the switch is on, anybody who comes back is let in without a PIN.
   const dontAsk = switchOf(phone, "Don’t ask for PIN");
   await dontAsk.click();
+  await enterPin(phone);
   await phone.page.getByRole("radiogroup", { name: "Don’t ask for PIN" }).waitFor();
   await phone.hide();
   await phone.bringBack();

@@ -16,6 +16,12 @@ export const recoveryOptions = (phone: Phone) => frontScreen(phone, "accountReco
 async function openOption(phone: Phone, name: string): Promise<void> {
   await openSetting(phone, "Account recovery");
   await recoveryOptions(phone).getByRole("button", { name }).click();
+  await enterPin(phone);
+}
+
+async function leaveOptions(phone: Phone): Promise<void> {
+  await recoveryOptions(phone).getByTestId("back").click();
+  await frontScreen(phone, "messages").waitFor();
 }
 
 export async function typePhrase(phone: Phone, phrase = PHRASE): Promise<void> {
@@ -33,7 +39,7 @@ export async function setUpQuestions(phone: Phone): Promise<void> {
     await field(phone, "Your answer").fill(answer);
     await phone.tap("Continue");
   }
-  await frontScreen(phone, "messages").waitFor();
+  await leaveOptions(phone);
 }
 
 export async function setUpPhrase(phone: Phone): Promise<void> {
@@ -41,7 +47,7 @@ export async function setUpPhrase(phone: Phone): Promise<void> {
   await typePhrase(phone);
   await field(phone, "A hint, if you like").fill("birds");
   await phone.tap("Next");
-  await frontScreen(phone, "messages").waitFor();
+  await leaveOptions(phone);
 }
 
 export async function setUpEmail(phone: Phone, { server }: World): Promise<void> {
@@ -50,12 +56,12 @@ export async function setUpEmail(phone: Phone, { server }: World): Promise<void>
   await phone.tap("Done");
   await phone.sees("Check your email");
   await field(phone, "Code").fill(await server.lastMailedCode());
-  await recoveryOptions(phone).getByTestId("back").click();
-  await frontScreen(phone, "messages").waitFor();
+  await leaveOptions(phone);
 }
 
 export async function addPassword(phone: Phone, password: string): Promise<void> {
   await openSetting(phone, "Add password");
+  await enterPin(phone);
   await field(phone, "New password").fill(password);
   await field(phone, "New password again").fill(password);
   await phone.tap("Save");

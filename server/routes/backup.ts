@@ -69,18 +69,17 @@ export function backupRoutes({ shared, store, guard }: Workplace): void {
 
   shared.user(
     "POST backup/recovery/add",
-    choices.extend({ RecoveryPhrase: keyBlob, CloudPassword: keyBlob }),
-    (input, caller) =>
-      settingsRecord(
-        backups.save(caller.account, {
-          ...settingsIn(input),
-          isEnabled: true,
-          cloudPassword: input.CloudPassword,
-          recoveryPhrase: input.RecoveryPhrase,
-        }),
-        caller,
-        input,
-      ),
+    choices.extend({ ...present.shape, RecoveryPhrase: keyBlob, CloudPassword: keyBlob }),
+    async (input, caller) => {
+      await guard.stored.password(caller, input.CurrentPassword);
+      const backup = backups.save(caller.account, {
+        ...settingsIn(input),
+        isEnabled: true,
+        cloudPassword: input.CloudPassword,
+        recoveryPhrase: input.RecoveryPhrase,
+      });
+      return settingsRecord(backup, caller, input);
+    },
   );
 
   shared.user(

@@ -11,7 +11,9 @@ import { isSecondStepOwed } from "./corvel/accountSettings";
 import { ownRecord } from "./corvel/current";
 import { emitLocalEvent, subscribeTo } from "./events";
 import { globalState } from "./globalState";
+import { ANSWERED_WITHIN_MS } from "./state/away";
 import { noteProofs, proofsOf } from "./state/proofs";
+import { within } from "./time/within";
 import type { Typed } from "./typed";
 
 /** Locks that have a screen of their own. Their owners show and lift them. */
@@ -165,6 +167,33 @@ export function settlePassword(account: string, _password: Typed): void {
   announce();
 }
 
+/**
+ * Whatever lets somebody into the account later asks for its PIN first, since the open app may be in anybody's
+ * hands. The PIN was just typed for that, and is right. Under a decoy that is the decoy, which changes nothing.
+ */
+export function admitOwner(account: string, _pin: Typed): void {
+  if (account !== currentUserNumber()) return;
+  noteProofs(account, { isOwnerHere: true });
+  announce();
+}
+
+/** The page that needed the owner has closed, or was left for so long that it may be somebody else's by now. */
+export function dismissOwner(): void {
+  if (!isOwnerHere()) return;
+  const mayFinish = within(ANSWERED_WITHIN_MS);
+  noteProofs(currentUserNumber(), { isOwnerHere: false, mayFinish });
+  announce();
+}
+
+export function isOwnerHere(): boolean {
+  return proofsOf(currentUserNumber()).isOwnerHere === true;
+}
+
+/** For what sends such a change. It may have to be sent again after its page has closed. */
+export function mayOpenWayIn(): boolean {
+  return isOwnerHere() || proofsOf(currentUserNumber()).mayFinish?.() === true;
+}
+
 /** For the page that holds the person while the account's keys are changed. */
 export function setHeldUp(isHeld: boolean): void {
   if (globalState.showedDoNotCloseModal === isHeld) return;
@@ -174,7 +203,10 @@ export function setHeldUp(isHeld: boolean): void {
 
 /** While concealing, whoever uses the app hasn't entered the real PIN. */
 export function setConcealing(isOn: boolean): void {
-  if (isOn) noteProofs(currentUserNumber(), { hasPin: false });
+  const account = currentUserNumber();
+  if (isOn) noteProofs(account, { hasPin: false });
+  // What the decoy has opened isn't open to the owner, nor the other way round.
+  if (isOn !== isConcealing()) noteProofs(account, { isOwnerHere: false, mayFinish: undefined });
   globalState.reversPinEnabled = isOn;
   emitLocalEvent(EListners.reverseOrDecoyEnabled, isOn);
   announce();

@@ -1,9 +1,9 @@
 import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
 import type { SocketConnectionCommand, SocketEventCommand } from "@/core/channels/socket";
+import { ownRecord } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent, subscribeTo } from "@/core/events";
-import { dbService } from "@/db";
 import { isOn } from "@/wire/json";
 import { closeSocket, disconnectSocket, initSocket } from "./connection/owner";
 import { startWatchdog, updateSocket } from "./connection/status";
@@ -24,11 +24,6 @@ export function endHold(): boolean {
   return wasHeld;
 }
 
-async function checkStealthWipeout(): Promise<void> {
-  const user = await dbService.getUserByYarvoNumber(currentUserNumber());
-  if (isOn(user?.stealthWipeout)) emitLocalEvent(EListners.stealthWipeout, true);
-}
-
 function runConnectionCommand(command: SocketConnectionCommand): void {
   switch (command.type) {
     case "initSocket": {
@@ -36,7 +31,7 @@ function runConnectionCommand(command: SocketConnectionCommand): void {
       const { payload } = command;
       updateSocket();
       if (payload.checkForConnection && currentUserNumber()) {
-        inBackground("Checking for a stealth wipe-out", checkStealthWipeout());
+        if (isOn(ownRecord.get().stealthWipeout)) emitLocalEvent(EListners.stealthWipeout, true);
         startWatchdog();
       }
       inBackground("Connecting", initSocket(payload.initSocket).then(payload.callback));

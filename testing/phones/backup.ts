@@ -93,6 +93,7 @@ export async function signInOnNewPhone(
 ): Promise<BackupPhone> {
   const phone = await openMessenger(server, "Guest", { load, connect: false });
   await signInOn(phone, { ...account, pin });
+  phone.admitOwner(account.userNumber, pin);
   return Object.assign(phone, { userNumber: account.userNumber });
 }
 

@@ -133,6 +133,7 @@ async function launch<Extra>(setup: Setup<Extra>): Promise<Messenger<Extra>> {
         // The phone's owner has entered the PIN once more.
         async signIn(started) {
           started.openChats(account.userNumber, account.pin);
+          started.admitOwner(account.userNumber, account.pin);
           return account;
         },
       });

@@ -22,7 +22,7 @@ export async function loadLowerFloors() {
   const { createPinPair } = await import("@/api/pinPair");
   const { tokenRefreshDate } = await import("@/api/requests/userToken");
   const { provideCorePorts } = await import("@/core/corePorts");
-  const { openChats } = await import("@/core/appLock");
+  const { admitOwner, openChats } = await import("@/core/appLock");
   const { corvelService } = await import("@/core/corvel");
   const { globalState } = await import("@/core/globalState");
   const { prefs, prefService } = await import("@/core/prefs");
@@ -38,6 +38,7 @@ export async function loadLowerFloors() {
   const services = { apiService, corvelService, dbService, globalState, prefs, prefService };
   return {
     ...services,
+    admitOwner,
     openChats,
     createPinPair,
     deviceFields,
@@ -126,5 +127,6 @@ export async function makeCurrent(phone: Client, account: Account): Promise<void
     authTokenRefreshDate: phone.tokenRefreshDate(),
   });
   phone.openChats(userNumber, account.pin);
+  phone.admitOwner(userNumber, account.pin);
   await phone.apiService.setAPIInstance();
 }

@@ -12,6 +12,8 @@ async function app() {
   return {
     device,
     account: (await import("@/core/account")).currentUserNumber(),
+    ...(await import("@/core/appLock")),
+    ...(await import("@/core/typed")),
     ...(await import("@/core/globalState")),
     ...(await import("@/db/engine/connection")),
     ...(await import("@/backup/backupState")),
@@ -35,6 +37,7 @@ async function time(work: () => Promise<unknown>): Promise<number> {
 export async function switchOn(): Promise<void> {
   const { account, ...backup } = await app();
   const words = await backup.generateRecoveryPhrase();
+  backup.admitOwner(account, backup.typed("the PIN"));
   const isOn =
     (await backup.completePhraseSetup(account, words)) &&
     (await backup.saveBackupSettings({ isEnabled: true })) &&

@@ -1,6 +1,8 @@
 import { currentUserNumber } from "@/core/account";
+import { admitOwner } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
+import { typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { getDB } from "@/db/engine/connection";
 import { type DeviceLink, device } from "@/device";
@@ -67,6 +69,7 @@ export async function link(code: string): Promise<number> {
     };
   };
   const end = ended();
+  admitOwner(currentUserNumber(), typed("the PIN"));
   linkDevice(code);
   await end;
   device.deviceLinks.connect = connect;

@@ -4,10 +4,12 @@ import { routes } from "@/app/views/routes";
 import { tabs } from "@/app/views/tabs";
 import { english } from "@/assets/locales";
 import { RestoreOfferStore } from "@/backup/state/offerStore";
-import { setHeldUp } from "@/core/appLock";
+import { currentUserNumber } from "@/core/account";
+import { admitOwner, setHeldUp } from "@/core/appLock";
 import { emitModalData, type SlotName } from "@/core/modals";
 import { navigationEmit, type RouteName } from "@/core/navigation";
 import type { TabName } from "@/core/screens";
+import { typed } from "@/core/typed";
 import { dismissTopLayer } from "@/ui/kit/layers/layerStack";
 import { rootStack } from "@/ui/shell/navigation/navigator";
 import { modalData } from "./modals";
@@ -116,6 +118,8 @@ export async function open(screen: Screen): Promise<void> {
     if (performance.now() > deadline) throw new Error(`The ${screen.kind} didn't open`);
     await new Promise(requestAnimationFrame);
   }
+  // Leads on where a screen asks for the PIN first.
+  admitOwner(currentUserNumber(), typed("the PIN"));
   await settled();
 }
 

@@ -7,9 +7,10 @@ import { forgetDevice, unlinkDevice } from "../../security/sessions";
 import type { DeviceRef } from "../../store/devices";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
+import { present } from "./proofs";
 
 export function deviceRoutes(workplace: Workplace): void {
-  const { main, shared, store, settings, limiter, pushService, events } = workplace;
+  const { main, shared, store, settings, guard, limiter, pushService, events } = workplace;
   const roleOf = (device: DeviceRef) => store.devices.find(device)?.role;
 
   function requirePrimary(caller: DeviceRef): void {
@@ -36,11 +37,12 @@ export function deviceRoutes(workplace: Workplace): void {
 
   main.user(
     "POST users/device",
-    field.deviceDetails.extend({ deviceUdid: field.deviceId }),
-    ({ deviceUdid, ...details }, caller) => {
+    field.deviceDetails.extend({ ...present.shape, deviceUdid: field.deviceId }),
+    async ({ deviceUdid, CurrentPassword, ...details }, caller) => {
       const { account } = caller;
       requirePrimary(caller);
       if (deviceUdid === caller.udid) refuse("not_possible");
+      await guard.stored.password(caller, CurrentPassword);
       limiter.spend("newLinkedDevices", account);
       const others = store.devices.linkedTo(account).filter(({ udid }) => udid !== deviceUdid);
       // A phone links one device at a time, so an earlier one that never signed in won't any more.

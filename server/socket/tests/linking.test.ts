@@ -65,12 +65,12 @@ describe("linking two devices", () => {
     await tell(phone, "deviceScanned", laptop);
     await tell(laptop, "deviceInfo", phone, { deviceUdid: "the laptop's" });
     const ada = await signUpRaw(server, "Ada");
-    await ada.read("POST users/device", { deviceUdid: "another" });
+    await ada.change("POST users/device", { deviceUdid: "another" });
     await tell(laptop, "candidate", phone);
     const heardBy = ({ heard }: Device) => heard.map(([event]) => event);
     expect(heardBy(phone)).toEqual(["deviceInfo", "candidate"]);
 
-    await ada.read("POST users/device", { deviceUdid: "the laptop's" });
+    await ada.change("POST users/device", { deviceUdid: "the laptop's" });
     for (const device of [laptop, phone]) {
       await expect.poll(() => heardBy(device).at(-1)).toBe("getToken");
     }
@@ -97,7 +97,7 @@ describe("a device that is being linked", () => {
   async function begun() {
     const ada = await signUpRaw(server, "Ada");
     const laptop = await openRawDevice(server);
-    await ada.read("POST users/device", { deviceUdid: laptop.udid });
+    await ada.change("POST users/device", { deviceUdid: laptop.udid });
     const device = () => server.store.devices.find({ account: ada.number, udid: laptop.udid });
     return { ada, laptop, device };
   }
@@ -123,7 +123,7 @@ describe("a device that is being linked", () => {
     const { ada } = await begun();
     const begin = async () => {
       const { udid } = await openRawDevice(server);
-      return ada.ask("POST users/device", { deviceUdid: udid });
+      return ada.ask("POST users/device", { deviceUdid: udid, CurrentPassword: ada.password });
     };
     for (let count = 1; count < LIMITS.newLinkedDevices.most; count++) await begin();
     expect(await begin()).toMatchObject(refused("too_many_requests"));
@@ -135,7 +135,8 @@ describe("a device that is being linked", () => {
 
   test("has an id that the database gives back, or no message would reach the account any more", async () => {
     const { ada } = await begun();
-    const reply = await ada.ask("POST users/device", { deviceUdid: "a\0b" });
+    const named = { deviceUdid: "a\0b", CurrentPassword: ada.password };
+    const reply = await ada.ask("POST users/device", named);
     expect(reply).toMatchObject({ status: "error" });
     expect(server.store.devices.linkedTo(ada.number)).toHaveLength(1);
   });

@@ -14,6 +14,7 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { useOwnerHere } from "../verifyPin/BehindPin";
 import { PinStep } from "./PinStep";
 import { newPinProblem } from "./pinRules";
 import { type Recovery, resetPin, savePin } from "./savePin";
@@ -47,15 +48,15 @@ type Page = "current" | "new" | "confirmation";
 
 function firstPage(props: ChangePinProps): Page {
   const isProven = props.isFromStart || props.isNewPinSetup || props.isforgotPinFromLogin;
-  return isProven || !corvelService.get().pin ? "new" : "current";
+  return isProven ? "new" : "current";
 }
 
 /**
  * The account as it will stand with the new PIN. For an account that is being signed in, only the
- * server knows that.
+ * server knows that, and a decoy mustn't tell.
  */
 function accountFor(props: ChangePinProps): Corvel {
-  if (props.isforgotPinFromLogin) return {};
+  if (props.isforgotPinFromLogin || isConcealing()) return {};
   return { ...corvelService.get(), ...(props.isFromReversePin && { isReversePinEnabled: true }) };
 }
 
@@ -78,8 +79,10 @@ async function store(pin: string, props: ChangePinProps): Promise<string> {
 
 export function ChangePassword(props: ChangePinProps) {
   const leave = useLeave();
+  const isOwnerHere = useOwnerHere();
   const [first] = useState(() => firstPage(props));
-  const [page, setPage] = useState(first);
+  const [reached, setPage] = useState(first);
+  const page = first === "new" || isOwnerHere ? reached : first;
   const [length, setLength] = useState(globalState.digitPin);
   const [newPin, setNewPin] = useState("");
 
@@ -94,8 +97,6 @@ export function ChangePassword(props: ChangePinProps) {
   useBackHandler(goBack);
 
   async function checkCurrent(pin: Typed) {
-    // Whoever came in by the decoy PIN could otherwise try out the real one here.
-    if (isConcealing()) return translateText("REQUEST_FAILED");
     const proof = await provePin(pin);
     if (!proof.isRight) return proof.reason;
     setPage("new");

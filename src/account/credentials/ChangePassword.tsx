@@ -16,6 +16,7 @@ import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import styles from "../login/login.module.css";
 import { useFocusedField } from "../login/pages/AccountPages";
 import { EntryPage } from "../login/pages/EntryPage";
+import { BehindPin } from "../verifyPin/BehindPin";
 import { PasswordTextInput } from "../widgets/PasswordTextInput";
 import { QuestionPicture } from "../widgets/QuestionPicture";
 import { changePassword, entryProblem } from "./savePassword";
@@ -56,21 +57,18 @@ const openRecovery = () =>
 
 const ownsPassword = () => Boolean(corvelService.get().isPsdChange) && !isConcealing();
 
-/** Gives the signed-in account a password of its own, or another one. */
-export function ChangePassword({ params = {} }: ScreenProps<"changePassword">) {
-  const { showForgotOption, fromLoginIDScreen = false, fromHome = false } = params;
+interface PasswordFormProps extends ChangePasswordParams {
+  /** For a step that may be skipped. */
+  skip?: () => void;
+}
+
+function PasswordForm({ showForgotOption, fromLoginIDScreen, skip }: PasswordFormProps) {
   const leave = useLeave();
   const isStillHere = useStillHere();
   // Not followed, so that the page doesn't change as soon as the password is added.
   const [hasPassword, setHasPassword] = useState(ownsPassword);
   const [entries, setEntries] = useState({ current: "", password: "", repeated: "" });
   const [isBusy, setBusy] = useState(false);
-
-  const skip = () => endLoginIdSetUp(fromHome, 2);
-  useBackHandler(() => {
-    if (fromLoginIDScreen) skip();
-    return fromLoginIDScreen;
-  });
 
   async function save(): Promise<void> {
     setBusy(true);
@@ -86,8 +84,7 @@ export function ChangePassword({ params = {} }: ScreenProps<"changePassword">) {
     alertService.show(text);
     // A page that was skipped meanwhile has taken the screens below along already.
     if (!isChanged || !isStillHere()) return;
-    if (fromLoginIDScreen) skip();
-    else leave?.();
+    (skip ?? leave)?.();
   }
 
   const field = (name: keyof typeof entries) => ({
@@ -99,8 +96,8 @@ export function ChangePassword({ params = {} }: ScreenProps<"changePassword">) {
   const explanation = fromLoginIDScreen ? "RECOVER_PASSWORD_TEXT11" : "PASSWORD_MUST_DIFFERENT";
   return (
     <Screen>
-      <SettingHeaderComponent hideBorder showText onBack={fromLoginIDScreen ? undefined : leave}>
-        {fromLoginIDScreen && <TextButton onClick={skip}>{translateText("SKIP")}</TextButton>}
+      <SettingHeaderComponent hideBorder showText onBack={skip ? undefined : leave}>
+        {skip && <TextButton onClick={skip}>{translateText("SKIP")}</TextButton>}
       </SettingHeaderComponent>
       <EntryPage
         isComplete={Boolean(
@@ -142,4 +139,17 @@ export function ChangePassword({ params = {} }: ScreenProps<"changePassword">) {
       </EntryPage>
     </Screen>
   );
+}
+
+/** Gives the signed-in account a password of its own, or another one, for which the present one is asked. */
+export function ChangePassword({ params = {} }: ScreenProps<"changePassword">) {
+  const { fromLoginIDScreen = false, fromHome = false } = params;
+  const [hadPassword] = useState(ownsPassword);
+  const skip = fromLoginIDScreen ? () => endLoginIdSetUp(fromHome, 2) : undefined;
+  useBackHandler(() => {
+    skip?.();
+    return fromLoginIDScreen;
+  });
+  const form = <PasswordForm {...params} skip={skip} />;
+  return hadPassword ? form : <BehindPin onBack={skip}>{form}</BehindPin>;
 }

@@ -1,7 +1,7 @@
 import { type ReactNode, type Ref, useImperativeHandle, useState } from "react";
 import { corvelService, type PinLength } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
-import { askModal, emitModalData } from "@/core/modals";
+import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
@@ -48,13 +48,19 @@ export interface PinPanelProps extends PinPanelBarProps {
 }
 
 /** Asks for the password, then for a new PIN. */
-async function changePinByPassword(onChanged: () => void): Promise<void> {
-  if ((await askModal("ChangePinAlert", "callBack", {})) !== "ok") return;
-  const finish = () => {
+function changePinByPassword(onChanged: () => void): void {
+  const callBack = () => {
     emitModalData("ChangePin", false);
     onChanged();
   };
-  emitModalData("ChangePin", true, { isFromStart: true, callBack: finish });
+  emitModalData("ChangePinAlert", true, {
+    callBack(_, digest) {
+      emitModalData("ChangePinAlert", false);
+      const recoveryMeta = digest && ({ type: "password", meta: digest, code: "" } as const);
+      if (recoveryMeta)
+        emitModalData("ChangePin", true, { isFromStart: true, recoveryMeta, callBack });
+    },
+  });
 }
 
 /** Boxes and number pad under a header of the screen's choice. It never checks a PIN itself. */
@@ -82,8 +88,7 @@ export function PinPanel({ ref, pinLength = globalState.digitPin, ...props }: Pi
 
   const hasPassword = !props.hideForgotPin && corvelService.get().isPsdChange;
   const onForgot =
-    props.forceForgotPinCallback ??
-    (hasPassword ? () => void changePinByPassword(adoptNewPin) : null);
+    props.forceForgotPinCallback ?? (hasPassword ? () => changePinByPassword(adoptNewPin) : null);
 
   return (
     <div

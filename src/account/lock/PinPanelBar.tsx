@@ -1,11 +1,11 @@
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { mayShowChats } from "@/core/appLock";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { takesLinkedAlong } from "@/services/session/devices";
 import { signoutProcess } from "@/services/session/signOut";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
@@ -16,12 +16,9 @@ import styles from "./PinPanel.module.css";
 /** A linked device keeps nothing, and needs the phone to come back. */
 export const isLinkedHere = () => prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get();
 
-/**
- * The phone takes its linked devices along, which keep nothing. A decoy knows of none, so the lock
- * before it mustn't either.
- */
+/** Whether signing out here costs the account's linked devices their chats. */
 export async function takesDevicesAlong(): Promise<boolean> {
-  if (!mayShowChats() || isLinkedHere()) return false;
+  if (!takesLinkedAlong()) return false;
   const devices = await tolerate("Reading the devices", dbService.getUserDeviceInfo(), []);
   return devices.some(({ isPrimary }) => !isPrimary);
 }

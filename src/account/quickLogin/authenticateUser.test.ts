@@ -32,6 +32,7 @@ test.each<[string, (setup: Setup) => unknown, object, RegExp?]>([
     "the password was changed elsewhere",
     async (setup) => {
       const other = await useElsewhere(setup);
+      other.admitOwner(setup.ada.userNumber, setup.ada.pin);
       await ok(other.apiService.changePassword({ Password: "a".repeat(64) }));
     },
     PIN_PAGE,
@@ -175,7 +176,7 @@ test("whoever leaves the app during a sign-in comes back to the lock", async () 
     ada.device.setAppState("background");
     await enter();
     expect(ada.lastMove()).toMatchObject({ routeName: "messages" });
-    expect(ada.globalState.showedPinModal).toBe(true);
+    expect(ada.isPinOwed()).toBe(true);
     ada.device.setAppState("active");
     expect(await ada.handlePinCallback(ada.pin)).toEqual({ isAccepted: true });
   }

@@ -5,7 +5,7 @@ import { requireCurrentUser } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
-import { navigationEmit, Screens } from "@/core/navigation";
+import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
 import { orFollow } from "@/services/session/serverCopy";
@@ -14,6 +14,7 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Engraving } from "@/ui/kit/marks/Engraving";
 import { useLeave } from "@/ui/shell/navigation/place";
+import { askForPin } from "../verifyPin/askForPin";
 import { InfoPage } from "../widgets/InfoPage";
 
 const PHONE_SHOWN = { leading: 3, trailing: 2 };
@@ -32,16 +33,6 @@ async function turnOff(): Promise<void> {
   // The PIN page goes with this one.
   navigationEmit({ type: "pop", params: 2 });
 }
-
-const confirmPin = () =>
-  navigationEmit({
-    type: "navigate",
-    routeName: Screens.verifyPin,
-    params: {
-      isLocalPinVerification: true,
-      localPinVerificationCallback: ({ status }) => status === "ok" && void turnOff(),
-    },
-  });
 
 export function Settings2Factor() {
   // Taken once, so that the page doesn't change while it is going.
@@ -63,7 +54,7 @@ export function Settings2Factor() {
       <Engraving icon="TwoStepVerification" />
       <p>{translateText(isByPhone ? "PHONE_NUMBER_AS_AN_SMS" : "IF_THE_LOGIN_PASSWORD_OR_PIN")}</p>
       <b>{destination}</b>
-      <AppButton variant="soft" onClick={confirmPin}>
+      <AppButton variant="soft" onClick={() => askForPin(() => void turnOff())}>
         {translateText("TURN_OFF")}
       </AppButton>
     </InfoPage>

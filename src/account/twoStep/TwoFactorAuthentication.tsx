@@ -10,6 +10,7 @@ import { signoutProcess } from "@/services/session/signOut";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { BehindPin } from "../verifyPin/BehindPin";
 import { CodePage } from "./CodePage";
 import { mailSignInCode, passSecondStep } from "./codes";
 import { SetUp } from "./SetUp";
@@ -59,5 +60,10 @@ function SecondStep() {
 export function TwoFactorAuthentication({ params }: ScreenProps<"twoFactorVerification">) {
   // Under the decoy PIN the page opens without its parameters.
   const [isSignIn] = useState(() => params?.isFromLogin || isSecondStepOwed(corvelService.get()));
-  return isSignIn ? <SecondStep /> : <SetUp />;
+  if (isSignIn) return <SecondStep />;
+  return (
+    <BehindPin>
+      <SetUp />
+    </BehindPin>
+  );
 }

@@ -18,14 +18,16 @@ import { recoverPin } from "../lock/recoverPin";
 import { askToSendAgain } from "../login/askToRetry";
 import { LoginHeader } from "../login/LoginHeader";
 import { PinPrompt } from "../login/pages/PinPrompt";
-import { checkPin, type PinPurpose, refreshSecondStep } from "./checkPin";
+import { useOwnerHere } from "./BehindPin";
+import { checkPin, refreshSecondStep } from "./checkPin";
+import { ProvePin } from "./ProvePin";
 
 interface VerifyPinParams extends Omit<HomeParams, "screenName"> {
   /** The right PIN deletes the account. */
   isDeletingAccount?: boolean;
   /** The right PIN is only reported, to `localPinVerificationCallback`. */
   isLocalPinVerification?: boolean;
-  localPinVerificationCallback?: (result: { status: "ok" | "error" }) => void;
+  localPinVerificationCallback?: (result: { status: "ok" }) => void;
   /** The page is the only screen, and offers to sign out. */
   screenName?: "init";
 }
@@ -36,13 +38,15 @@ declare module "@/core/navigation" {
   }
 }
 
-function purposeOf(params: VerifyPinParams): PinPurpose {
-  if (params.isLocalPinVerification) return "confirm";
-  return params.isDeletingAccount ? "deleteAccount" : "signIn";
+/** For a step of the open app that needs the PIN. */
+function LocalCheck({ localPinVerificationCallback: report }: VerifyPinParams) {
+  useOwnerHere();
+  return <ProvePin onBack={useLeave()} onProven={() => report?.({ status: "ok" })} />;
 }
 
-export function VerifyPin({ params = {} }: ScreenProps<"verifyPin">) {
-  const purpose = purposeOf(params);
+/** For a sign-in, and for the account's deletion. */
+function ServerCheck(params: VerifyPinParams) {
+  const purpose = params.isDeletingAccount ? "deleteAccount" : "signIn";
   const isSignIn = purpose === "signIn";
   // Taken once, so that the page doesn't change while a sign-out takes it away.
   const [user] = useState(() => {
@@ -66,19 +70,11 @@ export function VerifyPin({ params = {} }: ScreenProps<"verifyPin">) {
     setBusy(true);
     const verdict = await checkPin(pin, purpose);
     setBusy(false);
-    if (verdict.kind === "accepted") {
-      params.localPinVerificationCallback?.({ status: "ok" });
-      // The step that needed the PIN may fail, and ask for it once more.
-      if (purpose === "confirm") panel.current?._clearPin();
-      return;
-    }
+    if (verdict.kind === "accepted") return;
     if (verdict.kind === "refused") {
       alertService.show(verdict.text);
       setWarning(verdict.warning);
-    } else {
-      if (await askToSendAgain(verdict.text)) return submit(pin);
-      params.localPinVerificationCallback?.({ status: "error" });
-    }
+    } else if (await askToSendAgain(verdict.text)) return submit(pin);
     panel.current?._clearPin();
   }
 
@@ -99,9 +95,7 @@ export function VerifyPin({ params = {} }: ScreenProps<"verifyPin">) {
         hideForgotPin
         pinLength={pinLength}
         // Only this phone's own lock pauses after wrong PINs. Too many here sign out.
-        wrongAttempt={
-          purpose === "confirm" || !warning ? undefined : { ...warning, lockedTime: "" }
-        }
+        wrongAttempt={warning && { ...warning, lockedTime: "" }}
         ScreenName={params.screenName}
         switchBacktoPreviousAccount={globalState.isSwitchingAccount}
         pinCallback={submit}
@@ -112,4 +106,8 @@ export function VerifyPin({ params = {} }: ScreenProps<"verifyPin">) {
       <Spinner visible={isBusy} textContent={translateText("PLEASE_WAIT")} />
     </PinScreen>
   );
+}
+
+export function VerifyPin({ params = {} }: ScreenProps<"verifyPin">) {
+  return params.isLocalPinVerification ? <LocalCheck {...params} /> : <ServerCheck {...params} />;
 }

@@ -61,12 +61,10 @@ test("a page that isn't the server's verdict neither opens nor counts", async ()
   expect(ada.moves).toEqual([]);
 });
 
-test("the reverse PIN confirms nothing, and at sign-in erases the chats", async () => {
+test("the reverse PIN closes no account, and at sign-in erases the chats", async () => {
   const { ada, ben } = await adaWithAChat();
   await ada.apiService.reversePinToggle({ Reversepin: true });
-  for (const purpose of ["confirm", "deleteAccount"] as const) {
-    expect(await ada.checkPin(typed("0852"), purpose)).toMatchObject({ kind: "refused" });
-  }
+  expect(await ada.checkPin(typed("0852"), "deleteAccount")).toMatchObject({ kind: "refused" });
   expect(await textsOf(ada, ben)).toEqual(["hello"]);
 
   await ada.checkPin(typed("0852"), "signIn");

@@ -1,4 +1,4 @@
-/** The PIN check that the server makes, and what follows from it in each of its three uses. */
+/** The PIN check that the server makes, and what follows from it in each of its two uses. */
 
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
@@ -16,6 +16,7 @@ import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { realPinEntered } from "@/services/retention/deadline";
 import { releaseHeldCall } from "@/services/security/afterUnlock";
+import { noteConcealingPin } from "@/services/security/concealment";
 import {
   beginWarningsAnew,
   countGuess,
@@ -36,7 +37,7 @@ import { deleteAccount, finishAskedDeletion } from "./deleteAccount";
 
 const SIGN_OUT_AT = 3;
 
-export type PinPurpose = "signIn" | "deleteAccount" | "confirm";
+export type PinPurpose = "signIn" | "deleteAccount";
 
 export type PinVerdict =
   | { kind: "accepted" }
@@ -69,6 +70,7 @@ async function enterAccount(account: string, entry: Typed, verdict: Verdict): Pr
   const target = isCodeOwed() ? Screens.twoFactorVerification : Screens.messages;
   if (isReversed) {
     await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
+    await noteConcealingPin(entry);
     await applyRversePin({ target, isReported: true });
     return endAccountSwitch();
   }
@@ -90,7 +92,6 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
   const account = requireCurrentUser();
   const isSameAccount = watchAccount();
   const hasLeft = watchLeaving();
-  const invalid: PinVerdict = { kind: "refused", text: translateText("INVALID_PIN") };
   // A closed account has no PIN left to check.
   if (purpose === "deleteAccount" && (await finishAskedDeletion(account))) {
     return { kind: "accepted" };
@@ -101,14 +102,12 @@ async function check(entry: Typed, purpose: PinPurpose): Promise<PinVerdict> {
   if (reply.status === "error") {
     const lockout = serverLockoutText(reply.data);
     if (lockout) return { kind: "refused", text: lockout };
-    return purpose === "confirm" ? invalid : countWrongPin(account);
+    return countWrongPin(account);
   }
   const { rpin } = reply.data;
-  if (purpose === "confirm") return rpin ? invalid : { kind: "accepted" };
-
   prefs.isPinVerificationNeeded.set(false);
   if (purpose === "signIn") await enterAccount(account, entry, { isReversed: rpin, hasLeft });
-  else if (rpin) return invalid;
+  else if (rpin) return { kind: "refused", text: translateText("INVALID_PIN") };
   else {
     // The deletion may fail, and the guesses before the right PIN would still count.
     inBackground("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry));

@@ -6,7 +6,7 @@ import { ApiError } from "../errors";
 import { clientIn, hasClient } from "../requests/clients";
 import { send } from "../requests/http";
 import { filledText, reply } from "../requests/reply";
-import { backupPost, withPassword } from "../requests/userForms";
+import { backupPost, withProof, withStoredPassword } from "../requests/userForms";
 
 interface WritingDevice {
   DeviceName: string;
@@ -101,15 +101,18 @@ export async function ybTestApi(): Promise<unknown> {
 export const ybGetBucketSession = () =>
   reply(postToBackupServer("/api/generate/aws"), bucketSession);
 
-export const ybAddRecovery = (body: KeyBlobs & BackupChoices & WritingDevice) =>
-  reply(postToBackupServer("/api/Backup/recovery/add", body), backupSettings);
+export const ybAddRecovery = async (body: KeyBlobs & BackupChoices & WritingDevice) =>
+  reply(postToBackupServer("/api/Backup/recovery/add", withProof(body)), backupSettings);
 
 /** `data` is "not_exists" when there were no keys to update. */
 export const ybUpdateRecovery = (body: Pick<KeyBlobs, "CloudPassword">) =>
   reply(postToBackupServer("/api/Backup/recovery/update", body));
 
 export const ybGetRecovery = () =>
-  reply(postToBackupServer("/api/Backup/recovery", withPassword()), z.union([storedBlobs, none]));
+  reply(
+    postToBackupServer("/api/Backup/recovery", withStoredPassword()),
+    z.union([storedBlobs, none]),
+  );
 
 export const ybResetRecovery = () => reply(postToBackupServer("/api/Backup/reset"));
 

@@ -1,6 +1,6 @@
 import { createAccountQueue } from "../requests/accountQueue";
 import { accepted, reply } from "../requests/reply";
-import { nodejsPost, post } from "../requests/userForms";
+import { nodejsPost, post, provenPost } from "../requests/userForms";
 
 const DEVICE_INFO_PAUSE_MS = 1000;
 
@@ -48,7 +48,8 @@ export const updateUserDevicesInfo = (body: DeviceRegistrationRequest | PushToke
   deviceInfoQueue(() => accepted(post("users/updatedevice", body)));
 
 /** `data` is "device-limit" when the account has no room for another device. */
-export const addNewDevice = (body: DeviceRegistrationRequest) => reply(post("users/device", body));
+export const addNewDevice = (body: DeviceRegistrationRequest) =>
+  reply(provenPost("users/device", body));
 
 /** `Key` is the device's unique id. */
 export const removeSecondaryDevice = (body: { Key: string }) =>

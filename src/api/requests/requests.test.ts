@@ -1,6 +1,7 @@
 import { type HeldRequest, scriptHttp, settle } from "@testing/network/scriptedHttp";
 import { openPhone } from "@testing/phones/accounts";
 import { describe, expect, test, vi } from "vitest";
+import { typed } from "@/core/typed";
 
 const ADA = "111111111";
 const BEN = "222222222";
@@ -128,6 +129,27 @@ describe("the user token", () => {
     await vi.advanceTimersByTimeAsync(1500);
     expect(request(0).body).toMatchObject({ userNumber: ADA });
   });
+});
+
+test("no operation opens a way into the account for whoever merely holds the open phone", async () => {
+  const { api, admitOwner, globalState, requests } = await scriptedPhone();
+  globalState.currentUser = ADA;
+  const { setAPIInstance, clearAPIInstance, refreshBaseUrls, ...operations } = api;
+  /** Where the account's password goes, without which the server opens none. */
+  async function provenTo(): Promise<string[]> {
+    requests.length = 0;
+    for (const operation of Object.values(operations)) {
+      void outcomeOf((async () => Reflect.apply(operation, api, [{}]))());
+    }
+    await settle();
+    const proven = requests.filter(({ body }) => Object(body).CurrentPassword !== undefined);
+    return proven.map(({ path }) => path);
+  }
+  // It gives the backup's keys, which only the PIN or the phrase opens.
+  const isRead = ["/api/Backup/recovery"];
+  expect(await provenTo()).toEqual(isRead);
+  admitOwner(ADA, typed("2580"));
+  expect((await provenTo()).length).toBeGreaterThan(8);
 });
 
 test("while a sign-in is still being saved, requests carry its token already", async () => {

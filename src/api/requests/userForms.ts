@@ -1,4 +1,4 @@
-import { isConcealing } from "@/core/appLock";
+import { isConcealing, mayOpenWayIn } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
 import { ApiError, isUnauthorised } from "../errors";
 import { accountInRecord, ownClientIn, type UserClient, type UserSlot } from "./clients";
@@ -47,16 +47,27 @@ export async function ownerPost(path: string, body?: unknown): Promise<unknown> 
 }
 
 /**
- * For requests that the server takes only with the account's password: whoever has stolen a token
- * can't keep the account with it. Sends the stored password, unless one was typed.
+ * The server opens a way into the account only for its password: whoever has stolen a token can't keep the account
+ * with it. Sends the stored one, which proves only that this is the phone. So this is for what opens none.
  */
-export const withPassword = (body?: object, typed = corvelService.get().password) => ({
+export const withStoredPassword = (body?: object) => ({
   ...body,
-  CurrentPassword: typed,
+  CurrentPassword: corvelService.get().password,
 });
 
-export function provenPost(path: string, body?: object, typed?: string): Promise<unknown> {
-  return ownerPost(path, withPassword(body, typed));
+/**
+ * For whatever lets somebody into the account later. Whoever holds the open phone has to show that he is its owner:
+ * by the PIN, for which `BehindPin` asks, or by the present password as it was typed.
+ */
+export function withProof(body?: object, typed?: string): object {
+  if (typed !== undefined) return { ...body, CurrentPassword: typed };
+  if (!mayOpenWayIn()) throw new Error("A way into the account needs its PIN");
+  return withStoredPassword(body);
+}
+
+export async function provenPost(path: string, body?: object, typed?: string): Promise<unknown> {
+  failWhileConcealing();
+  return post(path, withProof(body, typed));
 }
 
 export const nodejsGet = reader("nodeClient");

@@ -35,7 +35,7 @@ async function runningPhone() {
   const phone = await openMessenger(await openServer(), "Ada", {
     load: async () => ({
       ...(await import("./appState")),
-      ...(await import("./deviceChange")),
+      ...(await import("@/services/session/deviceChange")),
       ...(await import("../openers/pushes")),
       ...(await import("@/calls/lifecycle")),
       ...(await import("@/core/alerts")),

@@ -25,7 +25,7 @@ const ID_COLUMNS = ["id", "created", "messageId"];
 async function load() {
   return {
     ...(await loadGuarded()),
-    ...(await import("./deviceChange")),
+    ...(await import("@/services/session/deviceChange")),
     ...(await import("@/core/prefs/owners")),
     ...(await import("@/core/prefs/backupPrefs")),
     ...(await import("@/core/prefs")),

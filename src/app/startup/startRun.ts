@@ -15,10 +15,10 @@ import { isErasureDue } from "@/services/retention/selfDestruct";
 import { setAndroidScreenSecure } from "@/services/security/screenCapture";
 import { watchClock } from "@/services/server/watchClock";
 import { catchUpBackup } from "@/services/session/catchUpBackup";
+import { handleDeviceChange } from "@/services/session/deviceChange";
 import { setSystemTimezone } from "@/services/texts/timePatterns";
 import { holdOffline } from "@/transport";
 import { goOnline, watchAppState } from "../lifecycle/appState";
-import { handleDeviceChange } from "../lifecycle/deviceChange";
 import { listenForLinks } from "../openers/links";
 import { listenForPushes, resumePendingCall, resumeTappedNotification } from "../openers/pushes";
 

@@ -24,6 +24,7 @@ export const routes: RouteTable = {
   loginNumberScreen: {
     concealing: "shown",
     view: lazyView(() => import("@/account/login/LoginNumber"), "LoginNumber"),
+    endsWhenLeft: true,
   },
   registerNumberScreen: {
     concealing: "shown",
@@ -55,6 +56,7 @@ export const routes: RouteTable = {
   forgotPassword: {
     concealing: "shown",
     view: lazyView(() => import("@/account/recovery/password/ForgotPassword"), "ForgotPassword"),
+    endsWhenLeft: true,
   },
   accessDenied: {
     concealing: "shown",
@@ -204,6 +206,7 @@ export const routes: RouteTable = {
   email: {
     concealing: "shown",
     view: lazyView(() => import("@/account/recovery/proofs/Email"), "Email"),
+    endsWhenLeft: true,
   },
   accountRecovery: {
     concealing: "shown",
@@ -219,6 +222,7 @@ export const routes: RouteTable = {
       () => import("@/account/recovery/setup/PrivatePhraseScreen"),
       "PrivatePhraseScreen",
     ),
+    endsWhenLeft: true,
   },
   settings2Factor: {
     concealing: "refused",
@@ -230,6 +234,7 @@ export const routes: RouteTable = {
       () => import("@/account/recovery/proofs/SecurityQuestions"),
       "SecurityQuestionsScreen",
     ),
+    endsWhenLeft: true,
   },
   changePinParentNavigator: {
     concealing: "emptied",
@@ -249,6 +254,7 @@ export const routes: RouteTable = {
   forgotPin: {
     concealing: "shown",
     view: lazyView(() => import("@/account/recovery/pin/ForgotPin"), "ForgotPin"),
+    endsWhenLeft: true,
   },
   RecoverLoginIDScreen: {
     concealing: "refused",

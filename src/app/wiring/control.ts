@@ -18,6 +18,7 @@ import { repeatScreenshotSetting } from "@/services/security/protections";
 import { startAndroidScreenshotListener } from "@/services/security/screenCapture";
 import { checkIfSkipPinVerification, stopSkippingPin } from "@/services/security/skipWindow";
 import { checkClock } from "@/services/server/maintenance";
+import { handleDeviceChange } from "@/services/session/deviceChange";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
 import { followServer } from "@/services/session/serverCopy";
 import { signoutProcess } from "@/services/session/signOut";
@@ -56,6 +57,7 @@ export function wireControl(): void {
     followServer,
     repeatScreenshotSetting,
     signoutProcess,
+    handleDeviceChange,
     deleteRememberedAccount,
     clearDeletedAccountData,
     checkIfSkipPinVerification,

@@ -1,3 +1,4 @@
+import { device } from "@/device";
 import { within } from "../time/within";
 
 /** What the app itself opens in front of its own screens. */
@@ -36,6 +37,15 @@ export async function whileAway<Answer>(
     if (what === "picker") setTimeout(end, RETURN_MS);
     else end();
   }
+}
+
+/** Hears of each return after so long that somebody else may hold the phone. */
+export function onLongAbsence(listener: () => void): () => void {
+  let isShort = () => true;
+  return device.appState.onChange((state) => {
+    if (state === "background") isShort = within(ANSWERED_WITHIN_MS);
+    else if (!isShort()) listener();
+  });
 }
 
 /** The app is in front again. Only a picker may hide it once more before it answers. */

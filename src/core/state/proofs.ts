@@ -8,6 +8,10 @@ interface Proofs {
   hasPin: boolean;
   /** Undefined until the lock has looked whether the account asks for it. */
   isPasswordOwed?: boolean;
+  /** The PIN was typed amid the open app, for the page that is still there. */
+  isOwnerHere?: boolean;
+  /** What was begun on such a page may be finished though that has closed. */
+  mayFinish?: () => boolean;
 }
 
 const NOTHING: Proofs = { account: "", hasPin: false };

@@ -1,4 +1,5 @@
 import { useCallback, useState } from "react";
+import { BehindPin } from "@/account/verifyPin/BehindPin";
 import { CameraFrame } from "@/contacts/qr/CameraFrame";
 import { QRScanner } from "@/contacts/qr/scanner/QRScanner";
 import { alertService } from "@/core/alerts";
@@ -21,7 +22,7 @@ function showChats(): void {
 }
 
 /** The phone reads the code of the device to be linked, and sends it the account. */
-export function ScanForLinkDevice() {
+function LinkScanner() {
   const isFocused = useIsFocused();
   const leave = useLeave();
   const [state, setState] = useState<"scanning" | "linking" | "linked" | "failed" | "off">(
@@ -70,5 +71,14 @@ export function ScanForLinkDevice() {
       )}
       {state === "linking" && <LinkProgress onFull={onFull} />}
     </CameraFrame>
+  );
+}
+
+/** Whoever links a device has the whole account on it for good. */
+export function ScanForLinkDevice() {
+  return (
+    <BehindPin>
+      <LinkScanner />
+    </BehindPin>
   );
 }

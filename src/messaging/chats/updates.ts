@@ -1,12 +1,11 @@
 import { currentUserNumber } from "@/core/account";
+import { isCodeOwed } from "@/core/appLock";
 import { appStore, updateSocketGroupProcessedIds, updateSocketProcessedIds } from "@/core/store";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { partnerInChat } from "@/wire/chatId";
-import { isOn } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageKey } from "@/wire/records/message";
-import { creator } from "../friends/lookup";
 
 const windowFontScale = device.display.getFontScale();
 
@@ -40,7 +39,4 @@ export function onMessageLayout(
 }
 
 /** False only while a second step of the sign-in is still owed. */
-export function checkIf2FAEnabledAndVerified(): boolean {
-  const { isEnabledTwoFactor, is2FAVerified } = creator();
-  return !isOn(isEnabledTwoFactor) || isOn(is2FAVerified);
-}
+export const checkIf2FAEnabledAndVerified = (): boolean => !isCodeOwed();

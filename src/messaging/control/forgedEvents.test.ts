@@ -58,6 +58,6 @@ test("forged events change nothing, even if the server lets them through", async
   }
 
   await processDeviceChanged({ to, udid: "elsewhere", isDeleteData: true });
+  expect(bob.globalState.currentUser).toBeNull();
   expect(await bob.dbService.getAllMessages()).toEqual([]);
-  expect(signoutProcess).toHaveBeenCalledWith({ isDeleteData: true, isDeviceChange: true });
 });

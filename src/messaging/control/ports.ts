@@ -1,3 +1,4 @@
+import type { DeviceChange } from "@/core/channels/socket";
 import { createPorts } from "@/core/ports";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageDraft } from "@/wire/records/message";
@@ -27,14 +28,6 @@ interface BiometricSupport {
   deviceBiometricSettings: { isEnbaledForUnlock?: boolean };
 }
 
-interface SignOut {
-  isDeleteData?: boolean;
-  /** Leaves the screens as they are. */
-  isSilent?: boolean;
-  /** The account is on another device now, which the person is told. */
-  isDeviceChange?: boolean;
-}
-
 export interface ControlPorts {
   /** Sets the clock by the server's. */
   checkClock(): Promise<unknown>;
@@ -44,7 +37,10 @@ export interface ControlPorts {
   followServer(): Promise<unknown>;
   /** Tells the server and the friends once more what holds. */
   repeatScreenshotSetting(name: ScreenshotSetting, account: string): Promise<unknown>;
-  signoutProcess(how: SignOut): Promise<unknown>;
+  /** Leaves the screens as they are. */
+  signoutProcess(how: { isSilent: true }): Promise<unknown>;
+  /** Leaves an account that has moved to another device. */
+  handleDeviceChange(change: DeviceChange): Promise<unknown>;
   /** Takes the account off the list that this phone offers. */
   deleteRememberedAccount(userNumber: string): Promise<unknown>;
   clearDeletedAccountData(userNumber: string): Promise<unknown>;

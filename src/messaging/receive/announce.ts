@@ -1,6 +1,6 @@
 /** How the person and the open screens learn that something has arrived. */
 import { currentUserNumber } from "@/core/account";
-import { isConcealing, isHeldUp, mayShowChats } from "@/core/appLock";
+import { isConcealing, mayShowChats } from "@/core/appLock";
 import { incomingMessageChannel } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
@@ -16,11 +16,6 @@ import { checkIf2FAEnabledAndVerified } from "../chats/updates";
 import { playSoundFor } from "../control/notices/banner";
 import { isHidden, notifyOutside } from "../control/notices/hidden";
 import { SHAKING_HEAD, vibrateOnShakeHeadEmoji } from "../control/notices/vibration";
-
-/** Behind a lock, a decoy or a screen that mustn't be left, messages arrive without a sign. */
-function mustKeepQuiet(): boolean {
-  return isHeldUp() || !mayShowChats() || !checkIf2FAEnabledAndVerified();
-}
 
 function wantsBanner({ chatId, account }: Incoming): boolean {
   const chat = dbService.getChatDetailsInPrefrences(chatId, account);
@@ -59,7 +54,7 @@ export function announceMessage(incoming: Incoming, message: MessageDraft): void
     announceOutside(incoming, message);
     return;
   }
-  if (mustKeepQuiet()) return;
+  if (!mayShowChats()) return;
   const isOpen = isChatOpen(chatId);
   if (isOpen && message.content === SHAKING_HEAD) vibrateOnShakeHeadEmoji();
 
@@ -71,7 +66,7 @@ export function announceMessage(incoming: Incoming, message: MessageDraft): void
 export function announceReaction(incoming: Incoming, message: MessageDraft): void {
   if (isFromBlocked(incoming)) return;
   if (isHidden()) announceOutside(incoming, message);
-  else if (mustKeepQuiet()) return;
+  else if (!mayShowChats()) return;
   else if (isChatOpen(incoming.chatId)) playSoundFor(message.type);
   else incoming.source.showBanner(message);
 }

@@ -30,7 +30,8 @@ async function selfDestruct(durationSeconds: number, account: string): Promise<v
     // The server lets only the signed-in account at its backup, and nobody may ever sign in again.
     const done = withDeadline(purged, BACKUP_WAIT_MS, "Purging the backups");
     await tolerate("Waiting for the backups to go", done);
-    await signoutProcess();
+    // The rule is the owner's own, whoever has started the phone.
+    await signoutProcess({ takesOthers: true });
   } else prefs.SELF_DESTRUCTION_EXECUTED.of(account).set(true);
 
   // Set only now, so that a self-destruct that was cut short is still overdue at the next start. A

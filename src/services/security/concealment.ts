@@ -2,13 +2,15 @@
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { setConcealing } from "@/core/appLock";
+import { isConcealing, setConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
 import { navigationEmit, type Screens } from "@/core/navigation";
+import type { Typed } from "@/core/typed";
 import { dbService, dbStorage } from "@/db";
 import { createHash } from "@/wire/digest";
 import { ownPin, reversed } from "./ownPin";
@@ -16,6 +18,18 @@ import { clearShownContent, screensReplaced } from "./shownContent";
 import { stopSkippingPin } from "./skipWindow";
 
 const MARK = "reversePinApplied";
+
+let concealingPin = "";
+
+/** Whoever looks on must find that this PIN is the account's, wherever the app asks for it. */
+export async function noteConcealingPin(entry: Typed): Promise<void> {
+  concealingPin = await createHash(entry);
+}
+
+/** Whether the app says that this is the account's PIN. Under a decoy, nobody can try out the real one. */
+export async function passesAsPin(entry: Typed): Promise<boolean> {
+  return (await createHash(entry)) === (isConcealing() ? concealingPin : corvelService.get().pin);
+}
 
 export type UnlockTarget = typeof Screens.messages | typeof Screens.twoFactorVerification;
 

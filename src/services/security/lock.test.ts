@@ -186,6 +186,26 @@ describe("wrong PINs", () => {
     expect(ada.globalState.currentUser).toBeNull();
   });
 
+  test.each([DECOY_PIN, REVERSE_PIN])(
+    "whatever asks for the PIN takes the one that has opened the empty app, and not the real one: %s",
+    async (shown) => {
+      const ada = await openGuardedWith(await openServer(), async () => ({
+        ...(await load()),
+        ...(await import("@/core/appLock")),
+        ...(await import("./lock")),
+      }));
+      await switchOnDecoyPin(ada);
+      await switchOnReversePin(ada);
+      await enter(ada, shown);
+      expect(await ada.provePin(PIN)).toMatchObject({ isRight: false });
+      expect(await ada.provePin(shown)).toEqual({ isRight: true });
+      expect(ada.isOwnerHere()).toBe(true);
+
+      await enter(ada, PIN);
+      expect(ada.isOwnerHere()).toBe(false);
+    },
+  );
+
   test("only the real PIN forgives them: neither the decoy does, nor a PIN that needn't be entered", async () => {
     const ada = await openGuarded(await openServer());
     await switchOnDecoyPin(ada);

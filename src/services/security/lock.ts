@@ -4,6 +4,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import {
+  admitOwner,
   isConcealing,
   openChats,
   setPinLockShown,
@@ -22,10 +23,10 @@ import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
-import { createHash } from "@/wire/digest";
 import { realPinEntered } from "../retention/deadline";
 import { isSigningOut, signOutForLockout } from "../session/signOut";
 import { resumeAfterUnlock } from "./afterUnlock";
+import { passesAsPin } from "./concealment";
 import {
   beginWarningsAnew,
   countGuess,
@@ -133,15 +134,19 @@ export function handlePinCallback(pin: Typed, dontAsk = false): Promise<EntryOut
   });
 }
 
-/** Without a `reason`, the account has been signed out for the wrong PIN. */
+/** Without a `reason`, the account has been signed out for the wrong PIN, or the app was left. */
 type Proof = { isRight: true } | { isRight: false; reason?: string };
 
-async function judge(pin: Typed): Promise<Proof> {
+async function judge(pin: Typed, hasLeft: () => boolean): Promise<Proof> {
   const account = currentUserNumber();
   if (await enforceLockout(account)) return { isRight: false };
-  const { wrongCount } = await countGuess(account, "pin");
-  if ((await createHash(pin)) === corvelService.get().pin) {
-    await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", pin));
+  const { wrongCount, takeBack } = await countGuess(account, "pin");
+  if (await passesAsPin(pin)) {
+    // A decoy forgives no guesses at the real PIN.
+    const forgiving = isConcealing() ? takeBack() : forgiveGuesses(account, "pin", pin);
+    await tolerate("Forgiving the wrong attempts", forgiving);
+    if (hasLeft()) return { isRight: false };
+    admitOwner(account, pin);
     return { isRight: true };
   }
   await warnOfWrongPin(account);
@@ -152,9 +157,13 @@ async function judge(pin: Typed): Promise<Proof> {
   return { isRight: false };
 }
 
-/** For places in the open app that ask for the PIN. A wrong guess there costs the same as at the lock. */
+/**
+ * For places in the open app that ask for the PIN: the right one admits its owner. A wrong guess there costs the same
+ * as at the lock.
+ */
 export function provePin(pin: Typed): Promise<Proof> {
-  return inTurn("lock", () => judge(pin)).catch((error: unknown) => {
+  const hasLeft = watchLeaving();
+  return inTurn("lock", () => judge(pin, hasLeft)).catch((error: unknown) => {
     logFailure("Checking the PIN", error);
     return { isRight: false, reason: translateText("PIN_NOT_CHECKED") };
   });

@@ -18,6 +18,7 @@ import { ExpectedError } from "@/wire/expected";
 import { recountBadges } from "../device/badge";
 import {
   getReversePinApplied,
+  noteConcealingPin,
   openEmptyApp,
   setReversePinApplied,
   type UnlockTarget,
@@ -126,6 +127,7 @@ export async function verifySecurityPIN(entry: Typed): Promise<PinCheckResult> {
   if (!isSameAccount()) return { code: "undecided" };
 
   tellServerOfDecoyMode(meaning === "decoy");
+  if (meaning === "reverse" || meaning === "decoy") await noteConcealingPin(entry);
   const target = targetFor(user);
   switch (meaning) {
     case "wrong":

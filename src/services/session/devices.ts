@@ -2,6 +2,7 @@ import * as z from "zod/mini";
 import { apiService } from "@/api";
 import { deviceFields } from "@/api/deviceFields";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { mayShowChats } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import { type Asked, askForNewest } from "@/core/async/newestWord";
 import { type Corvel, corvelService } from "@/core/corvel";
@@ -123,6 +124,14 @@ async function noteListed(account: string, asked: Asked): Promise<void> {
 
 export function removeSpecificDevice(deviceUdid: string): Promise<void> {
   return dbService.deleteDeviceByUDID(deviceUdid);
+}
+
+/**
+ * Whether a phone that is signed out now takes its linked devices along, which keep nothing. Whoever has found it
+ * locked can't destroy what its owner still has on them, and a decoy knows of none.
+ */
+export function takesLinkedAlong(): boolean {
+  return mayShowChats() && !prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get();
 }
 
 async function askLinkedDevicesToLeave(account: string): Promise<void> {

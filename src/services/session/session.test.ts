@@ -1,8 +1,10 @@
 import { findSession } from "@server/security/sessions";
+import type { TestServer } from "@testing/network/server";
 import { makeCurrent, ok, register, signInRequest } from "@testing/phones/accounts";
 import { eventually, say, textsOf } from "@testing/phones/chatting";
 import { openServer } from "@testing/phones/messenger";
 import {
+  DECOY_PIN,
   enter,
   type Guarded,
   guardedFriends,
@@ -10,6 +12,8 @@ import {
   openGuarded,
   openGuardedWith,
   PIN,
+  switchOnDecoyPin,
+  WRONG_PIN,
 } from "@testing/phones/security";
 import { describe, expect, test } from "vitest";
 import { createHash } from "@/wire/digest";
@@ -98,6 +102,46 @@ describe("signing out", () => {
 
     expect(ada.navigations).toEqual([]);
     await eventually(() => tablet.navigations).toMatchObject([{ routeName: "intializing" }]);
+  });
+
+  const openWithProofs = (server: TestServer) =>
+    openGuardedWith(server, async () => ({
+      ...(await load()),
+      provePin: (await import("../security/lock")).provePin,
+    }));
+
+  test.each<[string, (ada: Awaited<ReturnType<typeof openWithProofs>>) => unknown]>([
+    [
+      "at the lock",
+      (ada) => {
+        ada.checkSixDigit();
+        return ada.signoutProcess();
+      },
+    ],
+    [
+      "behind a decoy",
+      async (ada) => {
+        await switchOnDecoyPin(ada);
+        await enter(ada, DECOY_PIN);
+        await ada.signoutProcess();
+      },
+    ],
+    [
+      "by trying out PINs in the open app",
+      async (ada) => {
+        for (let guess = 0; guess < 4; guess++) await ada.provePin(WRONG_PIN);
+      },
+    ],
+  ])("leaves the linked devices their chats, done by a finder %s", async (_, leave) => {
+    const server = await openServer();
+    const ada = await openWithProofs(server);
+    const tablet = await ada.openSecondDevice();
+    await ada.dbService.addOrUpdateUserDevice({ deviceUdid: tablet.device.info.uniqueId });
+
+    await leave(ada);
+
+    expect(ada.globalState.currentUser).toBeFalsy();
+    expect(server.store.devices.linkedTo(ada.userNumber)).toHaveLength(1);
   });
 
   test("erases the chats after all if the account was closed elsewhere meanwhile", async () => {

@@ -17,7 +17,7 @@ import { sessionLeft } from "../retention/deadline";
 import { erasePeopleOf, noteErasureOwed } from "../retention/erase";
 import { screensReplaced } from "../security/shownContent";
 import { closeSkipWindow } from "../security/skipWindow";
-import { fetchAndEmitUDIDs } from "./devices";
+import { fetchAndEmitUDIDs, takesLinkedAlong } from "./devices";
 import { leaveAccount } from "./leaveAccount";
 import { removeAccount } from "./removeAccount";
 
@@ -34,6 +34,8 @@ export interface SignOutOptions {
   showLastUser?: boolean;
   /** Whoever signs in again goes on. Otherwise a linked device is unlinked, and keeps nothing. */
   staysLinked?: boolean;
+  /** Whether the linked devices go too. Unless it is given, that is for an owner who has entered the PIN. */
+  takesOthers?: boolean;
 }
 
 const ACCOUNT_MODALS = ["SignoutModal", "ChatImageModal", "ChatVideoModal"] as const;
@@ -83,8 +85,8 @@ interface Parting extends SignOutOptions {
    * them, wherever it is by now.
    */
   losesSecrets: boolean;
-  /** The account's linked devices are signed out as well. */
-  takesLinkedAlong: boolean;
+  /** The account's linked devices are signed out as well, or this one tells that it is no longer linked. */
+  tellsOthers: boolean;
 }
 
 function partingOf(account: string, given: SignOutOptions): Parting {
@@ -94,13 +96,14 @@ function partingOf(account: string, given: SignOutOptions): Parting {
   const isUnlinked = isLinked && !given.staysLinked && !given.isSilent;
   const options = isUnlinked ? { ...given, isDeleteData: true, showLastUser: false } : given;
   const { isDeviceChange = false, isDeleteData = false } = options;
+  const takesOthers = !isLinked && (given.takesOthers ?? takesLinkedAlong());
   return {
     ...options,
     isSignedIn,
     isUnlinked,
     losesSecrets: isDeviceChange && isDeleteData,
     // A device that has taken the account over has signed out the linked ones itself.
-    takesLinkedAlong: (!isLinked || isUnlinked) && !isDeviceChange,
+    tellsOthers: !isDeviceChange && (isUnlinked || takesOthers),
   };
 }
 
@@ -126,7 +129,7 @@ async function endSession(account: string, parting: Parting): Promise<void> {
   }
   // Done even before a switch: if the account is erased or removed here while another is signed in,
   // this phone can no longer sign out its linked devices.
-  if (parting.takesLinkedAlong) await fetchAndEmitUDIDs(account);
+  if (parting.tellsOthers) await fetchAndEmitUDIDs(account);
   await tolerate("Forgetting the linked devices", dbService.deleteAllUserDevices(account));
   await leaveAccount({ tellServer: !parting.isDeviceChange && !parting.skipServerLogout });
   apiService.clearAPIInstance();
@@ -170,7 +173,7 @@ export async function signoutProcess(options: SignOutOptions = {}): Promise<void
 /** Signs out after too many wrong entries. Gives what to tell the person: a linked device is no longer linked. */
 export async function signOutForLockout(notice: string): Promise<string> {
   const isLinked = prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get();
-  await signoutProcess();
+  await signoutProcess({ takesOthers: false });
   return isLinked ? translateText("DEVICE_UNLINKED_ALERT") : notice;
 }
 

@@ -14,18 +14,16 @@ import { translateText } from "@/core/texts";
 import { dbService, dbStorage } from "@/db";
 import { showMainSpinner } from "../device/spinner";
 import { registerForPushes } from "../push/registration";
-import { sessionLeft } from "../retention/deadline";
 import { removeReversePinApplied } from "../security/concealment";
 import { settleOnceReachable } from "../security/secretChange";
 import { connectSwitchSocket } from "./connect";
-import { leaveAccount } from "./leaveAccount";
+import { signoutProcess } from "./signOut";
 
 async function leaveForSwitch(): Promise<void> {
   const previous = currentUserNumber();
   if (!previous) return;
   await tolerate("Marking the account as seen", dbService.updateRememberAccountCount(previous));
-  sessionLeft();
-  await leaveAccount({ tellServer: true });
+  await signoutProcess({ isSilent: true });
   globalState.isSwitchingFrom = previous;
 }
 

@@ -1,8 +1,10 @@
 import { useState } from "react";
+import { askForPin } from "@/account/verifyPin/askForPin";
 import { isConcealing } from "@/core/appLock";
 import type { Corvel } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { navigationEmit } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { closeSkipWindow, openSkipWindow, setDontAskChoice } from "@/services/security/skipWindow";
@@ -11,13 +13,22 @@ import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import { SettingSwitch } from "@/ui/kit/rows/SettingListItem";
 import styles from "./settings.module.css";
 
+/** Whoever holds the open phone could otherwise come back to it, and find it open. */
+function askFirst(letIn: () => void): void {
+  askForPin(() => {
+    letIn();
+    navigationEmit({ type: "goback" });
+  });
+}
+
 function Durations() {
   const [hours, setHours] = useState(() => prefs.disablePinDuration.get());
 
-  function choose(chosen: number): void {
+  function save(chosen: number): void {
     prefs.disablePinDuration.set(chosen);
     setHours(chosen);
   }
+  const choose = (chosen: number) => (chosen > hours ? askFirst(() => save(chosen)) : save(chosen));
 
   return (
     <div role="radiogroup" aria-label={translateText("DONT_ASK_PIN")} className={styles.durations}>
@@ -45,10 +56,11 @@ export function PinDisableComponent({ user }: { user: Corvel }) {
   if (isConcealing()) return null;
   const isOn = Boolean(user.pinDisabled);
 
-  function toggle(wanted: boolean): void {
+  function save(wanted: boolean): void {
     setDontAskChoice(wanted);
     inBackground("Saving the skip window", wanted ? openSkipWindow() : closeSkipWindow());
   }
+  const toggle = (wanted: boolean) => (wanted ? askFirst(() => save(true)) : save(false));
 
   return (
     <>

@@ -188,8 +188,11 @@ const app = (user: Corvel): Row[] => [
   {
     text: "CHANGE_THEMES",
     icon: "ChangeThemeCircle",
-    press: { routeName: "SelectWallpaper", params: { callBack: handleThemCallback } },
-    hiddenWhileConcealing: true,
+    // The chats' looks are the account's own, and the theme is the phone's.
+    press: {
+      routeName: isConcealing() ? "themeModal" : "SelectWallpaper",
+      params: { callBack: handleThemCallback },
+    },
   },
   { text: "CHANGE_LANGUAGE", icon: "ChangeLanguage", press: { routeName: "changeLanguage" } },
 ];

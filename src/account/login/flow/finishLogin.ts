@@ -8,10 +8,8 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs, secrets } from "@/core/prefs";
 import { syncLoadingState } from "@/core/store";
 import { dbService } from "@/db";
-import { device } from "@/device";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
 import { emitUserDetail } from "@/messaging/friends/ownDetails";
-import { checkSixDigit } from "@/services/security/lock";
 import { getInAppUpdateStatus } from "@/services/server/updates";
 import { endAccountSwitch } from "../../switch/endAccountSwitch";
 
@@ -30,11 +28,6 @@ function readFirstChats(account: string) {
   return tolerate("Reading the first chats", reading, null);
 }
 
-/** Whoever left the app while the sign-in went on may not be the one who comes back. */
-function lockIfLeft(): void {
-  if (device.appState.current() === "background") checkSixDigit();
-}
-
 /**
  * Whether the person has first to decide about a stored backup. Its page connects and finishes the
  * sign-in afterwards: what came in before a restore would be lost to it.
@@ -45,7 +38,6 @@ export async function stopsForRestore(resume: "login" | "switch"): Promise<boole
   const isOffered = await tolerate("Looking for a backup", asked);
   if (!isOffered || !isSameAccount()) return false;
   navigationEmit({ type: "reset", routeName: Screens.RestoreBackupScreen, params: { resume } });
-  lockIfLeft();
   return true;
 }
 
@@ -72,7 +64,6 @@ export async function finishLogin(routeName: FirstScreen): Promise<void> {
   const source = user.isTwoFactorSource ?? "";
   const phone = (source === "phone" ? user.phoneNumber : user.email) ?? "";
   navigationEmit({ type: "reset", routeName, params: { isFromLogin: true, phone, source, chats } });
-  lockIfLeft();
   if (globalState.isSwitchingAccount) inBackground("Checking for updates", getInAppUpdateStatus());
   endAccountSwitch();
 }

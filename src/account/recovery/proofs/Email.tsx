@@ -12,6 +12,7 @@ import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import styles from "../../login/login.module.css";
 import { useFocusedField } from "../../login/pages/AccountPages";
 import { EntryPage } from "../../login/pages/EntryPage";
+import { BehindPin } from "../../verifyPin/BehindPin";
 import { CommonTextInput } from "../../widgets/CommonTextInput";
 import { QuestionPicture } from "../../widgets/QuestionPicture";
 import { ResendCode } from "../../widgets/ResendCode";
@@ -100,7 +101,7 @@ function AddressPage({ isForVerification, email, onChange, isBusy, onDone }: Add
 }
 
 /** Proves that a mailbox is one's own, by a code that is sent there. */
-export function Email({ params }: ScreenProps<"email">) {
+function CodeByEmail({ params }: ScreenProps<"email">) {
   const { isBusy, submit, leave } = useProof<string>((token) => {
     if (params.isForVerification) params.callback(token);
   });
@@ -155,4 +156,9 @@ export function Email({ params }: ScreenProps<"email">) {
       )}
     </Screen>
   );
+}
+
+export function Email({ params }: ScreenProps<"email">) {
+  const page = <CodeByEmail params={params} />;
+  return params.isForVerification ? page : <BehindPin>{page}</BehindPin>;
 }

@@ -9,6 +9,7 @@ import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Block } from "@/ui/kit/rows/SettingListItem";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { useOwnerHere } from "../../verifyPin/BehindPin";
 import { EmailRow, PhraseRow, QuestionsRow } from "../OptionRows";
 import styles from "./setup.module.css";
 
@@ -23,30 +24,16 @@ const explain = () =>
     callBack: () => emitModalData("AccountRecoveryMain", false),
   });
 
-/** What is set up already is changed only by whoever knows the PIN. */
-function openSetUp(isSet: boolean, request: NavigationRequest): void {
-  if (!isSet) navigationEmit(request);
-  else
-    navigationEmit({
-      type: "navigate",
-      routeName: Screens.verifyPin,
-      params: {
-        isLocalPinVerification: true,
-        localPinVerificationCallback: ({ status }) => status === "ok" && navigationEmit(request),
-      },
-    });
-}
-
 /** The signed-in person's ways back into the account. */
 export function AccountRecovery({ params }: ScreenProps<"accountRecovery">) {
   const user = useOwnRecord();
-  // Whoever came in by the decoy PIN could otherwise try out the real one.
   const isConcealing = useIsConcealing();
-  const rowFor = (isAdded: unknown, request: NavigationRequest) => {
-    const isSet = Boolean(isAdded) && !isConcealing;
-    return { showAdded: isSet, onClick: () => openSetUp(isSet, request) };
-  };
-  const hasEmail = Boolean(user.isRecoveryEmailAdded) && !isConcealing;
+  // Whoever sets up several ways is asked for the PIN once.
+  useOwnerHere();
+  const rowFor = (isAdded: unknown, request: NavigationRequest) => ({
+    showAdded: Boolean(isAdded) && !isConcealing,
+    onClick: () => navigationEmit(request),
+  });
 
   return (
     <Screen>
@@ -80,8 +67,7 @@ export function AccountRecovery({ params }: ScreenProps<"accountRecovery">) {
           />
           <EmailRow
             {...rowFor(user.isRecoveryEmailAdded, {
-              // The email page takes only itself away, so the PIN page mustn't lie below.
-              type: hasEmail ? "replace" : "navigate",
+              type: "navigate",
               routeName: Screens.email,
               params: { isForVerification: false },
             })}

@@ -7,6 +7,7 @@ import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import styles from "../../login/login.module.css";
 import { useFocusedField } from "../../login/pages/AccountPages";
 import { EntryPage } from "../../login/pages/EntryPage";
+import { BehindPin } from "../../verifyPin/BehindPin";
 import { CommonTextInput } from "../../widgets/CommonTextInput";
 import { LONGEST_PHRASE, type PhraseProps, PrivatePhrase } from "../proofs/PrivatePhrase";
 import { savePhrase } from "./saveMeans";
@@ -59,5 +60,10 @@ function PhraseSetUp() {
 }
 
 export function PrivatePhraseScreen({ params }: ScreenProps<"privatePhrase">) {
-  return params.isForVerification ? <PrivatePhrase {...params} /> : <PhraseSetUp />;
+  if (params.isForVerification) return <PrivatePhrase {...params} />;
+  return (
+    <BehindPin>
+      <PhraseSetUp />
+    </BehindPin>
+  );
 }

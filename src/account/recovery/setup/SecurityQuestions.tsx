@@ -13,6 +13,7 @@ import { ProgressBar } from "@/ui/kit/marks/Progress";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import styles from "../../login/login.module.css";
 import { EntryPage } from "../../login/pages/EntryPage";
+import { BehindPin } from "../../verifyPin/BehindPin";
 import { CommonTextInput } from "../../widgets/CommonTextInput";
 import recoveryStyles from "../recovery.module.css";
 import { type ChosenAnswer, saveQuestions } from "./saveMeans";
@@ -41,7 +42,7 @@ const isComplete = (slot: Slot): slot is ChosenAnswer =>
   slot.index !== undefined && trim(slot.answer) !== "";
 
 /** Three questions of the person's choice, each with its answer on a page of its own. */
-export function SecurityQuestions() {
+function QuestionsSetUp() {
   const [slots, setSlots] = useState<Slot[]>(() => Array(PAGES).fill({ answer: "" }));
   const [page, setPage] = useState(0);
   const { isBusy, save, goBack } = useSetUp(() => {
@@ -102,5 +103,13 @@ export function SecurityQuestions() {
         />
       </EntryPage>
     </Screen>
+  );
+}
+
+export function SecurityQuestions() {
+  return (
+    <BehindPin>
+      <QuestionsSetUp />
+    </BehindPin>
   );
 }

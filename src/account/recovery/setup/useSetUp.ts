@@ -1,20 +1,16 @@
 import { useState } from "react";
 import { alertFailure } from "@/api/tellFailure";
-import { navigationEmit } from "@/core/navigation";
-import { useBackHandler } from "@/ui/shell/navigation/place";
+import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 
-/**
- * For a page that lies on the PIN page, or else on the list of options: it takes the page below
- * along, whichever that is.
- */
+/** For a page that closes once what is set up on it has been saved. */
 export function useSetUp(goBackWithin: () => boolean = () => false) {
   const isStillHere = useStillHere();
+  const leave = useLeave();
   const [isBusy, setBusy] = useState(false);
-  const leave = () => isStillHere() && navigationEmit({ type: "pop", params: 2 });
 
   function goBack(): true {
-    if (!goBackWithin()) leave();
+    if (!goBackWithin()) leave?.();
     return true;
   }
   useBackHandler(goBack);
@@ -23,7 +19,7 @@ export function useSetUp(goBackWithin: () => boolean = () => false) {
     setBusy(true);
     try {
       await work();
-      leave();
+      if (isStillHere()) leave?.();
     } catch (error) {
       alertFailure("Setting up a way of recovery", error);
     } finally {

@@ -28,6 +28,7 @@ export const accountModals = {
       "ConfirmDeviceLogoutModel",
     ),
     rank: "subPage",
+    endsWhenLeft: true,
   },
   QuestionsModal: {
     concealing: "shown",
@@ -54,12 +55,14 @@ export const accountModals = {
     overLock: true,
     // Whatever has proven the account may still be open.
     rank: "passwordCheck",
+    endsWhenLeft: true,
   },
   ChangePinAlert: {
     concealing: "shown",
     view: lazyView(() => import("@/account/changePin/ChangePinAlert"), "ChangePinAlert"),
     overLock: true,
     rank: "passwordCheck",
+    endsWhenLeft: true,
   },
   DecoyPinModal: {
     concealing: "refused",
@@ -71,12 +74,14 @@ export const accountModals = {
     overLock: true,
     rank: "pinRecovery",
     close: "callback",
+    endsWhenLeft: true,
   },
   PrivatePhraseModal: {
     concealing: "shown",
     view: lazyView(() => import("@/account/recovery/proofs/PrivatePhrase"), "PrivatePhrase"),
     overLock: true,
     rank: "pinRecovery",
+    endsWhenLeft: true,
   },
   SecurityQuestionModal: {
     concealing: "shown",
@@ -86,6 +91,7 @@ export const accountModals = {
     ),
     overLock: true,
     rank: "pinRecovery",
+    endsWhenLeft: true,
   },
   SetupLoginIDModal: {
     concealing: "refused",

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
+import { BehindPin } from "@/account/verifyPin/BehindPin";
 import { alertFailure } from "@/api/tellFailure";
 import { generateRecoveryPhrase } from "@/backup/keys/phrase";
 import { currentUserNumber } from "@/core/account";
@@ -45,7 +46,7 @@ function usePhrase(onFailure: () => void): readonly string[] {
   return phrase;
 }
 
-export function CreateBackupPhrase({ params }: ScreenProps<"CreateBackupPhraseScreen">) {
+function NewPhrase({ params }: ScreenProps<"CreateBackupPhraseScreen">) {
   const leave = useLeave();
   const phrase = usePhrase(() => leave?.());
   const [isSaving, setIsSaving] = useState(false);
@@ -151,5 +152,14 @@ export function CreateBackupPhrase({ params }: ScreenProps<"CreateBackupPhraseSc
         </>
       )}
     </PhrasePage>
+  );
+}
+
+/** Whoever reads the words can open the account's backup. */
+export function CreateBackupPhrase(props: ScreenProps<"CreateBackupPhraseScreen">) {
+  return (
+    <BehindPin>
+      <NewPhrase {...props} />
+    </BehindPin>
   );
 }

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { canRecoverPin } from "@/account/lock/recoverPin";
+import { BehindPin } from "@/account/verifyPin/BehindPin";
 import { normalisePhrase } from "@/backup/keys/phrase";
 import { getLastBackupKeyError, isRateLimited } from "@/backup/keys/requests";
 import { completePhraseSetup } from "@/backup/keys/service";
@@ -32,7 +33,7 @@ async function tellSetUpDone(): Promise<void> {
 }
 
 /** Whoever can type the phrase has kept it: now the key is wrapped under it, and backup goes on. */
-export function VerifyBackupPhrase({ params }: ScreenProps<"VerifyBackupPhraseScreen">) {
+function PhraseCheck({ params }: ScreenProps<"VerifyBackupPhraseScreen">) {
   const leave = useLeave();
   const { phrase, settings, callBack } = params;
   const [typed, setTyped] = useState("");
@@ -71,5 +72,13 @@ export function VerifyBackupPhrase({ params }: ScreenProps<"VerifyBackupPhraseSc
     >
       <PhraseInput value={typed} onChange={setTyped} editable={!isBusy} />
     </PhrasePage>
+  );
+}
+
+export function VerifyBackupPhrase(props: ScreenProps<"VerifyBackupPhraseScreen">) {
+  return (
+    <BehindPin>
+      <PhraseCheck {...props} />
+    </BehindPin>
   );
 }

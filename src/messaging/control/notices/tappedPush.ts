@@ -14,7 +14,6 @@ import { isOneToOne, partnerInChat } from "@/wire/chatId";
 import { EGroupTypes, EPushSecret } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { memberFlagsFrom, toChatDetails } from "@/wire/records/conversation";
-import { checkIf2FAEnabledAndVerified } from "../../chats/updates";
 import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
 import { getAndAddConversation } from "../chats/fetched";
 import { groupFieldsFrom } from "../chats/initialMerge";
@@ -71,7 +70,7 @@ export async function getUserDetailsFromChat(
 /** Follows the notification that opened the app. After a failure the next call tries again. */
 export async function checkPushClicked(): Promise<void> {
   const pushId = globalState.setPushId;
-  if (!pushId || !mayShowChats() || !checkIf2FAEnabledAndVerified()) return;
+  if (!pushId || !mayShowChats()) return;
   prefs.onNotificationOpenedApp.remove();
   const isWanted = watchChatInFront();
   try {

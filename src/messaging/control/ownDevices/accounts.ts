@@ -1,38 +1,18 @@
 import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
-import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
-import { device } from "@/device";
-import { textFrom, userNumberFrom } from "@/wire/fields";
+import { textFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
 import { rememberedCountsReplyShape } from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
 import { controlPorts } from "../ports";
 
-/** The server's word that the account has moved to another device, so that this one forgets it. */
+/** For the notice that the account has moved to another device, as a push brings it. */
 export async function processDeviceChanged(payload: unknown): Promise<void> {
-  const notice = recordFrom(payload);
-  const account = currentUserNumber();
-  const newDevice = textFrom(notice.udid);
-  if (!account || userNumberFrom(notice.to) !== account) return;
-  if (!newDevice || newDevice === device.info.uniqueId) return;
-
-  const isWipe = isOn(notice.isDeleteData);
-  // The erasure is noted first: whoever has found the phone may kill the app, and keep it off the line.
-  if (isWipe) {
-    const owed = [prefs.PEOPLE_OWED, prefs.ERASURE_OWED].map((mark) => mark.of(account).save(true));
-    await tolerate("Noting an erasure", Promise.all(owed));
-  }
-  try {
-    await dbService.deleteRememberAccount(account);
-    if (isWipe) await dbService.deleteMyData(account);
-  } finally {
-    if (account === currentUserNumber()) {
-      await controlPorts.signoutProcess({ isDeleteData: isWipe, isDeviceChange: true });
-    }
-  }
+  const { to, udid, isDeleteData } = recordFrom(payload);
+  const change = { clearData: isOn(isDeleteData), to: textFrom(to), udid: textFrom(udid) };
+  if (change.udid) await controlPorts.handleDeviceChange(change);
 }
 
 /** Sets the badges of the phone's other accounts to what they have unread here and on the server. */

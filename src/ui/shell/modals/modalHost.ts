@@ -11,6 +11,7 @@ import {
   modalUpdates,
   type SlotName,
 } from "@/core/modals";
+import { onLongAbsence } from "@/core/state/away";
 import { dismissKeyboard } from "../keyboard";
 import { tables } from "../tables";
 import { actionFor, forget, hide, propsOf, type Slot, type Slots, show } from "./modalState";
@@ -54,13 +55,18 @@ export function forgetModal(name: SlotName): void {
   update((slots) => forget(slots, name));
 }
 
-/** Takes the modals away that tell of the account: at once, without sliding out. */
-function dropTellingModals(): void {
-  const isKept = ({ name }: Slot) => tables.modals[name].concealing === "shown";
-  const concealed = modalSlots.get().filter((slot) => !isKept(slot));
-  update((slots) => slots.filter(isKept));
-  for (const slot of concealed) if (slot.isOpen) tellOwner(slot, tables.modals[slot.name].cleanUp);
+/** Takes modals away at once, without sliding out. */
+function dropModals(isDropped: (slot: Slot) => boolean): void {
+  const dropped = modalSlots.get().filter(isDropped);
+  update((slots) => slots.filter((slot) => !isDropped(slot)));
+  for (const slot of dropped) if (slot.isOpen) tellOwner(slot, tables.modals[slot.name].cleanUp);
 }
+
+/** Those that tell of the account. */
+const dropTellingModals = () =>
+  dropModals(({ name }) => tables.modals[name].concealing !== "shown");
+
+const endProofs = () => dropModals(({ name }) => Boolean(tables.modals[name].endsWhenLeft));
 
 export function handleModalEvent(event: ModalUpdateEvent): void {
   const { modalName: name, props = {}, onGone } = event;
@@ -91,12 +97,13 @@ function followAccount(): () => void {
   });
 }
 
-/** Obeys requests, and the beginning of whatever withholds the account, until the result is called. */
+/** Obeys requests, and whatever takes modals away, until the result is called. */
 export function startModalHost(): () => void {
   const stops = [
     subscribeTo(modalUpdates, handleModalEvent),
     subscribeTo(EListners.closeAllModals, closeAllModals),
     onConcealingBegun(dropTellingModals),
+    onLongAbsence(endProofs),
     subscribeToLock(clearPageOfStart),
     followAccount(),
   ];

@@ -41,6 +41,8 @@ export interface Container {
   overLock?: true;
   /** Steps aside while a call fills the window. */
   yieldToActiveCall?: true;
+  /** Goes once the app was left for long, as screens on which somebody proves an account begin anew. */
+  endsWhenLeft?: true;
   /** Closes when the app comes back from the background. */
   hideOnBackground?: true;
   /** The back key leaves the modals under it open, as it does under a sheet. */

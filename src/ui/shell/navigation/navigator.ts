@@ -15,6 +15,7 @@ import { globalState } from "@/core/globalState";
 import { type NavigationRequest, navigationListner } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import type { TabName } from "@/core/screens";
+import { onLongAbsence } from "@/core/state/away";
 import { tables } from "../tables";
 import { confirmExit } from "./exit";
 import { goBack, perform, type Stack, selectTab } from "./navState";
@@ -81,9 +82,21 @@ function concealScreens(): void {
   rootStack.set([...stack.slice(0, stack.indexOf(first)), blank]);
 }
 
-/** Obeys requests, and the beginning of concealing, until the result is called. */
+/** Nobody goes on with what the one before him has proven. */
+function endProofs(): void {
+  const stack = rootStack.get();
+  const index = stack.findIndex(({ name }) => tables.routes[name]?.endsWhenLeft);
+  const first = stack[index];
+  if (first) rootStack.set([...stack.slice(0, index), { ...first, id: ++lastId }]);
+}
+
+/** Obeys requests, the beginning of concealing and long absences, until the result is called. */
 export function startNavigator(): () => void {
-  const stops = [subscribeTo(navigationListner, handleRequest), onConcealingBegun(concealScreens)];
+  const stops = [
+    subscribeTo(navigationListner, handleRequest),
+    onConcealingBegun(concealScreens),
+    onLongAbsence(endProofs),
+  ];
   return () => {
     for (const stop of stops) stop();
   };

@@ -14,6 +14,11 @@ interface RouteRow<Name extends RouteName> {
   isDark?: true;
   /** The screen is open while the account's PIN is owed, in place of the lock or ahead of it. */
   isBeforePin?: true;
+  /**
+   * Somebody proves here that an account is his. Once the app was left for so long that somebody else may hold the
+   * phone, the screen begins anew, and what it has opened goes.
+   */
+  endsWhenLeft?: true;
   /** No way back by the edge swipe. */
   noSwipe?: true;
   /** Asked for twice in a row, the screen carries on with its work. */

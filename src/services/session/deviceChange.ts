@@ -4,10 +4,13 @@ import type { DeviceChange } from "@/core/channels/socket";
 import { tolerate, writeLogToFile } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { device } from "@/device";
-import { noteErasureOwed } from "@/services/retention/erase";
-import { leaveUnlinkedDevice, signoutProcess } from "@/services/session/signOut";
+import { noteErasureOwed } from "../retention/erase";
+import { leaveUnlinkedDevice, signoutProcess } from "./signOut";
 
-/** The account was signed in on another device. A notice for anybody else is left alone. */
+/**
+ * The account was signed in on another device, as the server or a push says. A notice for anybody else is left
+ * alone.
+ */
 export async function handleDeviceChange({ clearData, to, udid }: DeviceChange): Promise<void> {
   const userNumber = currentUserNumber();
   const deviceUDID = device.info.uniqueId;

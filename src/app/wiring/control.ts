@@ -16,7 +16,7 @@ import { clearDeletedAccountData } from "@/services/retention/deletedAccount";
 import { getBiometricSupportData } from "@/services/security/biometrics";
 import { repeatScreenshotSetting } from "@/services/security/protections";
 import { startAndroidScreenshotListener } from "@/services/security/screenCapture";
-import { checkIfSkipPinVerification, stopSkippingPin } from "@/services/security/skipWindow";
+import { isUnlockWaived, stopSkippingPin } from "@/services/security/skipWindow";
 import { checkClock } from "@/services/server/maintenance";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
 import { followServer } from "@/services/session/serverCopy";
@@ -58,7 +58,7 @@ export function wireControl(): void {
     signoutProcess,
     deleteRememberedAccount,
     clearDeletedAccountData,
-    checkIfSkipPinVerification,
+    isUnlockWaived,
     stopSkippingPin,
     getBiometricSupportData,
     startAndroidScreenshotListener,

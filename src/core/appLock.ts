@@ -127,11 +127,26 @@ function settlePasswordQuestion(account: string): void {
   noteProofs(account, { isPasswordOwed: Boolean(ownRecord.get().isPassCodeEnabled) });
 }
 
+/** Whose PIN the lock asks for. */
+let lockedAccount = "";
+
+/**
+ * The lock names its account and compares with its PIN, so it doesn't fit whoever is signed in next behind it.
+ * What he owes is asked for anew.
+ */
+function dropLockOfAnother(): void {
+  const account = currentUserNumber();
+  if (account === "" || lockedAccount === "" || account === lockedAccount) return;
+  lockedAccount = "";
+  setPinLockShown(false);
+}
+
 /** From here on the account owes its PIN, until `openChats`. Others ask for it through `EListners.openSecurityPin`. */
 export function shutChats(): void {
   const account = currentUserNumber();
   settlePasswordQuestion(account);
   noteProofs(account, { hasPin: false });
+  lockedAccount = account;
   globalState.showedPinModal = true;
   announce();
 }
@@ -214,5 +229,6 @@ export function setConcealing(isOn: boolean): void {
 
 // A sign-in and a sign-out change the answers too, and so does the server's word on the second step.
 ownRecord.subscribe(() => {
+  dropLockOfAnother();
   if (owedNow() !== owedThen) announce();
 });

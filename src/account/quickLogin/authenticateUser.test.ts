@@ -165,6 +165,18 @@ test("whoever turns back from a switch, or is turned away, is still signed in", 
   expect(ada.lastMove()).toMatchObject({ routeName: "verifyPin" });
 });
 
+test("the lock goes with its account: a switch that ends behind it asks for the next one's PIN", async () => {
+  const { server, ada } = await adaSignedIn();
+  const ben = await signUpRaw(server);
+  for (const enter of [() => quickLogin(ada), () => signInOn(ada, ada)]) {
+    await signInOn(ada, { userNumber: ben.number, pin: typed("1234") });
+    ada.shutChats();
+    await enter();
+    expect(ada.globalState.currentUser).toBe(ada.userNumber);
+    expect(ada.isAppLocked()).toBe(false);
+  }
+});
+
 test("whoever leaves the app during a sign-in comes back to the lock", async () => {
   const { ada } = await adaSignedIn();
   const signIns = [

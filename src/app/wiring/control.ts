@@ -16,7 +16,7 @@ import { clearDeletedAccountData } from "@/services/retention/deletedAccount";
 import { getBiometricSupportData } from "@/services/security/biometrics";
 import { repeatScreenshotSetting } from "@/services/security/protections";
 import { startAndroidScreenshotListener } from "@/services/security/screenCapture";
-import { checkIfSkipPinVerification, stopSkippingPin } from "@/services/security/skipWindow";
+import { isUnlockWaived, stopSkippingPin } from "@/services/security/skipWindow";
 import { checkClock } from "@/services/server/maintenance";
 import { handleDeviceChange } from "@/services/session/deviceChange";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
@@ -60,7 +60,7 @@ export function wireControl(): void {
     handleDeviceChange,
     deleteRememberedAccount,
     clearDeletedAccountData,
-    checkIfSkipPinVerification,
+    isUnlockWaived,
     stopSkippingPin,
     getBiometricSupportData,
     startAndroidScreenshotListener,

@@ -44,7 +44,8 @@ export interface ControlPorts {
   /** Takes the account off the list that this phone offers. */
   deleteRememberedAccount(userNumber: string): Promise<unknown>;
   clearDeletedAccountData(userNumber: string): Promise<unknown>;
-  checkIfSkipPinVerification(): boolean | Promise<boolean>;
+  /** Whether the PIN lock lifts by itself now. */
+  isUnlockWaived(): boolean;
   /** From now on the PIN is asked for at each return. */
   stopSkippingPin(): Promise<unknown>;
   getBiometricSupportData(): Promise<BiometricSupport>;

@@ -17,6 +17,7 @@ async function withOpenWindow() {
   const server = await openServer();
   const ada = await openGuardedWith(server, async () => ({
     ...(await load()),
+    ...(await import("@/core/channels")),
     ...(await import("@/core/time/serverClock")),
     ...(await import("./skipWindow")),
   }));
@@ -73,6 +74,28 @@ test("whoever reads on as the window runs out isn't interrupted", async () => {
   expect(ada.isAppLocked()).toBe(false);
   vi.restoreAllMocks();
   expect(isAskedForPin()).toBe(true);
+});
+
+test("a call rings over no lock that the window doesn't lift, as after a change of the PIN elsewhere", async () => {
+  const { ada } = await withOpenWindow();
+  vi.spyOn(ada.device.biometrics, "isSupported").mockResolvedValue({ available: false });
+  const rings = vi.fn();
+  ada.subscribeTo(ada.incomingCallChannel, rings);
+  const from = "111111111";
+  const call = (id: string) => {
+    const data = { caller: { name: "Ben" }, isAudioCall: true, id };
+    return ada.messagesService.processCall({ from, data });
+  };
+  ada.globalState.isPinChanged = true;
+  ada.emitLocalEvent(ada.EListners.pinUpdatedFromVemmo);
+  expect(ada.isAppLocked()).toBe(true);
+  await call("1");
+  expect(rings).not.toHaveBeenCalled();
+
+  ada.messagesService.handleCallEvents({ action: "callFinished", from });
+  ada.globalState.isPinChanged = false;
+  await call("2");
+  expect(rings).toHaveBeenCalledOnce();
 });
 
 test("the cover after a reverse PIN stays on the account's other devices until somebody enters the real one", async () => {

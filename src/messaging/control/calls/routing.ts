@@ -33,10 +33,10 @@ const OTHER_LOCKS: readonly CoverFlag[] = [
 ];
 
 /** The PIN screen is about to go by itself, without asking for a PIN or a fingerprint. */
-async function isUnlockWaived(): Promise<boolean> {
+async function isLockLeaving(): Promise<boolean> {
   const { pinDisabled, digitPin } = corvelService.get();
   if (!digitPin?.length || OTHER_LOCKS.some(isCoverShown) || !pinDisabled) return false;
-  if (!(await controlPorts.checkIfSkipPinVerification())) return false;
+  if (!controlPorts.isUnlockWaived()) return false;
   const { touchIdData, deviceBiometricSettings } = await controlPorts.getBiometricSupportData();
   return Boolean(touchIdData.isNotEnrolled && !deviceBiometricSettings.isEnbaledForUnlock);
 }
@@ -60,7 +60,7 @@ export async function raiseIncomingCall(call: IncomingCallData): Promise<void> {
   if (isLineTaken()) return refuseUnlessHere(call);
   callState.set({ isIncomingCallData: call });
   setTimeout(() => dropWaitingCall(call), WAITS_AT_MOST_MS);
-  if ((isPinOwed() || isAppLocked()) && !(await isUnlockWaived())) {
+  if ((isPinOwed() || isAppLocked()) && !(await isLockLeaving())) {
     return callEngine.tell("Ringing behind the lock", (calls) => calls.ringBehindLock(call));
   }
   // The caller may have hung up while the device was being asked.

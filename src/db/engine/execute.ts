@@ -1,5 +1,5 @@
 /** Runs SQL statements in the order of their calls, and notes changes for the backup. */
-import { inBackground } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import type { DatabaseConnection, SqlParam, SqlResult, SqlRow, SqlStatement } from "@/device";
 import { DatabaseOpenError, isDiskFull } from "@/device/errors";
@@ -10,6 +10,7 @@ import { addMissingColumns, isRepairable } from "../schema/repair";
 import { type Commit, gather, type MakeRoom, openCommit } from "./commit";
 import { getDB, replace } from "./connection";
 import { ALL_COPIES } from "./files";
+import { holdToAccount } from "./journalled";
 import { shouldSaveThisChange } from "./journalRules";
 import {
   deleteStatement,
@@ -71,6 +72,8 @@ function enqueueQuery<T>(
 
 function journal(mode: StatementMode, sql: string, params: Params): void {
   if (shouldSaveThisChange(mode, sql) !== "saved") return;
+  if (!holdToAccount(sql, ""))
+    logFailure("Journalling a change", new Error(`No restore can repeat: ${sql}`));
   backupEngine.tell("Journalling a change", (backup) => backup.savePendingChange(sql, params));
 }
 

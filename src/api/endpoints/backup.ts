@@ -99,19 +99,19 @@ export async function ybTestApi(): Promise<unknown> {
 }
 
 export const ybGetBucketSession = () =>
-  reply(postToBackupServer("/api/generate/aws"), bucketSession);
+  reply(postToBackupServer("/api/generate/aws", withPassword()), bucketSession);
 
 export const ybAddRecovery = (body: KeyBlobs & BackupChoices & WritingDevice) =>
-  reply(postToBackupServer("/api/Backup/recovery/add", body), backupSettings);
+  reply(postToBackupServer("/api/Backup/recovery/add", withPassword(body)), backupSettings);
 
 /** `data` is "not_exists" when there were no keys to update. */
 export const ybUpdateRecovery = (body: Pick<KeyBlobs, "CloudPassword">) =>
-  reply(postToBackupServer("/api/Backup/recovery/update", body));
+  reply(postToBackupServer("/api/Backup/recovery/update", withPassword(body)));
 
 export const ybGetRecovery = () =>
   reply(postToBackupServer("/api/Backup/recovery", withPassword()), z.union([storedBlobs, none]));
 
-export const ybResetRecovery = () => reply(postToBackupServer("/api/Backup/reset"));
+export const ybResetRecovery = () => reply(postToBackupServer("/api/Backup/reset", withPassword()));
 
 export const ybSaveSettings = (
   body: Partial<BackupChoices & { IsEnabled: boolean; VemmoEnabled: boolean }> & WritingDevice,

@@ -417,9 +417,11 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
     }
   });
 
-  test("opens no way into the account with the token alone", async () => {
+  test("opens no way into the account with the token alone, closes none, and takes neither key nor backup", async () => {
     const code = { email: "eve@example.org", hash: await hashOf(MAILED) };
-    for (const route of doors) {
+    // A phone that has signed in minutes ago has just shown the password.
+    const ageTokens = () => store.db.run("UPDATE tokens SET expiresAt = expiresAt - 3600000");
+    for (const route of server.routes.filter(({ name }) => !name.includes("logoutsync"))) {
       const ada = await signUpRaw(server);
       const device = { account: ada.number, udid: ada.udid };
       for (const purpose of ["recoveryEmail", "twoStepEmail"] as const) {
@@ -429,19 +431,25 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
       store.backups.save(ada.number, { cloudPassword: "a key under the PIN" });
       store.backups.snapshotStored(ada.number, { deviceName: "", deviceUdid: ada.udid });
       const waysIn = () => {
-        const { recoveryEmail, twoStepEmail } = store.accounts.get(ada.number).profile;
+        const { profile, publicKey, state } = store.accounts.get(ada.number);
+        const { recoveryEmail, twoStepEmail } = profile;
         const hashes = SECRETS.map((kind) => store.secrets.hashOf(ada.number, kind));
         const linked = store.devices.linkedTo(ada.number).length;
-        const { recoveryPhrase } = store.backups.find(ada.number) ?? {};
-        return { recoveryEmail, twoStepEmail, hashes, linked, recoveryPhrase };
+        const { cloudPassword, recoveryPhrase } = store.backups.find(ada.number) ?? {};
+        const backup = { cloudPassword, recoveryPhrase };
+        return { recoveryEmail, twoStepEmail, hashes, linked, publicKey, state, backup };
       };
+      ageTokens();
       const before = waysIn();
       const texts = textsFor(route, ada, { ...GUESS, udid: "another" });
-      const replies = String(await sayAll(route, ada, texts));
+      const unproven = texts.map((text) => text.replace(/"CurrentPassword":"\w+",?/, ""));
+      const replies = String(await sayAll(route, ada, [...texts, ...unproven]));
       expect.soft(waysIn(), route.name).toEqual(before);
       // Any of them would bring him further.
       expect.soft(replies, route.name).not.toContain("a key under the PIN");
       expect.soft(replies, route.name).not.toContain(ada.udid);
+      // With that he could write over the backup.
+      expect.soft(replies, route.name).not.toContain("secretAccessKey");
     }
   });
 });

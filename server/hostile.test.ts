@@ -132,7 +132,7 @@ describe("a request against somebody else", () => {
       trawler.ask(`GET UserFriend/getuserreferral?friendNumber=${number}`);
     // Old messages hold the numbers of people who have left, and phones ask for those by themselves.
     const gone = await signUpRaw(server);
-    await gone.read("GET users/deactive");
+    await gone.change("POST users/deactive");
     for (let time = 0; time < 30; time++) await lookUp(gone.number);
     expect((await lookUp(eve.number)).status).toBe("ok");
     for (let miss = 0; miss < 30; miss++) await lookUp(`0000009${10 + miss}`);

@@ -38,6 +38,8 @@ export const LIMITS = {
   fileBytes: { most: 2 * GIGABYTE, per: "account", refusal: "storage_full" },
   fileBytesInAll: { most: 50 * GIGABYTE, per: "server", refusal: "storage_full" },
   uploadedBytesByAddress: { most: 20 * GIGABYTE, per: "address", within: DAY, refusal: "too_many_uploads" },
+  // Of the room for all, for files and for backups, by what is kept for an address.
+  storedPercentByAddress: { most: 40, per: "address", refusal: "storage_full" },
   backupBytes: { most: 20 * GIGABYTE, per: "account", refusal: "storage_full" },
   backupBytesInAll: { most: 200 * GIGABYTE, per: "server", refusal: "storage_full" },
   contacts: { most: 5000, per: "account", refusal: "too_many_contacts" },
@@ -84,7 +86,8 @@ export const LIMITS = {
   workMsByAddress: { most: 4000, per: "address", within: 10 * SECOND },
   // Pongs, acknowledgements and tests of the line, which wait for no turn. Past this, lines that send many are cut.
   signalsByAddress: { most: 20_000, per: "address", within: SECOND },
-  // What waits in the memory for lines that don't take it. Past this, the fullest are cut.
+  // What waits in the memory for lines that don't take it. From half of this on, those that are behind get
+  // nothing live, and past it the fullest are cut.
   unsentKb: { most: 16 * 1024, per: "account" },
   unsentKbByAddress: { most: 64 * 1024, per: "address" },
   // The largest message of each kind; socket/room.ts says which type is of which.

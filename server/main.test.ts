@@ -42,7 +42,7 @@ async function startBusyServer() {
   onTestFinished(() => void socket.close());
   await new Promise<void>((resolve) => socket.on("connect", resolve));
 
-  const session = await ada.ask("POST /api/generate/aws", {});
+  const session = await ada.ask("POST /api/generate/aws", { CurrentPassword: ada.password });
   const { accessKeyId, secretAccessKey, directoryName, ...rest } = sessionShape.parse(session.data);
   const keys = { ...rest, accessKey: accessKeyId, secretKey: secretAccessKey };
   const upload = request(objectAddress(url, rest.bucketName, `${directoryName}/a`), {

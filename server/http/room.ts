@@ -1,6 +1,7 @@
 import type { Context } from "../context";
 import type { LimitName } from "../limits";
 import { refuse } from "../refusal";
+import { networkOf } from "../security/address";
 import { LEAST_SIZE } from "../store/storageUse";
 
 /** On a full disk not even a deletion can be written down, and nothing would ever make room. */
@@ -10,6 +11,7 @@ interface Shelf {
   ofAccount: LimitName;
   inAll: LimitName;
   bytesOf(account: string): number;
+  bytesFrom(network: string, account: string): number;
   bytesInAll(): number;
 }
 
@@ -24,12 +26,16 @@ interface Upload {
 
 interface UnderWay {
   account: string;
+  network: string;
   size: number;
   /** What has arrived beyond what it will take the place of. */
   added: number;
 }
 
 type Bytes = AsyncIterable<Uint8Array>;
+
+/** In place of a network's name. */
+const ALL = "";
 
 const sumOf = (sizes: readonly number[]) => sizes.reduce((sum, size) => sum + size, 0);
 
@@ -40,31 +46,50 @@ const sumOf = (sizes: readonly number[]) => sizes.reduce((sum, size) => sum + si
  */
 export function createRoom({ limiter, store }: Pick<Context, "limiter" | "store">, shelf: Shelf) {
   const underWay = new Set<UnderWay>();
-  /** How much is stored is read as an upload begins: reading it for every piece would take too long. */
-  let stored = 0;
+  /**
+   * How much is stored, by network and in all. It is read as an upload begins: reading it for every piece would
+   * take too long.
+   */
+  const stored = new Map<string, number>();
 
   function setAside(account: string): number {
     const own = [...underWay].filter((upload) => upload.account === account);
     return sumOf(own.map(({ size }) => size));
   }
-  const usedInAll = () => stored + sumOf([...underWay].map(({ added }) => Math.max(0, added)));
+  function usedBy(network: string): number {
+    const arriving = [...underWay].filter((it) => network === ALL || it.network === network);
+    return (stored.get(network) ?? 0) + sumOf(arriving.map(({ added }) => Math.max(0, added)));
+  }
+
+  /** The room that all share, and how much of it the network takes up. */
+  const roomWith = (network: string, more = 0) => ({
+    inAll: usedBy(ALL) + more,
+    percent: (100 * (usedBy(network) + more)) / limiter.most(shelf.inAll),
+  });
+  type Use = ReturnType<typeof roomWith>;
+  const isTooMuch = ({ inAll, percent }: Use) =>
+    inAll > limiter.most(shelf.inAll) || percent > limiter.most("storedPercentByAddress");
+  function hold({ inAll, percent }: Use): void {
+    limiter.hold(shelf.inAll, inAll);
+    limiter.hold("storedPercentByAddress", percent);
+  }
 
   /** Reads what no longer fits to its end too: most senders listen only then. */
   async function* whileItFits(content: Bytes, upload: UnderWay): Bytes {
-    let total = 0;
+    let use = roomWith(upload.network);
     let isDiskFull = false;
-    const isFull = () => isDiskFull || total > limiter.most(shelf.inAll);
+    const isFull = () => isDiskFull || isTooMuch(use);
     for await (const chunk of content) {
       if (isFull()) continue;
       upload.added += chunk.length;
-      total = usedInAll();
+      use = roomWith(upload.network);
       isDiskFull = store.bytesFree() < LEFT_TO_DATABASE;
       // An upload that is too large makes way at once, or others that still fit would be refused too.
       if (isFull()) underWay.delete(upload);
       else yield chunk;
     }
     if (isDiskFull) refuse("storage_full");
-    limiter.hold(shelf.inAll, total);
+    hold(use);
   }
 
   /** `receive` takes the bytes through `fitting`, and says how many have come in the end. */
@@ -75,20 +100,24 @@ export function createRoom({ limiter, store }: Pick<Context, "limiter" | "store"
     const size = Math.max(LEAST_SIZE, announced);
     const needed = size - replaced;
     limiter.hold(shelf.ofAccount, shelf.bytesOf(account) + setAside(account) + needed);
-    stored = shelf.bytesInAll();
-    limiter.hold(shelf.inAll, usedInAll() + needed);
+    const network = networkOf(address);
+    stored.set(network, shelf.bytesFrom(network, account)).set(ALL, shelf.bytesInAll());
+    hold(roomWith(network, needed));
     const giveBack = limiter.spend("uploadedBytesByAddress", address, size);
-    const upload = { account, size, added: -replaced };
+    const upload = { account, network, size, added: -replaced };
     underWay.add(upload);
     try {
       const received = await receive((content) => whileItFits(content, upload));
       const kept = Math.max(LEAST_SIZE, received.size);
       limiter.count("uploadedBytesByAddress", address, kept);
-      stored += kept - replaced;
+      for (const name of [network, ALL]) {
+        stored.set(name, (stored.get(name) ?? 0) + kept - replaced);
+      }
       return received;
     } finally {
       giveBack();
       underWay.delete(upload);
+      if (![...underWay].some((other) => other.network === network)) stored.delete(network);
     }
   };
 }

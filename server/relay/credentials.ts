@@ -1,8 +1,11 @@
 import { createHmac } from "node:crypto";
-import { DAY, SECOND } from "../time";
+import { DAY, SECOND, startOfDay } from "../time";
 
-/** Credentials that run out end the call they are used in. Phones get new ones when they connect. */
-const CALL_LIFE = 7 * DAY;
+/**
+ * Credentials that run out end the call they are used in. Phones get new ones when they first connect on a day,
+ * and the same ones until the next.
+ */
+const CALL_LIFE = 8 * DAY;
 
 export interface RelayServer {
   urls: string[];
@@ -22,9 +25,9 @@ export function credentialsFor(
   urls: string[],
   secret: string,
   user: string,
-  life = CALL_LIFE,
+  life?: number,
 ): RelayServer {
-  const endsAt = Math.floor((Date.now() + life) / SECOND);
+  const endsAt = Math.floor((life ? Date.now() + life : startOfDay() + CALL_LIFE) / SECOND);
   const username = `${endsAt}:${aliasOf(user, secret)}`;
   const credential = createHmac("sha1", secret).update(username).digest("base64");
   return { urls, username, credential };

@@ -3,6 +3,7 @@ import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
 import { handleOf } from "../security/deviceHandle";
+import type { Guesser } from "../security/guard";
 import type { Backup } from "../store/backups";
 import type { DeviceRef } from "../store/devices";
 import { present } from "./account/proofs";
@@ -48,13 +49,17 @@ function settingsRecord(
 
 export function backupRoutes({ shared, store, guard }: Workplace): void {
   const { backups, backupObjects } = store;
+  const proveOwner = (caller: Guesser, { CurrentPassword }: z.infer<typeof present>) =>
+    guard.stored.password(caller, CurrentPassword);
 
   function settingsOf(caller: DeviceRef, input: z.infer<typeof asker> = {}) {
     const backup = backups.find(caller.account);
     return backup && settingsRecord(backup, caller, input);
   }
 
-  shared.user("POST generate/aws", field.nothing, (_, caller) => {
+  // A backup that somebody else has written over can't be brought back, nor one whose key he has replaced.
+  shared.user("POST generate/aws", present, async (input, caller) => {
+    await proveOwner(caller, input);
     const { accessKey, secretKey, sessionToken, renewAt } = backupObjects.openSession(caller);
     return {
       accessKeyId: accessKey,
@@ -71,7 +76,7 @@ export function backupRoutes({ shared, store, guard }: Workplace): void {
     "POST backup/recovery/add",
     choices.extend({ ...present.shape, RecoveryPhrase: keyBlob, CloudPassword: keyBlob }),
     async (input, caller) => {
-      await guard.stored.password(caller, input.CurrentPassword);
+      await proveOwner(caller, input);
       const backup = backups.save(caller.account, {
         ...settingsIn(input),
         isEnabled: true,
@@ -84,8 +89,9 @@ export function backupRoutes({ shared, store, guard }: Workplace): void {
 
   shared.user(
     "POST backup/recovery/update",
-    z.object({ CloudPassword: keyBlob }),
-    ({ CloudPassword }, caller) => {
+    present.extend({ CloudPassword: keyBlob }),
+    async ({ CloudPassword, ...proof }, caller) => {
+      await proveOwner(caller, proof);
       if (!settingsOf(caller)?.hasRecovery) return "not_exists";
       backups.save(caller.account, { cloudPassword: CloudPassword });
       return "";
@@ -93,13 +99,15 @@ export function backupRoutes({ shared, store, guard }: Workplace): void {
   );
 
   // Whoever has the key under the PIN finds both by trying all PINs, where nobody counts his guesses.
-  shared.user("POST backup/recovery", present, async ({ CurrentPassword }, caller) => {
-    await guard.stored.password(caller, CurrentPassword);
+  shared.user("POST backup/recovery", present, async (input, caller) => {
+    await proveOwner(caller, input);
     const { cloudPassword = "", recoveryPhrase = "" } = backups.find(caller.account) ?? {};
     return { cloudPassword, recoveryPhrase };
   });
 
-  shared.user("POST backup/reset", field.nothing, (_, { account }) => {
+  shared.user("POST backup/reset", present, async (input, caller) => {
+    await proveOwner(caller, input);
+    const { account } = caller;
     if (!backups.find(account)) return;
     backups.save(account, { isEnabled: false, cloudPassword: "", recoveryPhrase: "" });
   });

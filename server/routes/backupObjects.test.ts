@@ -41,7 +41,7 @@ beforeEach(async () => {
 afterAll(() => server.stop());
 
 async function bucketOf(person: RawPerson) {
-  const { data } = await person.ask("POST /api/generate/aws", {});
+  const { data } = await person.ask("POST /api/generate/aws", { CurrentPassword: person.password });
   const { directoryName, ...credentials } = session.parse(data);
   return objectsAs(credentials, directoryName);
 }
@@ -243,13 +243,15 @@ test("a new phone hears of a snapshot as soon as it has arrived, and until it is
 test("a closed account leaves nothing", async () => {
   const bucket = await bucketOf(ada);
   await bucket.put("a", "mine");
-  await ada.read("GET users/deactive");
+  await ada.change("POST users/deactive");
   expect(await bucket.get("a")).toBe(401);
   expect(server.store.backupObjects.list(ada.number)).toEqual([]);
 });
 
 test("an account is closed although its backup can't be removed just now", async () => {
   vi.spyOn(server.store.backupObjects, "remove").mockRejectedValueOnce(new Error("The disk fails"));
-  expect(await ada.ask("GET users/deactive")).toMatchObject({ status: "ok" });
+  expect(await ada.ask("POST users/deactive", { CurrentPassword: ada.password })).toMatchObject({
+    status: "ok",
+  });
   await expect.poll(takeFaults).toHaveLength(1);
 });

@@ -101,6 +101,19 @@ test("while thousands of files have run out together, others are served", async 
   expect(left()).toBe(0);
 });
 
+test("one network fills its share of the room alone, wherever its accounts have been before", async () => {
+  const limits = { fileBytesInAll: 1000 * KB, storedPercentByAddress: 25 };
+  const server = await serverWith({ limits });
+  const from = (address: string) => signUpRaw({ url: server.url, address });
+  const homes = ["2001:db8:1:100::1", "2001:db8:1:200::1", "2001:db8:1:300::1"];
+  const [first, second, third] = await Promise.all(homes.map(from));
+  const stranger = await from("2001:db8:2::1");
+  const sent = await Promise.all([first, second, third].map((it) => it && upload(it, 100 * KB)));
+  expect(sent.filter((reply) => reply?.status === "ok")).toHaveLength(2);
+  expect(server.logged.splice(0)).toEqual([expect.stringContaining("STORED_PERCENT_BY_ADDRESS")]);
+  expect((await upload(stranger, 100 * KB)).status).toBe("ok");
+});
+
 test.each([
   ["uploadedBytesByAddress", "too_many_uploads"],
   ["fileBytesInAll", "storage_full"],
@@ -177,7 +190,7 @@ test("a picture that is still arriving when its account is closed isn't kept", a
   const answered = once(late, "response");
   late.write('--b\r\nContent-Disposition: form-data; name="a"; filename="a"\r\n\r\nGIF89a');
   await eventually(filesOnDisk).toHaveLength(1);
-  await ada.read("GET users/deactive");
+  await ada.change("POST users/deactive");
   late.end("\r\n--b--\r\n");
   await answered;
   expect(await filesOnDisk()).toEqual([]);
@@ -242,7 +255,7 @@ test("signing in again and again piles up neither tokens nor devices", async () 
 test("a phone's sessions with its backup don't pile up", async () => {
   const server = await serverWith({});
   const ada = await signUpRaw(server);
-  for (let turn = 0; turn < 12; turn++) await ada.read("POST /api/generate/aws", {});
+  for (let turn = 0; turn < 12; turn++) await ada.change("POST /api/generate/aws");
   expect(server.store.db.all(z.object({}), "SELECT 1 FROM objectSessions")).toHaveLength(10);
 });
 

@@ -183,13 +183,13 @@ test("the sticker catalogue ends, and every picture in it can be fetched", async
 test("backup keys come back to their owner alone, until they are reset", async () => {
   const keysOf = async (who: RawPerson) =>
     (await who.ask("POST /api/Backup/recovery", { CurrentPassword: who.password })).data;
-  const update = () => ada.read("POST /api/Backup/recovery/update", { CloudPassword: "newer" });
+  const update = () => ada.change("POST /api/Backup/recovery/update", { CloudPassword: "newer" });
   expect(await update()).toBe("not_exists");
-  await ada.read("POST /api/Backup/recovery/add", { RecoveryPhrase: "r", CloudPassword: "c" });
+  await ada.change("POST /api/Backup/recovery/add", { RecoveryPhrase: "r", CloudPassword: "c" });
   await update();
   expect(await keysOf(ada)).toEqual({ cloudPassword: "newer", recoveryPhrase: "r" });
   expect(await keysOf(bob)).toEqual({ cloudPassword: "", recoveryPhrase: "" });
-  await ada.read("POST /api/Backup/reset", {});
+  await ada.change("POST /api/Backup/reset", {});
   expect(await ada.read("POST /api/Backup/status", {}, "hasRecovery")).toBe("false");
 });
 

@@ -8,7 +8,7 @@ import { type Hub, inLane } from "./hub";
 import { storedEvent } from "./post";
 import type { Steps } from "./steps";
 
-/** For an app that doesn't answer: a page takes no longer on the slowest line. */
+/** For an app that doesn't answer. */
 const LONGEST_PAUSE = 5 * SECOND;
 
 function sendPage(hub: Hub, connection: Connection, part: InboxPart, items: InboxItem[]): void {
@@ -45,14 +45,34 @@ export function* sendWaiting(
   }
 }
 
-/** Runs `steps` turn by turn while `isServed`, and holds live events back until they have ended. */
+/** Calls `goOn` once the device has all that was sent to it. What a slow line hasn't taken yet mustn't pile up. */
+function afterArrival({ socket, codec, line }: Connection, goOn: () => void): void {
+  const ask = () =>
+    socket.timeout(LONGEST_PAUSE).emit(LINE_TEST, codec.wrap(null), (isSilent: unknown) => {
+      if (isSilent && socket.connected && line.unsent() > 0) ask();
+      else goOn();
+    });
+  ask();
+}
+
+/** As often as the line falls behind: what it was spared meanwhile stands in the next round. */
+function* rounds(connection: Connection, begin: () => Steps): Steps {
+  do {
+    if (connection.isBehind) yield "arrival";
+    connection.isBehind = false;
+    yield* begin();
+  } while (connection.isBehind);
+}
+
+/** Runs the steps turn by turn while `isServed`, and holds live events back until they have ended. */
 export function handOver(
   hub: Hub,
   connection: Connection,
-  steps: Steps,
+  begin: () => Steps,
   isServed: () => boolean,
 ): void {
-  const { socket, codec, line } = connection;
+  const { socket, line } = connection;
+  const steps = rounds(connection, begin);
   const held: NonNullable<Connection["held"]> = [];
   connection.held = held;
 
@@ -60,6 +80,7 @@ export function handOver(
     connection.held = null;
     hub.store.inbox.markHandedOver(connection);
     hub.turns.afterCommit(() => {
+      line.greeting = line.unsent();
       for (const [event, wrapped] of held) socket.emit(event, wrapped);
       line.held = 0;
     });
@@ -69,11 +90,7 @@ export function handOver(
     const { done, value } = steps.next();
     if (done) release();
     else if (value !== "arrival") goOn();
-    else {
-      hub.turns.afterCommit(() =>
-        socket.timeout(LONGEST_PAUSE).emit(LINE_TEST, codec.wrap(null), goOn),
-      );
-    }
+    else hub.turns.afterCommit(() => afterArrival(connection, goOn));
   }
 
   const goOn = () =>

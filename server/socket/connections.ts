@@ -17,6 +17,8 @@ export interface Connection extends DeviceRef {
   isFreshSignIn: boolean;
   /** The digests of the chats and groups that it knows from an earlier `INIT`; null in earlier releases. */
   heldEntries: ReadonlySet<string> | null;
+  /** The digest of the configuration that it still holds. Empty in earlier releases, and as its app starts. */
+  heldConfiguration: string;
   /** When it was last told of the friends that it lacked. */
   friendsSentAt: number;
   socket: Socket;
@@ -26,11 +28,21 @@ export interface Connection extends DeviceRef {
   watched: Set<string>;
   /** While its backlog leaves, what happens meanwhile waits here. */
   held: [event: string, wrapped: unknown][] | null;
+  /** Its line is behind, so it is spared what happens live. It gets all of that once it has caught up. */
+  isBehind: boolean;
   /** The last few news of each chat and call that the device was given, newest first, in case the line is dead. */
   unheard: Map<string, { news: News; inDoubtUntil: number }[]>;
 }
 
 const NONE: ReadonlySet<Connection> = new Set();
+
+/** Whether it is given what happens at once. All else finds it later, as if it had been away. */
+export function takesLive(connection: Connection): boolean {
+  const { line, held } = connection;
+  const waiting = held ? line.held : line.unsent() - line.greeting;
+  if (waiting > line.allowance) connection.isBehind = true;
+  return !held && !connection.isBehind;
+}
 
 /** Only these are given what is meant for the account. */
 const isServed = ({ standing, socket }: Connection) => standing === "full" && socket.connected;

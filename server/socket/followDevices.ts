@@ -6,7 +6,7 @@ import { leaveOnClosing } from "./groups/wiping";
 import { sayRecordChanged } from "./handlers/devices";
 import { shareKey } from "./handlers/friends";
 import { type Hub, inTurn } from "./hub";
-import { catchUp, checkSession, dismiss, sendDeviceChange } from "./lifecycle";
+import { checkSession, dismiss, greetAgain, sendDeviceChange } from "./lifecycle";
 import { announceHiding } from "./presence";
 import { sayUnlinked } from "./unlinking";
 
@@ -44,9 +44,7 @@ export function followDevices(hub: Hub): void {
   );
   events.on(
     "secondStepPassed",
-    forEachSocket((connection) => {
-      if (checkSession(hub, connection) && connection.standing === "full") catchUp(hub, connection);
-    }),
+    forEachSocket((connection) => greetAgain(hub, connection)),
   );
   events.on("deviceUnlinked", (device) =>
     turns.run("Unlinking a device", () => sayUnlinked(hub, device)),

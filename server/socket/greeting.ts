@@ -1,15 +1,13 @@
 /** What the server sends to a phone that has just connected. */
-import { createHash } from "node:crypto";
+import { hash } from "node:crypto";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { EScoketEvents, ESocketChatConfigEvents, EUPDATEUSERINFO } from "@/wire/enums";
-import { LAYOUT_SLOTS, type Settings } from "../settings";
 import type { Contact } from "../store/contacts";
 import type { Conversation } from "../store/conversations";
-import { DAY } from "../time";
 import { conversationRecord } from "../views/conversation";
 import { sendWaiting } from "./backlog";
+import { configurationFor } from "./configuration";
 import type { Connection } from "./connections";
-import { featureFlagsFor } from "./features";
 import { FRIENDS_PER_PAGE, friendRecords } from "./friendLists";
 import { memberIn } from "./gate";
 import { repeatErasures } from "./groups/erasing";
@@ -18,22 +16,11 @@ import { seatIn } from "./groups/rights";
 import type { Hub } from "./hub";
 import { inStretches, mapped, type Steps } from "./steps";
 
-const MEDIA_SESSION_LIFE = 365 * DAY;
 /**
  * The phone names hundreds of digests in its handshake, so they are short. Even so, a change is
  * missed once in billions of years.
  */
 const DIGEST_LENGTH = 8;
-
-/** Media go through this server, so there are no credentials; the date stops the app asking. */
-export const mediaSession = () => ({
-  secretAccessKey: "",
-  accessKeyId: "",
-  sessionToken: "",
-  bucketName: "",
-  folderName: "",
-  expiration: new Date(Date.now() + MEDIA_SESSION_LIFE).toISOString(),
-});
 
 /** The form of `INIT` and of the conversation check, in which maps and lists are JSON text. */
 export function flatConversation(conversation: Conversation, viewer: string) {
@@ -53,48 +40,27 @@ export function flatConversation(conversation: Conversation, viewer: string) {
 function withoutHeld({ heldEntries, isFreshSignIn }: Connection, entry: object): object {
   // A phone that has just signed in is given the groups' keys too, and those are not to be held.
   if (!heldEntries || isFreshSignIn) return entry;
-  const hash = createHash("sha256").update(JSON.stringify(entry)).digest("base64url");
-  const digest = hash.slice(0, DIGEST_LENGTH);
+  const digest = hash("sha256", JSON.stringify(entry), "base64url").slice(0, DIGEST_LENGTH);
   return heldEntries.has(digest) ? { digest } : { ...entry, digest };
 }
 
 function sendInit(
-  { post }: Hub,
+  { post, configurationDigest }: Hub,
   connection: Connection,
   conversations: object[],
   groups: object[],
 ): void {
-  const data = { timestamp: Date.now(), conversations, groups };
+  const configuration = configurationDigest();
+  const data = { timestamp: Date.now(), configuration, conversations, groups };
   post.send(connection, EScoketEvents.INIT, { data });
 }
 
-/** Each slot is named, as the app keeps what it was last given there until it is told of an empty one. */
-function placedLayouts({ layouts }: Settings) {
-  return Object.fromEntries(
-    LAYOUT_SLOTS.map((slot) => [slot, layouts[slot] ? { ...layouts[slot], slot } : null]),
-  );
-}
-
+/** A phone that has been here since its app started still holds it, unless it has changed. */
 export function sendConfiguration(hub: Hub, connection: Connection): void {
-  const { post, relay, settings } = hub;
-  const configuration = {
-    [EScoketEvents.GET_TOKEN]: {
-      token: {
-        iceServers: relay.serversFor(connection.account),
-        // For the details that support reads out of a call.
-        type: settings.calls.outsideRelay ? "outside relay" : "built-in relay",
-        iceTransportPolicyAndroid: settings.calls.isRelayOnly ? "relay" : "all",
-      },
-    },
-    ...featureFlagsFor(connection.account, settings),
-    bucketConstants: mediaSession(),
-    // Empty texts leave the wording to the app, which knows the language.
-    languages: { linkText: "", groupLinkTextV2: "" },
-    groupCategoriesLocalized: { status: "ok", data: [] },
-    [EScoketEvents.UI_LAYOUTS]: placedLayouts(settings),
-  };
-  for (const [event, payload] of Object.entries(configuration)) {
-    post.send(connection, event, payload);
+  const { isFreshSignIn, heldConfiguration, account } = connection;
+  if (!isFreshSignIn && heldConfiguration === hub.configurationDigest()) return;
+  for (const [event, payload] of Object.entries(configurationFor(hub, account))) {
+    hub.post.send(connection, event, payload);
   }
 }
 
@@ -160,7 +126,7 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
     yield* sendPastErasures(hub, connection);
     yield* repeatErasures(hub, connection);
   }
-  const upTo = store.inbox.lastPosition();
+  const upTo = store.inbox.lastPositionFor(connection);
   const lastGroupPost = store.groupPosts.lastId();
   yield* sendWaiting(hub, connection, "erasures", upTo);
 

@@ -17,7 +17,7 @@ import { followDevices } from "./followDevices";
 import { leaveOnClosing } from "./groups/wiping";
 import { createHandlers } from "./handlers";
 import { createHub, inTurn } from "./hub";
-import { arrive, checkSession, seeOff } from "./lifecycle";
+import { arrive, checkSession, greetAgain, seeOff } from "./lifecycle";
 import { createLines, type Line } from "./lines";
 import { serveLinking } from "./linking";
 import { sendOfficialPosts } from "./officialPosts";
@@ -37,12 +37,12 @@ const handshake = z.object({
   deviceUdid: field.textOrNumber().catch(""),
   isNewUserLoggedIn: z.unknown().optional().transform(isOn),
   heldEntries: z.string().nullable().catch(null),
+  heldConfiguration: z.string().catch(""),
 });
 
 function connectionOn(socket: Socket, line: Line): Connection {
-  const { token, userNumber, deviceUdid, isNewUserLoggedIn, heldEntries } = handshake.parse(
-    recordFrom(socket.handshake.auth),
-  );
+  const { token, userNumber, deviceUdid, isNewUserLoggedIn, heldEntries, heldConfiguration } =
+    handshake.parse(recordFrom(socket.handshake.auth));
   return {
     socket,
     token,
@@ -54,10 +54,12 @@ function connectionOn(socket: Socket, line: Line): Connection {
     wasServed: false,
     isFreshSignIn: isNewUserLoggedIn,
     heldEntries: heldEntries === null ? null : new Set(heldEntries.split(",")),
+    heldConfiguration,
     friendsSentAt: 0,
     codec: createCodec(userNumber),
     watched: new Set(),
     held: null,
+    isBehind: false,
     unheard: new Map(),
   };
 }
@@ -86,6 +88,9 @@ export function serveSockets(server: HttpServer, context: Context) {
   io.on("connection", (socket) => {
     const connection: Connection = socket.data;
     connection.line.onLargeAhead = (bytes) => socket.emit(LARGE_AHEAD, bytes);
+    connection.line.onTaken = () => {
+      if (connection.isBehind && !connection.held) inTurn(hub, connection, greetAgain);
+    };
     inTurn(hub, connection, arrive);
     serveEvents(hub, router, connection);
     socket.on("disconnect", (reason) => {

@@ -68,11 +68,19 @@ export function turnAway(hub: Hub, connection: Connection): void {
   }
 }
 
-export function catchUp(hub: Hub, connection: Connection): void {
+const isServed = (hub: Hub, connection: Connection) =>
+  checkSession(hub, connection) && connection.standing === "full";
+
+function catchUp(hub: Hub, connection: Connection): void {
   if (connection.held) return;
-  const isServed = () => checkSession(hub, connection) && connection.standing === "full";
-  handOver(hub, connection, sendState(hub, connection), isServed);
+  const steps = () => sendState(hub, connection);
+  handOver(hub, connection, steps, () => isServed(hub, connection));
   recordPresence(hub, connection);
+}
+
+/** For a connection that stands, and wasn't given all that has happened. */
+export function greetAgain(hub: Hub, connection: Connection): void {
+  if (isServed(hub, connection)) catchUp(hub, connection);
 }
 
 /** The oldest sockets go, since they are the likeliest to be dead. */

@@ -7,7 +7,7 @@ import { networkOf } from "../security/address";
 import type { Limiter } from "../security/limiter";
 import { SECOND } from "../time";
 import { createTally } from "./tally";
-import { overfull } from "./unsent";
+import { allowances, MOST_LIVE, NEVER_MUCH, overfull } from "./unsent";
 
 type Wire = Socket["conn"];
 
@@ -23,6 +23,17 @@ const MOST_SIGNALS_PER_SECOND = 1000;
  */
 const FEW_SIGNALS_PER_SECOND = 10;
 const LONGEST_ACKNOWLEDGEMENT = 100;
+/** A network of many homes may have so many times the share of an address. Then no home keeps the others out. */
+const SHARES_OF_NETWORK = 2;
+/** A line that has taken nothing for so long won't any more. The slowest take what a line may be given by then. */
+const STUCK_FOR_GOOD_SECONDS = 300;
+
+/** Under which names a socket counts, and for how much. Of IPv4, an address is a network of its own. */
+function countedFor(address: string): [name: string, amount: number][] {
+  const network = networkOf(address);
+  const own: [string, number] = [address, 1];
+  return network === address ? [own] : [own, [network, 1 / SHARES_OF_NETWORK]];
+}
 
 /** The first character of a message says what it is. The app sends nothing else, and no bytes. */
 const [CONNECT, DISCONNECT, EVENT, ACKNOWLEDGEMENT] = "0123";
@@ -37,6 +48,14 @@ export interface Line {
   isTrusted: boolean;
   /** What waits behind its greeting, in bytes. */
   held: number;
+  /** What has been sent and not yet been taken, in bytes. */
+  unsent(): number;
+  /** The part of it that belongs to the greeting. Held against the line, it would bring the next greeting. */
+  greeting: number;
+  /** How much may wait for it before it gets nothing live. */
+  allowance: number;
+  /** It has taken next to all that was sent. */
+  onTaken?(): void;
   onLargeAhead?(bytes: number): void;
   /** For whatever is answered without waiting for a turn. Too many of them cut the line. */
   countSignal(): void;
@@ -47,7 +66,7 @@ export interface Line {
 function watch(wire: Wire, address: string, limiter: Limiter) {
   const stream = wire.transport.name === "websocket" ? wire.request.socket : null;
   let untrustedBytes = 0;
-  const unsent = { queued: 0, leaving: 0 };
+  const unsent = { queued: 0, leaving: 0, stuckSeconds: 0 };
   let signals = 0;
   let silentSeconds = 0;
   let hasConnected = false;
@@ -58,6 +77,9 @@ function watch(wire: Wire, address: string, limiter: Limiter) {
     account: "",
     isTrusted: false,
     held: 0,
+    unsent: () => unsent.queued + unsent.leaving,
+    greeting: 0,
+    allowance: MOST_LIVE,
     countSignal() {
       signals += 1;
       limiter.count("signalsByAddress", line.network);
@@ -114,17 +136,20 @@ function watch(wire: Wire, address: string, limiter: Limiter) {
   });
   wire.transport.on("drain", () => {
     unsent.leaving = 0;
+    unsent.stuckSeconds = 0;
+    line.greeting = Math.min(line.greeting, unsent.queued);
+    if (unsent.queued <= NEVER_MUCH) line.onTaken?.();
   });
 
   function tick(): void {
     signals = 0;
     silentSeconds += 1;
-    if (silentSeconds >= DEAD_AFTER_SECONDS) line.cut();
+    if (unsent.leaving > 0) unsent.stuckSeconds += 1;
+    const isStuck = unsent.stuckSeconds >= STUCK_FOR_GOOD_SECONDS;
+    if (silentSeconds >= DEAD_AFTER_SECONDS || isStuck) line.cut();
   }
 
-  const bytesUnsent = () => unsent.queued + unsent.leaving + line.held;
-
-  return { line, mayRead, tick, bytesUnsent };
+  return { line, mayRead, tick };
 }
 
 type ServingOptions = Pick<ServerOptions, "path" | "maxHttpBufferSize"> &
@@ -137,12 +162,14 @@ export function createLines({ limiter, addressOf }: Context) {
   // Seconds are counted, not read off the clock: a server that stood still has heard nobody.
   const clock = setInterval(() => {
     for (const { tick } of watched.values()) tick();
-    const piles = [...watched.values()].map(({ line, bytesUnsent }) => ({
+    const piles = [...watched.values()].map(({ line }) => ({
       line,
       account: line.account,
       network: line.network,
-      bytes: bytesUnsent(),
+      bytes: line.unsent() + line.held,
     }));
+    const allowanceOf = allowances(piles, limiter);
+    for (const pile of piles) pile.line.allowance = allowanceOf(pile);
     for (const { line } of overfull(piles, limiter)) line.cut();
   }, SECOND);
 
@@ -150,10 +177,10 @@ export function createLines({ limiter, addressOf }: Context) {
     const { sid } = wire.transport;
     const address = addressOf(wire.request);
     watched.set(sid, watch(wire, address, limiter));
-    openByAddress.add(address, 1);
+    for (const [name, amount] of countedFor(address)) openByAddress.add(name, amount);
     wire.once("close", () => {
       watched.delete(sid);
-      openByAddress.add(address, -1);
+      for (const [name, amount] of countedFor(address)) openByAddress.add(name, -amount);
     });
   }
 
@@ -167,14 +194,16 @@ export function createLines({ limiter, addressOf }: Context) {
   }
 
   function mayOpen(request: IncomingMessage): boolean {
-    const address = addressOf(request);
-    const isFull = openByAddress.of(address) >= limiter.most("socketsByAddress");
-    const isFast = !limiter.hasLeft("socketOpeningsByAddress", address);
+    const counted = countedFor(addressOf(request));
+    const isFull = counted.some(
+      ([name]) => openByAddress.of(name) >= limiter.most("socketsByAddress"),
+    );
+    const isFast = counted.some(([name]) => !limiter.hasLeft("socketOpeningsByAddress", name));
     if (isFull || isFast) {
       limiter.tell(isFull ? "socketsByAddress" : "socketOpeningsByAddress");
       return false;
     }
-    limiter.count("socketOpeningsByAddress", address);
+    for (const [name, amount] of counted) limiter.count("socketOpeningsByAddress", name, amount);
     return true;
   }
 

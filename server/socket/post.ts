@@ -6,7 +6,7 @@ import { refuse } from "../refusal";
 import { unlinkLongAway } from "../security/sessions";
 import type { DeviceRef } from "../store/devices";
 import { type InboxItem, MESSAGE_KIND } from "../store/inbox";
-import type { Connection, Connections } from "./connections";
+import { type Connection, type Connections, takesLive } from "./connections";
 import type { Errands } from "./errands";
 import type { Audience } from "./gate";
 import type { KeptFiles } from "./keptFiles";
@@ -21,9 +21,6 @@ import {
 } from "./room";
 import { inStretches, type Steps } from "./steps";
 import type { Turns } from "./turns";
-
-/** Past this, a connection that is behind is ended. The next one finds it all in the inbox. */
-const MOST_HELD = 4 * KB * KB;
 
 export const storedEvent = z.object({
   event: z.string(),
@@ -88,19 +85,21 @@ export function createPost(
     turns.afterCommit(() => socket.emit(event, wrapped));
   }
 
-  /** Never ahead of the connection's backlog. */
+  /** Never ahead of the connection's backlog, and not at all while its line is behind. */
   function sendInOrder(connection: Connection, event: string, payload: unknown): void {
     const { held, codec, line } = connection;
-    if (!held) {
-      send(connection, event, payload);
-      return;
+    if (takesLive(connection)) send(connection, event, payload);
+    else if (connection.isBehind) {
+      held?.splice(0);
+      line.held = 0;
+    } else {
+      turns.afterCommit(() => {
+        if (connection.isBehind) return;
+        const wrapped = codec.wrap(payload);
+        line.held += String(wrapped.data).length;
+        held?.push([event, wrapped]);
+      });
     }
-    turns.afterCommit(() => {
-      const wrapped = codec.wrap(payload);
-      line.held += String(wrapped.data).length;
-      if (line.held > MOST_HELD) line.cut();
-      else held.push([event, wrapped]);
-    });
   }
 
   const devicesIn = ({ account, except }: Audience) =>
@@ -127,7 +126,7 @@ export function createPost(
     const copy = { isFromStranger: isFromStranger(audience), ...item };
     const presences = addressees.map((device) => {
       const present = connections.servedOn(device);
-      const isHandedOver = present.some(({ held }) => !held);
+      const isHandedOver = present.some(takesLive);
       inbox.put(device, copy, isHandedOver, text);
       limiter.count("storedKbByAddress", audience.sender.address, kilobytes);
       for (const connection of present) sendInOrder(connection, event, payload);

@@ -14,7 +14,7 @@ import type { DeviceRef } from "../store/devices";
 import type { Group } from "../store/groups";
 import { DAY, MINUTE, SECOND } from "../time";
 import { referralRecord } from "../views/referral";
-import type { Connection, Connections } from "./connections";
+import { type Connection, type Connections, takesLive } from "./connections";
 import type { Audience } from "./gate";
 import type { Turns } from "./turns";
 
@@ -71,8 +71,12 @@ export function createPushes(context: Context, connections: Connections, turns: 
     if (!store.pushAddresses.find(phone)) return;
     const present = connections.servedOn(phone);
     if (present.length === 0) send(phone, news);
-    const given = { news, inDoubtUntil: Date.now() + IN_DOUBT_FOR };
-    for (const { unheard } of present) {
+    for (const connection of present) {
+      const { unheard } = connection;
+      // What has yet to be given to it is in doubt until then.
+      const isGiven = takesLive(connection);
+      const inDoubtUntil = isGiven ? Date.now() + IN_DOUBT_FOR : Number.POSITIVE_INFINITY;
+      const given = { news, inDoubtUntil };
       const before = unheard.get(news.topic) ?? [];
       unheard.set(news.topic, [given, ...before].slice(0, MOST_UNTOLD));
     }

@@ -3,7 +3,7 @@ export function createTally() {
   const counts = new Map<string, number>();
   return {
     of: (name: string) => counts.get(name) ?? 0,
-    add(name: string, change: 1 | -1): void {
+    add(name: string, change: number): void {
       const count = (counts.get(name) ?? 0) + change;
       if (count > 0) counts.set(name, count);
       else counts.delete(name);

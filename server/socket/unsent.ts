@@ -3,7 +3,9 @@ import type { Limiter } from "../security/limiter";
 
 const KB = 1024;
 /** For a phone that is slow. Anything less is never held against it, nor against its neighbours. */
-const NEVER_MUCH = 64 * KB;
+export const NEVER_MUCH = 64 * KB;
+/** A line that has yet to take more gets nothing live. Pictures that come together do fit. */
+export const MOST_LIVE = KB * KB;
 /** An account's whole list of friends fits, and some pictures that come meanwhile. */
 const MOST_OF_LINE = 10 * KB * KB;
 
@@ -12,6 +14,26 @@ export interface Pile {
   account: string;
   network: string;
   bytes: number;
+}
+
+/**
+ * How much may wait for a line before it is spared what happens live. Where half of an account's or a network's
+ * limit is used up, that is little, so that hardly anybody has to go.
+ */
+export function allowances(lines: Iterable<Pile>, limiter: Limiter): (line: Pile) => number {
+  const held = new Map<string, number>();
+  for (const { account, network, bytes } of lines) {
+    if (bytes <= NEVER_MUCH) continue;
+    for (const name of [account, network]) held.set(name, (held.get(name) ?? 0) + bytes);
+  }
+  const isHalfFull = (name: string, limit: "unsentKb" | "unsentKbByAddress") =>
+    (held.get(name) ?? 0) * 2 > limiter.most(limit) * KB;
+  return ({ account, network }) => {
+    const isCrowded =
+      (account !== "" && isHalfFull(account, "unsentKb")) ||
+      isHalfFull(network, "unsentKbByAddress");
+    return isCrowded ? NEVER_MUCH : MOST_LIVE;
+  };
 }
 
 /** Those lines that have to go, the fullest, so that no account and no network holds more than its limit. */

@@ -196,6 +196,7 @@ export function groupPostStore(db: Database) {
          WHERE account = ?1 AND udid = ? AND post > ? AND post <= ? ORDER BY post LIMIT ${READ_FOR_PAGE}`,
         ...[account, udid, after, upTo],
       );
+      if (next.length === 0) return { posts: [], hasMore: false };
       const fitting = fittingOnPage(next);
       const ids = JSON.stringify(fitting.map(({ id }) => id));
       return {

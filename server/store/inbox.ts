@@ -104,8 +104,17 @@ export function inboxStore(db: Database) {
 
     lastPosition,
 
+    /** 0 when nothing waits for the device. */
+    lastPositionFor: ({ account, udid }: DeviceRef) =>
+      total(
+        `SELECT coalesce(max(position), 0) AS amount FROM inbox INDEXED BY inboxInOrder WHERE ${IS_OF}`,
+        ...[account, udid],
+      ),
+
     /** The oldest items of one part, which now count as handed over. No more than these is read. */
     takePage({ account, udid }: DeviceRef, part: InboxPart, stretch: Stretch) {
+      const [after, upTo] = stretch;
+      if (upTo <= after) return { items: [], hasMore: false };
       const sizes = db.all(
         sizeRow,
         `SELECT position, octet_length(body) AS bytes FROM inbox INDEXED BY inboxInOrder

@@ -545,6 +545,37 @@ const OFFICIAL_POSTS = `
   );
   CREATE INDEX officialPostsByEnd ON officialPosts (endedAt, id)`;
 
+/** Follows how much each network has on the shelves: what its accounts have, from wherever they last uploaded. */
+const NETWORKS_USE = `
+  CREATE TABLE uploadNetworks (account TEXT PRIMARY KEY, network TEXT NOT NULL) WITHOUT ROWID;
+  CREATE TABLE networkUse (
+    shelf TEXT NOT NULL,
+    network TEXT NOT NULL,
+    bytes INTEGER NOT NULL,
+    PRIMARY KEY (shelf, network)
+  ) WITHOUT ROWID;
+  CREATE TRIGGER networkNoted AFTER INSERT ON uploadNetworks BEGIN
+    INSERT INTO networkUse SELECT shelf, new.network, bytes FROM storageUse
+    WHERE shelf IN ('files', 'backupObjects') AND account = new.account
+    ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes;
+  END;
+  CREATE TRIGGER networkLeft AFTER DELETE ON uploadNetworks BEGIN
+    UPDATE networkUse SET bytes = bytes - coalesce((
+      SELECT bytes FROM storageUse WHERE shelf = networkUse.shelf AND account = old.account), 0)
+    WHERE shelf IN ('files', 'backupObjects') AND network = old.network;
+    DELETE FROM networkUse
+    WHERE shelf IN ('files', 'backupObjects') AND network = old.network AND bytes <= 0;
+  END;
+  CREATE TRIGGER networkAdded AFTER INSERT ON storageUse BEGIN
+    INSERT INTO networkUse SELECT new.shelf, network, new.bytes FROM uploadNetworks
+    WHERE account = new.account
+    ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes;
+  END;
+  CREATE TRIGGER networkChanged AFTER UPDATE OF bytes ON storageUse BEGIN
+    UPDATE networkUse SET bytes = bytes + new.bytes - old.bytes WHERE shelf = new.shelf
+    AND network = (SELECT network FROM uploadNetworks WHERE account = new.account);
+  END`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -579,4 +610,5 @@ export const MIGRATIONS: readonly string[] = [
   CODES_BY_DEVICE,
   CALLS_BY_AGE,
   OFFICIAL_POSTS,
+  NETWORKS_USE,
 ];

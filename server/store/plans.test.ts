@@ -36,6 +36,7 @@ const readsAll = (detail: string) =>
 test.each<[string, (store: Store) => unknown]>([
   ["clearing out", (store) => store.sweep()],
   ["removing old files", ({ files }) => files.removeExpired(1)],
+  ["asking what a network has stored", ({ files }) => files.bytesFrom("home", ada)],
   ["keeping a crash report", ({ reports }) => reports.add("crash", null, {})],
   ["letting go of files that were held", ({ fileClaims }) => fileClaims.releaseHeld()],
   ["looking for links that broke off", ({ devices }) => devices.halfLinked(1)],

@@ -1,3 +1,4 @@
+import { hash } from "node:crypto";
 import { z } from "zod";
 import type { Database } from "./database";
 
@@ -7,6 +8,8 @@ export const LEAST_SIZE = 8 * 1024;
 /** The tables of files. */
 export type Shelf = "files" | "backupObjects";
 
+const NAME_LENGTH = 16;
+
 const sumRow = z.object({ bytes: z.number() });
 
 /** How much is kept on a shelf. */
@@ -15,6 +18,18 @@ export function storageUse(db: Database, shelf: Shelf) {
   return {
     bytesOf: (account: string) =>
       read("SELECT bytes FROM storageUse WHERE shelf = ? AND account = ?", shelf, account),
+    /** What the accounts have that last uploaded from there. `account` is one of them from now on. */
+    bytesFrom(network: string, account: string): number {
+      const name = hash("sha256", network).slice(0, NAME_LENGTH);
+      const isNoted = "SELECT 1 FROM uploadNetworks WHERE account = ? AND network = ?";
+      if (!db.has(isNoted, account, name)) {
+        db.transaction(() => {
+          db.run("DELETE FROM uploadNetworks WHERE account = ?", account);
+          db.run("INSERT INTO uploadNetworks VALUES (?, ?)", account, name);
+        });
+      }
+      return read("SELECT bytes FROM networkUse WHERE shelf = ? AND network = ?", shelf, name);
+    },
     bytesInAll: () => read("SELECT bytes FROM shelfUse WHERE shelf = ?", shelf),
   };
 }

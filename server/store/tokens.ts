@@ -8,6 +8,7 @@ import type { DeviceRef } from "./devices";
 const LIFE = { device: 7 * DAY, user: 7 * DAY, recovery: 10 * MINUTE };
 export const LONGEST_TOKEN_LIFE = Math.max(...Object.values(LIFE));
 const KEPT_PER_DEVICE = 10;
+const NEW_FOR = 10 * MINUTE;
 
 const tokenRow = z.object({
   kind: z.enum(["device", "user", "recovery"]),
@@ -65,6 +66,12 @@ export function tokenStore(db: Database) {
     find(token: string): TokenHolder | null {
       const row = rowOf(token);
       return row && row.expiresAt > Date.now() ? row : null;
+    },
+
+    /** Its device has shown the password minutes ago. */
+    isNew(token: string): boolean {
+      const row = rowOf(token);
+      return row?.kind === "user" && row.expiresAt - LIFE.user > Date.now() - NEW_FOR;
     },
 
     isNewest(token: string): boolean {

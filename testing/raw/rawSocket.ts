@@ -76,6 +76,14 @@ export async function openRawSocket(
         for (const answer of held) answer();
       };
     },
+    /** Takes nothing off the line, though it can still speak, until what it returns is called. */
+    stopReading() {
+      const { ws } = socket.io.engine.transport as unknown as {
+        ws: { pause(): void; resume(): void };
+      };
+      ws.pause();
+      return () => ws.resume();
+    },
     close: () => void socket.close(),
   };
 }

@@ -158,7 +158,7 @@ test("an answer counts whatever its capitals, and one from before that as it was
 test("whoever resets the PIN isn't handed the backup's key as it lies under the old one", async () => {
   const { backups } = server.store;
   await ada.change("POST questions/phrase", { phrase: "seven quiet herons" });
-  await ada.read("POST /api/Backup/recovery/add", {
+  await ada.change("POST /api/Backup/recovery/add", {
     CloudPassword: "by PIN",
     RecoveryPhrase: "by words",
   });
@@ -276,7 +276,7 @@ test("a closed account is gone at once, and its rows after the farewell", async 
   await ada.read("POST userFriend", { friendNumber: bob.number });
   const { db, reports } = server.store;
   for (const kind of ["abuse", "clientLog"] as const) reports.add(kind, ada.number, {});
-  await ada.read("GET users/deactive");
+  await ada.change("POST users/deactive");
   const kept = "SELECT kind FROM reports WHERE account = ?";
   expect(db.all(z.object({ kind: z.string() }), kept, ada.number)).toEqual([{ kind: "abuse" }]);
 
@@ -294,14 +294,14 @@ test("a closed account is gone at once, and its rows after the farewell", async 
 });
 
 test("a renewal says that an account is gone only if it was closed, not if all data is missing", async () => {
-  await ada.read("GET users/deactive");
+  await ada.change("POST users/deactive");
   expect((await renew(ada.udid)).data).toMatch(/^No account/);
   expect((await renew(ada.udid, ada.password, "999999999")).data).toMatch(/password is wrong/);
 });
 
 test("a device that was away all night still hears that the account was closed", async () => {
   const laptop = addDevice(server.store, ada.number, "linked");
-  await ada.read("GET users/deactive");
+  await ada.change("POST users/deactive");
   vi.setSystemTime(Date.now() + 10 * 3_600_000);
   server.store.sweep();
   const { heard } = await openRawSocket(server, laptop);

@@ -3,14 +3,17 @@ import { isBorrowedName } from "@/wire/names";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { RouteOptions } from "../../http/router";
+import { refuse } from "../../refusal";
+import type { Guesser } from "../../security/guard";
 import { announceKey } from "../../security/secondStep";
-import { leaveSession, unlinkDevice } from "../../security/sessions";
+import { leaveSession, type Session, unlinkDevice } from "../../security/sessions";
 import type { BackupObject } from "../../store/backupObjects";
 import type { StoredFile } from "../../store/files";
 import type { Profile } from "../../store/profile";
 import { accountRecord } from "../../views/account";
 import type { Workplace } from "../family";
 import { changeRecord } from "./changeRecord";
+import { present, presentUnlessNew, provePresentUnlessNew } from "./proofs";
 
 /** The app finishes signing in before it asks for the mailed code. */
 export const WHILE_SIGNING_IN: RouteOptions = { also: ["secondStep"] };
@@ -54,6 +57,7 @@ const settings = z.object({
 });
 
 const update = z.object({
+  ...presentUnlessNew.shape,
   ...field.deviceDetails.shape,
   ...settings.shape,
   publicKey: optional(field.publicKey),
@@ -75,6 +79,19 @@ const SWITCHES = [
 export function accountRoutes(workplace: Workplace): void {
   const { main, store } = workplace;
 
+  /** Nobody but the owner may replace the account's key: what friends write would reach only its new holder. */
+  async function proveForKey(
+    caller: Session & Guesser & { token: string },
+    input: z.infer<typeof presentUnlessNew> & { publicKey?: string | undefined },
+  ): Promise<void> {
+    const isReplaced =
+      input.publicKey && input.publicKey !== store.accounts.get(caller.account).publicKey;
+    // Before the mailed code has come, the key only waits for it.
+    if (isReplaced && caller.standing === "full") {
+      await provePresentUnlessNew(workplace, caller, input);
+    }
+  }
+
   main.user(
     "GET users",
     field.nothing,
@@ -85,7 +102,8 @@ export function accountRoutes(workplace: Workplace): void {
   main.user(
     "PUT users",
     update,
-    (input, caller) => {
+    async (input, caller) => {
+      await proveForKey(caller, input);
       const { account, standing } = caller;
       const isHiding = () => store.accounts.get(account).profile.hideLastSeen;
       const wasHiding = isHiding();
@@ -113,8 +131,11 @@ export function accountRoutes(workplace: Workplace): void {
 
   main.user(
     "POST settings/keychange",
-    z.object({ publicKey: field.publicKey }),
-    ({ publicKey }, caller) => announceKey(workplace, caller, publicKey),
+    presentUnlessNew.extend({ publicKey: field.publicKey }),
+    async (input, caller) => {
+      await proveForKey(caller, input);
+      announceKey(workplace, caller, input.publicKey);
+    },
     WHILE_SIGNING_IN,
   );
 
@@ -149,7 +170,12 @@ export function accountRoutes(workplace: Workplace): void {
     });
   }
 
-  main.user("GET users/deactive", field.nothing, (_, { account, udid }) => {
+  // What apps ask for that are still open from an earlier release, without the password.
+  main.user("GET users/deactive", field.nothing, () => refuse("not_possible"));
+
+  main.user("POST users/deactive", present, async ({ CurrentPassword }, caller) => {
+    await workplace.guard.stored.password(caller, CurrentPassword);
+    const { account, udid } = caller;
     // They are forgotten with the account: should the server be killed now, its next start removes them.
     const files = [
       ...store.files.ownedBy(account, "profilePicture"),

@@ -28,6 +28,21 @@ export function provePresent(
   return guard.stored.password(caller, digest, isSentAgain ? next : undefined);
 }
 
+/**
+ * For what a phone also does as it signs in. Apps that are still open from an earlier release don't send the
+ * password then, but have just shown it: nobody has stolen a token that is minutes old.
+ */
+export const presentUnlessNew = present.partial();
+
+export async function provePresentUnlessNew(
+  { guard, store }: Workplace,
+  caller: Guesser & { token: string },
+  { CurrentPassword }: z.infer<typeof presentUnlessNew>,
+): Promise<void> {
+  if (CurrentPassword !== undefined) await guard.stored.password(caller, CurrentPassword);
+  else if (!store.tokens.isNew(caller.token)) refuse("invalid-creds");
+}
+
 /** For an owner who has forgotten the secret that he replaces. */
 export const proof = z.object({
   RecoveryType: z.enum(["password", "phrase", "questions"]),

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { EScoketEvents } from "@/wire/enums";
 import * as field from "../../http/fields";
-import { mediaSession } from "../greeting";
+import { mediaSession } from "../configuration";
 import type { Hub } from "../hub";
 import { type Router, WHILE_LEAVING } from "../router";
 

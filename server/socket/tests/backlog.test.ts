@@ -9,7 +9,6 @@ import {
   eventually,
   heardBy,
   open,
-  server,
   toBob,
   waitingFor,
   withAdaAndBob,
@@ -85,14 +84,17 @@ test("what hasn't left yet can't be deleted, and waits for the next connection",
   ]);
 });
 
-test("a phone that reads nothing is hung up on before much has piled up for it", async () => {
+test("whoever falls behind as he is greeted is spared what comes meanwhile, and greeted once more", async () => {
   const sender = await connect(ada);
   await writeAMegabyte(sender);
   const receiver = await open(bob);
-  receiver.lag();
+  const readOn = receiver.lag();
   const album = { type: "multiImages", content: "x".repeat(400_000) };
-  for (let count = 0; count < 12; count++)
-    await sender.ask("chatConfig", toBob(`10${count}`, album));
-  await eventually(() => receiver.socket.connected).toBe(false);
-  expect(server.store.inbox.countFor({ account: bob.number, udid: bob.udid })).toBe(42);
+  const albums = Array.from({ length: 12 }, (_, index) => String(101 + index));
+  for (const created of albums) await sender.ask("chatConfig", toBob(created, album));
+  readOn();
+  await eventually(() => createdsIn(receiver).at(-1)).toBe(albums.at(-1));
+  await sender.ask("chatConfig", toBob("201"));
+  expect(await heardBy(receiver, "chatConfig")).toMatchObject([{ message: { created: "201" } }]);
+  expect(new Set(createdsIn(receiver))).toEqual(new Set([...CREATEDS, ...albums]));
 });

@@ -16,9 +16,10 @@ import {
 } from "@testing/raw/adaAndBob";
 import { openRawDevice, refused } from "@testing/raw/rawApi";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { recordFrom } from "@/wire/json";
 import { FEATURE_FLAG_EVENTS } from "@/wire/socket/featureFlags";
 import { handleOf } from "../../security/deviceHandle";
-import { HOUR, MINUTE } from "../../time";
+import { DAY, HOUR, MINUTE } from "../../time";
 
 withAdaAndBob();
 
@@ -33,6 +34,22 @@ describe("connecting", () => {
       { event: "GET_ALL_GROUP_MESSAGES", payload: { status: "ok", data: [] } },
       { event: "GET_PENDING_CALL", payload: { data: [] } },
     ]);
+  });
+
+  test("a phone is told of the settings once a day, unless it has just signed in", async () => {
+    onTestFinished(() => void vi.useRealTimers());
+    const noon = Math.floor(Date.now() / DAY) * DAY + DAY / 2;
+    vi.setSystemTime(noon);
+    const [init] = (await connect(ada)).payloadsOf("INIT");
+    const heldConfiguration = recordFrom(recordFrom(init).data).configuration;
+    const isTold = async (handshake: object) =>
+      eventsOf(await connect(ada, { heldConfiguration, ...handshake })).includes("GET_TOKEN");
+    vi.setSystemTime(noon + HOUR);
+    expect(await isTold({})).toBe(false);
+    expect(await isTold({ isNewUserLoggedIn: true })).toBe(true);
+    expect(await isTold({ heldConfiguration: "another" })).toBe(true);
+    vi.setSystemTime(noon + DAY);
+    expect(await isTold({})).toBe(true);
   });
 
   test.each([

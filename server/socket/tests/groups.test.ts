@@ -494,7 +494,7 @@ describe("a group of two", () => {
       vi.spyOn(groups, "idsOf").mockImplementationOnce(() => {
         throw new Error("The disk fails for a moment");
       });
-      await ada.ask("GET users/deactive");
+      await ada.ask("POST users/deactive", { CurrentPassword: ada.password });
       await expect.poll(takeFaults).toHaveLength(1);
       expect(joinedIn()).toContain(ada.number);
       vi.advanceTimersByTime(MINUTE);

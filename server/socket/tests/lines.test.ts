@@ -1,5 +1,5 @@
 import { setTimeout as delay } from "node:timers/promises";
-import { openLine } from "@testing/network/line";
+import { startTestServer } from "@testing/network/server";
 import {
   ada,
   befriend,
@@ -7,6 +7,7 @@ import {
   connect,
   eventsOf,
   eventually,
+  heardBy,
   OK,
   open,
   server,
@@ -14,12 +15,12 @@ import {
   toBob,
   withAdaAndBob,
 } from "@testing/raw/adaAndBob";
-import { openRawSocket } from "@testing/raw/rawSocket";
+import { openRawSocket, PATIENCE, type RawSocket } from "@testing/raw/rawSocket";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
-import { recordFrom } from "@/wire/json";
+import { listFrom, recordFrom } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
 import { createLimiter } from "../../security/limiter";
-import { MINUTE } from "../../time";
+import { MINUTE, SECOND } from "../../time";
 import { overfull } from "../unsent";
 
 const LARGE = "x".repeat(200_000);
@@ -101,24 +102,66 @@ describe("what is read", () => {
     }
     expect(lookUp).not.toHaveBeenCalledWith(bob.number);
   });
+});
 
-  test("a phone that talks but doesn't read is cut off before much has piled up for it", async () => {
+describe("a line that takes nothing", () => {
+  withAdaAndBob({ limits: { events: 1_000_000 } });
+  const ALBUMS = Array.from({ length: 50 }, (_, index) => String(index + 1));
+
+  /** More than both ends of the line have room for. */
+  async function fallBehind(): Promise<{
+    phone: RawSocket;
+    readOn: () => void;
+    sender: RawSocket;
+  }> {
     befriend();
-    const line = await openLine(server.port);
-    onTestFinished(line.close);
-    const deaf = await openRawSocket({ url: `http://127.0.0.1:${line.port}` }, bob);
-    onTestFinished(deaf.close);
-    await deaf.settle();
-    line.slowTo(1000);
-    const sender = await connect(ada);
-    const album = toBob("1", { type: "multiImages", content: LARGE.repeat(2) });
-    for (let sent = 0; server.store.devices.isConnected(bob.number); sent++) {
-      // The buffers of both ends fill up first.
-      expect(sent).toBeLessThan(100);
-      deaf.tell("typing", { to: ada.number });
-      await sender.ask("chatConfig", album);
-      await delay(20);
+    const [phone, sender] = [await connect(bob), await connect(ada)];
+    const readOn = phone.stopReading();
+    const album = { type: "multiImages", content: LARGE.repeat(2) };
+    for (const created of ALBUMS) {
+      // Whoever is silent as well is dead.
+      phone.tell("typing", { to: ada.number });
+      await sender.ask("chatConfig", toBob(created, album));
     }
+    return { phone, readOn, sender };
+  }
+  const createdsIn = (phone: RawSocket) => [
+    ...phone.payloadsOf("chatConfig").map((it) => recordFrom(recordFrom(it).message).created),
+    ...phone
+      .payloadsOf("GET_USER_ALL_MESSAGES")
+      .flatMap(listFrom)
+      .map((it) => recordFrom(it).created),
+  ];
+
+  test("is given nothing live, and all of it once it takes something again", async () => {
+    const { phone, readOn, sender } = await fallBehind();
+    readOn();
+    const count = () => new Set(createdsIn(phone)).size;
+    await expect.poll(count, { timeout: PATIENCE }).toBe(ALBUMS.length);
+    expect(phone.payloadsOf("chatConfig").length).toBeLessThan(ALBUMS.length / 2);
+    await phone.settle();
+    await sender.ask("chatConfig", toBob("99"));
+    expect(await heardBy(phone, "chatConfig")).toContainEqual(
+      expect.objectContaining({ message: expect.objectContaining({ created: "99" }) }),
+    );
+    expect(phone.socket.connected).toBe(true);
+  });
+
+  test("is cut once it has taken nothing for five minutes, though its phone goes on talking", async () => {
+    const intervals = vi.spyOn(globalThis, "setInterval");
+    await server.restart();
+    const everySecond = intervals.mock.calls.filter(([, ms]) => ms === SECOND);
+    intervals.mockRestore();
+    const { phone } = await fallBehind();
+    let seconds = 0;
+    while (server.store.devices.isConnected(bob.number) && seconds < 400) {
+      phone.tell("typing", { to: ada.number });
+      await delay(20);
+      for (let tick = 0; tick < 10; tick++) for (const [look] of everySecond) look();
+      seconds += 10;
+    }
+    expect(seconds).toBeGreaterThan(250);
+    expect(seconds).toBeLessThan(400);
   });
 });
 
@@ -153,6 +196,20 @@ describe("how many", () => {
     // However often somebody is turned away.
     expect(server.logged.splice(0)).toEqual([expect.stringContaining("SOCKETS_BY_ADDRESS")]);
   });
+});
+
+test("whoever has a whole /48 gets twice as many as one address, and no more", async () => {
+  const server = await startTestServer({ limits: { socketsByAddress: 2 } });
+  onTestFinished(server.stop);
+  const knock = async (home: number) => {
+    const headers = { "X-Forwarded-For": `2001:db8:1:${home}00::1` };
+    const url = `${server.url}${SOCKET_PATH}/?EIO=4&transport=polling`;
+    return (await fetch(url, { headers })).status;
+  };
+  const statuses: number[] = [];
+  for (const home of [1, 1, 1, 2, 3, 4]) statuses.push(await knock(home));
+  expect(statuses).toEqual([200, 200, 403, 200, 200, 403]);
+  expect(server.logged).toEqual([expect.stringContaining("SOCKETS_BY_ADDRESS")]);
 });
 
 describe("how fast, for a whole network", () => {

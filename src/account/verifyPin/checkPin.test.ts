@@ -74,7 +74,7 @@ test("the reverse PIN closes no account, and at sign-in erases the chats", async
 
 test("an account is erased, and its friends told, only once the server has closed it", async () => {
   const { server, ada, ben } = await adaWithAChat();
-  const mend = dropRequests("GET users/deactive");
+  const mend = dropRequests("POST users/deactive");
   expect(await ada.checkPin(ada.pin, "deleteAccount")).toMatchObject({ kind: "failed" });
   expect(await textsOf(ada, ben)).toEqual(["hello"]);
 
@@ -90,7 +90,7 @@ test.each(["another try", "the next start"])(
   "a deletion whose answer was lost is finished by %s",
   async (chance) => {
     const { server, ada, ben } = await adaWithAChat();
-    const mend = dropRequests("GET users/deactive", "back");
+    const mend = dropRequests("POST users/deactive", "back");
     expect(await ada.checkPin(ada.pin, "deleteAccount")).toMatchObject({ kind: "failed" });
     expect(server.store.accounts.get(ada.userNumber).state).toBe("closed");
     mend();

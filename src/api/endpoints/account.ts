@@ -6,7 +6,15 @@ import type { PINLENGTH } from "@/wire/enums";
 import { accountRecordSchema, type Permission } from "@/wire/records/account";
 import { createAccountQueue } from "../requests/accountQueue";
 import { accepted, reply } from "../requests/reply";
-import { get, ownerPost, post, provenPost, put, sendRenewing } from "../requests/userForms";
+import {
+  get,
+  ownerPost,
+  post,
+  provenPost,
+  put,
+  sendRenewing,
+  withStoredPassword,
+} from "../requests/userForms";
 import { farewellClient } from "../requests/userToken";
 import type { PinProof } from "./recovery";
 
@@ -71,25 +79,26 @@ const STAY_ON_DEVICE = new Set(["privateKey", "digitPin"]);
 export function updateUser(record: AccountUpdate | Corvel) {
   const fields = Object.entries(stripYarvoBackupFields(record));
   const body = Object.fromEntries(fields.filter(([name]) => !STAY_ON_DEVICE.has(name)));
-  return accepted(put("users", body), accountRecordSchema);
+  // With a new key the server wants to know whose phone this is.
+  const sent = "publicKey" in body ? withStoredPassword(body) : body;
+  return accepted(put("users", sent), accountRecordSchema);
 }
 
 export const getUserDetail = () => accepted(get("users"), accountRecordSchema);
 
 export const onKeyChange = (publicKey: string) =>
   accepted(
-    post("settings/keychange", {
-      Udid: device.info.uniqueId,
-      publicKey,
-      Quon: globalState.currentUser,
-    }),
+    post(
+      "settings/keychange",
+      withStoredPassword({ Udid: device.info.uniqueId, publicKey, Quon: globalState.currentUser }),
+    ),
   );
 
 /** Ends the session whose token the client carries, also when the record has moved on already. */
 export const logoutUser = () =>
   accepted(sendRenewing(farewellClient, { method: "POST", path: "users/logoutsync", body: {} }));
 
-export const deactivate = () => accepted(get("users/deactive"));
+export const deactivate = () => accepted(ownerPost("users/deactive", withStoredPassword()));
 
 const pinVerdict = z.object({ rpin: z._default(z.boolean(), false) });
 

@@ -99,14 +99,14 @@ export async function ybTestApi(): Promise<unknown> {
 }
 
 export const ybGetBucketSession = () =>
-  reply(postToBackupServer("/api/generate/aws"), bucketSession);
+  reply(postToBackupServer("/api/generate/aws", withStoredPassword()), bucketSession);
 
 export const ybAddRecovery = async (body: KeyBlobs & BackupChoices & WritingDevice) =>
   reply(postToBackupServer("/api/Backup/recovery/add", withProof(body)), backupSettings);
 
 /** `data` is "not_exists" when there were no keys to update. */
 export const ybUpdateRecovery = (body: Pick<KeyBlobs, "CloudPassword">) =>
-  reply(postToBackupServer("/api/Backup/recovery/update", body));
+  reply(postToBackupServer("/api/Backup/recovery/update", withStoredPassword(body)));
 
 export const ybGetRecovery = () =>
   reply(
@@ -114,7 +114,8 @@ export const ybGetRecovery = () =>
     z.union([storedBlobs, none]),
   );
 
-export const ybResetRecovery = () => reply(postToBackupServer("/api/Backup/reset"));
+export const ybResetRecovery = () =>
+  reply(postToBackupServer("/api/Backup/reset", withStoredPassword()));
 
 export const ybSaveSettings = (
   body: Partial<BackupChoices & { IsEnabled: boolean; VemmoEnabled: boolean }> & WritingDevice,

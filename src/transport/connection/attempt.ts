@@ -10,6 +10,7 @@ import { NETWORK_FULL } from "@/wire/socket/line";
 import { checked } from "@/wire/socket/shapes";
 import { earlierListsMerged, expectConversations } from "../incoming/conversations";
 import { stopHeartbeat } from "../incoming/heartbeat";
+import { holdConfiguration } from "../incoming/heldConfiguration";
 import { completeInit, type HeldEntries, heldEntries } from "../incoming/heldEntries";
 import { startOnlineState } from "../incoming/init";
 import { routeServerEvent } from "../incoming/routes";
@@ -101,6 +102,7 @@ export function startAttempt(
       return;
     }
     clearTimeout(initDeadline);
+    if (!isFarewell) holdConfiguration(account, init.data.configuration);
     // The sign-in is over only now that the server has acted on it. A connection with a refused
     // token doesn't count, nor one that is shown no chats yet, or takes nothing in.
     const isSignInOver = !isFarewell && !isSecondStepOwed(corvelService.get());

@@ -5,6 +5,7 @@ import { prefService, prefs, secrets } from "@/core/prefs";
 import { device } from "@/device";
 import type { SocketAuth } from "@/wire/socket/auth";
 import { APP_VERSION } from "@/wire/version";
+import { heldConfiguration } from "../incoming/heldConfiguration";
 import type { HeldEntries } from "../incoming/heldEntries";
 
 /** The server reads little from a line before it has checked the token. */
@@ -30,6 +31,7 @@ export function buildSocketAuth(userNumber: string, held: HeldEntries): SocketAu
     isDataEncrypted: true,
     isPrimary: true,
     appVersion: APP_VERSION,
+    heldConfiguration: heldConfiguration(userNumber),
     heldEntries: [...held.keys()].slice(0, MOST_NAMED).join(),
   };
 }

@@ -9,6 +9,8 @@ import { expect, onTestFinished, test, vi } from "vitest";
 const NOTE = "UPDATE_USER_REAL_TIMEINFO";
 /** 1.6 Mbit/s. */
 const CHEAP_LINE = 200_000;
+/** 100 kbit/s, where there is next to no network. */
+const POOR_LINE = 12_500;
 
 async function twoFriends(limits = {}) {
   const server = await openServer({ limits });
@@ -120,6 +122,18 @@ test("a slow line stands through more than 15 s of backlog, in one frame or many
   expect(await download).toHaveProperty("items.length", 18);
   expect(await uploads).toMatchObject(Array(6).fill({ status: "ok" }));
   for (const drop of drops) expect(drop).not.toHaveBeenCalled();
+});
+
+test("on a line on which a picture takes half a minute, a phone takes it in and doesn't hang up", async () => {
+  const { ben, sendPicture } = await twoFriends();
+  const drops = dropsOf(ben);
+  ben.line.slowTo(POOR_LINE);
+  const before = ben.line.bytesReceived();
+  await sendPicture(200);
+  const arrived = () => ben.line.bytesReceived() - before;
+  await expect.poll(arrived, { timeout: 60_000 }).toBeGreaterThan(260_000);
+  await ben.socketService.askServer("UPDATE_SENT_STATUS", {}, { deadlineMs: 20_000 });
+  expect(drops).not.toHaveBeenCalled();
 });
 
 test("what is too large for the line, or finds no room, is said once, and the line stands", async () => {

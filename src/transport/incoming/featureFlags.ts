@@ -17,6 +17,7 @@ import {
   featureAccessFlagShape,
 } from "@/wire/socket/featureFlags";
 import { transportPorts as ports } from "../ports";
+import { forgetConfiguration } from "./heldConfiguration";
 
 type Rule = (flag: FeatureAccessFlag) => unknown;
 
@@ -46,6 +47,7 @@ export function recallFeatureLists(): void {
 
 /** Takes a number out of every list that this phone keeps. */
 export function forgetInFeatureLists(account: string): void {
+  forgetConfiguration();
   const kept = Object.entries(prefs.featureLists.get()).map(([field, list]) => {
     const others = String(list)
       .split(",")

@@ -1,6 +1,7 @@
 import { ME, OTHER, withFreshDatabase } from "@testing/database";
 import { expect, test } from "vitest";
 import { removePrefsOfChat } from "@/core/prefs/owners";
+import { heldConfiguration, holdConfiguration } from "./heldConfiguration";
 import { completeInit, heldEntries } from "./heldEntries";
 
 withFreshDatabase();
@@ -14,6 +15,14 @@ function receive(conversations: object[], groups: object[] = []) {
   const { data } = completeInit(init, heldEntries(ME), ME);
   return [...(data.conversations ?? []), ...(data.groups ?? [])];
 }
+
+test("an app names the configuration that it was given last, and only for the same account", () => {
+  holdConfiguration(ME, "C1");
+  expect(heldConfiguration(ME)).toBe("C1");
+  // What this one is given replaces some of it, even if its line breaks before the end.
+  expect(heldConfiguration(OTHER)).toBe("");
+  expect(heldConfiguration(ME)).toBe("");
+});
 
 const named = (account = ME) => [...heldEntries(account).keys()].sort();
 

@@ -25,4 +25,6 @@ export interface SocketAuth {
    * send those entries again.
    */
   heldEntries: string;
+  /** What `INIT` called the configuration that the app still has. The server doesn't send that again. */
+  heldConfiguration: string;
 }

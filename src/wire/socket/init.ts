@@ -7,6 +7,8 @@ export const initPayloadShape = z.object({
   data: z.object({
     /** The server's clock in milliseconds. */
     timestamp: z.number(),
+    /** Names all that came before: the feature flags, the relay, the layouts. Earlier servers don't say it. */
+    configuration: z.optional(z.string()),
     conversations: entries,
     groups: entries,
   }),

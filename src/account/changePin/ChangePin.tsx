@@ -8,7 +8,7 @@ import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { withMainSpinner } from "@/services/device/spinner";
-import { provePin } from "@/services/security/lock";
+import { provePin } from "@/services/lock/lock";
 import { setProtection } from "@/services/security/protections";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";

@@ -4,7 +4,7 @@ import type { DeviceChange } from "@/core/channels/socket";
 import { tolerate, writeLogToFile } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { device } from "@/device";
-import { noteErasureOwed } from "@/services/retention/erase";
+import { noteErasureOwed } from "@/services/erasing/erase";
 import { leaveUnlinkedDevice, signoutProcess } from "@/services/session/signOut";
 
 /** The account was signed in on another device. A notice for anybody else is left alone. */

@@ -11,7 +11,7 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
 import { emitUserDetail } from "@/messaging/friends/ownDetails";
-import { checkSixDigit } from "@/services/security/lock";
+import { checkSixDigit } from "@/services/lock/lock";
 import { getInAppUpdateStatus } from "@/services/server/updates";
 import { endAccountSwitch } from "../../switch/endAccountSwitch";
 

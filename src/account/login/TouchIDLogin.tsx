@@ -5,8 +5,8 @@ import { getRememberedAccountList } from "@/services/session/rememberedList";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Icon, type IconName } from "@/ui/kit/icons/Icon";
 import { useTouchID } from "../lock/useTouchID";
-import { chooseByBiometrics } from "../quickLogin/chooseByBiometrics";
-import styles from "./switch.module.css";
+import styles from "../switch/switch.module.css";
+import { chooseByBiometrics } from "./chooseByBiometrics";
 
 interface OptionProps {
   onOptionPress: () => void;

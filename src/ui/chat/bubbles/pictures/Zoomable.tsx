@@ -7,7 +7,7 @@ import {
 import { PRESS_SLOP } from "@/ui/kit/gestures/useDrag";
 import { useWidth } from "@/ui/kit/useWidth";
 import "react-zoom-pan-pinch/dist/styles.css";
-import styles from "./viewer.module.css";
+import styles from "./Zoomable.module.css";
 
 const MOST = 10;
 const DOUBLE_TAP = 3;

@@ -23,21 +23,21 @@ import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
 import { createHash } from "@/wire/digest";
-import { realPinEntered } from "../retention/deadline";
-import { isSigningOut, signOutForLockout } from "../session/signOut";
-import { resumeAfterUnlock } from "./afterUnlock";
+import { realPinEntered } from "../erasing/deadline";
 import {
   beginWarningsAnew,
   countGuess,
   forgiveGuesses,
   lockoutOf,
   warnOfWrongPin,
-} from "./guesses";
-import type { WrongAttemptInfo } from "./lockouts";
-import { ownPin } from "./ownPin";
-import { settleTypedPin } from "./secretChange";
-import { closeSkipWindow, isUnlockWaived, openSkipWindow } from "./skipWindow";
-import { openRealApp, verifySecurityPIN } from "./verifyPin";
+} from "../security/guesses";
+import type { WrongAttemptInfo } from "../security/lockouts";
+import { ownPin } from "../security/ownPin";
+import { settleTypedPin } from "../security/secretChange";
+import { closeSkipWindow, isUnlockWaived, openSkipWindow } from "../security/skipWindow";
+import { openRealApp, verifySecurityPIN } from "../security/verifyPin";
+import { isSigningOut, signOutForLockout } from "../session/signOut";
+import { resumeAfterUnlock } from "./afterUnlock";
 
 /** With so many wrong attempts on record, the next one signs out. */
 const ATTEMPTS_BEFORE_SIGN_OUT = 3;

@@ -1,7 +1,7 @@
 import { translateText } from "@/core/texts";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
-import styles from "./quickLogin.module.css";
+import styles from "./login.module.css";
 
 /** What shows while the server is asked about a remembered account. */
 export function WaitingView() {

@@ -4,8 +4,8 @@ import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { ECALLSTATES } from "@/wire/enums";
 import type { FriendProfile } from "@/wire/records/friend";
-import { partnerOf } from "../../session/peer";
-import type { ChatState } from "../../session/state";
+import { partnerOf } from "./peer";
+import type { ChatState } from "./state";
 
 /** Why this person takes no voice notes from this account. */
 export function refusalOfVoice(friend: FriendProfile): string | undefined {

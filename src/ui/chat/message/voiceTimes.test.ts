@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { secondsOf } from "./times";
+import { secondsOf } from "./voiceTimes";
 
 test.each([
   ["1:05", 65],

@@ -1,13 +1,13 @@
 import { translateText } from "@/core/texts";
 import { classNames } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
-import type { BubbleProps } from "../list/bubbleProps";
-import { EraseMessageCross } from "../notices/Notice";
-import { deletedText } from "../notices/noticeTexts";
-import { useViewer } from "../notices/useViewer";
-import styles from "./bubbles.module.css";
-import { isDisappearing } from "./disappearing/expiry";
-import { BubbleFrame } from "./frame/BubbleFrame";
+import styles from "../bubbles/bubbles.module.css";
+import { isDisappearing } from "../bubbles/disappearing/expiry";
+import { BubbleFrame } from "../bubbles/frame/BubbleFrame";
+import type { BubbleProps } from "../bubbles/frame/bubbleProps";
+import { EraseMessageCross } from "./Notice";
+import { deletedText } from "./noticeTexts";
+import { useViewer } from "./useViewer";
 
 export function DeletedMessageComponent(props: BubbleProps) {
   const { message } = props;

@@ -435,7 +435,10 @@ describe("the reverse PIN", () => {
     ["real", PIN],
     ["decoy", DECOY_PIN],
   ])("works before the server has heard of it, behind the %s PIN", async (_, opened) => {
-    const loadMore = async () => ({ ...(await load()), ...(await import("./protections")) });
+    const loadMore = async () => ({
+      ...(await load()),
+      ...(await import("../security/protections")),
+    });
     const ada = await openGuardedWith(await openServer(), loadMore);
     await switchOnDecoyPin(ada);
     const send = vi.spyOn(ada.apiService, "reversePinToggle");
@@ -447,7 +450,10 @@ describe("the reverse PIN", () => {
   });
 
   test("is told to a server that was busy, though the connection stands", async () => {
-    const loadMore = async () => ({ ...(await load()), ...(await import("./protections")) });
+    const loadMore = async () => ({
+      ...(await load()),
+      ...(await import("../security/protections")),
+    });
     const server = await openServer();
     const ada = await openGuardedWith(server, loadMore);
     await ada.goOnline();
@@ -469,7 +475,10 @@ describe("the reverse PIN", () => {
   });
 
   test("stays off where the phone has no room to switch it on, and says so", async () => {
-    const loadMore = async () => ({ ...(await load()), ...(await import("./protections")) });
+    const loadMore = async () => ({
+      ...(await load()),
+      ...(await import("../security/protections")),
+    });
     const ada = await openGuardedWith(await openServer(), loadMore);
     const send = vi.spyOn(ada.apiService, "reversePinToggle");
     vi.spyOn(ada.dbService, "addUser").mockImplementationOnce(async () => {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { isFromScreenKeyboard } from "./ChatTextInputBar";
+import { isFromScreenKeyboard } from "./sendKey";
 
 // The iPad's screen is 820 by 1180 however it is held.
 test.each([

@@ -3,7 +3,7 @@ import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { device } from "@/device";
 import { fromBase64 } from "@/wire/bytes";
-import { newFileIn, storedForm, withoutScheme } from "../files/mediaFolder";
+import { newFileIn, storedForm, withoutScheme } from "./mediaFolder";
 
 /** Resolves the copy's path from "Yarvo/" on. */
 export async function moveVideoToConatiner(path: string): Promise<string> {

@@ -7,9 +7,9 @@ import { type CallLogRecord, toCallLog } from "@/wire/records/callLog";
 import { type MessageKey, type MessageRecord, messageFrom } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { readRows } from "../engine/execute";
-import { and, CALL, inChat, oneOf, shownInChatFilter, where } from "../messages/filter";
-import { messagesBy, selectMessages } from "../messages/rows";
 import { NO_TEXT } from "../schema/tables/messageIndexes";
+import { and, CALL, inChat, oneOf, shownInChatFilter, where } from "./filter";
+import { messagesBy, selectMessages } from "./rows";
 
 const NO_LIMIT = -1;
 const DAY_MS = 24 * 60 * 60 * 1000;

@@ -1,15 +1,15 @@
 import { tolerate } from "@/core/debugLog";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
-import { currentAccount } from "../engine/account";
-import { readRow } from "../engine/execute";
-import { shownInChatFilter, typeHas } from "../messages/filter";
-import { cachedConversation } from "./cache";
+import { cachedConversation } from "../conversations/cache";
 import {
   removeLastMessageForChatInPreferences,
   setLastMessageForChatInPreferences,
-} from "./entries";
-import { getConversationsCountbyId } from "./unread";
-import { updateConversationUpdated } from "./write";
+} from "../conversations/entries";
+import { getConversationsCountbyId } from "../conversations/unread";
+import { updateConversationUpdated } from "../conversations/write";
+import { currentAccount } from "../engine/account";
+import { readRow } from "../engine/execute";
+import { shownInChatFilter, typeHas } from "./filter";
 
 async function readLastMessage(chatId: string, account: string): Promise<MessageRecord | null> {
   const row = await readRow(

@@ -4,10 +4,10 @@ import { translateText } from "@/core/texts";
 import {
   checkFaceIDPermission,
   showTouchIdNotConfiguredPrompt,
-} from "@/services/device/biometricPrompts";
+} from "@/services/security/biometricPrompts";
 import { getBiometricSupportData } from "@/services/security/biometrics";
 import { getRememberedAccountList } from "@/services/session/rememberedList";
-import { openAccount } from "./openAccount";
+import { openAccount } from "../switch/openAccount";
 
 export interface BiometricChoice {
   /** Prompts also while biometric login is switched off. */

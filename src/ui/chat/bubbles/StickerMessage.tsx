@@ -2,12 +2,12 @@ import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { stickerIn } from "@/messaging/stickers/content";
 import { px } from "@/ui/kit/classNames";
-import { BubbleFrame } from "../bubbles/frame/BubbleFrame";
-import { BubbleMeta } from "../bubbles/marks/BubbleMeta";
-import type { BubbleProps } from "../list/bubbleProps";
-import { nameOfSticker } from "./names";
-import { StickerMessageInnerComponent } from "./StickerMessageInnerComponent";
-import styles from "./stickers.module.css";
+import { nameOfSticker } from "../stickers/names";
+import { StickerMessageInnerComponent } from "../stickers/StickerMessageInnerComponent";
+import styles from "../stickers/stickers.module.css";
+import { BubbleFrame } from "./frame/BubbleFrame";
+import type { BubbleProps } from "./frame/bubbleProps";
+import { BubbleMeta } from "./marks/BubbleMeta";
 
 export function StickerMessage(props: BubbleProps) {
   const { message } = props;

@@ -12,9 +12,9 @@ import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import { usePerson } from "../bubbles/people/usePerson";
-import { ReactionPicture } from "./ReactionPicture";
-import { countByReaction, type Reactor, reactorsOf } from "./reactionRows";
-import styles from "./reactions.module.css";
+import { countByReaction, type Reactor, reactorsOf } from "../message/reactionRows";
+import { ReactionPicture } from "../reactions/ReactionPicture";
+import styles from "../reactions/reactions.module.css";
 
 function reactorName(person: FriendProfile, isFromGroup?: boolean): string {
   if (person.isInMyContacts && person.imHisFriend) return person.userName;

@@ -9,9 +9,9 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
-import { startClock } from "../../bubbles/disappearing/clock";
-import { isDisappearing } from "../../bubbles/disappearing/expiry";
-import { isReceivedViewOnce } from "../../bubbles/quote/quoteRules";
+import { startClock } from "../disappearing/clock";
+import { isDisappearing } from "../disappearing/expiry";
+import { isReceivedViewOnce } from "../quote/quoteRules";
 
 declare module "@/core/modals" {
   interface ModalProps {

@@ -7,9 +7,9 @@ import { CipherError } from "@/transport";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import type { ConversationRecord } from "@/wire/records/conversation";
-import { emitRemoveMessage } from "../receive/acknowledge";
+import { decryptGroupSharedKey, generateSharedSecret } from "../keys/groupKeys";
 import { addKeyChangeMessage } from "../record/banners";
-import { decryptGroupSharedKey, generateSharedSecret } from "./groupKeys";
+import { emitRemoveMessage } from "./acknowledge";
 
 export interface OldKeyData {
   key: string;

@@ -4,7 +4,7 @@ import { EListners } from "@/core/channels";
 import { incomingCallChannel } from "@/core/channels/calls";
 import { subscribeTo } from "@/core/events";
 import { device } from "@/device";
-import { allOf } from "../../session/liveEvents";
+import { allOf } from "./liveEvents";
 
 const CALL_BEGINNINGS: readonly unknown[] = [
   "incomingCall",

@@ -1,6 +1,6 @@
 import { alertService } from "@/core/alerts";
 import { translateText } from "@/core/texts";
-import { authenticate } from "../security/biometrics";
+import { authenticate } from "./biometrics";
 
 export type BiometricOutcome = { status: "ok" } | { status: "error"; message: string };
 

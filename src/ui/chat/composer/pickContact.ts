@@ -1,8 +1,8 @@
 import { EAllModals, emitModalData } from "@/core/modals";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
-import { partnerOf } from "../../session/peer";
-import type { ChatSession } from "../../session/types";
+import { partnerOf } from "../session/peer";
+import type { ChatSession } from "../session/types";
 
 declare module "@/core/modals" {
   interface ModalProps {

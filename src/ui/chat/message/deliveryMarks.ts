@@ -2,7 +2,7 @@ import type { TextKey } from "@/core/texts";
 import { isOneToOne } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
-import { isNoteToSelf } from "../states";
+import { isNoteToSelf } from "./states";
 
 /** Which of the three marks are filled. */
 export type Marks = readonly [stored: boolean, sent: boolean, delivered: boolean];

@@ -1,10 +1,10 @@
 import { isImageOrVideo } from "@/core/helpers/content";
 import { Words } from "@/ui/kit/Words";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
-import { isDisappearing } from "../../bubbles/disappearing/expiry";
-import { isReceivedViewOnce } from "../../bubbles/quote/quoteRules";
 import { useChat } from "../../session/context";
 import { Highlights } from "../../text/Highlights";
+import { isDisappearing } from "../disappearing/expiry";
+import { isReceivedViewOnce } from "../quote/quoteRules";
 
 /** The words of a disappearing message wait for its file, whose coming starts the clock. */
 export function captionOf(message: MessageRecord, isHere: boolean): string {

@@ -7,11 +7,11 @@ import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
-import { MessagePreview } from "../../details/MessagePreview";
-import { Bubble } from "../frame/Bubble";
-import { QuoteBody } from "../quote/QuoteBody";
+import { Bubble } from "../bubbles/frame/Bubble";
+import { QuoteBody } from "../bubbles/quote/QuoteBody";
+import { timeLimitText } from "../bubbles/resend/timeLimits";
 import styles from "./GroupResendList.module.css";
-import { timeLimitText } from "./timeLimits";
+import { MessagePreview } from "./MessagePreview";
 
 const PREVIEW_LINES = 8;
 

@@ -1,3 +1,4 @@
+/** Erases messages between two people. */
 import { isSpecialNumber } from "@/core/helpers/people";
 import { hideCalls } from "@/messaging/chats/callHistory";
 import { clearUpAfter } from "@/messaging/chats/clearUp";
@@ -5,9 +6,11 @@ import { assertSignedIn } from "@/messaging/friends/store";
 import { eraseForEveryone, eraseForMe } from "@/messaging/send/erase";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
-import type { PairState } from "./state";
 
-type Chat = Pick<PairState, "chatId" | "me">;
+interface Chat {
+  chatId: string;
+  me: string;
+}
 type Messages = readonly MessageRecord[];
 
 function isCallBanner({ type }: MessageRecord): boolean {
@@ -17,7 +20,7 @@ function isCallBanner({ type }: MessageRecord): boolean {
 const idsOf = (messages: Messages) => [...new Set(messages.map(({ created }) => created))];
 
 export function mayEraseForEveryone(
-  { isNoteToSelf, peer }: Pick<PairState, "isNoteToSelf" | "peer">,
+  { isNoteToSelf, peer }: { isNoteToSelf: boolean; peer: { person: { userNumber: string } } },
   messages: Messages,
 ): boolean {
   return !isNoteToSelf && !isSpecialNumber(peer.person.userNumber) && !messages.some(isCallBanner);

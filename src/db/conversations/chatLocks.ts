@@ -1,10 +1,10 @@
 /** The maps are merged by the engine, so that neither a cold cache nor a second call loses a lock. */
 import { tolerate } from "@/core/debugLog";
 import { type ChatDetails, type ChatLockMaps, memberFlagsFrom } from "@/wire/records/conversation";
-import { type ChatLocks, conversationMemory } from "../conversations/cache";
-import { type ChatColumn, changeConversation, runChatUpdate } from "../conversations/change";
-import { getConversationsbyId } from "../conversations/read";
 import { currentAccount } from "../engine/account";
+import { type ChatLocks, conversationMemory } from "./cache";
+import { type ChatColumn, changeConversation, runChatUpdate } from "./change";
+import { getConversationsbyId } from "./read";
 
 const LOCK_COLUMNS = ["enableChatLock", "chatLockedFor", "blockUponSsFor"] as const;
 const THE_CHAT = "isChatFor = ? AND chatId = ?";

@@ -3,7 +3,7 @@ import { translateText } from "@/core/texts";
 import { isDiskFull } from "@/device/errors";
 import { deleteChatOptionsActionSheet, ECHATDELETEOPTS } from "@/services/menus/erasing";
 import type { MessageRecord } from "@/wire/records/message";
-import type { ChatSession } from "../session/types";
+import type { ChatSession } from "./types";
 
 /** Asks for whom, erases, and ends the selection. Never rejects. */
 export async function deletemessage(

@@ -47,7 +47,7 @@ test.each([
 test("imports may go down and sideways", () => {
   const files = {
     "src/db/a.ts": importing("@/core/time/clock") + importing("@/api"),
-    "src/db/deep/a.ts": importing("../settings"),
+    "src/db/messages/a.ts": importing("../settings"),
     "src/db/a.test.ts": importing("@testing/phones/phone"),
     "src/wire/a.ts": importing("@phosphor-icons/core"),
     "src/groups/screens/a.ts": importing("@/ui/chat/screen/Chat") + importing("@/groups/send"),

@@ -34,16 +34,44 @@ const FLOORS: readonly (readonly string[])[] = [
 const FOLDERS: Readonly<Record<string, string>> = {
   "src/wire": "enums < records < socket",
   "src/device": "transfer < shared < database < voices < browser < callService < memory",
+  "src/core": `
+    async < channels < theme < prefs < helpers < store < state < chats < time < corvel < engines
+    < server < media`,
+  "src/db": `
+    schema < engine < profiles < conversations < settings < messages < callLogs < friends
+    < accounts < cleanup < groups < reactions < restore < screenshots < stickers`,
   "src/api": "requests < endpoints",
-  "src/messaging":
-    "arrivals < files < telling < friends < chats < keys < outbox < send < control < media < stickers < receive",
-  "src/backup":
-    "state < bucket < journal < keys < snapshot < media < companion < restore < purge < login < olderBackup < runs",
+  "src/transport": "crypto < link < outgoing < incoming < connection",
+  "src/messaging": `
+    arrivals < files < telling < friends < chats < keys < outbox < send < control < media
+    < stickers < receive`,
+  "src/groups": "keys < record < send < actions < receive",
+  "src/calls": "device < script < quality",
+  "src/services": `
+    device < callLogs < chat < checks < contacts < pickers < links < texts < files < erasing
+    < push < security < server < session < lock < menus < retention < wallpapers`,
+  "src/backup": `
+    state < bucket < journal < keys < snapshot < media < companion < restore < purge < login
+    < olderBackup < runs`,
+  "src/ui/kit": `
+    gestures < icons < marks < avatar < buttons < fields < frame < layers < rows < hosts < gallery`,
+  "src/ui/shell": "banner < cropper < overlays < views < modals < navigation < tabs",
+  "src/account": `
+    agreement < widgets < blocked < dialogs < switch < lock < login < register < ownerHere < changePin
+    < credentials < quickLogin < landing < loginId < number < overlays < permissions < profile
+    < recovery < sync < twoStep < verifyPin`,
+  "src/ui/home": `
+    actions < header < layouts < onboarding < rows < list < notices < panels < tours < startup`,
   "src/contacts": "number < add < invite < list < lookup < picker < qr < rename < report < tab",
+  "src/ui/chat": `
+    message < session < reactions < stickers < text < bubbles < preview < media < details
+    < actions < camera < composer < wallpapers < footer < search < header < intro < notices < list
+    < overlays < timer < screen < pair < share`,
   "src/calls/screens": "box < sound < call < followUp < log < quality",
   "src/groups/screens": "chat < create < details < link < qr < requests",
-  "src/settings":
-    "page < diagnostics < help < language < tab < notifications < privacy < profile < protection < retention < screenshots < theme",
+  "src/settings": `
+    page < diagnostics < help < language < tab < notifications < privacy < profile < protection
+    < retention < screenshots < theme`,
   "src/backup/screens": "olderBackup < phrase < restore < settings",
   "src/app": "boot < crash < lifecycle < notices < offline < openers < startup < views < wiring",
   server: "store < security < http < outside < push < relay < seed < views < socket < routes",
@@ -74,11 +102,12 @@ function climbs({ file, target }: Import): boolean {
   return !isTest(file) && floorOf(target) > floorOf(file);
 }
 
-/** Where a file's folder stands in its room; nothing for a file beside the folders. */
+/** Where a file's folder stands in its room: -1 for one without a place, nothing for a file beside the folders. */
 function placeOf(path: string): number | undefined {
   const room = roomOf(path) ?? "";
   const [folder = "", ...inside] = path.slice(room.length + 1).split("/");
-  return inside.length > 0 ? FOLDERS[room]?.split(" < ").indexOf(folder) : undefined;
+  if (inside.length === 0) return undefined;
+  return FOLDERS[room]?.split("<").findIndex((name) => name.trim() === folder);
 }
 
 function climbsInRoom({ file, target }: Import): boolean {
@@ -88,7 +117,12 @@ function climbsInRoom({ file, target }: Import): boolean {
 
 function passesBySocketService({ file, target, names }: Import): boolean {
   if (!isIn(file, "src") || isIn(file, "src/transport") || isTest(file)) return false;
-  const insides = ["socket.io-client", "src/transport/connection", "src/transport/outgoing"];
+  const insides = [
+    "socket.io-client",
+    "src/transport/connection",
+    "src/transport/link",
+    "src/transport/outgoing",
+  ];
   return insides.some((inside) => isIn(target, inside)) || /\bsocketEventEmiiter\b/.test(names);
 }
 

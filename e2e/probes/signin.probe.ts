@@ -1,6 +1,6 @@
 /** The presses in the settings that lead to signing out and to another remembered account. */
 import { openSignOutModal } from "@/account/dialogs/signOut";
-import { openAccount } from "@/account/quickLogin/openAccount";
+import { openAccount } from "@/account/switch/openAccount";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { dbService } from "@/db";
 

@@ -1,5 +1,5 @@
 /** What two devices of one account must have alike. */
-import { callIdIn } from "@/db/callLogs/callMessages";
+import { callIdIn } from "@/db/messages/callMessages";
 import { isOneToOne } from "@/wire/chatId";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";

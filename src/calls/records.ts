@@ -6,7 +6,7 @@ import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { hasCallNotice } from "@/db/callLogs/callMessages";
+import { hasCallNotice } from "@/db/messages/callMessages";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { ensureLocalConversation, introduceChat } from "@/messaging/outbox/establish";

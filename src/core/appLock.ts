@@ -6,6 +6,7 @@
 import { useSyncExternalStore } from "react";
 import { APP_BUILD } from "@/wire/version";
 import { currentUserNumber } from "./account";
+import { within } from "./async/within";
 import { EListners } from "./channels";
 import { isSecondStepOwed } from "./corvel/accountSettings";
 import { ownRecord } from "./corvel/current";
@@ -13,7 +14,6 @@ import { emitLocalEvent, subscribeTo } from "./events";
 import { globalState } from "./globalState";
 import { ANSWERED_WITHIN_MS } from "./state/away";
 import { noteProofs, proofsOf } from "./state/proofs";
-import { within } from "./time/within";
 import type { Typed } from "./typed";
 
 /** Locks that have a screen of their own. Their owners show and lift them. */

@@ -40,7 +40,6 @@ import * as searchLockout from "./checks/searchLockout";
 import * as secrets from "./checks/secrets";
 import { resetFriendColors } from "./contacts/resetFriendColors";
 import { updateNotificationBadge } from "./device/badge";
-import * as biometricPrompts from "./device/biometricPrompts";
 import * as permissions from "./device/permissions";
 import * as preferences from "./device/preferences";
 import * as restart from "./device/restart";
@@ -59,8 +58,10 @@ import * as launch from "./links/launch";
 import { checkIfNotificationOpened } from "./links/notificationTap";
 import { getWebAgent, openLink } from "./links/openLink";
 import * as sharing from "./links/sharing";
+import { checkSixDigit, handlePinCallback, mayTryDecoy, unlockIfWaived } from "./lock/lock";
 import { retentionOperations } from "./retention";
 import { securityOperations } from "./security";
+import * as biometricPrompts from "./security/biometricPrompts";
 import { addScreenLogToServer } from "./server/activity";
 import { handleGroupCategoriesLocalized } from "./server/groupCategories";
 import { getMaintenanceStatus } from "./server/maintenance";
@@ -87,6 +88,10 @@ export const commonService = {
   ...securityOperations,
   ...sessionOperations,
   ...retentionOperations,
+  checkSixDigit,
+  handlePinCallback,
+  mayTryDecoy,
+  unlockIfWaived,
 
   checkAndTrimLogFile,
   checkFeatureAccess,

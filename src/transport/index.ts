@@ -6,7 +6,6 @@ import { askServer, emitAndWait, emitSocketEvent, getUserDevice } from "./outgoi
 import * as groupCalls from "./outgoing/groupCalls";
 
 export { endHold, holdOffline, startSocketEventListner, startSocketListner } from "./commands";
-export { SocketDownError } from "./connection/link";
 export {
   closeSocket,
   disconnectSocket,
@@ -25,6 +24,7 @@ export {
 export { recallFeatureLists } from "./incoming/featureFlags";
 export { getMessageCount, socketInitProcess } from "./incoming/heartbeat";
 export { storeMediaSession } from "./incoming/serverSettings";
+export { SocketDownError } from "./link/link";
 export { nativeHelper } from "./nativeHelper";
 export { createBufferedSocketEmitter, createBurstCollector } from "./outgoing/bufferedDelete";
 export { REVERSE_PIN_EVENTS } from "./outgoing/keeping";

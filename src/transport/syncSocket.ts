@@ -1,6 +1,6 @@
 import { globalState } from "@/core/globalState";
 import { LINKING_PATH } from "@/wire/socket/linking";
-import { SocketDownError } from "./connection/link";
+import { SocketDownError } from "./link/link";
 
 const RETRY_MS = 500;
 

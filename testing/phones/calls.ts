@@ -22,7 +22,7 @@ async function load() {
     commands: await import("@/core/commands"),
     setConcealing: (await import("@/core/appLock")).setConcealing,
     incomingCallChannel: (await import("@/core/channels")).incomingCallChannel,
-    resumeAfterUnlock: (await import("@/services/security/afterUnlock")).resumeAfterUnlock,
+    resumeAfterUnlock: (await import("@/services/lock/afterUnlock")).resumeAfterUnlock,
     markRead: (await import("@/messaging/telling/readSync")).markRead,
     ...(await import("@/messaging/control/chats/erasing")),
     recheckConversation: (await import("@/messaging/outbox/establish")).recheckConversation,

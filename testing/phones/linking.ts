@@ -11,7 +11,7 @@ export async function loadLinking() {
   const { deleteAccount } = await import("@/account/verifyPin/deleteAccount");
   const { finishOwedRemovals } = await import("@/services/session/owedRemovals");
   const { checkPin } = await import("@/account/verifyPin/checkPin");
-  const { checkSixDigit, handlePinCallback } = await import("@/services/security/lock");
+  const { checkSixDigit, handlePinCallback } = await import("@/services/lock/lock");
   const { leaveEndedSession, signoutProcess } = await import("@/services/session/signOut");
   const { emitMessageBubbleMessageSeenTime, emitViewOnceOpened } = await import(
     "@/messaging/send/notices"
@@ -25,7 +25,7 @@ export async function loadLinking() {
   );
   const { noteOtherDevices } = await import("@/services/session/devices");
   const { alertRequests, toastRequest } = await import("@/core/alerts");
-  const { askToSignOut } = await import("@/account/lock/PinPanelBar");
+  const { askToSignOut } = await import("@/account/dialogs/askToSignOut");
   const { addEditMessage } = await import("@/messaging/send/edit");
   const { saveContact } = await import("@/services/contacts/saveContact");
   const { markRead } = await import("@/messaging/telling/readSync");

@@ -16,6 +16,7 @@ export async function load() {
   const { emitLocalEvent, subscribeTo } = await import("@/core/events");
   const { isAppLocked, isConcealing } = await import("@/core/appLock");
   const { eraseChatForMe } = await import("@/messaging/control/chats/erasing");
+  const lock = await import("@/services/lock/lock");
   const { securityOperations } = await import("@/services/security");
   const { sessionOperations } = await import("@/services/session");
   const { retentionOperations } = await import("@/services/retention");
@@ -26,6 +27,7 @@ export async function load() {
   return {
     ...chatter,
     ...{ emitLocalEvent, subscribeTo, eraseChatForMe, isAppLocked, isConcealing, navigations },
+    ...lock,
     ...securityOperations,
     ...sessionOperations,
     ...retentionOperations,

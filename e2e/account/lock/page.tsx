@@ -4,7 +4,7 @@ import { wireRooms } from "@/app/wiring";
 import { globalState } from "@/core/globalState";
 import { applyTheme } from "@/core/theme/applyTheme";
 import { device } from "@/device";
-import { checkSixDigit } from "@/services/security/lock";
+import { checkSixDigit } from "@/services/lock/lock";
 import { AlertHost } from "@/ui/kit/hosts/AlertHost";
 import { AppWindow } from "@/ui/kit/layers/AppWindow";
 

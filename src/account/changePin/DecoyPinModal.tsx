@@ -5,7 +5,7 @@ import type { Corvel } from "@/core/corvel";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
-import { mayTryDecoy } from "@/services/security/lock";
+import { mayTryDecoy } from "@/services/lock/lock";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useBackHandler } from "@/ui/shell/navigation/place";

@@ -22,7 +22,7 @@ async function signedIn() {
     ...(await load()),
     ...(await import("./savePin")),
     ...(await import("./decoyPin")),
-    ...(await import("@/services/security/lock")),
+    ...(await import("@/services/lock/lock")),
     ...(await import("../credentials/savePassword")),
   }));
   return { server, ada, profile: () => server.store.accounts.get(ada.userNumber).profile };

@@ -16,7 +16,7 @@ import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import styles from "../login/login.module.css";
 import { useFocusedField } from "../login/pages/AccountPages";
 import { EntryPage } from "../login/pages/EntryPage";
-import { BehindPin } from "../verifyPin/BehindPin";
+import { BehindPin } from "../ownerHere/BehindPin";
 import { PasswordTextInput } from "../widgets/PasswordTextInput";
 import { QuestionPicture } from "../widgets/QuestionPicture";
 import { changePassword, entryProblem } from "./savePassword";

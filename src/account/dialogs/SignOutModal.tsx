@@ -6,7 +6,7 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Logo } from "@/ui/kit/marks/Brand";
-import { askToSignOut, isLinkedHere } from "../lock/PinPanelBar";
+import { askToSignOut, isLinkedHere } from "./askToSignOut";
 import { CheckRow } from "./CheckRow";
 import styles from "./dialogs.module.css";
 import { QuonPlate } from "./QuonPlate";

@@ -1,7 +1,7 @@
 import { translateText } from "@/core/texts";
 import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
 import { LastAccountSubComponent } from "../quickLogin/LastAccountSubComponent";
-import { openAccount } from "../quickLogin/openAccount";
+import { openAccount } from "../switch/openAccount";
 import styles from "./landing.module.css";
 
 export function LastAccountComponent({ lastUser }: { lastUser: RememberedAccountRecord }) {

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
+import { WaitingView } from "../login/WaitingView";
 import { authenticateUser } from "../quickLogin/authenticateUser";
-import type { AccountToOpen } from "../quickLogin/openAccount";
-import { WaitingView } from "../quickLogin/WaitingView";
+import type { AccountToOpen } from "../switch/openAccount";
 
 interface QuickLoginProps {
   user: AccountToOpen;

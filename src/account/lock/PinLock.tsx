@@ -1,5 +1,5 @@
 import { translateText } from "@/core/texts";
-import { LockCover } from "../overlays/LockCover";
+import { LockCover } from "./LockCover";
 import { PinLockScreen } from "./PinLockScreen";
 
 /** Mounted once for the whole run. */

@@ -5,14 +5,14 @@ import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
-import { handlePinCallback } from "@/services/security/lock";
+import { handlePinCallback } from "@/services/lock/lock";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import { signoutProcess } from "@/services/session/signOut";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { askToSignOut } from "../dialogs/askToSignOut";
 import { AccountPill } from "./AccountPill";
 import { LockedCall } from "./LockedCall";
 import { PinPanel, type PinPanelHandle } from "./PinPanel";
-import { askToSignOut } from "./PinPanelBar";
 import { PinScreen } from "./PinScreen";
 import { recoverPin } from "./recoverPin";
 

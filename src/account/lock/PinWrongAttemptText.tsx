@@ -1,8 +1,8 @@
 import { translateText } from "@/core/texts";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import { classNames } from "@/ui/kit/classNames";
+import { isLinkedHere } from "../dialogs/askToSignOut";
 import styles from "./PinPanel.module.css";
-import { isLinkedHere } from "./PinPanelBar";
 
 /** The counts of wrong attempts after which just one more is left before a lockout. */
 const LAST_TRY_AT = [2, 4];

@@ -14,8 +14,6 @@ import { dismissKeyboard } from "@/ui/shell/keyboard";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
-import { returnToStartPage } from "../quickLogin/startPage";
-import { WaitingView } from "../quickLogin/WaitingView";
 import { endAccountSwitch } from "../switch/endAccountSwitch";
 import { returnToSignedInAccount, switchBackToPreviousAccount } from "../switch/switchBack";
 import { askToRetry } from "./askToRetry";
@@ -24,6 +22,8 @@ import { type FoundAccount, loginWithLoginID, onLogin } from "./flow/accountChec
 import { LoginHeader } from "./LoginHeader";
 import styles from "./login.module.css";
 import { BusinessWelcome, LoginIdPage, NumberPage } from "./pages/AccountPages";
+import { returnToStartPage } from "./startPage";
+import { WaitingView } from "./WaitingView";
 
 interface LoginParams {
   /** Filled in when the page opens. */

@@ -6,8 +6,8 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Logo } from "@/ui/kit/marks/Brand";
 import { maskedNumber } from "@/wire/numbers";
+import { LockCover } from "../lock/LockCover";
 import { PasswordTextInput } from "../widgets/PasswordTextInput";
-import { LockCover } from "./LockCover";
 import styles from "./overlays.module.css";
 import { verifyPassCode } from "./passwordLock";
 

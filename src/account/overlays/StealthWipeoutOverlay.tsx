@@ -5,7 +5,7 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Logo } from "@/ui/kit/marks/Brand";
 import { Engraving } from "@/ui/kit/marks/Engraving";
-import { LockCover } from "./LockCover";
+import { LockCover } from "../lock/LockCover";
 import styles from "./overlays.module.css";
 import { isReaching, onTryAgain } from "./stealthCheck";
 

@@ -5,9 +5,9 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Logo } from "@/ui/kit/marks/Brand";
+import { LockCover } from "../lock/LockCover";
 import { useTouchID } from "../lock/useTouchID";
 import { onTouchIdPress, proveByPin } from "./biometricGate";
-import { LockCover } from "./LockCover";
 import styles from "./overlays.module.css";
 
 function TouchIDSecurityView() {

@@ -10,13 +10,13 @@ import { globalState } from "@/core/globalState";
 import { callState, isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
-import { checkFaceIDPermission } from "@/services/device/biometricPrompts";
-import { resumeAfterUnlock } from "@/services/security/afterUnlock";
+import { resumeAfterUnlock } from "@/services/lock/afterUnlock";
+import { demandPin } from "@/services/lock/lock";
+import { checkFaceIDPermission } from "@/services/security/biometricPrompts";
 import {
   getBiometricSupportData,
   getDeviceBiometricSettingFromPreferences,
 } from "@/services/security/biometrics";
-import { demandPin } from "@/services/security/lock";
 import { ownPin } from "@/services/security/ownPin";
 
 let isPromptOwed = false;

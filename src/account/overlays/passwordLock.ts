@@ -9,7 +9,7 @@ import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { LOCKOUT_AT_ATTEMPT } from "@/db/accounts/wrongPinTimes";
-import { resumeAfterUnlock } from "@/services/security/afterUnlock";
+import { resumeAfterUnlock } from "@/services/lock/afterUnlock";
 import { countGuess, forgiveGuesses, lockoutOf } from "@/services/security/guesses";
 import { checkPassword } from "@/services/security/ownPin";
 import { signOutForLockout } from "@/services/session/signOut";

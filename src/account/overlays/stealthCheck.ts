@@ -10,7 +10,7 @@ import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { isSocketConnected, socketState } from "@/core/state/socket";
 import { device } from "@/device";
-import { resumeAfterUnlock } from "@/services/security/afterUnlock";
+import { resumeAfterUnlock } from "@/services/lock/afterUnlock";
 import { initAppMetaData } from "@/services/server/settings";
 
 let lastCheck = 0;

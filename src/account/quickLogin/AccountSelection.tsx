@@ -18,8 +18,8 @@ import { SwipeRow } from "@/ui/kit/rows/SwipeRow";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { formatNumber, maskedNumber } from "@/wire/numbers";
+import { openAccount } from "../switch/openAccount";
 import { AccountBar } from "./AccountBar";
-import { openAccount } from "./openAccount";
 import styles from "./quickLogin.module.css";
 
 declare module "@/core/navigation" {

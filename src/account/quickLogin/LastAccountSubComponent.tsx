@@ -1,5 +1,5 @@
 import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
-import { TouchIDLogin } from "../switch/TouchIDLogin";
+import { TouchIDLogin } from "../login/TouchIDLogin";
 import { AccountBar } from "./AccountBar";
 
 interface LastAccountProps {

@@ -14,10 +14,10 @@ import type { Refusal } from "@/wire/records/account";
 import { openSession } from "../login/flow/openSession";
 import { serverLockoutText, showIfBlocked, signInFailureText } from "../login/flow/refusals";
 import { checkLoginLock } from "../login/flow/SignIn";
+import { returnToStartPage } from "../login/startPage";
 import { endAccountSwitch } from "../switch/endAccountSwitch";
+import type { AccountToOpen } from "../switch/openAccount";
 import { askForPinOfQuickLogin, returnToSignedInAccount } from "../switch/switchBack";
-import type { AccountToOpen } from "./openAccount";
-import { returnToStartPage } from "./startPage";
 
 function openLoginScreen(params: ParamsOfRoute<"loginNumberScreen">): void {
   navigationEmit({ type: "reset", routeName: Screens.loginNumberScreen, params });

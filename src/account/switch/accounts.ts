@@ -15,9 +15,9 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
 import { showTab } from "@/ui/shell/navigation/navigator";
+import { takesDevicesAlong } from "../dialogs/askToSignOut";
 import { isHeldByCall } from "../dialogs/heldByCall";
-import { takesDevicesAlong } from "../lock/PinPanelBar";
-import { openAccount } from "../quickLogin/openAccount";
+import { openAccount } from "./openAccount";
 
 export type ListedAccount = Partial<RememberedAccountRecord> &
   Pick<RememberedAccountRecord, "userNumber" | "userName">;

@@ -14,7 +14,7 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Engraving } from "@/ui/kit/marks/Engraving";
 import { useLeave } from "@/ui/shell/navigation/place";
-import { askForPin } from "../verifyPin/askForPin";
+import { askForPin } from "../ownerHere/askForPin";
 import { InfoPage } from "../widgets/InfoPage";
 
 const PHONE_SHOWN = { leading: 3, trailing: 2 };

@@ -10,7 +10,7 @@ import { signoutProcess } from "@/services/session/signOut";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
-import { BehindPin } from "../verifyPin/BehindPin";
+import { BehindPin } from "../ownerHere/BehindPin";
 import { CodePage } from "./CodePage";
 import { mailSignInCode, passSecondStep } from "./codes";
 import { SetUp } from "./SetUp";

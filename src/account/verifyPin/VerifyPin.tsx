@@ -18,9 +18,9 @@ import { recoverPin } from "../lock/recoverPin";
 import { askToSendAgain } from "../login/askToRetry";
 import { LoginHeader } from "../login/LoginHeader";
 import { PinPrompt } from "../login/pages/PinPrompt";
-import { useOwnerHere } from "./BehindPin";
+import { useOwnerHere } from "../ownerHere/BehindPin";
+import { ProvePin } from "../ownerHere/ProvePin";
 import { checkPin, refreshSecondStep } from "./checkPin";
-import { ProvePin } from "./ProvePin";
 
 interface VerifyPinParams extends Omit<HomeParams, "screenName"> {
   /** The right PIN deletes the account. */

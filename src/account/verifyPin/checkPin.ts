@@ -14,8 +14,8 @@ import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
-import { realPinEntered } from "@/services/retention/deadline";
-import { releaseHeldCall } from "@/services/security/afterUnlock";
+import { realPinEntered } from "@/services/erasing/deadline";
+import { releaseHeldCall } from "@/services/lock/afterUnlock";
 import { noteConcealingPin } from "@/services/security/concealment";
 import {
   beginWarningsAnew,

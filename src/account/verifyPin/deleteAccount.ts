@@ -8,11 +8,11 @@ import { storedPrefs } from "@/core/prefs/owners";
 import { dbService } from "@/db";
 import { emitUserActionChanged } from "@/messaging/friends/rooms";
 import { deleteAllLogs } from "@/services/callLogs/deletion";
+import { purgeBackupsOf } from "@/services/erasing/erase";
 import {
   accountDeletedEmitter,
   deleteAllChatsFromServer,
 } from "@/services/retention/deletedAccount";
-import { purgeBackupsOf } from "@/services/retention/erase";
 import { emitGroupReversePinTrigger } from "@/services/security/reversePin";
 import { removeForGood } from "@/services/session/owedRemovals";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";

@@ -43,7 +43,7 @@ async function runningPhone() {
       ...(await import("@/core/store")),
       ...(await import("@/messaging/control/ports")),
       ...(await import("@/services/links/launch")),
-      ...(await import("@/services/retention/deadline")),
+      ...(await import("@/services/erasing/deadline")),
       ...(await import("@/services/security/ownPin")),
       ...(await import("@/services/security/skipWindow")),
     }),

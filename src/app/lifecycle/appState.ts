@@ -1,4 +1,5 @@
 import { isAppLocked } from "@/core/appLock";
+import { within } from "@/core/async/within";
 import { EListners } from "@/core/channels";
 import { socketEmitter } from "@/core/commands";
 import { corvelService } from "@/core/corvel";
@@ -10,13 +11,12 @@ import { ANSWERED_WITHIN_MS, endAway, isAnswerAwaited } from "@/core/state/away"
 import { callState, isInCall } from "@/core/state/calls";
 import { isSocketConnected, socketState } from "@/core/state/socket";
 import { getAccurateTime } from "@/core/time/clock";
-import { within } from "@/core/time/within";
 import { device } from "@/device";
 import { isHidden } from "@/messaging/control/notices/hidden";
 import { startProcessingMessagesFromBackground } from "@/messaging/receive/batch/background";
+import { openChatsLeft } from "@/services/erasing/deadline";
 import { emptyIdleCache } from "@/services/files/cleanUp";
-import { openChatsLeft } from "@/services/retention/deadline";
-import { checkSixDigit, unlockIfWaived } from "@/services/security/lock";
+import { checkSixDigit, unlockIfWaived } from "@/services/lock/lock";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
 import { getMaintenanceStatus } from "@/services/server/maintenance";
 import { catchUpBackup } from "@/services/session/catchUpBackup";

@@ -14,7 +14,7 @@ import { isSocketConnected } from "@/core/state/socket";
 import { device } from "@/device";
 import { checkPushClicked } from "@/messaging/control/notices/tappedPush";
 import { processDeviceChanged } from "@/messaging/control/ownDevices/accounts";
-import { unlockIfWaived } from "@/services/security/lock";
+import { unlockIfWaived } from "@/services/lock/lock";
 import { socketInitProcess } from "@/transport";
 import { EConvoType } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";

@@ -1,6 +1,6 @@
 // Imports single files, not `dbService` and `apiService`: everything here loads before the start page.
 
-import { returnToStartPage } from "@/account/quickLogin/startPage";
+import { returnToStartPage } from "@/account/login/startPage";
 import { setAPIInstance } from "@/api/requests/clients";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";

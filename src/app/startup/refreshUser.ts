@@ -14,13 +14,13 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { PushNotificationService } from "@/services/push/pushNotificationService";
+import { pinChangeOf } from "@/services/security/ownPin";
 import { settleSecretChange } from "@/services/security/secretChange";
 import { addPrimaryDeviceIfNotExist } from "@/services/session/devices";
 import {
   followServer,
   holdAgainstReply,
   noteStartsQuestion,
-  pinChangeOf,
   pinLengthOf,
 } from "@/services/session/serverCopy";
 import type { AccountRecord } from "@/wire/records/account";

@@ -1,5 +1,5 @@
 import { backupEngine } from "@/core/engines/backup";
-import { setBackupPurger } from "@/services/retention/erase";
+import { setBackupPurger } from "@/services/erasing/erase";
 
 export function wireBackup(): void {
   backupEngine.install(async () => (await import("@/backup")).engine);

@@ -1,6 +1,6 @@
 import { listenForBiometricGate } from "@/account/overlays/biometricGate";
 import { listenForStealthChecks } from "@/account/overlays/stealthCheck";
-import { listenForLockRequests } from "@/services/security/lock";
+import { listenForLockRequests } from "@/services/lock/lock";
 import { listenForUnsentProtections } from "@/services/security/protections";
 import { listenForServerTime } from "@/services/security/skipWindow";
 

@@ -8,8 +8,8 @@ import { beginCall, endCall, runningCall, updateCall, updateParticipant } from "
 import { hushCall } from "../line";
 import { logCall } from "../logging";
 import { callPorts } from "../ports";
-import { addDebugLog } from "../quality/debugLog";
 import { newCallToken } from "../signals";
+import { addDebugLog } from "./debugLog";
 import { deviceCalls } from "./service";
 
 const UNANSWERED_MS = 30_000;

@@ -6,7 +6,7 @@ import { setCallBackButtonClicked, useAppDispatch, useAppSelector } from "@/core
 import { createBackHandlers } from "@/device/shared/backHandlers";
 import { Cover } from "@/ui/kit/layers/Cover";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
-import { type Place, PlaceContext } from "@/ui/shell/navigation/place";
+import { type Place, PlaceContext } from "@/ui/shell/views/placeContext";
 import { CallScreen } from "./call/CallScreen";
 import { isFollowedUp, lingerOf, nameOf, statusOf } from "./call/phrases";
 import { CallNotAnswered } from "./followUp/CallNotAnswered";

@@ -5,9 +5,10 @@ import { corePorts } from "../corePorts";
 import { createStore, type Readable, useStore } from "../createStore";
 import { inBackground } from "../debugLog";
 import { globalState } from "../globalState";
+import { pinLengthFrom } from "../helpers/pinLength";
 import { prefs, secrets, setEncryptedToken, TOKEN_NAMES } from "../prefs";
 import { forgetProofs } from "../state/proofs";
-import { type Corvel, pinLengthFrom } from "./record";
+import type { Corvel } from "./record";
 
 let current: Corvel = {};
 /** The merges made since each `init` that is still reading; `clear` drops them all. */

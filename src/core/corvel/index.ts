@@ -1,9 +1,10 @@
 import { clearConversations, deleteSingleChat } from "./chatDeletion";
 import { clear, get, init, merge, set } from "./current";
 
+export { type PinLength, pinLengthFrom } from "../helpers/pinLength";
 export * from "./backupFields";
 export { ownRecord, ownSettings, useOwnRecord } from "./current";
-export { type Corvel, type PinLength, pinLengthFrom } from "./record";
+export type { Corvel } from "./record";
 
 /** The signed-in account's own record: read at once, changed through `set`. */
 export const corvelService = { get, set, merge, init, clear, clearConversations, deleteSingleChat };

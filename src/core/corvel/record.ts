@@ -1,9 +1,5 @@
 import type { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
 
-export type PinLength = 4 | 6;
-
-export const pinLengthFrom = (digits: unknown): PinLength => (Number(digits) === 6 ? 6 : 4);
-
 /** 1 or 0 in a record from the database, true or false in one from a screen. */
 type Flag = boolean | number;
 

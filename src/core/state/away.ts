@@ -1,5 +1,5 @@
 import { device } from "@/device";
-import { within } from "../time/within";
+import { within } from "../async/within";
 
 /** What the app itself opens in front of its own screens. */
 type Opened = "prompt" | "picker" | "shareSheet";

@@ -1,5 +1,5 @@
 /** What this run knows of the sign-in, the lock, the connection, and what has opened the app. */
-import type { PinLength } from "../corvel/record";
+import type { PinLength } from "../helpers/pinLength";
 import { prefs } from "../prefs";
 
 interface SignInState {

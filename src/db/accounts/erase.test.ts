@@ -21,8 +21,8 @@ import { getAndUpdateDBPassword } from "../engine/password";
 import type { Values } from "../engine/statements";
 import { wipeAllTraces } from "../engine/traces";
 import { tableNames, tableOf } from "../schema/catalogue";
+import { deleteCurrentUser, setCurrentUser } from "../settings/currentUser";
 import { writeSetting } from "../settings/settings";
-import { deleteCurrentUser, setCurrentUser } from "./currentUser";
 
 withFreshDatabase();
 

@@ -8,7 +8,6 @@ import { createChatID } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 import { boundedTime } from "@/wire/time";
 import { chatIdsOf, forgetChat, forgetSharedPrefsOfLostChats } from "../conversations/forget";
-import { forgetMessages } from "../conversations/lastMessage";
 import { currentAccount, forgetAccountMemory, requireAccount } from "../engine/account";
 import { findRow, readRows, write, writeAll } from "../engine/execute";
 import { wipeAllTraces } from "../engine/traces";
@@ -20,11 +19,12 @@ import { keepingOut, readNamelessMarkers, storeNamelessMarkers } from "../messag
 import { getLastExchange } from "../messages/delete/reach";
 import { removeRows } from "../messages/delete/remove";
 import { and, type Filter, where } from "../messages/filter";
+import { forgetMessages } from "../messages/lastMessage";
 import { messagesBy, removal } from "../messages/rows";
 import { tableNames, tableOf } from "../schema/catalogue";
 import { ALL_ROWS } from "../schema/table";
+import { deleteCurrentUser } from "../settings/currentUser";
 import { closeAccount } from "./closing";
-import { deleteCurrentUser } from "./currentUser";
 import { deleteQuonFromUsers } from "./users";
 
 const TIME_DIGITS = 13;

@@ -1,5 +1,5 @@
+import * as currentUser from "../settings/currentUser";
 import { reopenAccount } from "./closing";
-import * as currentUser from "./currentUser";
 import * as dailyLimits from "./dailyLimits";
 import * as devices from "./devices";
 import * as erase from "./erase";

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { dbService as db } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { insertRow, readRows, write } from "../engine/execute";
-import { hasCallNotice } from "./callMessages";
+import { hasCallNotice } from "../messages/callMessages";
 
 withFreshDatabase();
 

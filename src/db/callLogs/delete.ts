@@ -5,14 +5,14 @@ import type { SqlParam } from "@/device";
 import { ECallType } from "@/wire/enums";
 import { type CallLogRecord, isMissedIncoming } from "@/wire/records/callLog";
 import { getLastMessageForChatInPreferences } from "../conversations/entries";
-import { setLastMessageOnMessageDelete } from "../conversations/lastMessage";
 import { getConversationsCountbyId } from "../conversations/unread";
 import { currentAccount } from "../engine/account";
 import { readRows, writeAll } from "../engine/execute";
+import { type CallInChat, deletedCall, readCalls } from "../messages/callMessages";
 import { markerOf, markersFor } from "../messages/delete/markers";
 import { and, byKey, CALL, oneOf } from "../messages/filter";
+import { setLastMessageOnMessageDelete } from "../messages/lastMessage";
 import { removal } from "../messages/rows";
-import { type CallInChat, deletedCall, readCalls } from "./callMessages";
 
 /** Some of an account's calls, said once for the table and once for the messages. */
 interface CallScope {

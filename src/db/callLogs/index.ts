@@ -1,4 +1,4 @@
-import { getAllCallMessages } from "./callMessages";
+import { getAllCallMessages } from "../messages/callMessages";
 import * as deletes from "./delete";
 import * as list from "./list";
 import * as write from "./write";

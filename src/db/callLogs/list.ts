@@ -2,9 +2,9 @@ import { ECallType } from "@/wire/enums";
 import { type CallLogRecord, isMissedIncoming, toCallLog } from "@/wire/records/callLog";
 import { currentAccount } from "../engine/account";
 import { findRow, readCount } from "../engine/execute";
-import { getFriendInPreferences } from "../friends/preferenceCopy";
+import { readCalls } from "../messages/callMessages";
 import { CALL } from "../messages/filter";
-import { readCalls } from "./callMessages";
+import { getFriendInPreferences } from "../profiles/preferenceCopy";
 
 const LIST_LIMIT = 100;
 

@@ -2,7 +2,6 @@ import { noteChatChange } from "../engine/announcing";
 import * as chatList from "./chatList";
 import { getAllConversationsWithDotZero } from "./dotZeroRepair";
 import * as entries from "./entries";
-import * as lastMessage from "./lastMessage";
 import * as lists from "./lists";
 import { setPin } from "./pins";
 import { getCachedConversationById, getConversationsbyId } from "./read";
@@ -16,7 +15,6 @@ export const conversationOperations = {
   ...chatList,
   ...counts,
   ...entries,
-  ...lastMessage,
   ...lists,
   ...settings,
   ...write,

@@ -8,10 +8,10 @@ import {
 import { currentAccount, requireAccount } from "../engine/account";
 import { findRow, updateRows, writeAll } from "../engine/execute";
 import { insertStatement, updateStatement } from "../engine/statements";
-import { getFriendInPreferences } from "../friends/preferenceCopy";
-import { applyPendingChatLocks } from "../screenshots/chatLocks";
+import { getFriendInPreferences } from "../profiles/preferenceCopy";
 import { cachedConversation, conversationMemory, forgetConversation, remember } from "./cache";
 import { type ChatColumn, columnsIn, runChatUpdate } from "./change";
+import { applyPendingChatLocks } from "./chatLocks";
 import { getChatDetailsInPrefrences, setChatDetailsInPrefrences } from "./entries";
 import { recallPin } from "./pins";
 import { getConversationsbyId } from "./read";

@@ -19,7 +19,7 @@ import { type FriendFields, friendFrom } from "@/wire/records/friend";
 import { clearVariables } from "../engine/account";
 import { write } from "../engine/execute";
 import { provideDbPorts } from "../ports";
-import { onPicturesChanged, pictureAtHand } from "./pictures";
+import { onPicturesChanged, pictureAtHand } from "../profiles/pictures";
 
 withFreshDatabase();
 

@@ -2,8 +2,8 @@ import { inBackground } from "@/core/debugLog";
 import { type FriendFields, type FriendRecord, friendFrom } from "@/wire/records/friend";
 import { createAccountMemory, currentAccount } from "../engine/account";
 import { readRows } from "../engine/execute";
+import { loadPictures } from "../profiles/pictures";
 import { columnsOf } from "../schema/catalogue";
-import { loadPictures } from "./pictures";
 
 const memory = createAccountMemory(() => ({
   friends: new Map<string, FriendRecord>(),

@@ -1,13 +1,13 @@
-import * as contacts from "./contacts";
-import { getAllMyFriendsAndStoreInMemory } from "./friendsMap";
-import * as lookups from "./lookups";
-import { changeFriend, isFriendOutrun, noteFriendChange } from "./newest";
-import { loadPicturesOfChats } from "./pictures";
+import { loadPicturesOfChats } from "../profiles/pictures";
 import {
   dropPicturesFromCopies,
   getFriendInPreferences,
   setFriendInPreferences,
-} from "./preferenceCopy";
+} from "../profiles/preferenceCopy";
+import * as contacts from "./contacts";
+import { getAllMyFriendsAndStoreInMemory } from "./friendsMap";
+import * as lookups from "./lookups";
+import { changeFriend, isFriendOutrun, noteFriendChange } from "./newest";
 import * as writes from "./write";
 
 export const friendOperations = {

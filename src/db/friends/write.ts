@@ -22,16 +22,16 @@ import { deleteRows, inOneCommit, write } from "../engine/execute";
 import { insertStatement, updateStatement, type Values } from "../engine/statements";
 import { noticeKeyOf } from "../messages/keyNotice";
 import { dbPorts } from "../ports";
+import {
+  getFriendInPreferences,
+  removeFriendFromPreferences,
+  setFriendInPreferences,
+} from "../profiles/preferenceCopy";
 import { columnsOf, type Row } from "../schema/catalogue";
 import { getAndDispatchContacts } from "./contacts";
 import { forgetFriends, friendsInMemory, holdFriend } from "./friendsMap";
 import { findFriend, getAllFriendsNumbers, getMyFriends } from "./lookups";
 import { noteFriendChange, takeFriendAnswer } from "./newest";
-import {
-  getFriendInPreferences,
-  removeFriendFromPreferences,
-  setFriendInPreferences,
-} from "./preferenceCopy";
 
 /** A record from outside has no say in the owner or the screenshot flags. */
 const KEPT_OUT = new Set<string>(["friendOf", "ssBlockEnabled", "blockUponSsEnabled"]);

@@ -23,6 +23,7 @@ import * as delivery from "./delivery";
 import * as extracts from "./extracts";
 import * as holding from "./holding";
 import { addKeyChangedMessageIfNeeded } from "./keyNotice";
+import * as lastMessage from "./lastMessage";
 import * as layout from "./layout";
 import * as lookups from "./lookups";
 import * as metaData from "./media/metaData";
@@ -44,6 +45,7 @@ export const messageOperations = {
   getMessageById: lookups.getConversationLastMessage,
   getMessagesByTimeRange: lookups.getMessagebyChatId,
   ...pages,
+  ...lastMessage,
   ...layout,
   editRepliedMessagesByCreated,
   ...delivery,

@@ -14,7 +14,7 @@ import {
 import { writeAll } from "../engine/execute";
 import { insertStatement, insertStatements } from "../engine/statements";
 import { forgetFriends } from "../friends/friendsMap";
-import { setFriendInPreferences } from "../friends/preferenceCopy";
+import { setFriendInPreferences } from "../profiles/preferenceCopy";
 
 type Row = Readonly<Record<string, unknown>>;
 

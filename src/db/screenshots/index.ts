@@ -1,4 +1,4 @@
-import * as chatLocks from "./chatLocks";
+import * as chatLocks from "../conversations/chatLocks";
 import * as protection from "./protection";
 import * as settings from "./settings";
 

@@ -6,10 +6,10 @@ import { createChatID } from "@/wire/chatId";
 import { padNumber } from "@/wire/numbers";
 import { conversationMemory } from "../conversations/cache";
 import { absorbRow } from "../conversations/change";
+import { overlay } from "../conversations/chatLocks";
 import { currentAccount, requireAccount } from "../engine/account";
 import { readRows, writeAll } from "../engine/execute";
 import { friendsInMemory } from "../friends/friendsMap";
-import { overlay } from "./chatLocks";
 import {
   covers,
   type FriendScreenshotItem,

@@ -3,7 +3,7 @@ import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
 import { prefs, setItemsInSharedKeyChain } from "@/core/prefs";
 import { ExpectedError } from "@/wire/expected";
-import { deleteCurrentUser, getCurrentUser, setCurrentUser } from "../accounts/currentUser";
+import { deleteCurrentUser, getCurrentUser, setCurrentUser } from "./currentUser";
 import {
   deleteAllSettings,
   deleteSettingByName,

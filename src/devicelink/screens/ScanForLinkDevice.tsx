@@ -1,5 +1,5 @@
 import { useCallback, useState } from "react";
-import { BehindPin } from "@/account/verifyPin/BehindPin";
+import { BehindPin } from "@/account/ownerHere/BehindPin";
 import { CameraFrame } from "@/contacts/qr/CameraFrame";
 import { QRScanner } from "@/contacts/qr/scanner/QRScanner";
 import { alertService } from "@/core/alerts";

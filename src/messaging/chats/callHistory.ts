@@ -6,7 +6,7 @@ import { emitLocalEvent } from "@/core/events";
 import { appStore, setCallLogs } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { getCallIds, getCallsShownIn } from "@/db/callLogs/callMessages";
+import { getCallIds, getCallsShownIn } from "@/db/messages/callMessages";
 import { socketService } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";
 import { commitAndSync, MOST_CALLS } from "../telling/ownDevices";

@@ -8,7 +8,10 @@ interface Chat {
   account: string;
 }
 
-/** The files go behind it: many photos take a while to overwrite, and the chat goes on meanwhile. */
+/**
+ * Has the chat's preview and count follow deleted messages. Their files go in the background: many
+ * photos take a while to overwrite.
+ */
 export async function clearUpAfter(
   deleted: readonly MessageRecord[],
   { chatId, account }: Chat,

@@ -3,7 +3,7 @@ import { watchAccount } from "@/core/async/lateReplies";
 import { inBackground } from "@/core/debugLog";
 import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { callIdOf, findTimeOfSameCall } from "@/db/callLogs/callMessages";
+import { callIdOf, findTimeOfSameCall } from "@/db/messages/callMessages";
 import { socketService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";

@@ -3,7 +3,7 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { hasCallNotice } from "@/db/callLogs/callMessages";
+import { hasCallNotice } from "@/db/messages/callMessages";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { markCallIdAsNativeProcessed } from "@/messaging/state";
 import { ECallType } from "@/wire/enums";

@@ -1,8 +1,8 @@
 import { turnOffSelfDestruction } from "@/core/corvel/accountSettings";
 import { deleteAllLogs } from "../callLogs/deletion";
-import * as deadline from "./deadline";
+import * as deadline from "../erasing/deadline";
+import { noteErasureOwed, setBackupPurger } from "../erasing/erase";
 import * as deletedAccount from "./deletedAccount";
-import { noteErasureOwed, setBackupPurger } from "./erase";
 import * as purge from "./purge";
 import * as selfDestruct from "./selfDestruct";
 

@@ -9,12 +9,12 @@ import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { formatNumber } from "@/wire/numbers";
+import { chosenSeconds } from "../erasing/deadline";
+import { eraseForSelfDestruct, finishOwedErasures, purgeOwnBackupsOf } from "../erasing/erase";
 import { finishReversePin } from "../security/reversePin";
 import { finishOwedRemovals } from "../session/owedRemovals";
 import { signoutProcess } from "../session/signOut";
 import { askBeforeErasing } from "./askBeforeErasing";
-import { chosenSeconds } from "./deadline";
-import { eraseForSelfDestruct, finishOwedErasures, purgeOwnBackupsOf } from "./erase";
 import { accountsHere, purgeMessages } from "./purge";
 
 /** Somebody waits before the start page. */

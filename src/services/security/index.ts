@@ -11,7 +11,6 @@ import {
   setReversePinApplied,
   verifyPinHashed,
 } from "./concealment";
-import { checkSixDigit, handlePinCallback, mayTryDecoy, unlockIfWaived } from "./lock";
 import * as lockouts from "./lockouts";
 import { checkPassword } from "./ownPin";
 import * as reversePin from "./reversePin";
@@ -20,10 +19,6 @@ import { checkIfSkipPinVerification, isUnlockWaived } from "./skipWindow";
 import * as verifyPin from "./verifyPin";
 
 export const securityOperations = {
-  checkSixDigit,
-  handlePinCallback,
-  mayTryDecoy,
-  unlockIfWaived,
   checkIfSkipPinVerification,
   isUnlockWaived,
   checkPassword,

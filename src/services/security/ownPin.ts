@@ -1,6 +1,7 @@
 import { corvelService } from "@/core/corvel";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
+import type { AccountRecord } from "@/wire/records/account";
 
 export function reversed(pin: string): string {
   return [...pin].reverse().join("");
@@ -13,6 +14,12 @@ export function ownPin(): string {
 
 /** The PIN's length, in the form that the server wants. */
 export const pinStatusOf = (pin: string) => (pin.length === 6 ? PINLENGTH.SIX : PINLENGTH.FOUR);
+
+/** When the PIN was last changed, in seconds, as the own record keeps it. Empty for never. */
+export function pinChangeOf({ changedPinDT }: AccountRecord): string {
+  const time = Date.parse(changedPinDT);
+  return Number.isNaN(time) ? "" : String(Math.floor(time / 1000));
+}
 
 /** The fields of the account's record that must change together when its PIN does. */
 export async function pinFields(digits: readonly string[]) {

@@ -13,7 +13,7 @@ import { friendNumbersInLots } from "@/messaging/friends/sync";
 import { REVERSE_PIN_EVENTS, reconnect, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { Refusal } from "@/wire/records/account";
-import { eraseChatsOf, noteErasureOwed, purgeBackupsOf } from "../retention/erase";
+import { eraseChatsOf, noteErasureOwed, purgeBackupsOf } from "../erasing/erase";
 import { openEmptyApp, reportPin, setReversePinApplied, type UnlockTarget } from "./concealment";
 import { sendUnsentProtections, unsentProtections } from "./protections";
 

@@ -25,9 +25,8 @@ import type { Typed } from "@/core/typed";
 import { emitChangePinSync } from "@/messaging/telling/ownDevices";
 import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
-import { pinChangeOf } from "../session/serverCopy";
 import { forgetGuesses } from "./guesses";
-import { pinStatusOf, reversed } from "./ownPin";
+import { pinChangeOf, pinStatusOf, reversed } from "./ownPin";
 
 /** One change at a time, since the next one builds on its outcome. */
 const inTurn = createKeyedQueue();

@@ -11,14 +11,14 @@ import { dbService, dbStorage } from "@/db";
 import type { KeyPair } from "@/device";
 import { getUserKeys, setOldUserKeys, setUserKeys } from "@/messaging/keys/keyPairs";
 import type { SignedInRecord } from "@/wire/records/account";
+import { realPinEntered } from "../erasing/deadline";
 import { downloadUserImage } from "../files/pictures";
-import { realPinEntered } from "../retention/deadline";
-import { pinFields } from "../security/ownPin";
+import { pinChangeOf, pinFields } from "../security/ownPin";
 import { forgetOutdatedProtections, unsentProtections } from "../security/protections";
 import { setCurrentAppVersion } from "../server/versions";
 import { connectLoginSocket } from "./connect";
 import { addUpdateAccountsInSharedPreferences } from "./rememberedList";
-import { pinChangeOf, pinLengthOf, settingsIn } from "./serverCopy";
+import { pinLengthOf, settingsIn } from "./serverCopy";
 
 export interface AcceptedSignIn {
   /** The server's record of the account. */

@@ -4,7 +4,7 @@ import type { DeviceChange } from "@/core/channels/socket";
 import { tolerate, writeLogToFile } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { device } from "@/device";
-import { noteErasureOwed } from "../retention/erase";
+import { noteErasureOwed } from "../erasing/erase";
 import { leaveUnlinkedDevice, signoutProcess } from "./signOut";
 
 /**

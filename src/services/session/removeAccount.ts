@@ -5,7 +5,7 @@ import { dbService } from "@/db";
 import { resetFriendsSyncStateForUser } from "@/messaging/friends/lists";
 import { deleteKeyPairs } from "@/messaging/keys/keyPairs";
 import { forgetInFeatureLists } from "@/transport/incoming/featureFlags";
-import { eraseChatsOf, forgetBackupFilesOf } from "../retention/erase";
+import { eraseChatsOf, forgetBackupFilesOf } from "../erasing/erase";
 import { deleteRememberedAccount } from "./rememberedList";
 
 async function remove(userNumber: string): Promise<void> {

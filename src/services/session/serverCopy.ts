@@ -46,12 +46,6 @@ const SAME_NAME = [
 export const pinLengthOf = ({ pinStatus }: Pick<AccountRecord, "pinStatus">) =>
   pinStatus === PINLENGTH.SIX ? 6 : 4;
 
-/** When the PIN was last changed, in seconds, as the own record keeps it. Empty for never. */
-export function pinChangeOf({ changedPinDT }: AccountRecord): string {
-  const time = Date.parse(changedPinDT);
-  return Number.isNaN(time) ? "" : String(Math.floor(time / 1000));
-}
-
 /** The settings in the server's record, under the names of the own one. */
 export function settingsIn(server: AccountRecord): Corvel {
   return {

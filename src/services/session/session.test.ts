@@ -107,7 +107,7 @@ describe("signing out", () => {
   const openWithProofs = (server: TestServer) =>
     openGuardedWith(server, async () => ({
       ...(await load()),
-      provePin: (await import("../security/lock")).provePin,
+      provePin: (await import("../lock/lock")).provePin,
     }));
 
   test.each<[string, (ada: Awaited<ReturnType<typeof openWithProofs>>) => unknown]>([

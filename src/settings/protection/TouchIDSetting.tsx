@@ -7,7 +7,7 @@ import { translateText } from "@/core/texts";
 import {
   checkFaceIDPermission,
   showTouchIdNotConfiguredPrompt,
-} from "@/services/device/biometricPrompts";
+} from "@/services/security/biometricPrompts";
 import { Block } from "@/ui/kit/rows/SettingListItem";
 import { AccountSwitch } from "../page/AccountSwitch";
 import { SettingPage } from "../page/SettingPage";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { askForPin } from "@/account/verifyPin/askForPin";
+import { askForPin } from "@/account/ownerHere/askForPin";
 import { isConcealing } from "@/core/appLock";
 import type { Corvel } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";

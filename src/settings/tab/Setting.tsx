@@ -14,7 +14,8 @@ import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
-import { PlaceContext, useFocusEffect } from "@/ui/shell/navigation/place";
+import { useFocusEffect } from "@/ui/shell/navigation/place";
+import { PlaceContext } from "@/ui/shell/views/placeContext";
 import { formatNumber } from "@/wire/numbers";
 import { DoNotDisturbItem } from "./DoNotDisturbItem";
 import {

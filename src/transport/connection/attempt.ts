@@ -14,9 +14,9 @@ import { holdConfiguration } from "../incoming/heldConfiguration";
 import { completeInit, type HeldEntries, heldEntries } from "../incoming/heldEntries";
 import { startOnlineState } from "../incoming/init";
 import { routeServerEvent } from "../incoming/routes";
+import { createLink, type Link, SocketDownError } from "../link/link";
 import { openOutbox } from "../outgoing/outbox";
 import { buildSocketAuth } from "./handshake";
-import { createLink, type Link, SocketDownError } from "./link";
 import { markConnected, markDown } from "./status";
 import { refreshToken } from "./token";
 

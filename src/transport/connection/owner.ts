@@ -6,8 +6,8 @@ import { globalState } from "@/core/globalState";
 import { isLineTaken } from "@/core/state/calls";
 import { device } from "@/device";
 import { stopHeartbeat } from "../incoming/heartbeat";
+import { SocketDownError } from "../link/link";
 import { type Attempt, type AttemptOptions, type Failure, startAttempt } from "./attempt";
-import { SocketDownError } from "./link";
 import { stopWatchdog } from "./status";
 import { refreshToken } from "./token";
 

@@ -12,7 +12,7 @@ import { isOn, listFrom, recordFrom } from "@/wire/json";
 import { isPresenceEvent } from "@/wire/socket/presence";
 import { isAccepted } from "@/wire/socket/replies";
 import { idShape, userNumberShape } from "@/wire/socket/shapes";
-import type { Link } from "../connection/link";
+import type { Link } from "../link/link";
 import { transportPorts as ports } from "../ports";
 import { applyFeatureFlag, isFeatureFlagEvent } from "./featureFlags";
 import { storeCallSettings, storeLinkTexts, storeMediaSession } from "./serverSettings";

@@ -3,7 +3,7 @@ import { withDeadline } from "@/core/async/deadline";
 import { socketEmitter } from "@/core/commands";
 import { isSocketConnected } from "@/core/state/socket";
 import { ExpectedError } from "@/wire/expected";
-import { SocketDownError } from "../connection/link";
+import { SocketDownError } from "../link/link";
 import { keepingOf } from "./keeping";
 import { type OutgoingEvent, sendOnce, sendOrStore, type Wait } from "./outbox";
 

@@ -6,7 +6,7 @@ import { dbService } from "@/db";
 import type { Hold, PendingSocketEvent } from "@/db/pendingEvents";
 import { parseJson } from "@/wire/json";
 import { isAccepted, isPutOff } from "@/wire/socket/replies";
-import { type Link, type Receipt, SocketDownError } from "../connection/link";
+import { type Link, type Receipt, SocketDownError } from "../link/link";
 import { transportPorts as ports } from "../ports";
 import { isWorthSending, type Keeping } from "./keeping";
 import { noteHeard } from "./untold";

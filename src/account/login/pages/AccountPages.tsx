@@ -7,10 +7,10 @@ import { TextField } from "@/ui/kit/fields/TextField";
 import { Logo, Wordmark } from "@/ui/kit/marks/Brand";
 import { isUserNumber } from "@/wire/numbers";
 import { QuonPlate } from "../../dialogs/QuonPlate";
-import { type BiometricChoice, chooseByBiometrics } from "../../quickLogin/chooseByBiometrics";
-import { TouchIDLogin } from "../../switch/TouchIDLogin";
 import { QuestionPicture } from "../../widgets/QuestionPicture";
+import { type BiometricChoice, chooseByBiometrics } from "../chooseByBiometrics";
 import styles from "../login.module.css";
+import { TouchIDLogin } from "../TouchIDLogin";
 import { type ContinueProps, EntryPage } from "./EntryPage";
 
 const LONGEST_LOGIN_ID = 30;

@@ -2,7 +2,7 @@ import { translateText } from "@/core/texts";
 import { ScrollArea } from "@/ui/kit/frame/Screen";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import styles from "../../login/login.module.css";
-import { TouchIDLogin } from "../../switch/TouchIDLogin";
+import { TouchIDLogin } from "../../login/TouchIDLogin";
 import { QuestionPicture } from "../../widgets/QuestionPicture";
 import recoveryStyles from "../recovery.module.css";
 

@@ -9,7 +9,7 @@ import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Block } from "@/ui/kit/rows/SettingListItem";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
-import { useOwnerHere } from "../../verifyPin/BehindPin";
+import { useOwnerHere } from "../../ownerHere/BehindPin";
 import { EmailRow, PhraseRow, QuestionsRow } from "../OptionRows";
 import styles from "./setup.module.css";
 

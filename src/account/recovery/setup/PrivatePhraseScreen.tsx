@@ -7,7 +7,7 @@ import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import styles from "../../login/login.module.css";
 import { useFocusedField } from "../../login/pages/AccountPages";
 import { EntryPage } from "../../login/pages/EntryPage";
-import { BehindPin } from "../../verifyPin/BehindPin";
+import { BehindPin } from "../../ownerHere/BehindPin";
 import { CommonTextInput } from "../../widgets/CommonTextInput";
 import { LONGEST_PHRASE, type PhraseProps, PrivatePhrase } from "../proofs/PrivatePhrase";
 import { savePhrase } from "./saveMeans";

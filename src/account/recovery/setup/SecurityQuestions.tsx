@@ -13,7 +13,7 @@ import { ProgressBar } from "@/ui/kit/marks/Progress";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import styles from "../../login/login.module.css";
 import { EntryPage } from "../../login/pages/EntryPage";
-import { BehindPin } from "../../verifyPin/BehindPin";
+import { BehindPin } from "../../ownerHere/BehindPin";
 import { CommonTextInput } from "../../widgets/CommonTextInput";
 import recoveryStyles from "../recovery.module.css";
 import { type ChosenAnswer, saveQuestions } from "./saveMeans";

@@ -12,7 +12,7 @@ export const chatModals = {
   },
   ReactionModal: {
     concealing: "refused",
-    view: lazyView(() => import("@/ui/chat/reactions/ReactionModal"), "ReactionModal"),
+    view: lazyView(() => import("@/ui/chat/details/ReactionModal"), "ReactionModal"),
     sheet: 0.49,
     rank: "prompt",
     hideCloseButton: true,
@@ -24,7 +24,7 @@ export const chatModals = {
   },
   groupResendListModal: {
     concealing: "refused",
-    view: lazyView(() => import("@/ui/chat/bubbles/resend/GroupResendList"), "GroupResendList"),
+    view: lazyView(() => import("@/ui/chat/details/GroupResendList"), "GroupResendList"),
   },
   fileExpireModal: {
     concealing: "refused",

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { BehindPin } from "@/account/verifyPin/BehindPin";
+import { BehindPin } from "@/account/ownerHere/BehindPin";
 import { alertFailure } from "@/api/tellFailure";
 import { generateRecoveryPhrase } from "@/backup/keys/phrase";
 import { currentUserNumber } from "@/core/account";

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { canRecoverPin } from "@/account/lock/recoverPin";
-import { BehindPin } from "@/account/verifyPin/BehindPin";
+import { BehindPin } from "@/account/ownerHere/BehindPin";
 import { normalisePhrase } from "@/backup/keys/phrase";
 import { getLastBackupKeyError, isRateLimited } from "@/backup/keys/requests";
 import { completePhraseSetup } from "@/backup/keys/service";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { callDebugLogs } from "@/calls/quality/debugLog";
+import { callDebugLogs } from "@/calls/device/debugLog";
 import { callSpeed } from "@/calls/quality/speed";
 import { currentUserNumber } from "@/core/account";
 import { useStore } from "@/core/createStore";

@@ -5,7 +5,7 @@ import { callEngine } from "@/core/engines/calls";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { emitModalData } from "@/core/modals";
 import { initSendMessage, openChatInFront } from "@/messaging/control/chats/opening";
-import { refusalOfVoice } from "@/ui/chat/media/voice/refusal";
+import { refusalOfVoice } from "@/ui/chat/session/voiceRefusal";
 import type { FriendProfile } from "@/wire/records/friend";
 
 export interface VoiceMail {

@@ -2,7 +2,6 @@
 import { tolerate } from "@/core/debugLog";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageKey } from "@/wire/records/message";
-import { setLastMessageOnMessageDelete } from "../../conversations/lastMessage";
 import { currentAccount } from "../../engine/account";
 import { readRow } from "../../engine/execute";
 import { TOMBSTONE } from "../../schema/tables/messageIndexes";
@@ -17,6 +16,7 @@ import {
   shownInChatFilter,
   typeHas,
 } from "../filter";
+import { setLastMessageOnMessageDelete } from "../lastMessage";
 import { setStatement } from "../rows";
 import { changeRows, createdsOf, shred } from "./remove";
 

@@ -4,10 +4,10 @@ import type { SqlStatement } from "@/device";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { CALL_TIMES_DIFFER_BY_MS, latestPlausible, writtenAt } from "@/wire/time";
-import { deletedCall } from "../../callLogs/callMessages";
 import { currentAccount } from "../../engine/account";
 import { readCount, readRows, write, writeAll } from "../../engine/execute";
 import { insertStatements } from "../../engine/statements";
+import { deletedCall } from "../callMessages";
 import { and, byKey, type Filter, READABLE, where } from "../filter";
 import { ALL_CHATS, NEVER_BACK } from "./erasures";
 

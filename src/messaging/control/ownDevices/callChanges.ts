@@ -1,6 +1,6 @@
 /** What another device of the account has done to its calls. */
 import { dbService } from "@/db";
-import { callIdOf } from "@/db/callLogs/callMessages";
+import { callIdOf } from "@/db/messages/callMessages";
 import { groupByChat } from "@/db/messages/groupByChat";
 import { textFrom } from "@/wire/fields";
 import { listFrom } from "@/wire/json";

@@ -2,7 +2,7 @@ import { currentUserNumber } from "@/core/account";
 import { paced } from "@/core/async/paced";
 import { writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { callIdIn, deletedCall, findTimeOfSameCall } from "@/db/callLogs/callMessages";
+import { callIdIn, deletedCall, findTimeOfSameCall } from "@/db/messages/callMessages";
 import { ECallType } from "@/wire/enums";
 import { numberFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";

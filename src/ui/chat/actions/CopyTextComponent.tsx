@@ -13,7 +13,7 @@ import { usePresence } from "@/ui/kit/layers/usePresence";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
 import type { MessageRecord } from "@/wire/records/message";
-import { isErased } from "../bubbles/states";
+import { isErased } from "../message/states";
 import { ReactionsMenu } from "../reactions/ReactionsMenu";
 import { useChat, useChatSession } from "../session/context";
 import { type ChatState, isLockedForMe, isWatched } from "../session/state";

@@ -6,9 +6,9 @@ import { classNames } from "@/ui/kit/classNames";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { useAuthor } from "../bubbles/people/author";
+import { openMediaViewer } from "../bubbles/pictures/openMediaViewer";
 import { MessagePreview } from "../details/MessagePreview";
 import { openDocumentViewer } from "../media/documents/open";
-import { openMediaViewer } from "../media/viewer/openMediaViewer";
 import { useChatSession } from "../session/context";
 import styles from "./overlay.module.css";
 

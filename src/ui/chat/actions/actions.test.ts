@@ -16,7 +16,7 @@ import { createChatID } from "@/wire/chatId";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { friendFrom } from "@/wire/records/friend";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
-import { mayEraseForEveryone } from "../pair/erasing";
+import { mayEraseForEveryone } from "../message/erasing";
 import { offeredActions } from "./offered";
 
 async function load() {
@@ -25,7 +25,7 @@ async function load() {
     ...(await chatting.load()),
     ...(await loadChats()),
     ...(await import("@/services/menus/messageActions")),
-    ...(await import("../pair/erasing")),
+    ...(await import("../message/erasing")),
     ...(await import("../media/grid/eraseMedia")),
     ...(await import("../reactions/react")),
   };

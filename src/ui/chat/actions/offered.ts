@@ -4,7 +4,7 @@ import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { isDisappearing } from "../bubbles/disappearing/expiry";
-import { canBeAnswered, isNoteToSelf } from "../bubbles/states";
+import { canBeAnswered, isNoteToSelf } from "../message/states";
 
 /** Nobody has to permit the passing on of a text, nor of a file that one keeps for oneself. */
 function needsNoGrant(message: MessageRecord): boolean {

@@ -2,15 +2,15 @@ import { useReducer } from "react";
 import { toastFailure } from "@/api/tellFailure";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
+import { openProfile } from "@/services/contacts/openProfile";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { classNames } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { formatNumber } from "@/wire/numbers";
-import type { BubbleProps } from "../list/bubbleProps";
 import styles from "./bubbles.module.css";
+import type { BubbleProps } from "./frame/bubbleProps";
 import { CardBubble } from "./frame/CardBubble";
 import { hasSavedName, nameOf } from "./people/names";
-import { openProfile } from "./people/openProfile";
 import { sharedContactOf } from "./people/sharedContact";
 import { useKnownPerson } from "./people/usePerson";
 

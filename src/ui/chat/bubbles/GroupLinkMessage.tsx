@@ -3,8 +3,8 @@ import { translateText } from "@/core/texts";
 import { checkGroupLinkValidOrNot } from "@/services/links/groupInvitations";
 import { GroupAvatar } from "@/ui/kit/avatar/Avatar";
 import { Words } from "@/ui/kit/Words";
-import type { BubbleProps } from "../list/bubbleProps";
 import styles from "./bubbles.module.css";
+import type { BubbleProps } from "./frame/bubbleProps";
 import { CardBubble } from "./frame/CardBubble";
 import { sharedGroupOf } from "./people/sharedGroup";
 

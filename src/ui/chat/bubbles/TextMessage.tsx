@@ -1,14 +1,14 @@
 import { wordsOf } from "@/core/helpers/content";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { classNames } from "@/ui/kit/classNames";
-import { CopyUrlButton } from "../actions/CopyUrlButton";
-import { MediaMessageAction } from "../actions/MediaMessageAction";
-import type { BubbleProps } from "../list/bubbleProps";
 import { useChat } from "../session/context";
 import { emojiSizeOf, hasStackedAccents } from "../text/spans";
 import { TextInnerComponent } from "../text/TextInnerComponent";
 import styles from "./bubbles.module.css";
+import { CopyUrlButton } from "./CopyUrlButton";
 import { BubbleFrame } from "./frame/BubbleFrame";
+import type { BubbleProps } from "./frame/bubbleProps";
+import { MediaMessageAction } from "./MediaMessageAction";
 import { BubbleMeta } from "./marks/BubbleMeta";
 
 export function TextMessage(props: BubbleProps) {

@@ -5,13 +5,13 @@ import { createChatID } from "@/wire/chatId";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { typesWith } from "@/wire/messageTypes";
 import { type MessageDraft, messageFrom } from "@/wire/records/message";
+import { marksOf } from "../message/deliveryMarks";
 import {
   countdownLabel,
   getMessageTimerSide,
   hasExpired,
   waitsToBeSeen,
 } from "./disappearing/expiry";
-import { marksOf } from "./marks/deliveryMarks";
 import { sharedContactOf } from "./people/sharedContact";
 import { sharedGroupOf } from "./people/sharedGroup";
 import { absenceOf, tapOn } from "./quote/quoteRules";

@@ -3,8 +3,8 @@ import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { useBlobAddress } from "@/ui/kit/useBlobAddress";
-import { usePauseOnInterruption } from "../media/voice/interruptions";
-import { recordTimerOf } from "../media/voice/times";
+import { recordTimerOf } from "../message/voiceTimes";
+import { usePauseOnInterruption } from "../session/interruptions";
 import styles from "./camera.module.css";
 
 /** Plays a clip at once and up to its end. A tap anywhere pauses it, and goes on. */

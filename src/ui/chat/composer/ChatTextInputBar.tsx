@@ -1,31 +1,9 @@
-import type { ClipboardEvent, KeyboardEvent, Ref } from "react";
+import type { ClipboardEvent, Ref } from "react";
 import { showMessage } from "@/core/alerts";
 import { countText, translateText } from "@/core/texts";
-import { isSubmitKey } from "@/ui/kit/fields/TextField";
-import styles from "./composer.module.css";
+import styles from "../text/composer.module.css";
+import { isSendKey } from "../text/sendKey";
 import { MAX_TEXT_LENGTH } from "./composition";
-
-/** A keyboard on the screen leaves the page less than this share of its height. */
-const SHARE_ABOVE_KEYBOARD = 0.7;
-
-/** An iPad on its side still gives the height that it has upright. An old one doesn't say how it is held. */
-function screenHeight(): number {
-  const { width, height, orientation } = screen;
-  const isOnItsSide = orientation?.type.startsWith("landscape");
-  return isOnItsSide ? Math.min(width, height) : height;
-}
-
-export function isFromScreenKeyboard({ code }: Pick<KeyboardEvent, "code">): boolean {
-  const height = visualViewport?.height ?? innerHeight;
-  const isSqueezed = height < screenHeight() * SHARE_ABOVE_KEYBOARD;
-  return code === "" || (isSqueezed && matchMedia("(pointer: coarse)").matches);
-}
-
-/** On a keyboard of keys Enter sends and Shift+Enter breaks the line; on the screen it only breaks. */
-export function isSendKey(event: KeyboardEvent): boolean {
-  if (!isSubmitKey(event) || event.shiftKey) return false;
-  return event.ctrlKey || event.metaKey || !isFromScreenKeyboard(event);
-}
 
 /** The browser drops what doesn't fit of a pasted text, without a word. */
 function tellOfCutPaste({ clipboardData, currentTarget }: ClipboardEvent<HTMLTextAreaElement>) {

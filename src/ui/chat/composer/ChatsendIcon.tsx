@@ -2,7 +2,7 @@ import type { MouseEvent } from "react";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { notePress } from "@/ui/kit/gestures/doubleTap";
-import styles from "./composer.module.css";
+import styles from "../text/composer.module.css";
 
 /** For a press that must leave the caret in the field, and so the keyboard up. */
 export const keepCaret = (event: MouseEvent) => event.preventDefault();

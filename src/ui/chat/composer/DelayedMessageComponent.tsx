@@ -1,7 +1,7 @@
 import { useAppSelector } from "@/core/store";
 import { CustomBarLoader } from "@/ui/kit/marks/Progress";
 import { useChat } from "../session/context";
-import styles from "./composer.module.css";
+import styles from "../text/composer.module.css";
 
 /** Runs while messages that waited on the server for this chat are still being taken in. */
 export function DelayedMessageComponent({ isGroup }: { isGroup: boolean }) {

@@ -5,8 +5,8 @@ import type { FriendProfile } from "@/wire/records/friend";
 import { GroupUserComponent } from "../bubbles/people/GroupUserComponent";
 import { memberNameOf } from "../bubbles/people/names";
 import { useChat } from "../session/context";
+import styles from "../text/composer.module.css";
 import { keepCaret } from "./ChatsendIcon";
-import styles from "./composer.module.css";
 import type { Member } from "./composition";
 
 /** A member who couldn't be looked up goes by their number. */

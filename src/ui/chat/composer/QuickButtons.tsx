@@ -7,8 +7,8 @@ import { isSecondTap, notePress } from "@/ui/kit/gestures/doubleTap";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { keepField } from "@/ui/shell/keyboard";
 import { useChat, useChatSession } from "../session/context";
+import styles from "../text/composer.module.css";
 import { ATTACHMENT_ACTIONS, isSwitchedOn } from "./attachmentActions";
-import styles from "./composer.module.css";
 
 const BUTTONS = [
   { method: "openStickers", label: "STICKERS_OPTION", icon: "ChatStickersMsg", needsOthers: true },

@@ -8,8 +8,8 @@ import { openCameraFor, openVideoNoteFor } from "../camera/open";
 import { pickDocumentFor } from "../media/documents/sendToChat";
 import { pickPhotosFor, pickVideoFor } from "../preview/sendToChat";
 import type { ChatSession } from "../session/types";
-import { pickContactFor } from "../share/cards/openPicker";
 import { pickStickerFor } from "../stickers/openPicker";
+import { pickContactFor } from "./pickContact";
 import { _startVoiceRecording } from "./voiceBar";
 
 type Action = (session: ChatSession) => void;

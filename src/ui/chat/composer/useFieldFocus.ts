@@ -4,7 +4,7 @@ import { subscribeToLayers, topLayerElement } from "@/ui/kit/layers/layerStack";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { wasLeftInField } from "@/ui/shell/keyboard";
 import { useChat } from "../session/context";
-import { useStrayKeys } from "./useStrayKeys";
+import { useStrayKeys } from "../text/useStrayKeys";
 
 /**
  * The field takes the caret for a reply, an edit or a text after an unanswered call, back from a

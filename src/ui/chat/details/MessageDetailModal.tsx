@@ -10,7 +10,7 @@ import { isOneToOne } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 import { SentDeliverDots } from "../bubbles/marks/BubbleMeta";
 import { GroupUserComponent } from "../bubbles/people/GroupUserComponent";
-import { isErased } from "../bubbles/states";
+import { isErased } from "../message/states";
 import { deliverySteps, memberStatus, stepTimeLabel } from "./delivery";
 import styles from "./details.module.css";
 import { MessagePreview } from "./MessagePreview";

@@ -7,11 +7,11 @@ import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { Bubble } from "../bubbles/frame/Bubble";
+import { captionOf } from "../bubbles/pictures/Caption";
 import { MediaNotRestoredComponent } from "../bubbles/resend/MessageDeliveryFailedComponent";
-import { isUnreadable } from "../bubbles/states";
-import { captionOf } from "../media/pictures/Caption";
 import { PicturePreview } from "../media/pictures/PicturePreview";
 import { VoicePlayer } from "../media/voice/VoicePlayer";
+import { isUnreadable } from "../message/states";
 import { TextInnerComponent } from "../text/TextInnerComponent";
 import styles from "./details.module.css";
 

@@ -1,7 +1,7 @@
 import { type TextKey, translateText } from "@/core/texts";
 import { returnTimeFormat } from "@/services/texts/timeLabels";
 import type { MessageRecord } from "@/wire/records/message";
-import type { Marks } from "../bubbles/marks/deliveryMarks";
+import type { Marks } from "../message/deliveryMarks";
 
 export interface DeliveryStep {
   label: TextKey;

@@ -1,7 +1,7 @@
 import { translateText } from "@/core/texts";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
-import { deletemessage } from "../actions/erase";
 import { useChat, useChatSession } from "../session/context";
+import { deletemessage } from "../session/erase";
 import styles from "./footer.module.css";
 
 export function ChatDeleteFooter() {

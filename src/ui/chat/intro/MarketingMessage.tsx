@@ -8,7 +8,7 @@ import { Logo } from "@/ui/kit/marks/Brand";
 import { Engraving } from "@/ui/kit/marks/Engraving";
 import { YarvoNumberFormator } from "@/ui/kit/marks/YarvoNumberFormator";
 import { Bubble } from "../bubbles/frame/Bubble";
-import type { BubbleProps } from "../list/bubbleProps";
+import type { BubbleProps } from "../bubbles/frame/bubbleProps";
 import styles from "./MarketingMessage.module.css";
 
 const SHORTCUTS: readonly { icon: IconName; label: TextKey; open(): void }[] = [

@@ -4,10 +4,10 @@ import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { BubbleFrame } from "../bubbles/frame/BubbleFrame";
+import type { BubbleProps } from "../bubbles/frame/bubbleProps";
 import { BubbleMeta } from "../bubbles/marks/BubbleMeta";
 import { isReceivedViewOnce } from "../bubbles/quote/quoteRules";
 import { boxOf } from "../media/pictures/box";
-import type { BubbleProps } from "./bubbleProps";
 import styles from "./list.module.css";
 
 function standIn(draw: (message: MessageRecord) => ReactNode) {

@@ -4,12 +4,14 @@ import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait, type TypeWith } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { ContactMessage } from "../bubbles/ContactMessage";
-import { DeletedMessageComponent } from "../bubbles/DeletedMessageComponent";
+import type { BubbleProps } from "../bubbles/frame/bubbleProps";
 import { GroupLinkMessage } from "../bubbles/GroupLinkMessage";
-import { isErased } from "../bubbles/states";
+import { StickerMessage } from "../bubbles/StickerMessage";
 import { TextMessage } from "../bubbles/TextMessage";
 import { MarketingMessage } from "../intro/MarketingMessage";
+import { isErased } from "../message/states";
 import { AcceptedCall, MissedCall } from "../notices/CallNotices";
+import { DeletedMessageComponent } from "../notices/DeletedMessageComponent";
 import {
   BubbleSettingMessage,
   InviteMessage,
@@ -18,8 +20,6 @@ import {
 } from "../notices/EventNotices";
 import { GroupUserEventComponent } from "../notices/GroupUserEventComponent";
 import { OfflineLockMessage } from "../notices/OfflineLockMessage";
-import { StickerMessage } from "../stickers/StickerMessage";
-import type { BubbleProps } from "./bubbleProps";
 import { lazyBubble } from "./lazyBubbles";
 
 export interface BubbleKind {

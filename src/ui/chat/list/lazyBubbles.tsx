@@ -3,15 +3,13 @@ import { type ComponentType, useEffect } from "react";
 import { createStore, useStore } from "@/core/createStore";
 import { logFailure } from "@/core/debugLog";
 import { ViewLoadError } from "@/ui/shell/views/lazyView";
-import type { MessageRecord } from "@/wire/records/message";
-import type { BubbleProps } from "./bubbleProps";
+import type { BubbleProps } from "../bubbles/frame/bubbleProps";
+import { loadWith } from "../session/bubbleLoaders";
 import { LoadingMessage, UnavailableMessage } from "./UnavailableMessage";
 
 type Bubble = ComponentType<BubbleProps>;
 
 const STAND_INS = new Set<Bubble>([LoadingMessage, UnavailableMessage]);
-
-const loaders = new Map<string, () => Promise<void>>();
 
 export function lazyBubble<Name extends string>(
   type: string,
@@ -29,7 +27,7 @@ export function lazyBubble<Name extends string>(
       logFailure("Loading a bubble", new ViewLoadError(String(cause), { cause }));
     }
   }
-  loaders.set(type, load);
+  loadWith(type, load);
 
   // biome-ignore lint/correctness/noComponentHookFactories: made once, as the table is
   return function LazyBubble(props) {
@@ -38,10 +36,4 @@ export function lazyBubble<Name extends string>(
     useEffect(() => void load(), []);
     return <View {...props} />;
   };
-}
-
-/** So that a row has its real height from its first drawing. Never rejects. */
-export async function loadBubblesFor(messages: readonly MessageRecord[]): Promise<void> {
-  const types = new Set(messages.map(({ type }) => type));
-  await Promise.all([...types].map((type) => loaders.get(type)?.()));
 }

@@ -1,5 +1,5 @@
 import type { MessageRecord } from "@/wire/records/message";
-import { wasRefused } from "../bubbles/marks/deliveryMarks";
+import { wasRefused } from "../message/deliveryMarks";
 
 /** What an open chat tells a person who can't see it. */
 export interface News {

@@ -2,7 +2,7 @@ import { getMessageSpacing, isEventMessage, isLastInStack } from "@/core/helpers
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
-import type { BubbleProps } from "./bubbleProps";
+import type { BubbleProps } from "../bubbles/frame/bubbleProps";
 
 const GAP_SHARE_IN_GROUPS = 0.3;
 

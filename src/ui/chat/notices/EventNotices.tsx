@@ -1,6 +1,6 @@
 import { translateText } from "@/core/texts";
+import type { BubbleProps } from "../bubbles/frame/bubbleProps";
 import { MessageTime } from "../bubbles/marks/BubbleMeta";
-import type { BubbleProps } from "../list/bubbleProps";
 import { useChat } from "../session/context";
 import { peerName } from "../session/peer";
 import { EraseMessageCross, Notice } from "./Notice";

@@ -5,9 +5,9 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { groupEventKey } from "@/messaging/chats/previews";
 import { userNumberFrom } from "@/wire/fields";
+import type { BubbleProps } from "../bubbles/frame/bubbleProps";
 import { memberNameOf } from "../bubbles/people/names";
 import { usePerson } from "../bubbles/people/usePerson";
-import type { BubbleProps } from "../list/bubbleProps";
 import { Notice } from "./Notice";
 
 /** Empty until the person is known. */

@@ -1,7 +1,7 @@
 import { translateText } from "@/core/texts";
+import { openOfflineLock } from "@/services/contacts/openOfflineLock";
 import { EMsgTypes } from "@/wire/enums";
-import type { BubbleProps } from "../list/bubbleProps";
-import { openOfflineLock } from "../pair/locks/openOfflineLock";
+import type { BubbleProps } from "../bubbles/frame/bubbleProps";
 import { useChat } from "../session/context";
 import { partnerOf } from "../session/peer";
 import { EraseMessageCross, Notice } from "./Notice";

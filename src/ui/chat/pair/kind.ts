@@ -2,10 +2,14 @@
 import { addEditMessage } from "@/messaging/send/edit";
 import { resendMessage } from "@/messaging/send/send";
 import type { ChatScreenParams } from "@/services/chat/routes";
+import {
+  deleteMessageForMe,
+  deleteMessagesForEveryone,
+  mayEraseForEveryone,
+} from "../message/erasing";
 import { createChatSession } from "../session/createSession";
 import type { ChatKind, FooterFace } from "../session/types";
 import { readPairDetails } from "./details";
-import { deleteMessageForMe, deleteMessagesForEveryone, mayEraseForEveryone } from "./erasing";
 import { followOpenPair, followPairInFront } from "./following";
 import { reactForPartner } from "./reacting";
 import { mayWriteToPartner, sendMediaToPartner, sendToPartner } from "./sending";

@@ -1,5 +1,5 @@
 import { useBlobAddress } from "@/ui/kit/useBlobAddress";
-import { Zoomable } from "../media/viewer/Zoomable";
+import { Zoomable } from "../bubbles/pictures/Zoomable";
 import styles from "./preview.module.css";
 
 interface ItemProps {

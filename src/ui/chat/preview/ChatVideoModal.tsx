@@ -6,7 +6,7 @@ import { translateText } from "@/core/texts";
 import { processing } from "@/services/pickers/choose";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { useBlobAddress } from "@/ui/kit/useBlobAddress";
-import { usePauseOnInterruption } from "../media/voice/interruptions";
+import { usePauseOnInterruption } from "../session/interruptions";
 import { PreviewFrame } from "./PreviewFrame";
 import styles from "./preview.module.css";
 import { outcomeOf } from "./sendChoices";

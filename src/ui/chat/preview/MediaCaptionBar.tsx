@@ -2,8 +2,8 @@ import { useLayoutEffect, useRef } from "react";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { marksFocus } from "@/ui/kit/gestures/marksFocus";
-import { isSendKey } from "../composer/ChatTextInputBar";
-import { useStrayKeys } from "../composer/useStrayKeys";
+import { isSendKey } from "../text/sendKey";
+import { useStrayKeys } from "../text/useStrayKeys";
 import styles from "./preview.module.css";
 
 const LONGEST_CAPTION = 10_000;

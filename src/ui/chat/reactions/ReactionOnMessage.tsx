@@ -1,11 +1,11 @@
 import { translateText } from "@/core/texts";
 import { showMessageReactionModal } from "@/services/menus/reactions";
 import type { MessageRecord } from "@/wire/records/message";
+import { countByReaction, reactorsInMap } from "../message/reactionRows";
 import { useChatSession } from "../session/context";
 import { isInGroup } from "../session/peer";
 import { ReactionPicture, reactionName } from "./ReactionPicture";
 import { removeReaction } from "./react";
-import { countByReaction, reactorsInMap } from "./reactionRows";
 import styles from "./reactions.module.css";
 
 /** The chip on a bubble's lower edge. It opens the list of who reacted. */

@@ -5,10 +5,10 @@ import { classNames } from "@/ui/kit/classNames";
 import { moveFocusByArrows } from "@/ui/kit/gestures/arrowKeys";
 import type { MessageRecord } from "@/wire/records/message";
 import { REACTION_KEYS, type ReactionKey } from "@/wire/records/reactions";
+import { reactionOf } from "../message/reactionRows";
 import { useChatSession } from "../session/context";
 import { ReactionPicture, reactionName } from "./ReactionPicture";
 import { onReaction } from "./react";
-import { reactionOf } from "./reactionRows";
 import styles from "./reactions.module.css";
 
 const ENTRY_ORDER: ReactionKey[] = [

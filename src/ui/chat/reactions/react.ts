@@ -2,8 +2,8 @@ import { toastFailure } from "@/api/tellFailure";
 import { translateText } from "@/core/texts";
 import type { MessageRecord } from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
+import { reactionOf } from "../message/reactionRows";
 import type { ChatSession } from "../session/types";
-import { reactionOf } from "./reactionRows";
 
 async function change(session: ChatSession, message: MessageRecord, key?: ReactionKey) {
   try {

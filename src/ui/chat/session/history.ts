@@ -3,7 +3,7 @@ import { tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import type { MessageStretch } from "@/db/messages/pages";
 import { hasTrait } from "@/wire/messageTypes";
-import { loadBubblesFor } from "../list/lazyBubbles";
+import { loadBubblesFor } from "./bubbleLoaders";
 import { keepIfSame } from "./keepIfSame";
 import { KEPT_WHEN_PAGING, type MessageWindow, PAGE_SIZE, reconcile } from "./messageWindow";
 import type { ChatStore } from "./types";

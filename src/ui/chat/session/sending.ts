@@ -15,12 +15,12 @@ import { playOutGoingSound } from "@/services/device/sounds";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
-import { refusalInChat } from "../media/voice/refusal";
-import { secondsOf } from "../media/voice/times";
-import { contactCardOf, takeWaitingCard } from "../share/cards/card";
+import { secondsOf } from "../message/voiceTimes";
+import { contactCardOf, takeWaitingCard } from "./card";
 import { isInGroup } from "./peer";
 import { isLockedForMe } from "./state";
 import type { Attached, ChatSession } from "./types";
+import { refusalInChat } from "./voiceRefusal";
 
 export function mayWrite(session: ChatSession, { isAmending = false } = {}): boolean {
   const state = session.get();

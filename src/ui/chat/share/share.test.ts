@@ -33,7 +33,7 @@ async function load() {
     ...(await import("@/core/appLock")),
     ...(await import("@/messaging/engines")),
     ...(await import("@/services/chat/opening")),
-    ...(await import("./cards/card")),
+    ...(await import("../session/card")),
     ...(await import("./cards/shareContact")),
     ...(await import("./forward/dispatch")),
     ...(await import("./targets/directory")),

@@ -1,13 +1,13 @@
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { inBackground } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
+import { openProfile } from "@/services/contacts/openProfile";
 import { isEmojiAnimated } from "@/services/texts/emoji";
 import { mentionedNumbers } from "@/services/texts/mentions";
 import { classNames } from "@/ui/kit/classNames";
 import { Words } from "@/ui/kit/Words";
 import { isOneToOne } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
-import { openProfile } from "../bubbles/people/openProfile";
 import { CustomTextMessageForMentionUsers } from "./EmojiSpans";
 import { Highlights } from "./Highlights";
 import { emojiSizeOf, linkSpans } from "./spans";

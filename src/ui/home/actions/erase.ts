@@ -4,7 +4,7 @@ import { translateText } from "@/core/texts";
 import { eraseChatForEveryone, eraseChatForMe } from "@/messaging/control/chats/erasing";
 import { withMainSpinner } from "@/services/device/spinner";
 import { deleteChatOptionsActionSheet, ECHATDELETEOPTS } from "@/services/menus/erasing";
-import { cachedPartner, chatTitle } from "../rows/partner";
+import { cachedPartner, chatTitle } from "../partner";
 
 function hasReader(chatId: string): boolean {
   const partner = getOtherUserNumberFromChatId(chatId);

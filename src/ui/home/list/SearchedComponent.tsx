@@ -9,8 +9,8 @@ import { attempt } from "@/ui/kit/attempt";
 import { ListRow } from "@/ui/kit/rows/ListRow";
 import { toChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
+import { isNoteToSelf, partnerOf } from "../partner";
 import { ChatAvatar } from "../rows/ChatAvatar";
-import { isNoteToSelf, partnerOf } from "../rows/partner";
 import { usePartner } from "../rows/useRowState";
 import styles from "./list.module.css";
 

@@ -4,7 +4,7 @@ import type { TextKey } from "@/core/texts";
 import type { TextMatches } from "@/db/messages/search";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
-import { cachedPartner, chatTitle, isNoteToSelf, partnerOf } from "../rows/partner";
+import { cachedPartner, chatTitle, isNoteToSelf, partnerOf } from "../partner";
 
 export type Entry = { key: string } & (
   | { kind: "title"; title: TextKey }

@@ -1,7 +1,7 @@
 import { FirstCharComponent, GroupAvatar, NoteToSelfAvatar } from "@/ui/kit/avatar/Avatar";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
-import { isNoteToSelf } from "./partner";
+import { isNoteToSelf } from "../partner";
 
 interface ChatAvatarProps {
   chat: ChatDetails;

@@ -1,8 +1,8 @@
 import { memo } from "react";
 import { enumeration, type ValueOf } from "@/wire/enumeration";
 import type { ConversationRecord } from "@/wire/records/conversation";
+import { partnerOf } from "../partner";
 import { MessageComponent } from "./MessageComponent";
-import { partnerOf } from "./partner";
 import { RequestComponent } from "./RequestComponent";
 import { usePartner } from "./useRowState";
 

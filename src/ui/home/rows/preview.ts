@@ -5,7 +5,7 @@ import type { IconName } from "@/ui/kit/icons/Icon";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait, type TypeWith } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
-import { isNoteToSelf } from "./partner";
+import { isNoteToSelf } from "../partner";
 
 export interface Preview {
   text: string;

@@ -13,7 +13,7 @@ import { askToEraseChats } from "../actions/erase";
 import { togglePin } from "../actions/marks";
 import { toggleMute } from "../actions/mute";
 import { changeBlock, terminate } from "../actions/people";
-import { isNoteToSelf } from "./partner";
+import { isNoteToSelf } from "../partner";
 
 interface RowAction extends Omit<SwipeAction, "label" | "onPress"> {
   text: TextKey;

@@ -12,7 +12,7 @@ import { EMsgTypes } from "@/wire/enums";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
-import { cachedPartner, chatTitle, isNoteToSelf, partnerOf } from "./partner";
+import { cachedPartner, chatTitle, isNoteToSelf, partnerOf } from "../partner";
 import { hasWords, LONGEST_TEXT, type Preview, previewOf } from "./preview";
 
 export interface RowState {

@@ -4,7 +4,7 @@ import { onAnyChatChange, onChatChange } from "@/core/chats/chatChanges";
 import { inBackground } from "@/core/debugLog";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
-import { cachedPartner } from "./partner";
+import { cachedPartner } from "../partner";
 import { cachedRowState, loadPartner, loadRowState, type RowState } from "./rowState";
 
 /** A glance at a row needs no more, and in a flood of messages the reads add up. */

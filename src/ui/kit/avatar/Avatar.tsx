@@ -4,7 +4,7 @@ import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { friendColorOf } from "@/core/theme/friendColors";
 import { defaultImage } from "@/core/theme/pictures";
-import { onPicturesChanged, pictureAtHand } from "@/db/friends/pictures";
+import { onPicturesChanged, pictureAtHand } from "@/db/profiles/pictures";
 import { isOn } from "@/wire/json";
 import { classNames, px } from "../classNames";
 import { Icon } from "../icons/Icon";

@@ -1,9 +1,9 @@
 import { translateText } from "@/core/texts";
 import { classNames } from "../classNames";
 import { moveFocusByArrows } from "../gestures/arrowKeys";
+import { closeOpenSwipeRow } from "../gestures/openSwipeRow";
 import { Icon, type IconName } from "../icons/Icon";
 import { Dot } from "../marks/Badge";
-import { closeOpenSwipeRow } from "../rows/openSwipeRow";
 import { watchSize } from "../watchSize";
 import styles from "./MessageListFilters.module.css";
 

@@ -2,11 +2,11 @@ import { type MouseEvent, type ReactNode, useLayoutEffect, useState } from "reac
 import { translateText } from "@/core/texts";
 import { classNames } from "../classNames";
 import { marksFocus } from "../gestures/marksFocus";
+import { claimOpenSwipeRow, closeOpenSwipeRow } from "../gestures/openSwipeRow";
 import { useDrag } from "../gestures/useDrag";
 import { MenuAround } from "../gestures/useLongPress";
 import { Icon, type IconName } from "../icons/Icon";
 import { Menu, type MenuItem } from "../layers/Menu";
-import { claimOpenSwipeRow, closeOpenSwipeRow } from "./openSwipeRow";
 import styles from "./SwipeRow.module.css";
 
 const ACTION_WIDTH = 65;

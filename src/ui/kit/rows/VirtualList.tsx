@@ -10,10 +10,10 @@ import {
 } from "react";
 import { type CustomItemComponentProps, Virtualizer, type VirtualizerHandle } from "virtua";
 import { ScrollArea } from "../frame/Screen";
+import { closeOpenSwipeRow } from "../gestures/openSwipeRow";
 import { appear, slideFrom } from "../motion";
 import { watchSize } from "../watchSize";
 import { useMeantRow } from "./meantRow";
-import { closeOpenSwipeRow } from "./openSwipeRow";
 import { type Key, placeBefore, soleMove } from "./soleMove";
 
 export type VirtualListHandle = VirtualizerHandle;

@@ -10,11 +10,11 @@ import { takeLostFocus } from "@/ui/kit/layers/focus";
 import { topLayerElement } from "@/ui/kit/layers/layerStack";
 import { Sheet } from "@/ui/kit/layers/Sheet";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
-import { type Place, PlaceContext } from "../navigation/place";
 import { CoverUnderCall } from "../overlays/CoverUnderCall";
 import { useIsCallMinimised } from "../overlays/useIsCallMinimised";
 import { tables } from "../tables";
 import { LoadedView } from "../views/LoadedView";
+import { type Place, PlaceContext } from "../views/placeContext";
 import { closeAllModals, dismissModal, forgetModal } from "./modalHost";
 import { containerOf, priorityOf, type Slot } from "./modalState";
 

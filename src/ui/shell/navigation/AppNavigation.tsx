@@ -7,9 +7,9 @@ import { isCallInFront } from "@/core/state/calls";
 import { type BackSource, device } from "@/device";
 import { createBackHandlers } from "@/device/shared/backHandlers";
 import { dismissTopLayer } from "@/ui/kit/layers/layerStack";
+import type { BackHandlers } from "../views/placeContext";
 import { rootStack, startNavigator } from "./navigator";
 import { goBack, type Route, type Stack } from "./navState";
-import type { BackHandlers } from "./place";
 import { StackScreen } from "./StackScreen";
 import styles from "./stack.module.css";
 

@@ -7,9 +7,9 @@ import { subscribeToLayers, topLayerElement } from "@/ui/kit/layers/layerStack";
 import { tables } from "../tables";
 import { LoadedView } from "../views/LoadedView";
 import { OnItsWay } from "../views/OnItsWay";
+import { type BackHandlers, type Place, PlaceContext } from "../views/placeContext";
 import { leaveRoute } from "./navigator";
 import type { Route } from "./navState";
-import { type BackHandlers, type Place, PlaceContext } from "./place";
 import styles from "./stack.module.css";
 
 /** A swipe goes back when it has covered this share of the width, or was a flick. */

@@ -2,10 +2,10 @@ import { Component, type ReactNode, use, useEffect, useReducer, useState } from 
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
-import { PlaceContext } from "../navigation/place";
 import { shellPorts } from "../ports";
 import { type LazyView, ViewLoadError } from "./lazyView";
 import { NoticePage } from "./NoticePage";
+import { PlaceContext } from "./placeContext";
 
 interface BoundaryState {
   failure?: { error: unknown };

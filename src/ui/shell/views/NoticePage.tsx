@@ -3,8 +3,8 @@ import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import type { IconName } from "@/ui/kit/icons/Icon";
-import { PlaceContext } from "../navigation/place";
 import styles from "./NoticePage.module.css";
+import { PlaceContext } from "./placeContext";
 
 interface NoticePageProps {
   icon: IconName;

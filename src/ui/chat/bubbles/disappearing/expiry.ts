@@ -2,7 +2,7 @@ import { isOneToOne } from "@/wire/chatId";
 import { EMsgSendTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
-import { isNoteToSelf } from "../states";
+import { isNoteToSelf } from "../../message/states";
 
 const UNITS = [
   ["d", 86_400],

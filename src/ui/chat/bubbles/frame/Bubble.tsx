@@ -4,9 +4,9 @@ import { isSpecialNumber } from "@/core/helpers/people";
 import { bubbleTheme } from "@/services/chat/looks";
 import { classNames } from "@/ui/kit/classNames";
 import { EMsgTypes } from "@/wire/enums";
-import type { BubbleProps } from "../../list/bubbleProps";
 import styles from "./Bubble.module.css";
 import { bubbleColors } from "./bubbleColors";
+import type { BubbleProps } from "./bubbleProps";
 
 /**
  * `bare` has no ground, for large emoji and stickers; `card` has a fixed width and no padding;

@@ -4,25 +4,31 @@ import { getAccurateTime } from "@/core/time/clock";
 import { classNames } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
 import type { MessageRecord } from "@/wire/records/message";
-import type { BubbleProps } from "../../list/bubbleProps";
-import { ReactionOnMessage } from "../../reactions/ReactionOnMessage";
-import { useChatSession } from "../../session/context";
-import { Countdown } from "../disappearing/Countdown";
-import { hasExpired, isDisappearing } from "../disappearing/expiry";
 import {
   hasFailed,
   hasFileToSend,
   hasUploadFailed,
   waitsForConnection,
-} from "../marks/deliveryMarks";
+} from "../../message/deliveryMarks";
+import {
+  canBeAnswered,
+  hasReactions,
+  isErased,
+  isNoteToSelf,
+  isUnreadable,
+} from "../../message/states";
+import { ReactionOnMessage } from "../../reactions/ReactionOnMessage";
+import { useChatSession } from "../../session/context";
+import { Countdown } from "../disappearing/Countdown";
+import { hasExpired, isDisappearing } from "../disappearing/expiry";
 import { useAuthor } from "../people/author";
 import { replyingToOf } from "../quote/quotedMessages";
 import { RepliedMessageParentComponent } from "../quote/RepliedMessageParentComponent";
 import { MessageDeliveryFailedComponent } from "../resend/MessageDeliveryFailedComponent";
 import { ResendButton } from "../resend/ResendButton";
-import { canBeAnswered, hasReactions, isErased, isNoteToSelf, isUnreadable } from "../states";
 import { Bubble, type BubbleLook } from "./Bubble";
 import styles from "./BubbleFrame.module.css";
+import type { BubbleProps } from "./bubbleProps";
 import { SelectMark, useIsSelecting } from "./SelectMark";
 import { useBubblePress } from "./useBubblePress";
 import { useSwipeToReply } from "./useSwipeToReply";

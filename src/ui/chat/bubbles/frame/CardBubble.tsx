@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import { Icon } from "@/ui/kit/icons/Icon";
-import type { BubbleProps } from "../../list/bubbleProps";
 import styles from "../bubbles.module.css";
 import { BubbleMeta } from "../marks/BubbleMeta";
 import { BubbleFrame } from "./BubbleFrame";
+import type { BubbleProps } from "./bubbleProps";
 
 interface CardBubbleProps {
   /** What every bubble is given. */

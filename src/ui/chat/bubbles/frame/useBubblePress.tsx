@@ -2,9 +2,9 @@ import type { KeyboardEvent, ReactNode } from "react";
 import { onMessageLongPress } from "@/services/menus/messageActions";
 import { useLongPress } from "@/ui/kit/gestures/useLongPress";
 import type { MessageRecord } from "@/wire/records/message";
-import { deletemessage } from "../../actions/erase";
+import { isErased, isUnreadable } from "../../message/states";
 import { ChatContext, useChatSession } from "../../session/context";
-import { isErased, isUnreadable } from "../states";
+import { deletemessage } from "../../session/erase";
 
 /** Handlers that open a bubble's menu by a held press, a right click or Enter. */
 export function useBubblePress(message: MessageRecord, drawCopy: () => ReactNode) {

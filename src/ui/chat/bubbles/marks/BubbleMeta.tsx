@@ -3,7 +3,7 @@ import { translateText } from "@/core/texts";
 import { returnTimeFormat } from "@/services/texts/timeLabels";
 import { classNames } from "@/ui/kit/classNames";
 import type { MessageRecord } from "@/wire/records/message";
-import { hasUploadFailed, type Marks, marksLabel, marksOf } from "./deliveryMarks";
+import { hasUploadFailed, type Marks, marksLabel, marksOf } from "../../message/deliveryMarks";
 import styles from "./marks.module.css";
 
 export function SentDeliverDots({ marks }: { marks: Marks }) {

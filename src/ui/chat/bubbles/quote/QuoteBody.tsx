@@ -10,13 +10,13 @@ import { textFrom } from "@/wire/fields";
 import { hasTrait } from "@/wire/messageTypes";
 import { formatNumber } from "@/wire/numbers";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
-import { ChatVideoThumbnail, PhotoThumbnail } from "../../media/pictures/StoredPicture";
 import { StickerMessageInnerComponent } from "../../stickers/StickerMessageInnerComponent";
 import { TextInnerComponent } from "../../text/TextInnerComponent";
 import { nameOf } from "../people/names";
 import { sharedContactOf } from "../people/sharedContact";
 import { sharedGroupOf } from "../people/sharedGroup";
 import { useKnownPerson } from "../people/usePerson";
+import { ChatVideoThumbnail, PhotoThumbnail } from "../pictures/StoredPicture";
 import styles from "./quote.module.css";
 import { inLines, isReceivedViewOnce } from "./quoteRules";
 

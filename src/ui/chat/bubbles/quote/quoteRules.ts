@@ -3,9 +3,9 @@ import type { TextKey } from "@/core/texts";
 import { mediaStateOf } from "@/messaging/media";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
+import { isErased } from "../../message/states";
 import { startsWhenShown } from "../disappearing/clockRules";
 import { hasExpired, waitsToBeSeen } from "../disappearing/expiry";
-import { isErased } from "../states";
 
 /**
  * The search begins only where a run of blanks does, or a text full of them would hold its reader

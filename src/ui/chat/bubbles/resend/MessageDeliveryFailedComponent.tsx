@@ -4,8 +4,8 @@ import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
-import { Caption, captionOf } from "../../media/pictures/Caption";
 import { BubbleMeta } from "../marks/BubbleMeta";
+import { Caption, captionOf } from "../pictures/Caption";
 import styles from "./resend.module.css";
 import { expiryText } from "./timeLimits";
 

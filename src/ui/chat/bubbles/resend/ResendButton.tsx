@@ -9,9 +9,9 @@ import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
 import type { MessageRecord } from "@/wire/records/message";
+import { waitsForConnection } from "../../message/deliveryMarks";
 import { activeResendMessages } from "../../session/activeResends";
 import { useChatSession } from "../../session/context";
-import { waitsForConnection } from "../marks/deliveryMarks";
 import { askAboutFailed, discardMessage, type ResendAnswer } from "./failedMessage";
 import styles from "./resend.module.css";
 

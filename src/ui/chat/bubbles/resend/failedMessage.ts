@@ -8,7 +8,7 @@ import { showKeyChangeAlert } from "@/messaging/keys/prompt";
 import { betweenMessages } from "@/messaging/outbox/queue";
 import { discard } from "@/messaging/send/erase";
 import type { MessageRecord } from "@/wire/records/message";
-import { hasFailed, hasUploadFailed, waitsForConnection } from "../marks/deliveryMarks";
+import { hasFailed, hasUploadFailed, waitsForConnection } from "../../message/deliveryMarks";
 
 export type ResendAnswer = "resend" | "discard" | "goBack";
 

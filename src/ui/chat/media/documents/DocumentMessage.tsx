@@ -4,7 +4,7 @@ import { useIsSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { mediaStateOf } from "@/messaging/media";
 import { BubbleFrame } from "../../bubbles/frame/BubbleFrame";
-import type { BubbleProps } from "../../list/bubbleProps";
+import type { BubbleProps } from "../../bubbles/frame/bubbleProps";
 import { SaveAndForward } from "../passOn/SaveAndForward";
 import { FileRow } from "./FileRow";
 import { type FileKind, kindOf } from "./kinds";

@@ -4,7 +4,7 @@ import { openInCompanion } from "@/messaging/media/companion";
 import { addresses } from "@/services/links/addresses";
 import { openLink } from "@/services/links/openLink";
 import { BubbleFrame } from "../../bubbles/frame/BubbleFrame";
-import type { BubbleProps } from "../../list/bubbleProps";
+import type { BubbleProps } from "../../bubbles/frame/bubbleProps";
 import { FileRow } from "./FileRow";
 
 /** A file that only the companion app can read. */

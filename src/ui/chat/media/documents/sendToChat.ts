@@ -9,7 +9,7 @@ import { openDocumentDirectory, type PickedDocument } from "@/services/pickers/d
 import { recipientsOf } from "../../preview/sendToChat";
 import { sendFile } from "../../session/sending";
 import type { ChatSession } from "../../session/types";
-import { refusalInChat } from "../voice/refusal";
+import { refusalInChat } from "../../session/voiceRefusal";
 import { asDocument, asVoiceNote } from "./describe";
 import { previewDocument } from "./open";
 

@@ -18,9 +18,9 @@ import { useBackHandler } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
-import { ChatVideoThumbnail, PhotoThumbnail } from "../pictures/StoredPicture";
+import { openMediaViewer } from "../../bubbles/pictures/openMediaViewer";
+import { ChatVideoThumbnail, PhotoThumbnail } from "../../bubbles/pictures/StoredPicture";
 import { useIsClosedOffline } from "../useIsClosedOffline";
-import { openMediaViewer } from "../viewer/openMediaViewer";
 import { eraseMedia } from "./eraseMedia";
 import styles from "./grid.module.css";
 

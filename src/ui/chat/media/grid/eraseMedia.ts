@@ -7,7 +7,7 @@ import { groupStanding } from "@/groups/standing";
 import { deleteChatOptionsActionSheet, ECHATDELETEOPTS } from "@/services/menus/erasing";
 import { isOneToOne } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
-import { deleteMessageForMe, deleteMessagesForEveryone } from "../../pair/erasing";
+import { deleteMessageForMe, deleteMessagesForEveryone } from "../../message/erasing";
 
 type Messages = readonly MessageRecord[];
 

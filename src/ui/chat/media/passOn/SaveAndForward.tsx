@@ -7,7 +7,7 @@ import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
-import { isNoteToSelf } from "../../bubbles/states";
+import { isNoteToSelf } from "../../message/states";
 import { useMediaFileReady } from "../transfer/useMediaFileReady";
 import styles from "./passOn.module.css";
 import { mayPassOn, saveMedia } from "./saveMedia";

@@ -3,7 +3,7 @@ import { askModal, emitModalData } from "@/core/modals";
 import { type SaveDestination, saveMediaToGallery } from "@/services/files/saving";
 import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 import { isDisappearing } from "../../bubbles/disappearing/expiry";
-import { isNoteToSelf } from "../../bubbles/states";
+import { isNoteToSelf } from "../../message/states";
 
 declare module "@/core/modals" {
   interface ModalProps {

@@ -7,15 +7,15 @@ import { handleMarketingActions } from "@/services/menus/marketingActions";
 import { isMemberOf } from "@/wire/enumeration";
 import { EMarketingActions } from "@/wire/enums";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
+import type { BubbleProps } from "../../bubbles/frame/bubbleProps";
+import { openMediaViewer } from "../../bubbles/pictures/openMediaViewer";
+import { PhotoThumbnail } from "../../bubbles/pictures/StoredPicture";
 import { isReceivedViewOnce } from "../../bubbles/quote/quoteRules";
-import type { BubbleProps } from "../../list/bubbleProps";
-import { openMediaViewer } from "../viewer/openMediaViewer";
 import { ViewOnceMessage } from "../viewOnce/ViewOnceMessage";
 import { Absence } from "./Absence";
 import { boxOf, fitPicture, knownSizeOf } from "./box";
 import { PictureFrame } from "./PictureFrame";
 import styles from "./pictures.module.css";
-import { PhotoThumbnail } from "./StoredPicture";
 
 /** Only an official account decides what a tap on its picture does. */
 async function follow(message: MessageRecord): Promise<unknown> {

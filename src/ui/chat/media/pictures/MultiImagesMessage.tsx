@@ -2,11 +2,11 @@ import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { mediaPathsOf } from "@/wire/records/message";
-import type { BubbleProps } from "../../list/bubbleProps";
-import { openMediaViewer } from "../viewer/openMediaViewer";
+import type { BubbleProps } from "../../bubbles/frame/bubbleProps";
+import { openMediaViewer } from "../../bubbles/pictures/openMediaViewer";
+import { PhotoThumbnail } from "../../bubbles/pictures/StoredPicture";
 import { PictureFrame } from "./PictureFrame";
 import styles from "./pictures.module.css";
-import { PhotoThumbnail } from "./StoredPicture";
 
 /** The same for any number of pictures, which only the download tells. */
 const BOX = { width: 260, height: 260 };

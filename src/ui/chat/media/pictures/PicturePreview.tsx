@@ -2,10 +2,10 @@ import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
+import { ChatVideoThumbnail, PhotoThumbnail } from "../../bubbles/pictures/StoredPicture";
 import { isReceivedViewOnce } from "../../bubbles/quote/quoteRules";
 import { ViewOnceImageButton } from "../viewOnce/ViewOnceCard";
 import styles from "./preview.module.css";
-import { ChatVideoThumbnail, PhotoThumbnail } from "./StoredPicture";
 import { ViewOnceSign } from "./ViewOnceSign";
 
 /** A picture, a video or an album away from its chat: in its details, or called up by a quote. */

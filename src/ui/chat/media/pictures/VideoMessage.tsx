@@ -6,18 +6,18 @@ import { useMediaUrl } from "@/core/media/objectUrls";
 import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
+import type { BubbleProps } from "../../bubbles/frame/bubbleProps";
+import { openMediaViewer } from "../../bubbles/pictures/openMediaViewer";
+import { ChatVideoThumbnail } from "../../bubbles/pictures/StoredPicture";
 import { isReceivedViewOnce } from "../../bubbles/quote/quoteRules";
-import type { BubbleProps } from "../../list/bubbleProps";
 import { useChat } from "../../session/context";
 import { isWatched } from "../../session/state";
 import { useUpload } from "../transfer/useUpload";
-import { openMediaViewer } from "../viewer/openMediaViewer";
 import { ViewOnceMessage } from "../viewOnce/ViewOnceMessage";
 import { Absence } from "./Absence";
 import { boxOf } from "./box";
 import { PictureFrame } from "./PictureFrame";
 import styles from "./pictures.module.css";
-import { ChatVideoThumbnail } from "./StoredPicture";
 
 /** The row of the one video that plays inside its bubble. */
 const playingInline = createStore<number | undefined>(undefined);

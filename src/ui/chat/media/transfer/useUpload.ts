@@ -1,7 +1,7 @@
 import { useTransfer } from "@/core/media/progress";
 import { useIsSocketConnected } from "@/core/state/socket";
 import type { MessageRecord } from "@/wire/records/message";
-import { hasFailed } from "../../bubbles/marks/deliveryMarks";
+import { hasFailed } from "../../message/deliveryMarks";
 
 export interface Upload {
   status: "COMPRESSING" | "ENCRYPTING" | "SENDING";

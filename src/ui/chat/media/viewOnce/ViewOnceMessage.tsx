@@ -1,9 +1,9 @@
 import { inBackground } from "@/core/debugLog";
 import { BubbleFrame } from "../../bubbles/frame/BubbleFrame";
+import type { BubbleProps } from "../../bubbles/frame/bubbleProps";
 import { BubbleMeta } from "../../bubbles/marks/BubbleMeta";
-import type { BubbleProps } from "../../list/bubbleProps";
+import { openMediaViewer } from "../../bubbles/pictures/openMediaViewer";
 import { useDownload } from "../transfer/useDownload";
-import { openMediaViewer } from "../viewer/openMediaViewer";
 import { ViewOnceImageButton } from "./ViewOnceCard";
 import styles from "./viewOnce.module.css";
 

@@ -6,7 +6,7 @@ import { emitViewOnceOpened } from "@/messaging/send/notices";
 import { commitAndTell } from "@/transport";
 import type { MessageRecord } from "@/wire/records/message";
 import { startClock } from "../../bubbles/disappearing/clock";
-import { isErased } from "../../bubbles/states";
+import { isErased } from "../../message/states";
 
 /** Tells the sender, and the account's other devices. False when the file may not be shown. */
 export async function spendViewOnce(message: MessageRecord): Promise<boolean> {

@@ -4,13 +4,13 @@ import { translateText } from "@/core/texts";
 import { classNames } from "@/ui/kit/classNames";
 import { EMsgTypes } from "@/wire/enums";
 import { startClock } from "../../bubbles/disappearing/clock";
+import { ChatVideoThumbnail, StoredPicture } from "../../bubbles/pictures/StoredPicture";
+import { Zoomable } from "../../bubbles/pictures/Zoomable";
 import { Absence } from "../pictures/Absence";
-import { ChatVideoThumbnail, StoredPicture } from "../pictures/StoredPicture";
 import { useViewOnce } from "../viewOnce/useViewOnce";
 import type { Page } from "./pages";
 import { VideoPlayer } from "./VideoPlayer";
 import styles from "./viewer.module.css";
-import { Zoomable } from "./Zoomable";
 
 interface PageProps {
   page: Page;

@@ -6,10 +6,10 @@ import { useImageSource } from "@/ui/kit/avatar/useImageSource";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { marksFocus } from "@/ui/kit/gestures/marksFocus";
+import { Zoomable } from "../../bubbles/pictures/Zoomable";
 import { Absence } from "../pictures/Absence";
 import { Stage } from "./Stage";
 import styles from "./viewer.module.css";
-import { Zoomable } from "./Zoomable";
 
 const close = () => emitModalData("SwipeableImageModal", false);
 

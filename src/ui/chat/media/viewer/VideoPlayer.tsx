@@ -7,9 +7,9 @@ import { MOST_PIXELS } from "@/device/shared/pictures";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { marksFocus } from "@/ui/kit/gestures/marksFocus";
+import { recordTimerOf } from "../../message/voiceTimes";
+import { usePauseOnInterruption } from "../../session/interruptions";
 import { Absence } from "../pictures/Absence";
-import { usePauseOnInterruption } from "../voice/interruptions";
-import { recordTimerOf } from "../voice/times";
 import styles from "./viewer.module.css";
 
 interface PlayerProps {

@@ -4,7 +4,7 @@ import { inBackground } from "@/core/debugLog";
 import type { PropsOfModal } from "@/core/modals";
 import { dbService } from "@/db";
 import type { MessageRecord } from "@/wire/records/message";
-import { isErased } from "../../bubbles/states";
+import { isErased } from "../../message/states";
 import { keepOnly, pagingOf } from "./pages";
 
 async function readAgain(first: MessageRecord, all: readonly MessageRecord[]) {

@@ -3,8 +3,8 @@ import { inBackground } from "@/core/debugLog";
 import { mediaStateOf } from "@/messaging/media";
 import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 import { startClock } from "../../bubbles/disappearing/clock";
+import { secondsOf } from "../../message/voiceTimes";
 import { AudioPlayer } from "./AudioPlayer";
-import { secondsOf } from "./times";
 
 type VoicePlayerProps = Pick<ComponentProps<typeof AudioPlayer>, "wrapButton"> & {
   message: MessageRecord;

@@ -1,9 +1,9 @@
 import { translateText } from "@/core/texts";
 import { classNames } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
+import { recordTimerOf } from "../../message/voiceTimes";
 import { AudioPlayer } from "./AudioPlayer";
 import styles from "./bar.module.css";
-import { recordTimerOf } from "./times";
 
 interface WaveProps {
   seconds: number;

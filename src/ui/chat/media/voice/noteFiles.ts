@@ -10,7 +10,7 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { isOnPhone } from "@/messaging/files/localFiles";
 import { createKeyedQueue } from "@/wire/keyedQueue";
-import { recordTimerOf } from "./times";
+import { recordTimerOf } from "../../message/voiceTimes";
 
 /** A bar that has just closed may still be writing the draft that the next one reads. */
 const inTurn = createKeyedQueue();

@@ -7,8 +7,8 @@ import { globalState } from "@/core/globalState";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device, type Track } from "@/device";
+import { onInterruption } from "../../session/interruptions";
 import { allOf } from "../../session/liveEvents";
-import { onInterruption } from "./interruptions";
 
 const DOUBLE_TAP_MS = 300;
 

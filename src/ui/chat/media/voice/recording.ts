@@ -5,7 +5,7 @@ import { checkPermissions, explainRefusal, takePermissions } from "@/core/permis
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import type { MicrophoneError } from "@/device/errors";
-import { onInterruption } from "./interruptions";
+import { onInterruption } from "../../session/interruptions";
 
 const LIMIT_SECONDS = 5 * 60;
 const REPORT_MS = 75;

@@ -11,7 +11,7 @@ async function load() {
   return {
     ...(await loadChats()),
     ...(await import("./playback")),
-    ...(await import("./refusal")),
+    ...(await import("../../session/voiceRefusal")),
     ...(await import("./voiceNote")),
     setConcealing,
     setPinLockShown,

@@ -6,11 +6,11 @@ import { ContactComponent } from "@/ui/home/rows/ContactComponent";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { contactCardOf, groupLinkCardOf } from "../../session/card";
 import { offerForCard, offerOfContacts } from "../targets/offers";
 import { Marked, ShareMediaComponent } from "../targets/ShareMediaComponent";
 import { TargetBrowser } from "../targets/TargetBrowser";
 import type { Target } from "../targets/target";
-import { contactCardOf, groupLinkCardOf } from "./card";
 import { shareContact } from "./shareContact";
 
 type Props = PropsOfModal<"ShareContactModal">;

@@ -3,10 +3,10 @@ import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import type { ContactCard, GroupLinkCard } from "@/wire/records/cards";
+import { dropWaitingCard, leaveCardFor } from "../../session/card";
 import { openTarget } from "../targets/openTarget";
 import { refusalOf } from "../targets/refusal";
 import type { Target } from "../targets/target";
-import { dropWaitingCard, leaveCardFor } from "./card";
 
 /** Opens the target's chat, which sends the card. After a refusal the picker stays. */
 export async function shareContact(

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { alertService } from "@/core/alerts";
 import { ifTechSupport } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
-import { displayName } from "@/ui/home/rows/partner";
+import { displayName } from "@/ui/home/partner";
 import { FirstCharComponent, GroupAvatar, NoteToSelfAvatar } from "@/ui/kit/avatar/Avatar";
 import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
 import { ListRow } from "@/ui/kit/rows/ListRow";

@@ -1,7 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { dbService } from "@/db";
-import { cachedPartner, isNoteToSelf } from "@/ui/home/rows/partner";
+import { cachedPartner, isNoteToSelf } from "@/ui/home/partner";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import { friendProfileFrom } from "@/wire/records/friend";
 import {

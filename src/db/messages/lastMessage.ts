@@ -1,0 +1,61 @@
+import { tolerate } from "@/core/debugLog";
+import { type MessageRecord, messageFrom } from "@/wire/records/message";
+import { cachedConversation } from "../conversations/cache";
+import {
+  removeLastMessageForChatInPreferences,
+  setLastMessageForChatInPreferences,
+} from "../conversations/entries";
+import { getConversationsCountbyId } from "../conversations/unread";
+import { updateConversationUpdated } from "../conversations/write";
+import { currentAccount } from "../engine/account";
+import { readRow } from "../engine/execute";
+import { shownInChatFilter, typeHas } from "./filter";
+
+async function readLastMessage(chatId: string, account: string): Promise<MessageRecord | null> {
+  const row = await readRow(
+    `SELECT * FROM messages
+     WHERE isMessageFor = ? AND conversationId = ?
+       AND ${typeHas("previewed")} AND ${shownInChatFilter}
+     ORDER BY time DESC LIMIT 1`,
+    [account, chatId],
+  );
+  return row && messageFrom(row);
+}
+
+/** Of the messages that the chat list can show as a preview, the one that stands last in the chat. */
+export function getLastMessageOfConversation(
+  chatId: string,
+  account = currentAccount(),
+): Promise<MessageRecord | null> {
+  return tolerate("Reading a chat's last message", readLastMessage(chatId, account), null);
+}
+
+async function refreshPreview(chatId: string, account: string): Promise<void> {
+  const last = await readLastMessage(chatId, account);
+  if (last) setLastMessageForChatInPreferences(chatId, last, account);
+  else removeLastMessageForChatInPreferences(chatId, account);
+
+  const time = last?.time || cachedConversation(chatId, account)?.created;
+  if (time) await updateConversationUpdated(chatId, time, account);
+}
+
+/** After messages were removed: the chat's preview and its place in the list follow what is left. */
+export async function setLastMessageOnMessageDelete(
+  chatId: string,
+  account = currentAccount(),
+): Promise<void> {
+  if (chatId) await tolerate("Renewing a preview", refreshPreview(chatId, account));
+}
+
+/** After many were removed: the previews and counts of the accounts that had them follow. */
+export async function forgetMessages(
+  removed: readonly Pick<MessageRecord, "isMessageFor" | "conversationId">[],
+): Promise<void> {
+  for (const account of new Set(removed.map(({ isMessageFor }) => isMessageFor))) {
+    const own = removed.filter(({ isMessageFor }) => isMessageFor === account);
+    for (const chatId of new Set(own.map(({ conversationId }) => conversationId))) {
+      await setLastMessageOnMessageDelete(chatId, account);
+      await getConversationsCountbyId(chatId, account);
+    }
+  }
+}

@@ -1,0 +1,567 @@
+import { makeCurrent, ok } from "@testing/phones/accounts";
+import { allTold, caughtUp, chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
+import { befriend, openServer } from "@testing/phones/messenger";
+import {
+  DECOY_PIN,
+  enter,
+  type Guarded,
+  guardedFriends,
+  load,
+  openGuarded,
+  openGuardedWith,
+  PIN,
+  REVERSE_PIN,
+  switchOnDecoyPin,
+  switchOnReversePin,
+  WRONG_PIN,
+} from "@testing/phones/security";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { typed } from "@/core/typed";
+import { createHash, passwordDigest } from "@/wire/digest";
+import { ECallType, PINLENGTH } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
+
+const EMPTY_LIST = { routeName: "messages", params: { action: "destroy", chats: [] } };
+const HOUR_MS = 3_600_000;
+
+const wrongCountOf = async (phone: Guarded) =>
+  (await phone.dbService.getLockedAccount(phone.userNumber))?.wrongCount;
+
+async function chatting() {
+  const { server, ada, ben } = await guardedFriends();
+  await say(ben, ada, "meet at nine");
+  await eventually(() => textsOf(ada, ben)).toEqual(["meet at nine"]);
+  return { server, ada, ben };
+}
+
+test("a guess that can't be counted isn't judged", async () => {
+  const ada = await openGuarded(await openServer());
+  await enter(ada, WRONG_PIN);
+
+  ada.device.setDiskFull(true);
+  expect([await enter(ada, WRONG_PIN), await enter(ada, PIN)]).toEqual([false, false]);
+  ada.device.setDiskFull(false);
+
+  expect(await wrongCountOf(ada)).toBe(1);
+  expect(await enter(ada, PIN)).toBe(true);
+  expect(await wrongCountOf(ada)).toBeUndefined();
+});
+
+describe("what an entry means", () => {
+  test.each([
+    { entry: PIN, reverse: true, decoy: DECOY_PIN, opens: "chats" },
+    { entry: WRONG_PIN, reverse: true, decoy: DECOY_PIN, opens: "nothing" },
+    { entry: REVERSE_PIN, reverse: false, decoy: DECOY_PIN, opens: "nothing" },
+    { entry: DECOY_PIN, reverse: true, decoy: DECOY_PIN, opens: "decoy" },
+    { entry: PIN, reverse: false, decoy: PIN, opens: "decoy" },
+    { entry: REVERSE_PIN, reverse: true, decoy: REVERSE_PIN, opens: "wiped" },
+  ])("$entry with reverse $reverse and decoy $decoy: $opens", async (row) => {
+    const { ada, ben } = await chatting();
+    if (row.reverse) await switchOnReversePin(ada);
+    await switchOnDecoyPin(ada, row.decoy);
+    const missed = { id: "call", from: ben.userNumber, to: ada.userNumber, status: "missed" };
+    ada.prefService.setSetting("callLogData", JSON.stringify([missed]));
+
+    await enter(ada, row.entry);
+
+    const isConcealing = row.opens === "decoy" || row.opens === "wiped";
+    const list = { routeName: "messages", params: { chats: [{ chatId: chatOf(ada, ben) }] } };
+    expect(ada.isAppLocked()).toBe(row.opens === "nothing");
+    expect(ada.isConcealing()).toBe(isConcealing);
+    expect(ada.navigations).toMatchObject(
+      row.opens === "nothing" ? [] : [isConcealing ? EMPTY_LIST : list],
+    );
+    const isKept = row.opens !== "wiped";
+    expect(await textsOf(ada, ben)).toHaveLength(isKept ? 1 : 0);
+    expect(ada.prefService.getSetting("callLogData").includes(ben.userNumber)).toBe(isKept);
+  });
+
+  test("a PIN that reads the same both ways never erases", async () => {
+    const { ada, ben } = await chatting();
+    await switchOnReversePin(ada);
+    await ada.corvelService.set({ pin: await createHash("1221"), digitPin: [..."1221"] });
+
+    expect(await enter(ada, typed("1221"))).toBe(true);
+    expect(await textsOf(ada, ben)).toHaveLength(1);
+  });
+
+  test("the decoy shows nothing, outlasts a wrong PIN, and ends with the real one", async () => {
+    const { server, ada, ben } = await chatting();
+    await switchOnDecoyPin(ada);
+    await ada.dbService.getAndDispatchContacts();
+    ada.globalState.setPushId = "CHAT_tapped";
+    ada.globalState.activeTab = "groups";
+    const isDecoyOnServer = () => server.store.accounts.get(ada.userNumber).profile.isDecoyMode;
+    const shown = () => JSON.stringify(ada.appStore.getState());
+    expect(shown()).toContain(ben.userNumber);
+
+    await enter(ada, DECOY_PIN, true);
+    // As when a message or a friend's news arrives behind the decoy.
+    await ada.dbService.getAndDispatchContacts();
+    await ada.dbService.refreshUnreadBadge();
+    expect(ada.appStore.getState().unreadChatCount).toBe(0);
+    expect(shown()).not.toContain(ben.userNumber);
+    expect(ada.globalState).toMatchObject({ setPushId: null, activeTab: "messages" });
+    await eventually(isDecoyOnServer).toBe(true);
+
+    // "Don't ask again" was on, and would have replayed the real PIN here.
+    expect(await enter(ada, WRONG_PIN)).toBe(false);
+    expect([ada.isAppLocked(), ada.isConcealing()]).toEqual([true, true]);
+
+    await enter(ada, PIN);
+    expect(ada.isConcealing()).toBe(false);
+    expect(ada.navigations.at(-1)).toMatchObject({ params: { chats: [{}] } });
+    await eventually(shown).toContain(ben.userNumber);
+    await eventually(() => ada.appStore.getState().unreadChatCount).toBe(1);
+    await eventually(isDecoyOnServer).toBe(false);
+  });
+
+  test("the decoy has nothing to say of real work that fails, but for a dead line", async () => {
+    const ada = await openGuardedWith(await openServer(), async () => ({
+      ...(await load()),
+      ...(await import("@/api/tellFailure")),
+    }));
+    await switchOnDecoyPin(ada);
+    const failToSend = () => ada.alertFailure("Sending", new ExpectedError("No line"), "Not sent");
+    ada.checkSixDigit();
+    failToSend();
+    await eventually(ada.alerts).toEqual(["Not sent"]);
+    expect((await ada.handlePinCallback(DECOY_PIN)).isAccepted).toBe(true);
+    expect(ada.alerts()).toEqual([]);
+    failToSend();
+    await eventually(ada.alerts).toEqual([expect.stringMatching(/connection/)]);
+  });
+});
+
+describe("wrong PINs", () => {
+  test("count across kills, and the fourth signs out", async () => {
+    let ada = await openGuarded(await openServer());
+    for (const _ of [1, 2]) {
+      await enter(ada, WRONG_PIN);
+      ada = await ada.restart();
+    }
+    ada.checkSixDigit();
+    const { wrongAttempt } = await ada.handlePinCallback(WRONG_PIN);
+    expect(wrongAttempt).toEqual({ onScreenCount: 2, lockedTime: "15 minutes" });
+
+    // Sent together, the right PIN must still come too late.
+    const outcomes = await Promise.all([enter(ada, WRONG_PIN), enter(ada, PIN)]);
+
+    expect(outcomes).toEqual([false, false]);
+    expect(ada.globalState.currentUser).toBeNull();
+    expect(ada.isAppLocked()).toBe(false);
+    expect(ada.navigations).toMatchObject([{ routeName: "intializing" }]);
+    expect((await ada.dbService.getRememberAccount(ada.userNumber))?.password).toBeFalsy();
+  });
+
+  test.each([
+    { when: "while the lockout runs", laterMs: 0, entry: PIN },
+    { when: "after it has run out", laterMs: HOUR_MS, entry: WRONG_PIN },
+  ])("a kill before the sign-out buys no more guesses $when", async ({ laterMs, entry }) => {
+    const killed = await openGuarded(await openServer());
+    for (const _ of [1, 2, 3, 4]) await killed.dbService.addLockedAccount(killed);
+    const ada = await killed.restart();
+    ada.globalState.timeOffsetInMiliSeconds = laterMs;
+
+    expect(await enter(ada, entry)).toBe(false);
+
+    expect(ada.globalState.currentUser).toBeNull();
+    expect(ada.navigations).toMatchObject([{ routeName: "intializing" }]);
+  });
+
+  test("count in the open app as well, where a PIN is asked for before it is changed", async () => {
+    const ada = await openGuardedWith(await openServer(), async () => ({
+      ...(await load()),
+      ...(await import("./lock")),
+    }));
+    await enter(ada, WRONG_PIN);
+    await enter(ada, PIN);
+    expect(await ada.provePin(PIN)).toEqual({ isRight: true });
+    for (const _ of [1, 2, 3])
+      expect(await ada.provePin(WRONG_PIN)).toMatchObject({
+        isRight: false,
+        reason: expect.any(String),
+      });
+    expect(await ada.provePin(WRONG_PIN)).toEqual({ isRight: false });
+    expect(ada.globalState.currentUser).toBeNull();
+  });
+
+  test.each([DECOY_PIN, REVERSE_PIN])(
+    "whatever asks for the PIN takes the one that has opened the empty app, and not the real one: %s",
+    async (shown) => {
+      const ada = await openGuardedWith(await openServer(), async () => ({
+        ...(await load()),
+        ...(await import("@/core/appLock")),
+        ...(await import("./lock")),
+      }));
+      await switchOnDecoyPin(ada);
+      await switchOnReversePin(ada);
+      await enter(ada, shown);
+      expect(await ada.provePin(PIN)).toMatchObject({ isRight: false });
+      expect(await ada.provePin(shown)).toEqual({ isRight: true });
+      expect(ada.isOwnerHere()).toBe(true);
+
+      await enter(ada, PIN);
+      expect(ada.isOwnerHere()).toBe(false);
+    },
+  );
+
+  test("only the real PIN forgives them: neither the decoy does, nor a PIN that needn't be entered", async () => {
+    const ada = await openGuarded(await openServer());
+    await switchOnDecoyPin(ada);
+    await enter(ada, PIN, true);
+    await ada.dbService.addLockedAccount(ada);
+    await ada.unlockIfWaived();
+    for (const entry of [WRONG_PIN, DECOY_PIN, WRONG_PIN, DECOY_PIN]) await enter(ada, entry);
+    expect(await wrongCountOf(ada)).toBe(3);
+
+    await enter(ada, PIN);
+    expect(await wrongCountOf(ada)).toBeUndefined();
+  });
+});
+
+test("decoys that are tried out in the open phone are guesses, and the third asks for the PIN", async () => {
+  const ada = await openGuarded(await openServer());
+  expect([await ada.mayTryDecoy(), await ada.mayTryDecoy(), ada.isAppLocked()]).toEqual([
+    true,
+    true,
+    false,
+  ]);
+  expect([await ada.mayTryDecoy(), ada.isAppLocked()]).toEqual([false, true]);
+  expect([await enter(ada, PIN), await ada.mayTryDecoy()]).toEqual([true, true]);
+});
+
+test("the skip window lasts twelve hours, across a restart", async () => {
+  let ada = await openGuarded(await openServer());
+  await enter(ada, PIN, true);
+  await ada.corvelService.init();
+  ada = await ada.restart();
+
+  ada.globalState.timeOffsetInMiliSeconds = 11 * HOUR_MS;
+  ada.checkSixDigit();
+  expect(ada.isAppLocked()).toBe(false);
+  await eventually(() => ada.navigations).toMatchObject([{ routeName: "messages" }]);
+
+  ada.globalState.timeOffsetInMiliSeconds = 12 * HOUR_MS + 1000;
+  ada.checkSixDigit();
+  expect(ada.isAppLocked()).toBe(true);
+});
+
+test("a linked device that is locked out says that it must be linked again", async () => {
+  const ada = await openGuarded(await openServer());
+  ada.prefService.setSetting(`IS_LINKED_DEVICE_${ada.userNumber}`, "true");
+  for (let guess = 0; guess < 4; guess++) await enter(ada, WRONG_PIN);
+
+  await eventually(ada.alerts).toContainEqual(expect.stringContaining("link it again"));
+  expect(ada.getRememberedAccountList()).toEqual([]);
+});
+
+test("an app that is left while its PIN is checked stays locked", async () => {
+  const ada = await openGuarded(await openServer());
+  const entry = enter(ada, PIN);
+  ada.device.setAppState("background");
+  // Somebody else may be back before the answer.
+  ada.device.setAppState("active");
+  expect([await entry, ada.isAppLocked()]).toEqual([false, true]);
+});
+
+describe("the reverse PIN", () => {
+  test.each(["online", "offline", "offline for days"])(
+    "wipes every copy, and the friend's too (%s)",
+    async (line) => {
+      onTestFinished(() => void vi.useRealTimers());
+      const { ada, ben } = await chatting();
+      await switchOnReversePin(ada);
+      const chatId = chatOf(ada, ben);
+      ada.prefService.setSetting(`draft_${chatId}_${ada.userNumber}`, '{"value":"on my way"}');
+      const copies = [
+        "/cache/picture.jpg",
+        `${ada.globalState.directoryUrl}/cached_images/1_a-friend.jpg`,
+      ];
+      for (const path of copies) await ada.device.files.write(path, "a copy");
+      if (line !== "online") await ada.goOffline();
+
+      expect(await enter(ada, REVERSE_PIN)).toBe(true);
+
+      expect(await ada.dbService.getConversations()).toEqual([]);
+      expect(await textsOf(ada, ben)).toEqual([]);
+      expect(ada.dbService.getLastMessageForChatInPreferences(chatId)).toBeNull();
+      expect(ada.prefService.getSetting(`draft_${chatId}_${ada.userNumber}`)).toBe("");
+      for (const path of copies) expect(await ada.device.files.exists(path)).toBe(false);
+      expect(await ada.dbService.getFriendByNumber(ben.userNumber)).toBeTruthy();
+
+      if (line === "offline for days") vi.setSystemTime(Date.now() + 72 * HOUR_MS);
+      if (line !== "online") await ada.goOnline();
+      await eventually(() => textsOf(ben, ada)).toEqual([]);
+      // The server's list of chats may have come before the event of the erasure.
+      await ada.transport.conversationsMerged();
+      expect(await ada.dbService.getConversations()).toEqual([]);
+    },
+  );
+
+  test("takes what comes in from before it while it erases, and nothing that is written since", async () => {
+    const { server, ada, ben } = await chatting();
+    await switchOnReversePin(ada);
+    await ada.goOffline();
+    await say(ben, ada, "at ten, then");
+    const { deleteAllConversationsofRemovedAccounts: erase } = ada.dbService;
+    const erasing = vi.spyOn(ada.dbService, "deleteAllConversationsofRemovedAccounts");
+    erasing.mockImplementation(async (account) => {
+      await ada.goOnline();
+      await say(ben, ada, "are you there?");
+      await ada.transport.conversationsMerged();
+      await erase(account);
+      await say(ben, ada, "hello?");
+    });
+    await enter(ada, REVERSE_PIN);
+    await caughtUp(server, ada);
+    expect(await textsOf(ada, ben)).toEqual(["are you there?", "hello?"]);
+    await eventually(() => ada.dbService.getConversations()).toMatchObject([
+      { chatId: chatOf(ada, ben) },
+    ]);
+  });
+
+  test("entered offline, takes what was there by then, and no invitation that came since", async () => {
+    const loadMore = async () => ({
+      ...(await load()),
+      ...(await import("@/groups/actions")),
+      ...(await import("@/messaging/control/chats/erasing")),
+    });
+    const server = await openServer();
+    const ada = await openGuardedWith(server, loadMore);
+    const ben = await openGuardedWith(server, loadMore, "Ben");
+    await befriend(ada, ben);
+    await say(ben, ada, "are you coming?");
+    await ada.groupActions.create({ name: "Walkers", members: [] });
+    const members = [ada.userNumber];
+    const { groupId } = await ben.groupActions.create({ name: "Swimmers", members });
+    await eventually(() => ada.dbService.getConversations()).toHaveLength(3);
+    await switchOnReversePin(ada);
+    await ada.goOffline();
+    // The server hears of these first, and of the PIN behind them.
+    await ada.groupActions.accept(groupId);
+    await ada.eraseChatForMe(chatOf(ada, ben));
+    await say(ben, ada, "hello?");
+    await enter(ada, REVERSE_PIN);
+    await ben.groupActions.create({ name: "Runners", members });
+    const listing = vi.spyOn(ada.dbService, "addConversation");
+    await ada.goOnline();
+    await ada.transport.conversationsMerged();
+    await allTold(ada);
+    await eventually(() => ada.dbService.getConversations()).toMatchObject([
+      { groupName: "Runners" },
+    ]);
+    // The group isn't listed even for a moment, though the server still had it in its list.
+    expect(listing.mock.calls.map(([chat]) => chat.groupName)).not.toContain("Walkers");
+  });
+
+  test("reaches the friends, and stays in force, though a self-destruct is due by the next start", async () => {
+    const { server, ada, ben } = await chatting();
+    // The server will hand the text over again.
+    vi.spyOn(server.store.inbox, "remove").mockImplementation(() => {});
+    server.store.accounts.update(ada.userNumber, { isSelfDestruct: true, selfDestruct: "604800" });
+    await switchOnReversePin(ada);
+    await ada.goOffline();
+    const reached = vi.spyOn(ada.dbService, "recordErasureOfAll");
+    reached.mockReturnValue(new Promise(() => {}));
+    void enter(ada, REVERSE_PIN);
+    await eventually(() => reached.mock.calls.length).toBe(1);
+
+    const restarted = await ada.restart();
+    restarted.prefService.setSetting(`SELF_DESTRUCTION_ID_${ada.userNumber}`, 604_800);
+    restarted.prefService.setSetting(`SELF_DESTRUCTION_TIME_${ada.userNumber}`, 1);
+    await restarted.eraseBeforeShowing();
+    expect(restarted.globalState.currentUser).toBeNull();
+
+    restarted.line.restore();
+    await restarted.apiService.setAPIInstance();
+    await makeCurrent(restarted, ada);
+    await restarted.goOnline();
+    await eventually(() => textsOf(ben, ada)).toEqual([]);
+    await say(ben, ada, "are you free?");
+    await eventually(() => textsOf(restarted, ben)).toContain("are you free?");
+    expect(await textsOf(restarted, ben)).toEqual(["are you free?"]);
+  });
+
+  test.each([
+    ["as it begins", "deleteAllConversationsofRemovedAccounts"],
+    ["before the chats are closed", "recordErasureOfAll"],
+  ] as const)("reaches the friends also if the app is killed %s", async (_, step) => {
+    const { ada, ben } = await chatting();
+    await switchOnReversePin(ada);
+    const reached = vi.spyOn(ada.dbService, step).mockReturnValue(new Promise(() => {}));
+    void enter(ada, REVERSE_PIN);
+    await eventually(() => reached.mock.calls.length).toBe(1);
+
+    ada.device.setConnected(false);
+    const restarted = await ada.restart();
+    await restarted.eraseBeforeShowing();
+    const connected = restarted.goOnline();
+    await restarted.finishReversePin();
+    await eventually(() => textsOf(ben, ada)).toEqual([]);
+    await connected.then(restarted.transport.conversationsMerged);
+    expect(await restarted.dbService.getConversations()).toEqual([]);
+
+    await say(ben, restarted, "are you free?");
+    await eventually(() => textsOf(restarted, ben)).toEqual(["are you free?"]);
+    await restarted.finishReversePin();
+    expect(await textsOf(ben, restarted)).toEqual(["are you free?"]);
+  });
+
+  test("spares what is written after it by a friend whose clock runs ahead", async () => {
+    const { ada, ben } = await chatting();
+    await switchOnReversePin(ada);
+    ben.globalState.timeOffsetInMiliSeconds += 4000;
+    await say(ben, ada, "at ten");
+    await eventually(() => textsOf(ada, ben)).toHaveLength(2);
+    await enter(ada, REVERSE_PIN);
+    await enter(ada, PIN);
+    await ada.transport.conversationsMerged();
+    expect(await ada.dbService.getConversations()).toEqual([]);
+
+    await say(ben, ada, "are you there?");
+    await eventually(() => ada.dbService.getConversations()).toMatchObject([
+      { chatId: chatOf(ada, ben) },
+    ]);
+  });
+
+  test("entered offline again, while the start tells of the first, lists no chat and no call", async () => {
+    const { server, ada, ben } = await chatting();
+    const [caller, receiver] = [ben.userNumber, ada.userNumber];
+    const names = { callerName: "Ben", receiverName: "Ada" };
+    const call = { pushId: "", caller, receiver, isAudioCall: true, status: ECallType.MISSED };
+    server.store.calls.add({ ...call, ...names });
+    await switchOnReversePin(ada);
+    await ada.goOffline();
+    const telling = vi.spyOn(ada.dbService, "getAllFriendsNumbers");
+    telling.mockReturnValue(new Promise(() => {}));
+    void enter(ada, REVERSE_PIN);
+    await eventually(() => telling.mock.calls).not.toEqual([]);
+
+    const restarted = await ada.restart();
+    const finishing = restarted.finishReversePin();
+    const { deleteAllConversationsofRemovedAccounts: erase } = restarted.dbService;
+    const erasing = vi.spyOn(restarted.dbService, "deleteAllConversationsofRemovedAccounts");
+    erasing.mockImplementation((account) => finishing.then(() => erase(account)));
+    await enter(restarted, REVERSE_PIN);
+    await restarted.goOnline();
+    await allTold(restarted);
+    await restarted.transport.conversationsMerged();
+    expect(await restarted.dbService.getConversations()).toEqual([]);
+    expect(server.store.calls.latest(receiver, 9, 0)).toEqual([]);
+  });
+
+  test.each([
+    ["real", PIN],
+    ["decoy", DECOY_PIN],
+  ])("works before the server has heard of it, behind the %s PIN", async (_, opened) => {
+    const loadMore = async () => ({
+      ...(await load()),
+      ...(await import("../security/protections")),
+    });
+    const ada = await openGuardedWith(await openServer(), loadMore);
+    await switchOnDecoyPin(ada);
+    const send = vi.spyOn(ada.apiService, "reversePinToggle");
+    send.mockRejectedValueOnce(new ExpectedError("No line"));
+    await ada.setProtection("isReversePinEnabled", true);
+    await eventually(() => send.mock.calls).toHaveLength(1);
+    await enter(ada, opened);
+    expect(await enter(ada, REVERSE_PIN)).toBe(true);
+  });
+
+  test("is told to a server that was busy, though the connection stands", async () => {
+    const loadMore = async () => ({
+      ...(await load()),
+      ...(await import("../security/protections")),
+    });
+    const server = await openServer();
+    const ada = await openGuardedWith(server, loadMore);
+    await ada.goOnline();
+    const send = vi.spyOn(ada.apiService, "reversePinToggle");
+    send.mockRejectedValueOnce(new ExpectedError("Busy"));
+    await ada.setProtection("isReversePinEnabled", true);
+    const { accounts } = server.store;
+    await eventually(() => accounts.get(ada.userNumber).profile.isReversePinEnabled).toBe(true);
+  });
+
+  test("wipes though the server takes no more guesses from this phone", async () => {
+    const { ada, ben } = await chatting();
+    await switchOnReversePin(ada);
+    for (const pin of ["1", "2", "3", "4", "5"])
+      await ada.apiService.verifyPin({ pin: await createHash(pin) });
+    expect(await enter(ada, REVERSE_PIN)).toBe(true);
+    await eventually(() => textsOf(ben, ada)).toEqual([]);
+    expect(ada.alerts()).toEqual([]);
+  });
+
+  test("stays off where the phone has no room to switch it on, and says so", async () => {
+    const loadMore = async () => ({
+      ...(await load()),
+      ...(await import("../security/protections")),
+    });
+    const ada = await openGuardedWith(await openServer(), loadMore);
+    const send = vi.spyOn(ada.apiService, "reversePinToggle");
+    vi.spyOn(ada.dbService, "addUser").mockImplementationOnce(async () => {
+      ada.device.setDiskFull(true);
+      throw new DOMException("Full", "QuotaExceededError");
+    });
+    await expect(ada.setProtection("isReversePinEnabled", true)).rejects.toThrow(/full/i);
+    ada.device.setDiskFull(false);
+    await ada.sendUnsentProtections();
+    expect(send.mock.calls).toEqual([[{ Reversepin: false }]]);
+    expect(ada.corvelService.get().isReversePinEnabled).toBe(false);
+  });
+
+  test("stops at a refusal, with the chats empty and the lock still up", async () => {
+    const { ada, ben } = await chatting();
+    await ada.corvelService.set({ isReversePinEnabled: true });
+
+    expect(await enter(ada, REVERSE_PIN)).toBe(false);
+
+    expect([await textsOf(ada, ben), await textsOf(ben, ada)]).toEqual([[], ["meet at nine"]]);
+    expect(await wrongCountOf(ada)).toBeUndefined();
+    await eventually(ada.alerts).toHaveLength(1);
+    // Ben has his, and may write in it.
+    await eventually(() => ada.dbService.getConversations()).toMatchObject([
+      { chatId: chatOf(ada, ben) },
+    ]);
+  });
+});
+
+describe("a PIN that was changed elsewhere", () => {
+  async function changedTo(pin: string) {
+    const { ada, ben } = await chatting();
+    await switchOnReversePin(ada);
+    await enter(ada, PIN, true);
+    const password = await passwordDigest(ada.userNumber, pin);
+    const pair = await ada.createPinPair(pin);
+    await ada.apiService.changepin({ pin: pair, password, pinStatus: PINLENGTH.FOUR });
+    ada.globalState.isPinChanged = true;
+    ada.emitLocalEvent(ada.EListners.pinUpdatedFromVemmo);
+    return { ada, ben };
+  }
+
+  test.each([
+    { pin: "1379", entry: "1379", isWiped: false },
+    { pin: "1379", entry: "9731", isWiped: true },
+    { pin: REVERSE_PIN, entry: REVERSE_PIN, isWiped: false },
+  ])("to $pin is stored as such when $entry is entered", async ({ pin, entry, isWiped }) => {
+    const { ada, ben } = await changedTo(pin);
+
+    expect(await enter(ada, typed(entry))).toBe(true);
+
+    const user = ada.corvelService.get();
+    expect(user).toMatchObject({ digitPin: [...pin], pin: await createHash(pin) });
+    expect(await textsOf(ada, ben)).toHaveLength(isWiped ? 0 : 1);
+    expect(await ok(ada.apiService.nodeAuth(user))).toBeTruthy();
+  });
+
+  test("refuses the old one, and counts nothing while the server can't be asked", async () => {
+    const { ada } = await changedTo("1379");
+    await ada.unlockIfWaived();
+    expect(await enter(ada, PIN)).toBe(false);
+    await ada.goOffline();
+    expect(await enter(ada, typed("1379"))).toBe(false);
+    expect([ada.isAppLocked(), await wrongCountOf(ada)]).toEqual([true, 1]);
+  });
+});

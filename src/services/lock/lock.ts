@@ -1,0 +1,242 @@
+/** The PIN lock apart from its screen: when it goes up, and what an entry does to it. */
+
+import { alertFailure } from "@/api/tellFailure";
+import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import {
+  admitOwner,
+  isConcealing,
+  openChats,
+  setPinLockShown,
+  shutChats,
+  TYPED_RECENTLY,
+} from "@/core/appLock";
+import { watchLeaving } from "@/core/async/lateReplies";
+import { createKeyedQueue } from "@/core/async/serial";
+import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
+import { isSecondStepOwed } from "@/core/corvel/accountSettings";
+import { inBackground, logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
+import { subscribeTo } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { callState } from "@/core/state/calls";
+import { translateText } from "@/core/texts";
+import type { Typed } from "@/core/typed";
+import { dbService } from "@/db";
+import { realPinEntered } from "../erasing/deadline";
+import { passesAsPin } from "../security/concealment";
+import {
+  beginWarningsAnew,
+  countGuess,
+  forgiveGuesses,
+  lockoutOf,
+  warnOfWrongPin,
+} from "../security/guesses";
+import type { WrongAttemptInfo } from "../security/lockouts";
+import { ownPin } from "../security/ownPin";
+import { settleTypedPin } from "../security/secretChange";
+import { closeSkipWindow, isUnlockWaived, openSkipWindow } from "../security/skipWindow";
+import { openRealApp, verifySecurityPIN } from "../security/verifyPin";
+import { isSigningOut, signOutForLockout } from "../session/signOut";
+import { resumeAfterUnlock } from "./afterUnlock";
+
+/** With so many wrong attempts on record, the next one signs out. */
+const ATTEMPTS_BEFORE_SIGN_OUT = 3;
+
+export interface EntryOutcome {
+  isAccepted: boolean;
+  /** For the warning line, after a wrong PIN. */
+  wrongAttempt?: WrongAttemptInfo;
+}
+
+const REFUSED: EntryOutcome = { isAccepted: false };
+
+// One entry at a time, so that each is counted before the next is looked at.
+const inTurn = createKeyedQueue();
+
+/** Without its remembered password the account can only come back by a full sign-in. */
+async function signOutLockedOut(account: string, notice = ""): Promise<void> {
+  await tolerate("Forgetting the password", dbService.updateRememberedAccountPassword(account));
+  const words = await signOutForLockout(notice);
+  if (words) alertService.show(words);
+}
+
+/** The app may have been killed between a lockout's start and its sign-out. */
+async function enforceLockout(account: string): Promise<boolean> {
+  const notice = await lockoutOf(account);
+  if (!notice || currentUserNumber() !== account) return false;
+  await signOutLockedOut(account, notice);
+  return true;
+}
+
+async function refuseWrongPin(account: string, wrongCount: number): Promise<EntryOutcome> {
+  const wrongAttempt = await warnOfWrongPin(account);
+  if (currentUserNumber() !== account) return REFUSED;
+  if (wrongCount > ATTEMPTS_BEFORE_SIGN_OUT) await signOutLockedOut(account);
+  else alertService.show(translateText("ALERT19"));
+  return { isAccepted: false, wrongAttempt };
+}
+
+interface Entry {
+  pin: Typed;
+  dontAsk: boolean;
+  /** The app was left while the PIN was being checked: whoever comes back is asked anew. */
+  isLeft: () => boolean;
+}
+
+async function unlock(account: string, { pin, dontAsk, isLeft }: Entry): Promise<EntryOutcome> {
+  await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", pin));
+  if (isSigningOut() || currentUserNumber() !== account) return REFUSED;
+  // The server has said meanwhile that this is no longer the account's PIN.
+  if (globalState.isPinChanged) return REFUSED;
+  if (dontAsk) inBackground("Opening the skip window", openSkipWindow());
+  if (isLeft() && !isUnlockWaived()) return REFUSED;
+  openChats(account, pin);
+  realPinEntered(account);
+  resumeAfterUnlock();
+  return { isAccepted: true };
+}
+
+/** The empty app is open. Knowing a decoy PIN gives nobody more guesses at the real one. */
+async function showEmptyApp(account: string, { isLeft }: Entry): Promise<EntryOutcome> {
+  await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
+  if (isSigningOut() || currentUserNumber() !== account || isLeft()) return REFUSED;
+  setPinLockShown(false);
+  resumeAfterUnlock();
+  return { isAccepted: true };
+}
+
+async function takeEntry(entry: Entry): Promise<EntryOutcome> {
+  const account = currentUserNumber();
+  if (!account || isSigningOut() || (await enforceLockout(account))) return REFUSED;
+  if (!(await settleTypedPin(entry.pin))) return REFUSED;
+  writeLogToFile("Verifying security pin");
+  // A guess that the server never judged, since the app was killed meanwhile, wasn't wrong.
+  const isServerAsked = Boolean(globalState.isPinChanged);
+  const guess = isServerAsked ? undefined : await countGuess(account, "pin");
+  const { code } = await verifySecurityPIN(entry.pin);
+  if (code === "invalid_pin") {
+    const { wrongCount } = guess ?? (await countGuess(account, "pin"));
+    return refuseWrongPin(account, wrongCount);
+  }
+  if (guess) await tolerate("Taking the attempt back", guess.takeBack());
+  if (code === "undecided") return REFUSED;
+  return isConcealing() ? showEmptyApp(account, entry) : unlock(account, entry);
+}
+
+/** Takes a complete entry. `dontAsk` opens the skip window if it is the real PIN. Never rejects. */
+export function handlePinCallback(pin: Typed, dontAsk = false): Promise<EntryOutcome> {
+  const hasLeft = watchLeaving();
+  const entry = { pin, dontAsk, isLeft: () => globalState.showedPinModal && hasLeft() };
+  return inTurn("lock", () => takeEntry(entry)).catch((error: unknown) => {
+    alertFailure("Taking the PIN", error, translateText("PIN_NOT_CHECKED"));
+    return REFUSED;
+  });
+}
+
+/** Without a `reason`, the account has been signed out for the wrong PIN, or the app was left. */
+type Proof = { isRight: true } | { isRight: false; reason?: string };
+
+async function judge(pin: Typed, hasLeft: () => boolean): Promise<Proof> {
+  const account = currentUserNumber();
+  if (await enforceLockout(account)) return { isRight: false };
+  const { wrongCount, takeBack } = await countGuess(account, "pin");
+  if (await passesAsPin(pin)) {
+    // A decoy forgives no guesses at the real PIN.
+    const forgiving = isConcealing() ? takeBack() : forgiveGuesses(account, "pin", pin);
+    await tolerate("Forgiving the wrong attempts", forgiving);
+    if (hasLeft()) return { isRight: false };
+    admitOwner(account, pin);
+    return { isRight: true };
+  }
+  await warnOfWrongPin(account);
+  if (wrongCount <= ATTEMPTS_BEFORE_SIGN_OUT) {
+    return { isRight: false, reason: translateText("ALERT19") };
+  }
+  await signOutLockedOut(account, (await lockoutOf(account)) || "");
+  return { isRight: false };
+}
+
+/**
+ * For places in the open app that ask for the PIN: the right one admits its owner. A wrong guess there costs the same
+ * as at the lock.
+ */
+export function provePin(pin: Typed): Promise<Proof> {
+  const hasLeft = watchLeaving();
+  return inTurn("lock", () => judge(pin, hasLeft)).catch((error: unknown) => {
+    logFailure("Checking the PIN", error);
+    return { isRight: false, reason: translateText("PIN_NOT_CHECKED") };
+  });
+}
+
+function showLock(): void {
+  const account = currentUserNumber();
+  if (!account || globalState.showedPinModal) return;
+  alertService.dismissAll();
+  shutChats();
+  inBackground(
+    "Looking for a lockout",
+    inTurn("lock", () => enforceLockout(account)),
+  );
+  // Read while the PIN is typed, so that the chat list is there when the lock lifts.
+  inBackground("Getting local conversations", dbService.getConversations(account));
+}
+
+/** Asks for the PIN whatever the skip window says, as for whoever can't pass another lock. */
+export function demandPin(): void {
+  inBackground("Closing the skip window", closeSkipWindow());
+  showLock();
+}
+
+/**
+ * Each decoy that is tried out tells whether it is the real PIN. After a few, whoever holds the open phone has to
+ * enter that, which forgives them. False while it is being asked for, and where the guess can't be counted. Never
+ * rejects.
+ */
+export async function mayTryDecoy(): Promise<boolean> {
+  try {
+    const { wrongCount } = await countGuess(currentUserNumber(), "pin");
+    if (wrongCount < ATTEMPTS_BEFORE_SIGN_OUT) return true;
+    demandPin();
+  } catch (error) {
+    alertFailure("Counting a decoy", error, translateText("PIN_NOT_CHECKED"));
+  }
+  return false;
+}
+
+async function openWithoutPin(account: string): Promise<void> {
+  if (currentUserNumber() !== account || isSigningOut() || (await enforceLockout(account))) return;
+  // Meanwhile the lock may have gone up for a reason that no window waives, such as a PIN that was
+  // changed elsewhere.
+  if (isConcealing() || !isUnlockWaived()) return;
+  openChats(account, TYPED_RECENTLY);
+  await openRealApp();
+  resumeAfterUnlock();
+}
+
+/** While the skip window is open, unlocks as if the account's PIN had been entered. */
+export async function unlockIfWaived(): Promise<void> {
+  // Behind a decoy the window is closed, and only the real PIN leads out.
+  if (!ownPin() || isConcealing() || !isUnlockWaived()) return;
+  const account = currentUserNumber();
+  await inTurn("lock", () => openWithoutPin(account)).catch((error: unknown) => {
+    logFailure("Unlocking without the PIN", error);
+    showLock();
+  });
+}
+
+/** Puts the lock up before it returns, unless there is nothing to lock or the PIN may be skipped. */
+export function checkSixDigit(): void {
+  if (isSecondStepOwed(corvelService.get()) || !ownPin() || callState.get().isOnVideoCall) return;
+  if (globalState.showedPinModal) return;
+
+  writeLogToFile("Pin inactive");
+  if (isUnlockWaived()) inBackground("Unlocking without the PIN", unlockIfWaived());
+  else showLock();
+}
+
+/** Once, at start-up. */
+export function listenForLockRequests(): void {
+  subscribeTo(EListners.openSecurityPin, checkSixDigit);
+  subscribeTo(EListners.pinUpdatedFromVemmo, showLock);
+}

@@ -8,6 +8,7 @@ import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { hideYarvoSplash } from "@/services/device/surface";
 import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
+import { followServer } from "@/services/session/serverCopy";
 import { Spinner } from "@/ui/kit/layers/Spinner";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
@@ -18,7 +19,7 @@ import { recoverPin } from "../lock/recoverPin";
 import { askToSendAgain } from "../login/askToRetry";
 import { LoginHeader } from "../login/LoginHeader";
 import { PinPrompt } from "../login/pages/PinPrompt";
-import { checkPin, type PinPurpose, refreshSecondStep } from "./checkPin";
+import { checkPin, type PinPurpose } from "./checkPin";
 
 interface VerifyPinParams extends Omit<HomeParams, "screenName"> {
   /** The right PIN deletes the account. */
@@ -59,7 +60,8 @@ export function VerifyPin({ params = {} }: ScreenProps<"verifyPin">) {
 
   useEffect(() => {
     hideYarvoSplash();
-    inBackground("Reading the account's details", refreshSecondStep());
+    // The address for the second step may have changed since the record was stored.
+    inBackground("Reading the account's details", followServer());
   }, []);
 
   async function submit(pin: Typed): Promise<void> {

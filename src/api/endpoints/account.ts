@@ -3,7 +3,7 @@ import { type Corvel, stripYarvoBackupFields } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { device } from "@/device";
 import type { PINLENGTH } from "@/wire/enums";
-import { accountRecordSchema, type Permission } from "@/wire/records/account";
+import { accountAnswerSchema, type Permission } from "@/wire/records/account";
 import { createAccountQueue } from "../requests/accountQueue";
 import { accepted, reply } from "../requests/reply";
 import { get, ownerPost, post, provenPost, put, sendRenewing } from "../requests/userForms";
@@ -71,10 +71,10 @@ const STAY_ON_DEVICE = new Set(["privateKey", "digitPin"]);
 export function updateUser(record: AccountUpdate | Corvel) {
   const fields = Object.entries(stripYarvoBackupFields(record));
   const body = Object.fromEntries(fields.filter(([name]) => !STAY_ON_DEVICE.has(name)));
-  return accepted(put("users", body), accountRecordSchema);
+  return accepted(put("users", body), accountAnswerSchema);
 }
 
-export const getUserDetail = () => accepted(get("users"), accountRecordSchema);
+export const getUserDetail = () => accepted(get("users"), accountAnswerSchema);
 
 export const onKeyChange = (publicKey: string) =>
   accepted(

@@ -145,10 +145,12 @@ function sharePrivacy(hub: Hub, record: z.infer<typeof privacyRecord>, caller: C
   const { store } = hub;
   const { account } = caller;
   const news = vouchedPrivacy(hub, account, record);
-  // Removing the picture takes the small one along.
-  if (news.imageUrl && record.thumbBase64) {
-    store.accounts.update(account, { thumbBase64: record.thumbBase64 });
-  }
+  const { thumbBase64, ...phone } = record;
+  // Friends ask for it upon this news. Removing the picture takes the small one along.
+  store.accounts.update(account, {
+    ...phone,
+    ...(news.imageUrl && thumbBase64 && { thumbBase64 }),
+  });
   const message = controlMessage(hub, EMsgTypes.userPrivacy, news);
   repeatOnOwnDevices(hub, caller, { type: "userPrivacy", message });
   return tellReaders(hub, caller, circleOf(store, account), message);

@@ -8,7 +8,7 @@ import { dbService } from "@/db";
 import { requireKeyedFriend } from "@/messaging/friends/lookup";
 import { emitChangeDecoyPinSync, emitDecoyModeSync } from "@/messaging/telling/ownDevices";
 import { pinStatusOf } from "@/services/security/ownPin";
-import { orFollow } from "@/services/session/serverCopy";
+import { changeOwnSettings, orFollow } from "@/services/session/serverCopy";
 import { cryptoService } from "@/transport";
 import { createHash } from "@/wire/digest";
 
@@ -26,23 +26,27 @@ async function tellOtherDevices(account: string, decoy: string, digest: string):
 export async function saveDecoyPin(decoy: string): Promise<Corvel> {
   const account = requireCurrentUser();
   const isSameAccount = watchAccount();
-  const { pin, isDecoyPinEnabled } = corvelService.get();
   const fields = { decoyPin: await createHash(decoy), isDecoyPinEnabled: true };
-  const reply = await orFollow(apiService.updateDecoyPin(pin ?? "", fields.decoyPin));
-  if (reply.status === "error") throw new RefusalError(reply.data);
-  if (isSameAccount() && !isDecoyPinEnabled) {
-    await orFollow(apiService.updateUser({ IsEnticeKey: true }));
+  async function save(): Promise<void> {
+    const { pin, isDecoyPinEnabled } = corvelService.get();
+    const reply = await apiService.updateDecoyPin(pin ?? "", fields.decoyPin);
+    if (reply.status === "error") throw new RefusalError(reply.data);
+    if (isSameAccount() && !isDecoyPinEnabled) await apiService.updateUser({ IsEnticeKey: true });
+    if (isSameAccount()) await corvelService.set(fields);
   }
-  if (!isSameAccount()) return fields;
-  await corvelService.set(fields);
-  inBackground("Telling the other devices", tellOtherDevices(account, decoy, fields.decoyPin));
+  await orFollow(changeOwnSettings(save));
+  if (isSameAccount()) {
+    inBackground("Telling the other devices", tellOtherDevices(account, decoy, fields.decoyPin));
+  }
   return fields;
 }
 
 export async function switchOffDecoyPin(): Promise<void> {
   const isSameAccount = watchAccount();
-  await orFollow(apiService.updateUser({ IsEnticeKey: false }));
-  if (!isSameAccount()) return;
-  await corvelService.set({ isDecoyPinEnabled: false, decoyPin: "" });
-  inBackground("Telling the other devices", emitDecoyModeSync(false));
+  async function switchOff(): Promise<void> {
+    await apiService.updateUser({ IsEnticeKey: false });
+    if (isSameAccount()) await corvelService.set({ isDecoyPinEnabled: false, decoyPin: "" });
+  }
+  await orFollow(changeOwnSettings(switchOff));
+  if (isSameAccount()) inBackground("Telling the other devices", emitDecoyModeSync(false));
 }

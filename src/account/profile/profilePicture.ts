@@ -9,11 +9,12 @@ import { fetchWhole } from "@/core/server/fetchWhole";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { withLooseFiles } from "@/messaging/files/localFiles";
-import { emitUserDetail } from "@/messaging/friends/ownDetails";
+import { type DetailChange, emitUserDetail } from "@/messaging/friends/ownDetails";
 import { deleteFileFromUrl, storedForm } from "@/services/files/mediaFolder";
 import { create60x60Image } from "@/services/files/pictures";
 import { browseImages, openCamera } from "@/services/pickers/photos";
 import { changeAndTellFriends } from "@/services/session/announce";
+import { changeOwnSettings } from "@/services/session/serverCopy";
 import { toBase64 } from "@/wire/bytes";
 import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -75,6 +76,9 @@ async function storePicture(picture: { imageUrl: string; thumbLocalUrl: string }
 export const announceProfile = () =>
   emitUserDetail({ profile: { thumbBase64: "" }, updatedBy: "profilePictureChanged" });
 
+const change = (save: () => Promise<void>, profile: DetailChange["profile"]) =>
+  changeAndTellFriends(() => changeOwnSettings(save, "picture"), "profilePictureChanged", profile);
+
 /** The record changes only once the server has the picture. */
 export async function saveProfilePicture(picture: PendingPicture): Promise<void> {
   const isSameAccount = watchAccount();
@@ -88,7 +92,7 @@ export async function saveProfilePicture(picture: PendingPicture): Promise<void>
       await loose.keep([copy]);
       await storePicture({ imageUrl, thumbLocalUrl: storedForm(copy) });
     });
-  await changeAndTellFriends(save, "profilePictureChanged", { thumbBase64 });
+  await change(save, { thumbBase64 });
 }
 
 export async function removeProfilePicture(): Promise<void> {
@@ -98,6 +102,5 @@ export async function removeProfilePicture(): Promise<void> {
     if (!isSameAccount()) throw new ExpectedError("The account changed during the removal");
     await storePicture({ imageUrl: "", thumbLocalUrl: "" });
   }
-  const profile = { thumbBase64: "", isProfileRemoved: true };
-  await changeAndTellFriends(remove, "profilePictureChanged", profile);
+  await change(remove, { thumbBase64: "", isProfileRemoved: true });
 }

@@ -8,7 +8,7 @@ import { tolerate } from "@/core/debugLog";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
-import { orFollow } from "@/services/session/serverCopy";
+import { changeOwnSettings, orFollow } from "@/services/session/serverCopy";
 import { censor } from "@/services/texts/formats";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
@@ -22,16 +22,19 @@ const EMAIL_SHOWN = { leading: 3, trailing: 10 };
 
 async function turnOff(): Promise<void> {
   const isSameAccount = watchAccount();
+  const off = { isEnabledTwoFactor: false, is2FAVerified: true };
+  async function save(): Promise<void> {
+    await apiService.disableTwoFactor(requireCurrentUser());
+    if (!isSameAccount()) return;
+    await tolerate("Saving two-step verification", corvelService.set(off));
+  }
   try {
-    await withMainSpinner(() => orFollow(apiService.disableTwoFactor(requireCurrentUser())));
+    await withMainSpinner(() => orFollow(changeOwnSettings(save)));
   } catch (error) {
     return alertFailure("Switching two-step verification off", error);
   }
-  if (!isSameAccount()) return;
-  const off = { isEnabledTwoFactor: false, is2FAVerified: true };
-  await tolerate("Saving two-step verification", corvelService.set(off));
   // The PIN page goes with this one.
-  navigationEmit({ type: "pop", params: 2 });
+  if (isSameAccount()) navigationEmit({ type: "pop", params: 2 });
 }
 
 export function Settings2Factor() {

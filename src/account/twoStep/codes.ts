@@ -14,7 +14,7 @@ import { syncLoadingState } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { changeAndTellFriends } from "@/services/session/announce";
 import { connectLoginSocket } from "@/services/session/connect";
-import { followServer } from "@/services/session/serverCopy";
+import { changeOwnSettings, followServer } from "@/services/session/serverCopy";
 import { createHash } from "@/wire/digest";
 import type { ApiReply } from "@/wire/records/account";
 import { finishLogin, resolveSyncRoute, stopsForRestore } from "../login/flow/finishLogin";
@@ -95,18 +95,20 @@ async function isSetUpWith(email: string): Promise<boolean> {
 /** Switches two-step verification on. Only the fields that change are saved. Never rejects. */
 export async function confirmSetUp(email: string, code: string): Promise<Answer> {
   const isSameAccount = watchAccount();
-  const answer = await ask("Switching two-step verification on", async () =>
-    apiService.verifyEmailCodeV2({ email, code: await createHash(code) }),
-  );
-  if (answer.kind === "ok" && isSameAccount()) {
-    const fields = {
-      email,
-      isEnabledTwoFactor: true,
-      isTwoFactorSource: "email",
-      is2FAVerified: true,
-    };
-    await tolerate("Saving two-step verification", corvelService.set(fields));
+  const fields = {
+    email,
+    isEnabledTwoFactor: true,
+    isTwoFactorSource: "email",
+    is2FAVerified: true,
+  };
+  async function save(): Promise<ApiReply> {
+    const reply = await apiService.verifyEmailCodeV2({ email, code: await createHash(code) });
+    if (reply.status === "ok" && isSameAccount()) {
+      await tolerate("Saving two-step verification", corvelService.set(fields));
+    }
+    return reply;
   }
+  const answer = await ask("Switching two-step verification on", () => changeOwnSettings(save));
   const isOn = mayHaveServed(answer) && isSameAccount() && (await isSetUpWith(email));
   return isOn ? { kind: "ok" } : answer;
 }

@@ -8,6 +8,7 @@ import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { hideYarvoSplash } from "@/services/device/surface";
 import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
+import { followServer } from "@/services/session/serverCopy";
 import { Spinner } from "@/ui/kit/layers/Spinner";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
@@ -20,7 +21,7 @@ import { LoginHeader } from "../login/LoginHeader";
 import { PinPrompt } from "../login/pages/PinPrompt";
 import { useOwnerHere } from "../ownerHere/BehindPin";
 import { ProvePin } from "../ownerHere/ProvePin";
-import { checkPin, refreshSecondStep } from "./checkPin";
+import { checkPin } from "./checkPin";
 
 interface VerifyPinParams extends Omit<HomeParams, "screenName"> {
   /** The right PIN deletes the account. */
@@ -63,7 +64,8 @@ function ServerCheck(params: VerifyPinParams) {
 
   useEffect(() => {
     hideYarvoSplash();
-    inBackground("Reading the account's details", refreshSecondStep());
+    // The address for the second step may have changed since the record was stored.
+    inBackground("Reading the account's details", followServer());
   }, []);
 
   async function submit(pin: Typed): Promise<void> {

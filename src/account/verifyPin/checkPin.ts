@@ -126,10 +126,3 @@ export function checkPin(entry: Typed, purpose: PinPurpose): Promise<PinVerdict>
     text: signInFailureText(error),
   }));
 }
-
-/** The address for the second step may have changed since the record was stored. */
-export async function refreshSecondStep(): Promise<void> {
-  const isSameAccount = watchAccount();
-  const { isTwoFactorSource, recoveryEmail } = (await apiService.getUserDetail()).data;
-  if (isSameAccount()) await corvelService.set({ isTwoFactorSource, email: recoveryEmail });
-}

@@ -3,7 +3,7 @@ import { type Corvel, stripYarvoBackupFields } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { device } from "@/device";
 import type { PINLENGTH } from "@/wire/enums";
-import { accountRecordSchema, type Permission } from "@/wire/records/account";
+import { accountAnswerSchema, type Permission } from "@/wire/records/account";
 import { createAccountQueue } from "../requests/accountQueue";
 import { accepted, reply } from "../requests/reply";
 import {
@@ -81,10 +81,10 @@ export function updateUser(record: AccountUpdate | Corvel) {
   const body = Object.fromEntries(fields.filter(([name]) => !STAY_ON_DEVICE.has(name)));
   // With a new key the server wants to know whose phone this is.
   const sent = "publicKey" in body ? withStoredPassword(body) : body;
-  return accepted(put("users", sent), accountRecordSchema);
+  return accepted(put("users", sent), accountAnswerSchema);
 }
 
-export const getUserDetail = () => accepted(get("users"), accountRecordSchema);
+export const getUserDetail = () => accepted(get("users"), accountAnswerSchema);
 
 export const onKeyChange = (publicKey: string) =>
   accepted(

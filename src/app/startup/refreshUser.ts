@@ -1,8 +1,9 @@
 import dayjs from "dayjs";
 import { apiService } from "@/api";
 import { DEVICE_CHANNEL } from "@/api/deviceFields";
+import { type Asked, askingNow } from "@/core/async/newestWord";
 import { EListners } from "@/core/channels";
-import { type Corvel, corvelService } from "@/core/corvel";
+import { type Corvel, corvelService, ownSettings } from "@/core/corvel";
 import { callingMedium } from "@/core/corvel/callingMedium";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
@@ -18,7 +19,7 @@ import { pinChangeOf } from "@/services/security/ownPin";
 import { settleSecretChange } from "@/services/security/secretChange";
 import { addPrimaryDeviceIfNotExist } from "@/services/session/devices";
 import {
-  followServer,
+  followOnceReachable,
   holdAgainstReply,
   noteStartsQuestion,
   pinLengthOf,
@@ -34,13 +35,18 @@ const PIN_CHANGERS = ["vemmo", "yarvo"];
  * last changed here.
  */
 function notePinChangedElsewhere(record: Corvel, server: AccountRecord): boolean {
-  const changedPinDT = pinChangeOf(server);
-  const { changedPinBy } = server;
+  const { changedPinDT, changedPinBy } = pinChangeOf(server);
   const isNews = changedPinDT !== "" && changedPinDT !== record.changedPinDT;
   if (!isNews || !PIN_CHANGERS.includes(changedPinBy)) return false;
   globalState.updatedPinValues = { changedPinDT, changedPinBy };
   globalState.isPinChanged = true;
   return true;
+}
+
+/** The account has got other keys on another device. Those of this phone may have changed since it asked. */
+function isForeignKey({ publicKey }: AccountRecord, asked: Asked): boolean {
+  const isOther = publicKey !== "" && publicKey !== corvelService.get().publicKey;
+  return isOther && !ownSettings.isOutrun("publicKey", asked);
 }
 
 function describeThisRun() {
@@ -72,7 +78,8 @@ export async function refreshUser(record: Corvel): Promise<void> {
   // Else the account's own new PIN, whose answer was lost, would be taken for one from another device.
   await tolerate("Settling a change of PIN or password", settleSecretChange());
   if (!isStillCurrent()) return;
-  const adopt = holdAgainstReply();
+  const asked = askingNow();
+  const adopt = holdAgainstReply(asked);
   const { pin } = record;
   const reply = apiService.updateUser({
     ...sent,
@@ -99,10 +106,10 @@ export async function refreshUser(record: Corvel): Promise<void> {
   if (privateKey && publicKey) {
     inBackground("Storing the key pair", setUserKeys({ userNumber, privateKey, publicKey }));
   }
-  if (publicKey && server.publicKey && publicKey !== server.publicKey) {
+  if (publicKey && isForeignKey(server, asked)) {
     const params = { callBack: redirectWithNormalFlow };
     navigationEmit({ type: "reset", routeName: Screens.DoNotCloseModal, params });
   }
   // Asked here, since the connection doesn't ask again after a start that has.
-  if (await saved) inBackground("Asking what holds", followServer());
+  if (await saved) followOnceReachable();
 }

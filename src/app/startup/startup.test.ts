@@ -38,6 +38,7 @@ async function openAda(server?: TestServer) {
       ...(await import("./startAccount")),
       ...(await import("@/account/changePin/savePin")),
       ...(await import("@/messaging/keys/keyPairs")),
+      ...(await import("@/messaging/keys/rotation")),
       ...(await import("@/services/security/ownPin")),
       ...(await import("@/services/session/completeLogin")),
       ...(await import("@/services/session")),
@@ -92,6 +93,20 @@ test("a PIN that is changed here during the refresh isn't taken for news from an
   await ada.refreshUser(ada.corvelService.get());
   expect(ada.globalState.digitPin).toBe(6);
   expect(ada.globalState.isPinChanged).toBeFalsy();
+});
+
+test("keys that are changed here during the refresh aren't taken for foreign ones", async () => {
+  const ada = await openAda();
+  const routes: unknown[] = [];
+  ada.subscribeTo(ada.EListners.navigationListner, (request) => routes.push(request));
+  const { updateUser } = ada.apiService;
+  vi.spyOn(ada.apiService, "updateUser").mockImplementationOnce(async (sent) => {
+    const reply = await updateUser(sent);
+    await ada.initKeyChangeProcessV2();
+    return reply;
+  });
+  await ada.refreshUser(ada.corvelService.get());
+  expect(routes).toEqual([]);
 });
 
 test("a longer PIN from another device is asked for once the server has said so, at each start", async () => {

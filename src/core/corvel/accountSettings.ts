@@ -1,6 +1,6 @@
 import type { AccountRecord } from "@/wire/records/account";
 import { currentUserNumber } from "../account";
-import { type Asked, askingNow } from "../async/newestWord";
+import type { Asked } from "../async/newestWord";
 import { EListners } from "../channels";
 import { emitLocalEvent } from "../events";
 import { globalState } from "../globalState";
@@ -62,7 +62,7 @@ function takeOverSelfDestruct(durationId: string, durationSeconds: number): void
 export async function adoptRetentionRules(
   server: AccountRecord,
   account: string,
-  asked: Asked = askingNow(),
+  asked: Asked,
 ): Promise<boolean> {
   const purge = server.isPurge ? server.purge : "";
   const id = server.isSelfDestruct ? server.selfDestruct : "";

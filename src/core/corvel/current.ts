@@ -1,6 +1,6 @@
 /** The signed-in account's own record, as held in memory. */
 import { device } from "@/device";
-import { createNewestWord } from "../async/newestWord";
+import { type Asked, createNewestWord } from "../async/newestWord";
 import { corePorts } from "../corePorts";
 import { createStore, type Readable, useStore } from "../createStore";
 import { inBackground } from "../debugLog";
@@ -8,7 +8,7 @@ import { globalState } from "../globalState";
 import { pinLengthFrom } from "../helpers/pinLength";
 import { prefs, secrets, setEncryptedToken, TOKEN_NAMES } from "../prefs";
 import { forgetProofs } from "../state/proofs";
-import type { Corvel } from "./record";
+import type { Answers, Corvel } from "./record";
 
 let current: Corvel = {};
 /** The merges made since each `init` that is still reading; `clear` drops them all. */
@@ -40,6 +40,22 @@ export function useOwnRecord(): Readonly<Corvel> {
 export function get(): Readonly<Corvel> {
   return current;
 }
+
+/**
+ * What is new in the server's answer, and hasn't been set here since it was asked for. `isOutrun` says that
+ * something has, so that the server has to be asked again. Unchanged settings aren't news: if they were set,
+ * they would outrank the answer to a later question.
+ */
+export function newsIn(answers: Answers, asked: Asked): { news: Corvel; isOutrun: boolean } {
+  const others = Object.entries(answers).filter(
+    ([name, value]) => value !== Reflect.get(current, name),
+  );
+  const news = others.filter(([name]) => !ownSettings.isOutrun(name, asked));
+  return { news: Object.fromEntries(news), isOutrun: news.length < others.length };
+}
+
+/** For a sign-in, whose record is the first: nothing here can be newer. */
+export const begunWith = (answers: Answers) => answers as Corvel;
 
 /** For fields that are stored already, or may wait for the next save. */
 export function merge(fields: Corvel): void {

@@ -3,8 +3,8 @@ import { clear, get, init, merge, set } from "./current";
 
 export { type PinLength, pinLengthFrom } from "../helpers/pinLength";
 export * from "./backupFields";
-export { ownRecord, ownSettings, useOwnRecord } from "./current";
-export type { Corvel } from "./record";
+export { begunWith, newsIn, ownRecord, ownSettings, useOwnRecord } from "./current";
+export type { Answers, Corvel } from "./record";
 
 /** The signed-in account's own record: read at once, changed through `set`. */
 export const corvelService = { get, set, merge, init, clear, clearConversations, deleteSingleChat };

@@ -1,4 +1,5 @@
 import type { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
+import type { Settled } from "@/wire/records/answer";
 
 /** 1 or 0 in a record from the database, true or false in one from a screen. */
 type Flag = boolean | number;
@@ -106,5 +107,11 @@ interface PassingFields {
 
 type Fields = StoredFields & PassingFields;
 
-/** The signed-in account's own record. It is empty while nobody is signed in. */
-export type Corvel = { [Name in keyof Fields]?: Fields[Name] | null };
+/**
+ * The signed-in account's own record. It is empty while nobody is signed in. What the server answers
+ * gets into it through `newsIn` alone.
+ */
+export type Corvel = { [Name in keyof Fields]?: Settled<Fields[Name]> | null };
+
+/** The server's settings, under the names of this record. */
+export type Answers = { readonly [Name in keyof Corvel]?: unknown };

@@ -15,7 +15,7 @@ import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { ECALLSTATES } from "@/wire/enums";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
-import { type FriendFields, friendFrom } from "@/wire/records/friend";
+import { type FriendInput, friendFrom } from "@/wire/records/friend";
 import { clearVariables } from "../engine/account";
 import { write } from "../engine/execute";
 import { provideDbPorts } from "../ports";
@@ -23,7 +23,7 @@ import { onPicturesChanged, pictureAtHand } from "../profiles/pictures";
 
 withFreshDatabase();
 
-const friend = (userNumber: string | number, fields: FriendFields = {}) => ({
+const friend = (userNumber: string | number, fields: Partial<FriendInput> = {}) => ({
   userName: "Ada",
   secretKey: "agreed",
   isInMyContacts: 1,

@@ -62,7 +62,7 @@ export interface UpdateFriendOptions {
 }
 
 /** Whoever it is from. */
-type Given = FriendFields & Pick<FriendInput, "userNumber">;
+type Given = FriendFields & { readonly userNumber: string | number };
 
 /** The columns that `fields` speaks of. Null clears a field, except the secret and the colour. */
 function columnsFrom(fields: FriendFields): Values<"friends"> {

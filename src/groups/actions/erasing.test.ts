@@ -1,5 +1,5 @@
 import { setTimeout as delay } from "node:timers/promises";
-import { eventually } from "@testing/phones/chatting";
+import { allTold, eventually } from "@testing/phones/chatting";
 import { groupOn, historyOn, joinedGroup, sayIn, wordsOn } from "@testing/phones/grouping";
 import { expect, test } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
@@ -47,6 +47,8 @@ test("erasing a group on one's tablet spares what the tablet has never had", asy
   await ben.goOffline();
   await ben.groupActions.write({ groupId, text: "from another" });
   await tablet.groupActions.eraseOwnForMe(groupId);
+  // His phone has to hear of it while the text waits. What has been sent by then is meant too.
+  await allTold(tablet);
   await ben.goOnline();
   await eventually(() => wordsOn(ada, groupId)).toContain("from another");
   for (const phone of [ben, tablet]) {

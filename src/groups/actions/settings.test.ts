@@ -1,4 +1,5 @@
 import { setTimeout as delay } from "node:timers/promises";
+import { holdAnswer } from "@testing/phones/answers";
 import { allTold, eventually } from "@testing/phones/chatting";
 import {
   groupOn,
@@ -29,6 +30,18 @@ test("a group whose creation wasn't answered doesn't become a second one", async
   expect(invited).toEqual([ben.userNumber]);
   expect(server.store.groups.idsOf(ada.userNumber)).toEqual([groupId]);
   expect((await create()).groupId).not.toBe(groupId);
+});
+
+test("a group's new name outlasts an answer from before it", async () => {
+  const { members, groupId } = await joinedGroup("Ada");
+  const [ada] = members;
+  const answer = holdAnswer(ada, EGroupEvents.GET_GROUP_DETAIL_BY_ID);
+  const asking = ada.groupActions.getLink(groupId);
+  await answer.isGiven;
+  await ada.groupActions.setProfile(groupId, { name: "Runners" });
+  answer.letThrough();
+  await asking;
+  expect(await groupOn(ada, groupId)).toMatchObject({ groupName: "Runners" });
 });
 
 test("admins settle the group's affairs, and nobody else does", async () => {

@@ -1,6 +1,7 @@
 /** A group's row on this phone, in step with the server's words about it. */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
+import { type Asked, askForNewest, createNewestWord } from "@/core/async/newestWord";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
@@ -27,6 +28,9 @@ import { greetHeir, noteInheritance } from "./heirs";
 import { type Fields, settlesOffer } from "./lists";
 
 const inTurn = createKeyedQueue();
+/** What is known of each group, and since when. Every change of one passes through `storeGroupFields`. */
+const words = createNewestWord();
+const nameIn = (account: string, groupId: string) => `${account}:${groupId}`;
 
 /** Whether the server listed the group when the connection began. It lists no group that has ended. */
 export const isListed = (groupId: string) =>
@@ -70,6 +74,7 @@ export async function storeGroupFields(
   account: string,
 ): Promise<void> {
   const { chatId, thumbLocalUrl, groupName, imageUrl: previous } = group;
+  words.noteChange(nameIn(account, chatId));
   const { imageUrl } = fields;
   const isNewPicture = imageUrl !== undefined && imageUrl !== previous;
   // The store may change the record in place.
@@ -117,15 +122,20 @@ export async function updateGroup(group: ConversationRecord, changes: Fields): P
   inBackground("Fetching a group's picture", downloadGroupImageAndUpdateToDb(picture));
 }
 
-/** Stores a group as the server describes it, and creates it here if need be. */
+/**
+ * Stores a group as the server describes it, and creates it here if need be. With `asked`, rejects with an
+ * `OutrunError` if the group has changed since.
+ */
 export async function storeDescribedGroup(
   entry: Record<string, unknown>,
   account: string,
+  asked?: Asked,
 ): Promise<ConversationRecord | null> {
   const fields = groupFieldsFrom(entry);
   const chatId = fields.chatId ?? "";
   const stored = await dbService.getConversationsbyId(chatId, account);
   assertSignedIn(account);
+  if (asked !== undefined) words.take(nameIn(account, chatId), asked);
   if (stored) await storeGroupFields(stored, fields, account);
   else await createFirstGroup({ ...entry, ...fields });
   return dbService.getConversationsbyId(chatId, account);
@@ -137,12 +147,13 @@ export async function storeDescribedGroup(
  * answer to an earlier one may be older than what he has just changed.
  */
 export function refreshGroup(groupId: string, account: string): Promise<ConversationRecord | null> {
-  return inTurn(`${account}:${groupId}`, async () => {
+  const ask = async (asked: Asked) => {
     assertSignedIn(account);
     const event = EGroupEvents.GET_GROUP_DETAIL_BY_ID;
     const answer = await askAsMember(event, { groupId }, groupDetailReplyShape);
-    return answer && storeDescribedGroup({ ...answer.response, groupId }, account);
-  });
+    return answer && storeDescribedGroup({ ...answer.response, groupId }, account, asked);
+  };
+  return inTurn(nameIn(account, groupId), () => askForNewest(ask));
 }
 
 /** What this phone calls somebody. */

@@ -1,14 +1,16 @@
 /** Nothing is erased here, and nobody is told, before the server has agreed. */
 import { apiService } from "@/api";
 import { alertFailure } from "@/api/tellFailure";
-import { sendUntilDecided } from "@/api/undecided";
+import { askOnceReachable, isUndecided, sendUntilDecided } from "@/api/undecided";
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { DeadlineError } from "@/core/async/deadline";
+import { askingNow } from "@/core/async/newestWord";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { deleteChatForEveryOne } from "@/messaging/control/chats/erasing";
-import { changeContact, type FriendUpdate } from "@/messaging/control/friends/actions";
+import { changeContact, type FriendUpdate, lookAgain } from "@/messaging/control/friends/actions";
 import { justBlockUser } from "@/messaging/control/friends/blocking";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { createChatID } from "@/wire/chatId";
@@ -89,12 +91,39 @@ export async function removeFriend(
   }
 }
 
+/** One who can't be asked after, such as a closed account, doesn't cost the others. */
+async function lookAtAll(numbers: readonly string[], account: string): Promise<void> {
+  for (const userNumber of numbers) {
+    assertSignedIn(account);
+    const looking = askOnceReachable(() => lookAgain(userNumber, account));
+    await tolerate("Asking how a contact is kept", looking);
+  }
+}
+
+/** For when only the server knows who has been removed. */
+const askAfter = (numbers: readonly string[], account: string) =>
+  inBackground("Asking after the contacts", lookAtAll(numbers, account));
+
 async function emptyAddressBook(account: string): Promise<void> {
+  const contacts = await dbService.getMyFriendsInMyContacts(false, account);
+  const numbers = contacts.map(({ userNumber }) => userNumber);
   assertSignedIn(account);
-  await sendUntilDecided(apiService.removeAllFriends);
+  const asked = askingNow();
   try {
-    for (const { userNumber } of await dbService.getMyFriendsInMyContacts(false, account)) {
-      await storeContact(asStranger(userNumber), removalOf(userNumber, account), account, true);
+    await sendUntilDecided(apiService.removeAllFriends);
+  } catch (error) {
+    if (isUndecided(error)) askAfter(numbers, account);
+    throw error;
+  }
+  async function remove(userNumber: string): Promise<void> {
+    // He may have been added again since.
+    if (dbService.isFriendOutrun(userNumber, account, asked))
+      return askAfter([userNumber], account);
+    await storeContact(asStranger(userNumber), removalOf(userNumber, account), account, true);
+  }
+  try {
+    for (const userNumber of numbers) {
+      await dbService.changeFriend(userNumber, account, () => remove(userNumber));
     }
   } finally {
     await dbService.getAndDispatchContacts(false, account);

@@ -15,10 +15,11 @@ export function ownPin(): string {
 /** The PIN's length, in the form that the server wants. */
 export const pinStatusOf = (pin: string) => (pin.length === 6 ? PINLENGTH.SIX : PINLENGTH.FOUR);
 
-/** When the PIN was last changed, in seconds, as the own record keeps it. Empty for never. */
-export function pinChangeOf({ changedPinDT }: AccountRecord): string {
+/** The PIN's last change, as the own record keeps it: its time in seconds is empty for never. */
+export function pinChangeOf({ changedPinDT, changedPinBy }: AccountRecord) {
   const time = Date.parse(changedPinDT);
-  return Number.isNaN(time) ? "" : String(Math.floor(time / 1000));
+  const seconds = Number.isNaN(time) ? "" : String(Math.floor(time / 1000));
+  return { changedPinDT: seconds, changedPinBy };
 }
 
 /** The fields of the account's record that must change together when its PIN does. */

@@ -44,8 +44,8 @@ function store(change: SecretChange): Promise<boolean> {
 async function noteChangeAsOwn(account: string): Promise<void> {
   const { data: server } = await apiService.getUserDetail();
   if (currentUserNumber() !== account) return;
-  const { changedPinBy } = server;
-  await corvelService.set({ changedPinDT: pinChangeOf(server), changedPinBy });
+  // Had another device changed it since, the server would have refused this one's token.
+  await corvelService.set(pinChangeOf(server));
 }
 
 /** The steps after a new PIN. Resolves with whether all those are done that a later start wouldn't repeat. */

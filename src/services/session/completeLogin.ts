@@ -1,7 +1,8 @@
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { tokenRefreshDate } from "@/api/requests/userToken";
-import { type Corvel, corvelService } from "@/core/corvel";
+import { askingNow } from "@/core/async/newestWord";
+import { begunWith, type Corvel, corvelService } from "@/core/corvel";
 import { adoptRetentionRules } from "@/core/corvel/accountSettings";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -56,10 +57,10 @@ async function buildUser(signIn: AcceptedSignIn): Promise<Corvel> {
   const refreshDate = tokenRefreshDate();
   return {
     ...structuredClone(record),
-    ...settingsIn(record),
+    ...begunWith(settingsIn(record)),
     ...(signIn.digitPin ? await pinFields(signIn.digitPin) : withoutPin(record)),
     // Else the next start would take an old change for news from another device.
-    changedPinDT: pinChangeOf(record),
+    ...pinChangeOf(record),
     password: signIn.password,
     x_access_token: token,
     authToken: record.authToken || token,
@@ -107,7 +108,8 @@ export async function proceedUser(signIn: AcceptedSignIn): Promise<CompletedSign
   // The sign-in screens lead on from here, so the next unlock returns to where the person was.
   globalState.isMovedForward = true;
 
-  await adoptRetentionRules(record, record.userNumber);
+  // Nobody has chosen here since the sign-in was sent.
+  await adoptRetentionRules(record, record.userNumber, askingNow());
   if (signIn.digitPin) realPinEntered(record.userNumber);
   await tolerate("Storing the key pair", storeKeyPair(record.userNumber, localUser));
   setCurrentAppVersion();

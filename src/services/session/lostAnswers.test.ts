@@ -145,6 +145,13 @@ test("both phones soon know how the server keeps a contact, though it never said
   expect(await losingAnswer("POST userFriend", add)).toMatchObject({ status: "ERROR" });
   expect(await add()).toMatchObject({ status: "OK" });
   await eventually(() => textsOf(ben, ada)).toHaveLength(1);
+  async function removeAll(): Promise<unknown> {
+    await ada.saveContact(userNumber, "Benny");
+    await eventually(known(ben, ada)).toMatchObject({ imHisFriend: true });
+    const removing = ada.friendsService.removeAllContacts();
+    await eventually(() => ada.press("Yes")).toBeUndefined();
+    return removing;
+  }
 
   for (const [request, change, here, there] of [
     [
@@ -168,6 +175,12 @@ test("both phones soon know how the server keeps a contact, though it never said
     [
       "POST UserFriend/unfreind",
       () => ada.friendsService.removeFriend(ben, { isDelete: true, skipConfirm: true }),
+      { isInMyContacts: false, userName: formatNumber(userNumber) },
+      { imHisFriend: false },
+    ],
+    [
+      "POST userFriend/unfriendall",
+      removeAll,
       { isInMyContacts: false, userName: formatNumber(userNumber) },
       { imHisFriend: false },
     ],

@@ -1,13 +1,15 @@
 /** What the phone and the server both keep is the same on both, however late an answer comes. */
+import { watchOutputs } from "@testing/outputs";
 import { holdAnswer } from "@testing/phones/answers";
 import { eventually } from "@testing/phones/chatting";
 import { befriend, openServer } from "@testing/phones/messenger";
 import { load, openGuardedWith } from "@testing/phones/security";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { EYarvoBackupNetwork } from "@/wire/enums";
 
 const loadMore = async () => ({
   ...(await load()),
+  ...(await watchOutputs()),
   ...(await import("./devices")),
   ...(await import("./serverCopy")),
   ...(await import("@/backup/keys/serverSettings")),
@@ -82,15 +84,26 @@ const KEPT: Record<string, Kept> = {
   "a block, and a look-up": { ...lookedUp, change: block },
   "a block, and the friend list": { ...listed, change: block },
   "a removed contact, and a look-up": { ...lookedUp, change: remove },
+  "a contact who is added again, and the removal of all": {
+    ...person,
+    question: "POST userFriend/unfriendall",
+    async ask({ ada }) {
+      const removing = ada.friendsService.removeAllContacts();
+      await eventually(() => ada.press("Yes")).toBeUndefined();
+      await removing;
+    },
+    change: ({ ada, ben }) => ada.saveContact(ben.userNumber, "Benny"),
+  },
   "a contact's new name, and a look-up": {
     ...lookedUp,
     change: ({ ada, ben }) => ada.renameContact(ben.userNumber, "Benjamin"),
   },
   "a block by the friend, and a look-up": {
     ...lookedUp,
-    async change(scene) {
-      await scene.ben.messagesService.justBlockUser(scene.ada);
-      await eventually(() => person.here(scene)).toMatchObject({ isBlockedByFriend: true });
+    async change({ ada, ben }) {
+      const heard = vi.spyOn(ada.dbService, "noteFriendChange");
+      await ben.messagesService.justBlockUser(ada);
+      await eventually(() => heard.mock.calls.length).toBeGreaterThan(0);
     },
   },
   "the own name": {

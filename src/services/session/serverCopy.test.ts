@@ -116,6 +116,8 @@ test("a change whose answer is lost is taken over once the server is asked what 
   vi.spyOn(apiService, "udpateDnd").mockImplementationOnce((shows) =>
     udpateDnd(shows).then(loseAnswer),
   );
+  // So is the next one.
+  vi.spyOn(apiService, "getUserDetail").mockImplementationOnce(async () => loseAnswer());
   await ada.setDoNotDisturb(true);
   await eventually(corvelService.get).toMatchObject({ enableMessageNotification: false });
 });
@@ -184,24 +186,51 @@ test("a protection that reaches the server while it is being asked stays on", as
   expect(ada.corvelService.get().isReversePinEnabled).toBe(true);
 });
 
-test("two devices that change one setting at once soon agree with the server", async () => {
-  const ada = await openGuardedWith(await openServer(), async () => ({
-    ...(await loadMore()),
-    ...(await import("@/settings/tab/actions")),
-  }));
+const loadSettings = async () => ({
+  ...(await loadMore()),
+  ...(await import("@/account/changePin/decoyPin")),
+  ...(await import("@/account/loginId/saveLoginId")),
+  ...(await import("@/settings/tab/actions")),
+});
+type Setter = Awaited<ReturnType<typeof loadSettings>>;
+
+test.each<[string, string, (on: Setter, isLater: boolean) => Promise<unknown>, string]>([
+  [
+    "do not disturb",
+    "POST users/mutestatus",
+    (on, isLater) => on.setDoNotDisturb(!isLater),
+    "enableMessageNotification",
+  ],
+  [
+    "the login ID",
+    "POST users/createid",
+    (on, isLater) => on.saveLoginId(isLater ? "ada.later" : "ada.first"),
+    "userLoginID",
+  ],
+  [
+    "the decoy PIN",
+    "POST users/enticekey",
+    (on, isLater) => on.saveDecoyPin(isLater ? "2222" : "1111"),
+    "decoyPin",
+  ],
+])("two devices that change %s at once soon agree with the server", async (...row) => {
+  const [, question, change, name] = row;
+  const ada = await openGuardedWith(await openServer(), loadSettings);
   const tablet = await ada.openSecondDevice();
   await tablet.followServer();
-  const answer = holdAnswer(ada, "POST users/mutestatus");
-  const switching = ada.setDoNotDisturb(true);
+  await tablet.corvelService.set({ pin: ada.corvelService.get().pin });
+  const known = ({ corvelService }: typeof ada) => Reflect.get(corvelService.get(), name);
+  const before = known(tablet);
+  const answer = holdAnswer(ada, question);
+  const changing = change(ada, false);
   await answer.isGiven;
-  await eventually(tablet.corvelService.get).toMatchObject({ enableMessageNotification: false });
+  await eventually(() => known(tablet)).not.toBe(before);
   const asked = vi.spyOn(ada.apiService, "getUserDetail");
-  await tablet.setDoNotDisturb(false);
-  // On this phone purging was never on, so there is nothing to take over.
-  await eventually(() => asked.mock.settledResults).toMatchObject([{ type: "fulfilled" }]);
+  await change(tablet, true);
+  await eventually(() => asked.mock.settledResults.length).toBeGreaterThan(0);
   answer.letThrough();
-  await switching;
-  await eventually(ada.corvelService.get).toMatchObject({ enableMessageNotification: true });
+  await changing;
+  await eventually(() => known(ada)).toBe(known(tablet));
 });
 
 test("friends hear of what they keep too, though its answer was lost or the account was left", async () => {

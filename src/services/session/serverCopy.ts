@@ -1,10 +1,10 @@
 /** Keeps the account's own record in step with the server's. */
 import { apiService } from "@/api";
-import { isUndecided } from "@/api/undecided";
+import { askOnceReachable, isUndecided } from "@/api/undecided";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Asked, askForNewest, askingNow, OutrunError } from "@/core/async/newestWord";
-import { type Corvel, corvelService, ownSettings } from "@/core/corvel";
+import { type Answers, type Corvel, corvelService, newsIn, ownSettings } from "@/core/corvel";
 import { adoptRetentionRules } from "@/core/corvel/accountSettings";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -47,7 +47,7 @@ export const pinLengthOf = ({ pinStatus }: Pick<AccountRecord, "pinStatus">) =>
   pinStatus === PINLENGTH.SIX ? 6 : 4;
 
 /** The settings in the server's record, under the names of the own one. */
-export function settingsIn(server: AccountRecord): Corvel {
+export function settingsIn(server: AccountRecord): Answers {
   return {
     ...Object.fromEntries(SAME_NAME.map((name) => [name, server[name]])),
     enableCallNotifications: server.enableCallNotification,
@@ -67,7 +67,7 @@ export function settingsIn(server: AccountRecord): Corvel {
  * The second step was switched on meanwhile, from another device or from this one, which lost the
  * answer: this device owes no code. If it seemed to owe one, it would no longer be locked.
  */
-function secondStepIn(record: Corvel, server: AccountRecord): Corvel {
+function secondStepIn(record: Corvel, server: AccountRecord): Answers {
   if (!server.isTwoFactor) return {};
   const owesNone = !record.isEnabledTwoFactor && { is2FAVerified: true };
   return { email: server.recoveryEmail, ...owesNone };
@@ -85,7 +85,6 @@ export function holdAgainstReply(asked: Asked = askingNow()) {
   const askedAt = Date.now();
   const account = currentUserNumber();
   const before = { ...corvelService.get() };
-  const isSetSince = (name: string) => ownSettings.isOutrun(name, asked);
   // Read now, since the server may be told before its reply comes.
   const unsent = unsentProtections(account);
 
@@ -94,10 +93,7 @@ export function holdAgainstReply(asked: Asked = askingNow()) {
     if (server.serverTime) setClock(server.serverTime, askedAt);
     const now = corvelService.get();
     const fields = { ...settingsIn(server), ...secondStepIn(before, server), ...unsent };
-    // Unchanged settings aren't set, or they would outrank the reply to a later question.
-    const news = Object.entries(fields).filter(([name, value]) => value !== Reflect.get(now, name));
-    const settings: Corvel = Object.fromEntries(news.filter(([name]) => !isSetSince(name)));
-    const isOutrun = news.some(([name]) => isSetSince(name));
+    const { news: settings, isOutrun } = newsIn(fields, asked);
     // The copy of the picture on this phone is outdated.
     const isNewPicture = (settings.imageUrl ?? now.imageUrl ?? "") !== (now.imageUrl ?? "");
     const { imageUrl, thumbLocalUrl } = now;
@@ -137,26 +133,33 @@ export async function followServer(): Promise<void> {
   });
 }
 
+/** Goes on asking: a line that has lost one answer may lose the next as well. */
+export const followOnceReachable = () =>
+  inBackground("Asking what holds", askOnceReachable(followServer));
+
 /**
  * Sends a change of the account's settings and stores it. Changes take turns, or the answers to a
- * quick on and off might come the other way round.
+ * quick on and off might come the other way round. One that may take long has turns of its own, by its name.
  */
-export function changeOwnSettings<Result>(change: () => Promise<Result>): Promise<Result> {
+export function changeOwnSettings<Result>(
+  change: () => Promise<Result>,
+  name = "",
+): Promise<Result> {
   const isSameAccount = watchAccount();
-  return ownSettings.change(currentUserNumber(), async () => {
+  return ownSettings.change(`${currentUserNumber()}${name}`, async () => {
     if (!isSameAccount())
       throw new ExpectedError("The account changed before the request was sent");
     const sent = askingNow();
     const result = await change();
     // The answer may have told of another device's later choice, which this change has just replaced.
-    if (ownSettings.isOutrun(HEARD, sent)) inBackground("Asking what holds", followServer());
+    if (ownSettings.isOutrun(HEARD, sent)) followOnceReachable();
     return result;
   });
 }
 
 /** No answer is no refusal: the server may have the change, and has told the other devices. */
 export function followIfUndecided(error: unknown): void {
-  if (isUndecided(error)) inBackground("Asking what has been saved", followServer());
+  if (isUndecided(error)) followOnceReachable();
 }
 
 /** For a change to the account that the server keeps. Settles as `change` does. */

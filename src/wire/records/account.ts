@@ -1,5 +1,6 @@
 import * as z from "zod/mini";
 import { ECALLSTATES, PINLENGTH } from "../enums";
+import type { Answered } from "./answer";
 
 export interface OkReply<Data = unknown> {
   status: "ok";
@@ -106,6 +107,10 @@ export const accountRecordSchema = z.object({
 /** The server's copy of the own account's settings. */
 export type AccountRecord = z.infer<typeof accountRecordSchema>;
 
+type AccountAnswer = { readonly [Name in keyof AccountRecord]: Answered<AccountRecord[Name]> };
+/** For a phone that asks. The account's own record refuses each of these values. */
+export const accountAnswerSchema = accountRecordSchema as unknown as z.ZodMiniType<AccountAnswer>;
+
 export const signedInRecordSchema = z.extend(accountRecordSchema, {
   authToken: textOrEmpty,
   /** Screenshots are blocked for 0 nobody, 1 everyone, 2 all but a list, 3 a list. */
@@ -150,9 +155,8 @@ const referralShape = z.object({
 /** Another person's public record, as the one who asks may see it. */
 export type ReferralRecord = z.infer<typeof referralShape>;
 
-/**
- * Marks the record as the server's answer. It may be outdated, so no store takes it without the
- * time at which it was asked for.
- */
-export const referralRecordSchema = referralShape.brand<"answer">();
-export type ReferralAnswer = z.infer<typeof referralRecordSchema>;
+/** The same for a phone that asks. */
+export type ReferralAnswer = {
+  readonly [Name in keyof ReferralRecord]: Answered<ReferralRecord[Name]>;
+};
+export const referralRecordSchema = referralShape as unknown as z.ZodMiniType<ReferralAnswer>;

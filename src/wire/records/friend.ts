@@ -1,9 +1,9 @@
-import type { $brand } from "zod/mini";
 import { isMemberOf } from "../enumeration";
 import { ECALLSTATES } from "../enums/accounts";
 import { textFrom } from "../fields";
 import { isOn, recordFrom } from "../json";
 import { padNumber } from "../numbers";
+import type { Settled } from "./answer";
 
 export interface FriendColor {
   dark: string;
@@ -70,10 +70,9 @@ export const isBlocked = (friend: Blocks) => friend.isBlockedByMe || friend.isBl
 /** Any of a friend's fields in any encoding: a row, a server's record or a change. */
 export type FriendFields = { readonly [Field in keyof FriendRecord]?: unknown };
 
-/** Any record but the server's answer, which may be outdated: `ReferralAnswer` has a way of its own. */
-export type FriendInput = FriendFields & {
-  readonly userNumber: string | number;
-  readonly [$brand]?: never;
+/** The same without the server's answers, which may be outdated: `storeFriendAnswer` takes those. */
+export type FriendInput = { readonly userNumber: string | number } & {
+  readonly [Field in keyof FriendRecord]?: Settled<string | number | boolean | object> | null;
 };
 
 function permissionFrom(value: unknown): ECALLSTATES | "" {

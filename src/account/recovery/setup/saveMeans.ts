@@ -6,7 +6,7 @@ import { isUndecided } from "@/api/undecided";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
-import { followServer } from "@/services/session/serverCopy";
+import { changeOwnSettings, followServer } from "@/services/session/serverCopy";
 import { createHash } from "@/wire/digest";
 import type { ApiReply } from "@/wire/records/account";
 
@@ -17,11 +17,14 @@ async function save(send: () => Promise<ApiReply>, mark: Mark): Promise<void> {
   const isSameAccount = watchAccount();
   const isMarked = () => Boolean(corvelService.get()[mark]);
   const wasMarked = isMarked();
-  try {
+  async function sendAndMark(): Promise<void> {
     const reply = await send();
     if (reply.status === "error") throw new RefusalError(reply.data);
     if (!isSameAccount()) return;
     await tolerate("Marking a way of recovery", corvelService.set({ [mark]: true }));
+  }
+  try {
+    await changeOwnSettings(sendAndMark);
   } catch (error) {
     if (!isUndecided(error)) throw error;
     // A mailed code is used up by now, if only its answer was lost.

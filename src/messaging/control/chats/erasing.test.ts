@@ -580,7 +580,8 @@ test("a chat that the partner was just beginning anew when I erased it doesn't c
     if (eventName === EScoketEvents.convoConfig) {
       await aMomentAfter(ben);
       await ada.eraseChatForEveryone(chatId);
-      await allTold(ada);
+      // Else the answer may come while his phone still erases, and the chat goes a moment later.
+      await eventually(() => chatOn(ben)).toBeNull();
     }
     return askServer(eventName, data, options);
   });

@@ -114,7 +114,8 @@ export function friendUpdatedSocketEmit(chatId: string, userNumber: string): voi
   emitInfo(userNumber, EUPDATEUSERINFO.FRIEND_UPDATED, { chatId, created: stamp() });
 }
 
-async function lookAgain(userNumber: string, account: string): Promise<void> {
+/** Asks the server how a contact is kept, and has his phone ask too. */
+export async function lookAgain(userNumber: string, account: string): Promise<void> {
   const { isBlockedByMe } = await getChangedFriend(userNumber, account);
   assertSignedIn(account);
   // News of a block is all that passes a block.

@@ -1,4 +1,4 @@
-import { eventually, say } from "@testing/phones/chatting";
+import { allTold, caughtUp, eventually, say } from "@testing/phones/chatting";
 import {
   chattingPair,
   friendOn,
@@ -61,13 +61,7 @@ test("what two people have changed during a block reaches both once it is lifted
 
 test("a new name and permissions arrive, and an unusable key leaves the working one", async () => {
   const { ada, bob, chatId } = await chattingPair();
-  const content = JSON.stringify({ publicKey: "no key", appVersion: "9.9.9" });
-  ada.emitControlMessage({ to: bob.userNumber, type: EMsgTypes.userPrivacy, content });
-  await eventually(() => friendOn(bob, ada)).toMatchObject({
-    appVersion: "9.9.9",
-    publicKey: ada.publicKey,
-  });
-
+  server.store.accounts.setPublicKey(ada.userNumber, "no key");
   const allowCalls = ECALLSTATES.DISABLED;
   await ada.apiService.updateUser({ userName: "Countess", allowCalls, hideQuon: true });
   await ada.messagesService.emitUserDetail({ updatedBy: "chatPrivacyChanged" });
@@ -76,9 +70,35 @@ test("a new name and permissions arrive, and an unusable key leaves the working 
     userName: "Ada",
     allowCalls,
     hideQuon: true,
+    publicKey: ada.publicKey,
   });
   await say(ada, bob, "still me");
   await eventually(() => rowsOn(bob, chatId)).toContain("still me");
+});
+
+test("news that comes late brings back nothing old, and speaks of no changed key", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  await bob.goOffline();
+  await ada.messagesService.emitUserDetail();
+  await ada.messagesService.emitUserActionChanged({
+    userName: "Ada",
+    imageUrl: "",
+    thumbBase64: "",
+  });
+  await allTold(ada);
+  const { publicKey } = await ada.cryptoService.getUserKeys();
+  await ada.apiService.updateUser({ userName: "Countess", publicKey });
+
+  bob.line.restore();
+  bob.device.setConnected(true);
+  await bob.getChangedFriend(ada.userNumber);
+  await bob.sendText({ to: ada.userNumber, text: "a new phone?" });
+  const notices = () => rowsOn(bob, chatId, EMsgTypes.keyChanged);
+  expect(await notices()).toHaveLength(1);
+  await bob.goOnline();
+  await caughtUp(server, bob);
+  expect(await friendOn(bob, ada)).toMatchObject({ userAlias: "Countess", publicKey });
+  expect(await notices()).toHaveLength(1);
 });
 
 test("an update stays on the server until the friend has been fetched", async () => {
@@ -175,8 +195,8 @@ test("the contact list isn't made anew for each of the many who tell of themselv
   const stop = bob.appStore.subscribe(() => lists.add(bob.appStore.getState().contactsList));
   onTestFinished(stop);
   for (let told = 0; told < 20; told++) {
-    const data = { userName: `Countess ${told}`, created: String(told) };
-    const news = { type: "PROFILE_IMAGE", from: ada.userNumber, to: bob.userNumber, data };
+    await ada.apiService.updateUser({ userName: `Countess ${told}` });
+    const news = { type: "PROFILE_IMAGE", from: ada.userNumber, to: bob.userNumber, data: {} };
     await bob.messagesService.updateFriendUserConfig(news);
   }
   const shown = () => bob.appStore.getState().contactsList.map(({ userAlias }) => userAlias);

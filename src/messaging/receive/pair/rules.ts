@@ -60,7 +60,7 @@ const RULES: Readonly<Record<string, PairRule>> = {
   [EMsgTypes.ssUnblockRequest]: { handle: processUnblockRequest, actsOnce: true },
 
   [EMsgTypes.keyChanged]: { handle: notices.processKeyChanged },
-  [EMsgTypes.userPrivacy]: { handle: processUserPrivacyMessage, changesFriend: true },
+  [EMsgTypes.userPrivacy]: { handle: processUserPrivacyMessage },
   [EMsgTypes.friendAction]: {
     handle: notices.processFriendAction,
     changesFriend: true,

@@ -38,9 +38,13 @@ export function pairSource(partner: FriendRecord, account: string): Source {
   let keys = [partner.secretKey];
   let refetch: Promise<FriendRecord> | undefined;
 
+  const tryKey = (key: string) => {
+    keys = [...new Set([key, ...keys])];
+  };
+
   function learn(changed: FriendRecord): FriendRecord {
     friend = changed;
-    keys = [...new Set([changed.secretKey, ...keys])];
+    tryKey(changed.secretKey);
     return changed;
   }
 
@@ -52,7 +56,12 @@ export function pairSource(partner: FriendRecord, account: string): Source {
     return refetch;
   }
 
-  const fromFriend = (incoming: Incoming): FromFriend => ({ ...incoming, friend, refetchFriend });
+  const fromFriend = (incoming: Incoming): FromFriend => ({
+    ...incoming,
+    friend,
+    refetchFriend,
+    tryKey,
+  });
 
   function ruleFor(type: string): Rule | undefined {
     const rule = pairRuleFor(type);

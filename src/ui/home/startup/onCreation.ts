@@ -1,10 +1,8 @@
 /** Every signed-in start passes the home screen, so it carries these one-off chores. */
 
 import { reportMove, untoldMove } from "@/account/login/flow/deviceMove";
-import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { countMissedCalls } from "@/core/chats/missedCalls";
-import { corvelService } from "@/core/corvel";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
@@ -40,18 +38,11 @@ async function followTappedNotification(): Promise<void> {
   await checkPushClicked();
 }
 
-async function refreshRecoveryMeans(userNumber: string): Promise<void> {
+async function endSignIn(): Promise<void> {
   if (!globalState.isFromLogin) return;
   setTimeout(() => {
     globalState.isFromLogin = false;
   }, FROM_LOGIN_MS);
-  const reply = await apiService.checkNum({ userNumber });
-  if (reply.status !== "ok" || userNumber !== currentUserNumber()) return;
-  await corvelService.set({
-    isRecoveryEmailAdded: reply.data.isRecoveryEmail,
-    isRecoverySQAdded: reply.data.isRecoveryQuestion,
-    isRecoveryPPAdded: reply.data.isRecoveryPhrase,
-  });
 }
 
 /**
@@ -79,7 +70,7 @@ const CHORES: Record<string, (account: string) => Promise<unknown>> = {
   "Loading the wallpaper": loadWallpaper,
   "Reporting the visit": () => addScreenLogToServer(ESCREENACTIVITIES.HOME_SCREEN),
   "Following a notification": followTappedNotification,
-  "Refreshing the means of recovery": refreshRecoveryMeans,
+  "Ending the sign-in": endSignIn,
   "Catching up with the backup": catchUpAfterSignIn,
   "Offering the picture tour": offerPictureTour,
   "Registering for pushes": registerForPushes,

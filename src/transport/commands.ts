@@ -1,6 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
 import type { SocketConnectionCommand, SocketEventCommand } from "@/core/channels/socket";
+import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent, subscribeTo } from "@/core/events";
 import { dbService } from "@/db";
@@ -25,6 +26,9 @@ export function endHold(): boolean {
 }
 
 async function checkStealthWipeout(): Promise<void> {
+  const { userNumber, stealthWipeout } = corvelService.get();
+  // At a start, an account that can't be wiped from afar has better questions for the database.
+  if (userNumber === currentUserNumber() && !isOn(stealthWipeout)) return;
   const user = await dbService.getUserByYarvoNumber(currentUserNumber());
   if (isOn(user?.stealthWipeout)) emitLocalEvent(EListners.stealthWipeout, true);
 }

@@ -3,9 +3,11 @@ import { boot as english } from "@/assets/locales/en/boot";
 import { languageTag, loadedLocale, loadLocale } from "@/assets/locales/languages";
 import { format } from "@/core/helpers/text";
 import { prefService, prefs } from "@/core/prefs";
+import { shelfOf } from "@/core/prefs/shelves";
 import { device, installDevice } from "@/device";
 import { missingCapabilities, openBrowserDevice, systemLanguage } from "@/device/browser";
 import { DatabaseOpenError, type OpenFailure } from "@/device/errors";
+import { showEarlyPad } from "./earlyPad";
 import { showStartNotice } from "./splash";
 
 /** Marks the page's entry in the history for the start that follows, which keeps the address and its link. */
@@ -17,6 +19,7 @@ function takeOver(): void {
 }
 
 async function boot(): Promise<void> {
+  const early = showEarlyPad().catch(reportError);
   const takesOver = history.state === TAKES_OVER;
   if (takesOver) history.replaceState(null, "");
   const missing = missingCapabilities();
@@ -26,7 +29,7 @@ async function boot(): Promise<void> {
     return;
   }
   try {
-    installDevice(await openBrowserDevice({ takesOver }));
+    installDevice(await openBrowserDevice({ takesOver, shelfOf }));
   } catch (error) {
     // The language that was chosen is out of reach too.
     await readTexts(systemLanguage());
@@ -35,6 +38,8 @@ async function boot(): Promise<void> {
   // The region picks the servers, which are fixed as the first floor loads.
   prefs.localRegion.set(device.info.getLocalRegion());
   await readTexts(prefService.getDefaultLanguage());
+  // What follows keeps the page busy for long, and it would draw nothing.
+  await early;
   const { startApp } = await import("../start");
   await startApp();
 }

@@ -3,8 +3,8 @@ import { createBackupFiles } from "../shared/backupFiles";
 import { createBackupScheduler } from "../shared/backupScheduler";
 import { noCompanion } from "../shared/companion";
 import { createFiles } from "../shared/files";
-import { createKeyValues } from "../shared/keyValues";
-import type { CallMedia, Device } from "../types";
+import { createKeyValues, SETTING } from "../shared/keyValues";
+import type { CallMedia, Device, Shelf } from "../types";
 import { onMediaLost, openMedia } from "./calls/media";
 import { connectPeer } from "./calls/peer";
 import { createRoutes } from "./calls/routes";
@@ -39,6 +39,13 @@ import { browserTransfers } from "./transfer";
 
 export { missingCapabilities } from "./capabilities";
 export { systemLanguage } from "./phone/info";
+export { readAhead } from "./storage/sealedStore";
+
+interface OpenOptions {
+  takesOver?: boolean;
+  /** By a setting's key. Without it the device is open only once it has read them all. */
+  shelfOf?: (key: string) => Shelf;
+}
 
 const OWNERSHIP = "yarvo-device";
 const RELOAD_MS = 2500;
@@ -62,10 +69,14 @@ async function own(takesOver: boolean): Promise<BroadcastChannel> {
  * the app. Rejects with a `DatabaseOpenError`: "another-tab", "refused" or "storage". With `takesOver`
  * a tab that has the app open starts over, and finds it taken.
  */
-export async function openBrowserDevice({ takesOver = false } = {}): Promise<Device> {
+export async function openBrowserDevice({
+  takesOver = false,
+  shelfOf,
+}: OpenOptions = {}): Promise<Device> {
   try {
     const tabs = await own(takesOver);
-    const device = await assemble();
+    const device = await assemble(shelfOf);
+    if (!shelfOf) await device.settings.whenComplete();
     tabs.onmessage = () => void device.screen.restart();
     return device;
   } catch (error) {
@@ -73,10 +84,19 @@ export async function openBrowserDevice({ takesOver = false } = {}): Promise<Dev
   }
 }
 
-async function assemble(): Promise<Device> {
+async function assemble(shelfOf: (key: string) => Shelf = () => "start"): Promise<Device> {
   const database = connectToEngine(startDatabaseWorker());
-  const [{ values, save }, fileStore] = await Promise.all([openSealedStore(), openFileStore()]);
-  const { settings, credentials, installation, uniqueId } = createKeyValues(values, save);
+  const [store, fileStore] = await Promise.all([
+    openSealedStore((name) =>
+      name.startsWith(SETTING) ? shelfOf(name.slice(SETTING.length)) : "start",
+    ),
+    openFileStore(),
+  ]);
+  const { settings, credentials, installation, uniqueId } = createKeyValues(
+    store.values,
+    store.save,
+    store.later,
+  );
   const files = createFiles(fileStore);
   const appState = watchAppState();
 

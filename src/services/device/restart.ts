@@ -12,6 +12,7 @@ import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { ECallConfigEventAction } from "@/wire/enums";
 import { servicePorts } from "../ports";
+import { noteNextLock } from "../security/nextLock";
 import { withMainSpinner } from "./spinner";
 
 /** On a slower line the browser goes on fetching, and the next try finds more of it. */
@@ -20,6 +21,7 @@ const RELEASE_LIMIT_MS = 60_000;
 export function quickRestart(): void {
   socketEmitter({ type: "disconnectSocket" });
   prefs.BUNDLE_RESTARTED.set(true);
+  noteNextLock();
   inBackground("Restarting", device.screen.restart());
 }
 

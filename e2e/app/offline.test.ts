@@ -70,6 +70,32 @@ test("once loaded, the app opens without a network and takes a new release at it
   await expect.poll(() => phone.page.evaluate(() => caches.keys())).toEqual(["release-2"]);
 });
 
+/** The bytes of compiled code that a start has taken up for the script, and found good. */
+async function compiledBefore(phone: Phone, script: string): Promise<number> {
+  const browser = phone.page.context().browser();
+  if (!browser) throw new Error("The browser can't be traced");
+  await browser.startTracing(phone.page, { categories: ["v8", "disabled-by-default-v8.compile"] });
+  await phone.open();
+  await startPage(phone);
+  const trace = JSON.parse(String(await browser.stopTracing()));
+  const compiled = trace.traceEvents
+    .filter(({ name }: { name: string }) => name === "v8.compileModule")
+    .map(({ args }: { args: { data: Record<string, unknown> } }) => args.data)
+    .find(({ url }: Record<string, unknown>) => String(url).endsWith(script));
+  return compiled?.cacheRejected === false ? Number(compiled.consumedCacheSize) : 0;
+}
+
+test("a later start takes up what the browser has compiled before", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  await startPage(phone);
+  await expect.poll(() => workerState(phone)).toBe("stored");
+  const script = await assetNamed(world, "start");
+  expect(await compiledBefore(phone, script)).toBe(0);
+  // The browser writes it down some time after the start that has compiled it.
+  await expect.poll(() => compiledBefore(phone, script)).toBeGreaterThan(100_000);
+});
+
 test("a new release isn't kept with a network's sign-in page in place of its own", async () => {
   const world = await openWorld();
   const phone = await world.phone("phone-a");

@@ -95,20 +95,14 @@ export function withholdTourPictures(): void {
       : realFetch(input, init);
 }
 
-/** Finds the browser's processes now, so that the returned kill strikes without a round trip. */
-export async function prepareKill(context: BrowserContext): Promise<() => Promise<void>> {
-  // Firefox doesn't name its process, so it can only be closed.
-  if (context.browser()?.browserType().name() === "firefox") return () => context.close();
+/** All processes of the browser. Firefox doesn't name its own. */
+export async function findProcessGroup(context: BrowserContext): Promise<number | undefined> {
+  if (context.browser()?.browserType().name() === "firefox") return undefined;
   const session = await context.browser()?.newBrowserCDPSession();
   const { processInfo = [] } = (await session?.send("SystemInfo.getProcessInfo")) ?? {};
   const leader = processInfo.find(({ type }) => type === "browser");
   if (!leader) throw new Error("The browser didn't name its process");
-  const group = processGroupOf(leader.id);
-  return async () => {
-    const closed = new Promise((resolve) => context.once("close", resolve));
-    process.kill(-group, "SIGKILL");
-    await closed;
-  };
+  return processGroupOf(leader.id);
 }
 
 /** On Linux a start script may lead the group, with the browser as its child. */

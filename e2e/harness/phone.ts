@@ -1,7 +1,12 @@
 import { join } from "node:path";
 import type { Line } from "@testing/network/line";
 import type { BrowserContext, Locator, Page } from "playwright-core";
-import { launchBrowser, type PhoneOptions, prepareKill, withholdTourPictures } from "./browser";
+import {
+  findProcessGroup,
+  launchBrowser,
+  type PhoneOptions,
+  withholdTourPictures,
+} from "./browser";
 import { PROBE_PATH } from "./site";
 
 const SCREENSHOTS = ".artifacts/screenshots";
@@ -31,7 +36,8 @@ export type Probe<Module> = {
 interface Running {
   context: BrowserContext;
   page: Page;
-  kill(): Promise<void>;
+  /** Known ahead, so that a kill strikes without a round trip. */
+  processGroup: number | undefined;
 }
 
 /** One phone: a browser, a storage folder and a line to the server, all its own. */
@@ -75,7 +81,7 @@ export class Phone {
       if (line.type() === "error") this.#report(`${line.text()} (${line.location().url})`);
     });
     const page = context.pages()[0] ?? (await context.newPage());
-    this.#running = { context, page, kill: await prepareKill(context) };
+    this.#running = { context, page, processGroup: await findProcessGroup(context) };
     await context.setOffline(this.#isOffline);
   }
 
@@ -94,9 +100,20 @@ export class Phone {
     await this.#switchOff()?.context.close();
   }
 
-  /** Ends the browser at once, as an empty battery would. */
+  /** Of the running browser, for whoever slows it down. */
+  get processGroup(): number {
+    const group = this.#running?.processGroup;
+    if (!group) throw new Error(`The processes of ${this.name} aren't known`);
+    return group;
+  }
+
+  /** Ends the browser at once, as an empty battery would. One whose processes aren't known is closed. */
   async kill(): Promise<void> {
-    await this.#switchOff()?.kill();
+    const { context, processGroup } = this.#switchOff() ?? {};
+    if (!processGroup) return context?.close();
+    const closed = new Promise((resolve) => context?.once("close", resolve));
+    process.kill(-processGroup, "SIGKILL");
+    await closed;
   }
 
   async restart(): Promise<void> {

@@ -29,6 +29,19 @@ function preloadsOfStart(bundle: Rolldown.OutputBundle): HtmlTagDescriptor[] {
   ];
 }
 
+/** Vite's own code that asks for a module's files ahead of an `import()`. */
+const PRELOADER = /vite\/preload-helper/;
+const ASKS_FOR_MODULES = 'relList.supports("modulepreload")';
+
+/** As `forLaterStarts` in the service worker does for the page's own files. */
+function askForScriptsLater(code: string): string {
+  if (!code.includes(ASKS_FOR_MODULES)) throw new Error("Vite asks for modules in another way now");
+  return code.replace(
+    ASKS_FOR_MODULES,
+    `!navigator.serviceWorker?.controller && ${ASKS_FOR_MODULES}`,
+  );
+}
+
 /** Cuts the app into its stages, and makes of the result a release that can be stored and served. */
 export function release({ compress }: { compress: boolean }): Plugin {
   let stages = new Map<string, string>();
@@ -40,6 +53,10 @@ export function release({ compress }: { compress: boolean }): Plugin {
     config: () => ({ build: { emptyOutDir: false } }),
     configResolved({ root, build }) {
       clearFolder = () => clearForRelease(resolve(root, build.outDir));
+    },
+    transform: {
+      filter: { id: PRELOADER },
+      handler: (code) => askForScriptsLater(code),
     },
     buildEnd(error) {
       if (error) return;

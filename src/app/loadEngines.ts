@@ -1,4 +1,5 @@
 import { flushSync } from "react-dom";
+import { device } from "@/device";
 import { lateOverlays } from "./RootApp";
 
 export async function loadDatabase(): Promise<void> {
@@ -8,7 +9,11 @@ export async function loadDatabase(): Promise<void> {
 let loading: Promise<void> | undefined;
 
 async function load(): Promise<void> {
-  const { startEngines, overlays } = await import("./engines");
+  const [{ startEngines, overlays }] = await Promise.all([
+    import("./engines"),
+    // From here on anybody may ask for any of them.
+    device.settings.whenComplete(),
+  ]);
   startEngines();
   // Drawn at once: code that waits for the engines may ask for the lock next.
   flushSync(() => lateOverlays.set(overlays));

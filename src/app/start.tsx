@@ -68,6 +68,7 @@ export async function startApp(): Promise<void> {
   }
 
   drawApp();
+  inBackground("Reading the friends' and chats' settings", device.settings.whenComplete());
   if (isFirstVisit()) await letSignUpLoad();
   await openDatabase();
 

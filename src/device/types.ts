@@ -61,8 +61,16 @@ export interface Device {
   backgroundTimer: BackgroundTimer;
 }
 
+/** When a start reads a setting: for the page's first picture, before anything runs, or behind that. */
+export type Shelf = "opening" | "start" | "later";
+
 /** Small texts by key. Reads and writes hit memory at once; the sealed store follows behind. */
 export interface Settings {
+  /**
+   * Reads what a start doesn't wait for. Until it resolves, whoever uses one of those settings, or asks for
+   * all keys, is refused with an error.
+   */
+  whenComplete(): Promise<void>;
   /** The empty text for a key that was never written. */
   getSetting(key: string): string;
   setSetting(key: string, value: string): void;

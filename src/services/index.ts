@@ -42,7 +42,6 @@ import { resetFriendColors } from "./contacts/resetFriendColors";
 import { updateNotificationBadge } from "./device/badge";
 import * as permissions from "./device/permissions";
 import * as preferences from "./device/preferences";
-import * as restart from "./device/restart";
 import * as sounds from "./device/sounds";
 import { showMainSpinner } from "./device/spinner";
 import * as surface from "./device/surface";
@@ -69,6 +68,7 @@ import { getDailyMessages, initAppMetaData } from "./server/settings";
 import * as updates from "./server/updates";
 import * as versions from "./server/versions";
 import { sessionOperations } from "./session";
+import * as restart from "./session/restart";
 import { setSystemTimezone } from "./texts/timePatterns";
 
 export const commonMessageService = {

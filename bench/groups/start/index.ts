@@ -5,8 +5,8 @@ import type { Phone } from "../../../e2e/harness/phone";
 import { BLANK_PATH } from "../../../e2e/harness/site";
 import { createWorld } from "../../../e2e/harness/world";
 import { type Figure, type Measure, median, repeat } from "../../figure";
+import { dailyStart } from "./daily";
 import { firstVisit } from "./first";
-import { coldUnlock } from "./unlock";
 import { FIRST_BUTTON, watchFor, whenUsable } from "./watch";
 
 const RUNS = 7;
@@ -68,5 +68,5 @@ function isPageScript(path: string): boolean {
 export const measure: Measure = async () => [
   ...(await warmStart()),
   ...(await firstVisit()),
-  await coldUnlock(),
+  ...(await dailyStart()),
 ];

@@ -5,9 +5,9 @@ import {
   useLayoutEffect,
   useRef,
 } from "react";
+import { padKeyOf } from "@/core/earlyPad";
 import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
-import { latinDigits } from "@/wire/numbers";
 import styles from "./NumPad.module.css";
 
 const UPPER_DIGITS = [1, 2, 3, 4, 5, 6, 7, 8, 9];
@@ -35,7 +35,6 @@ function Key({ onPress, ...button }: KeyProps) {
 
 /** Keys typed on a keyboard are the pad's only while it can be seen and no field has the focus. */
 function isMeantFor(pad: HTMLElement | null, event: KeyboardEvent): boolean {
-  if (event.ctrlKey || event.metaKey || event.altKey) return false;
   if (event.target instanceof Element && event.target.matches("input, textarea")) return false;
   if (!pad || pad.closest("[inert]")) return false;
   return pad.getClientRects().length > 0 && getComputedStyle(pad).visibility === "visible";
@@ -61,12 +60,11 @@ export function NumPadKeybaord({
 
   // No key lights up or takes the focus: that would show, or speak, what was typed.
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    const key = latinDigits(event.key);
-    const isDigit = /^\d$/.test(key);
-    if ((!isDigit && event.key !== "Backspace") || !isMeantFor(pad.current, event)) return;
+    const key = padKeyOf(event);
+    if (key === undefined || !isMeantFor(pad.current, event)) return;
     event.preventDefault();
-    if (!isDigit) pressBackspace();
-    else if (!event.repeat) pressDigit(Number(key));
+    if (key === "delete") pressBackspace();
+    else if (!event.repeat) pressDigit(key);
   });
   // As the pad appears: a digit that is typed at once must count.
   useLayoutEffect(() => {

@@ -1,7 +1,8 @@
-import { useRef, useState } from "react";
+import { useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
+import { takeOverEarlyPad } from "@/core/earlyPad";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
@@ -11,6 +12,7 @@ import { signoutProcess } from "@/services/session/signOut";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { askToSignOut } from "../dialogs/askToSignOut";
 import { AccountPill } from "./AccountPill";
+import { keepLookOf } from "./keepLook";
 import { LockedCall } from "./LockedCall";
 import { PinPanel, type PinPanelHandle } from "./PinPanel";
 import { PinScreen } from "./PinScreen";
@@ -20,6 +22,12 @@ import { recoverPin } from "./recoverPin";
 function expectedPin() {
   const changedIn = globalState.updatedPinValues?.changedPinBy === "yarvo" ? "Yarvo" : "VEMMO";
   return { length: globalState.digitPin, changedIn: globalState.isPinChanged ? changedIn : "" };
+}
+
+function endAnimations(screen: HTMLElement | null): void {
+  for (const animation of screen?.getAnimations({ subtree: true }) ?? []) {
+    if (animation.effect?.getComputedTiming().endTime !== Infinity) animation.finish();
+  }
 }
 
 export function PinLockScreen() {
@@ -33,9 +41,17 @@ export function PinLockScreen() {
   const [wrongAttempt, setWrongAttempt] = useState<WrongAttemptInfo>();
   const [isSigningOut, setSigningOut] = useState(false);
   const panel = useRef<PinPanelHandle>(null);
+  const screen = useRef<HTMLDivElement>(null);
 
   const refreshExpected = () => setExpected(expectedPin());
   useLocalEvent(EListners.pinUpdatedFromVemmo, refreshExpected);
+
+  const takeOver = useEffectEvent(() => {
+    takeOverEarlyPad(expected.length, (key) => panel.current?.press(key));
+    // Its dots were there already.
+    queueMicrotask(() => endAnimations(screen.current));
+  });
+  useLayoutEffect(() => takeOver(), []);
 
   function goOnAfterRecovery(newPin?: string): void {
     refreshExpected();
@@ -43,6 +59,7 @@ export function PinLockScreen() {
   }
 
   async function submit(pin: Typed, dontAsk: boolean): Promise<void> {
+    if (!expected.changedIn) keepLookOf(screen.current, expected.length);
     const outcome = await handlePinCallback(pin, dontAsk);
     setWrongAttempt(outcome.wrongAttempt);
     if (!outcome.isAccepted) panel.current?._clearPin();
@@ -55,7 +72,7 @@ export function PinLockScreen() {
   }
 
   return (
-    <PinScreen data-testid="pinComponent_View_1">
+    <PinScreen ref={screen} data-testid="pinComponent_View_1">
       <LockedCall />
       <PinPanel
         ref={panel}

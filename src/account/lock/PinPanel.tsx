@@ -1,5 +1,6 @@
 import { type ReactNode, type Ref, useImperativeHandle, useState } from "react";
 import { corvelService, type PinLength } from "@/core/corvel";
+import type { PadKey } from "@/core/earlyPad";
 import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
@@ -21,6 +22,7 @@ import { usePinEntry } from "./usePinEntry";
 
 export interface PinPanelHandle {
   _clearPin(): void;
+  press(key: PadKey): void;
 }
 
 export interface PinPanelProps extends PinPanelBarProps {
@@ -72,7 +74,10 @@ export function PinPanel({ ref, pinLength = globalState.digitPin, ...props }: Pi
   const [isPinReplaced, setPinReplaced] = useState(false);
 
   const entry = usePinEntry(length, (pin) => props.pinCallback(pin, getDontAskChoice()));
-  useImperativeHandle(ref, () => ({ _clearPin: entry.clear }));
+  useImperativeHandle(ref, () => ({
+    _clearPin: entry.clear,
+    press: (key) => (key === "delete" ? entry.removeLast() : entry.add(key)),
+  }));
   const isBusy = props.disabled || entry.isChecking;
 
   function switchLength(): void {

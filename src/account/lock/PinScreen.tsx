@@ -1,8 +1,9 @@
-import type { ReactNode } from "react";
+import type { ReactNode, Ref } from "react";
 import { Screen } from "@/ui/kit/frame/Screen";
 import styles from "./PinPanel.module.css";
 
 interface PinScreenProps {
+  ref?: Ref<HTMLDivElement>;
   "data-testid"?: string;
   children: ReactNode;
 }

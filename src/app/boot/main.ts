@@ -3,9 +3,11 @@ import { boot as english } from "@/assets/locales/en/boot";
 import { languageTag, loadedLocale, loadLocale } from "@/assets/locales/languages";
 import { format } from "@/core/helpers/text";
 import { prefService, prefs } from "@/core/prefs";
+import { shelfOf } from "@/core/prefs/shelves";
 import { device, installDevice } from "@/device";
 import { missingCapabilities, openBrowserDevice, systemLanguage, WISHES } from "@/device/browser";
 import { DatabaseOpenError, type OpenFailure } from "@/device/errors";
+import { showEarlyPad } from "./earlyPad";
 import { showStartNotice } from "./splash";
 
 /**
@@ -18,6 +20,7 @@ function startWith(wish: (typeof WISHES)[number]): void {
 }
 
 async function boot(): Promise<void> {
+  const early = showEarlyPad().catch(reportError);
   const wish = WISHES.find((it) => it === history.state);
   if (wish) history.replaceState(null, "");
   const missing = missingCapabilities();
@@ -27,7 +30,7 @@ async function boot(): Promise<void> {
     return;
   }
   try {
-    installDevice(await openBrowserDevice({ wish }));
+    installDevice(await openBrowserDevice({ wish, shelfOf }));
   } catch (error) {
     // The language that was chosen is out of reach too.
     await readTexts(systemLanguage());
@@ -36,6 +39,8 @@ async function boot(): Promise<void> {
   // The region picks the servers, which are fixed as the first floor loads.
   prefs.localRegion.set(device.info.getLocalRegion());
   await readTexts(prefService.getDefaultLanguage());
+  // What follows keeps the page busy for long, and it would draw nothing.
+  await early;
   const { startApp } = await import("../start");
   await startApp();
 }

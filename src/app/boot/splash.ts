@@ -1,6 +1,10 @@
 // Works without React and the text tables: both need the device, which may be what is missing.
 
+import { endEarlyPad } from "@/core/earlyPad";
+
 const splash = () => document.getElementById("splash");
+
+export const isSplashShown = () => splash()?.style.display !== "none";
 
 export function showSplash(): void {
   splash()?.style.removeProperty("display");
@@ -8,6 +12,7 @@ export function showSplash(): void {
 
 /** Also removes the notice: the next time the splash shows, there may be nothing to say. */
 export function hideSplash(): void {
+  endEarlyPad();
   splash()?.replaceChildren();
   splash()?.style.setProperty("display", "none");
 }
@@ -21,6 +26,7 @@ export function showStartNotice(
   retryText?: string,
   onRetry = () => location.reload(),
 ): void {
+  endEarlyPad();
   const notice = document.createElement("p");
   notice.setAttribute("role", "alert");
   notice.textContent = text;

@@ -1,6 +1,6 @@
 import { InfoPage } from "@/account/widgets/InfoPage";
 import { translateText } from "@/core/texts";
-import { redirectToStore } from "@/services/device/restart";
+import { redirectToStore } from "@/services/session/restart";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Wordmark } from "@/ui/kit/marks/Brand";
 import { Engraving } from "@/ui/kit/marks/Engraving";

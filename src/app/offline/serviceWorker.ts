@@ -133,6 +133,20 @@ async function obtainAll(paths: string[]): Promise<void> {
 }
 
 /**
+ * A browser keeps what it has made of a module, and takes it up again only where the page has asked for the file as
+ * a script ahead of the module's own tag. On a first visit that would do harm: there is nothing to take up, and
+ * a module that is asked for as one is read while it arrives. `scripts/build/release.ts` does the same for `import()`.
+ */
+async function forLaterStarts(page: Response): Promise<Response> {
+  const text = await page.text();
+  const entry = /<script type="module".*?<\/script>/s.exec(text)?.[0] ?? "";
+  const asking = text
+    .replace(entry, "")
+    .replaceAll('rel="modulepreload"', 'rel="preload" as="script"');
+  return new Response(asking.replace("</head>", `${entry}</head>`), { headers: page.headers });
+}
+
+/**
  * Checks the page first: a network's sign-in page would otherwise open from then on, or that of
  * another release, if one of several servers has it.
  */
@@ -140,7 +154,7 @@ async function storePage(): Promise<void> {
   const page = await fetchFile(PAGE);
   const files = (await page.clone().text()).match(/\/assets\/[^"]+/g) ?? [];
   if (files.length === 0 || !files.every(isOfRelease)) throw new Error("The page is another's");
-  await store(PAGE, page);
+  await store(PAGE, await forLaterStarts(page));
 }
 
 /** All of it or nothing: a release that can't be fetched is never installed. */

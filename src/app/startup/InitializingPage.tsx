@@ -1,11 +1,13 @@
 import { useEffect, useState } from "react";
 import { Logo } from "@/ui/kit/marks/Brand";
+import { isSplashShown } from "../boot/splash";
 import styles from "./InitializingPage.module.css";
 import { initConstructor } from "./initConstructor";
 
-/** The splash picture, under which every start and every sign-out decides where to go. */
+/** The picture of the page's splash, under or in place of which every start and every sign-out decides where to go. */
 export function InitializingPage() {
   const [failure, setFailure] = useState<unknown>();
+  const [isCovered] = useState(isSplashShown);
   useEffect(() => {
     initConstructor().catch(setFailure);
   }, []);
@@ -13,7 +15,7 @@ export function InitializingPage() {
   if (failure) throw failure;
   return (
     <div className={styles.splash} data-theme="dark">
-      <Logo size={88} />
+      {!isCovered && <Logo size={88} />}
     </div>
   );
 }

@@ -1,5 +1,6 @@
 /** How a phone comes by the backup's secret key. */
 import { currentUserNumber } from "@/core/account";
+import { corvelService } from "@/core/corvel";
 import { tolerate } from "@/core/debugLog";
 import { backupPrefs, backupSecrets } from "@/core/prefs/backupPrefs";
 import { createHash } from "@/wire/digest";
@@ -63,9 +64,18 @@ export async function rewrapForCurrentPin(
   return true;
 }
 
+/** Asked at each start, when the PIN has hardly ever changed: so the slow answer is kept. */
 async function isWrappedForCurrentPin(account: string): Promise<boolean> {
-  const masterKey = await generateBackupMasterKey(account);
-  return masterKey !== "" && masterKey === getBackupMasterKey(account);
+  const { userNumber, pin } = corvelService.get();
+  const masterKey = getBackupMasterKey(account);
+  if (userNumber !== account || !pin || !masterKey) return false;
+  const mark = backupSecrets.masterKeyMark.of(account);
+  const ownMark = await createHash(masterKey + pin);
+  if (mark.get() === ownMark) return true;
+  if (corvelService.get().pin !== pin) return isWrappedForCurrentPin(account);
+  if ((await generateBackupMasterKey(account)) !== masterKey) return false;
+  await mark.save(ownMark);
+  return true;
 }
 
 /**

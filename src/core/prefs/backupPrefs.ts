@@ -110,6 +110,8 @@ export const backupSecrets = {
   secretKey: ofAccount("backup_secret_key_{account}", movedIn, "itself"),
   /** Made from the PIN. */
   masterKey: ofAccount("backup_master_key_{account}", movedIn, "itself"),
+  /** Tells from which one: to make the key again takes seconds on a cheap phone. */
+  masterKeyMark: ofAccount("backup_master_key_mark_{account}", sealed(text()), "itself"),
   /** Opens the account's older backup, which has a password of its own. */
   olderBackupKey: ofAccount("{account}", sealed(text()), "itself"),
   bucketSecretKey: ofAccount("backup_bucket_secret_key_{account}", movedIn, "itself"),

@@ -41,6 +41,19 @@ type Open<Entry> = (key: string) => Entry;
 
 export const PLACEHOLDER = /\{(account|friend|chat|name)\}/g;
 
+const ANY_TEXT = ".+";
+const PATTERNS: Record<string, string> = {
+  // A key that was written while nobody was signed in holds one of the two words in place of a number.
+  account: "\\d+|null|undefined",
+  friend: "\\d+",
+};
+
+/** Of a declaration's stored keys, with a named group for each placeholder. */
+export function patternOf({ key }: Declaration): RegExp {
+  const source = key.replace(PLACEHOLDER, (_, part) => `(?<${part}>${PATTERNS[part] ?? ANY_TEXT})`);
+  return new RegExp(`^${source}$`);
+}
+
 function fill(key: string, parts: Record<string, string>): string {
   return key.replace(PLACEHOLDER, (_, part: string) => parts[part] ?? "");
 }
@@ -108,6 +121,7 @@ export function ofAccount<Entry extends object>(
   return { owner: "people", key, of: (account) => unlessClosed(entryOf(account), account) };
 }
 
+/** There is one for each friend, so a start doesn't wait for them: see `shelves.ts`. The same goes for chats. */
 export function ofFriend<Entry extends object>(
   key: With<"friend"> & With<"account">,
   open: Open<Entry>,

@@ -39,6 +39,8 @@ export const devicePrefs = {
   ),
 
   // Locks
+  /** How the lock looked last, for the page that stands in for it: see `core/earlyPad.ts`. */
+  EARLY_PAD: ofDevice("EARLY_PAD", plain(record)),
   isPinVerified: ofDevice("isPinVerified", plain(flag())),
   isPinVerificationNeeded: ofDevice("isPinVerificationNeeded", plain(flag())),
   isDecoyModeEnabled: ofDevice("isDecoyModeEnabled", plain(flag())),

@@ -28,6 +28,7 @@ async function deleteEverythingAndRestart(): Promise<void> {
   // The file goes before its key: a database whose key is gone could never be opened again.
   await corePorts.db.deleteDatabase();
   await device.credentials.deleteAllInternetCredentials();
+  await device.settings.whenComplete();
   device.settings.removeAllSettings();
   await device.settings.flush();
 }

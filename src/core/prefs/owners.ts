@@ -3,7 +3,7 @@ import { device } from "@/device";
 import { type Reach, reachesUpTo } from "../erasure";
 import { prefs, secrets } from ".";
 import { backupPrefs, backupSecrets } from "./backupPrefs";
-import { type Declaration, type Owner, PLACEHOLDER } from "./declare";
+import { type Declaration, type Owner, patternOf } from "./declare";
 
 const allPrefs = { ...prefs, ...backupPrefs };
 const allSecrets = { ...secrets, ...backupSecrets };
@@ -19,18 +19,6 @@ export interface Claim<Name> {
   account?: string;
   friend?: string;
   chat?: string;
-}
-
-const ANY_TEXT = ".+";
-const PATTERNS: Record<string, string> = {
-  // A key that was written while nobody was signed in holds one of the two words in place of a number.
-  account: "\\d+|null|undefined",
-  friend: "\\d+",
-};
-
-function patternOf({ key }: Declaration): RegExp {
-  const source = key.replace(PLACEHOLDER, (_, part) => `(?<${part}>${PATTERNS[part] ?? ANY_TEXT})`);
-  return new RegExp(`^${source}$`);
 }
 
 /** A chat's id may be any text, so of two declarations that fit, the one that spells more wins. */

@@ -5,6 +5,7 @@ import { prefs, secrets } from ".";
 import { backupPrefs, backupSecrets } from "./backupPrefs";
 import type { Declaration } from "./declare";
 import { removePrefsAndSecrets, removePrefsOfChat, storedPrefs, storedSecrets } from "./owners";
+import { shelfOf } from "./shelves";
 
 const [ADA, BEN] = ["111111111", "222222222"];
 const CHAT = `chat_room_${ADA}_${BEN}`;
@@ -39,6 +40,16 @@ test.each([
   for (const [name, declared] of Object.entries<Declaration>(table)) {
     expect(declared.key).toMatch(/^[\w{}]+$/);
     expect(stored.claimOn(keyOf(declared, ADA, BEN))?.name).toBe(name);
+  }
+});
+
+test("a start waits for every preference but those of friends and chats", () => {
+  for (const declared of Object.values<Declaration>({ ...prefs, ...backupPrefs })) {
+    const isLate = declared.owner === "friend" || declared.owner === "chat";
+    expect([declared.key, shelfOf(keyOf(declared, ADA, BEN)) === "later"]).toEqual([
+      declared.key,
+      isLate,
+    ]);
   }
 });
 

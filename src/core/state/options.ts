@@ -34,8 +34,23 @@ const languages = [
 
 const SECONDS_IN = { second: 1, minute: MINUTE, hour: HOUR, day: DAY };
 
+/** Its text is made when a menu shows it: a start has no time for the fourteen of them. */
 function timer(count: number, unit: keyof typeof SECONDS_IN) {
-  return { text: durationText(count, unit), value: count * SECONDS_IN[unit] };
+  return {
+    get text() {
+      return durationText(count, unit);
+    },
+    value: count * SECONDS_IN[unit],
+  };
+}
+
+function skipWindow(count: number, unit: "hour" | "day") {
+  return {
+    get durationText() {
+      return durationText(count, unit);
+    },
+    durationHours: (count * SECONDS_IN[unit]) / HOUR,
+  };
 }
 
 function period(days: number) {
@@ -68,11 +83,7 @@ export const options = {
     [7, 14, 30].map(period).map((entry) => [entry.durationId, entry]),
   ),
   purgeDurations: { P_30: period(30), P_60: period(60), P_90: period(90) },
-  pinDisabledDuration: [
-    { durationText: durationText(12, "hour"), durationHours: 12 },
-    { durationText: durationText(24, "hour"), durationHours: 24 },
-    { durationText: durationText(7, "day"), durationHours: 168 },
-  ],
+  pinDisabledDuration: [skipWindow(12, "hour"), skipWindow(24, "hour"), skipWindow(7, "day")],
   /** Minutes for which the PIN may be skipped; the preference holds hours. */
   disablePinDuration: 60 * prefs.disablePinDuration.get(),
   voiceFilters: [

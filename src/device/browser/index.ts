@@ -4,8 +4,8 @@ import { createBackupFiles } from "../shared/backupFiles";
 import { createBackupScheduler } from "../shared/backupScheduler";
 import { noCompanion } from "../shared/companion";
 import { createFiles } from "../shared/files";
-import { createKeyValues } from "../shared/keyValues";
-import type { CallMedia, Device, SystemCalls } from "../types";
+import { createKeyValues, SETTING } from "../shared/keyValues";
+import type { CallMedia, Device, Shelf, SystemCalls } from "../types";
 import { onMediaLost, openMedia } from "./calls/media";
 import { connectPeer } from "./calls/peer";
 import { createRoutes } from "./calls/routes";
@@ -40,6 +40,13 @@ import { browserTransfers } from "./transfer";
 
 export { missingCapabilities } from "./capabilities";
 export { systemLanguage } from "./phone/info";
+export { readAhead } from "./storage/sealedStore";
+
+interface OpenOptions {
+  wish?: Wish;
+  /** By a setting's key. Without it the device is open only once it has read them all. */
+  shelfOf?: (key: string) => Shelf;
+}
 
 const OWNERSHIP = "yarvo-device";
 const RELOAD_MS = 2500;
@@ -72,11 +79,12 @@ async function own(wish?: Wish): Promise<BroadcastChannel> {
  * the app. Rejects with a `DatabaseOpenError`: "another-tab", "in-call", "refused" or "storage". With
  * a `wish` a tab that has the app open starts over, and finds it taken.
  */
-export async function openBrowserDevice({ wish }: { wish?: Wish } = {}): Promise<Device> {
+export async function openBrowserDevice({ wish, shelfOf }: OpenOptions = {}): Promise<Device> {
   try {
     const tabs = await own(wish);
     const systemCalls = createSystemCalls();
-    const device = await assemble(systemCalls);
+    const device = await assemble(systemCalls, shelfOf);
+    if (!shelfOf) await device.settings.whenComplete();
     tabs.onmessage = ({ data }) => {
       const isKept = data === "give way" && systemCalls.isInCall();
       if (isKept) tabs.postMessage(IN_CALL);
@@ -88,10 +96,22 @@ export async function openBrowserDevice({ wish }: { wish?: Wish } = {}): Promise
   }
 }
 
-async function assemble(systemCalls: SystemCalls): Promise<Device> {
+async function assemble(
+  systemCalls: SystemCalls,
+  shelfOf: (key: string) => Shelf = () => "start",
+): Promise<Device> {
   const database = connectToEngine(startDatabaseWorker());
-  const [{ values, save }, fileStore] = await Promise.all([openSealedStore(), openFileStore()]);
-  const { settings, credentials, installation, uniqueId } = createKeyValues(values, save);
+  const [store, fileStore] = await Promise.all([
+    openSealedStore((name) =>
+      name.startsWith(SETTING) ? shelfOf(name.slice(SETTING.length)) : "start",
+    ),
+    openFileStore(),
+  ]);
+  const { settings, credentials, installation, uniqueId } = createKeyValues(
+    store.values,
+    store.save,
+    store.later,
+  );
   const files = createFiles(fileStore);
   const appState = watchAppState();
 

@@ -50,3 +50,23 @@ test("wiping settings or credentials leaves the other, and the device's id", asy
   });
   expect(next.info.uniqueId).toBe(phone.info.uniqueId);
 });
+
+test("a setting that is read late can't be missed or lost: whoever is too early is refused", async () => {
+  const onDisk = new Map([["setting/draft", "half a sentence"]]);
+  const { settings } = createKeyValues(new Map([["setting/theme", "dark"]]), async () => {}, {
+    includes: (key) => key === "setting/draft",
+    read: async () => onDisk,
+  });
+  settings.setSetting("theme", "light");
+  for (const tooEarly of [
+    () => settings.getSetting("draft"),
+    () => settings.setSetting("draft", ""),
+    () => settings.removeSettings(["draft"]),
+    () => settings.getSettingKeys(),
+    () => settings.removeAllSettings(),
+  ]) {
+    expect(tooEarly).toThrow("before it was read");
+  }
+  await settings.whenComplete();
+  expect(settings.getMultipleSettings([])).toEqual({ theme: "light", draft: "half a sentence" });
+});

@@ -4,6 +4,12 @@ import { createListeners } from "./listeners";
 /** Stores all the changes or none. `undefined` removes a key. */
 export type SaveChanges = (changes: Map<string, string | undefined>) => Promise<void>;
 
+/** Settings that a start doesn't wait for. */
+export interface LaterValues {
+  includes(name: string): boolean;
+  read(): Promise<ReadonlyMap<string, string>>;
+}
+
 /** One store holds settings and credentials, so that writes reach the disk in the order they were made. */
 export const SETTING = "setting/";
 const CREDENTIAL = "credential/";
@@ -29,7 +35,11 @@ export interface Section {
 }
 
 /** Reads and writes go to `values`; `save` follows as soon as the running script has finished. */
-export function createKeyValues(values: Map<string, string>, save: SaveChanges): KeyValues {
+export function createKeyValues(
+  values: Map<string, string>,
+  save: SaveChanges,
+  later?: LaterValues,
+): KeyValues {
   const failures = createListeners<Error>();
   const unsaved = new Set<string>();
   let running: Promise<unknown> = Promise.resolve();
@@ -56,14 +66,34 @@ export function createKeyValues(values: Map<string, string>, save: SaveChanges):
     return waiting;
   }
 
+  let isComplete = !later;
+  let completing: Promise<void> | undefined;
+
+  async function complete(): Promise<void> {
+    for (const [key, value] of (await later?.read()) ?? []) {
+      if (!values.has(key)) values.set(key, value);
+    }
+    isComplete = true;
+  }
+
+  /** What isn't there yet would read as never written, and be written anew without its content. */
+  function refuseTooEarly(isLate: boolean): void {
+    if (isLate && !isComplete) throw new Error("A setting was used before it was read");
+  }
+
   function section(prefix: string): Section {
-    const entries = () =>
-      [...values]
+    const isLate = (key: string) => !isComplete && Boolean(later?.includes(key));
+
+    function entries() {
+      refuseTooEarly(prefix === SETTING);
+      return [...values]
         .filter(([key]) => key.startsWith(prefix))
         .map(([key, value]) => [key.slice(prefix.length), value] as const);
+    }
 
     function set(name: string, value: string | undefined): void {
       const key = prefix + name;
+      refuseTooEarly(isLate(key));
       if (values.get(key) === value) return;
       if (value === undefined) values.delete(key);
       else values.set(key, value);
@@ -72,12 +102,17 @@ export function createKeyValues(values: Map<string, string>, save: SaveChanges):
     }
 
     return {
-      get: (name) => values.get(prefix + name),
+      get(name) {
+        refuseTooEarly(isLate(prefix + name));
+        return values.get(prefix + name);
+      },
       all: () => Object.fromEntries(entries()),
-      keys: () =>
-        [...values.keys()]
+      keys() {
+        refuseTooEarly(prefix === SETTING);
+        return [...values.keys()]
           .filter((key) => key.startsWith(prefix))
-          .map((key) => key.slice(prefix.length)),
+          .map((key) => key.slice(prefix.length));
+      },
       set,
       keep(name, value) {
         set(name, value);
@@ -112,6 +147,10 @@ export function createKeyValues(values: Map<string, string>, save: SaveChanges):
           ? plain.all()
           : Object.fromEntries(keys.map((key) => [key, getSetting(key)])),
       getSettingKeys: plain.keys,
+      whenComplete() {
+        completing ??= complete();
+        return completing;
+      },
       flush,
       onWriteFailure: failures.add,
     },

@@ -6,7 +6,7 @@ import { getAccurateTime } from "@/core/time/clock";
 import { isMemberOf } from "@/wire/enumeration";
 import { EMarketingActions } from "@/wire/enums";
 import { navigateToOfflineLockedConversations } from "../chat/offlineLocked";
-import { handleThemCallback } from "../device/restart";
+import { handleThemCallback } from "../session/restart";
 
 const type = "navigate";
 

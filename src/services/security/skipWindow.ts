@@ -9,6 +9,7 @@ import { emitLocalEvent, subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
+import { skipWindowEnd } from "./nextLock";
 
 /** A clock that falls by more was set back. */
 const MOST_CORRECTED_MS = 5 * 60_000;
@@ -37,13 +38,12 @@ export async function closeSkipWindow(): Promise<void> {
   await corvelService.set({ pinDisabled: false });
 }
 
-const openedAt = () => Number(corvelService.get().pinDisabledTime);
-const hasRunOutBy = (time: number) =>
-  !(time < openedAt() + globalState.disablePinDuration * 60_000);
+const hasRunOutBy = (time: number) => !(time < skipWindowEnd());
 
 /** Before the PIN, or the server's last word on the time, an old window would be open again. */
 function isClockSetBack(): boolean {
-  const latest = Math.max(openedAt(), prefs.lastServerTime.get());
+  const openedAt = Number(corvelService.get().pinDisabledTime);
+  const latest = Math.max(openedAt, prefs.lastServerTime.get());
   return getAccurateTime() < latest - MOST_CORRECTED_MS;
 }
 

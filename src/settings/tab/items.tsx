@@ -7,7 +7,7 @@ import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
-import { redirectToStore } from "@/services/device/restart";
+import { redirectToStore } from "@/services/session/restart";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { useFocusEffect } from "@/ui/shell/navigation/place";
 import { APP_BUILD, APP_VERSION } from "@/wire/version";

@@ -1,10 +1,27 @@
 import { expect, test } from "vitest";
-import { createPacks, type Pack } from "./packs";
+import type { Shelf } from "../../types";
+import { createPacks, LATER, type Pack } from "./packs";
 
 type Disk = Map<string, [string, string][]>;
 
-const readAll = (disk: Disk): Pack[] =>
-  [...disk].map(([id, entries]) => ({ id, entries: new Map(entries) }));
+const read = (disk: Disk, isLater: boolean): Pack[] =>
+  [...disk]
+    .filter(([id]) => id.startsWith(LATER) === isLater)
+    .map(([id, entries]) => ({ id, entries: new Map(entries) }));
+
+function shelfOf(name: string): Shelf {
+  if (name === "setting/friend_7") return "opening";
+  return name.startsWith("setting/friend") ? "later" : "start";
+}
+
+/** As a start does, which may write before it has read everything. */
+function open(disk: Disk) {
+  const packs = createPacks(read(disk, false), shelfOf);
+  packs.set("setting/start", "now");
+  write(packs, disk);
+  packs.takeLater(read(disk, true));
+  return packs;
+}
 
 /** What the next start reads. An entry that lies in two records would show. */
 const entriesOn = (disk: Disk) => [...disk.values()].flat().sort();
@@ -29,20 +46,21 @@ test("what an earlier release has written by itself since replaces what is in a 
       ],
     ],
   ]);
-  write(createPacks(readAll(disk)), disk);
+  write(open(disk), disk);
   expect(entriesOn(disk)).toEqual([
     ["setting/a", "new"],
     ["setting/b", "b"],
+    ["setting/start", "now"],
   ]);
 });
 
 test("thousands of single records become a few, and lose nothing to changes and failed writes", () => {
-  const expected = new Map<string, string>();
+  const expected = new Map([["setting/start", "now"]]);
   for (let index = 0; index < 3000; index++) expected.set(`setting/friend_${index}`, `${index}`);
   for (let index = 0; index < 300; index++) expected.set(`credential/key_${index}`, `${index}`);
   const disk: Disk = new Map([...expected].map((entry, index) => [`old ${index}`, [entry]]));
 
-  let packs = createPacks(readAll(disk));
+  let packs = open(disk);
   for (let round = 0; round < 2000; round++) {
     const name = `setting/friend_${(round * 7919) % 3100}`;
     const value = round % 5 === 0 ? undefined : `changed ${round}`;
@@ -55,12 +73,15 @@ test("thousands of single records become a few, and lose nothing to changes and 
     write(packs, disk);
     if (round % 100 === 1) {
       expect(entriesOn(disk)).toEqual([...expected].sort());
-      packs = createPacks(readAll(disk));
+      packs = open(disk);
     }
   }
   write(packs, disk);
 
   expect(entriesOn(disk)).toEqual([...expected].sort());
+  // Each entry lies on its shelf, though an earlier release had put them all on one.
+  const early = read(disk, false).flatMap(({ entries }) => [...entries.keys()]);
+  expect(early.filter((name) => shelfOf(name) === "later")).toEqual([]);
   const records = [...disk.values()];
   const credentials = records.filter((entries) => entries.some(([name]) => !/^setting/.test(name)));
   expect(credentials.map((entries) => entries.length)).toEqual(Array(300).fill(1));

@@ -1,5 +1,6 @@
 /** Which entries lie in which record. Thousands of records would hold up each start, so settings share. */
 import { SETTING } from "../../shared/keyValues";
+import type { Shelf } from "../../types";
 
 /** One record: a pack of settings, or a single entry. */
 export interface Pack {
@@ -7,9 +8,19 @@ export interface Pack {
   entries: Map<string, string>;
 }
 
+/** There is one such record. */
+export const OPENING = "0-opening";
+/** All other ids begin with a hexadecimal digit. An earlier release reads every record, whatever its id. */
+export const LATER = "later/";
+
 /** Few enough entries that it costs little to write a pack again for a single change. */
 const FULL = 32;
 const MOST_SMALL = 200;
+
+function shelfOfPack({ id }: Pack): Shelf {
+  if (id === OPENING) return "opening";
+  return id.startsWith(LATER) ? "later" : "start";
+}
 
 /** Credentials lie alone: a damaged one costs no other. */
 function isSmall({ entries }: Pack): boolean {
@@ -17,8 +28,9 @@ function isSmall({ entries }: Pack): boolean {
   return entries.size < FULL / 2 && name.startsWith(SETTING);
 }
 
-export function createPacks(stored: readonly Pack[]) {
-  const packs = new Set(stored);
+export function createPacks(stored: readonly Pack[], shelfOf: (name: string) => Shelf) {
+  const opening = stored.find(({ id }) => id === OPENING) ?? { id: OPENING, entries: new Map() };
+  const packs = new Set<Pack>();
   const packOf = new Map<string, Pack>();
   /**
    * Packs whose records are out of date; the record of an empty pack is to be removed. Whoever
@@ -26,9 +38,17 @@ export function createPacks(stored: readonly Pack[]) {
    */
   const changed = new Set<Pack>();
 
-  function add(entries: Iterable<[name: string, value: string]>): void {
-    const pack = { id: crypto.randomUUID(), entries: new Map(entries) };
-    for (const name of pack.entries.keys()) packOf.set(name, pack);
+  function newPack(shelf: Shelf): Pack {
+    if (shelf === "opening") return opening;
+    return { id: (shelf === "later" ? LATER : "") + crypto.randomUUID(), entries: new Map() };
+  }
+
+  function add(shelf: Shelf, entries: readonly [name: string, value: string][]): void {
+    const pack = newPack(shelf);
+    for (const [name, value] of entries) {
+      pack.entries.set(name, value);
+      packOf.set(name, pack);
+    }
     packs.add(pack);
     changed.add(pack);
   }
@@ -42,8 +62,21 @@ export function createPacks(stored: readonly Pack[]) {
     changed.add(pack);
   }
 
+  /** Entries lie where they were put by the release that wrote them. */
+  function moveTo(shelf: Shelf, names: readonly string[]): void {
+    const entries = names.map((name): [string, string] => {
+      const value = packOf.get(name)?.entries.get(name) ?? "";
+      remove(name);
+      return [name, value];
+    });
+    for (let first = 0; first < entries.length; first += FULL) {
+      add(shelf, entries.slice(first, first + FULL));
+    }
+  }
+
   // An earlier release reads no packs, and may have written an entry by itself since.
   for (const pack of stored.toSorted((one, other) => other.entries.size - one.entries.size)) {
+    packs.add(pack);
     for (const name of pack.entries.keys()) {
       remove(name);
       packOf.set(name, pack);
@@ -53,29 +86,50 @@ export function createPacks(stored: readonly Pack[]) {
   return {
     changed,
 
+    /** Takes in what was read later, and puts everything on its shelf. What is known already is newer. */
+    takeLater(arrived: readonly Pack[]): void {
+      for (const pack of arrived) {
+        packs.add(pack);
+        for (const name of [...pack.entries.keys()]) {
+          if (!packOf.has(name)) packOf.set(name, pack);
+          else {
+            pack.entries.delete(name);
+            changed.add(pack);
+          }
+        }
+      }
+      const misplaced: Record<Shelf, string[]> = { opening: [], start: [], later: [] };
+      for (const [name, pack] of packOf) {
+        const shelf = shelfOf(name);
+        if (shelfOfPack(pack) !== shelf) misplaced[shelf].push(name);
+      }
+      for (const shelf of ["opening", "start", "later"] as const) moveTo(shelf, misplaced[shelf]);
+    },
+
     set(name: string, value: string | undefined): void {
       const pack = packOf.get(name);
       if (value === undefined) {
         remove(name);
-      } else if (pack?.entries.size === 1) {
+      } else if (pack && (pack.entries.size === 1 || pack === opening)) {
         pack.entries.set(name, value);
         changed.add(pack);
       } else {
         // An entry that has changed once will change again, and shouldn't have its neighbours
         // written again each time.
         remove(name);
-        add([[name, value]]);
+        add(shelfOf(name), [[name, value]]);
       }
     },
 
     /** Joins the small ones, once there are many. */
     tidy(): void {
-      const small = [...packs].filter(isSmall);
-      if (small.length <= MOST_SMALL) return;
-      const entries = small.flatMap((pack) => [...pack.entries]);
-      for (const [name] of entries) remove(name);
-      for (let first = 0; first < entries.length; first += FULL) {
-        add(entries.slice(first, first + FULL));
+      for (const shelf of ["start", "later"] as const) {
+        const small = [...packs].filter((pack) => shelfOfPack(pack) === shelf && isSmall(pack));
+        if (small.length <= MOST_SMALL) continue;
+        moveTo(
+          shelf,
+          small.flatMap(({ entries }) => [...entries.keys()]),
+        );
       }
     },
   };

@@ -1,7 +1,8 @@
 import { parseJson, recordFrom } from "@/wire/json";
 import { seal, unseal } from "../../shared/ciphers";
-import type { SaveChanges } from "../../shared/keyValues";
-import { createPacks, type Pack } from "./packs";
+import { type LaterValues, type SaveChanges, SETTING } from "../../shared/keyValues";
+import type { Shelf } from "../../types";
+import { createPacks, LATER, OPENING, type Pack } from "./packs";
 
 const DATABASE = "yarvo-device";
 const KEYS = "keys";
@@ -27,24 +28,49 @@ async function readPack(key: CryptoKey, { id, sealed }: SealedRecord): Promise<P
   return Array.isArray(all) ? [{ id, entries: new Map(all) }] : [];
 }
 
+async function readPacks(
+  db: IDBDatabase,
+  which: IDBValidKey | IDBKeyRange,
+  awaitedKey: Promise<CryptoKey | undefined>,
+): Promise<Pack[]> {
+  const asked = db.transaction(RECORDS).objectStore(RECORDS).getAll(which);
+  const [key, records] = await Promise.all([awaitedKey, resultOf<SealedRecord[]>(asked)]);
+  if (!key) return [];
+  return (await Promise.all(records.map((record) => readPack(key, record)))).flat();
+}
+
+const valuesIn = (packs: readonly Pack[]) => new Map(packs.flatMap(({ entries }) => [...entries]));
+
+/** A setting of the first shelf, ahead of the store itself. It is empty on a first visit. */
+export async function readAhead(key: string): Promise<string> {
+  const db = await connect();
+  try {
+    return valuesIn(await readPacks(db, OPENING, storedKey(db))).get(SETTING + key) ?? "";
+  } finally {
+    db.close();
+  }
+}
+
 /**
  * Names and values in IndexedDB, under a key that scripts can use but never read. It is no hardware
  * key store: whoever holds the whole browser profile holds that key too.
  */
-export async function openSealedStore(): Promise<{
+export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise<{
   values: Map<string, string>;
+  later: LaterValues;
   save: SaveChanges;
 }> {
   let db: IDBDatabase | undefined = await connect();
-  const [key, records] = await Promise.all([
-    sealingKey(db),
-    resultOf<SealedRecord[]>(db.transaction(RECORDS).objectStore(RECORDS).getAll()),
-  ]);
-  const stored = (await Promise.all(records.map((record) => readPack(key, record)))).flat();
-  const packs = createPacks(stored);
-  const values = new Map(stored.flatMap(({ entries }) => [...entries]));
+  const awaitedKey = sealingKey(db);
+  const stored = await readPacks(db, IDBKeyRange.upperBound("g"), awaitedKey);
+  const key = await awaitedKey;
+  const packs = createPacks(stored, shelfOf);
+  /** What was read later, until the next write: nothing may change while records are written. */
+  let arrived: readonly Pack[] | undefined;
 
   async function save(changes: Map<string, string | undefined>): Promise<void> {
+    if (arrived) packs.takeLater(arrived);
+    arrived = undefined;
     for (const [name, value] of changes) packs.set(name, value);
     packs.tidy();
     const writes = await Promise.all(
@@ -67,7 +93,17 @@ export async function openSealedStore(): Promise<{
     }
   }
 
-  return { values, save };
+  const later: LaterValues = {
+    includes: (name) => shelfOf(name) === "later",
+    async read() {
+      db ??= await connect();
+      const read = await readPacks(db, IDBKeyRange.lowerBound(LATER), awaitedKey);
+      arrived = read;
+      return valuesIn(read);
+    },
+  };
+
+  return { values: valuesIn(stored), later, save };
 }
 
 function connect(): Promise<IDBDatabase> {
@@ -79,9 +115,14 @@ function connect(): Promise<IDBDatabase> {
   return resultOf(request);
 }
 
-async function sealingKey(db: IDBDatabase): Promise<CryptoKey> {
+async function storedKey(db: IDBDatabase): Promise<CryptoKey | undefined> {
   const stored = await resultOf<unknown>(db.transaction(KEYS).objectStore(KEYS).get(SEALING_KEY));
-  if (stored instanceof CryptoKey) return stored;
+  return stored instanceof CryptoKey ? stored : undefined;
+}
+
+async function sealingKey(db: IDBDatabase): Promise<CryptoKey> {
+  const stored = await storedKey(db);
+  if (stored) return stored;
   const key = await crypto.subtle.generateKey({ name: "AES-GCM", length: 256 }, false, [
     "encrypt",
     "decrypt",

@@ -1,7 +1,7 @@
 import type { PropsOfModal } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
-import { handleThemCallback } from "@/services/device/restart";
+import { handleThemCallback } from "@/services/session/restart";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { ModalCard } from "@/ui/shell/modals/ModalCard";
 

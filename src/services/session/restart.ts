@@ -11,8 +11,9 @@ import { callState, isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { ECallConfigEventAction } from "@/wire/enums";
+import { withMainSpinner } from "../device/spinner";
 import { servicePorts } from "../ports";
-import { withMainSpinner } from "./spinner";
+import { noteNextLock } from "../security/nextLock";
 
 /** On a slower line the browser goes on fetching, and the next try finds more of it. */
 const RELEASE_LIMIT_MS = 60_000;
@@ -20,6 +21,7 @@ const RELEASE_LIMIT_MS = 60_000;
 export function quickRestart(): void {
   socketEmitter({ type: "disconnectSocket" });
   prefs.BUNDLE_RESTARTED.set(true);
+  noteNextLock();
   inBackground("Restarting", device.screen.restart());
 }
 

@@ -1,0 +1,181 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import type { Locator } from "playwright-core";
+import { createChatID } from "@/wire/chatId";
+import type { Phone } from "../../../e2e/harness/phone";
+import { PROBE_PATH } from "../../../e2e/harness/site";
+import { createWorld } from "../../../e2e/harness/world";
+import { PIN, register, unlock } from "../../../e2e/steps/accounts";
+import { chatScreen, enterChat, leaveChat } from "../../../e2e/steps/chats";
+import { boxOf } from "../../../e2e/steps/gestures";
+import { atMost, type Figure, median, repeat } from "../../figure";
+import { slowDown } from "../../slower";
+import { longestInteraction, sinceInput, watchScreen, whenPadShows } from "./screen";
+
+const RUNS = 5;
+const DEVICE = { chats: 500, messages: 50_000 };
+const SLOWER_PROCESSOR = 4;
+const PARTNER = "299999999";
+const BARE_PATH = "/bare.html";
+/** From seeing something to the finger on it, and from one digit to the next. */
+const REACH_MS = 300;
+const NEXT_DIGIT_MS = 150;
+/** For somebody who looks up first. By then the app has done what it does ahead. */
+const REST_MS = 4000;
+
+interface Place {
+  x: number;
+  y: number;
+}
+
+interface OldPhone {
+  phone: Phone;
+  chatId: string;
+  newest: string;
+  /** Where the keys are. To ask the page at each start would give it work while it is timed. */
+  digits: Place[];
+}
+
+const probeOf = (phone: Phone) => phone.probe<typeof import("./probe")>();
+
+async function middleOf(target: Locator): Promise<Place> {
+  const { x, y, width, height } = await boxOf(target);
+  return { x: x + width / 2, y: y + height / 2 };
+}
+
+const touch = (phone: Phone, { x, y }: Place) => phone.page.touchscreen.tap(x, y);
+
+/** Whoever has it is asked for the PIN at each start. */
+async function makeOld(phone: Phone): Promise<OldPhone> {
+  const me = await register(phone, "Ada");
+  const newest = await probeOf(phone).seed(PARTNER, DEVICE);
+  const chatId = createChatID(me, PARTNER);
+  await phone.restart();
+  const key = (digit: string) =>
+    phone.page.getByTestId("pinComponent_View_1").getByRole("button", { name: digit, exact: true });
+  const digits: Place[] = [];
+  for (const digit of PIN) digits.push(await middleOf(key(digit)));
+  await unlock(phone);
+
+  await phone.page.getByTestId(`chatRow_${chatId}`).click();
+  // An account's very first chat opens behind a caution.
+  await enterChat(phone);
+  await leaveChat(phone);
+  return { phone, chatId, newest, digits };
+}
+
+/** A browser that has just started, on a slow processor, and has seen nothing of the app's address yet. */
+async function startCold(phone: Phone): Promise<() => Promise<void>> {
+  await phone.stop();
+  await phone.switchOn();
+  await watchScreen(phone);
+  return slowDown(phone.processGroup, SLOWER_PROCESSOR);
+}
+
+/** From the tap on the icon to the chat list. */
+async function toList({ phone, digits }: OldPhone, restMs: number) {
+  const [pad] = await Promise.all([whenPadShows(phone), phone.open()]);
+  await pause(restMs);
+  for (const digit of digits) {
+    await pause(NEXT_DIGIT_MS);
+    await touch(phone, digit);
+  }
+  return { pad, list: await sinceInput(phone, '[data-testid^="chatRow_"]') };
+}
+
+async function useDaily(old: OldPhone) {
+  const { phone, chatId, newest } = old;
+  const endSlowness = await startCold(phone);
+  const start = await toList(old, REST_MS);
+  const row = await middleOf(phone.page.getByTestId(`chatRow_${chatId}`));
+  await pause(REACH_MS);
+  await touch(phone, row);
+  const chat = await sinceInput(phone, `[data-created="${newest}"]`);
+  const back = await middleOf(chatScreen(phone).getByRole("button", { name: /^Back/ }));
+  await pause(REST_MS);
+  await longestInteraction(phone);
+  await touch(phone, back);
+  await sinceInput(phone, '[data-testid^="chatRow_"]');
+  await pause(REACH_MS);
+  const interaction = await longestInteraction(phone);
+  await endSlowness();
+  return { ...start, chat, back: interaction };
+}
+
+async function useInHaste(old: OldPhone): Promise<number> {
+  const endSlowness = await startCold(old.phone);
+  const { list } = await toList(old, REACH_MS);
+  await endSlowness();
+  return list;
+}
+
+async function useBarePage({ phone, chatId }: OldPhone) {
+  const endSlowness = await startCold(phone);
+  await phone.open(BARE_PATH);
+  const pad = await phone.page.evaluate<number>("globalThis.account");
+  const bare = probeOf(phone);
+  const list = await bare.showList();
+  const chat = await bare.showChat(chatId);
+  const back = await bare.showList();
+  await endSlowness();
+  return { pad, list, chat, back };
+}
+
+function writeBarePage(folder: string): void {
+  const script = `import { showAccount } from "${PROBE_PATH}"; globalThis.account = showAccount();`;
+  writeFileSync(join(folder, "bare.js"), script);
+  const page = '<!doctype html><script type="module" src="/bare.js"></script>';
+  writeFileSync(join(folder, BARE_PATH), page);
+}
+
+/** What somebody with a long history waits for several times a day, on a cheap phone. */
+export async function dailyStart(times = RUNS): Promise<Figure[]> {
+  const world = await createWorld({ probe: new URL("./probe.ts", import.meta.url) });
+  try {
+    writeBarePage(world.siteFolder);
+    const old = await makeOld(await world.phone("phone-a"));
+    const runs = await repeat(times, async () => ({
+      bare: await useBarePage(old),
+      app: await useDaily(old),
+      hasty: await useInHaste(old),
+    }));
+    const figure = (name: string, value: number[], bare: number[], limit: number) =>
+      atMost({ name, value: median(value), unit: "ms", bare: median(bare) }, limit);
+    const bareLists = runs.map(({ bare }) => bare.list);
+    return [
+      figure(
+        "start.pad",
+        runs.map(({ app }) => app.pad),
+        runs.map(({ bare }) => bare.pad),
+        600,
+      ),
+      figure(
+        "start.list",
+        runs.map(({ app }) => app.list),
+        bareLists,
+        400,
+      ),
+      figure(
+        "start.listInHaste",
+        runs.map(({ hasty }) => hasty),
+        bareLists,
+        400,
+      ),
+      figure(
+        "start.chat",
+        runs.map(({ app }) => app.chat),
+        runs.map(({ bare }) => bare.chat),
+        180,
+      ),
+      figure(
+        "start.back",
+        runs.map(({ app }) => app.back),
+        runs.map(({ bare }) => bare.back),
+        200,
+      ),
+    ];
+  } finally {
+    await world.close();
+  }
+}

@@ -1,0 +1,83 @@
+import type { Phone } from "../../../e2e/harness/phone";
+
+declare global {
+  /** What `watchPage` leaves in each page. */
+  var screenWatch: {
+    /** Resolves with the time of the frame in which a match can first be touched. */
+    whenShown(selector: string, text?: string): Promise<number>;
+    lastInput(): number;
+    /** How long each interaction has taken, as the browser counts them for its vitals. */
+    interactions: Map<number, number>;
+  };
+}
+
+const KEY = { selector: "fieldset button", text: "0" };
+
+/** Runs in the page, ahead of all that is its own. */
+function watchPage(key: typeof KEY): void {
+  let lastInput = 0;
+  const interactions = new Map<number, number>();
+
+  function canBeTouched(element: Element): boolean {
+    const { x, y, width, height } = element.getBoundingClientRect();
+    return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  }
+
+  async function whenShown(selector: string, text = ""): Promise<number> {
+    const isMeant = (element: Element) =>
+      element.textContent.includes(text) && canBeTouched(element);
+    const asked = performance.now();
+    while (performance.now() - asked < 60_000) {
+      await new Promise(requestAnimationFrame);
+      // A task that is posted from a frame's callback runs once that frame has been painted.
+      await scheduler.postTask(() => {}, { priority: "user-blocking" });
+      const painted = performance.now();
+      if ([...document.querySelectorAll(selector)].some(isMeant)) return painted;
+    }
+    throw new Error(`Nothing to touch was shown at ${selector}`);
+  }
+
+  for (const type of ["pointerup", "keydown"]) {
+    addEventListener(type, ({ timeStamp }) => (lastInput = timeStamp), { capture: true });
+  }
+  new PerformanceObserver((list) => {
+    for (const { interactionId, duration } of list.getEntries() as PerformanceEventTiming[]) {
+      if (!interactionId) continue;
+      interactions.set(interactionId, Math.max(duration, interactions.get(interactionId) ?? 0));
+    }
+  }).observe({ type: "event", durationThreshold: 16, buffered: true } as PerformanceObserverInit);
+
+  globalThis.screenWatch = { whenShown, lastInput: () => lastInput, interactions };
+  void whenShown(key.selector, key.text).then((ms) => console.debug(`pad ${ms}`));
+}
+
+/** Each page from now on can be asked when something was on its screen. */
+export async function watchScreen(phone: Phone): Promise<void> {
+  // As text, with the helper that the TypeScript loader wraps around named functions.
+  await phone.page.addInitScript(
+    `{ const __name = (f) => f; (${watchPage})(${JSON.stringify(KEY)}); }`,
+  );
+}
+
+/** Resolves with the page's age as soon as its number pad can be touched. */
+export async function whenPadShows(phone: Phone): Promise<number> {
+  const line = await phone.page.waitForEvent("console", (it) => it.text().startsWith("pad "));
+  return Number(line.text().slice("pad ".length));
+}
+
+/** From the last touch until a match was on the screen and could be touched. */
+export function sinceInput(phone: Phone, selector: string): Promise<number> {
+  return phone.page.evaluate(
+    async (it) => (await screenWatch.whenShown(it)) - screenWatch.lastInput(),
+    selector,
+  );
+}
+
+/** Of all interactions since this was last asked. */
+export function longestInteraction(phone: Phone): Promise<number> {
+  return phone.page.evaluate(() => {
+    const longest = Math.max(0, ...screenWatch.interactions.values());
+    screenWatch.interactions.clear();
+    return longest;
+  });
+}

@@ -1,0 +1,73 @@
+import { expect, test } from "vitest";
+import { BLANK_PATH, openWorld, type Phone } from "../harness";
+import { frontScreen, PIN, register, unlock } from "../steps/accounts";
+
+const early = (phone: Phone) => phone.page.locator("#early-pad");
+
+const isKept = (phone: Phone) =>
+  phone.page.evaluate(async () => {
+    const open = indexedDB.open("yarvo-device");
+    await new Promise((resolve) => open.addEventListener("success", resolve));
+    const count = open.result.transaction("records").objectStore("records").count("0-opening");
+    await new Promise((resolve) => count.addEventListener("success", resolve));
+    open.result.close();
+    return count.result === 1;
+  });
+
+/** Where everything stands that can be seen or pressed, but for the account's name and picture. */
+const layoutOf = (phone: Phone) =>
+  phone.page
+    .locator('[role="dialog"]')
+    .last()
+    .evaluate((lock) =>
+      [...lock.querySelectorAll("h1, p, small, button, fieldset, [role=status]")].map((part) => {
+        const { x, y, width, height } = part.getBoundingClientRect();
+        const { color, font, opacity, backgroundColor } = getComputedStyle(part);
+        return [part.textContent, x, y, width, height, color, font, opacity, backgroundColor];
+      }),
+    );
+
+/** The next start gets no further than to the database until the returned function is called. */
+async function holdDatabase(phone: Phone): Promise<() => Promise<void>> {
+  await phone.open(BLANK_PATH);
+  const holder = await phone.openSecondTab(BLANK_PATH);
+  await holder.evaluate(
+    () =>
+      new Promise<void>((held) => {
+        void navigator.locks.request("yarvo-database", () => {
+          held();
+          return new Promise(() => {});
+        });
+      }),
+  );
+  return () => holder.close();
+}
+
+test("a start takes the PIN before the lock is there, on a pad that looks the same and names nobody", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a", { size: "small", theme: "light" });
+  const number = await register(phone, "Marguerite");
+  await phone.restart();
+  await unlock(phone);
+  await expect.poll(() => isKept(phone)).toBe(true);
+
+  await phone.stop();
+  await phone.switchOn();
+  const release = await holdDatabase(phone);
+  await phone.open();
+  await early(phone).getByRole("button", { name: "9", exact: true }).click();
+  await phone.page.keyboard.press("Backspace");
+  const layout = await layoutOf(phone);
+  expect(await early(phone).innerHTML()).not.toMatch(new RegExp(`Marguerite|${number.slice(-3)}`));
+  await phone.page.keyboard.type(PIN.slice(0, 2));
+
+  await release();
+  const lock = phone.page.getByTestId("pinComponent_View_1");
+  await lock.getByText("Marguerite").waitFor();
+  expect(await early(phone).count()).toBe(0);
+  await lock.getByText("Digits entered: 2 of 4").waitFor({ state: "attached" });
+  for (let digit = 0; digit < 2; digit++) await phone.page.keyboard.press("Backspace");
+  expect(await layoutOf(phone)).toEqual(layout);
+  await phone.page.keyboard.type(PIN);
+  await frontScreen(phone, "messages").waitFor();
+});

@@ -1,0 +1,125 @@
+// Works without React, the device and the texts: none of them is there yet.
+import {
+  type LockLook,
+  type LockState,
+  type PadKey,
+  padKeyOf,
+  runningRelease,
+  setEarlyPad,
+} from "@/core/earlyPad";
+import { prefs } from "@/core/prefs";
+import { readAhead } from "@/device/browser";
+import { parseJson } from "@/wire/json";
+
+type KeptLock = LockLook & LockState;
+
+/** A page in the background draws no frame, and must start all the same. */
+const FRAME_MS = 100;
+
+async function keptLock(): Promise<KeptLock | undefined> {
+  // A store that can't be read is reported by the start itself.
+  const kept = parseJson(await readAhead(prefs.EARLY_PAD.key).catch(() => "")) as KeptLock | null;
+  const isDue = kept?.release === runningRelease() && kept.dueFrom <= Date.now();
+  return isDue ? kept : undefined;
+}
+
+function loadStyle(href: string): Promise<unknown> {
+  const link = document.createElement("link");
+  Object.assign(link, { rel: "stylesheet", crossOrigin: "", href });
+  document.head.append(link);
+  return new Promise((resolve, reject) =>
+    Object.assign(link, { onload: resolve, onerror: reject }),
+  );
+}
+
+async function loadStyles(styles: readonly string[]): Promise<void> {
+  const known = new Set([...document.styleSheets].map(({ href }) => href));
+  await Promise.all(styles.filter((href) => !known.has(href)).map(loadStyle));
+}
+
+function draw({ html, counts, isDontAskOn }: KeptLock): void {
+  const page = document.createElement("div");
+  page.id = "early-pad";
+  page.innerHTML = html;
+  for (const part of page.querySelectorAll<HTMLElement>("[data-style]")) {
+    part.style.cssText = part.dataset.style ?? "";
+  }
+  page.querySelector('[role="switch"]')?.setAttribute("aria-checked", String(isDontAskOn));
+  const status = page.querySelector('[role="status"]');
+  const dots = page.querySelectorAll<HTMLElement>("[data-dot]");
+
+  let digits: number[] = [];
+  let pressLock: ((key: PadKey) => void) | undefined;
+
+  function setDigits(next: number[]): void {
+    digits = next;
+    for (const [place, dot] of dots.entries()) dot.hidden = place >= digits.length;
+    if (status) status.textContent = counts[digits.length] ?? "";
+  }
+
+  function press(key: PadKey): void {
+    if (pressLock) pressLock(key);
+    else if (digits.length === dots.length) return;
+    else setDigits(key === "delete" ? digits.slice(0, -1) : [...digits, key]);
+  }
+
+  /** As the lock's pad does, it takes a touch as it ends: two quick thumbs make no click. */
+  function onTouch(event: Event): void {
+    const button = event.target instanceof Element && event.target.closest("fieldset button");
+    if (!button || !event.cancelable) return;
+    event.preventDefault();
+    press(button.textContent ? Number(button.textContent) : "delete");
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    const key = padKeyOf(event);
+    if (key === undefined || (event.repeat && key !== "delete")) return;
+    event.preventDefault();
+    press(key);
+  }
+
+  /** Whoever comes back may be somebody else. */
+  const forget = () => document.hidden && setDigits([]);
+
+  function remove(): void {
+    page.remove();
+    document.removeEventListener("keydown", onKeyDown);
+    document.removeEventListener("visibilitychange", forget);
+  }
+
+  page.addEventListener("click", onTouch);
+  page.addEventListener("touchend", onTouch);
+  document.addEventListener("keydown", onKeyDown);
+  document.addEventListener("visibilitychange", forget);
+  setDigits([]);
+  document.body.append(page);
+  page.querySelector<HTMLElement>('[role="dialog"]')?.focus();
+  setEarlyPad({
+    remove,
+    giveWay(length, pressOwn) {
+      remove();
+      pressLock = pressOwn;
+      if (length === dots.length) for (const digit of digits) pressOwn(digit);
+      digits = [];
+    },
+  });
+}
+
+/** Shows the lock's stand-in, if the PIN is due. Resolves once it is painted, or at once. */
+export async function showEarlyPad(): Promise<void> {
+  const kept = await keptLock();
+  if (!kept) return;
+  document.documentElement.dataset.theme = kept.theme;
+  document.documentElement.lang = kept.language;
+  try {
+    await loadStyles(kept.styles);
+  } catch {
+    // Without them the start shows its splash, as it does for whoever has no PIN.
+    return;
+  }
+  draw(kept);
+  await new Promise((resolve) => {
+    requestAnimationFrame(() => setTimeout(resolve));
+    setTimeout(resolve, FRAME_MS);
+  });
+}

@@ -1,0 +1,15 @@
+/** Which preferences a start waits for. */
+import type { Shelf } from "@/device";
+import { accountPrefs } from "./accountPrefs";
+import { type Declaration, patternOf } from "./declare";
+import { devicePrefs } from "./devicePrefs";
+
+const later = Object.values<Declaration>(accountPrefs)
+  .filter(({ owner }) => owner === "friend" || owner === "chat")
+  .map(patternOf);
+
+/** The first picture's own is read ahead, and those that grow with the friends and chats behind it. */
+export function shelfOf(key: string): Shelf {
+  if (key === devicePrefs.EARLY_PAD.key) return "opening";
+  return later.some((pattern) => pattern.test(key)) ? "later" : "start";
+}

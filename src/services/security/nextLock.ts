@@ -1,0 +1,55 @@
+/** When the next start asks for the PIN. The page that stands in for the lock can ask nobody else. */
+import { languageTag, OFFERED } from "@/assets/locales/languages";
+import { corvelService } from "@/core/corvel";
+import { isSecondStepOwed } from "@/core/corvel/accountSettings";
+import { ownRecord } from "@/core/corvel/current";
+import { keepLock, keptLock, type LockLook } from "@/core/earlyPad";
+import { globalState } from "@/core/globalState";
+import { prefService, prefs } from "@/core/prefs";
+import { device } from "@/device";
+import { ownPin } from "./ownPin";
+
+const NEVER = Number.MAX_SAFE_INTEGER;
+
+/** Until then the PIN isn't asked for, if the window was ever opened. */
+export const skipWindowEnd = () =>
+  Number(corvelService.get().pinDisabledTime) + globalState.disablePinDuration * 60_000;
+
+function looksTheSame({ theme, language, counts = [] }: Partial<LockLook>): boolean {
+  const chosen = prefService.getDefaultLanguage();
+  return (
+    theme === prefs.colorScheme.get() &&
+    language === languageTag(OFFERED.includes(chosen) ? chosen : "en") &&
+    counts.length === globalState.digitPin + 1
+  );
+}
+
+/** Where something else is asked for as well, or in its place, the start shows that itself. */
+function dueFrom(): number {
+  const user = corvelService.get();
+  const isMoreAsked =
+    isSecondStepOwed(user) ||
+    user.isPassCodeEnabled ||
+    user.stealthWipeout ||
+    prefs.isBiometricEnabledForUnlock.get();
+  if (!ownPin() || isMoreAsked) return NEVER;
+  return user.pinDisabled ? skipWindowEnd() : 0;
+}
+
+/** After each change of what the lock asks for, or of its look. */
+export function noteNextLock(): void {
+  const kept = keptLock();
+  if (!kept.html) return;
+  const next = {
+    dueFrom: looksTheSame(kept) ? dueFrom() : NEVER,
+    isDontAskOn: prefs.isPinDisabledByMe.get(),
+  };
+  if (next.dueFrom !== kept.dueFrom || next.isDontAskOn !== kept.isDontAskOn) keepLock(next);
+}
+
+/** Once, at start-up. Nothing starts anew before the app has been left, or has started itself over. */
+export function watchNextLock(): void {
+  noteNextLock();
+  ownRecord.subscribe(noteNextLock);
+  device.appState.onChange(noteNextLock);
+}

@@ -76,14 +76,15 @@ test("a login ID and a password open the account on another phone, and a new pas
 });
 
 test("a password that was added, though the answer was lost, can be given on the same page", async () => {
-  const phone = await (await openWorld()).phone("phone-a");
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
   await register(phone, "Ada");
   await openSetting(phone, "Add password");
   await fillPassword(phone, "seven herons");
   phone.expectNetworkErrors();
   await phone.page.route(/users\/changepassword/, async (route) => {
     // Node knows no names under localhost.
-    await route.fetch({ url: route.request().url().replace("phone-a.localhost", "127.0.0.1") });
+    await route.fetch({ url: route.request().url().replace(phone.origin, world.server.url) });
     await route.abort();
   });
   await phone.tap("Save");

@@ -38,11 +38,13 @@ export default defineConfig({
         test: {
           name: "e2e",
           include: ["e2e/**/*.test.ts"],
-          globalSetup: ["e2e/harness/builds.ts"],
+          globalSetup: ["e2e/harness/globalSetup.ts"],
           setupFiles: ["e2e/harness/setup.ts"],
-          // After the unit tests, and few at a time: every phone is a browser of its own.
+          // After the unit tests. Every phone is a browser of its own, so fewer keep all cores busy.
           sequence: { groupOrder: 1 },
-          maxWorkers: "40%",
+          maxWorkers: "75%",
+          // A worker loads the server and the browsers' driver once, and not for each file.
+          isolate: false,
           // Each step has a deadline of its own. Only a hang may end a test, not a busy machine.
           testTimeout: 600_000,
           hookTimeout: 120_000,

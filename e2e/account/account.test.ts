@@ -77,7 +77,8 @@ test("a login ID and a password open the account on another phone, and a new pas
 });
 
 test("a password that was added, though the answer was lost, can be given on the same page", async () => {
-  const phone = await (await openWorld()).phone("phone-a");
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
   await register(phone, "Ada");
   await openSetting(phone, "Add password");
   await enterPin(phone);
@@ -85,7 +86,7 @@ test("a password that was added, though the answer was lost, can be given on the
   phone.expectNetworkErrors();
   await phone.page.route(/users\/changepassword/, async (route) => {
     // Node knows no names under localhost.
-    await route.fetch({ url: route.request().url().replace("phone-a.localhost", "127.0.0.1") });
+    await route.fetch({ url: route.request().url().replace(phone.origin, world.server.url) });
     await route.abort();
   });
   await phone.tap("Save");

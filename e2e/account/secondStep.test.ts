@@ -1,9 +1,9 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { openWorld, type Phone, type World } from "../harness";
+import type { Phone, World } from "../harness";
 import { enterPin, frontScreen, PIN, unlock } from "../steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "../steps/chats";
-import { makeFriends } from "../steps/friends";
+import { openFriends } from "../steps/friends";
 import { dismiss, openSetting, returnWith, settingRow } from "../steps/settings";
 import { deviceQuestion, enterQuon, signOut } from "../steps/signIn";
 
@@ -37,13 +37,8 @@ async function switchOn(world: World, phone: Phone): Promise<void> {
 }
 
 test("a new phone has nothing of the account until the mailed code is given", async () => {
-  const world = await openWorld();
-  const [old, ben, fresh] = await Promise.all([
-    world.phone("phone-a"),
-    world.phone("phone-b"),
-    world.phone("phone-c"),
-  ]);
-  const [number] = await makeFriends(old, ben);
+  const { world, ada: old, ben, adas: number } = await openFriends();
+  const fresh = await world.phone("phone-c");
   await switchOn(world, old);
 
   await enterQuon(fresh, number);

@@ -3,7 +3,7 @@ import { openWorld, type Phone } from "../harness";
 import { SIZES } from "../harness/browser";
 import { enterPin, frontScreen, register, unlock } from "../steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "../steps/chats";
-import { makeFriends } from "../steps/friends";
+import { openFriends } from "../steps/friends";
 import { isInSight } from "../steps/reading";
 import { confirmSignOut, deviceQuestion, enterQuon, signIn, signOut } from "../steps/signIn";
 
@@ -80,13 +80,8 @@ test("Ada signs out and comes back on the same phone, by every road", async () =
 });
 
 test("Ada moves to a new phone and goes on chatting with Ben", async () => {
-  const world = await openWorld();
-  const [old, ben, fresh] = await Promise.all([
-    world.phone("phone-a"),
-    world.phone("phone-b"),
-    world.phone("phone-c"),
-  ]);
-  const [number] = await makeFriends(old, ben);
+  const { world, ada: old, ben, adas: number } = await openFriends();
+  const fresh = await world.phone("phone-c");
   await openChat(ben, "Ada");
   await write(ben, "Before the move");
 

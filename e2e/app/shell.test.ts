@@ -28,6 +28,15 @@ async function swipeFromEdge(phone: Phone, to: number): Promise<void> {
   await mouse.up();
 }
 
+/** What a page uses before there is a service worker is stored after the release, the probe included. */
+const hasStoredAll = ({ page }: Phone) =>
+  page.evaluate(async () => {
+    const used = performance.getEntriesByType("resource").map(({ name }) => name);
+    const files = used.filter((name) => /\/(assets|probes)\//.test(name));
+    const stored = await Promise.all(files.map((name) => caches.match(name, { ignoreVary: true })));
+    return navigator.serviceWorker.controller !== null && stored.every(Boolean);
+  });
+
 test("two phones reach the server and keep their data over a restart of phone and server", async () => {
   const world = await openShell();
   const ada = await signedInPhone(world, "phone-a", "Ada");
@@ -36,11 +45,7 @@ test("two phones reach the server and keep their data over a restart of phone an
   const both = (isOnline: boolean) => ["Ada", "Ben"].map((userName) => ({ userName, isOnline }));
   await expect.poll(accounts).toEqual(both(true));
 
-  for (const { page } of world.phones) {
-    await expect
-      .poll(() => page.evaluate(() => navigator.serviceWorker.controller !== null))
-      .toBe(true);
-  }
+  for (const phone of world.phones) await expect.poll(() => hasStoredAll(phone)).toBe(true);
   await world.stopServer();
   for (const phone of world.phones) {
     await phone.restart();

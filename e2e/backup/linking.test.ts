@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "../harness";
-import { enterPin, frontScreen, register, unlock } from "../steps/accounts";
+import { enterPin, frontScreen, unlock } from "../steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "../steps/chats";
-import { addFriend, contactRow, openContacts } from "../steps/friends";
+import { contactRow, openContacts, openFriends } from "../steps/friends";
 import { createGroup } from "../steps/groups";
 import { openFilm } from "../steps/qr";
 import { openSetting } from "../steps/settings";
@@ -23,22 +23,14 @@ async function showCode(device: Phone): Promise<Buffer> {
 }
 
 test("a laptop shows a code, the phone reads it, and both have the account", async () => {
-  const world = await openWorld();
   const film = openFilm();
-  const [ada, friend, laptop] = await Promise.all([
-    world.phone("phone-a", { camera: film.file, tone: 440 }),
-    world.phone("phone-b"),
-    world.phone("laptop", { theme: "light", tone: 440 }),
-  ]);
-  const [adas, number] = await Promise.all([register(ada, "Ada"), register(friend, "Ben")]);
-  const ben = { name: "Ben", number };
-  await addFriend(ada, ben, { askBack: false });
-  await addFriend(friend, { name: "Ada", number: adas }, { askBack: false });
-  await createGroup(ada, "Rowing", [number]);
+  const { world, ada, ben, bens } = await openFriends({ ada: { camera: film.file, tone: 440 } });
+  const laptop = await world.phone("laptop", { theme: "light", tone: 440 });
+  await createGroup(ada, "Rowing", [bens]);
   await write(ada, "Who has the oars?");
   await leaveChat(ada);
 
-  await film.show(friend, await showCode(laptop));
+  await film.show(ben, await showCode(laptop));
   await openLinkedDevices(ada);
   await frontScreen(ada, "ScanDevicesList").getByRole("button", { name: "Link a device" }).click();
   await enterPin(ada);
@@ -55,7 +47,7 @@ test("a laptop shows a code, the phone reads it, and both have the account", asy
   await messageRow(ada, "They are in the boathouse").waitFor();
   await leaveChat(laptop);
   await openContacts(laptop);
-  await contactRow(laptop, ben).waitFor();
+  await contactRow(laptop, { name: "Ben", number: bens }).waitFor();
 
   // Changes that are made on the phone show on a page that is open here, and aren't overwritten.
   const slow = ({ page }: Phone) => page.getByRole("button", { name: /^Slow/ });

@@ -212,11 +212,11 @@ test("a message that the server refuses shows it, and goes once when it is sent 
 });
 
 test("years of messages scroll without a jump, and a new one doesn't move the reader", async () => {
-  const probe = new URL("../../bench/groups/chat/probe.ts", import.meta.url);
+  const probe = new URL("../probes/conversation.probe.ts", import.meta.url);
   const world = await openWorld({ probe });
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
   const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  const inside = (phone: Phone) => phone.probe<typeof import("../../bench/groups/chat/probe")>();
+  const inside = (phone: Phone) => phone.probe<typeof import("../probes/conversation.probe")>();
   await inside(ben).addContact(adasNumber, "Ada");
   await inside(ada).addContact(bensNumber, "Ben");
   await inside(ada).seed(bensNumber, { chats: 1, messages: 5000 });

@@ -1,14 +1,10 @@
 import { expect, test } from "vitest";
-import { openWorld } from "../harness";
 import { messageRow, messageRows, openChat, write } from "../steps/chats";
-import { makeFriends } from "../steps/friends";
+import { openFriends } from "../steps/friends";
 import { signIn } from "../steps/signIn";
 
 test("Ben's new phone has another key: Ada's chat says so once, and so does a text that it can't open", async () => {
-  const world = await openWorld();
-  const ada = await world.phone("phone-a");
-  const ben = await world.phone("phone-b");
-  const [, bens] = await makeFriends(ada, ben);
+  const { world, ada, ben, bens } = await openFriends();
   await ben.stop();
   await openChat(ada, "Ben");
   await write(ada, "Dinner at eight?");

@@ -57,8 +57,18 @@ function callFlags(profile: string, pitch: number): string[] {
   ];
 }
 
+/**
+ * What a page stores belongs to its address, port included. So that a phone's storage can be copied, its browser
+ * finds the site at this port, whichever one the phone's line has.
+ */
+export const SITE_PORT = 4600;
+
 /** A browser of the phone's own, keeping its storage in `profile`. */
-export function launchBrowser(profile: string, options: PhoneOptions): Promise<BrowserContext> {
+export function launchBrowser(
+  profile: string,
+  options: PhoneOptions,
+  linePort: number,
+): Promise<BrowserContext> {
   const { theme = "dark", size = "usual", reducedMotion = false, scale = 1, tone } = options;
   if (options.firefox) return launchFirefox(profile, SIZES[size], options.firefox === "private");
   // A killed browser leaves its claim on the profile behind.
@@ -68,6 +78,7 @@ export function launchBrowser(profile: string, options: PhoneOptions): Promise<B
       options.wholeBrowser || options.notifications ? findChromium() : findLightChromium(),
     args: [
       ...FLAGS,
+      `--host-resolver-rules=MAP *localhost:${SITE_PORT} 127.0.0.1:${linePort}`,
       ...(options.camera ? [`--use-file-for-fake-video-capture=${options.camera}`] : []),
       ...(tone ? callFlags(profile, tone) : []),
     ],

@@ -1,6 +1,5 @@
 import { expect, onTestFinished } from "vitest";
-import type { SiteOptions } from "./site";
-import { createWorld, type World } from "./world";
+import { createWorld, type World, type WorldOptions } from "./world";
 
 export type { Phone } from "./phone";
 export { BLANK_PATH } from "./site";
@@ -10,7 +9,7 @@ export type { World } from "./world";
  * A built app and a server for the running test. When the test ends, a console error on any phone
  * fails it, and a failed test leaves a picture of every screen in `.artifacts/screenshots`.
  */
-export async function openWorld(options: SiteOptions = {}): Promise<World> {
+export async function openWorld(options: WorldOptions = {}): Promise<World> {
   const world = await createWorld(options);
   onTestFinished(async ({ task }) => {
     const errors = world.phones.flatMap((phone) => phone.errors);

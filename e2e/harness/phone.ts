@@ -5,6 +5,7 @@ import {
   findProcessGroup,
   launchBrowser,
   type PhoneOptions,
+  SITE_PORT,
   withholdTourPictures,
 } from "./browser";
 import { PROBE_PATH } from "./site";
@@ -19,7 +20,7 @@ const FIREFOX_PATIENCE_MS = 120_000;
  * and ask once more when the server has closed it.
  */
 const NETWORK_NOISE =
-  /net::ERR_|WebSocket connection to|fetching the script|wasm streaming compile failed: TypeError: Failed to fetch|falling back to ArrayBuffer|Failed to load '\S+\.wasm'|status of 400 \(Bad Request\) \(\S+&transport=polling\S+&sid=/;
+  /net::ERR_|WebSocket connection to|fetching the script|wasm streaming compile failed: TypeError: (Failed to fetch|WebAssembly compilation aborted: Network error)|falling back to ArrayBuffer|Failed to load '\S+\.wasm'|status of 400 \(Bad Request\) \(\S+&transport=polling\S+&sid=/;
 /**
  * And for what is asked just as a session ends: at a sign-out, a change of accounts, a new PIN or password. How
  * the app takes the refusal is left to the tests without a browser.
@@ -49,16 +50,24 @@ export class Phone {
   readonly errors: string[] = [];
   readonly line: Line;
   readonly #options: PhoneOptions;
+  readonly #probePath: string;
   readonly #expected: RegExp[] = [ENDED_SESSION];
   #running?: Running;
   #isOffline = false;
 
-  constructor(name: string, profile: string, line: Line, options: PhoneOptions) {
+  constructor(
+    name: string,
+    profile: string,
+    line: Line,
+    options: PhoneOptions,
+    probePath = PROBE_PATH,
+  ) {
     this.name = name;
     this.profile = profile;
-    this.origin = `http://${name}.localhost:${line.port}`;
+    this.origin = `http://${name}.localhost:${options.firefox ? line.port : SITE_PORT}`;
     this.line = line;
     this.#options = options;
+    this.#probePath = probePath;
   }
 
   get page(): Page {
@@ -73,7 +82,7 @@ export class Phone {
   }
 
   async switchOn(): Promise<void> {
-    const context = await launchBrowser(this.profile, this.#options);
+    const context = await launchBrowser(this.profile, this.#options, this.line.port);
     context.setDefaultTimeout(this.#options.firefox ? FIREFOX_PATIENCE_MS : PATIENCE_MS);
     if (!this.#options.tour) await context.addInitScript(withholdTourPictures);
     context.on("weberror", (error) => this.#report(error.error().stack || error.error().message));
@@ -169,7 +178,7 @@ export class Phone {
     const call = (name: string, args: unknown[]) =>
       // As text: the test runner would rewrite an `import()` that it can see.
       this.page.evaluate(
-        `import("${PROBE_PATH}").then((m) => m.${name}(...${JSON.stringify(args)}))`,
+        `import("${this.#probePath}").then((m) => m.${name}(...${JSON.stringify(args)}))`,
       );
     return new Proxy({} as Probe<Module>, {
       get: (_, name: string) =>

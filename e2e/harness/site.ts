@@ -1,10 +1,11 @@
 import { execFile } from "node:child_process";
 import { existsSync } from "node:fs";
-import { cp, mkdtemp, rename } from "node:fs/promises";
-import { join } from "node:path";
+import { cp } from "node:fs/promises";
+import { join, relative } from "node:path";
 import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
 import type { Settings } from "@server/settings";
+import { keptPath, makeOnce } from "./kept";
 
 export const PROBE_PATH = "/probe.js";
 export const BLANK_PATH = "/blank.html";
@@ -23,35 +24,56 @@ export interface SiteOptions {
   compressed?: boolean;
 }
 
-/** Builds in a process of its own: the test runner's NODE_ENV would make it a development build. */
-async function build(folder: string, options: SiteOptions): Promise<void> {
-  const { app = true, compressed = false, probe } = options;
+const ROOT = fileURLToPath(new URL("../..", import.meta.url));
+
+/**
+ * The probes, by the names of their scripts in the site. Builds in a process of its own: the test
+ * runner's NODE_ENV would make it a development build.
+ */
+async function build(
+  folder: string,
+  probes: Record<string, string>,
+  { app = true, compressed = false }: SiteOptions = {},
+): Promise<void> {
   const builder = fileURLToPath(new URL("./buildSite.ts", import.meta.url));
-  const args = [
-    builder,
-    folder,
-    String(app),
-    String(compressed),
-    probe ? fileURLToPath(probe) : "",
-  ];
-  await promisify(execFile)(process.execPath, ["--import", "tsx", ...args], {
+  const what = JSON.stringify({ app, compressed, probes });
+  await promisify(execFile)(process.execPath, ["--import", "tsx", builder, folder, what], {
     env: { ...process.env, NODE_ENV: "production" },
   });
 }
 
-/** Puts a site into `folder`, the caller's own to change. A test run builds each kind only once. */
-export async function buildSite(folder: string, options: SiteOptions): Promise<void> {
-  const builds = process.env.TEST_BUILDS;
-  if (!builds) return build(folder, options);
-  const kind = `${options.app ?? true} ${options.compressed ?? false} ${options.probe}`;
-  const shared = join(builds, kind.replace(/\W+/g, "-"));
-  if (!existsSync(shared)) {
-    const fresh = await mkdtemp(join(builds, "unfinished-"));
-    await build(fresh, options);
-    await rename(fresh, shared).catch((error: unknown) => {
-      // Another test may have finished the same build first.
-      if (!existsSync(shared)) throw error;
-    });
+/** The site with the app and every probe of the browser tests. */
+const SHARED = "site";
+
+const scriptOf = (probe: string) => `probes/${relative(ROOT, probe).replace(/\W+/g, "-")}`;
+
+/** Most tests go without a build of their own after this. */
+export async function buildSharedSite(probes: readonly string[]): Promise<void> {
+  const named = Object.fromEntries(probes.map((file) => [scriptOf(file), file]));
+  const shared = keptPath(SHARED);
+  if (shared) await makeOnce(shared, (folder) => build(folder, named));
+}
+
+/**
+ * Puts a site into `folder`, the caller's own to change, and resolves with its probe's path there. A test run
+ * builds each kind only once.
+ */
+export async function buildSite(folder: string, options: SiteOptions): Promise<string> {
+  const { app = true, compressed = false } = options;
+  const probe = options.probe && fileURLToPath(options.probe);
+  const probes: Record<string, string> = probe ? { probe } : {};
+  const shared = keptPath(SHARED);
+  if (!shared) {
+    await build(folder, probes, options);
+    return PROBE_PATH;
   }
-  await cp(shared, folder, { recursive: true });
+  const script = probe ? `/${scriptOf(probe)}.js` : PROBE_PATH;
+  if (app && !compressed && (!probe || existsSync(join(shared, script)))) {
+    await cp(shared, folder, { recursive: true });
+    return script;
+  }
+  const own = `${shared}-${[app, compressed, script].join(" ").replace(/\W+/g, "-")}`;
+  await makeOnce(own, (fresh) => build(fresh, probes, options));
+  await cp(own, folder, { recursive: true });
+  return PROBE_PATH;
 }

@@ -1,4 +1,5 @@
-import { mkdtemp, rm } from "node:fs/promises";
+import { existsSync } from "node:fs";
+import { cp, mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Line, openLine } from "@testing/network/line";
@@ -6,6 +7,8 @@ import { startTestServer, type TestServer } from "@testing/network/server";
 import type { PhoneOptions } from "./browser";
 import { Phone } from "./phone";
 import { buildSite, type SiteOptions } from "./site";
+
+const DATA = "data";
 
 /** A built app, its server, and the phones that use them. */
 export interface World {
@@ -20,12 +23,31 @@ export interface World {
   close(): Promise<void>;
 }
 
+export interface WorldOptions extends SiteOptions {
+  /** A folder of `saveWorld`: the server and the phones go on from there, each phone once it is switched on. */
+  saved?: string;
+}
+
+/** What `createWorld` can go on from. The world's phones and its server are off afterwards. */
+export async function saveWorld({ phones, server }: World, folder: string): Promise<void> {
+  await Promise.all(phones.map((phone) => phone.stop()));
+  await server.pause();
+  await cp(server.dataFolder, join(folder, DATA), { recursive: true });
+  for (const { name, profile } of phones) {
+    await cp(profile, join(folder, name), { recursive: true });
+  }
+}
+
 /** Tests use `openWorld`, which also cleans up; benchmarks and scripts call this and `close`. */
-export async function createWorld(options: SiteOptions = {}): Promise<World> {
+export async function createWorld(options: WorldOptions = {}): Promise<World> {
   const folder = await mkdtemp(join(tmpdir(), "yarvo-world-"));
   const siteFolder = join(folder, "site");
-  await buildSite(siteFolder, options);
-  const server = await startTestServer({ siteFolder, ...options.settings });
+  const probePath = await buildSite(siteFolder, options);
+  const { saved } = options;
+  const server = await startTestServer(
+    { siteFolder, ...options.settings },
+    saved && join(saved, DATA),
+  );
   const phones: Phone[] = [];
   const lines: Line[] = [];
 
@@ -36,7 +58,10 @@ export async function createWorld(options: SiteOptions = {}): Promise<World> {
     async phone(name, { path, ...phoneOptions } = {}) {
       const line = await openLine(server.port);
       lines.push(line);
-      const phone = new Phone(name, join(folder, name), line, phoneOptions);
+      const profile = join(folder, name);
+      const earlier = saved && join(saved, name);
+      if (earlier && existsSync(earlier)) await cp(earlier, profile, { recursive: true });
+      const phone = new Phone(name, profile, line, phoneOptions, probePath);
       phones.push(phone);
       await phone.start(path);
       return phone;

@@ -1,8 +1,8 @@
 import { test } from "vitest";
-import { openWorld, type Phone } from "../harness";
-import { frontScreen, register, unlock } from "../steps/accounts";
+import type { Phone } from "../harness";
+import { frontScreen, unlock } from "../steps/accounts";
 import { openChat } from "../steps/chats";
-import { addFriend } from "../steps/friends";
+import { openFriends } from "../steps/friends";
 import { openSetting } from "../steps/settings";
 
 async function openPolicy(phone: Phone) {
@@ -13,12 +13,7 @@ async function openPolicy(phone: Phone) {
 }
 
 test("whom screenshots are forbidden is chosen, told to them, and there after a restart", async () => {
-  const world = await openWorld();
-  const ada = await world.phone("phone-a", { theme: "light" });
-  const ben = await world.phone("phone-b");
-  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await addFriend(ada, { name: "Ben", number: bens });
-  await addFriend(ben, { name: "Ada", number: adas });
+  const { ada, ben } = await openFriends({ ada: { theme: "light" } });
 
   const policy = await openPolicy(ada);
   await policy.getByRole("button", { name: "Only for…" }).click();

@@ -3,7 +3,7 @@ import { ECALLSTATES } from "@/wire/enums";
 import { openWorld, type Phone } from "../harness";
 import { enterPin, PIN, register, unlock } from "../steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "../steps/chats";
-import { makeFriends } from "../steps/friends";
+import { openFriends } from "../steps/friends";
 import { openSetting, returnWith, settingsList } from "../steps/settings";
 import { signIn } from "../steps/signIn";
 
@@ -157,7 +157,7 @@ test("a kill before the server's answer has come leaves page, phone and server a
       void phone.page.route(/\/users$/, async (route) => {
         if (route.request().method() !== "PUT") return route.fallback();
         // Node knows no names under localhost.
-        const url = route.request().url().replace("phone-a.localhost", "127.0.0.1");
+        const url = route.request().url().replace(phone.origin, world.server.url);
         await route.fetch({ url });
         resolve();
       });
@@ -215,10 +215,8 @@ test("a page that was left while it saved takes no other along", async () => {
 
 test("self-destruct erases what was there after a week away, and nothing that came since", async () => {
   onTestFinished(() => void vi.useRealTimers());
-  const world = await openWorld();
-  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  const { ada, ben } = await openFriends();
   ada.expectNetworkErrors();
-  await makeFriends(ada, ben);
   await openChat(ada, "Ben");
   await write(ada, "Last week");
   await openChat(ben, "Ada");

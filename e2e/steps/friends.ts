@@ -1,9 +1,13 @@
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import type { Locator } from "playwright-core";
 import { openWorld } from "../harness";
-import type { PhoneOptions } from "../harness/browser";
+import { type PhoneOptions, SITE_PORT } from "../harness/browser";
+import { FRIENDS, keptPath, makeOnce } from "../harness/kept";
 import type { Phone } from "../harness/phone";
 import type { SiteOptions } from "../harness/site";
-import { frontScreen, register } from "./accounts";
+import { createWorld, saveWorld } from "../harness/world";
+import { frontScreen, register, unlock } from "./accounts";
 
 export interface Person {
   name: string;
@@ -64,13 +68,44 @@ export interface FriendsOptions extends SiteOptions {
   ben?: PhoneOptions;
 }
 
+const NUMBERS = "numbers.json";
+
+/** A phone keeps addresses of the server's files, so their server says the same ones each time. */
+const ADDRESS = { publicUrl: `http://localhost:${SITE_PORT}` };
+
+async function saveFriends(folder: string): Promise<void> {
+  const world = await createWorld({ settings: ADDRESS });
+  try {
+    const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+    const numbers = await makeFriends(ada, ben);
+    for (const { page, errors } of [ada, ben]) {
+      await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
+      if (errors.length > 0) throw new AggregateError(errors, "Making friends failed");
+    }
+    await saveWorld(world, folder);
+    await writeFile(join(folder, NUMBERS), JSON.stringify(numbers));
+  } finally {
+    await world.close();
+  }
+}
+
+/** What `openFriends` goes on from. */
+export async function keepFriends(): Promise<string> {
+  const folder = keptPath(FRIENDS);
+  if (!folder) throw new Error("Only a test run keeps friends");
+  await makeOnce(folder, saveFriends);
+  return folder;
+}
+
 /** Ada and Ben, each on a phone, who have each other's number and a chat. */
 export async function openFriends({ ada: adasLook, ben: bensLook, ...site }: FriendsOptions = {}) {
-  const world = await openWorld(site);
+  const saved = await keepFriends();
+  const world = await openWorld({ ...site, settings: { ...ADDRESS, ...site.settings }, saved });
   const [ada, ben] = await Promise.all([
     world.phone("phone-a", adasLook),
     world.phone("phone-b", bensLook),
   ]);
-  const [adas, bens] = await makeFriends(ada, ben);
+  const [adas, bens]: [string, string] = JSON.parse(await readFile(join(saved, NUMBERS), "utf8"));
+  await Promise.all([ada, ben].map((phone) => unlock(phone)));
   return { world, ada, ben, adas, bens };
 }

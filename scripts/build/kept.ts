@@ -27,14 +27,17 @@ function needsOf(file: Output, names: readonly string[]): string[] {
   return names.filter((name) => text.includes(name));
 }
 
-/** The files that a phone stores ahead of their use: the entries, the stages, and what they need. */
+const isPage = (file: Rolldown.OutputChunk) =>
+  file.isEntry && file.facadeModuleId?.endsWith(".html") === true;
+
+/** The files that a phone stores ahead of their use: the page's script, the stages, and what they need. */
 export function keptFiles(
   bundle: Rolldown.OutputBundle,
   isStaged: (moduleId: string) => boolean,
 ): Set<string> {
   const kept = new Set<Output>(
     Object.values(bundle).filter(
-      (file) => file.type === "chunk" && (file.isEntry || file.moduleIds.some(isStaged)),
+      (file) => file.type === "chunk" && (isPage(file) || file.moduleIds.some(isStaged)),
     ),
   );
   for (const file of kept) {

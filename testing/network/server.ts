@@ -1,4 +1,5 @@
-import { mkdtemp, readdir, readFile, rm } from "node:fs/promises";
+import { existsSync, statfsSync } from "node:fs";
+import { cp, mkdtemp, readdir, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type RunningServer, startServer } from "@server/server";
@@ -21,6 +22,17 @@ export interface TestServer extends RunningServer {
   stop(): Promise<void>;
 }
 
+/** Linux keeps this folder in memory. */
+const IN_MEMORY = "/dev/shm";
+const ROOM = 4 * 1024 ** 3;
+
+/** The server waits for the disk at each commit, and hardly for memory. A benchmark measures that wait too. */
+function parentOfData(): string {
+  if (!process.env.VITEST || !existsSync(IN_MEMORY)) return tmpdir();
+  const { bavail, bsize } = statfsSync(IN_MEMORY);
+  return bavail * bsize >= ROOM ? IN_MEMORY : tmpdir();
+}
+
 /** Fails the running test, by way of `faults.ts`. A benchmark has no such hook, and prints it. */
 function reportFault(what: string, cause: unknown): void {
   const report = globalThis.reportError ?? console.error;
@@ -29,10 +41,15 @@ function reportFault(what: string, cause: unknown): void {
 
 /**
  * The real server on a free port, with a folder of its own, cheap hashes and no app to serve.
- * Limits by address are off unless `limits` names them, and a caller may claim any address.
+ * Limits by address are off unless `limits` names them, and a caller may claim any address. With
+ * `earlierData`, the folder of a server that has stopped, it begins with a copy of that.
  */
-export async function startTestServer(overrides: Partial<Settings> = {}): Promise<TestServer> {
-  const dataFolder = await mkdtemp(join(tmpdir(), "yarvo-server-"));
+export async function startTestServer(
+  overrides: Partial<Settings> = {},
+  earlierData?: string,
+): Promise<TestServer> {
+  const dataFolder = await mkdtemp(join(parentOfData(), "yarvo-server-"));
+  if (earlierData) await cp(earlierData, dataFolder, { recursive: true });
   const logged: string[] = [];
   const settings: Settings = {
     ...readSettings({ YARVO_PORT: "0", YARVO_SITE: "none", YARVO_HASH_COST: "4" }),

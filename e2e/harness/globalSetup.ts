@@ -1,0 +1,15 @@
+import { existsSync } from "node:fs";
+import { readdir } from "node:fs/promises";
+import { resolve } from "node:path";
+import { FRIENDS, keptPath, openKept } from "./kept";
+import { buildSharedSite } from "./site";
+
+/** Runs once before the browser tests, and makes what most of them begin with. */
+export async function setup(): Promise<void> {
+  await openKept();
+  const files = await readdir("e2e", { recursive: true });
+  const probes = files.filter((file) => /(^|\W)probe\.ts$/.test(file));
+  await buildSharedSite(probes.map((file) => resolve("e2e", file)));
+  // With them come the server and the browsers, which take seconds to load.
+  if (!existsSync(keptPath(FRIENDS) ?? "")) await (await import("../steps/friends")).keepFriends();
+}

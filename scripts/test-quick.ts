@@ -1,0 +1,36 @@
+// Runs the tests that lie nearest to what differs from the last commit. Nearly every test imports
+// half of the app, so asking which ones a change reaches would name them all.
+import { execFileSync, spawnSync } from "node:child_process";
+import { existsSync, readdirSync } from "node:fs";
+import { dirname, join } from "node:path";
+
+const isTest = (file: string) => /\.test\.tsx?$/.test(file);
+
+function git(...args: string[]): string[] {
+  return execFileSync("git", args, { encoding: "utf8" }).split("\0").filter(Boolean);
+}
+
+const testsIn = (folder: string): string[] =>
+  existsSync(folder) ? readdirSync(folder).filter(isTest) : [];
+
+/** Those of the file's own folder, else of the first folder above it that has any. */
+function testsNear(file: string): string[] {
+  if (isTest(file)) return existsSync(file) ? [file] : [];
+  // A browser test takes too long to run for each step that it shares with others.
+  if (file.startsWith("e2e/")) return [];
+  let folder = dirname(file);
+  while (folder !== "." && testsIn(folder).length === 0) folder = dirname(folder);
+  return testsIn(folder).map((name) => join(folder, name));
+}
+
+const changed = [
+  ...git("diff", "--name-only", "--relative", "-z", "HEAD"),
+  ...git("ls-files", "--others", "--exclude-standard", "-z"),
+];
+const tests = new Set(changed.flatMap(testsNear));
+if (tests.size === 0) {
+  console.log("No test lies near what has changed.");
+} else {
+  const vitest = ["node_modules/vitest/vitest.mjs", "run", ...tests];
+  process.exitCode = spawnSync(process.execPath, vitest, { stdio: "inherit" }).status ?? 1;
+}

@@ -9,6 +9,7 @@ async function load() {
   return {
     ...(await watchOutputs()),
     ...(await import("./rows")),
+    ...(await import("@/core/helpers/people")),
     ...(await import("@/services/server/settings")),
   };
 }
@@ -43,4 +44,6 @@ test("an address is written to, and a person of the team goes before it", async 
   await eventually(() => contactRow()?.detail).toBeUndefined();
   await ada.pressRow(contactRow() ?? expect.fail());
   expect(JSON.stringify(ada.moves)).toContain(ben.userNumber);
+  // Else the chat would warn of a stranger.
+  expect(ada.isYarvoSupportTeam(ben.userNumber)).toBe(true);
 });

@@ -35,8 +35,10 @@ test("a login ID and a password open the account on another phone, and a new pas
   await phone.sees("two dots in a row");
   await field(phone, "Login ID").fill("\u200Equiet.otter");
   await phone.tap("Done");
+  // Nobody has asked for this step, so it says its name, and can be skipped, before the PIN too.
+  await phone.page.getByRole("heading", { name: "Set a password" }).waitFor();
+  await phone.page.getByRole("button", { name: "Skip" }).waitFor();
   await enterPin(phone);
-  await phone.sees("Set a password");
   await fillPassword(phone, "seven herons");
   await phone.tap("Done");
   await dismiss(phone, "Your login ID was saved");

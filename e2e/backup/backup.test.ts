@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { Phone } from "../harness";
 import { enterPin, frontScreen, PIN, unlock } from "../steps/accounts";
 import { openChat, write } from "../steps/chats";
+import { whileLater } from "../steps/clocks";
 import { openFriends } from "../steps/friends";
 import { chooseNewPin, proveByPhrase, recoveryOptions, setUpPhrase } from "../steps/recovery";
 import { dismiss, openSetting } from "../steps/settings";
@@ -18,6 +19,11 @@ async function setUpBackup(phone: Phone): Promise<string> {
   await phone.page.getByTestId("phraseGrid_View_1").waitFor();
   const phrase = await wordsOn(phone);
   await phone.screenshot("backup phrase");
+  // The phone locks itself while the words are written down.
+  await phone.hide();
+  await whileLater(phone, 6, () => phone.bringBack());
+  await unlock(phone);
+  expect(await wordsOn(phone)).toBe(phrase);
   await phone.tap("Continue");
   await phone.page.getByRole("alertdialog").getByRole("button", { name: "Continue" }).click();
   await phone.page.getByRole("textbox", { name: "Your words" }).fill(phrase);

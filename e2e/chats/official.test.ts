@@ -27,7 +27,7 @@ test("the support team answers a customer, and everybody hears from the official
     ben: { theme: "light" },
     settings: { supportTeam, translateUrl: await openTranslator() },
   });
-  // A phone hears of a new team member as it connects, and follows that from its next start on.
+  // A phone hears of a new team member as it connects.
   await ada.cutNetwork();
   supportTeam.push(adas);
   await openChat(ben, "Ada");

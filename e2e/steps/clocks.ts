@@ -18,3 +18,18 @@ export async function whileClocksStand(
   await steps();
   await Promise.all(stopped.map((clock) => clock.evaluate((goOn) => void goOn())));
 }
+
+/** The phone's clock is ahead by so many minutes during the step. */
+export async function whileLater(
+  { page }: Phone,
+  minutes: number,
+  step: () => Promise<unknown>,
+): Promise<void> {
+  const ahead = await page.evaluateHandle((by) => {
+    const { now } = Date;
+    Date.now = () => now() + by;
+    return () => Object.assign(Date, { now });
+  }, minutes * 60_000);
+  await step();
+  await ahead.evaluate((goBack) => void goBack());
+}

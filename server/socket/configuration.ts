@@ -48,15 +48,8 @@ export function configurationFor({ relay, settings }: Context, account: string):
   };
 }
 
-/** Gives the digest of today's configuration, which is the same for all accounts. */
-export function createDigest(context: Context): () => string {
-  let [day, digest] = [0, ""];
-  return () => {
-    const today = startOfDay();
-    if (day !== today) {
-      const text = JSON.stringify(configurationFor(context, ""));
-      [day, digest] = [today, hash("sha256", text, "base64url").slice(0, 16)];
-    }
-    return digest;
-  };
+/** The digest of what phones are told now, which is the same for all accounts. */
+export function configurationDigest(context: Context): string {
+  const text = JSON.stringify(configurationFor(context, ""));
+  return hash("sha256", text, "base64url").slice(0, 16);
 }

@@ -6,7 +6,7 @@ import type { Contact } from "../store/contacts";
 import type { Conversation } from "../store/conversations";
 import { conversationRecord } from "../views/conversation";
 import { sendWaiting } from "./backlog";
-import { configurationFor } from "./configuration";
+import { configurationDigest, configurationFor } from "./configuration";
 import type { Connection } from "./connections";
 import { FRIENDS_PER_PAGE, friendRecords } from "./friendLists";
 import { memberIn } from "./gate";
@@ -45,20 +45,20 @@ function withoutHeld({ heldEntries, isFreshSignIn }: Connection, entry: object):
 }
 
 function sendInit(
-  { post, configurationDigest }: Hub,
+  hub: Hub,
   connection: Connection,
   conversations: object[],
   groups: object[],
 ): void {
-  const configuration = configurationDigest();
+  const configuration = configurationDigest(hub);
   const data = { timestamp: Date.now(), configuration, conversations, groups };
-  post.send(connection, EScoketEvents.INIT, { data });
+  hub.post.send(connection, EScoketEvents.INIT, { data });
 }
 
 /** A phone that has been here since its app started still holds it, unless it has changed. */
 export function sendConfiguration(hub: Hub, connection: Connection): void {
   const { isFreshSignIn, heldConfiguration, account } = connection;
-  if (!isFreshSignIn && heldConfiguration === hub.configurationDigest()) return;
+  if (!isFreshSignIn && heldConfiguration === configurationDigest(hub)) return;
   for (const [event, payload] of Object.entries(configurationFor(hub, account))) {
     hub.post.send(connection, event, payload);
   }

@@ -1,6 +1,5 @@
 import type { Context } from "../context";
 import { SECOND } from "../time";
-import { createDigest } from "./configuration";
 import { type Connection, type Connections, createConnections } from "./connections";
 import { createErrands, type Errands } from "./errands";
 import { createKeptFiles, type KeptFiles } from "./keptFiles";
@@ -20,8 +19,6 @@ export interface Hub extends Context {
   keptFiles: KeptFiles;
   pushes: Pushes;
   calls: LiveCalls;
-  /** Names what phones are told of the server's settings today. */
-  configurationDigest(): string;
   /** A `created` for what the server writes itself: the time, but not the same twice. */
   nextCreated(): string;
 }
@@ -51,7 +48,6 @@ export function createHub(context: Context): Hub {
     keptFiles,
     pushes,
     calls: createLiveCalls({ ...context, connections, turns, post, pushes }),
-    configurationDigest: createDigest(context),
     nextCreated() {
       const now = Date.now();
       const next = Math.max(lastCreated + 1, now);

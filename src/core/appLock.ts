@@ -166,11 +166,13 @@ export const TYPED_RECENTLY = Symbol("the PIN was typed recently");
  * The one way to the chats: the account's real PIN, as it was just typed. Whoever calls has had it checked, by
  * this phone or by the server. What else the account asks for is owed still.
  */
-export function openChats(account: string, _pin: Typed | typeof TYPED_RECENTLY): void {
+export function openChats(account: string, pin: Typed | typeof TYPED_RECENTLY): void {
   if (account !== currentUserNumber()) return;
   settlePasswordQuestion(account);
   if (isConcealing()) setConcealing(false);
   noteProofs(account, { hasPin: true });
+  // Who was on a page that needs the owner isn't asked for the same PIN twice in a row.
+  if (pin !== TYPED_RECENTLY && proofsOf(account).owner === "away") admitOwner(account, pin);
   globalState.showedPinModal = false;
   announce();
 }
@@ -188,20 +190,27 @@ export function settlePassword(account: string, _password: Typed): void {
  */
 export function admitOwner(account: string, _pin: Typed): void {
   if (account !== currentUserNumber()) return;
-  noteProofs(account, { isOwnerHere: true });
+  noteProofs(account, { owner: "here" });
   announce();
 }
 
-/** The page that needed the owner has closed, or was left for so long that it may be somebody else's by now. */
-export function dismissOwner(): void {
-  if (!isOwnerHere()) return;
-  const mayFinish = within(ANSWERED_WITHIN_MS);
-  noteProofs(currentUserNumber(), { isOwnerHere: false, mayFinish });
+/** The page that needed the owner has closed or, "away", was left for so long that it may be somebody else's by now. */
+export function dismissOwner(owner?: "away"): void {
+  const account = currentUserNumber();
+  const proofs = proofsOf(account);
+  if (!proofs.owner) return;
+  const mayFinish = isOwnerHere() ? within(ANSWERED_WITHIN_MS) : proofs.mayFinish;
+  noteProofs(account, { owner, mayFinish });
   announce();
 }
 
 export function isOwnerHere(): boolean {
-  return proofsOf(currentUserNumber()).isOwnerHere === true;
+  return proofsOf(currentUserNumber()).owner === "here";
+}
+
+/** Whether a page that needs the owner stays as it is. A lock over it may yet find that he is back. */
+export function mayStayOpen(): boolean {
+  return isOwnerHere() || (proofsOf(currentUserNumber()).owner === "away" && isAppLocked());
 }
 
 /** For what sends such a change. It may have to be sent again after its page has closed. */
@@ -221,7 +230,7 @@ export function setConcealing(isOn: boolean): void {
   const account = currentUserNumber();
   if (isOn) noteProofs(account, { hasPin: false });
   // What the decoy has opened isn't open to the owner, nor the other way round.
-  if (isOn !== isConcealing()) noteProofs(account, { isOwnerHere: false, mayFinish: undefined });
+  if (isOn !== isConcealing()) noteProofs(account, { owner: undefined, mayFinish: undefined });
   globalState.reversPinEnabled = isOn;
   emitLocalEvent(EListners.reverseOrDecoyEnabled, isOn);
   announce();

@@ -151,5 +151,6 @@ export function ChangePassword({ params = {} }: ScreenProps<"changePassword">) {
     return fromLoginIDScreen;
   });
   const form = <PasswordForm {...params} skip={skip} />;
-  return hadPassword ? form : <BehindPin onBack={skip}>{form}</BehindPin>;
+  const optional = skip && ({ name: "SETUP_PASS", skip } as const);
+  return hadPassword ? form : <BehindPin optional={optional}>{form}</BehindPin>;
 }

@@ -4,7 +4,9 @@ import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import styles from "./login.module.css";
 
 interface LoginHeaderProps {
-  onBack: () => void;
+  onBack?: () => void;
+  /** Shows “Skip” on the right. */
+  onSkip?: () => void;
   /** Shows the switch between Quon and login ID. */
   toggleLoginMethod?: () => void;
   isLoginWithLoginId?: boolean;
@@ -18,6 +20,7 @@ export function LoginHeader(props: LoginHeaderProps) {
       data-testid="registerHeader_ImageBackground_1"
     >
       <SettingHeaderComponent hideBorder onBack={props.onBack}>
+        {props.onSkip && <TextButton onClick={props.onSkip}>{translateText("SKIP")}</TextButton>}
         {props.toggleLoginMethod && (
           <TextButton
             className={styles.toggle}

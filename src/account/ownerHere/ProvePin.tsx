@@ -2,6 +2,7 @@ import { useRef, useState } from "react";
 import { alertService } from "@/core/alerts";
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
+import { type TextKey, translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { provePin } from "@/services/lock/lock";
 import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
@@ -9,13 +10,20 @@ import { PinScreen } from "../lock/PinScreen";
 import { LoginHeader } from "../login/LoginHeader";
 import { PinPrompt } from "../login/pages/PinPrompt";
 
+/** A step that nobody has asked for, so its name is said and it may be skipped. */
+export interface OptionalStep {
+  name: TextKey;
+  skip: () => void;
+}
+
 interface ProvePinProps {
   onBack?: () => void;
+  optional?: OptionalStep;
   onProven?: () => void;
 }
 
 /** Asks whoever holds the open app for its PIN. */
-export function ProvePin({ onBack, onProven }: ProvePinProps) {
+export function ProvePin({ onBack, optional, onProven }: ProvePinProps) {
   const [user] = useState(() => ({ ...corvelService.get() }));
   const panel = useRef<PinPanelHandle>(null);
 
@@ -27,11 +35,19 @@ export function ProvePin({ onBack, onProven }: ProvePinProps) {
     else if (proof.reason) alertService.show(proof.reason);
   }
 
+  const words = optional
+    ? ({ title: optional.name, reason: "VERIFICATION_PIN" } as const)
+    : ({ title: "VERIFICATION_PIN", reason: "PIN_BEFORE_WAY_IN" } as const);
   return (
     <PinScreen>
-      {onBack && <LoginHeader isFloating onBack={onBack} />}
+      <LoginHeader isFloating onBack={optional ? undefined : onBack} onSkip={optional?.skip} />
       <PinPanel ref={panel} hideDontAsk hideForgotPin pinCallback={submit}>
-        <PinPrompt user={user} pinLength={globalState.digitPin} />
+        <PinPrompt
+          user={user}
+          pinLength={globalState.digitPin}
+          title={translateText(words.title)}
+          reason={translateText(words.reason)}
+        />
       </PinPanel>
     </PinScreen>
   );

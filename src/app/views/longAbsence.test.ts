@@ -54,3 +54,11 @@ test.each<[string, SlotName]>([
   expect(shown()).toEqual({ routes: [routes[0], expect.stringContaining(page)], modals: [] });
   expect(shown().routes[1]).not.toBe(routes[1]);
 });
+
+test("whoever reads his mail for long comes back to the page that waits for its code", () => {
+  open("reset", "accountRecovery");
+  navigationEmit({ type: "navigate", routeName: "email", params: { isForVerification: false } });
+  const { routes } = shown();
+  leaveFor(6);
+  expect(shown().routes).toEqual(routes);
+});

@@ -140,7 +140,7 @@ test("a newcomer starts on Contacts, and back from there asks before it closes t
   await expect.poll(() => closed).toHaveBeenCalledOnce();
 });
 
-test.each(["QuonCaution", "QrCamera", "ScanForLinkDevice"])(
+test.each(["QuonCaution", "QrCamera"])(
   "%s, dark in both themes, doesn't slide in as a white page",
   (name) => {
     send(`push ${name}`);

@@ -206,7 +206,6 @@ export const routes: RouteTable = {
   email: {
     concealing: "shown",
     view: lazyView(() => import("@/account/recovery/proofs/Email"), "Email"),
-    endsWhenLeft: true,
   },
   accountRecovery: {
     concealing: "shown",
@@ -222,7 +221,6 @@ export const routes: RouteTable = {
       () => import("@/account/recovery/setup/PrivatePhraseScreen"),
       "PrivatePhraseScreen",
     ),
-    endsWhenLeft: true,
   },
   settings2Factor: {
     concealing: "refused",
@@ -234,7 +232,6 @@ export const routes: RouteTable = {
       () => import("@/account/recovery/proofs/SecurityQuestions"),
       "SecurityQuestionsScreen",
     ),
-    endsWhenLeft: true,
   },
   changePinParentNavigator: {
     concealing: "emptied",
@@ -482,7 +479,6 @@ export const routes: RouteTable = {
   ScanForLinkDevice: {
     concealing: "refused",
     view: lazyView(() => import("@/devicelink/screens/ScanForLinkDevice"), "ScanForLinkDevice"),
-    isDark: true,
     noSwipe: true,
   },
   ScanDevice: {

@@ -1785,6 +1785,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "لم يعد هذا الحساب موجودًا. سجّل الدخول برقم Quon آخر.",
   VERIFICATION_PIN: "أدخل رمز PIN",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "رمز PIN من {0} أرقام الذي اخترته لهذا الحساب",
+  PIN_BEFORE_WAY_IN: "ليكون القرار لك وحدك في من يدخل إلى حسابك",
   INVALID_PIN: "رمز PIN غير صحيح. حاول مجددًا.",
   INVALID_LOGIN_TEXT_PIN: "رمز PIN غير صحيح لرقم Quon هذا. حاول مجددًا.",
   SIGNED_OUT_FOR_WRONG_PINS: "سُجّل خروجك بعد إدخال رمز PIN خاطئ ثلاث مرات. سجّل الدخول للمتابعة.",

@@ -1768,6 +1768,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "এই অ্যাকাউন্ট আর নেই। অন্য Quon দিয়ে লগ ইন করুন।",
   VERIFICATION_PIN: "আপনার PIN দিন",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "এই অ্যাকাউন্টের জন্য বেছে নেওয়া {0} ডিজিটের PIN",
+  PIN_BEFORE_WAY_IN: "যাতে আপনার অ্যাকাউন্টে কে ঢুকতে পারবে, তা শুধু আপনিই ঠিক করেন",
   INVALID_PIN: "PIN ভুল। আবার চেষ্টা করুন।",
   INVALID_LOGIN_TEXT_PIN: "এই Quon-এর জন্য PIN ভুল। আবার চেষ্টা করুন।",
   SIGNED_OUT_FOR_WRONG_PINS: "তিনবার ভুল PIN দেওয়ায় আপনি লগ আউট হয়েছেন। চালিয়ে যেতে লগ ইন করুন।",

@@ -1871,6 +1871,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "Denne konto findes ikke længere. Log ind med en anden Quon.",
   VERIFICATION_PIN: "Indtast din pinkode",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "Pinkoden på {0} cifre, som du valgte til denne konto",
+  PIN_BEFORE_WAY_IN: "Så kun du bestemmer, hvem der kommer ind på din konto",
   INVALID_PIN: "Forkert pinkode. Prøv igen.",
   INVALID_LOGIN_TEXT_PIN: "Forkert pinkode til denne Quon. Prøv igen.",
   SIGNED_OUT_FOR_WRONG_PINS:

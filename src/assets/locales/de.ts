@@ -1952,6 +1952,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "Dieses Konto gibt es nicht mehr. Melde dich mit einer anderen Quon an.",
   VERIFICATION_PIN: "PIN eingeben",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "Die {0}-stellige PIN, die du für dieses Konto gewählt hast",
+  PIN_BEFORE_WAY_IN: "Damit nur du entscheidest, wer in dein Konto kommt",
   INVALID_PIN: "Falsche PIN. Versuche es erneut.",
   INVALID_LOGIN_TEXT_PIN: "Falsche PIN für diese Quon. Versuche es erneut.",
   SIGNED_OUT_FOR_WRONG_PINS:

@@ -1893,6 +1893,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "Esta cuenta ya no existe. Inicia sesión con otro Quon.",
   VERIFICATION_PIN: "Escribe tu PIN",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "El PIN de {0} dígitos que elegiste para esta cuenta",
+  PIN_BEFORE_WAY_IN: "Para que solo tú decidas quién entra en tu cuenta",
   INVALID_PIN: "PIN incorrecto. Inténtalo de nuevo.",
   INVALID_LOGIN_TEXT_PIN: "PIN incorrecto para este Quon. Inténtalo de nuevo.",
   SIGNED_OUT_FOR_WRONG_PINS:

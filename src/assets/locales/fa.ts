@@ -1827,6 +1827,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "این حساب دیگر وجود ندارد. با شمارهٔ Quon دیگری وارد شوید.",
   VERIFICATION_PIN: "پین خود را وارد کنید",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "پین {0} رقمی که برای این حساب انتخاب کرده‌اید",
+  PIN_BEFORE_WAY_IN: "تا فقط خودتان تعیین کنید چه کسی وارد حسابتان شود",
   INVALID_PIN: "پین اشتباه است. دوباره امتحان کنید.",
   INVALID_LOGIN_TEXT_PIN: "پین برای این شمارهٔ Quon اشتباه است. دوباره امتحان کنید.",
   SIGNED_OUT_FOR_WRONG_PINS: "پس از سه پین اشتباه از حساب خارج شدید. برای ادامه وارد شوید.",

@@ -1941,6 +1941,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "Ce compte n’existe plus. Connectez-vous avec un autre Quon.",
   VERIFICATION_PIN: "Saisissez votre code PIN",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "Le code PIN à {0} chiffres choisi pour ce compte",
+  PIN_BEFORE_WAY_IN: "Pour que personne d’autre ne décide qui accède à votre compte",
   INVALID_PIN: "Code PIN incorrect. Réessayez.",
   INVALID_LOGIN_TEXT_PIN: "Code PIN incorrect pour ce Quon. Réessayez.",
   SIGNED_OUT_FOR_WRONG_PINS:

@@ -1790,6 +1790,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "यह अकाउंट अब मौजूद नहीं है। किसी दूसरे Quon से लॉग इन करें।",
   VERIFICATION_PIN: "अपना PIN डालें",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "{0} अंकों का वह PIN, जो आपने इस अकाउंट के लिए चुना था",
+  PIN_BEFORE_WAY_IN: "ताकि सिर्फ़ आप तय करें कि आपके अकाउंट में कौन आ सकता है",
   INVALID_PIN: "PIN गलत है। फिर कोशिश करें।",
   INVALID_LOGIN_TEXT_PIN: "इस Quon के लिए यह PIN गलत है। फिर कोशिश करें।",
   SIGNED_OUT_FOR_WRONG_PINS: "तीन बार गलत PIN डालने पर आप लॉग आउट हो गए। आगे बढ़ने के लिए लॉग इन करें।",

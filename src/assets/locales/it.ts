@@ -1898,6 +1898,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "Questo account non esiste più. Accedi con un altro Quon.",
   VERIFICATION_PIN: "Inserisci il PIN",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "Il PIN di {0} cifre che hai scelto per questo account",
+  PIN_BEFORE_WAY_IN: "Così solo tu decidi chi può entrare nel tuo account",
   INVALID_PIN: "PIN errato. Riprova.",
   INVALID_LOGIN_TEXT_PIN: "PIN errato per questo Quon. Riprova.",
   SIGNED_OUT_FOR_WRONG_PINS:

@@ -1889,6 +1889,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "このアカウントはもうありません。別のQuonでログインしてください。",
   VERIFICATION_PIN: "PINを入力",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "このアカウントで決めた{0}桁のPIN",
+  PIN_BEFORE_WAY_IN: "ほかの人が勝手にアカウントに入れるようになるのを防ぎます",
   INVALID_PIN: "PINが違います。もう一度お試しください。",
   INVALID_LOGIN_TEXT_PIN: "このQuonのPINと違います。もう一度お試しください。",
   SIGNED_OUT_FOR_WRONG_PINS:

@@ -1842,6 +1842,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "더 이상 존재하지 않는 계정이에요. 다른 Quon으로 로그인해 주세요.",
   VERIFICATION_PIN: "PIN을 입력하세요",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "이 계정에 정해 둔 {0}자리 PIN",
+  PIN_BEFORE_WAY_IN: "계정에 누가 들어올 수 있는지 본인만 정할 수 있도록 확인합니다",
   INVALID_PIN: "PIN이 틀렸어요. 다시 시도해 주세요.",
   INVALID_LOGIN_TEXT_PIN: "이 Quon의 PIN이 아니에요. 다시 시도해 주세요.",
   SIGNED_OUT_FOR_WRONG_PINS: "PIN을 세 번 틀려서 로그아웃되었어요. 계속하려면 로그인해 주세요.",

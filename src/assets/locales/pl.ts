@@ -1884,6 +1884,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "To konto już nie istnieje. Zaloguj się innym numerem Quon.",
   VERIFICATION_PIN: "Podaj PIN",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "{0}-cyfrowy PIN wybrany dla tego konta",
+  PIN_BEFORE_WAY_IN: "Żeby nikt inny nie decydował, kto ma dostęp do twojego konta",
   INVALID_PIN: "Zły PIN. Spróbuj ponownie.",
   INVALID_LOGIN_TEXT_PIN: "Zły PIN do tego numeru Quon. Spróbuj ponownie.",
   SIGNED_OUT_FOR_WRONG_PINS:

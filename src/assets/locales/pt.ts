@@ -1909,6 +1909,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "Esta conta não existe mais. Entre com outro Quon.",
   VERIFICATION_PIN: "Digite o seu PIN",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "O PIN de {0} dígitos que você escolheu para esta conta",
+  PIN_BEFORE_WAY_IN: "Para que só você decida quem entra na sua conta",
   INVALID_PIN: "PIN incorreto. Tente de novo.",
   INVALID_LOGIN_TEXT_PIN: "PIN incorreto para este Quon. Tente de novo.",
   SIGNED_OUT_FOR_WRONG_PINS:

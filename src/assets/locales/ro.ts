@@ -1911,6 +1911,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "Acest cont nu mai există. Intră în cont cu alt Quon.",
   VERIFICATION_PIN: "Introdu PIN-ul",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "PIN-ul de {0} cifre pe care l-ai ales pentru acest cont",
+  PIN_BEFORE_WAY_IN: "Ca doar tu să decizi cine intră în contul tău",
   INVALID_PIN: "PIN greșit. Încearcă din nou.",
   INVALID_LOGIN_TEXT_PIN: "PIN greșit pentru acest Quon. Încearcă din nou.",
   SIGNED_OUT_FOR_WRONG_PINS:

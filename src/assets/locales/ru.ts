@@ -1890,6 +1890,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "Этого аккаунта больше нет. Войдите с другим Quon.",
   VERIFICATION_PIN: "Введите PIN-код",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "PIN-код из {0} цифр, который вы выбрали для этого аккаунта",
+  PIN_BEFORE_WAY_IN: "Чтобы только вы решали, кто может войти в ваш аккаунт",
   INVALID_PIN: "Неверный PIN-код. Попробуйте ещё раз.",
   INVALID_LOGIN_TEXT_PIN: "Неверный PIN-код для этого Quon. Попробуйте ещё раз.",
   SIGNED_OUT_FOR_WRONG_PINS:

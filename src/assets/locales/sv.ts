@@ -1888,6 +1888,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "Det här kontot finns inte längre. Logga in med en annan Quon.",
   VERIFICATION_PIN: "Ange din PIN-kod",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "Den {0}-siffriga PIN-kod som du valde för det här kontot",
+  PIN_BEFORE_WAY_IN: "Så att bara du bestämmer vem som kommer in på ditt konto",
   INVALID_PIN: "Fel PIN-kod. Försök igen.",
   INVALID_LOGIN_TEXT_PIN: "Fel PIN-kod för denna Quon. Försök igen.",
   SIGNED_OUT_FOR_WRONG_PINS:

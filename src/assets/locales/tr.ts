@@ -1892,6 +1892,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "Bu hesap artık yok. Başka bir Quon numarasıyla giriş yapın.",
   VERIFICATION_PIN: "PIN kodunuzu girin",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "Bu hesap için seçtiğiniz {0} haneli PIN kodu",
+  PIN_BEFORE_WAY_IN: "Hesabınıza kimin girebileceğine yalnızca siz karar verin diye",
   INVALID_PIN: "PIN kodu yanlış. Yeniden deneyin.",
   INVALID_LOGIN_TEXT_PIN: "PIN kodu bu Quon numarası için yanlış. Yeniden deneyin.",
   SIGNED_OUT_FOR_WRONG_PINS:

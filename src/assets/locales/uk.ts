@@ -1894,6 +1894,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "Цього акаунта вже немає. Увійдіть з іншим Quon.",
   VERIFICATION_PIN: "Введіть PIN-код",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "PIN-код із {0} цифр, який ви вибрали для цього акаунта",
+  PIN_BEFORE_WAY_IN: "Щоб лише ви вирішували, хто може ввійти у ваш акаунт",
   INVALID_PIN: "Неправильний PIN-код. Спробуйте ще раз.",
   INVALID_LOGIN_TEXT_PIN: "Неправильний PIN-код для цього Quon. Спробуйте ще раз.",
   SIGNED_OUT_FOR_WRONG_PINS:

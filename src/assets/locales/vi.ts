@@ -1883,6 +1883,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "Tài khoản này không còn nữa. Hãy đăng nhập bằng số Quon khác.",
   VERIFICATION_PIN: "Nhập mã PIN",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "Mã PIN {0} chữ số bạn đã chọn cho tài khoản này",
+  PIN_BEFORE_WAY_IN: "Để chỉ mình bạn quyết định ai được vào tài khoản của bạn",
   INVALID_PIN: "Sai mã PIN. Hãy thử lại.",
   INVALID_LOGIN_TEXT_PIN: "Sai mã PIN của số Quon này. Hãy thử lại.",
   SIGNED_OUT_FOR_WRONG_PINS:

@@ -1779,6 +1779,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "此账号已不存在。请用其他 Quon 登录。",
   VERIFICATION_PIN: "输入 PIN 码",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "你为此账号设置的{0}位 PIN 码",
+  PIN_BEFORE_WAY_IN: "确保只有你能决定谁可以进入你的账号",
   INVALID_PIN: "PIN 码不正确，请重试。",
   INVALID_LOGIN_TEXT_PIN: "PIN 码与此 Quon 不符，请重试。",
   SIGNED_OUT_FOR_WRONG_PINS: "PIN 码输错三次，你已退出登录。请登录后继续。",

@@ -1780,6 +1780,7 @@ const texts: TextTable = {
   QUON_NO_LONGER_EXISTS: "此帳戶已不存在。請以另一個 Quon 登入。",
   VERIFICATION_PIN: "輸入 PIN 碼",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "你為此帳戶選擇的 {0} 位數 PIN 碼",
+  PIN_BEFORE_WAY_IN: "確保只有你能決定誰可以進入你的帳戶",
   INVALID_PIN: "PIN 碼不正確，請再試。",
   INVALID_LOGIN_TEXT_PIN: "PIN 碼與此 Quon 不符，請再試。",
   SIGNED_OUT_FOR_WRONG_PINS: "PIN 碼輸入錯誤三次，你已被登出。請登入以繼續。",

@@ -8,8 +8,11 @@ interface Proofs {
   hasPin: boolean;
   /** Undefined until the lock has looked whether the account asks for it. */
   isPasswordOwed?: boolean;
-  /** The PIN was typed amid the open app, for the page that is still there. */
-  isOwnerHere?: boolean;
+  /**
+   * "here": the PIN was typed amid the open app, for the page that is still there. "away": the app was then left for
+   * so long that somebody else may hold the phone.
+   */
+  owner?: "here" | "away" | undefined;
   /** What was begun on such a page may be finished though that has closed. */
   mayFinish?: () => boolean;
 }

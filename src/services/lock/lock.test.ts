@@ -206,6 +206,27 @@ describe("wrong PINs", () => {
     },
   );
 
+  test("whoever comes back after long to a page that needs the PIN types it once, at the lock", async () => {
+    const ada = await openGuardedWith(await openServer(), async () => ({
+      ...(await load()),
+      ...(await import("@/core/appLock")),
+      ...(await import("./lock")),
+    }));
+    await ada.provePin(PIN);
+    ada.checkSixDigit();
+    ada.dismissOwner("away");
+    expect([ada.mayStayOpen(), ada.isOwnerHere()]).toEqual([true, false]);
+    ada.openChats(ada.userNumber, ada.TYPED_RECENTLY);
+    expect(ada.mayStayOpen()).toBe(false);
+    await enter(ada, PIN);
+    expect(ada.isOwnerHere()).toBe(true);
+
+    ada.dismissOwner("away");
+    ada.dismissOwner();
+    await enter(ada, PIN);
+    expect(ada.isOwnerHere()).toBe(false);
+  });
+
   test("only the real PIN forgives them: neither the decoy does, nor a PIN that needn't be entered", async () => {
     const ada = await openGuarded(await openServer());
     await switchOnDecoyPin(ada);

@@ -1,6 +1,7 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { askForPin } from "@/account/ownerHere/askForPin";
 import { isConcealing } from "@/core/appLock";
+import { within } from "@/core/async/within";
 import type { Corvel } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -13,15 +14,25 @@ import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import { SettingSwitch } from "@/ui/kit/rows/SettingListItem";
 import styles from "./settings.module.css";
 
+/** The time in which whoever has switched it on chooses for how long, without the PIN once more. */
+const CHOOSES_WITHIN_MS = 60_000;
+
+type AskFirst = (letIn: () => void) => void;
+
 /** Whoever holds the open phone could otherwise come back to it, and find it open. */
-function askFirst(letIn: () => void): void {
-  askForPin(() => {
-    letIn();
-    navigationEmit({ type: "goback" });
-  });
+function useAskFirst(): AskFirst {
+  const wasJustAsked = useRef<() => boolean>(() => false);
+  return (letIn) => {
+    if (wasJustAsked.current()) return letIn();
+    askForPin(() => {
+      wasJustAsked.current = within(CHOOSES_WITHIN_MS);
+      letIn();
+      navigationEmit({ type: "goback" });
+    });
+  };
 }
 
-function Durations() {
+function Durations({ askFirst }: { askFirst: AskFirst }) {
   const [hours, setHours] = useState(() => prefs.disablePinDuration.get());
 
   function save(chosen: number): void {
@@ -53,6 +64,7 @@ function Durations() {
 }
 
 export function PinDisableComponent({ user }: { user: Corvel }) {
+  const askFirst = useAskFirst();
   if (isConcealing()) return null;
   const isOn = Boolean(user.pinDisabled);
 
@@ -71,7 +83,7 @@ export function PinDisableComponent({ user }: { user: Corvel }) {
         defaultValue={isOn}
         callback={toggle}
       />
-      {isOn && <Durations />}
+      {isOn && <Durations askFirst={askFirst} />}
     </>
   );
 }

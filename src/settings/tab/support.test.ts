@@ -9,6 +9,7 @@ async function load() {
   return {
     ...(await watchOutputs()),
     ...(await import("./rows")),
+    ...(await import("@/core/helpers/people")),
     ...(await import("@/services/server/settings")),
   };
 }
@@ -38,11 +39,11 @@ test("an address is written to, and a person of the team goes before it", async 
 
   const ben = await openMessenger(server, "Ben");
   supportTeam.push(ada.userNumber, ben.userNumber);
-  // A running app still holds what it was told today. The server's settings change only with its own restart.
-  const later = await ada.restart();
-  await later.goOnline();
-  const row = () => later.rowsFor({}).support.find(({ text }) => text === "CONTACT_US");
-  await eventually(() => row()?.detail).toBeUndefined();
-  await later.pressRow(row() ?? expect.fail());
-  expect(JSON.stringify(later.moves)).toContain(ben.userNumber);
+  await ada.goOffline();
+  await ada.goOnline();
+  await eventually(() => contactRow()?.detail).toBeUndefined();
+  await ada.pressRow(contactRow() ?? expect.fail());
+  expect(JSON.stringify(ada.moves)).toContain(ben.userNumber);
+  // Else the chat would warn of a stranger.
+  expect(ada.isYarvoSupportTeam(ben.userNumber)).toBe(true);
 });

@@ -105,7 +105,13 @@ const RULES: Record<FeatureFlagEvent, readonly Rule[]> = {
     () => emitLocalEvent(EListners.groupTimerAccessChanged),
   ],
 
-  specialAccessYarvoSupportNumbers: [saves(prefs.SUPPORT_TEAM_QUONS)],
+  specialAccessYarvoSupportNumbers: [
+    saves(prefs.SUPPORT_TEAM_QUONS),
+    // “Contact us” leads to them from now on, and that chat mustn't warn of a stranger.
+    onList((list) => {
+      globalState.supportTeamQuons = `${list}`;
+    }),
+  ],
   specialAccessYarvoLimitActions: [saves(prefs.specialAccessYarvoLimitActions)],
   specialAccessYarvoDisableScreenShotMessage: [saves(prefs.SCREEN_SHOT_MESSAGE_DISABLED)],
   specialAccessYarvoSyncFeature: [onList((list) => keep("yarvoSyncFeatureAccess", list))],

@@ -4,15 +4,23 @@ import { takeFocus } from "@/ui/kit/layers/focus";
 import { AccountPill } from "../../lock/AccountPill";
 import styles from "../login.module.css";
 
-/** What stands above the boxes wherever the server checks a PIN. */
-export function PinPrompt({ user, pinLength }: { user?: AvatarOwner; pinLength: number }) {
+interface PinPromptProps {
+  user?: AvatarOwner;
+  pinLength: number;
+  title?: string;
+  /** What the PIN is asked for, where that doesn't go without saying. */
+  reason?: string;
+}
+
+/** What stands above the boxes wherever the app isn't locked, and asks for a PIN all the same. */
+export function PinPrompt({ user, pinLength, title, reason }: PinPromptProps) {
   return (
     <>
       {user?.userName && <AccountPill user={user} />}
       <div ref={takeFocus} tabIndex={-1} className={styles.prompt}>
-        <h1>{translateText("VERIFICATION_PIN")}</h1>
+        <h1>{title ?? translateText("VERIFICATION_PIN")}</h1>
         <p className={styles.explanation}>
-          {translateText("ENTER_VERIFICATION_PIN_THIS_ACCOUNT", pinLength)}
+          {reason ?? translateText("ENTER_VERIFICATION_PIN_THIS_ACCOUNT", pinLength)}
         </p>
       </div>
     </>

@@ -22,6 +22,7 @@ export const signin = {
 
   VERIFICATION_PIN: "Enter your PIN",
   ENTER_VERIFICATION_PIN_THIS_ACCOUNT: "The {0}-digit PIN you chose for this account",
+  PIN_BEFORE_WAY_IN: "So that only you decide who gets into your account",
   INVALID_PIN: "Wrong PIN. Try again.",
   INVALID_LOGIN_TEXT_PIN: "Wrong PIN for this Quon. Try again.",
   SIGNED_OUT_FOR_WRONG_PINS: "You were logged out after three wrong PINs. Log in to continue.",

@@ -46,9 +46,10 @@ function usePhrase(onFailure: () => void): readonly string[] {
   return phrase;
 }
 
-function NewPhrase({ params }: ScreenProps<"CreateBackupPhraseScreen">) {
+type NewPhraseProps = ScreenProps<"CreateBackupPhraseScreen"> & { phrase: readonly string[] };
+
+function NewPhrase({ params, phrase }: NewPhraseProps) {
   const leave = useLeave();
-  const phrase = usePhrase(() => leave?.());
   const [isSaving, setIsSaving] = useState(false);
   const name = `Yarvo_recovery_${currentUserNumber()}`;
   const words = phrase.join(" ");
@@ -155,11 +156,16 @@ function NewPhrase({ params }: ScreenProps<"CreateBackupPhraseScreen">) {
   );
 }
 
-/** Whoever reads the words can open the account's backup. */
+/**
+ * Whoever reads the words can open the account's backup. They outlast the PIN's page, which may come back while
+ * somebody is writing them down.
+ */
 export function CreateBackupPhrase(props: ScreenProps<"CreateBackupPhraseScreen">) {
+  const leave = useLeave();
+  const phrase = usePhrase(() => leave?.());
   return (
     <BehindPin>
-      <NewPhrase {...props} />
+      <NewPhrase {...props} phrase={phrase} />
     </BehindPin>
   );
 }

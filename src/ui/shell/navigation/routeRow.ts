@@ -16,7 +16,7 @@ interface RouteRow<Name extends RouteName> {
   isBeforePin?: true;
   /**
    * Somebody proves here that an account is his. Once the app was left for so long that somebody else may hold the
-   * phone, the screen begins anew, and what it has opened goes.
+   * phone, the screen begins anew, and what it has opened goes. So only the first screen on the way says so.
    */
   endsWhenLeft?: true;
   /** No way back by the edge swipe. */

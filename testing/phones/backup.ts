@@ -46,6 +46,7 @@ async function loadBackup() {
     ...(await import("@/backup/state/restore")),
     ...(await import("@/backup/runs/triggers")),
     ...(await import("@/backup/settings")),
+    ...(await import("@/backup/uncalled")),
   };
 }
 

@@ -69,9 +69,6 @@ const recoveryMeans = z.object({
 });
 const recoveryMeansWithHint = z.extend(recoveryMeans, { phraseHint: textOrEmpty });
 
-/** Free numbers to choose from; none of them is reserved. */
-export const getOfferedNumbers = () => reply(tokenFirstGet("numbers"), z.array(z.string()));
-
 export const allocateNumber = (body = { udid: device.info.uniqueId }) =>
   reply(tokenFirstPost("numbers/allocate", body), z.object({ userNumber: filledText }));
 
@@ -80,11 +77,6 @@ export const releaseNumber = (UserNumber: string) =>
 
 export const registerUser = (body: RegistrationRequest) =>
   reply(tokenFirstPost("users/register", body), z.object({ authToken: filledText }));
-
-export const registerUserV2 = (body: object) => reply(tokenFirstPost("users/registerv2", body));
-
-export const registerUserWithLoginID = (body: object) =>
-  reply(tokenFirstPost("users/registerloginid", body));
 
 export const loginUser = (body: SignInRequest) =>
   reply(tokenFirstPost("users/login", body), signInOutcome);

@@ -1,12 +1,10 @@
 /** Nothing is erased here, and nobody is told, before the server has agreed. */
 import { apiService } from "@/api";
 import { alertFailure } from "@/api/tellFailure";
-import { sendUntilDecided } from "@/api/undecided";
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { DeadlineError } from "@/core/async/deadline";
 import { translateText } from "@/core/texts";
-import { dbService } from "@/db";
 import { deleteChatForEveryOne } from "@/messaging/control/chats/erasing";
 import { changeContact, type FriendUpdate } from "@/messaging/control/friends/actions";
 import { justBlockUser } from "@/messaging/control/friends/blocking";
@@ -16,7 +14,6 @@ import { EFriendActionEventType } from "@/wire/enums";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
 import { deleteCallLogsOnTerminate } from "../callLogs/logs";
-import { withMainSpinner } from "../device/spinner";
 import { storeContact } from "./saveContact";
 
 export interface RemovalOptions {
@@ -30,14 +27,14 @@ export interface RemovalOptions {
 /** "error" when the person said no, or has been shown why it failed. */
 export type RemovalOutcome = { status: "ok"; data: FriendProfile } | { status: "error" };
 
-const asStranger = (userNumber: string) => ({
+export const asStranger = (userNumber: string) => ({
   userNumber,
   userName: formatNumber(userNumber),
   isInMyContacts: false,
 });
 
 /** With the chat's id, the other phone asks the server again. */
-function removalOf(userNumber: string, account: string, isTerminate?: true): FriendUpdate {
+export function removalOf(userNumber: string, account: string, isTerminate?: true): FriendUpdate {
   const data = { chatId: createChatID(account, userNumber) };
   return { action: EFriendActionEventType.removed, data, isTerminate };
 }
@@ -85,37 +82,6 @@ export async function removeFriend(
     return { status: "ok", data: await remove(userNumber, account) };
   } catch (error) {
     alertFailure("Removing a contact", error);
-    return { status: "error" };
-  }
-}
-
-async function emptyAddressBook(account: string): Promise<void> {
-  assertSignedIn(account);
-  await sendUntilDecided(apiService.removeAllFriends);
-  try {
-    for (const { userNumber } of await dbService.getMyFriendsInMyContacts(false, account)) {
-      await storeContact(asStranger(userNumber), removalOf(userNumber, account), account, true);
-    }
-  } finally {
-    await dbService.getAndDispatchContacts(false, account);
-  }
-}
-
-/** Chats, favourites and blocks stay as they are. */
-export async function removeAllContacts(): Promise<{ status: "ok" | "error" }> {
-  const account = requireCurrentUser();
-  const isWanted = await alertService.ask({
-    message: translateText("REMOVE_ALL_CONTACTS_DESC"),
-    cancelText: translateText("NO"),
-    confirmText: translateText("YES"),
-    style: "destructive",
-  });
-  if (!isWanted) return { status: "error" };
-  try {
-    await withMainSpinner(() => emptyAddressBook(account));
-    return { status: "ok" };
-  } catch (error) {
-    alertFailure("Removing all contacts", error);
     return { status: "error" };
   }
 }

@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { faultsIn } from "./floors";
+import { misplacedIn } from "./uncalled";
 
 const sources = ["src", "server", "testing", "e2e", "bench", "soak", "scripts"]
   .flatMap((folder) =>
@@ -9,6 +10,7 @@ const sources = ["src", "server", "testing", "e2e", "bench", "soak", "scripts"]
   )
   .filter((path) => /\.tsx?$/.test(path));
 
-const faults = faultsIn(new Map(sources.map((path) => [path, readFileSync(path, "utf8")])));
+const files = new Map(sources.map((path) => [path, readFileSync(path, "utf8")]));
+const faults = [...faultsIn(files), ...misplacedIn(files)];
 for (const fault of faults) console.error(fault);
 if (faults.length > 0) process.exitCode = 1;

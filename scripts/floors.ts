@@ -46,7 +46,7 @@ const FOLDERS: Readonly<Record<string, string>> = {
     arrivals < files < telling < friends < chats < keys < outbox < send < control < media
     < stickers < receive`,
   "src/groups": "keys < record < send < actions < receive",
-  "src/calls": "device < script < quality",
+  "src/calls": "device < script < quality < uncalled",
   "src/services": `
     device < callLogs < chat < checks < contacts < pickers < links < texts < files < erasing
     < push < security < server < session < lock < menus < retention < wallpapers`,

@@ -17,7 +17,8 @@ import { eraseChatForEveryone, eraseChatForMe } from "@/messaging/control/chats/
 import { mediaEngine } from "@/messaging/engines";
 import { downloadMedia, mediaStateOf } from "@/messaging/media";
 import { sendMedia } from "@/messaging/media/send";
-import { openChat, openGroupChat } from "@/services/chat/opening";
+import { openChat } from "@/services/chat/opening";
+import { openGroupChat } from "@/services/uncalled";
 import { replyingToOf } from "@/ui/chat/bubbles/quote/quotedMessages";
 import { createPairSession } from "@/ui/chat/pair/kind";
 import { onReaction } from "@/ui/chat/reactions/react";

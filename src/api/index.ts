@@ -16,16 +16,16 @@ import * as service from "./endpoints/service";
 import * as stickers from "./endpoints/stickers";
 import * as tutorials from "./endpoints/tutorials";
 import * as twoStep from "./endpoints/twoStep";
-import {
-  clearAPIInstance,
-  initNodeHeader,
-  refreshBaseUrls,
-  setAPIInstance,
-  setNodeApiInstance,
-  setUnAuthorizedApiInstance,
-} from "./requests/clients";
+import { clearAPIInstance, setAPIInstance, setNodeApiInstance } from "./requests/clients";
 import { getUnAuthToken, requestDeviceToken } from "./requests/deviceToken";
 import { authByStored, getAuthToken, nodeAuth } from "./requests/userToken";
+import * as uncalled from "./uncalled";
+
+// What `uncalled.ts` takes from these files is no operation.
+const { upload, ...mediaOperations } = media;
+const { isTaken, ...loginIdOperations } = loginId;
+const { recoveryMeans, ...entryOperations } = entry;
+const { postToBackupServer, assertConfigured, ...backupOperations } = backup;
 
 /**
  * The app's one road to its HTTP services. An operation's type says how a refusal arrives: with
@@ -36,9 +36,6 @@ export const apiService = {
   setAPIInstance,
   clearAPIInstance,
   setNodeApiInstance,
-  setUnAuthorizedApiInstance,
-  refreshBaseUrls,
-  initNodeHeader,
   nodeAuth,
   authByStored,
   getAuthToken,
@@ -46,7 +43,7 @@ export const apiService = {
   requestDeviceToken,
   ...generic,
   ...service,
-  ...entry,
+  ...entryOperations,
   ...account,
   ...friends,
   ...conversations,
@@ -54,12 +51,13 @@ export const apiService = {
   ...recovery,
   ...tutorials,
   ...twoStep,
-  ...loginId,
+  ...loginIdOperations,
   ...links,
-  ...media,
+  ...mediaOperations,
   ...stickers,
   ...devices,
-  ...backup,
+  ...backupOperations,
   ...reports,
   ...crashes,
+  ...uncalled,
 };

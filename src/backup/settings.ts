@@ -3,7 +3,7 @@ import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
-import { device, type NetworkState } from "@/device";
+import { device } from "@/device";
 import { createListeners } from "@/device/shared/listeners";
 import { backupAccount, isLeftToPhone } from "./account";
 import { clearPendingChanges } from "./journal/file";
@@ -111,13 +111,6 @@ export const setCellularAllowedForMedia = (isAllowed: boolean, account?: string)
 export const getLastBackupAt = (account?: string) =>
   backupPrefs.lastSuccessAt.of(backupAccount(account)).get();
 
-export const setLastBackupAt = (time: number, account?: string) =>
-  backupPrefs.lastSuccessAt.of(backupAccount(account)).set(time);
-
-/** 0 for none. */
-export const getBackupEnabledAt = (account?: string) =>
-  backupPrefs.enabledAt.of(backupAccount(account)).get();
-
 /** Whether the phone has a line that costs nothing. */
 export function isLineFree(): boolean {
   const { connected, type, expensive } = device.network.state();
@@ -128,33 +121,6 @@ export function isLineFree(): boolean {
 export const canTransferMediaNow = async (account?: string): Promise<boolean> =>
   isVemmoDestination(account) || isCellularAllowedForMedia(account) || isLineFree();
 
-export interface NetworkDescription {
-  label: string;
-  type: string;
-  connected: boolean;
-  expensive: boolean;
-  mediaSetting: EBackupMediaNetwork;
-}
-
-const NETWORK_LABELS: Record<NetworkState["type"], string> = {
-  wifi: "Wi-Fi",
-  cellular: "Cellular",
-  ethernet: "Ethernet",
-  none: "No connection",
-};
-
-export async function describeNetwork(account?: string): Promise<NetworkDescription> {
-  const state = device.network.state();
-  const { connected, type, expensive } = state;
-  const isMetered = type === "wifi" && expensive;
-  const label = isMetered ? "Wi-Fi (metered/hotspot)" : NETWORK_LABELS[type];
-  return {
-    ...state,
-    label: connected ? label : NETWORK_LABELS.none,
-    mediaSetting: getBackupMediaNetwork(account),
-  };
-}
-
 /** Tells of a new frequency, which the companion app's copy names, too. */
 export const frequencyChanges = createListeners<string>();
 
@@ -164,12 +130,6 @@ export function setBackupFrequency(frequency: EBackupFrequency, account?: string
   const isNews = stored.get() !== frequency;
   stored.set(frequency);
   if (isNews && isVemmoDestination(user)) frequencyChanges.tell(user);
-}
-
-/** The bytes that the phone lacked for the companion app's copy. */
-export function vemmoRoomShortfall(account?: string): number {
-  const user = backupAccount(account);
-  return isVemmoDestination(user) ? backupPrefs.vemmoNoRoom.of(user).get() : 0;
 }
 
 export function hasVemmoQuonWarning(account?: string): boolean {

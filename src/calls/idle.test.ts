@@ -82,7 +82,7 @@ test("the group-call socket signs in by its handshake and hands rooms on", async
       socket.on("echo", (data, answer) => answer(data));
     });
   });
-  ada.commands.mediasoupSocketEmitter({ type: "initSocket", payload: { initSocket: true } });
+  ada.mediasoupSocketEmitter({ type: "initSocket", payload: { initSocket: true } });
   const { auth, query } = await connected;
   expect(auth).toMatchObject({ userNumber: ada.userNumber, token: expect.stringMatching(/./) });
   expect(query).not.toHaveProperty("token");

@@ -1,7 +1,6 @@
 import busyTone from "@/assets/sounds/busy.mp3?no-inline";
 import connectingTone from "@/assets/sounds/connecting.wav?no-inline";
 import endTone from "@/assets/sounds/end.mp3?no-inline";
-import callEndSound from "@/assets/sounds/end_call.mp3?no-inline";
 import ringbackTone from "@/assets/sounds/incallmanager_ringtone.mp3?no-inline";
 import { currentUserNumber } from "@/core/account";
 import { delay } from "@/core/async/deadline";
@@ -84,8 +83,4 @@ export async function stopIncomingRingBack(): Promise<void> {
     fading.setVolume(RINGTONE_VOLUME * (1 - step / FADE_STEPS));
   }
   fading.stop();
-}
-
-export function playCallEndSound(): void {
-  if (!globalState.isPlayingVoice) device.sound.start(callEndSound, FULL_VOLUME);
 }

@@ -13,14 +13,6 @@ export function socketEventEmiiter(command: SocketEventCommand): void {
   emitLocalEvent(EListners.socketEventEmiiter, command);
 }
 
-export function mediasoupSocketEmitter(command: SocketConnectionCommand): void {
-  emitLocalEvent(EListners.socket2BridgListner, command);
-}
-
-export function mediasoupSocketEventEmiiter(command: SocketEventCommand): void {
-  emitLocalEvent(EListners.socket2EventEmiiter, command);
-}
-
 export function actionSheetshow(request: ActionSheetRequest): void {
   emitLocalEvent(EListners.actionSheetShowHide, request);
 }

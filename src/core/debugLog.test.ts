@@ -4,14 +4,9 @@ import { device, installDevice } from "@/device";
 import { SqlError, SqlErrorCode } from "@/device/errors";
 import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
 import { DeadlineError } from "./async/deadline";
-import {
-  checkAndTrimLogFile,
-  deleteOldLogs,
-  flushLog,
-  logFailure,
-  writeLogToFile,
-} from "./debugLog";
+import { deleteOldLogs, flushLog, logFailure, writeLogToFile } from "./debugLog";
 import { globalState } from "./globalState";
+import { checkAndTrimLogFile } from "./uncalled";
 
 const { documents } = device.files.folders;
 let phone: MemoryDevice;

@@ -1,13 +1,9 @@
 import { device } from "@/device";
-import { utf8ToBytes } from "@/wire/bytes";
 import { isExpected } from "@/wire/expected";
 import { currentUserNumber } from "./account";
 import { createKeyedQueue } from "./async/serial";
 import { globalState } from "./globalState";
-import { MEGABYTE } from "./helpers/files";
 import { formatUTCYYYYMMDD, getAccurateTime } from "./time/clock";
-
-const TRIMMED_SIZE = 5 * MEGABYTE;
 
 const inTurn = createKeyedQueue();
 let lastWrite: Promise<void> = Promise.resolve();
@@ -21,7 +17,10 @@ const KEPT_FOR_MS = 12 * 60 * 60 * 1000;
 /** How the names of an account's logs begin. */
 export const logPrefix = (account: string) => `${LOG_PREFIX}${account}_`;
 
-function changeLogFile(name: string, change: (path: string) => Promise<void>): Promise<void> {
+export function changeLogFile(
+  name: string,
+  change: (path: string) => Promise<void>,
+): Promise<void> {
   // A log that can't be written has nowhere to say so, and must never fail the work it describes.
   lastWrite = inTurn("log", () => change(`${device.files.folders.documents}/${name}`)).catch(
     () => {},
@@ -96,26 +95,5 @@ export function deleteLogsOf(account: string): Promise<void> {
       if (name.startsWith(logPrefix(account))) await device.files.remove(path);
     }
     await device.files.remove(DEVICE_LOGS);
-  });
-}
-
-/** Drops lines from the front, in place, until the rest fit into `maxBytes` joined by line feeds. */
-export function trimFileContent(lines: string[], maxBytes: number): void {
-  let size = -1;
-  const lastDropped = lines.findLastIndex((line) => {
-    size += utf8ToBytes(line).length + 1;
-    return size > maxBytes;
-  });
-  lines.splice(0, lastDropped + 1);
-}
-
-/** Cuts the account's text file down to its newest lines once it has outgrown the limit. */
-export function checkAndTrimLogFile(limitInMegabytes = 10): Promise<void> {
-  return changeLogFile(`${currentUserNumber()}.txt`, async (path) => {
-    const file = await device.files.stat(path);
-    if (!file || file.size <= limitInMegabytes * MEGABYTE) return;
-    const lines = (await device.files.readText(path)).split("\n");
-    trimFileContent(lines, TRIMMED_SIZE);
-    await device.files.write(path, lines.join("\n"));
   });
 }

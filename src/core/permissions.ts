@@ -8,7 +8,7 @@ type Answers<Name extends PermissionName> = Partial<Record<Name, PermissionAnswe
 const request = (name: PermissionName) =>
   whileAway("prompt", () => device.permissions.request(name));
 
-async function obtain(name: PermissionName, checkOnly = false): Promise<"OK" | "ERROR"> {
+export async function obtain(name: PermissionName, checkOnly = false): Promise<"OK" | "ERROR"> {
   if ((await device.permissions.check(name)) === "granted") return "OK";
   return !checkOnly && (await request(name)) === "granted" ? "OK" : "ERROR";
 }
@@ -36,7 +36,6 @@ export function takePermissions<Name extends PermissionName>(
 
 export const cameraPermission = (checkOnly = false) => obtain("camera", checkOnly);
 export const MicroPhonePermissions = () => obtain("microphone");
-export const handleStoragePermission = () => obtain("storage");
 
 /** A page can't open the settings, so it tells the way there. An installed app shows no address. */
 export function openSettings(): void {

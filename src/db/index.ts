@@ -22,6 +22,7 @@ import { restoreOperations } from "./restore";
 import { screenshotOperations } from "./screenshots";
 import { settingOperations } from "./settings";
 import { stickerOperations } from "./stickers";
+import * as uncalled from "./uncalled";
 
 export { DBJOURNALMODES } from "./engine/lifecycle";
 export { dbStorage } from "./settings/dbStorage";
@@ -51,4 +52,5 @@ export const dbService = {
   ...stickerOperations,
   ...groupCategories,
   ...cleanupOperations,
+  ...uncalled,
 };

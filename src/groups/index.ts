@@ -17,13 +17,17 @@ import * as ciphers from "./keys/ciphers";
 import * as groupKeys from "./keys/groupKeys";
 import { emitRemoveMessage } from "./receive/acknowledge";
 import { processGroupMessages, processSingleChatAndFriend } from "./receive/batch";
-import { deleteParticipantMessagesFromGroup } from "./receive/erasures";
 import { processGroupListener } from "./receive/listener";
-import { createGroupKeys, groupKeyChangeOffline } from "./receive/recordKeys";
-import { addGroupBannerMessagesToDB, addKeyChangeMessage } from "./record/banners";
+import { createGroupKeys } from "./receive/recordKeys";
+import { addGroupBannerMessagesToDB } from "./record/banners";
 import { deleteGroup, getGroupMembersDetail, updateGroup } from "./record/groups";
 import { groupSealer } from "./send/sealer";
-import { createUserUpdateMessage } from "./send/system";
+import {
+  addKeyChangeMessage,
+  createUserUpdateMessage,
+  deleteParticipantMessagesFromGroup,
+  groupKeyChangeOffline,
+} from "./uncalled";
 
 function emitGroupUploadProgress(message: MessageRecord, progress: number | "completed"): void {
   const percent = progress === "completed" ? 100 : Math.trunc(progress);

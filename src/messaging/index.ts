@@ -1,9 +1,8 @@
 import { chatOperations } from "./chats";
-import { createFirstGroup, updateExistingMessage } from "./chats/groups";
+import { createFirstGroup } from "./chats/groups";
 import { controlOperations } from "./control";
 import { openQuickChat } from "./control/chats/opening";
 import { friendOperations } from "./friends";
-import * as groupKeyChange from "./keys/groupKeyChange";
 import { showKeyChangeAlert } from "./keys/prompt";
 import { emitKeyChangeToAllFriends, initKeyChangeProcessV2 } from "./keys/rotation";
 import * as verification from "./keys/verification";
@@ -14,6 +13,8 @@ import { setChatLastReactionMessage } from "./receive/reactions/preview";
 import { sendOperations } from "./send";
 import { resendMessage } from "./send/send";
 import * as toGroups from "./send/toGroups";
+import * as uncalled from "./uncalled";
+import { processKeyChange, processKeyChangeCase, updateExistingMessage } from "./uncalled";
 
 export { markCallIdAsNativeProcessed } from "./state";
 
@@ -26,13 +27,15 @@ export const messagesService = {
   ...chatOperations,
   ...controlOperations,
   ...verification,
+  ...uncalled,
   showKeyChangeAlert,
 };
 
 /** Messaging's share of groups, and the change of the account's key, which concerns both. */
 export const messageGroupSrv = {
-  ...groupKeyChange,
   createFirstGroup,
+  processKeyChange,
+  processKeyChangeCase,
   updateExistingMessage,
   updateMessageReaction,
   setChatLastReactionMessage,

@@ -1,14 +1,21 @@
 import * as callSounds from "@/calls/sounds";
+import { playCallEndSound } from "@/calls/uncalled/sounds";
 import { getYarvoHelperSettingForUser } from "@/core/corvel/accountSettings";
-import { checkFeatureAccess, checkIfNotChinese } from "@/core/corvel/featureAccess";
-import { checkAndTrimLogFile, writeLogToFile } from "@/core/debugLog";
+import { checkFeatureAccess } from "@/core/corvel/featureAccess";
+import { writeLogToFile } from "@/core/debugLog";
 import { getFileExtension } from "@/core/helpers/files";
-import { normalizeFont } from "@/core/helpers/metrics";
-import { convertStringToMax, isBase64 } from "@/core/helpers/text";
 import { deleteLocalFiles } from "@/core/media/mediaFiles";
 import { emitModalData } from "@/core/modals";
-import { generateRandomBackgroundColor, generateRandomColorRGB } from "@/core/theme/friendColors";
 import { colors } from "@/core/theme/gradients";
+import {
+  checkAndTrimLogFile,
+  checkIfNotChinese,
+  convertStringToMax,
+  generateRandomBackgroundColor,
+  generateRandomColorRGB,
+  isBase64,
+  normalizeFont,
+} from "@/core/uncalled";
 import { downloadDirectImage } from "@/messaging/chats/groups";
 import { generateMessage, getMediaType } from "@/messaging/chats/previews";
 import * as friendActions from "@/messaging/control/friends/actions";
@@ -25,15 +32,21 @@ import { generateKey } from "@/messaging/friends/store";
 import * as keyPairs from "@/messaging/keys/keyPairs";
 import * as ownDevices from "@/messaging/telling/ownDevices";
 import { emitSeenMessageEvent } from "@/messaging/telling/readSync";
+import {
+  emitConversationReadSync,
+  emitFavoriteChatSync,
+  emitFriendActionChanged,
+  setDeviceUserKeys,
+  updateFriendEmitter,
+} from "@/messaging/uncalled";
 import { formatNumber, isUserNumber } from "@/wire/numbers";
 import { callLogOperations } from "./callLogs";
 import * as callCheck from "./chat/callCheck";
 import { showFinancialModal } from "./chat/caution";
-import * as contents from "./chat/contents";
 import { fetchAllGroupChatPrefrences } from "./chat/groupKeyMigration";
 import { getChatBgColor } from "./chat/looks";
 import { navigateToOfflineLockedConversations } from "./chat/offlineLocked";
-import * as opening from "./chat/opening";
+import * as chatOpening from "./chat/opening";
 import * as access from "./checks/access";
 import * as names from "./checks/names";
 import * as searchLockout from "./checks/searchLockout";
@@ -49,13 +62,14 @@ import * as cleanUp from "./files/cleanUp";
 import * as folders from "./files/folders";
 import * as mediaFolder from "./files/mediaFolder";
 import * as pictures from "./files/pictures";
+import * as uncalledFiles from "./files/uncalled";
 import * as companion from "./links/companion";
 import { checkGroupLinkValidOrNot } from "./links/groupInvitations";
 import { checkIfAnyIntentReceived, openSharedContentModal } from "./links/intents";
 import { getURLData, processURLData } from "./links/invitations";
 import * as launch from "./links/launch";
 import { checkIfNotificationOpened } from "./links/notificationTap";
-import { getWebAgent, openLink } from "./links/openLink";
+import { openLink } from "./links/openLink";
 import * as sharing from "./links/sharing";
 import { checkSixDigit, handlePinCallback, mayTryDecoy, unlockIfWaived } from "./lock/lock";
 import { retentionOperations } from "./retention";
@@ -70,9 +84,17 @@ import * as versions from "./server/versions";
 import { sessionOperations } from "./session";
 import * as restart from "./session/restart";
 import { setSystemTimezone } from "./texts/timePatterns";
+import * as uncalled from "./uncalled";
+import { openGroupChat } from "./uncalled";
+
+const { writePicture, newCacheFile, ...pictureOperations } = pictures;
+const { opening, requireGroup, groupMessages, ...openingOperations } = chatOpening;
+const { removeFrom, ...cleanUpOperations } = cleanUp;
+const { actionMessage, emitInfo, ...friendActionOperations } = friendActions;
 
 export const commonMessageService = {
-  ...opening,
+  ...openingOperations,
+  openGroupChat,
   getChatBgColor,
   showFinancialModal,
   getAllFriends,
@@ -80,9 +102,8 @@ export const commonMessageService = {
 };
 
 /**
- * What the flows of every room share. All that is listed here loads with the engines, so what only
- * single screens need is left out and imported from its file: `texts/` (time labels, emoji tests,
- * mentions), `menus/`, `files/saving` and `files/sizes`.
+ * The services under one name, for tests alone: the app imports each from its own file, so that
+ * nothing loads before somebody needs it.
  */
 export const commonService = {
   ...securityOperations,
@@ -109,24 +130,29 @@ export const commonService = {
   normalizeFont,
   writeLogToFile,
 
-  ...friendActions,
+  ...friendActionOperations,
   ...keyPairs,
   ...ownDevices,
   blockUser,
   checkIfFriends,
+  emitConversationReadSync,
+  emitFavoriteChatSync,
+  emitFriendActionChanged,
   emitUserDetail,
   emitUserPrivacyChanged,
   generateKey,
   getFriendFromNativeSettings,
   getFriendFromNativeSettingsAsync: getFriendFromNativeSettings,
   justBlockUser,
+  setDeviceUserKeys,
+  updateFriendEmitter,
   resetFriendColors,
 
   ...commonMessageService,
   ...callCheck,
   ...callSounds,
+  playCallEndSound,
   ...callLogOperations,
-  ...contents,
   createChatID,
   emitSeenMessageEvent,
   fetchAllGroupChatPrefrences,
@@ -149,15 +175,14 @@ export const commonService = {
   checkIfAnyIntentReceived,
   checkIfNotificationOpened,
   getURLData,
-  getWebAgent,
   openLink,
   openSharedContentModal,
   processURLData,
 
-  ...cleanUp,
+  ...cleanUpOperations,
   ...folders,
   ...mediaFolder,
-  ...pictures,
+  ...pictureOperations,
   deleteFilesForMessages,
   deleteLocalFiles,
   downloadDirectImage,
@@ -176,4 +201,7 @@ export const commonService = {
   setSystemTimezone,
   showMainSpinner,
   updateNotificationBadge,
+
+  ...uncalled,
+  ...uncalledFiles,
 };

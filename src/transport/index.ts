@@ -3,7 +3,13 @@ import * as keys from "./crypto/keys";
 import * as textForms from "./crypto/textForms";
 import { listenSocketEvent, removeSocketEvent } from "./incoming/subscriptions";
 import { askServer, emitAndWait, emitSocketEvent, getUserDevice } from "./outgoing/emit";
-import * as groupCalls from "./outgoing/groupCalls";
+import {
+  decodeIfBase64,
+  emitMediasoupSocketEvent,
+  generatRandomSecretKey,
+  mediasoupListenSocketEvent,
+  mediasoupRemoveSocketEvent,
+} from "./uncalled";
 
 export { endHold, holdOffline, startSocketEventListner, startSocketListner } from "./commands";
 export {
@@ -11,7 +17,6 @@ export {
   disconnectSocket,
   InitSocket,
   initSocket,
-  ReconnectSocket,
   reconnect,
 } from "./connection/owner";
 export { updateSocket } from "./connection/status";
@@ -31,12 +36,16 @@ export { REVERSE_PIN_EVENTS } from "./outgoing/keeping";
 export { commitAndTell, sendReleased } from "./outgoing/outbox";
 export { momentOfArrival, wasErasedUntold } from "./outgoing/untold";
 
+export { ReconnectSocket } from "./uncalled";
+
 export const cryptoService = {
   encryptMessage,
   decryptMessage,
   generateDecryptedMessage,
   ...keys,
   ...textForms,
+  decodeIfBase64,
+  generatRandomSecretKey,
 };
 
 export const socketService = {
@@ -46,5 +55,7 @@ export const socketService = {
   getUserDevice,
   listenSocketEvent,
   removeSocketEvent,
-  ...groupCalls,
+  emitMediasoupSocketEvent,
+  mediasoupListenSocketEvent,
+  mediasoupRemoveSocketEvent,
 };

@@ -1,6 +1,6 @@
 import { expect } from "vitest";
 import type { BackupRunPhase } from "@/backup/backupState";
-import type { Typed } from "@/core/typed";
+import { type Typed, typed } from "@/core/typed";
 import type { TestServer } from "../network/server";
 import { watchOutputs } from "../outputs";
 import type { Account } from "./accounts";
@@ -46,6 +46,7 @@ async function loadBackup() {
     ...(await import("@/backup/state/restore")),
     ...(await import("@/backup/runs/triggers")),
     ...(await import("@/backup/settings")),
+    ...(await import("@/backup/uncalled")),
   };
 }
 
@@ -97,9 +98,10 @@ export async function signInOnNewPhone(
   return Object.assign(phone, { userNumber: account.userNumber });
 }
 
-/** Switches backup on as its page does, media included. Gives the recovery phrase. */
+/** Switches backup on as its page does, behind the PIN, media included. Gives the recovery phrase. */
 export async function switchOn(phone: BackupPhone): Promise<string[]> {
   const { userNumber } = phone;
+  phone.admitOwner(userNumber, typed("the PIN"));
   const words = await phone.generateRecoveryPhrase();
   expect(await phone.completePhraseSetup(userNumber, words, { includeMedia: true })).toBe(true);
   expect(await phone.saveBackupSettings({ isEnabled: true })).toBe(true);

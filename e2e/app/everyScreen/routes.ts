@@ -1,5 +1,6 @@
 import type { ParamsOfRoute, RouteName } from "@/core/navigation";
-import { openChat, openGroupChat } from "@/services/chat/opening";
+import { openChat } from "@/services/chat/opening";
+import { openGroupChat } from "@/services/uncalled";
 import type { Scene } from "./scene";
 
 type RouteData = { [Name in RouteName]?: (scene: Scene) => ParamsOfRoute<Name> };

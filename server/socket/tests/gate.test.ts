@@ -18,6 +18,7 @@ import {
 } from "@testing/raw/adaAndBob";
 import { refused } from "@testing/raw/rawApi";
 import { type RawSocket, rawEnvelope } from "@testing/raw/rawSocket";
+import { joinTrailingKey } from "@testing/trailingKey";
 import { describe, expect, test } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { transportKey } from "@/wire/digest";
@@ -25,7 +26,6 @@ import { EConvoType, EUPDATEUSERINFO } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { typesWith } from "@/wire/messageTypes";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
-import { joinTrailingKey } from "@/wire/socket/codec";
 import { createCodec } from "../codec";
 
 withAdaAndBob();

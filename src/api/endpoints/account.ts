@@ -129,9 +129,6 @@ export const reversePinToggle = (body: { Reversepin: boolean }) =>
 export const updateDecoyPin = (PIN: string, EnticeKey: string) =>
   reply(ownerPost("users/enticekey", { PIN, EnticeKey }));
 
-export const verifyDecoyPin = (PIN: string, EnticeKey: string) =>
-  reply(post("users/venticekey", { PIN, EnticeKey }));
-
 export const decoyModeEnabled = (status: boolean) => accepted(post("users/dmenabled", { status }));
 
 /** The switch stays free meanwhile, and the person's last choice must reach the server last. */
@@ -148,5 +145,3 @@ export const updateMarketingMode = (IsSubscribe: boolean) =>
   accepted(post("users/mktmode", { IsSubscribe }));
 
 export const clearMissedCount = () => accepted(get("Users/clrmissedcount"));
-
-export const updateUserUDID = (body: object) => reply(post("users/modifier", body));

@@ -1,10 +1,9 @@
 import * as z from "zod/mini";
 import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
 import { isOn } from "@/wire/json";
-import { type ApiReply, textOrEmpty } from "@/wire/records/account";
+import { textOrEmpty } from "@/wire/records/account";
 import { ApiError } from "../errors";
-import { clientIn, hasClient } from "../requests/clients";
-import { send } from "../requests/http";
+import { hasClient } from "../requests/clients";
 import { filledText, reply } from "../requests/reply";
 import { backupPost, withProof, withStoredPassword } from "../requests/userForms";
 
@@ -73,11 +72,11 @@ const none = z.pipe(
   z.transform(() => null),
 );
 
-function assertConfigured(): void {
+export function assertConfigured(): void {
   if (!hasClient("backupClient")) throw new ApiError("not-sent", "yarvobackup_not_configured");
 }
 
-async function postToBackupServer(path: string, body?: object): Promise<unknown> {
+export async function postToBackupServer(path: string, body?: object): Promise<unknown> {
   assertConfigured();
   try {
     return await backupPost(path, body);
@@ -85,17 +84,6 @@ async function postToBackupServer(path: string, body?: object): Promise<unknown>
     if (!(error instanceof ApiError) || error.reason !== "not-renewed") throw error;
     throw new ApiError(error.reason, "yarvobackup_auth_failed", { status: 401, cause: error });
   }
-}
-
-/** Rejects with an `ApiError`, whose `status` tells rate limiting (429) from other failures. */
-export function ybPost(path: string, body?: object): Promise<ApiReply> {
-  return reply(postToBackupServer(path, body));
-}
-
-/** Doesn't renew the token. */
-export async function ybTestApi(): Promise<unknown> {
-  assertConfigured();
-  return send(clientIn("backupClient"), { method: "GET", path: "/YarvoBackup" });
 }
 
 export const ybGetBucketSession = () =>

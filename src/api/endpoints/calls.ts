@@ -2,7 +2,6 @@ import * as z from "zod/mini";
 import { ECallType } from "@/wire/enums";
 import { listFrom } from "@/wire/json";
 import { textOrEmpty } from "@/wire/records/account";
-import { path } from "../requests/path";
 import { accepted, reply } from "../requests/reply";
 import { nodejsGet, nodejsPost } from "../requests/userForms";
 
@@ -30,16 +29,3 @@ export async function updateFriendName(otherNumber: string, name: string): Promi
 }
 
 export const deleteMyCallLogs = () => accepted(nodejsGet("deleteAllMyCallRecord"));
-
-export const deleteSingleCallLog = (id: string) =>
-  accepted(nodejsGet(path`deleteCallRecord/${id}`));
-
-export const addCallMetaData = (body: object) => reply(nodejsPost("saveMetaData", body));
-
-export const getCallMetaData = () => reply(nodejsGet("getCallMetaData"));
-
-export const deleteCallMetaData = ({ userNumber }: { userNumber: string }) =>
-  reply(nodejsGet(path`deleteCallMetaData/${userNumber}`));
-
-export const updateCallStatus = (id: string, status: ECallType) =>
-  reply(nodejsPost(path`updateStatus/${id}`, { status }));

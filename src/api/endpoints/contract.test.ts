@@ -24,7 +24,6 @@ test("before sign-in", async () => {
   await ok(api.requestDeviceToken());
   await api.screenActivity("signUp");
   expect(await ok(api.getSettings())).not.toEqual([]);
-  expect(await ok(api.getOfferedNumbers())).not.toEqual([]);
   expect(await ok(api.getMarketingNumDetail())).toContainEqual(
     expect.objectContaining({ name: "YarvoTeams" }),
   );

@@ -49,12 +49,6 @@ export const updateSpam = (chatId: string) =>
 export const deleteSingleMessage = (created: string) =>
   accepted(nodejsGet(path`messages/deleteSingleMessage/${created}`));
 
-export const getSwitchAccountCounts = (body: object) =>
-  reply(nodejsPost("messages/getMessagesCount", body));
-
-export const getPushConversation = (pushId: string) =>
-  reply(nodejsPost("push/getPushConversation", { pushId }));
-
 /** By which a browser's push service knows this server. */
 export const getPushKey = async () =>
   (await accepted(nodejsGet("push/publicKey"), z.string())).data;

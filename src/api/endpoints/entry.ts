@@ -3,7 +3,7 @@ import { device } from "@/device";
 import type { PINLENGTH } from "@/wire/enums";
 import { type Permission, signedInRecordSchema, textOrEmpty } from "@/wire/records/account";
 import type { DeviceFields, SignInDeviceFields } from "../deviceFields";
-import { strangerGet, tokenFirstGet, tokenFirstPost, unAuthPost } from "../requests/deviceForms";
+import { strangerGet, tokenFirstPost, unAuthPost } from "../requests/deviceForms";
 import { path } from "../requests/path";
 import { accepted, filledText, reply } from "../requests/reply";
 
@@ -62,15 +62,12 @@ const signInOutcome = z.union([
 ]);
 export type SignInOutcome = z.infer<typeof signInOutcome>;
 
-const recoveryMeans = z.object({
+export const recoveryMeans = z.object({
   isRecoveryEmail: z.boolean(),
   isRecoveryQuestion: z.boolean(),
   isRecoveryPhrase: z.boolean(),
 });
 const recoveryMeansWithHint = z.extend(recoveryMeans, { phraseHint: textOrEmpty });
-
-/** Free numbers to choose from; none of them is reserved. */
-export const getOfferedNumbers = () => reply(tokenFirstGet("numbers"), z.array(z.string()));
 
 export const allocateNumber = (body = { udid: device.info.uniqueId }) =>
   reply(tokenFirstPost("numbers/allocate", body), z.object({ userNumber: filledText }));
@@ -80,11 +77,6 @@ export const releaseNumber = (UserNumber: string) =>
 
 export const registerUser = (body: RegistrationRequest) =>
   reply(tokenFirstPost("users/register", body), z.object({ authToken: filledText }));
-
-export const registerUserV2 = (body: object) => reply(tokenFirstPost("users/registerv2", body));
-
-export const registerUserWithLoginID = (body: object) =>
-  reply(tokenFirstPost("users/registerloginid", body));
 
 export const loginUser = (body: SignInRequest) =>
   reply(tokenFirstPost("users/login", body), signInOutcome);
@@ -98,9 +90,6 @@ export const switchLoginUser = (body: SwitchRequest) =>
 
 export const passwordConfirmation = (body: PasswordRequest) =>
   reply(tokenFirstPost("users/confirmation", body), signInOutcome);
-
-export const checkNum = ({ userNumber }: { userNumber: string }) =>
-  reply(tokenFirstGet(path`Account/checknum?userNumber=${userNumber}`), recoveryMeans);
 
 export const checkNumV2 = ({ userNumber }: { userNumber: string }) =>
   reply(strangerGet(path`Account/validate?userNumber=${userNumber}`), recoveryMeansWithHint);

@@ -3,9 +3,9 @@ import { referralRecordSchema, textOrEmpty } from "@/wire/records/account";
 import { createAccountQueue } from "../requests/accountQueue";
 import { path } from "../requests/path";
 import { accepted, reply } from "../requests/reply";
-import { friendsGet, friendsPost, get, post, put } from "../requests/userForms";
+import { friendsPost, get, post, put } from "../requests/userForms";
 
-interface Friend {
+export interface Friend {
   friendNumber: string;
 }
 
@@ -21,9 +21,6 @@ export const getUserReferral = (friendNumber: string) =>
     reply(get(path`UserFriend/getuserreferral?friendNumber=${friendNumber}`), referralRecordSchema),
   );
 
-export const getFriends = ({ friendNumber }: Friend) =>
-  reply(get(path`userFriend/getuser?friendNumber=${friendNumber}`));
-
 export const addFriend = (body: Friend & { friendName: string }) => reply(post("userFriend", body));
 
 export const addFriendFromLink = (body: Friend) => reply(post("userFriend/link", body));
@@ -35,13 +32,9 @@ export const updateFriend = (body: { Number: string; Name: string }) =>
 export const removeFriend = (body: Friend & { upTo?: number }) =>
   accepted(post("UserFriend/unfreind", body));
 
-export const removeAllFriends = () => accepted(post("userFriend/unfriendall"));
-
 export const getAllFriends = () => reply(get("userFriend/getall"), numbers);
 
 export const getFriendsWhoAddedMe = () => reply(get("UserFriend/asfriend"), namedNumbers);
-
-export const getFriendKeys = (keys: unknown) => reply(post("userFriend/confirmlogin", { keys }));
 
 export const blockFriend = (body: Friend) => accepted(post("UserFriend/block", body));
 
@@ -61,8 +54,6 @@ export const getBlockedUser = ({
   );
 
 export const getBlockedFriends = () => reply(get("userFriend/blockedfriends"), blocked);
-
-export const getSSPolicy = () => reply(friendsGet("UserFriend/sspolicyquons"));
 
 /** `FriendIds` joins by commas the contacts that policy 2 excepts or policy 3 names. */
 export const updateSSPolicy = (body: { FriendIds: string; ScreenshotPolicy: 0 | 1 | 2 | 3 }) =>

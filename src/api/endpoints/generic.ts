@@ -1,7 +1,5 @@
 import type { ApiReply } from "@/wire/records/account";
-import { directNodeClient, ownClientIn } from "../requests/clients";
 import * as asDevice from "../requests/deviceForms";
-import { send } from "../requests/http";
 import { reply } from "../requests/reply";
 import * as asUser from "../requests/userForms";
 
@@ -20,13 +18,3 @@ export const friendsGet = answered(asUser.friendsGet);
 export const friendsPost = answered(asUser.friendsPost);
 export const unAuthGet = answered(asDevice.unAuthGet);
 export const unAuthPost = answered(asDevice.unAuthPost);
-
-/** Doesn't renew the token. */
-export async function nodejsPut(path: string, body: unknown): Promise<ApiReply> {
-  return reply(send(ownClientIn("nodeClient"), { method: "PUT", path, body }));
-}
-
-/** Doesn't renew the token, and needs no client. */
-export function nodejsDelete(path: string): Promise<ApiReply> {
-  return reply(send(directNodeClient(), { method: "DELETE", path }));
-}

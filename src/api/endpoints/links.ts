@@ -16,9 +16,6 @@ export const getShareURLData = (key: string) =>
 /** Declines the invitation. */
 export const addLinkAction = (key: string) => accepted(get(path`users/linkaction?key=${key}`));
 
-export const checkValidLink = (metaData: unknown) =>
-  reply(post("users/validatelink", { metaData }));
-
 export const createQRLink = () => reply(get("users/qrlink"), filledText);
 
 /** The link before it stops working. */

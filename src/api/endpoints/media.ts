@@ -22,9 +22,6 @@ export interface Picture {
   path: string;
 }
 
-/** A whole percentage, and "completed" in place of 100. */
-export type UploadProgress = number | "completed";
-
 type Following = Pick<HttpRequest, "onProgress" | "signal">;
 
 interface Upload extends Following, Pick<HttpRequest, "deadlineMs"> {
@@ -40,7 +37,13 @@ async function read({ path, mime }: Picture): Promise<Blob> {
   return content.slice(0, content.size, mime);
 }
 
-async function upload({ role, file, partName, fileName, ...request }: Upload): Promise<unknown> {
+export async function upload({
+  role,
+  file,
+  partName,
+  fileName,
+  ...request
+}: Upload): Promise<unknown> {
   const account = accountInRecord();
   if (!account) throw new ApiError("signed-out", "Nobody is signed in");
   const content = file instanceof Blob ? file : await read(file);
@@ -50,28 +53,6 @@ async function upload({ role, file, partName, fileName, ...request }: Upload): P
   body.append(partName, content, fileName);
   const deadlineMs = UPLOAD_BASE_DEADLINE_MS + Math.ceil(content.size / SLOWEST_BYTES_PER_MS);
   return sendRenewing(() => uploadClient(role), { deadlineMs, ...request, method: "POST", body });
-}
-
-function progressOf(share: number): UploadProgress {
-  const percentage = Math.round(share * 100);
-  return percentage === 100 ? "completed" : percentage;
-}
-
-/** Uploads a message's encrypted content; `data` is its address. */
-export function uploadMedia(
-  filePath: string,
-  name: string,
-  onProgress?: (progress: UploadProgress) => void,
-): Promise<OkReply<string>> {
-  const answer = upload({
-    role: "api",
-    path: "aws/uploadfilesv2",
-    file: { path: filePath, mime: "text/plain" },
-    partName: `${accountInRecord()} `,
-    fileName: `${name}.txt`,
-    onProgress: onProgress && ((share) => onProgress(progressOf(share))),
-  });
-  return accepted(answer, filledText);
 }
 
 interface FileAttempt {
@@ -128,6 +109,3 @@ export function uploadDebugFile(filePath: string): Promise<OkReply<string>> {
 export const deleteS3Files = (files: readonly string[]) => accepted(post("aws/delete", { files }));
 
 export const removeProfilePicture = () => accepted(post("aws/removep"));
-
-export const deleteGroupProfileImage = (pictureUrl: string, groupId: string) =>
-  accepted(post("aws/removegp", { value: pictureUrl, key: groupId }));

@@ -1,17 +1,10 @@
 import * as z from "zod/mini";
-import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefService } from "@/core/prefs";
 import { PINLENGTH } from "@/wire/enums";
 import { textOrEmpty } from "@/wire/records/account";
 import { proofClient } from "../requests/clients";
-import {
-  ensureDeviceToken,
-  strangerGet,
-  strangerPost,
-  tokenFirstGet,
-  tokenFirstPost,
-} from "../requests/deviceForms";
+import { strangerGet, strangerPost, tokenFirstGet, tokenFirstPost } from "../requests/deviceForms";
 import { send } from "../requests/http";
 import { path } from "../requests/path";
 import { accepted, filledText, reply } from "../requests/reply";
@@ -62,15 +55,7 @@ export const validateYarvoNumberV2 = (
 export const validateLoginID = (body: { loginId: string }) =>
   reply(tokenFirstPost("users/recoveryid", body), z.extend(recoveryOptions, { quon: filledText }));
 
-export const validateYarvoNumber = (body: object) => reply(tokenFirstPost("users/roptions", body));
-
 // Setting up the means of recovery.
-
-/** Resolves without waiting for the catalogue; `loadSecurityQuestions` waits. */
-export async function getSecurityQuestions(): Promise<void> {
-  await ensureDeviceToken();
-  inBackground("Fetching the security questions", loadSecurityQuestions());
-}
 
 /** Replaces `globalState.securityQuestions`, and resolves with the new list. */
 export async function loadSecurityQuestions(): Promise<string[]> {

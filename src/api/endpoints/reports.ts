@@ -1,7 +1,7 @@
 import * as z from "zod/mini";
 import type { EClienLogTypes } from "@/wire/enums";
 import { unwrapJson } from "@/wire/json";
-import { accepted, reply } from "../requests/reply";
+import { accepted } from "../requests/reply";
 import { nodejsPost, post } from "../requests/userForms";
 
 export interface ReportContentRequest {
@@ -44,8 +44,3 @@ export function addClientLog(about: LoggedMessage, logType: EClienLogTypes, mess
   const metaData = JSON.stringify({ created, type, conversationId, user });
   return accepted(nodejsPost("addLog", { metaData, logType, message }));
 }
-
-export const saveReportedUserInfo = (report: { userNumber: string; reason: string }) =>
-  reply(
-    nodejsPost("saveReportedUserInfo", { reportedUser: report.userNumber, reason: report.reason }),
-  );

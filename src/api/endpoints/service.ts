@@ -1,8 +1,6 @@
 import * as z from "zod/mini";
-import { logFailure } from "@/core/debugLog";
-import { parseJson } from "@/wire/json";
 import { textShape } from "@/wire/socket/shapes";
-import { clientIn, directNodeClient, heartBeatClient } from "../requests/clients";
+import { clientIn, heartBeatClient } from "../requests/clients";
 import { tokenFirstGet, tokenFirstPost } from "../requests/deviceForms";
 import { exchange, httpError, send } from "../requests/http";
 import { accepted, reply } from "../requests/reply";
@@ -47,14 +45,3 @@ export const getMarketingNumDetail = () =>
 
 export const screenActivity = (Activity: string | number) =>
   accepted(tokenFirstPost("users/activity", { Activity }));
-
-/** Best effort: resolves with whatever the server answers, and with nothing when it doesn't. */
-export async function sendSilentPush(payload: object): Promise<unknown> {
-  try {
-    const request = { method: "POST", path: "sendSilentPush", body: payload } as const;
-    return parseJson((await exchange(directNodeClient(), request)).text);
-  } catch (error) {
-    logFailure("Sending a silent push", error);
-    return undefined;
-  }
-}

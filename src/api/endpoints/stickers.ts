@@ -55,6 +55,3 @@ export const getStickersCategories = () =>
 
 export const getStickerPacks = () =>
   reply(stickersGet(path`stickers/pck?lang=${requestLanguage()}`), z.array(pack));
-
-/** Sends nothing: `getStickers` brings the new ones with the rest. */
-export function getNewStickers(): void {}

@@ -25,7 +25,7 @@ type Slots = Record<UserSlot, UserClient> &
 const JSON_BODY = { "Content-Type": "application/json" };
 const NO_CACHE = { "Cache-Control": "no-cache", Pragma: "no-cache", Expires: "0" };
 
-const slots: Partial<Slots> = {};
+export const slots: Partial<Slots> = {};
 
 export function hasClient(slot: keyof Slots): boolean {
   return slots[slot] !== undefined;
@@ -52,12 +52,8 @@ function bearer(token: string): { Authorization: string } {
   return { Authorization: `Bearer ${token}` };
 }
 
-function nodeHeaders(token: string): Record<string, string> {
+export function nodeHeaders(token: string): Record<string, string> {
   return { ...JSON_BODY, "x-access-token": token };
-}
-
-export function initNodeHeader(): Record<string, string> {
-  return nodeHeaders(corvelService.get().x_access_token ?? "");
 }
 
 /** The services know an account by its token, and otherwise the device. */
@@ -116,14 +112,7 @@ export async function setNodeApiInstance(token: string): Promise<void> {
   slots.nodeClient = { baseUrl, headers: nodeHeaders(token), token, account: accountInRecord() };
 }
 
-export function refreshBaseUrls(): void {
-  const { api, node, yarvobackup } = globalState.apiUrls;
-  if (slots.apiClient) slots.apiClient.baseUrl = api;
-  if (slots.nodeClient) slots.nodeClient.baseUrl = node;
-  if (slots.backupClient && yarvobackup) slots.backupClient.baseUrl = yarvobackup;
-}
-
-function deviceClient(baseUrl: string, token: string): TokenClient {
+export function deviceClient(baseUrl: string, token: string): TokenClient {
   return {
     baseUrl,
     headers: { ...bearer(token), ...JSON_BODY, utoken: device.info.uniqueId },
@@ -139,10 +128,6 @@ export function proofClient(token: string): HttpClient {
   };
 }
 
-export async function setUnAuthorizedApiInstance(token: string): Promise<void> {
-  slots.unAuthClient = deviceClient(globalState.apiUrls.api, token);
-}
-
 export function buildDeviceClients(token: string): void {
   slots.unAuthClient = deviceClient(globalState.apiUrls.api, token);
   slots.stickersClient = deviceClient(globalState.apiUrls.stickerApi, token);
@@ -150,11 +135,6 @@ export function buildDeviceClients(token: string): void {
 
 export function heartBeatClient(): HttpClient {
   return { baseUrl: globalState.apiUrls.heartBeat, headers: NO_CACHE };
-}
-
-/** Carries the record's token of this moment, whether or not the slots are filled. */
-export function directNodeClient(): HttpClient {
-  return { baseUrl: globalState.apiUrls.node, headers: initNodeHeader() };
 }
 
 export function tutorialsClient(): UserClient {

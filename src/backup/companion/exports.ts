@@ -5,15 +5,8 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { numberFrom, textFrom } from "@/wire/fields";
-import { isRecord, listFrom, parseJson } from "@/wire/json";
 import { backupAccount } from "../account";
-import {
-  discardVemmoExport,
-  vemmoExportDir,
-  vemmoExportRoot,
-  vemmoIncomingDir,
-} from "../companionFolders";
-import { textAt } from "../files";
+import { discardVemmoExport, vemmoExportRoot, vemmoIncomingDir } from "../companionFolders";
 import { qlog } from "../log";
 import { isVemmoDestination } from "../settings";
 import { RestoreOfferStore } from "../state/offerStore";
@@ -58,28 +51,6 @@ export async function readVemmoSyncState(given?: string): Promise<VemmoSyncState
   }
   const isCopied = status === "ok";
   return { acked: true, inSync: isCopied, at, status, ...(isCopied && { released: true }) };
-}
-
-export interface VemmoExportSummary {
-  /** The database included. */
-  files: number;
-  bytes: number;
-  createdAt: number;
-}
-
-/** By the companion app's own list, `null` while there is none. */
-export async function readVemmoExport(account: string): Promise<VemmoExportSummary | null> {
-  const folder = vemmoExportDir(account);
-  const manifest = folder && parseJson(await textAt(`${folder}/manifest.json`));
-  if (!isRecord(manifest)) return null;
-  const sizes = listFrom(manifest.entries).map(
-    (entry) => isRecord(entry) && numberFrom(entry.size),
-  );
-  return {
-    files: sizes.length + 1,
-    bytes: sizes.reduce<number>((total, size) => total + Number(size), 0),
-    createdAt: numberFrom(manifest.createdAt),
-  };
 }
 
 /** Both what the companion app may take and what it has sent. */

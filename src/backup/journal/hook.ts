@@ -3,20 +3,14 @@ import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import type { SqlParam } from "@/device";
 import { backupAccount } from "../account";
-import { sizeAt } from "../files";
 import { getBackupSecretKey } from "../secretKey";
 import { isBackupEnabled } from "../settings";
 import { isRunInProgress } from "../state/runs";
-import {
-  appendChange,
-  clearPendingChanges,
-  countJournalLines,
-  getPendingChangesFilePath,
-} from "./file";
+import { appendChange, clearPendingChanges } from "./file";
 import { countUnsent } from "./upload";
 
 /** Counted since the app started, for anybody who looks into a journal that misses something. */
-const session = { saved: 0, bytes: 0, savedByKind: {}, skipped: {} };
+export const session = { saved: 0, bytes: 0, savedByKind: {}, skipped: {} };
 
 function count(counts: Record<string, number>, name: string): void {
   counts[name] = (counts[name] ?? 0) + 1;
@@ -54,16 +48,4 @@ export async function savePendingChange(
   session.saved += changes;
   session.bytes += bytes;
   countUnsent(account, changes);
-}
-
-export async function getPendingChangesSummary(account = backupAccount()) {
-  return {
-    user: account,
-    linesOnDisk: await countJournalLines(account),
-    fileBytes: await sizeAt(getPendingChangesFilePath(account)),
-    savedThisSession: session.saved,
-    bytesThisSession: session.bytes,
-    savedByKind: session.savedByKind,
-    skipped: session.skipped,
-  };
 }

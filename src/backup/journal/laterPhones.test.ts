@@ -231,7 +231,6 @@ test("a backup from after a reverse PIN leaves nothing older on the phone that b
   second.globalState.reversPinEnabled = false;
   await second.transport.InitSocket();
   await say(second, ben, "since");
-  second.admitOwner(second.userNumber, ada.pin);
   await switchOn(second);
   await backUp(second);
 

@@ -1,11 +1,11 @@
 import { expect, test, vi } from "vitest";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
+import { getMediaUploadedUntil } from "../uncalled";
 import {
   appendMediaLedger,
   clearMediaLedger,
   compactMediaLedger,
-  getMediaUploadedUntil,
   mediaLedgerPath,
   noteInMediaLedger,
   readMediaLedger,

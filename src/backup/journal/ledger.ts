@@ -158,12 +158,5 @@ export function clearMediaLedger(account: string): Promise<void> {
   return inTurn(account, () => device.files.remove(mediaLedgerPath(account)));
 }
 
-/** When the newest message was made whose file is in the backup. */
-export const getMediaUploadedUntil = (account: string): number =>
-  backupPrefs.mediaUploadedUntil.of(account).get();
-
 export const setMediaUploadedUntil = (time: number, account: string): void =>
   backupPrefs.mediaUploadedUntil.of(account).set(time);
-
-export const resetMediaWatermark = (account: string): void =>
-  backupPrefs.mediaUploadedUntil.of(account).remove();

@@ -2,9 +2,9 @@ import { expect, test } from "vitest";
 import { globalState } from "@/core/globalState";
 import { backupSecrets } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
+import { verifyMediaContainerRoundTrip } from "../uncalled";
 import { mediaObjectName } from "./containers";
 import { resolveMediaFiles } from "./paths";
-import { verifyMediaContainerRoundTrip } from "./selfTest";
 
 test.each<[type: string, content: unknown, names: string[]]>([
   ["voice", "Yarvo/a.m4a", ["a.m4a"]],

@@ -2,7 +2,7 @@
 import { logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { accountSwitchedAway, backupAccount } from "../account";
-import { backupState, isProgressOf, type MediaUploadProgress } from "../backupState";
+import { backupState, type MediaUploadProgress } from "../backupState";
 import { getBackupBucketFolder } from "../bucket/session";
 import { isSettledInLedger, readMediaLedger } from "../journal/ledger";
 import { reportBackupSuccess } from "../keys/serverSettings";
@@ -39,9 +39,6 @@ export async function countPendingMediaUpload(given?: string): Promise<PendingMe
 }
 
 export const getMediaUploadProgress = (): MediaUploadProgress => backupState.get().mediaUpload;
-
-export const shouldShowMediaUpload = (progress: MediaUploadProgress, account: string): boolean =>
-  isProgressOf(progress, account) && progress.total > 0;
 
 /** Tells the server of the account's last backup, once. */
 export async function reportBackupComplete(account: string): Promise<void> {

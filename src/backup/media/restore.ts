@@ -2,12 +2,9 @@
 import { showMessage } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
-import { device } from "@/device";
-import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 import { ensureBackupBucketFolder, waitForBucketSession } from "../bucket/session";
 import { getRestoreSource, isMediaRestorePending } from "../state/restore";
 import type { MediaSource } from "./fetch";
-import { resolveMediaFiles } from "./paths";
 import { startBackgroundMediaQueue } from "./queue";
 import { restoreMediaFromBackup } from "./restorePass";
 import { getMediaRestoreProgress, publishMediaProgress } from "./restoreProgress";
@@ -64,10 +61,4 @@ export async function startMediaRestore(
     publishMediaProgress({ ...getMediaRestoreProgress(), active: false, quon: account }, true);
     if (!isMediaRestorePending(account)) await startBackgroundMediaQueue(account, "resume");
   }
-}
-
-export async function isMessageMediaOnDisk(message: MessageRecord): Promise<boolean> {
-  const { files } = resolveMediaFiles(message);
-  const found = await Promise.all(files.map(({ localPath }) => device.files.exists(localPath)));
-  return found.length > 0 && found.length === mediaPathsOf(message).length && found.every(Boolean);
 }

@@ -2,7 +2,6 @@
 import { inBackground } from "@/core/debugLog";
 import { backupPrefs, backupSecrets } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
-import { backupAccount } from "../account";
 import { forgetChangesAndMedia } from "../journal/backedUp";
 import { clearStoredKeyBlobs } from "../keys/storedBlobs";
 import { qlog } from "../log";
@@ -59,11 +58,4 @@ export async function deleteLocalBackupFiles(
   );
   for (const { path } of files) await device.files.remove(path);
   return files.length + (await sweepRestoreStaging(account));
-}
-
-/** As if the account had never been backed up. */
-export async function resetBackupForTesting(account = backupAccount()): Promise<void> {
-  if (!account) return;
-  await clearBackupState(account);
-  await deleteLocalBackupFiles(account);
 }

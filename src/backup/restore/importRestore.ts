@@ -15,7 +15,7 @@ import { restoreFromVemmoFolder } from "./folderRestore";
 
 type Imported = "nothing yet" | "failed" | "restored";
 
-async function takeIn(onStep?: OnRestoreStep): Promise<Imported> {
+export async function takeIn(onStep?: OnRestoreStep): Promise<Imported> {
   const account = backupAccount();
   if (!account) return "nothing yet";
   const folder = vemmoIncomingDir(account);
@@ -33,10 +33,6 @@ async function takeIn(onStep?: OnRestoreStep): Promise<Imported> {
   if (!(await restoreFromVemmoFolder(folder, onStep))) return "failed";
   markAwaitingVemmoRestore(account, false);
   return "restored";
-}
-
-export async function importRestoreFromVemmo(onStep?: OnRestoreStep): Promise<boolean> {
-  return (await takeIn(onStep)) === "restored";
 }
 
 export function tellRestored(isRestored: boolean): void {

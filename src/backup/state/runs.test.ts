@@ -3,14 +3,8 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { installDevice } from "@/device";
 import { createMemoryDevice } from "@/device/memory";
 import { isSnapshotSuspiciouslySmall } from "../runs/plausible";
-import {
-  beginRun,
-  endRun,
-  getRunFailures,
-  isBackupDue,
-  reconcileInterruptedRun,
-  setRunPhase,
-} from "./runs";
+import { getRunFailures } from "../uncalled";
+import { beginRun, endRun, isBackupDue, reconcileInterruptedRun, setRunPhase } from "./runs";
 
 const ADA = "111111111";
 const HOUR = 60 * 60_000;

@@ -3,13 +3,7 @@
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { numberFrom, textFrom } from "@/wire/fields";
-import { backupAccount } from "../account";
-import {
-  type BackupRunPhase,
-  type BackupRunProgress,
-  backupState,
-  isProgressOf,
-} from "../backupState";
+import { type BackupRunPhase, type BackupRunProgress, backupState } from "../backupState";
 import { qlog } from "../log";
 import { BACKUP_INTERVALS_MS, getBackupFrequency, isBackupEnabled } from "../settings";
 
@@ -106,18 +100,8 @@ export function reconcileInterruptedRun(account: string): RunRecord | undefined 
   return record;
 }
 
-export const getRunFailures = (account: string): number =>
-  backupPrefs.runFailures.of(account).get();
-
-export const getRunProgress = (): BackupRunProgress => backupState.get().runProgress;
-
 export const publishRunProgress = (runProgress: BackupRunProgress): void =>
   backupState.set({ runProgress });
-
-/** A run, or the upload of media that follows one. */
-export function isBackupBusy(account?: string): boolean {
-  return isRunInProgress() || isProgressOf(backupState.get().mediaUpload, backupAccount(account));
-}
 
 /** For the debug log. */
 export function logBackupState(tag: string, account: string): void {

@@ -1,4 +1,3 @@
-import { requireCurrentUser } from "../account";
 import { clearDraftInPreference, clearVoiceDraftInPreference } from "../chats/drafts";
 import { countMissedCalls } from "../chats/missedCalls";
 import { corePorts } from "../corePorts";
@@ -25,8 +24,4 @@ export async function deleteSingleChat({ chatId }: { chatId: string }): Promise<
   clearDraftInPreference(chatId);
   await Promise.all([clearVoiceDraftInPreference(chatId), db.deleteConversationsbyId(chatId)]);
   scheduleRecount();
-}
-
-export async function clearConversations(): Promise<void> {
-  await corePorts.db.deleteAllConversations(requireCurrentUser());
 }

@@ -2,8 +2,9 @@ import { FRIEND, ME, withFreshDatabase } from "@testing/database";
 import { expect, test } from "vitest";
 import { globalState } from "../globalState";
 import type { FeatureAccessList } from "../state/featureLists";
+import { isAwsRestricted } from "../uncalled";
 import { corvelService } from ".";
-import { checkFeatureAccess, isAwsRestricted } from "./featureAccess";
+import { checkFeatureAccess } from "./featureAccess";
 
 withFreshDatabase();
 

@@ -4,7 +4,6 @@ import { globalState } from "../globalState";
 import { isListed } from "../helpers/lists";
 import { prefs } from "../prefs";
 import { FEATURE_FIELDS, type FeatureAccessList } from "../state/featureLists";
-import { corvelService } from ".";
 
 type Feature = keyof typeof FEATURE_FIELDS;
 
@@ -12,7 +11,7 @@ function hasOwnList(feature: string): feature is Feature {
   return Object.hasOwn(FEATURE_FIELDS, feature);
 }
 
-function admits(list: FeatureAccessList | undefined, member: string): boolean {
+export function admits(list: FeatureAccessList | undefined, member: string): boolean {
   if (list === ESpecialAccessTypes.GLOBAL) return true;
   return list !== ESpecialAccessTypes.OFF && isListed(list, member);
 }
@@ -26,20 +25,7 @@ export function checkFeatureAccess(feature: Feature | (string & {})): boolean {
   return admits(globalState[field], currentUserNumber());
 }
 
-/** Whether this account's media transfers are restricted, by its number or by its country. */
-export function isAwsRestricted(): boolean {
-  const { userNumber, countryCode } = corvelService.get();
-  if (!userNumber) return false;
-  return (
-    isListed(globalState.specialAccessAwsRestriction, userNumber) ||
-    admits(globalState.specialAccessAwsCountryRestriction, countryCode?.toLowerCase() ?? "")
-  );
-}
-
 /** Whether this person's screenshots go unannounced. */
 export function checkIfScreenShotMessageDisabled(userNumber: string): boolean {
   return isListed(prefs.SCREEN_SHOT_MESSAGE_DISABLED.get(), userNumber);
 }
-
-export const checkIfNotChinese = (): boolean => true;
-export const checkGroupCallAcess = (): boolean => false;

@@ -1,5 +1,6 @@
-import { clearConversations, deleteSingleChat } from "./chatDeletion";
+import { deleteSingleChat } from "./chatDeletion";
 import { clear, get, init, merge, set } from "./current";
+import { clearConversations } from "./uncalled";
 
 export { type PinLength, pinLengthFrom } from "../helpers/pinLength";
 export * from "./backupFields";

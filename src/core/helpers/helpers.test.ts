@@ -3,16 +3,21 @@ import { EMsgTypes } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
 import { globalState } from "../globalState";
 import { prefService } from "../prefs";
+import {
+  asyncLoop,
+  convertStringToMax,
+  getMimeType,
+  isBlackColor,
+  isColorLightOrDark,
+  safeJSONParse,
+} from "../uncalled";
 import { getMessageSpacing, isLastInStack } from "./bubbles";
-import { isBlackColor, isColorLightOrDark } from "./colors";
 import { isMediaMissingFromBackup, parseImageVideoContent, smartParse, wordsOf } from "./content";
-import { getMimeType } from "./files";
-import { parseTwiceStringifiedData, safeJSONParse } from "./json";
-import { asyncLoop } from "./lists";
+import { parseTwiceStringifiedData } from "./json";
 import { isSpecialNumber, isYarvoSupportTeam } from "./people";
 import { generateRandomString } from "./random";
 import { loadBip39Words } from "./recoveryWords";
-import { convertStringToMax, format, keepNumbers, trim, trimName } from "./text";
+import { format, keepNumbers, trim, trimName } from "./text";
 
 test.each([
   [" \u200D\u200B\uFFFC \u200C\n", ""],

@@ -1,5 +1,4 @@
 import { partnerInChat } from "@/wire/chatId";
-import { listFrom } from "@/wire/json";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { currentUserNumber } from "../account";
 import { globalState } from "../globalState";
@@ -7,7 +6,7 @@ import { prefs } from "../prefs";
 import { isListed } from "./lists";
 import { isEnglishAlphabet } from "./text";
 
-type MaybeNumber = string | null | undefined;
+export type MaybeNumber = string | null | undefined;
 
 export function isYarvoSupportTeam(userNumber: MaybeNumber): boolean {
   return isListed(globalState.supportTeamQuons, userNumber);
@@ -53,10 +52,6 @@ export function getOtherUserNumberFromChatId(chatId: string): string | undefined
   return partner === me ? undefined : partner;
 }
 
-export function getProfilePictureKey(): string {
-  return `PROFILE_${currentUserNumber()}`;
-}
-
 /** A name in other scripts may be a single character. */
 export function getMinimumLength(userName: string): number {
   return [...userName].some(isEnglishAlphabet) ? globalState.minimumUserNameLetters : 1;
@@ -67,15 +62,4 @@ export function isAdmin(
   userNumber: MaybeNumber = currentUserNumber(),
 ): boolean {
   return isListed(group?.admin, userNumber);
-}
-
-export function isGroupCreator(
-  group: { creator?: string } | null | undefined,
-  userNumber: MaybeNumber,
-): boolean {
-  return Boolean(userNumber) && group?.creator === userNumber;
-}
-
-export function isSingleAdmin(admins: unknown): boolean {
-  return listFrom(admins).length === 1;
 }

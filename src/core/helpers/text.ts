@@ -9,10 +9,6 @@ export function safeTrim(value: unknown): string {
   return typeof value === "string" ? trimWhile(value, ASCII_BLANK) : "";
 }
 
-export function isBase64(value: unknown): value is string {
-  return typeof value === "string" && value.length % 4 === 0 && /^[A-Za-z\d+/]+={0,2}$/.test(value);
-}
-
 /** Fills `{0}`, `{1}`, … from the values; a placeholder without a value stays. */
 export function format(text: string, ...values: readonly (string | number | undefined)[]): string {
   return text.replace(/\{(\d+)\}/g, (placeholder, position: string) =>
@@ -53,18 +49,6 @@ export function lettersOf(text: string): string[] {
   return Array.from(segmenter.segment(text), ({ segment }) => segment);
 }
 
-/** Cuts between letters, never through one. */
-export function convertStringToMax(text: string | null | undefined, maxLength = 50): string {
-  return lettersOf(text ?? "")
-    .slice(0, maxLength)
-    .join("");
-}
-
 export function isEnglishAlphabet(character: string): boolean {
   return /^[A-Za-z]$/.test(character);
-}
-
-export function isValidNumber(value: unknown): boolean {
-  if (typeof value === "number") return Number.isFinite(value);
-  return typeof value === "string" && value.trim() !== "" && Number.isFinite(Number(value));
 }

@@ -120,16 +120,9 @@ export async function forgetPicture({ imageUrl, thumbLocalUrl }: Picture): Promi
   if (thumbLocalUrl) await deleteLocalFilesWithoutAddingGarbage(thumbLocalUrl);
 }
 
-async function deleteFromFolder(folder: string, name: string): Promise<void> {
+export async function deleteFromFolder(folder: string, name: string): Promise<void> {
   const path = resolveInside(folder, name);
   if (path) await deleteFile(path);
-}
-
-export function deleteStickerFromDirectorybyName(sticker: {
-  stickerName: string;
-  extenshion: string;
-}): Promise<void> {
-  return deleteFromFolder(globalState.stickersDirectory, sticker.stickerName + sticker.extenshion);
 }
 
 export function deleteWallpaperFromDirectorybyName(name: string): Promise<void> {

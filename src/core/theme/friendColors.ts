@@ -14,7 +14,7 @@ const FIRST: readonly ColorPair[] = [
 ];
 const LAST: ColorPair = { dark: "#68FF8C", light: "#1A4EA8" };
 
-function toHex(channels: readonly number[]): string {
+export function toHex(channels: readonly number[]): string {
   return `#${channels.map((channel) => channel.toString(16).padStart(2, "0")).join("")}`;
 }
 
@@ -71,22 +71,4 @@ export function friendColorOf(color: unknown, theme: string): string | undefined
   const channels = match ? match.slice(1).map((digits) => Number(`0x${digits}`)) : [];
   if (channels.length === 0 || channels.some(Number.isNaN)) return undefined;
   return toHex(theme === "dark" ? channels : darkenUntilReadable(channels));
-}
-
-const below = (bound: number) => Math.floor(Math.random() * bound);
-
-/** Mode "light" gives the brighter ranges. */
-export function generateRandomColorRGB(mode: string): { r: number; g: number; b: number } {
-  const lift = mode === "light" ? 40 : 0;
-  const channel = (bound: number) => below(100) + below(bound + lift);
-  return { r: channel(10), g: channel(30), b: channel(50) };
-}
-
-/** Each text ends in a blank, as the stored ones do. */
-export function generateRandomBackgroundColor(): ColorPair {
-  const color = (mode: string) => {
-    const { r, g, b } = generateRandomColorRGB(mode);
-    return `${toHex([r, g, b])} `;
-  };
-  return { light: color("dark"), dark: color("light") };
 }

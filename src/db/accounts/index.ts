@@ -1,9 +1,7 @@
 import * as currentUser from "../settings/currentUser";
 import { reopenAccount } from "./closing";
-import * as dailyLimits from "./dailyLimits";
 import * as devices from "./devices";
 import * as erase from "./erase";
-import * as launchLinks from "./launchLinks";
 import * as lockouts from "./lockouts";
 import * as remembered from "./remembered";
 import * as users from "./users";
@@ -14,8 +12,6 @@ export const accountOperations = {
   ...remembered,
   ...lockouts,
   ...devices,
-  ...dailyLimits,
-  ...launchLinks,
   ...erase,
   reopenAccount,
 };

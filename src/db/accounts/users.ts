@@ -3,15 +3,7 @@ import { tolerate } from "@/core/debugLog";
 import type { SqlResult } from "@/device";
 import { padNumber } from "@/wire/numbers";
 import { currentAccount } from "../engine/account";
-import {
-  deleteRows,
-  findRow,
-  insertRow,
-  readRows,
-  updateRows,
-  write,
-  writeAll,
-} from "../engine/execute";
+import { deleteRows, findRow, readRows, updateRows, write, writeAll } from "../engine/execute";
 import { insertStatement, updateStatement } from "../engine/statements";
 import { isTableName, tableOf } from "../schema/catalogue";
 import { inTurn } from "./inTurn";
@@ -82,21 +74,6 @@ export async function getUserKeys(rowId: number): Promise<Corvel> {
   return row ? userFrom(row) : {};
 }
 
-/** A new row takes the user number as its row id. */
-export function saveUserkeys(keys: {
-  userNumber: string;
-  publicKey: string;
-  privateKey: string;
-}): Promise<void> {
-  const { publicKey, privateKey } = keys;
-  const userNumber = padNumber(keys.userNumber);
-  return inTurn(userNumber, async () => {
-    await saveSecrets(userNumber, { privateKey });
-    const values = { ...valuesForInsert(userNumber, { publicKey }), user_id: Number(userNumber) };
-    await insertRow("user", values, { onConflict: ["publicKey"] });
-  });
-}
-
 /** Deletes the account's row and its secrets. */
 export function deleteQuonFromUsers(number: string): Promise<void> {
   const userNumber = padNumber(number);
@@ -104,10 +81,6 @@ export function deleteQuonFromUsers(number: string): Promise<void> {
     await deleteRows("user", { userNumber });
     await deleteSecrets(userNumber);
   });
-}
-
-export function deleteUser(): Promise<void> {
-  return deleteQuonFromUsers(currentAccount());
 }
 
 /** The signed-in account's rows of a table, or all rows of one that belongs to the device. */

@@ -1,7 +1,10 @@
-import { cleanupCurrentUserPreferences } from "./ownPreferences";
 import { recoverMessagesIfNeeded, recoverWithCoalesce } from "./recovery";
-import { runSingleAccountCleanup } from "./singleAccount";
-import { getDatabaseCounts, getTableStatistics } from "./statistics";
+import {
+  cleanupCurrentUserPreferences,
+  getDatabaseCounts,
+  getTableStatistics,
+  runSingleAccountCleanup,
+} from "./uncalled";
 
 export const cleanupOperations = {
   cleanupCurrentUserPreferences,

@@ -1,10 +1,9 @@
 /** The maps are merged by the engine, so that neither a cold cache nor a second call loses a lock. */
 import { tolerate } from "@/core/debugLog";
-import { type ChatDetails, type ChatLockMaps, memberFlagsFrom } from "@/wire/records/conversation";
+import { type ChatLockMaps, memberFlagsFrom } from "@/wire/records/conversation";
 import { currentAccount } from "../engine/account";
 import { type ChatLocks, conversationMemory } from "./cache";
-import { type ChatColumn, changeConversation, runChatUpdate } from "./change";
-import { getConversationsbyId } from "./read";
+import { type ChatColumn, runChatUpdate } from "./change";
 
 const LOCK_COLUMNS = ["enableChatLock", "chatLockedFor", "blockUponSsFor"] as const;
 const THE_CHAT = "isChatFor = ? AND chatId = ?";
@@ -61,14 +60,6 @@ export async function applyPendingChatLocks(chatId: string, account: string): Pr
   await mergeLocks(chatId, locks, account);
 }
 
-export async function getChatLockOnSSData(
-  chatId: string,
-): Promise<Pick<ChatDetails, "enableChatLock" | "chatLockedFor"> | undefined> {
-  const chat = await getConversationsbyId(chatId);
-  if (!chat) return undefined;
-  return { enableChatLock: { ...chat.enableChatLock }, chatLockedFor: { ...chat.chatLockedFor } };
-}
-
 /** Counts one more unlock request by `member` and gives the count; nothing when that failed. */
 export function incrementSsUnblockRequestFor(
   chatId: string,
@@ -96,11 +87,4 @@ export async function resetSsUnblockRequestFor(
     AND EXISTS (SELECT 1 FROM json_each(${storedMap(column)}) WHERE key = ? AND value != 0)`;
   const params = [member, account, chatId, member];
   await tolerate("Forgetting the requests", runChatUpdate(account, { sql, params }, [column]));
-}
-
-export async function writeSsUnblockRequestFor(
-  chatId: string,
-  counts: ChatDetails["ssUnblockRequestFor"] | string,
-): Promise<void> {
-  await changeConversation(chatId, { ssUnblockRequestFor: counts }, currentAccount());
 }

@@ -76,12 +76,6 @@ export function getLastMessageForChatInPreferences(
   return message;
 }
 
-export async function getLastMessageForChatInPreferencesAsync(
-  chatId: string,
-): Promise<LastMessage | null> {
-  return getLastMessageForChatInPreferences(chatId);
-}
-
 export function removeLastMessageForChatInPreferences(
   chatId: string,
   account = currentAccount(),
@@ -103,10 +97,6 @@ export function setChatCountInPreferences(
 
 export function getChatCountInPreferences(chatId: string, account = currentAccount()): number {
   return prefs.unreadCount.of(chatId, account).get();
-}
-
-export async function getChatCountInPreferencesAsync(chatId: string): Promise<number> {
-  return getChatCountInPreferences(chatId);
 }
 
 export function removeChatCountInPreferences(chatId: string, account = currentAccount()): void {

@@ -9,13 +9,14 @@ import * as settings from "./settings";
 import * as unread from "./unread";
 import * as write from "./write";
 
+const { chatsMissingFrom, ...listOperations } = lists;
 const { HAS_UNREAD, HAS_UNDELIVERED, ...counts } = unread;
 
 export const conversationOperations = {
   ...chatList,
   ...counts,
   ...entries,
-  ...lists,
+  ...listOperations,
   ...settings,
   ...write,
   clearConversationCount: unread.updateConversationCountToZero,

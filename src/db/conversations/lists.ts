@@ -7,7 +7,6 @@ import { readCount, readRows } from "../engine/execute";
 import { inChatListOrder } from "./order";
 import { selectConversations } from "./read";
 import { HAS_UNDELIVERED, HAS_UNREAD } from "./unread";
-import type { LastUpdate } from "./write";
 
 /** A chat under the name by which a picker offers it; a group has no number. */
 export interface NamedConversation extends ConversationRecord {
@@ -27,11 +26,6 @@ function underGroupName(group: ConversationRecord): NamedConversation {
 
 export function getAllConversations(account = currentAccount()): Promise<ConversationRecord[]> {
   return selectConversations("isChatFor = ? ORDER BY id", [account]);
-}
-
-/** The chats of the list, without the message requests. */
-export function getConversationsOnly(): Promise<ConversationRecord[]> {
-  return selectConversations("isChatFor = ? AND isSpam = 0", [currentAccount()]);
 }
 
 export function getSpamChats(account = currentAccount()): Promise<ConversationRecord[]> {
@@ -80,17 +74,12 @@ export async function getAllUnreadConversations(): Promise<ConversationRecord[] 
   return orNull((await selectConversations(condition, [currentAccount()])).sort(inChatListOrder));
 }
 
-async function chatsMissingFrom(chatIds: readonly string[], isSpam: boolean) {
+export async function chatsMissingFrom(chatIds: readonly string[], isSpam: boolean) {
   const missing = selectConversations(
     "isChatFor = ? AND isSpam = ? AND chatId NOT IN (SELECT value FROM json_each(?))",
     [currentAccount(), isSpam, JSON.stringify(chatIds)],
   );
   return orNull(await tolerate("Looking for unlisted chats", missing, []));
-}
-
-/** The listed chats that `chatIds` doesn't name. */
-export function getDeleteChatIds(chatIds: readonly string[]): Promise<ConversationRecord[] | null> {
-  return chatsMissingFrom(chatIds, false);
 }
 
 /** The message requests that `chatIds` doesn't name. */
@@ -116,13 +105,4 @@ export function getTotalConversations(account: string): Promise<number> {
 
 export function getTotalMessages(account: string): Promise<number> {
   return readCount("SELECT count(*) FROM messages WHERE isMessageFor = ?", [account]);
-}
-
-/** The time of each chat's newest message. */
-export function getLastUpdatedList(): Promise<LastUpdate[]> {
-  return readRows(
-    `SELECT conversationId, max(time) AS time FROM messages
-     WHERE isMessageFor = ? AND time != '' GROUP BY conversationId`,
-    [currentAccount()],
-  );
 }

@@ -91,17 +91,6 @@ export async function getAllConversationsNumber(
   return counts.length > 0 ? counts : null;
 }
 
-/** All that waits on this device: unread messages, unseen calls, the other accounts' counts. */
-export function getConversationsCount(): Promise<number> {
-  const account = currentAccount();
-  return readCount(
-    `SELECT (SELECT count(DISTINCT time) FROM messages WHERE isMessageFor = ? AND renderTime = 0)
-          + (SELECT count(DISTINCT dateAdded) FROM callLogs WHERE isLogSeen = 0)
-          + (SELECT total(unreadCount) FROM rememberAccounts WHERE userNumber != ?)`,
-    [account, account],
-  );
-}
-
 /** Marks a chat read and takes its warning dot away. */
 export async function updateConversationCountToZero(
   chatId: string,

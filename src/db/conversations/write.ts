@@ -156,17 +156,3 @@ export async function updateConversationUpdated(
   const cached = conversationCache.get(chatId);
   if (cached) Object.assign(cached, changes);
 }
-
-export interface LastUpdate {
-  conversationId: string;
-  time: string;
-}
-
-export async function updateConversationsUpdate(list: readonly LastUpdate[]): Promise<void> {
-  const account = currentAccount();
-  await Promise.all(
-    list.map(({ conversationId, time }) =>
-      tolerate("Dating a chat", updateConversationUpdated(conversationId, time, account)),
-    ),
-  );
-}

@@ -19,10 +19,6 @@ export async function getMyFriendsInMyContacts(
     .sort(byName);
 }
 
-export async function getFavoriteContacts(): Promise<FriendRecord[]> {
-  return (await getMyFriendsInMyContacts()).filter((friend) => friend.isFavorite);
-}
-
 /** Also refreshes the contact screens, unless another account has signed in meanwhile. */
 export async function getAndDispatchContacts(
   reload = false,

@@ -10,9 +10,11 @@ import * as lookups from "./lookups";
 import { changeFriend, isFriendOutrun, noteFriendChange } from "./newest";
 import * as writes from "./write";
 
+const { readFriend, readFriends, ...lookupOperations } = lookups;
+
 export const friendOperations = {
   ...contacts,
-  ...lookups,
+  ...lookupOperations,
   ...writes,
   changeFriend,
   dropPicturesFromCopies,

@@ -7,17 +7,17 @@ import { findRow, findRows, readCount, readRows } from "../engine/execute";
 import type { Where } from "../engine/statements";
 import { friendsInMemory, loadedFriends } from "./friendsMap";
 
-type FriendNumber = Pick<FriendRecord, "userNumber">;
+export type FriendNumber = Pick<FriendRecord, "userNumber">;
 export type BlockedFriend = Pick<FriendRecord, "userAlias" | "userName" | "userNumber">;
 
 const friendLookupsInFlight = createSharedRuns<FriendRecord | null>();
 
-async function readFriend(where: Where<"friends">): Promise<FriendRecord | null> {
+export async function readFriend(where: Where<"friends">): Promise<FriendRecord | null> {
   const row = await findRow("friends", where);
   return row && friendFrom(row);
 }
 
-async function readFriends(where: Where<"friends">): Promise<FriendRecord[]> {
+export async function readFriends(where: Where<"friends">): Promise<FriendRecord[]> {
   return (await findRows("friends", where)).map(friendFrom);
 }
 
@@ -43,22 +43,9 @@ export function getFriendByNumber(
   return tolerate("Reading a friend", findFriend(account, number), null);
 }
 
-/** By number too, but always from the table, and so with the thumbnail. */
-export function getFriendByName(number: string | number): Promise<FriendRecord | null> {
-  return readFriend({ friendOf: currentAccount(), userNumber: padNumber(number) });
-}
-
-export function getFriendBySharedKey(secretKey: string): Promise<FriendRecord | null> {
-  return readFriend({ friendOf: currentAccount(), secretKey });
-}
-
 /** Those in the user's contacts, without their thumbnails. */
 export async function getMyFriends(): Promise<FriendRecord[]> {
   return (await loadedFriends(currentAccount())).filter((friend) => friend.isInMyContacts);
-}
-
-export function getMyAllFriends(account = currentAccount()): Promise<FriendRecord[]> {
-  return readFriends({ friendOf: account });
 }
 
 export async function getFriendsByNumbers(
@@ -87,18 +74,6 @@ export function getAllFriendsNumbers(account = currentAccount()): Promise<Friend
   return readRows<FriendNumber>(
     "SELECT userNumber FROM friends WHERE friendOf = ? ORDER BY userNumber",
     [account],
-  );
-}
-
-export async function getMyFriendsNumbers(): Promise<FriendNumber[] | null> {
-  const numbers = await getAllFriendsNumbers();
-  return numbers.length > 0 ? numbers : null;
-}
-
-export function getFriendsWithLongUserNumber(): Promise<FriendNumber[]> {
-  return readRows<FriendNumber>(
-    "SELECT userNumber FROM friends WHERE friendOf = ? AND length(userNumber) > 9",
-    [currentAccount()],
   );
 }
 

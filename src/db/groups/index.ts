@@ -2,4 +2,6 @@ import * as keys from "./keys";
 import * as notes from "./notes";
 import * as reports from "./reports";
 
-export const groupOperations = { ...keys, ...notes, ...reports };
+const { membersWith, RECEIVED, ...reportOperations } = reports;
+
+export const groupOperations = { ...keys, ...notes, ...reportOperations };

@@ -48,11 +48,6 @@ export function getKeysByGroupId(
   );
 }
 
-export function getGroupUserKeys(): Promise<GroupKeyRow[]> {
-  const newestFirst = "SELECT * FROM groupKeys WHERE isKeyFor = ? ORDER BY keyId DESC";
-  return readRows(newestFirst, [currentAccount()]);
-}
-
 /** By chat id, oldest first. */
 export async function getLast20KeysPerConversation(): Promise<Record<string, GroupKeyRow[]>> {
   const keys = await readRows<GroupKeyRow>(

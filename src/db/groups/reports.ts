@@ -10,7 +10,7 @@ const SENT = "sent";
 /** The status on the author's other devices, which learn only who hasn't got the message yet. */
 const AWAITED = "remainingDeliveredTo";
 /** Nothing is left for the member to fetch. */
-const RECEIVED = "pendingDownloads";
+export const RECEIVED = "pendingDownloads";
 
 const id = z.union([z.string(), z.number()]);
 const reportContent = z.object({
@@ -78,7 +78,7 @@ export function getMessageDeliveryStatus({
   );
 }
 
-async function membersWith(
+export async function membersWith(
   status: string,
   { conversationId, created }: MessageKey,
 ): Promise<{ userNumber: string }[]> {
@@ -86,11 +86,6 @@ async function membersWith(
     `SELECT DISTINCT userNumber FROM ${REPORTS} WHERE status = ? ORDER BY userNumber`,
     [conversationId, created, status],
   );
-}
-
-/** The members who have received the message, whatever they reported afterwards. */
-export function getUsersFromDeliveryReports(key: MessageKey): Promise<{ userNumber: string }[]> {
-  return membersWith(RECEIVED, key);
 }
 
 /** To whom the server has passed the message. Empty when another device sent it. */
@@ -134,13 +129,4 @@ export async function markDeliveredToAll(
        AND NOT EXISTS (SELECT 1 FROM json_each(?) AS member WHERE ${IS_AWAITED} AND NOT ${HAS_IT})`,
     [at, ...[account, chatId, JSON.stringify(createds), account, JSON.stringify(present)]],
   );
-}
-
-/** A member's place in the group, which picks the colour of his name. */
-export function getParticipantIndexByQuon(
-  members: readonly string[],
-  userNumber: string,
-): number | undefined {
-  const index = members.indexOf(userNumber);
-  return index < 0 ? undefined : index;
 }

@@ -3,20 +3,20 @@ import { unwrapJson } from "@/wire/json";
 import type { MessageKey } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { writeAll } from "../engine/execute";
-import { AWAITING_REPORT, UNSENT } from "../schema/tables/messageIndexes";
-import { and, byKey, type Filter, inChat, MINE, ofAccount, oneOf, typeHas, where } from "./filter";
+import { AWAITING_REPORT } from "../schema/tables/messageIndexes";
+import { and, byKey, type Filter, inChat, MINE, oneOf, typeHas, where } from "./filter";
 import { findMessage, messagesBy, setColumns, setColumnsQuietly, setStatement } from "./rows";
 
 /** A friend's word about own messages of one chat; `content` holds their ids. */
-interface Report<Ids> {
+export interface Report<Ids> {
   conversationId: string;
   content: Ids;
 }
 
 /** Only these may ever show as sent or delivered: the others still have to go out. */
-const ACCEPTED = "(isMsgSent = 1 OR sentTime IS NOT NULL)";
+export const ACCEPTED = "(isMsgSent = 1 OR sentTime IS NOT NULL)";
 
-function own({ conversationId, created }: MessageKey, account = currentAccount()): Filter {
+export function own({ conversationId, created }: MessageKey, account = currentAccount()): Filter {
   return and(byKey(account, { conversationId, created }), MINE);
 }
 
@@ -30,24 +30,6 @@ export function updateOnlyOneMessageByCreated(key: MessageKey, account?: string)
 
 export function updateMessageSentStatusByMessageId(key: MessageKey): Promise<void> {
   return setColumnsQuietly({ isMsgSent: true }, own(key));
-}
-
-/** Marks what the server has accepted as sent, and on request as delivered. */
-export function getMessagesByChatIdAndUpdateLastDelivered(
-  chatId: string,
-  asDelivered: boolean,
-): Promise<void> {
-  return setColumns(
-    { isMsgSent: true, lastDelivered: asDelivered ? getAccurateTime() : undefined },
-    and(inChat(currentAccount(), chatId), AWAITING_REPORT, ACCEPTED, "lastDelivered IS NULL"),
-    "awaitingReport",
-  );
-}
-
-/** Finishes messages whose acknowledgement was stamped just before the app died. */
-export function patchForMediaUploadingCrash(): Promise<void> {
-  const stamped = and(ofAccount(currentAccount()), UNSENT, ACCEPTED);
-  return setColumnsQuietly({ isMsgSent: true }, stamped, "unsent");
 }
 
 interface DeliveryReport extends Report<string> {
@@ -128,14 +110,6 @@ export function updateMessageNotDelivered(
 export function updateMessageRefused(key: MessageKey, account: string): Promise<void> {
   const refused = and(own(key, account), RESENDABLE);
   return setColumns({ isMessageDelivered: false, dotBadge: true }, refused);
-}
-
-export function updateMessageNotDeliveredBadge({
-  conversationId,
-  content,
-}: Report<string>): Promise<void> {
-  const reported = own({ conversationId, created: content });
-  return setColumns({ isMessageDelivered: false, renderTime: false }, reported);
 }
 
 export function updateIsMessageDeliveredOnResend(key: MessageKey, account?: string): Promise<void> {

@@ -1,12 +1,9 @@
 import { currentAccount } from "../engine/account";
 import { readCount, readRows } from "../engine/execute";
 import { columnsOf, type Row } from "../schema/catalogue";
-import { groupByChat } from "./groupByChat";
 import { messagesBy } from "./rows";
 
 // What a newly linked device is sent. Rows travel as they are stored, so nothing here is decoded.
-
-const MESSAGES_PER_CHAT = 500;
 
 export function getTotalConversationsCountForSync(): Promise<number> {
   return readCount("SELECT count(*) FROM conversations WHERE isChatFor = ?", [currentAccount()]);
@@ -21,19 +18,6 @@ export function getConversationsAndMessagesCount(): Promise<
      FROM conversations WHERE isChatFor = ? ORDER BY nullif(chatPinTime, '') DESC, updated DESC`,
     [currentAccount()],
   );
-}
-
-/** The newest 500 messages of every chat by chat id, oldest first. */
-export async function getLast50Messages(): Promise<Record<string, Row<"messages">[]>> {
-  const rows = await readRows<Row<"messages">>(
-    `SELECT message.* FROM conversations CROSS JOIN messages AS message
-     WHERE isChatFor = ? AND message.id IN (
-       SELECT id FROM ${messagesBy("byKey")}
-       WHERE isMessageFor = isChatFor AND conversationId = chatId ORDER BY created DESC LIMIT ?)
-     ORDER BY message.created`,
-    [currentAccount(), MESSAGES_PER_CHAT],
-  );
-  return groupByChat(rows, (row) => row.conversationId ?? "");
 }
 
 const MESSAGE_AS_JSON = `json_object(${columnsOf("messages").map((name) => `'${name}', ${name}`)})`;

@@ -18,13 +18,12 @@ import {
 } from "./delete/markers";
 import { getLastExchange, getQueuedNotes, stampErasure } from "./delete/reach";
 import * as selected from "./delete/selected";
+import * as uncalledErasures from "./delete/uncalled";
 import * as upTo from "./delete/upTo";
 import * as delivery from "./delivery";
 import * as extracts from "./extracts";
 import * as holding from "./holding";
-import { addKeyChangedMessageIfNeeded } from "./keyNotice";
 import * as lastMessage from "./lastMessage";
-import * as layout from "./layout";
 import * as lookups from "./lookups";
 import * as metaData from "./media/metaData";
 import * as transfer from "./media/transfer";
@@ -34,29 +33,46 @@ import * as pages from "./pages";
 import { editRepliedMessagesByCreated } from "./replies";
 import * as search from "./search";
 import * as timers from "./timers";
+import * as uncalled from "./uncalled";
 import * as update from "./update";
+
+// What `uncalled.ts` takes from these files is no operation.
+const { RAN_OUT, ...timerOperations } = timers;
+const {
+  NO_REACTION,
+  BY_TIME,
+  newestFirst,
+  NO_LIMIT,
+  assemble,
+  callLogs,
+  NO_LOGS,
+  ...pageOperations
+} = pages;
+const { pathsIn, ...usageOperations } = usage;
+const { extendMetaData, ...metaDataOperations } = metaData;
+const { NEWEST_FIRST, chat, pendingMessages, countUpTo, ...lookupOperations } = lookups;
+const { ACCEPTED, own, ...deliveryOperations } = delivery;
+const { sideRemovals, ...chatOperations } = chats;
 
 export const messageOperations = {
   ...add,
-  addKeyChangedMessageIfNeeded,
   ...update,
-  ...lookups,
+  ...lookupOperations,
   ...search,
   getMessageById: lookups.getConversationLastMessage,
   getMessagesByTimeRange: lookups.getMessagebyChatId,
-  ...pages,
+  ...pageOperations,
   ...lastMessage,
-  ...layout,
   editRepliedMessagesByCreated,
-  ...delivery,
-  ...timers,
+  ...deliveryOperations,
+  ...timerOperations,
   ...selected,
   isMessageKnown,
   isMessageMarked,
   markMessageKnown,
   noteIfLatest,
   dropOldMarkers,
-  ...chats,
+  ...chatOperations,
   deleteNotedFiles,
   stampErasure,
   getQueuedNotes,
@@ -69,9 +85,11 @@ export const messageOperations = {
   dropFutureErasures,
   ...calls,
   ...transfer,
-  ...metaData,
+  ...metaDataOperations,
   ...wipes,
-  ...usage,
+  ...usageOperations,
   ...holding,
   ...extracts,
+  ...uncalled,
+  ...uncalledErasures,
 };

@@ -2,7 +2,6 @@
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
-import { requireAccount } from "../engine/account";
 import { addMessage } from "./add";
 import { type Filter, inChat, where } from "./filter";
 import { jsonColumn } from "./rows";
@@ -16,7 +15,12 @@ interface KeyNotice {
 }
 
 /** Runs its statement before its first wait, so that it can join a commit. */
-async function addNotice({ chatId, account, metaData, unless = [] }: KeyNotice): Promise<boolean> {
+export async function addNotice({
+  chatId,
+  account,
+  metaData,
+  unless = [],
+}: KeyNotice): Promise<boolean> {
   const { sql, params } = inChat(account, chatId);
   const isNewest = where(
     `(SELECT type FROM messages WHERE ${sql} ORDER BY created DESC LIMIT 1) IS '${EMsgTypes.keyChanged}'`,
@@ -42,11 +46,6 @@ async function addNotice({ chatId, account, metaData, unless = [] }: KeyNotice):
     },
   });
   return result === "stored";
-}
-
-/** Adds the notice unless it already is the chat's newest message, and says whether it did. */
-export function addKeyChangedMessageIfNeeded(chatId: string): Promise<boolean> {
-  return addNotice({ chatId, account: requireAccount() });
 }
 
 /**

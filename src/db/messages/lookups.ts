@@ -1,7 +1,7 @@
 /** Finds single messages, such as a chat's newest one. */
 import { tolerate } from "@/core/debugLog";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
-import { hasTrait, typesWith } from "@/wire/messageTypes";
+import { hasTrait } from "@/wire/messageTypes";
 import { type MessageKey, type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { readCount } from "../engine/execute";
@@ -22,19 +22,15 @@ import {
 } from "./filter";
 import { findMessage, listMessages } from "./rows";
 
-const NEWEST_FIRST = { rest: "ORDER BY created DESC" };
+export const NEWEST_FIRST = { rest: "ORDER BY created DESC" };
 
-const chat = (chatId: string) => inChat(currentAccount(), chatId);
+export const chat = (chatId: string) => inChat(currentAccount(), chatId);
 
 export function getMessagebyCreated(
   key: MessageKey,
   account = currentAccount(),
 ): Promise<MessageRecord | null> {
   return findMessage(byKey(account, key), { index: "byKey", rest: "ORDER BY id" });
-}
-
-export function getSingleMessageById(id: number): Promise<MessageRecord | null> {
-  return findMessage(and(ofAccount(currentAccount()), where("id = ?", id)));
 }
 
 export function getConversationLastMessage(chatId: string): Promise<MessageRecord | null> {
@@ -46,13 +42,6 @@ export function getLastReceivedMessage(chatId: string): Promise<MessageRecord | 
   // Judged by author and not by `isMine`, which is also set for a group's notices.
   const received = and(chat(chatId), where("ifnull(user, '') <> ?", currentAccount()));
   return findMessage(received, { index: "byTime", rest: "ORDER BY time DESC" });
-}
-
-export function getLastDeliveredMessage(
-  chatId: string,
-  account = currentAccount(),
-): Promise<MessageRecord | null> {
-  return findMessage(and(inChat(account, chatId), "lastDelivered IS NOT NULL"), NEWEST_FIRST);
 }
 
 function getNewestOf(type: EGroupTypes, chatId: string): Promise<MessageRecord | null> {
@@ -78,10 +67,6 @@ export function getMessagebyChatId(chatId: string): Promise<MessageRecord[]> {
   return listMessages(chat(chatId));
 }
 
-export function getAllMessages(): Promise<MessageRecord[]> {
-  return listMessages(ofAccount(currentAccount()));
-}
-
 /** Tombstones included. */
 export function getMessagesByCreated(
   chatId: string,
@@ -89,23 +74,6 @@ export function getMessagesByCreated(
   account = currentAccount(),
 ): Promise<MessageRecord[]> {
   return listMessages(and(inChat(account, chatId), oneOf("created", createds)), { index: "byKey" });
-}
-
-export function getGroupMessagesBycreated(
-  chatId: string,
-  createds: readonly string[],
-): Promise<MessageRecord[]> {
-  return listMessages(and(chat(chatId), oneOf("created", createds), HAS_CONTENT));
-}
-
-/** Which of the listed messages are media whose upload hasn't finished. */
-export async function getDeletedMessagebyCreated(
-  chatId: string,
-  createds: readonly string[],
-): Promise<string[]> {
-  const types = typeIn([...typesWith("inGallery"), EMsgTypes.voice]);
-  const unfinished = and(chat(chatId), oneOf("created", createds), types, "isMediaUploaded = 0");
-  return (await listMessages(unfinished, { index: "byKey" })).map(({ created }) => created);
 }
 
 /** Pictures and videos that are on this phone and here to stay. */
@@ -146,7 +114,10 @@ export function getMediaLeft(chatId: string, ids: readonly number[]): Promise<Me
 }
 
 /** Own messages that the server hasn't taken, oldest first. */
-async function pendingMessages(account: string, among: Filter): Promise<MessageRecord[] | null> {
+export async function pendingMessages(
+  account: string,
+  among: Filter,
+): Promise<MessageRecord[] | null> {
   const pending = and(among, waitingToBeSent(account));
   const unsent = await listMessages(pending, { index: "unsent", rest: "ORDER BY created" });
   return unsent.length > 0 ? unsent : null;
@@ -159,11 +130,6 @@ export function getPendingMessages(account = currentAccount()): Promise<MessageR
 export function getPendingMessagesByGroupId(chatId: string): Promise<MessageRecord[] | null> {
   const account = currentAccount();
   return pendingMessages(account, inChat(account, chatId));
-}
-
-export async function getPendingMessageByCreated(key: MessageKey): Promise<MessageRecord | null> {
-  const account = currentAccount();
-  return (await pendingMessages(account, byKey(account, key)))?.[0] ?? null;
 }
 
 /** Group messages that no key opened, as the server would hand them over again. */
@@ -183,16 +149,9 @@ export async function getDecryptionFailureMessages(): Promise<
   }));
 }
 
-function countUpTo(limit: number, { sql, params }: Filter): Promise<number> {
+export function countUpTo(limit: number, { sql, params }: Filter): Promise<number> {
   const counted = `SELECT count(*) FROM (SELECT 1 FROM messages WHERE ${sql} LIMIT ?)`;
   return tolerate("Counting messages", readCount(counted, [...params, limit]), 0);
-}
-
-const NO_LIMIT = -1;
-
-/** How many notices of its creation a group has. */
-export function checkMessagePresentOrNot(chatId: string): Promise<number> {
-  return countUpTo(NO_LIMIT, and(chat(chatId), typeIn([EGroupTypes.CREATE_GROUP])));
 }
 
 const MESSAGES_TO_A_STRANGER = 3;

@@ -3,22 +3,22 @@ import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessagePage, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
-import { readCount, readRow, readRows } from "../engine/execute";
+import { readRow, readRows } from "../engine/execute";
 import { NO_TEXT, TOMBSTONE } from "../schema/tables/messageIndexes";
 import { and, CALL, type Filter, inChat, shownInChatFilter, typeHas, where } from "./filter";
-import { listMessages, messagesBy, selectMessages } from "./rows";
+import { messagesBy, selectMessages } from "./rows";
 
 const FIRST_CHUNK_SIZE = 50;
-const NO_LIMIT = -1;
+export const NO_LIMIT = -1;
 /** From this many on, the chat offers to tidy its calls and notices away. */
 const NOTEWORTHY_LOGS = 3;
 
-const BY_TIME = messagesBy("byTime");
+export const BY_TIME = messagesBy("byTime");
 const EVENTS = `${messagesBy("events")} WHERE ${NO_TEXT}`;
-const NO_REACTION = `type <> '${EMsgTypes.reaction}'`;
+export const NO_REACTION = `type <> '${EMsgTypes.reaction}'`;
 
 type Logs = Pick<MessagePage, "created" | "previousCreated" | "callLogsCount">;
-const NO_LOGS: Logs = { created: "", previousCreated: "", callLogsCount: 0 };
+export const NO_LOGS: Logs = { created: "", previousCreated: "", callLogsCount: 0 };
 
 const emptyPage = (): MessagePage => ({ hasOlder: false, data: [], ...NO_LOGS });
 
@@ -27,7 +27,7 @@ const emptyPage = (): MessagePage => ({ hasOlder: false, data: [], ...NO_LOGS })
  * has two messages of the same time, the one that was stored first is shown, and a later one can't
  * replace it.
  */
-function newestFirst(
+export function newestFirst(
   { sql, params }: Filter,
   limit: number,
   cut: "DESC" | "ASC" = "DESC",
@@ -57,7 +57,7 @@ async function summariseLogs(entries: Filter): Promise<Logs> {
   };
 }
 
-function callLogs(chat: Filter): Promise<Logs> {
+export function callLogs(chat: Filter): Promise<Logs> {
   const calls = `SELECT created, time AS counted FROM ${EVENTS}`;
   return summariseLogs(where(`${calls} AND ${chat.sql} AND ${CALL}`, ...chat.params));
 }
@@ -80,7 +80,7 @@ async function withHasOlder(messages: Promise<MessageRecord[]>, listed: Filter) 
   return { data, hasOlder: older !== null };
 }
 
-async function assemble(
+export async function assemble(
   messages: Promise<MessageRecord[]>,
   listed: Filter,
   summary: Logs | Promise<Logs>,
@@ -120,57 +120,6 @@ export async function getMessagesAround(chatId: string, time: string): Promise<M
   const around = [...first.data.slice(0, 1), ...newer, ...older];
   const data = [...new Map(around.map((message) => [message.id, message])).values()];
   return { ...first, data, hasOlder: older.length >= AROUND };
-}
-
-/**
- * Everything from the oldest message held on; 0 asks for all. A message that came late has a high
- * id and an old time, so the page reaches back to it and leaves no gap in between.
- */
-export function getUpdatedMessagesTillLastId(chatId: string, fromId: number): Promise<MessagePage> {
-  const chat = inChat(currentAccount(), chatId);
-  const shown = and(chat, shownInChatFilter);
-  const listed = and(shown, NO_REACTION);
-  const earliest = `SELECT min(time) FROM ${BY_TIME} WHERE ${listed.sql} AND id >= ?`;
-  const since = where(`time >= (${earliest})`, ...listed.params, fromId);
-  const messages = newestFirst(and(listed, since), NO_LIMIT);
-  return assemble(messages, listed, isOneToOne(chatId) ? callLogs(chat) : NO_LOGS);
-}
-
-/** Cuts by time, or late messages would fall between two pages; by id only if the anchor is gone. */
-async function olderThan(chat: Filter, id: number, pageSize: number): Promise<MessageRecord[]> {
-  const anchor = await readRow<{ time: string }>(
-    `SELECT time FROM messages WHERE id = ? AND ${chat.sql}`,
-    [id, ...chat.params],
-  );
-  const older = anchor ? where("time < ?", anchor.time) : where("id < ?", id);
-  return newestFirst(and(chat, older), pageSize);
-}
-
-/** The page before the oldest message held, whose `id` is `beforeId`. */
-export function loadMoreMessages(
-  chatId: string,
-  beforeId: number,
-  pageSize: number,
-): Promise<MessagePage> {
-  const chat = inChat(currentAccount(), chatId);
-  return assemble(olderThan(chat, beforeId, pageSize), chat, callLogs(chat));
-}
-
-export function getMessagesByPaging(
-  chatId: string,
-  beforeId: number,
-  limit: number,
-): Promise<MessageRecord[]> {
-  const older = and(inChat(currentAccount(), chatId), shownInChatFilter, where("id < ?", beforeId));
-  return listMessages(older, { rest: `ORDER BY created DESC LIMIT ${Math.trunc(limit)}` });
-}
-
-/** A message's place in its chat, the newest being 0; -1 when the chat doesn't show it. */
-export async function getRepliedMessageIndex(chatId: string, time: string): Promise<number> {
-  const { sql, params } = and(inChat(currentAccount(), chatId), shownInChatFilter, NO_REACTION);
-  const place = `SELECT iif(min(time) = ?, count(DISTINCT time) - 1, -1)
-    FROM ${BY_TIME} WHERE ${sql} AND time >= ?`;
-  return tolerate("Looking for a quoted message", readCount(place, [time, ...params, time]), -1);
 }
 
 /** Bounds are times; one that is missing leaves that side open. */

@@ -1,23 +1,13 @@
 import { EListners } from "@/core/channels";
 import { tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { getAccurateTime } from "@/core/time/clock";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { readRow } from "../engine/execute";
-import { wipeTraces } from "../engine/traces";
 import { DISAPPEARING } from "../schema/tables/messageIndexes";
-import { ALIVE, and, byKey, IN_GROUP, inChat, MINE, ofAccount, typeHas, where } from "./filter";
+import { ALIVE, and, byKey, inChat, MINE, typeHas, where } from "./filter";
 import { markReplies } from "./replies";
-import {
-  BLANKED,
-  findMessage,
-  jsonColumn,
-  listMessages,
-  selectMessages,
-  setColumns,
-  setColumnsQuietly,
-} from "./rows";
+import { findMessage, jsonColumn, selectMessages, setColumns, setColumnsQuietly } from "./rows";
 
 /** Starts the timer of an own message that the friend has seen. A repeated report adds no time. */
 export async function updateBubbleMessageSeen(
@@ -56,7 +46,7 @@ export async function hasActiveBubbleMessages(chatId: string): Promise<boolean> 
 
 const RUNNING = "bubbleMessageAddedTime <> '' AND CAST(duration AS INTEGER) > 0";
 const DEADLINE = "CAST(bubbleMessageAddedTime AS INTEGER) + CAST(duration AS INTEGER) * 1000";
-const RAN_OUT = `${RUNNING} AND ${DEADLINE} < ?`;
+export const RAN_OUT = `${RUNNING} AND ${DEADLINE} < ?`;
 
 /** A capture notice carries the chat's timer but stays, or it could go before the partner saw it. */
 const DUE = `${DISAPPEARING} AND isMsgDeleted IS NOT 1 AND NOT ${typeHas("capture")}`;
@@ -87,21 +77,6 @@ export async function getNextDeadline(): Promise<number | null> {
      WHERE ${DUE} AND ${RUNNING}`,
   );
   return next?.deadline ?? null;
-}
-
-/** The messages that ran out in one chat, or without one in every group. */
-export function getExpiredGroupBubbleMessages(chatId?: string): Promise<MessageRecord[]> {
-  const account = currentAccount();
-  const chats = chatId ? inChat(account, chatId) : and(ofAccount(account), IN_GROUP);
-  const expired = and(chats, DISAPPEARING, where(RAN_OUT, getAccurateTime()));
-  return listMessages(expired, { index: "disappearing" });
-}
-
-/** Blanks a disappearing message that has run out. */
-export async function updateMessageIsSeenBit(key: MessageKey): Promise<void> {
-  const finished = { ...BLANKED, isMsgSent: true, isBubbleTimerFinished: true };
-  await setColumnsQuietly(finished, byKey(currentAccount(), key));
-  await wipeTraces(Number(key.created) || 0);
 }
 
 async function markOpened(key: MessageKey, account: string): Promise<MessageRecord | null> {

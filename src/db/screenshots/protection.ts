@@ -1,9 +1,7 @@
 /** Puts the policy into effect: a flag on each friend, and the account's entry in their chat. */
 import { createKeyedQueue } from "@/core/async/serial";
-import { tolerate } from "@/core/debugLog";
 import type { SqlStatement } from "@/device";
 import { createChatID } from "@/wire/chatId";
-import { padNumber } from "@/wire/numbers";
 import { conversationMemory } from "../conversations/cache";
 import { absorbRow } from "../conversations/change";
 import { overlay } from "../conversations/chatLocks";
@@ -11,7 +9,6 @@ import { currentAccount, requireAccount } from "../engine/account";
 import { readRows, writeAll } from "../engine/execute";
 import { friendsInMemory } from "../friends/friendsMap";
 import {
-  covers,
   type FriendScreenshotItem,
   isProtectedAgainst,
   type ScreenshotSettings,
@@ -95,25 +92,6 @@ export async function applyGlobalSsBlockToFriends(
 ): Promise<void> {
   const blockUponNumbers = await readBlockUponNumbers(account);
   await protectFriends(await protectionsUnder({ ...policy, blockUponNumbers }, account), account);
-}
-
-export function updateSingleFriendSsBlock(userNumber: string, isOn: boolean): Promise<void> {
-  const account = currentAccount();
-  const number = padNumber(userNumber);
-  return protectFriends([{ number, chatId: createChatID(account, number), isOn }], account);
-}
-
-/** Only ever switches protection on. Never rejects. */
-export async function applyGlobalSsBlockToSingleConversation(
-  chatId: string,
-  userNumber: string,
-): Promise<void> {
-  const account = currentAccount();
-  const number = padNumber(userNumber);
-  const policy = await tolerate("Reading the protection", readPolicy(account));
-  if (!policy || !covers(policy, number)) return;
-  const isProtected = protectFriends([{ number, chatId, isOn: true }], account);
-  await tolerate("Protecting a chat", isProtected);
 }
 
 /** Saves the settings and puts them into effect. */

@@ -1,10 +1,9 @@
-import { tolerate } from "@/core/debugLog";
 import { isMemberOf } from "@/wire/enumeration";
 import { ESSBlockMode } from "@/wire/enums";
 import { userNumbersFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { padNumber } from "@/wire/numbers";
-import { currentAccount, requireAccount } from "../engine/account";
+import { requireAccount } from "../engine/account";
 import { writeAll } from "../engine/execute";
 import { friendsInMemory } from "../friends/friendsMap";
 import { readSetting, settingStatement } from "../settings/settings";
@@ -13,12 +12,6 @@ import type { ScreenshotSettings, SsBlockGlobalSetting } from "./policy";
 const MODE_SETTING = "ssBlockMode";
 const LISTS_SETTING = "ssBlockNumbers";
 const BLOCK_UPON_SETTING = "blockUponSsNumbers";
-
-const NO_PROTECTION: SsBlockGlobalSetting = {
-  mode: ESSBlockMode.OFF,
-  excludedNumbers: [],
-  specificNumbers: [],
-};
 
 function numbersIn(list: unknown): string[] {
   return userNumbersFrom(list).map(padNumber);
@@ -59,14 +52,6 @@ export async function getScreenshotSettings(
     readBlockUponNumbers(account),
   ]);
   return { ...policy, blockUponNumbers };
-}
-
-export function getSsBlockGlobalSetting(): Promise<SsBlockGlobalSetting> {
-  return tolerate("Reading the protection", readPolicy(currentAccount()), NO_PROTECTION);
-}
-
-export function getBlockUponSsNumbers(): Promise<string[]> {
-  return tolerate("Reading whom to block", readBlockUponNumbers(currentAccount()), []);
 }
 
 /** Only saves; `applyGlobalSsBlockToFriends` puts the policy into effect. */

@@ -39,10 +39,6 @@ export function getSettingByName(name: string, forNoUser?: boolean): Promise<unk
   return readSetting(ownerOf(forNoUser), name);
 }
 
-export function getSettingByNameForSpecificUser(name: string, account: string): Promise<unknown> {
-  return readSetting(account, name);
-}
-
 export function setSettingByName(name: string, value: unknown, forNoUser?: boolean): Promise<void> {
   return writeSetting(ownerOf(forNoUser), name, value);
 }

@@ -4,7 +4,7 @@ import {
   type StickerCategoryRecord,
   toStickerCategory,
 } from "@/wire/records/sticker";
-import { findRow, insertRow, readRows, writeAll } from "../engine/execute";
+import { insertRow, readRows, writeAll } from "../engine/execute";
 import { insertStatement } from "../engine/statements";
 
 /** A stored category is never changed. Never rejects. */
@@ -23,14 +23,6 @@ export async function replaceStickerCategories(
     return insertStatement("stickerCategories", row, { onConflict: "ignore" });
   });
   await writeAll([{ sql: "DELETE FROM stickerCategories" }, ...rows]);
-}
-
-export async function getStickerCategoryByCode(
-  categoryCode: string,
-): Promise<StickerCategoryRecord | null> {
-  const reading = findRow("stickerCategories", { categoryCode });
-  const row = await tolerate("Reading a sticker category", reading, null);
-  return row && toStickerCategory(row);
 }
 
 export async function getAllStickerCategories(): Promise<StickerCategoryRecord[] | null> {

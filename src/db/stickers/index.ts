@@ -1,8 +1,16 @@
 import * as categories from "./categories";
 import * as packs from "./packs";
 import * as stickers from "./stickers";
+import * as uncalled from "./uncalled";
 import * as wallpapers from "./wallpapers";
 
-const { selectStickers, ...catalogue } = stickers;
+const { packUpdate, ...packOperations } = packs;
+const { selectStickers, DESCRIBED, LAST_SENT_FIRST, selectWithOwnCounts, ...catalogue } = stickers;
 
-export const stickerOperations = { ...catalogue, ...categories, ...packs, ...wallpapers };
+export const stickerOperations = {
+  ...catalogue,
+  ...categories,
+  ...packOperations,
+  ...wallpapers,
+  ...uncalled,
+};

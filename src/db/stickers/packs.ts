@@ -4,12 +4,12 @@ import {
   type StickerPackRecord,
   toStickerPack,
 } from "@/wire/records/sticker";
-import { findRow, readRows, updateRows, write, writeAll } from "../engine/execute";
+import { readRows, updateRows, writeAll } from "../engine/execute";
 import { insertStatement, updateStatement } from "../engine/statements";
 import type { DownloadResult } from "./stickers";
 
 /** The icon may have changed with the pack, so it counts as not downloaded again. */
-function packUpdate(pack: StickerPackInput) {
+export function packUpdate(pack: StickerPackInput) {
   const { packId, packCode, ...described } = toStickerPack(pack);
   const icon = { packIconPath: "", packIconData: "", isDownloaded: false, isDownloadFailed: false };
   return updateStatement("stickerPacks", { ...described, ...icon }, { packCode });
@@ -31,16 +31,6 @@ export async function replaceStickerPacks(packs: readonly StickerPackInput[]): P
   await writeAll([{ sql: "DELETE FROM stickerPacks" }, ...rows]);
 }
 
-/** Never rejects. */
-export async function updateStickerPack(pack: StickerPackInput): Promise<void> {
-  await tolerate("Updating a sticker pack", writeAll([packUpdate(pack)]));
-}
-
-export async function getStickerPackByCode(packCode: string): Promise<StickerPackRecord | null> {
-  const row = await tolerate("Reading a sticker pack", findRow("stickerPacks", { packCode }), null);
-  return row && toStickerPack(row);
-}
-
 /** Null tells the caller to fetch the category's packs from the server. */
 export async function getStickerPacksByCategoryCode(
   categoryCode: string,
@@ -56,8 +46,4 @@ export async function updatePackIconDownloadStatus(
 ): Promise<void> {
   const result = { packIconPath: path, packIconData: data, isDownloaded, isDownloadFailed };
   await updateRows("stickerPacks", result, { packCode });
-}
-
-export async function clearStickerPacksTable(): Promise<void> {
-  await write("DELETE FROM stickerPacks");
 }

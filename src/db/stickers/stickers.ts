@@ -7,14 +7,14 @@ import type { SqlParam } from "@/device";
 import { timeFrom } from "@/wire/fields";
 import { type StickerInput, type StickerRecord, toSticker } from "@/wire/records/sticker";
 import { currentAccount } from "../engine/account";
-import { deleteRows, insertRow, readRows, updateRows, write, writeAll } from "../engine/execute";
+import { deleteRows, readRows, updateRows, write, writeAll } from "../engine/execute";
 import { insertStatement, pickColumns } from "../engine/statements";
 
 const RECENT_LIMIT = 30;
-const LAST_SENT_FIRST = "lastSentAt DESC, stickerSequence";
+export const LAST_SENT_FIRST = "lastSentAt DESC, stickerSequence";
 
 /** Columns that the server describes a sticker by. The download is this phone's own. */
-const DESCRIBED = [
+export const DESCRIBED = [
   "categoryCode",
   "categoryName",
   "categoryIcon",
@@ -46,7 +46,7 @@ export async function selectStickers(
 }
 
 /** Reads stickers, with how often the signed-in account has sent each. */
-async function selectWithOwnCounts(
+export async function selectWithOwnCounts(
   clauses: string,
   params: readonly SqlParam[] = [],
 ): Promise<StickerRecord[]> {
@@ -59,12 +59,6 @@ async function selectWithOwnCounts(
   );
 }
 
-/** A sticker that is stored already stays as it is. */
-export async function addSticker(sticker: StickerInput): Promise<void> {
-  const row = pickColumns(toSticker(sticker), ["stickerCode", ...DESCRIBED]);
-  await tolerate("Storing a sticker", insertRow("stickers", row, { onConflict: "ignore" }));
-}
-
 /** Makes these the whole catalogue. Those that stay keep their download. */
 export async function replaceStickers(stickers: readonly StickerInput[]): Promise<void> {
   const codes = JSON.stringify(stickers.map(({ stickerCode }) => stickerCode));
@@ -74,10 +68,6 @@ export async function replaceStickers(stickers: readonly StickerInput[]): Promis
     return insertStatement("stickers", row, { onConflict: DESCRIBED });
   });
   await writeAll([{ sql: gone, params: [codes] }, ...rows]);
-}
-
-export function getAllStickers(): Promise<StickerRecord[]> {
-  return selectStickers("ORDER BY stickerId");
 }
 
 /** Pages count from 0; null past the end. */
@@ -93,13 +83,6 @@ export function getStickersByCategory(
 ): Promise<StickerRecord[]> {
   const clauses = `WHERE categoryCode = ? AND stickerPackName = ? ORDER BY ${LAST_SENT_FIRST}`;
   return selectWithOwnCounts(clauses, [categoryCode, packName]);
-}
-
-export function getStickersByCategoryWithStickerPacks(
-  categoryCode: string,
-): Promise<StickerRecord[]> {
-  const clauses = `WHERE categoryCode = ? ORDER BY stickerPackName, ${LAST_SENT_FIRST}`;
-  return selectWithOwnCounts(clauses, [categoryCode]);
 }
 
 export function getRecentStickers(): Promise<StickerRecord[]> {

@@ -9,7 +9,7 @@ import {
   type WallpaperRecord,
 } from "@/wire/records/sticker";
 import { currentAccount, requireAccount } from "../engine/account";
-import { deleteRows, findRow, insertRow, readRows } from "../engine/execute";
+import { deleteRows, insertRow, readRows } from "../engine/execute";
 import { selectStickers } from "./stickers";
 
 /** The app's own wallpapers come with the sticker catalogue. */
@@ -31,11 +31,6 @@ export function getArtWallpapers(): Promise<StickerRecord[]> {
 export async function addWallpaper(wallpaper: WallpaperInput): Promise<void> {
   const { id, isWallpaperFor, ...row } = toWallpaper(wallpaper);
   await insertRow("wallpapers", { ...row, isWallpaperFor: isWallpaperFor || requireAccount() });
-}
-
-export async function getWallpaperImageByDate(dateAdded: string): Promise<WallpaperRecord | null> {
-  const row = await findRow("wallpapers", { isWallpaperFor: currentAccount(), dateAdded });
-  return row && toWallpaper(row);
 }
 
 /** Newest first. */

@@ -2,7 +2,7 @@
  * Erasures that reach a group. The server says whether an admin made one: without his word, only
  * the sender's own messages go.
  */
-import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { whenChatsMayShow } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
@@ -32,7 +32,7 @@ interface Extent {
 }
 
 /** Erases what one member wrote in a group, and gives how many messages went. */
-async function eraseWrittenBy(
+export async function eraseWrittenBy(
   member: string,
   groupId: string,
   extent: Extent & { onlySent?: boolean },
@@ -40,19 +40,6 @@ async function eraseWrittenBy(
   const deleted = await dbService.deleteParticipantMessagesByGroupId(member, groupId, extent);
   await clearUpAfter(deleted, { chatId: groupId, account: extent.account });
   return deleted.length;
-}
-
-/** The same for a caller who has no stamp. Unless it is silent, the chat says whose messages went. */
-export async function deleteParticipantMessagesFromGroup(
-  member: string,
-  groupId: string,
-  isSilent = false,
-): Promise<void> {
-  const account = requireCurrentUser();
-  const count = await eraseWrittenBy(member, groupId, { upTo: getAccurateTime(), account });
-  if (isSilent || count === 0) return;
-  const type = EGroupTypes.ERASED_GROUP_CONVERSATION;
-  await storeBanners([{ type, chatId: groupId, user: member, receiver: account }], account);
 }
 
 async function eraseWhole(

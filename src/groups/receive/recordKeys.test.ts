@@ -9,7 +9,7 @@ test("a new key is told of even if it doesn't open, but not if it can't be store
   const testServer = await openServer();
   const acknowledge = vi.spyOn(testServer.store.groupPosts, "acknowledge");
   const ada = await openMessenger(testServer, "Ada", {
-    load: async () => ({ ...(await loadGroups()), ...(await import("./recordKeys")) }),
+    load: async () => ({ ...(await loadGroups()), ...(await import("../uncalled")) }),
   });
   const { groupId } = await ada.groupActions.create({ name: "Walkers", members: [] });
   const { getUserKeys, getSharedSecretKey, encryptMessage } = ada.cryptoService;

@@ -69,16 +69,3 @@ export async function addGroupBannerMessagesToDB(banner: BannerInput): Promise<t
   await storeBanners([{ ...banner, created }], requireCurrentUser());
   return true;
 }
-
-/** Says that somebody's key has changed. */
-export async function addKeyChangeMessage(change: {
-  groupId: string;
-  user: string;
-  created?: string;
-  time?: string;
-}): Promise<true> {
-  const { groupId: chatId, ...rest } = change;
-  const banner = { ...rest, chatId, type: EGroupTypes.KEY_CHANGED, receiver: "" };
-  await storeBanners([banner], requireCurrentUser());
-  return true;
-}

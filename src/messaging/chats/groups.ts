@@ -16,7 +16,6 @@ import { ExpectedError } from "@/wire/expected";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isForeignPage } from "@/wire/foreignPage";
 import { type ConversationInput, toConversation, usersOf } from "@/wire/records/conversation";
-import type { MessageRecord } from "@/wire/records/message";
 import { groupEngine } from "../engines";
 
 const PICTURE_DEADLINE_MS = 30_000;
@@ -95,11 +94,4 @@ export async function createFirstGroup(described: ServerGroup): Promise<void> {
   groupEngine.tell("Storing a group's banner", (groups) =>
     groups.addGroupBannerMessagesToDB(banner),
   );
-}
-
-export async function updateExistingMessage(
-  stored: MessageRecord,
-  { content }: Pick<MessageRecord, "content">,
-): Promise<void> {
-  await dbService.updateMessagebyId({ ...stored, content });
 }

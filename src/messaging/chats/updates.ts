@@ -2,12 +2,8 @@ import { currentUserNumber } from "@/core/account";
 import { isCodeOwed } from "@/core/appLock";
 import { appStore, updateSocketGroupProcessedIds, updateSocketProcessedIds } from "@/core/store";
 import { dbService } from "@/db";
-import { device } from "@/device";
 import { partnerInChat } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
-import type { MessageKey } from "@/wire/records/message";
-
-const windowFontScale = device.display.getFontScale();
 
 /** Counts the chats with something unread anew, for the badges. */
 export function updateChatUnreadChatCount(): Promise<void> {
@@ -29,13 +25,6 @@ export function processIncomingChatIds(
     .filter(([, messages]) => messages.some((m) => m.user !== me && hasTrait(m.type, "written")))
     .map(([chatId]) => chatId);
   appStore.dispatch((isGroup ? updateSocketGroupProcessedIds : updateSocketProcessedIds)(chatIds));
-}
-
-export function onMessageLayout(
-  { height, width }: { height: number; width: number },
-  message: MessageKey,
-): Promise<void> {
-  return dbService.addMessageHeight(message, { height, width, font: windowFontScale });
 }
 
 /** False only while a second step of the sign-in is still owed. */

@@ -6,9 +6,9 @@ import { deleteChat, processConversationDeletedMessage } from "./chats/erased";
 import { addConversationDeleteMessage, deleteChatForEveryOne } from "./chats/erasing";
 import { getAndAddConversation } from "./chats/fetched";
 import { processChatInit, processGroupInit } from "./chats/initialMerge";
-import { initSendMessage, openAddFriends } from "./chats/opening";
+import { initSendMessage } from "./chats/opening";
 import { processReplayedEvent } from "./chats/replayed";
-import { processSpamRequests, setSpamMessages } from "./chats/requests";
+import { processSpamRequests } from "./chats/requests";
 import * as timers from "./chats/timers";
 import * as actions from "./friends/actions";
 import { blockUser, justBlockUser } from "./friends/blocking";
@@ -29,6 +29,8 @@ import { processUpdateUserSetting } from "./ownDevices/accountSettings";
 import * as accounts from "./ownDevices/accounts";
 import { processSyncUserSettings } from "./ownDevices/settingsSync";
 
+const { actionMessage, emitInfo, ...actionOperations } = actions;
+
 /** Everything that keeps chats, contacts and settings in step, as opposed to carrying messages. */
 export const controlOperations = {
   processConversationListner,
@@ -37,14 +39,13 @@ export const controlOperations = {
   processChatInit,
   processGroupInit,
   processSpamRequests,
-  setSpamMessages,
+
   addConversationDeleteMessage,
   deleteChat,
   deleteChatForEveryOne,
   processConversationDeletedMessage,
   processReplayedEvent,
   initSendMessage,
-  openAddFriends,
 
   addOfflineLockMessage,
   applyBlockUponSsToConversation,
@@ -52,7 +53,7 @@ export const controlOperations = {
   getMyScreenshotLocksForFriend,
   sendMyScreenshotLocksToFriend,
 
-  ...actions,
+  ...actionOperations,
   ...friendInfo,
   blockUser,
   justBlockUser,

@@ -1,7 +1,7 @@
 import * as lists from "./lists";
 import * as lookup from "./lookup";
 import * as rooms from "./rooms";
-import { generateFriendSecretKeyAndUpdateInDB, generateKey } from "./store";
+import { generateKey } from "./store";
 import { processFriends, processUserFriendsOnLogin } from "./sync";
 
 export const friendOperations = {
@@ -10,7 +10,7 @@ export const friendOperations = {
   getAllFriends: lists.getAllFriends,
   resetFriendsSyncStateForUser: lists.resetFriendsSyncStateForUser,
   generateKey,
-  generateFriendSecretKeyAndUpdateInDB,
+
   processFriends,
   processUserFriendsOnLogin,
 };

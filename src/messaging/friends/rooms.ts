@@ -21,10 +21,3 @@ export async function emitUserActionChanged(action: UserAction): Promise<void> {
   );
   await Promise.all(told);
 }
-
-export async function emitReversePinTriggered(): Promise<void> {
-  const message = controlMessage({ type: EMsgTypes.reversePinTriggered });
-  for (const friends of await friendNumbersInLots(currentUserNumber())) {
-    socketService.emitSocketEvent(EScoketEvents.REVERSE_PIN_TRIGGERED, { friends, message });
-  }
-}

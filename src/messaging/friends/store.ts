@@ -1,4 +1,4 @@
-import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { currentUserNumber } from "@/core/account";
 import { type Asked, askForNewest } from "@/core/async/newestWord";
 import { corvelService, ownRecord } from "@/core/corvel";
 import { getAccurateTime } from "@/core/time/clock";
@@ -9,7 +9,7 @@ import { ExpectedError } from "@/wire/expected";
 import { textFrom } from "@/wire/fields";
 import { padNumber } from "@/wire/numbers";
 import type { ReferralAnswer } from "@/wire/records/account";
-import type { FriendInput, FriendRecord } from "@/wire/records/friend";
+import type { FriendRecord } from "@/wire/records/friend";
 
 const HAS_ZONE = /(?:Z|[+-]\d\d:?\d\d)$/i;
 
@@ -96,11 +96,4 @@ export function renewSecret(userNumber: string, account: string): Promise<void> 
     const options = { account, skipRefresh: true, asked };
     await dbService.updateFriend({ userNumber, secretKey }, null, options);
   });
-}
-
-export async function generateFriendSecretKeyAndUpdateInDB(
-  friend: FriendInput,
-): Promise<FriendRecord> {
-  const account = requireCurrentUser();
-  return dbService.updateFriend(await generateKey(friend), null, { account });
 }

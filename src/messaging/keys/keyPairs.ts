@@ -5,7 +5,7 @@ import { checked } from "@/wire/socket/shapes";
 
 const keyPairShape = z.object({ privateKey: z.string(), publicKey: z.string() });
 
-type OwnedKeyPair = KeyPair & { userNumber: string };
+export type OwnedKeyPair = KeyPair & { userNumber: string };
 
 export type StoredKeyPair = ReturnType<typeof secrets.keypair.of>;
 
@@ -35,9 +35,6 @@ export const getOldUserKeys = (userNumber: string) =>
 
 export const setOldUserKeys = (userNumber: string, pair: KeyPair) =>
   writeKeyPair(secrets.oldKeypair.of(userNumber), pair);
-
-export const setDeviceUserKeys = (pair: OwnedKeyPair) =>
-  writeKeyPair(secrets.deviceKeypair.of(pair.userNumber), pair);
 
 export async function deleteKeyPairs(userNumber: string): Promise<void> {
   for (const pair of [secrets.keypair, secrets.oldKeypair, secrets.deviceKeypair]) {

@@ -8,12 +8,14 @@ import {
 import * as pending from "./pending";
 import * as push from "./push";
 
+const { sendRows, ...pendingOperations } = pending;
+
 export const outboxOperations = {
   addUserPrivacyToSpecificFriend,
   ensureConversation,
   ensureLocalConversation,
   recheckConversation,
   ...conversations,
-  ...pending,
+  ...pendingOperations,
   ...push,
 };

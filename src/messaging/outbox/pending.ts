@@ -44,7 +44,10 @@ async function sendToChat(route: Route, rows: readonly MessageRecord[], isPendin
 }
 
 /** The chats side by side: one that can't be served holds up no other. */
-async function sendRows(rows: readonly MessageRecord[], isPendingMessage: boolean): Promise<void> {
+export async function sendRows(
+  rows: readonly MessageRecord[],
+  isPendingMessage: boolean,
+): Promise<void> {
   if (rows.length === 0) return;
   const account = currentUserNumber();
   const sendChat = async (chatId: string) => {
@@ -92,11 +95,6 @@ export function checkPendingInSentStateMessageAndStartSendingThem(
   chatIds?: readonly string[],
 ): Promise<void> {
   return tolerate("Sending what waits", run(chatIds));
-}
-
-/** Sends one unsent row, and with it whatever else waits in its chat. */
-export function sendPendingMessages(message: MessageRecord): Promise<void> {
-  return sendRows([message], true);
 }
 
 /** For the group engine, once it has worked through a group's waiting messages. */

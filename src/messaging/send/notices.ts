@@ -1,15 +1,8 @@
 /** What one phone tells the other about messages. The caller commits it with its own change. */
 import { socketService } from "@/transport";
 import { isOneToOne } from "@/wire/chatId";
-import {
-  EGroupEvents,
-  EGroupTypes,
-  EMsgTypes,
-  EScoketEvents,
-  ESocketChatConfigEvents,
-} from "@/wire/enums";
+import { EGroupEvents, EGroupTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { padNumber } from "@/wire/numbers";
-import type { ChatConfigEnvelope } from "@/wire/socket/chatConfig";
 import { emitControlMessage } from "../outbox/control";
 import { controlEnvelope } from "../outbox/envelope";
 import { controlMessage } from "../telling/controlMessage";
@@ -66,16 +59,4 @@ export function emitViewOnceOpened(chatId: string, owner: string, created: strin
     const type = EGroupTypes.CREATE_MESSAGE;
     socketService.emitSocketEvent(EGroupEvents.GROUP_CONFIG, { ...envelope, type });
   }
-}
-
-export function emitAcknowlegeMessage(received: ChatConfigEnvelope): void {
-  const { to, from, conversationId, message } = received;
-  socketService.emitSocketEvent(EScoketEvents.chatConfig, {
-    type: ESocketChatConfigEvents.RECEIVED_ACK,
-    to,
-    id: message.id,
-    message,
-    conversationId,
-    from,
-  });
 }

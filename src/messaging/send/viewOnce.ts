@@ -31,10 +31,6 @@ export async function getViewOnceUnsupportedChats(chatIds: readonly string[]): P
   return chatIds.filter((_, place) => !supported[place]);
 }
 
-export async function canChatsReceiveViewOnce(chatIds: readonly string[]): Promise<boolean> {
-  return (await getViewOnceUnsupportedChats(chatIds)).length === 0;
-}
-
 export async function canAnyChatReceiveViewOnce(chatIds: readonly string[]): Promise<boolean> {
   return (await getViewOnceUnsupportedChats(chatIds)).length < chatIds.filter(Boolean).length;
 }

@@ -147,7 +147,7 @@ export async function emitChangeDecoyPinSync(change?: DecoyPinChange | null): Pr
   if (change?.changedPinHash) await emitDecoyPin(change);
 }
 
-interface FavoriteChange {
+export interface FavoriteChange {
   chatId: string;
   /** The friend's number; for a group, the chat id again. */
   otherUser: string;
@@ -158,12 +158,4 @@ interface FavoriteChange {
 export function favoriteSync(change: FavoriteChange): SettingsSyncContent {
   const { chatId, otherUser, isFavorite, type } = change;
   return { isFavorite: String(Boolean(isFavorite)), chatId, otherUser, type };
-}
-
-export function emitFavoriteChatSync(change: FavoriteChange): Promise<void> {
-  return emitSyncUserSettings(favoriteSync(change));
-}
-
-export async function emitConversationReadSync(chatId: string): Promise<void> {
-  if (chatId) await emitSyncUserSettings({ type: "conversationRead", chatId });
 }

@@ -1,29 +1,9 @@
 import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
-import { appStore, ECallLogsType, setCallLogs, setLogsSelectedTabs } from "@/core/store";
+import { appStore, ECallLogsType, setCallLogs } from "@/core/store";
 import { dbService } from "@/db";
-import type { CallLogInput, CallLogRecord } from "@/wire/records/callLog";
+import type { CallLogRecord } from "@/wire/records/callLog";
 import { withMainSpinner } from "../device/spinner";
-
-const ENTRY_FIELDS = [
-  "callContainIDs",
-  "callerName",
-  "callerProfileImage",
-  "dateAdded",
-  "from",
-  "id",
-  "isAudioCall",
-  "receiver",
-  "receiverName",
-  "status",
-  "isLogFor",
-  "isLogSeen",
-] as const;
-
-/** What is kept of a call that the server reports. */
-export function generateLocalCallLog(record: CallLogInput): CallLogInput {
-  return Object.fromEntries(ENTRY_FIELDS.map((field) => [field, record[field]]));
-}
 
 async function loadSelectedCallLogs(): Promise<CallLogRecord[]> {
   const isSameAccount = watchAccount();
@@ -37,8 +17,4 @@ async function loadSelectedCallLogs(): Promise<CallLogRecord[]> {
 /** Loads the calls of the selected tab into the store. */
 export function getInitialCallLogs(quiet = false): Promise<CallLogRecord[]> {
   return quiet ? loadSelectedCallLogs() : withMainSpinner(loadSelectedCallLogs);
-}
-
-export function goToCallLogs(hasMissedCalls: boolean): void {
-  if (hasMissedCalls) appStore.dispatch(setLogsSelectedTabs(ECallLogsType.MISSED_CALLS));
 }

@@ -44,7 +44,7 @@ function takeLatch(): boolean {
  * Runs an opening, unless the app is concealing. `mayShow` turns false when
  * that begins, or the account changes, while the opening waits. A failure is logged and no more.
  */
-async function opening(what: string, open: (mayShow: () => boolean) => Promise<void>) {
+export async function opening(what: string, open: (mayShow: () => boolean) => Promise<void>) {
   const isSameAccount = watchAccount();
   const mayShow = () => isSameAccount() && !isConcealing();
   try {
@@ -183,32 +183,13 @@ export function openQuickChat(
 }
 
 /** Somebody who has only asked to join sees an empty group. */
-function groupMessages({ data }: MessagePage): MessageRecord[] {
+export function groupMessages({ data }: MessagePage): MessageRecord[] {
   return data.length === 1 && data[0]?.type === EGroupTypes.REQUEST_TO_JOIN_GROUP ? [] : data;
 }
 
-function requireGroup(group: ChatDetails | null): ChatDetails {
+export function requireGroup(group: ChatDetails | null): ChatDetails {
   if (!group) throw new Error("The group isn't stored");
   return toChatDetails(group);
-}
-
-export function openGroupChat(chatId: string): Promise<void> {
-  return opening("Opening a group chat", async (mayShow) => {
-    writeLogToFile("Opening group chat");
-    markRead(chatId);
-    const groupDetail = requireGroup(await dbService.getConversationsbyId(chatId));
-    const page = await dbService.getConversationsFirstChunk(chatId);
-    if (!mayShow()) return;
-
-    globalState.currentChat = chatId;
-    const messages = groupMessages(page);
-    navigationEmit({
-      type: "push",
-      routeName: Screens.groupChat,
-      key: `chat${chatId}`,
-      params: { groupDetail, messages, hasOlder: page.hasOlder, isFromInviteLink: true },
-    });
-  });
 }
 
 type GroupOpening = ChatSearch & Pick<GroupChatScreenParams, "isFromInviteLink">;

@@ -1,6 +1,7 @@
 import { getAllFriends } from "@/messaging/friends/lists";
+import { removeAllContacts } from "../uncalled";
 import { getBlockedFriends } from "./blocking";
-import { removeAllContacts, removeFriend } from "./removal";
+import { removeFriend } from "./removal";
 import { addFriend } from "./saveContact";
 
 export const friendsService = {

@@ -1,23 +1,9 @@
 import { alertService } from "@/core/alerts";
-import {
-  cameraPermission,
-  checkPermissions,
-  MicroPhonePermissions,
-  openSettings,
-} from "@/core/permissions";
+import { cameraPermission, MicroPhonePermissions, openSettings } from "@/core/permissions";
 import { whileAway } from "@/core/state/away";
 import { translateText } from "@/core/texts";
-import { device, type PermissionName } from "@/device";
+import { device } from "@/device";
 import { CameraError } from "@/device/errors";
-
-/** Camera and microphone are asked for when they are first used. */
-const ASKED_AFTER_SIGN_IN: readonly PermissionName[] = ["notifications"];
-
-export async function permissionValidatorAndroid() {
-  const answers = await checkPermissions(ASKED_AFTER_SIGN_IN);
-  const permissionsToTake = ASKED_AFTER_SIGN_IN.filter((name) => answers[name] !== "granted");
-  return { grantedFlag: permissionsToTake.length === 0, permissionsToTake };
-}
 
 const TRIAL = { side: "front", shortSide: 720, withSound: true } as const;
 

@@ -1,26 +1,6 @@
-import { currentUserNumber } from "@/core/account";
 import { socketEmitter } from "@/core/commands";
-import {
-  type PerAccount,
-  type Pref,
-  prefs,
-  setEncryptedToken,
-  TOKEN_NAMES,
-  type TokenName,
-} from "@/core/prefs";
+import { prefs, setEncryptedToken, TOKEN_NAMES, type TokenName } from "@/core/prefs";
 import { device } from "@/device";
-
-export function setYarvoHelperSettingForUser(setting: PerAccount<Pref<boolean, true>>): void {
-  setting.of(currentUserNumber()).set(true);
-}
-
-export function getAcountRecoveryCount(): number {
-  return prefs.accountRecoveryCount.get();
-}
-
-export function setAcountRecoveryCount(count: number): void {
-  prefs.accountRecoveryCount.set(count);
-}
 
 /** Notes the size at which the device shows text. */
 export function checkAndResetNavigation(): void {

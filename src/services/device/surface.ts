@@ -1,4 +1,3 @@
-import { showMessage } from "@/core/alerts";
 import { globalState } from "@/core/globalState";
 import { device } from "@/device";
 import { servicePorts } from "../ports";
@@ -10,12 +9,4 @@ export function setNavigationBarColorForAndroid(color?: string): void {
 
 export function hideYarvoSplash(): void {
   servicePorts.hideSplash();
-}
-
-export function showCustomToast(text: string): void {
-  showMessage(text, "neutral");
-}
-
-export function getUniqueDeviceNumber(): string {
-  return device.info.uniqueId;
 }

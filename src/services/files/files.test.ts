@@ -5,10 +5,10 @@ import { watchOutputs } from "@testing/outputs";
 import { expect, test } from "vitest";
 import { deleteFilesForMessages } from "@/messaging/files/localFiles";
 import { ExpectedError } from "@/wire/expected";
-import { emptyIdleCache, moveNotToBeDeletedData, workingInCache } from "./cleanUp";
-import { moveFilesToSpecificDirectory } from "./mediaFolder";
+import { emptyIdleCache, workingInCache } from "./cleanUp";
 import { create60x60Image } from "./pictures";
 import { saveMediaToGallery } from "./saving";
+import { moveFilesToSpecificDirectory, moveNotToBeDeletedData } from "./uncalled";
 
 withFreshDatabase();
 

@@ -1,6 +1,5 @@
-import { logFailure, tolerate } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
-import { pathFinder, replaceUrlYarvo, resolveInside } from "@/core/media/mediaPaths";
+import { tolerate } from "@/core/debugLog";
+import { replaceUrlYarvo, resolveInside } from "@/core/media/mediaPaths";
 import { getUniqueMessageTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { toBase64 } from "@/wire/bytes";
@@ -25,44 +24,6 @@ export function newFileIn(folder: string, extension: string, name?: string): str
 export async function base64fromLocalFilePath(path: string): Promise<string> {
   const file = await device.files.read(replaceUrlYarvo(path.replace("/Yarvo//Yarvo", "/Yarvo/")));
   return toBase64(new Uint8Array(await file.arrayBuffer()));
-}
-
-export async function getBase64WithLocalMediaMsg(path: string) {
-  const fullPath = pathFinder(path);
-  return { fullPath, base64: await base64fromLocalFilePath(fullPath) };
-}
-
-/** Resolves with the copy's path or, when there could be no copy, with the source's. */
-export async function moveFilesToSpecificDirectory(
-  path: string,
-  fileName?: string,
-  extension = ".jpg",
-): Promise<string> {
-  try {
-    const target = newFileIn(globalState.directoryUrl, extension, fileName);
-    await device.files.copy(path, target);
-    return target;
-  } catch (error) {
-    logFailure("Copying into the media folder", error);
-    return withoutScheme(path);
-  }
-}
-
-export async function moveFilesToWallpaperDirectory(
-  path: string,
-  fileName?: string,
-  extension = ".jpg",
-): Promise<string> {
-  const target = newFileIn(globalState.wallpaperDirectory, extension, fileName);
-  await device.files.copy(path, target);
-  return target;
-}
-
-export async function moveAudioFileToSpecificDirectory(path: string, fileName?: string) {
-  const content = newFileIn(globalState.directoryUrl, ".mp3", fileName);
-  const base64Audio = await base64fromLocalFilePath(path);
-  await device.files.move(path, content);
-  return { content, base64Audio };
 }
 
 /** For the app's own paths. A file that won't go is logged. */

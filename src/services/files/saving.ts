@@ -40,10 +40,6 @@ export async function saveFileToVemmo(): Promise<boolean> {
   return false;
 }
 
-export async function saveMediaToVemmo(): Promise<void> {
-  await saveFileToVemmo();
-}
-
 export type SaveDestination = "GALLERY" | "VEMMO";
 
 /** Saves a picture, a video or a document outside the app, and says whether that was done. */

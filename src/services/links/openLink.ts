@@ -1,5 +1,4 @@
 import { alertService } from "@/core/alerts";
-import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 
@@ -26,8 +25,4 @@ export function openLinkIfNamed(url: string): boolean {
   if (url) return openLink(url);
   alertService.show(translateText("NOT_AVAILABLE_HERE"));
   return false;
-}
-
-export function getWebAgent(): void {
-  openLinkIfNamed(globalState.userAgentServer);
 }

@@ -1,4 +1,3 @@
-import { translateText } from "@/core/texts";
 import { EMsgSendTypes } from "@/wire/enums";
 
 const ATTACHMENTS = [
@@ -26,19 +25,4 @@ export function attachmentsFor(kind: SendKind, isNoteToSelf: boolean) {
   if (kind === EMsgSendTypes.bubble) return allBut("shareContact");
   if (isNoteToSelf) return allBut("shareContact", "fadeMode");
   return kind === "post" ? ATTACHMENTS.slice(0, PICTURE_SOURCES) : allBut();
-}
-
-export function getActionSheetOptions(kind: SendKind, isNoteToSelf = false) {
-  return attachmentsFor(kind, isNoteToSelf).map(({ label, icon }) => ({
-    text: translateText(label),
-    icon,
-  }));
-}
-
-export function getActionSheetMethod(
-  index: number,
-  kind: SendKind,
-  isNoteToSelf = false,
-): AttachmentMethod | null {
-  return attachmentsFor(kind, isNoteToSelf)[index]?.method ?? null;
 }

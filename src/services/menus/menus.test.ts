@@ -5,7 +5,7 @@ import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { messageFrom } from "@/wire/records/message";
-import { getActionSheetMethod } from "./attachments";
+import { getActionSheetMethod } from "../uncalled";
 import { getContextMenuActions } from "./contextMenu";
 import { deleteChatOptionsActionSheet } from "./erasing";
 import { setForwardMessage } from "./messageActions";

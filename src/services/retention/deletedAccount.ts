@@ -9,11 +9,10 @@ import { socketService } from "@/transport";
 import { partnerInChat } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, EUPDATEUSERINFO } from "@/wire/enums";
 import type { FriendInfoUpdateEvent } from "@/wire/socket/friendInfo";
-import { APP_VERSION } from "@/wire/version";
 
 const ANSWER_WAIT_MS = 5000;
 
-type FriendNews = FriendInfoUpdateEvent["data"];
+export type FriendNews = FriendInfoUpdateEvent["data"];
 
 function emitAndWait(eventName: string, data: unknown): Promise<unknown> {
   return socketService.emitAndWait(eventName, data, { deadlineMs: ANSWER_WAIT_MS });
@@ -32,7 +31,7 @@ async function pairChatsOf(account: string): Promise<{ chatId: string; to: strin
   });
 }
 
-async function tellAllFriends(type: EUPDATEUSERINFO, news: FriendNews): Promise<void> {
+export async function tellAllFriends(type: EUPDATEUSERINFO, news: FriendNews): Promise<void> {
   const from = requireCurrentUser();
   const told = (await friendsOf(from)).map((to) => {
     // Without `created` the server wouldn't keep the news for a friend who is away.
@@ -97,8 +96,4 @@ export async function clearDeletedAccountData(userNumber: string): Promise<void>
 
   if (currentUserNumber() === account) await refreshCallLogs();
   await dbService.getAndDispatchContacts(false, account);
-}
-
-export function updateProfilePictureEvent(data: FriendNews): Promise<void> {
-  return tellAllFriends(EUPDATEUSERINFO.PROFILE_IMAGE, { ...data, appVersion: APP_VERSION });
 }

@@ -6,6 +6,8 @@ import * as deletedAccount from "./deletedAccount";
 import * as purge from "./purge";
 import * as selfDestruct from "./selfDestruct";
 
+const { tellAllFriends, ...deletedAccountOperations } = deletedAccount;
+
 export const retentionOperations = {
   deleteAllLogs,
   noteErasureOwed,
@@ -14,5 +16,5 @@ export const retentionOperations = {
   ...deadline,
   ...purge,
   ...selfDestruct,
-  ...deletedAccount,
+  ...deletedAccountOperations,
 };

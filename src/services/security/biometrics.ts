@@ -51,10 +51,6 @@ export function getDeviceBiometricSettingFromPreferences(): BiometricSettings {
   };
 }
 
-export async function getDeviceBiometricSetting(): Promise<BiometricSettings> {
-  return getDeviceBiometricSettingFromPreferences();
-}
-
 /** Never rejects. */
 export async function getBiometricSupportData(): Promise<BiometricSupportData> {
   const touchIdData = { ...UNKNOWN_BIOMETRIC_SUPPORT.touchIdData };
@@ -66,22 +62,4 @@ export async function getBiometricSupportData(): Promise<BiometricSupportData> {
     touchIdData.isNotEnrolled = true;
   }
   return { touchIdData, deviceBiometricSettings: getDeviceBiometricSettingFromPreferences() };
-}
-
-/** Asks the device only until the switches are stored; after that `isSupported` means nothing. */
-export async function getBiometricWithoutSupport(): Promise<BiometricSupportData> {
-  if (prefs.isBiometricEnabledForLogin.isStored()) {
-    const supportedType = prefs.supportedBiometric.get() === "FaceID" ? "FaceID" : "TouchID";
-    return {
-      touchIdData: { ...UNKNOWN_BIOMETRIC_SUPPORT.touchIdData, supportedType },
-      deviceBiometricSettings: getDeviceBiometricSettingFromPreferences(),
-    };
-  }
-  const data = await getBiometricSupportData();
-  if (data.touchIdData.isSupported) {
-    prefs.isBiometricEnabledForLogin.set(data.deviceBiometricSettings.isEnabledForLogin);
-    prefs.isBiometricEnabledForUnlock.set(data.deviceBiometricSettings.isEnbaledForUnlock);
-    prefs.supportedBiometric.set(data.touchIdData.supportedType);
-  }
-  return data;
 }

@@ -1,8 +1,6 @@
 import {
   authenticate,
   getBiometricSupportData,
-  getBiometricWithoutSupport,
-  getDeviceBiometricSetting,
   getDeviceBiometricSettingFromPreferences,
 } from "./biometrics";
 import {
@@ -28,8 +26,6 @@ export const securityOperations = {
   verifyPinHashed,
   authenticate,
   getBiometricSupportData,
-  getBiometricWithoutSupport,
-  getDeviceBiometricSetting,
   getDeviceBiometricSettingFromPreferences,
   ...verifyPin,
   ...reversePin,

@@ -1,8 +1,6 @@
 import { prefs } from "@/core/prefs";
 import { APP_VERSION } from "@/wire/version";
 
-const NEW_CURVE_SINCE = 4;
-const PDF_SHARING_SINCE = 4.11;
 const STICKERS_SINCE = 5.14;
 
 /** "4.27.3" is 4.273. Peers compare versions in this form, in which 4.3 ranks above 4.27. */
@@ -11,25 +9,8 @@ export function getFloatedAppVersion(version: string = APP_VERSION): number {
   return Number.parseFloat(`${major}.${rest.join("")}`);
 }
 
-export function isNewCurve(version?: string): boolean {
-  return getFloatedAppVersion(version) >= NEW_CURVE_SINCE;
-}
-
-export function hasSupportForPdfSharing(version?: string): boolean {
-  return getFloatedAppVersion(version) >= PDF_SHARING_SINCE;
-}
-
 export function hasSupportForStickers(version?: string): boolean {
   return getFloatedAppVersion(version) >= STICKERS_SINCE;
-}
-
-/** Whether one of them runs an app too old to agree keys with. An unknown version counts as new. */
-export function checkIfCommunicationRestricted(
-  people: { appVersion?: string } | readonly { appVersion?: string }[],
-): boolean {
-  return [people]
-    .flat()
-    .some(({ appVersion }) => getFloatedAppVersion(appVersion) < NEW_CURVE_SINCE);
 }
 
 export function getIntAppVersion(): string {

@@ -29,8 +29,3 @@ export function censor(
     .map((character, at, all) => (at < leading || at >= all.length - trailing ? character : mask))
     .join("");
 }
-
-/** Milliseconds of an ISO 8601 time in UTC, with or without its "Z". */
-export function parseUtc(dateTime: string): number {
-  return Date.parse(dateTime.endsWith("Z") ? dateTime : `${dateTime}Z`);
-}

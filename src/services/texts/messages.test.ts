@@ -4,7 +4,8 @@ import { expect, test } from "vitest";
 import { dbService } from "@/db";
 import { messageFrom } from "@/wire/records/message";
 import { filterMentionDataFromTextContent, mentionNames } from "./mentions";
-import { areMessageEqual, type MessageRow } from "./messageRows";
+import type { MessageRow } from "./messageRows";
+import { areMessageEqual } from "./uncalled";
 
 withFreshDatabase();
 

@@ -1,13 +1,8 @@
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { globalState } from "@/core/globalState";
-import {
-  chatListTime,
-  formatReactionDateTime,
-  getLastSeenTimeFormat,
-  getRelativeTime,
-  getTimeAgo,
-} from "./timeLabels";
+import { chatListTime, formatReactionDateTime, getLastSeenTimeFormat } from "./timeLabels";
 import { datePatternFor } from "./timePatterns";
+import { getRelativeTime, getTimeAgo } from "./uncalled";
 
 // A Monday, just after local midnight.
 const NOW = new Date("2026-03-16T00:05");

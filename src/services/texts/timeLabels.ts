@@ -1,14 +1,13 @@
 import dayjs, { type Dayjs } from "dayjs";
 import { globalState } from "@/core/globalState";
-import { agoText, dateText, translateText } from "@/core/texts";
+import { dateText, translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
-import { parseUtc } from "./formats";
 
 /** Milliseconds since 1970. */
-type Time = number | string;
+export type Time = number | string;
 
-const TWELVE_HOURS = "h:mm A";
-const WEEKDAYS = [
+export const TWELVE_HOURS = "h:mm A";
+export const WEEKDAYS = [
   "SUNDAY",
   "MONDAY",
   "TUESDAY",
@@ -18,7 +17,7 @@ const WEEKDAYS = [
   "SATURDAY",
 ] as const;
 
-const local = (time: Time) => dayjs(Number(time));
+export const local = (time: Time) => dayjs(Number(time));
 const timeOfDay = (moment: Dayjs) => moment.format(globalState.timeFormat.timeFormat);
 const weekday = (moment: Dayjs) => translateText(WEEKDAYS[moment.day()]);
 
@@ -64,32 +63,4 @@ export function getLastSeenTimeFormat(time: Time): string {
   if (days === 1) return `${translateText("YESTERDAY")} ${clock}`;
   if (moment.isSame(now, "week")) return `${weekday(moment)} ${clock}`;
   return `${moment.format(moment.isSame(now, "year") ? "MM/DD" : "MM/DD/YY")} ${clock}`;
-}
-
-const SECONDS_IN = [
-  ["year", 31_536_000],
-  ["month", 2_592_000],
-  ["day", 86_400],
-  ["hour", 3600],
-  ["minute", 60],
-] as const;
-
-export function getTimeAgo(dateTime: string): string {
-  const then = parseUtc(dateTime);
-  if (Number.isNaN(then)) return "";
-  const seconds = (Date.now() - then) / 1000;
-  for (const [unit, length] of SECONDS_IN) {
-    const count = Math.floor(seconds / length);
-    if (count >= 1) return agoText(count, unit);
-  }
-  return translateText("JUST_NOW");
-}
-
-export function getRelativeTime(time: Time | null | undefined): string {
-  if (!time) return "";
-  const moment = local(time);
-  const days = Math.trunc(dayjs().diff(moment, "hour") / 24);
-  if (days < 1) return moment.format(TWELVE_HOURS);
-  if (days === 1) return translateText("YESTERDAY");
-  return days < WEEKDAYS.length ? agoText(days, "day") : moment.format("MMM D, YYYY");
 }

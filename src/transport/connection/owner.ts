@@ -122,8 +122,3 @@ export async function initSocket(shouldConnect: boolean): Promise<boolean | unde
   stopHeartbeat();
   return void disconnectSocket();
 }
-
-export function ReconnectSocket(): Promise<boolean> {
-  closeSocket();
-  return InitSocket();
-}

@@ -1,9 +1,7 @@
 import { ifTechSupportWithLimitedActions, isSpecialNumber } from "@/core/helpers/people";
 import { device } from "@/device";
-import { fromBase64, toHex } from "@/wire/bytes";
 import { ExpectedError } from "@/wire/expected";
-import { joinTrailingKey, splitTrailingKey } from "@/wire/socket/codec";
-import { generatRandomSecretKey } from "./keys";
+import { splitTrailingKey } from "@/wire/socket/codec";
 
 export class CipherError extends ExpectedError {
   override readonly name = "CipherError";
@@ -74,11 +72,6 @@ export async function decryptMessage({
 }
 
 /** Anybody can read and forge this form. It is for the transport layer, never for content. */
-export async function encryptWithTrailingKey(message: string): Promise<string> {
-  const secretKey = toHex(fromBase64(await generatRandomSecretKey()));
-  return joinTrailingKey(await encryptMessage({ message, secretKey }), secretKey);
-}
-
 export async function decryptWithTrailingKey(payload: string): Promise<string | null> {
   try {
     const { ciphertext, key } = splitTrailingKey(payload);

@@ -1,7 +1,7 @@
+import { joinTrailingKey } from "@testing/trailingKey";
 import { describe, expect, it } from "vitest";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { CipherError, cryptoService } from "..";
-import { encryptWithTrailingKey } from "./ciphers";
 import { answerCipherRequest } from "./cipherWorkerJobs";
 
 const { encryptMessage, decryptMessage, getSharedSecretKey, getUserKeys } = cryptoService;
@@ -26,7 +26,10 @@ describe("end-to-end content", () => {
   });
 
   it.each([KEY, ""])("can't be forged by appending a key (own key %j)", async (secretKey) => {
-    const payload = await encryptWithTrailingKey("forged");
+    const payload = joinTrailingKey(
+      await encryptMessage({ message: "forged", secretKey: KEY }),
+      KEY,
+    );
     expect(await decryptMessage({ payload, secretKey, userNumber })).toBeNull();
   });
 

@@ -2,8 +2,6 @@ import { device, type KeyPair } from "@/device";
 import { fromBase64, toBase64, toHex } from "@/wire/bytes";
 import { pointOf } from "@/wire/keys";
 
-const KEY_BYTES = 32;
-
 /** In hex. The empty text when a key is missing or is none. */
 export async function getSharedSecretKey({
   myPrivateKey,
@@ -30,5 +28,3 @@ export const createHash = (passString: string): Promise<string> =>
 /** In Base64. */
 export const generateRandomBytes = (count: number): Promise<string> =>
   device.ciphers.generateRandomBytes(count);
-
-export const generatRandomSecretKey = (): Promise<string> => generateRandomBytes(KEY_BYTES);

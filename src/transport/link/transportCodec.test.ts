@@ -1,6 +1,7 @@
+import { joinTrailingKey } from "@testing/trailingKey";
 import { describe, expect, it } from "vitest";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
-import { encryptWithTrailingKey } from "../crypto/ciphers";
+import { encryptMessage } from "../crypto/ciphers";
 import { createTransportCodec } from "./transportCodec";
 
 const codec = await createTransportCodec("111111111");
@@ -33,7 +34,9 @@ describe("the transport codec", () => {
 
   it("reads a bare ciphertext, one with its key appended, and no argument", async () => {
     expect(await codec.decode((await codec.encode({ a: 1 })).data)).toEqual({ a: 1 });
-    const data = await encryptWithTrailingKey('{"a":1}');
+    const secretKey = "0f".repeat(32);
+    const ciphertext = await encryptMessage({ message: '{"a":1}', secretKey });
+    const data = joinTrailingKey(ciphertext, secretKey);
     expect(await codec.decode({ type: "object", data })).toEqual({ a: 1 });
     expect(await codec.decode(undefined)).toBeUndefined();
   });

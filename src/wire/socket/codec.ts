@@ -1,4 +1,4 @@
-import { concatBytes, fromBase64, fromHex, toBase64, toHex } from "../bytes";
+import { fromBase64, toBase64, toHex } from "../bytes";
 import { isRecord } from "../json";
 
 const KEY_BYTES = 32;
@@ -43,11 +43,6 @@ export function unwrapPayload(argument: unknown): ReceivedPayload | null {
   if (isEmpty(data)) return { value: data };
   if (typeof data !== "string") return null;
   return { ciphertext: data, read: type === "object" ? readJson : readText };
-}
-
-/** Appends its own key to a ciphertext. That hides nothing, so only the transport layer accepts it. */
-export function joinTrailingKey(ciphertext: string, key: string): string {
-  return toBase64(concatBytes(fromBase64(ciphertext), fromHex(key)));
 }
 
 /** Throws when `joined` isn't Base64. */

@@ -18,7 +18,7 @@ import {
   where,
 } from "../filter";
 import { markRepliesToDeleted } from "../replies";
-import { BLANKED, listMessages, removal, setStatement } from "../rows";
+import { BLANKED, removal, setStatement } from "../rows";
 import { markersFor, WRITTEN_AT } from "./markers";
 import { createdsOf, eraseRows, shred } from "./remove";
 
@@ -39,10 +39,6 @@ async function thenMarkReplies(chat: Filter, deleting: Promise<MessageRecord[]>)
 
 export function deleteMessagebyCreated(key: MessageKey): Promise<MessageRecord[]> {
   return shred(byKey(currentAccount(), key));
-}
-
-export function deleteMessagebyTime(chatId: string, time: string): Promise<MessageRecord[]> {
-  return shred(and(inChat(currentAccount(), chatId), where("time = ?", time)));
 }
 
 export async function deleteMessageByType(type: string, chatId: string): Promise<void> {
@@ -147,17 +143,4 @@ export async function deleteMessagesBySender(sender: string): Promise<MessageRec
   );
   const deleted = owners.map(({ isMessageFor }) => shred(and(ofAccount(isMessageFor), written)));
   return (await Promise.all(deleted)).flat();
-}
-
-/** The listed messages whose upload hasn't finished. If there are any, replies lose their quotes. */
-export async function getMessagebyCreatedIds(
-  chatId: string,
-  createds: readonly string[],
-): Promise<MessageRecord[]> {
-  const chat = inChat(currentAccount(), chatId);
-  const unfinished = await listMessages(
-    and(chat, oneOf("created", createds), "isMediaUploaded = 0"),
-  );
-  if (unfinished.length > 0) await markRepliesToDeleted(chat, createds);
-  return unfinished;
 }

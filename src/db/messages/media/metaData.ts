@@ -7,9 +7,7 @@ import { getDB } from "../../engine/connection";
 import { ALIVE, and, byKey, typeIn } from "../filter";
 import { findMessage, messagesBy, setColumns } from "../rows";
 
-const THUMBNAIL_FOLDER = "YarvoThumbs/";
-
-async function extendMetaData(key: MessageKey, type: EMsgTypes, members: MediaMetaData) {
+export async function extendMetaData(key: MessageKey, type: EMsgTypes, members: MediaMetaData) {
   const account = currentAccount();
   const message = await findMessage(and(byKey(account, key), typeIn([type])), { index: "byKey" });
   if (!message) return;
@@ -24,23 +22,6 @@ export function updateImageMessageWidthHeightByCreated(
 ): Promise<void> {
   const size = { smallWidth: width, smallHeight: height, isHeightWidhtUpdated: true };
   return tolerate("Noting a picture's size", extendMetaData(key, EMsgTypes.image, size));
-}
-
-/** A path outside the thumbnail folder is not kept. */
-export async function updateVideoThumbnailPathByCreated(
-  key: MessageKey,
-  path: string,
-): Promise<void> {
-  const [, name] = path.split(THUMBNAIL_FOLDER);
-  if (name) await extendMetaData(key, EMsgTypes.video, { thumbPath: THUMBNAIL_FOLDER + name });
-}
-
-export async function markMediaOpened(key: MessageKey): Promise<void> {
-  const account = currentAccount();
-  const message = await findMessage(byKey(account, key), { index: "byKey" });
-  if (!message) return;
-  const metaData = { ...message.metaData, mediaOpened: true };
-  await setColumns({ metaData }, and(byKey(account, message), ALIVE));
 }
 
 const NOT_RESTORED = `{"${MEDIA_NOT_RESTORED_FLAG}":true}`;

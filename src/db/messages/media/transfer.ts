@@ -36,14 +36,6 @@ const DONE = 100;
 type Download = MessageKey &
   Pick<MessageDraft, "type" | "content" | "isMediaDownloaded" | "mediaProgress">;
 
-/** Stores how far the transfer of a message's file has come, in per cent. */
-export function updateMessagebyTime(
-  progress: MessageKey & { mediaProgress: number },
-): Promise<void> {
-  const { mediaProgress } = progress;
-  return setColumnsQuietly({ mediaProgress }, byKey(currentAccount(), progress));
-}
-
 /** Stores the outcome of a download, with the button of an announcement if it has one. */
 export async function updateMarketingMessageContent(download: Download): Promise<void> {
   const { type, content, isMediaDownloaded = false, mediaProgress = 0 } = download;
@@ -140,10 +132,6 @@ export async function getNotDownloadedMediaMessagesForSpecialNumbers(
   );
   const messages = await listMessages(waiting, { index: "notDownloaded" });
   return messages.length > 0 ? messages : null;
-}
-
-export function deleteMediaHashFromMessage(key: MessageKey): Promise<void> {
-  return setColumnsQuietly({ mediaHash: null }, byKey(currentAccount(), key));
 }
 
 export function updateVemmoMetaByCreated(key: MessageKey, vemmoMeta: string): Promise<void> {

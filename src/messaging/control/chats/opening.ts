@@ -68,11 +68,3 @@ export async function initSendMessage(
   await openChatInFront(friend);
   emitLocalEvent(EListners.callNotAnswredListner, { type, voiceData });
 }
-
-export function openAddFriends(callback: () => void = () => {}): void {
-  navigationEmit({
-    type: "navigate",
-    routeName: Screens.searchByYarvoNumber,
-    params: { isIamHisFriend: false, callback },
-  });
-}

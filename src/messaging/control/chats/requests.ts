@@ -14,7 +14,7 @@ function asRequest({ fields }: ServerChat) {
   return toConversation({ ...fields, isSpam: true });
 }
 
-function readChats(entries: readonly unknown[], account: string): ServerChat[] {
+export function readChats(entries: readonly unknown[], account: string): ServerChat[] {
   return entries.flatMap((entry) => readServerChat(entry, account) ?? []);
 }
 
@@ -24,7 +24,7 @@ async function introduce(stranger: string, account: string): Promise<void> {
 }
 
 /** A chat that is stored stays as it is: the account may have accepted it already. */
-async function storeRequests(
+export async function storeRequests(
   chats: readonly ServerChat[],
   account: string,
   moment: number,
@@ -35,11 +35,6 @@ async function storeRequests(
     await dbService.addConversation(asRequest(chat), true, account);
     inBackground("Looking up who sent a request", introduce(chat.partner, account));
   }
-}
-
-export async function setSpamMessages(conversations: readonly unknown[]): Promise<void> {
-  const account = requireCurrentUser();
-  await storeRequests(readChats(conversations, account), account, momentOfArrival());
 }
 
 export async function addRequest(chat: ServerChat, account: string, moment: number): Promise<void> {

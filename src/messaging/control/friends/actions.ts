@@ -23,9 +23,9 @@ import { getChangedFriend } from "../../friends/lookup";
 import { assertSignedIn } from "../../friends/store";
 import { controlMessage } from "../../telling/controlMessage";
 
-type Person = Pick<FriendProfile, "userNumber">;
+export type Person = Pick<FriendProfile, "userNumber">;
 
-interface ActionOptions {
+export interface ActionOptions {
   created?: string;
   /** With `removed`: the contact is ended for good. */
   isTerminate?: boolean | undefined;
@@ -36,7 +36,7 @@ function stamp(): string {
 }
 
 /** Worded from the receiver's side. */
-function actionMessage(
+export function actionMessage(
   friend: Pick<FriendProfile, "userNumber" | "userName" | "isInMyContacts" | "isBlockedByMe">,
   eventType: EFriendActionEventType,
   { created = stamp(), isTerminate }: ActionOptions,
@@ -55,22 +55,9 @@ function actionMessage(
   return controlMessage({ type: EMsgTypes.friendAction, chatId, content, created });
 }
 
-function emitInfo(to: string, type: EUPDATEUSERINFO, data: object): void {
+export function emitInfo(to: string, type: EUPDATEUSERINFO, data: object): void {
   const event = { type, from: currentUserNumber(), to, data };
   socketService.emitSocketEvent(EScoketEvents.UPDATE_USER_REAL_TIMEINFO, event);
-}
-
-/** Resolves when the server has the message. */
-export async function emitFriendActionChanged(
-  userNumber: string,
-  action: EFriendActionEventType,
-  options: ActionOptions = {},
-): Promise<void> {
-  const account = requireCurrentUser();
-  const friend = await dbService.getFriendByNumber(userNumber, account);
-  if (!friend || account !== currentUserNumber()) return;
-  const message = actionMessage(friend, action, options);
-  await socketService.emitAndWait(EScoketEvents.FRIEND_ACTION_CHANGED, message);
 }
 
 export interface FriendUpdate extends Pick<ActionOptions, "isTerminate"> {
@@ -95,18 +82,6 @@ export async function updateFriends(
       emitInfo(change.userNumber, type, { ...data, created: message.created });
     },
   );
-}
-
-/** Sends `data` to the listed friends, or to all of them. */
-export async function updateFriendEmitter(
-  data: object,
-  friends?: readonly Person[],
-): Promise<void> {
-  const account = requireCurrentUser();
-  const receivers = friends ?? (await dbService.getMyAllFriends(account));
-  if (account !== currentUserNumber()) return;
-  for (const { userNumber } of receivers)
-    emitInfo(userNumber, EUPDATEUSERINFO.FRIEND_UPDATED, data);
 }
 
 /** Has the friend fetch anew under which name and with which permissions the account keeps him. */

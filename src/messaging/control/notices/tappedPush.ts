@@ -3,7 +3,7 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { mayShowChats } from "@/core/appLock";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { navigationEmit, Screens } from "@/core/navigation";
+import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
 import { chatInFront, watchChatInFront } from "@/core/state/chatInFront";
@@ -11,9 +11,9 @@ import { appStore, setCallBackButtonClicked } from "@/core/store";
 import { dbService } from "@/db";
 import { socketInitProcess } from "@/transport";
 import { isOneToOne, partnerInChat } from "@/wire/chatId";
-import { EGroupTypes, EPushSecret } from "@/wire/enums";
+import { EPushSecret } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
-import { memberFlagsFrom, toChatDetails } from "@/wire/records/conversation";
+import { memberFlagsFrom } from "@/wire/records/conversation";
 import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
 import { getAndAddConversation } from "../chats/fetched";
 import { groupFieldsFrom } from "../chats/initialMerge";
@@ -88,25 +88,4 @@ export async function checkPushClicked(): Promise<void> {
   } catch (error) {
     logFailure("Following a notification", error);
   }
-}
-
-export async function openGroupChat(chatId: string): Promise<void> {
-  await dbService.updateConversationCountToZero(chatId);
-  const group = await dbService.getConversationsbyId(chatId);
-  if (!group) return;
-  globalState.currentChat = chatId;
-
-  const { data, hasOlder } = await dbService.getConversationsFirstChunk(chatId);
-  const isOnlyJoinRequest =
-    data.length === 1 && data[0]?.type === EGroupTypes.REQUEST_TO_JOIN_GROUP;
-  navigationEmit({
-    type: "push",
-    routeName: Screens.groupChat,
-    params: {
-      groupDetail: toChatDetails(group),
-      messages: isOnlyJoinRequest ? [] : data,
-      hasOlder,
-    },
-    key: `chat${chatId}`,
-  });
 }

@@ -57,7 +57,7 @@ function inTimeOrder(arrivals: readonly Arrival[]): Arrival[] {
     .map(({ arrival }) => arrival);
 }
 
-function sortBatch(batch: unknown, account: string): SortedBatch {
+export function sortBatch(batch: unknown, account: string): SortedBatch {
   const chats = new Map<string, Chat>();
   const adminNotices: WireMessage[] = [];
   const strays: SortedBatch["strays"] = [];
@@ -114,7 +114,7 @@ let latestOwner = "";
  * However a chat's batch ends, the chat is counted. Its own unsent messages leave only after it has
  * received its messages.
  */
-async function processSingleChatAndFriend(chat: Chat): Promise<void> {
+export async function processSingleChatAndFriend(chat: Chat): Promise<void> {
   const work = inChatOrder(chat.chatId, () => catchUp(chat));
   await tolerate("Processing a chat's waiting messages", work);
   countChat(chat.chatId);
@@ -150,16 +150,4 @@ export async function processAllMessages(batch: unknown, isSequel = false): Prom
     await conversationsMerged();
     void resendPending();
   }
-}
-
-/** The same for the messages of one friend alone; any others among them are left where they are. */
-export async function startProcessingMessages(
-  messages: unknown,
-  friend: FriendRecord,
-): Promise<void> {
-  const { chats } = sortBatch(messages, currentUserNumber());
-  const chat = chats.find(({ partner }) => partner === friend.userNumber);
-  if (!chat) return;
-  openBatch(1);
-  await processSingleChatAndFriend({ ...chat, friend });
 }

@@ -1,11 +1,10 @@
 import { RefusalError } from "@/api/errors";
-import { logFailure, writeLogToFile } from "@/core/debugLog";
+import { writeLogToFile } from "@/core/debugLog";
 import { cryptoService } from "@/transport";
 import type { FriendRecord } from "@/wire/records/friend";
 import type { Decrypted } from "../../arrivals/incoming";
-import { getChangedFriend } from "../../friends/lookup";
 
-interface Sealed {
+export interface Sealed {
   id: string;
   payload: string;
   userNumber: string;
@@ -42,16 +41,5 @@ export async function decryptWithRefetch(
     log("SERVER_FETCH_FAILED");
     if (error instanceof RefusalError) return null;
     throw error;
-  }
-}
-
-/** The plain text of anything that `userNumber` encrypted for this account, or null. */
-export async function checkFriend(request: Sealed & { secretKey: string }): Promise<string | null> {
-  const refetch = () => getChangedFriend(request.userNumber);
-  try {
-    return (await decryptWithRefetch(request, [request.secretKey], refetch))?.text ?? null;
-  } catch (error) {
-    logFailure("Fetching a friend's key", error);
-    return null;
   }
 }

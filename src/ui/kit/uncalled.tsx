@@ -1,8 +1,10 @@
+/** Nothing in the app calls these. They are part of what this room offers. */
+
 import type { CSSProperties } from "react";
 import { globalState } from "@/core/globalState";
 import { isKeyOf } from "@/core/theme/isKeyOf";
-import { APP_ICONS } from "./appIcons";
-import { Icon } from "./Icon";
+import { APP_ICONS } from "./icons/appIcons";
+import { Icon } from "./icons/Icon";
 
 const ONLY_IN: Partial<Record<keyof typeof APP_ICONS, string>> = {
   Check_D: "dark",

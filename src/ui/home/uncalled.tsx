@@ -1,10 +1,12 @@
+/** Nothing in the app calls these. They are part of what this room offers. */
+
 import { ifTechSupport, isSpecialNumber } from "@/core/helpers/people";
 import { useIsInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { YarvoNumberFormator } from "@/ui/kit/marks/YarvoNumberFormator";
 import type { FriendProfile } from "@/wire/records/friend";
-import styles from "./rows.module.css";
+import styles from "./rows/rows.module.css";
 
 interface DetailPageBoxProps {
   otherUser: FriendProfile | null;

@@ -1,10 +1,12 @@
+/** Nothing in the app calls these. They are part of what this room offers. */
+
 import { globalState } from "@/core/globalState";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import type { MessageRecord } from "@/wire/records/message";
-import { useChat } from "../../session/context";
-import { isInGroup } from "../../session/peer";
-import { useAuthor } from "./author";
-import styles from "./people.module.css";
+import { useAuthor } from "./bubbles/people/author";
+import styles from "./bubbles/people/people.module.css";
+import { useChat } from "./session/context";
+import { isInGroup } from "./session/peer";
 
 interface SenderProps {
   message: MessageRecord;

@@ -1,3 +1,5 @@
+/** Nothing in the app calls these. They are part of what this room offers. */
+
 /** Calls between several: placing one, and what their server would say. Nothing starts either yet. */
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
@@ -13,8 +15,8 @@ import { textFrom, userNumberFrom, userNumbersFrom } from "@/wire/fields";
 import { listFrom, recordFrom } from "@/wire/json";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
-import { rightToCall } from "./placing";
-import { onNewUserAdded, requestToJoinCall } from "./script/participants";
+import { rightToCall } from "../placing";
+import { onNewUserAdded, requestToJoinCall } from "./participants";
 
 function refusalOf(friend: FriendProfile, isAudio: boolean): string | undefined {
   const right = rightToCall(friend, isAudio);

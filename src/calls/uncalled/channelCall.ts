@@ -1,3 +1,5 @@
+/** Nothing in the app calls these. They are part of what this room offers. */
+
 /**
  * A third way to run a call, in which the phones say everything but their descriptions on a channel of
  * their own. No button starts it: the call service does the same, and rings phones that are elsewhere.
@@ -10,7 +12,7 @@ import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { ECallConfigEventAction } from "@/wire/enums";
 import { isOn, parseJson, recordFrom } from "@/wire/json";
 import type { IncomingSignal } from "@/wire/socket/calls";
-import { type CallEnd, currentCall } from "./currentCall";
+import { type CallEnd, currentCall } from "../currentCall";
 import {
   beginCall,
   endCall,
@@ -18,9 +20,9 @@ import {
   runningCall,
   updateCall,
   updateParticipant,
-} from "./lifecycle";
-import { callLine } from "./line";
-import { callSignalEmitter } from "./signals";
+} from "../lifecycle";
+import { callLine } from "../line";
+import { callSignalEmitter } from "../signals";
 
 const UNANSWERED_MS = 30_000;
 const RINGING_AFTER_MS = 300;

@@ -9,7 +9,7 @@ import * as verification from "./keys/verification";
 import { outboxOperations } from "./outbox";
 import { receiveOperations } from "./receive";
 import { updateMessageReaction } from "./receive/reactions/apply";
-import { setChatLastReactionMessage } from "./receive/reactions/preview";
+import { setChatLastReactionMessage } from "./receive/reactions/lastReaction";
 import { sendOperations } from "./send";
 import { resendMessage } from "./send/send";
 import * as toGroups from "./send/toGroups";

@@ -6,7 +6,7 @@ import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { storedPrefs } from "@/core/prefs/owners";
 import { dbService } from "@/db";
-import { emitUserActionChanged } from "@/messaging/friends/rooms";
+import { emitUserActionChanged } from "@/messaging/friends/userActions";
 import { deleteAllLogs } from "@/services/callLogs/deletion";
 import { purgeBackupsOf } from "@/services/erasing/erase";
 import {

@@ -5,7 +5,7 @@ import { DeadlineError, withDeadline } from "@/core/async/deadline";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { isSocketConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
-import { inChatOrder } from "@/messaging/arrivals/turns";
+import { inChatOrder } from "@/messaging/arrivals/order";
 import { clearUpAfter } from "@/messaging/chats/clearUp";
 import { commitAndTell, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";

@@ -11,7 +11,7 @@ import {
 import { dbService } from "@/db";
 import { arrivalOf } from "@/messaging/arrivals/arrival";
 import type { Arrival } from "@/messaging/arrivals/incoming";
-import { inChatOrder } from "@/messaging/arrivals/turns";
+import { inChatOrder } from "@/messaging/arrivals/order";
 import { processIncomingChatIds } from "@/messaging/chats/updates";
 import { checkGroupPendingMessages } from "@/messaging/outbox/pending";
 import { createBatchProgress } from "@/messaging/receive/batch/progress";

@@ -3,7 +3,7 @@ import { currentUserNumber } from "@/core/account";
 import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { arrivalOf } from "@/messaging/arrivals/arrival";
-import { inChatOrder } from "@/messaging/arrivals/turns";
+import { inChatOrder } from "@/messaging/arrivals/order";
 import { takeInChat } from "@/messaging/receive/chatIntake";
 import { EGroupTypes } from "@/wire/enums";
 import { userNumbersFrom } from "@/wire/fields";

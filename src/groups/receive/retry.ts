@@ -3,7 +3,7 @@ import { tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { arrivalOf } from "@/messaging/arrivals/arrival";
 import type { Arrival } from "@/messaging/arrivals/incoming";
-import { inChatOrder } from "@/messaging/arrivals/turns";
+import { inChatOrder } from "@/messaging/arrivals/order";
 import { takeInChat } from "@/messaging/receive/chatIntake";
 import type { MessageRecord } from "@/wire/records/message";
 import { wireMessageShape } from "@/wire/socket/chatConfig";

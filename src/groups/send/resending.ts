@@ -4,7 +4,7 @@ import { inBackground } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { MessageHandler } from "@/messaging/arrivals/incoming";
-import { mayPass } from "@/messaging/outbox/prepare";
+import { mayPass } from "@/messaging/outbox/uploads";
 import { createRetries } from "@/messaging/retries";
 import { sendCopy } from "@/messaging/send/copies";
 import { cryptoService, socketService } from "@/transport";

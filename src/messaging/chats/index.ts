@@ -2,7 +2,7 @@ import { ifTechSupport } from "@/core/helpers/people";
 import * as callHistory from "./callHistory";
 import { downloadGroupImageAndUpdateToDb } from "./groups";
 import * as housekeeping from "./housekeeping";
-import * as previews from "./previews";
+import * as previews from "./messageLines";
 import * as settings from "./settings";
 import * as stickers from "./stickers";
 import { getChatsForActiveTab } from "./tabs";

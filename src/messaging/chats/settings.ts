@@ -10,7 +10,7 @@ import { ExpectedError } from "@/wire/expected";
 import { numberFrom } from "@/wire/fields";
 import type { ChatDetails, ConversationInput } from "@/wire/records/conversation";
 import { isAccepted } from "@/wire/socket/replies";
-import { inChatOrder } from "../arrivals/turns";
+import { inChatOrder } from "../arrivals/order";
 import { noteIfLatestChoice } from "../telling/ownDevices";
 
 const MINUTE_MS = 60_000;

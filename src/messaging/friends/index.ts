@@ -1,8 +1,8 @@
 import * as lists from "./lists";
 import * as lookup from "./lookup";
-import * as rooms from "./rooms";
 import { generateKey } from "./store";
 import { processFriends, processUserFriendsOnLogin } from "./sync";
+import * as rooms from "./userActions";
 
 export const friendOperations = {
   ...lookup,

@@ -21,7 +21,7 @@ import { type Located, locate, newSalt } from "./address";
 import { packAlbum } from "./album";
 import { confirmUploadServer, findUploadServer, isUploadNetworkUsable } from "./probe";
 import { withUploadStallTimeout } from "./stall";
-import { inTurn } from "./turns";
+import { inTurn } from "./uploadOrder";
 
 const ATTEMPTS = 3;
 const CHECK_DEADLINE_MS = 10_000;

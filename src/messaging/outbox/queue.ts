@@ -18,9 +18,9 @@ import { assertSignedIn } from "../friends/store";
 import { createRetries } from "../retries";
 import { MessageRefusedError, NoMemberError } from "./handOver";
 import { pairSealer } from "./pairSealer";
-import { isUploaded, markMediaUploadFailed, mayPass, prepare } from "./prepare";
 import type { Recipient, Route, Sealer, SealOptions } from "./sealer";
 import { transmit, UploadOutdatedError } from "./transmit";
+import { isUploaded, markMediaUploadFailed, mayPass, prepare } from "./uploads";
 
 type Stored = MessageKey & { type: string };
 

@@ -10,8 +10,8 @@ import { storeLeft } from "../chats/allowance";
 import { assertSignedIn } from "../friends/store";
 import type { OutgoingMessage } from "./envelope";
 import { emitSealed, MessageRefusedError, markSent, sendNow, UnansweredError } from "./handOver";
-import { forgetUpload, withUpload } from "./prepare";
 import type { Recipient, Sealed, SealOptions } from "./sealer";
+import { forgetUpload, withUpload } from "./uploads";
 
 /** The files went up too long ago, or under a key that the recipient no longer reads with. */
 export class UploadOutdatedError extends MessageRefusedError {}

@@ -5,7 +5,7 @@ import { dbService } from "@/db";
 import { reconnect } from "@/transport";
 import { ExpectedError } from "@/wire/expected";
 import type { Arrival, Road, Source } from "../arrivals/incoming";
-import { earlierTurnsEnded } from "../arrivals/turns";
+import { earlierTurnsEnded } from "../arrivals/order";
 import { createRetries } from "../retries";
 import { takeIn } from "./intake";
 

@@ -12,7 +12,7 @@ import { recordFrom } from "@/wire/json";
 import { wireMessageShape } from "@/wire/socket/chatConfig";
 import { checked, idShape, textShape } from "@/wire/socket/shapes";
 import type { Road } from "../arrivals/incoming";
-import { inChatOrder } from "../arrivals/turns";
+import { inChatOrder } from "../arrivals/order";
 import { storeLeft } from "../chats/allowance";
 import { releaseServerCopy } from "../control/serverCopy";
 import { takeReadMark } from "../telling/readSync";

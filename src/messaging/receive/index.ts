@@ -1,4 +1,4 @@
-import { earlierTurnsEnded } from "../arrivals/turns";
+import { earlierTurnsEnded } from "../arrivals/order";
 import { emitSeenMessageEvent } from "../telling/readSync";
 import { startProcessingMessagesFromBackground } from "./batch/background";
 import { processAllMessages } from "./batch/offlineBatch";

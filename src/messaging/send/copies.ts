@@ -1,8 +1,8 @@
 import type { MessageRecord } from "@/wire/records/message";
 import { emitSealed } from "../outbox/handOver";
-import { forgetUpload, prepare } from "../outbox/prepare";
 import { needsUpload, sealerOf } from "../outbox/queue";
 import { outgoingOf } from "../outbox/transmit";
+import { forgetUpload, prepare } from "../outbox/uploads";
 
 /** Sends a group's message that has long left once more, to these members only. Its row stays as it is. */
 export async function sendCopy(row: MessageRecord, onlyTo: readonly string[]): Promise<void> {

@@ -2,7 +2,7 @@ import { dbService } from "@/db";
 import { cryptoService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { MessageKey, MessageMetaData, MessageRecord } from "@/wire/records/message";
-import { amendInTurn } from "../arrivals/turns";
+import { amendInTurn } from "../arrivals/order";
 import { requireKeyedFriend } from "../friends/lookup";
 import { controlEnvelope, wireMessageOf } from "../outbox/envelope";
 import { emitSealed } from "../outbox/handOver";

@@ -6,7 +6,7 @@ import { type FriendProfile, isBlocked } from "@/wire/records/friend";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
 import type { WireMessage } from "@/wire/socket/chatConfig";
-import { amendInTurn } from "../arrivals/turns";
+import { amendInTurn } from "../arrivals/order";
 import { storeReaction } from "../chats/reactions";
 import { assertSignedIn } from "../friends/store";
 import { controlEnvelope } from "../outbox/envelope";

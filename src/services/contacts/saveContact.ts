@@ -12,8 +12,8 @@ import {
   updateFriends,
 } from "@/messaging/control/friends/actions";
 import { checkFriendAndSave } from "@/messaging/friends/lookup";
-import { joinFriendsRoom } from "@/messaging/friends/rooms";
 import { assertSignedIn } from "@/messaging/friends/store";
+import { joinFriendsRoom } from "@/messaging/friends/userActions";
 import { createChatID } from "@/wire/chatId";
 import { EFriendActionEventType } from "@/wire/enums";
 import { type FriendProfile, friendProfileFrom } from "@/wire/records/friend";

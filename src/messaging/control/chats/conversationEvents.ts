@@ -10,7 +10,7 @@ import { recordFrom } from "@/wire/json";
 import { locksSetBy } from "@/wire/socket/chatLocks";
 import { type ConvoConfigEvent, convoConfigEventShape } from "@/wire/socket/convoConfig";
 import { checked } from "@/wire/socket/shapes";
-import { inChatOrder } from "../../arrivals/turns";
+import { inChatOrder } from "../../arrivals/order";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { readServerChat } from "../../chats/serverChat";
 import { mergeChatLocks } from "../../chats/storedLocks";

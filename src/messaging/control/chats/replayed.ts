@@ -7,7 +7,7 @@ import { numberFrom, textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { conversationChanges } from "@/wire/records/conversation";
 import { locksSetBy } from "@/wire/socket/chatLocks";
-import { inChatOrder } from "../../arrivals/turns";
+import { inChatOrder } from "../../arrivals/order";
 import { storeMute } from "../../chats/settings";
 import { groupEngine } from "../../engines";
 import { markSent } from "../../outbox/handOver";

@@ -5,7 +5,7 @@ import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { conversationsMerged, momentOfArrival } from "@/transport";
 import { toConversation } from "@/wire/records/conversation";
-import { earlierTurnsEnded } from "../../arrivals/turns";
+import { earlierTurnsEnded } from "../../arrivals/order";
 import { readServerChat, type ServerChat } from "../../chats/serverChat";
 import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
 import { deleteChat, isGoneSince } from "./erased";

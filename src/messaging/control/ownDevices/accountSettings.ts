@@ -11,7 +11,7 @@ import { dbService, dbStorage } from "@/db";
 import { EConvoType } from "@/wire/enums";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, recordFrom, unwrapJson } from "@/wire/json";
-import { inChatOrder } from "../../arrivals/turns";
+import { inChatOrder } from "../../arrivals/order";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { settleMute } from "../../chats/settings";
 import { applyErasure, stampOf } from "../chats/erased";

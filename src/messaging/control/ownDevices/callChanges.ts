@@ -5,7 +5,7 @@ import { groupByChat } from "@/db/messages/groupByChat";
 import { textFrom } from "@/wire/fields";
 import { listFrom } from "@/wire/json";
 import type { MessageRecord } from "@/wire/records/message";
-import { earlierTurnsEnded } from "../../arrivals/turns";
+import { earlierTurnsEnded } from "../../arrivals/order";
 import { refreshCallLogs } from "../../chats/callHistory";
 import type { OwnChange } from "./ownChange";
 

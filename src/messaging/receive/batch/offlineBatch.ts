@@ -11,7 +11,7 @@ import type { FriendRecord } from "@/wire/records/friend";
 import { type WireMessage, wireMessageShape } from "@/wire/socket/chatConfig";
 import { checked } from "@/wire/socket/shapes";
 import type { Arrival } from "../../arrivals/incoming";
-import { inChatOrder } from "../../arrivals/turns";
+import { inChatOrder } from "../../arrivals/order";
 import { processIncomingChatIds } from "../../chats/updates";
 import { releaseServerCopy } from "../../control/serverCopy";
 import { checkPendingInSentStateMessageAndStartSendingThem as resendPending } from "../../outbox/pending";

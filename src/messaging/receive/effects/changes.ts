@@ -7,7 +7,7 @@ import { unwrapJson } from "@/wire/json";
 import { type MessageRecord, metaDataFrom } from "@/wire/records/message";
 import { checked, idShape } from "@/wire/socket/shapes";
 import type { Incoming, MessageHandler } from "../../arrivals/incoming";
-import { amendInTurn } from "../../arrivals/turns";
+import { amendInTurn } from "../../arrivals/order";
 import { clearUpAfter } from "../../chats/clearUp";
 
 export const idsShape = z.array(idShape);

@@ -7,7 +7,7 @@ import type { MessageDraft } from "@/wire/records/message";
 import { reactionKeyOf } from "@/wire/records/reactions";
 import { checked, idShape } from "@/wire/socket/shapes";
 import { storeReaction } from "../../chats/reactions";
-import { setChatLastReactionMessage } from "./preview";
+import { setChatLastReactionMessage } from "./lastReaction";
 
 const reactionShape = z.object({
   /** Of the message reacted to. */

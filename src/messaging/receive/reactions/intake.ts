@@ -3,7 +3,7 @@ import { userNumberFrom } from "@/wire/fields";
 import { reactionsFrom } from "@/wire/records/message";
 import { draftOf } from "../../arrivals/draft";
 import type { Incoming, MessageHandler } from "../../arrivals/incoming";
-import { amendInTurn } from "../../arrivals/turns";
+import { amendInTurn } from "../../arrivals/order";
 import { announceReaction } from "../announce";
 import { type Reaction, reactionFrom, updateMessageReaction } from "./apply";
 

@@ -4,7 +4,7 @@ import { currentUserNumber } from "@/core/account";
 import { getChatDraftValue } from "@/core/chats/drafts";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { foundingLine, generateMessage } from "@/messaging/chats/previews";
+import { foundingLine, generateMessage } from "@/messaging/chats/messageLines";
 import { eraseChatForEveryone } from "@/messaging/control/chats/erasing";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { textWithNames } from "@/services/texts/mentions";
@@ -13,7 +13,7 @@ import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import { cachedPartner, chatTitle, isNoteToSelf, partnerOf } from "../partner";
-import { hasWords, LONGEST_TEXT, type Preview, previewOf } from "./preview";
+import { hasWords, LONGEST_TEXT, type Preview, previewOf } from "./rowLine";
 
 export interface RowState {
   chat: ChatDetails;

@@ -6,7 +6,7 @@ import { createKeyedQueue } from "@/core/async/serial";
 import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { inChatOrder } from "@/messaging/arrivals/turns";
+import { inChatOrder } from "@/messaging/arrivals/order";
 import { locksAfter, mergeChatLocks, NO_LOCKS } from "@/messaging/chats/storedLocks";
 import { emitChatLockDataToServer } from "@/messaging/control/locks/chatLocks";
 import { assertSignedIn } from "@/messaging/friends/store";

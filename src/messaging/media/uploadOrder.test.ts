@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { MEGABYTE } from "@/core/helpers/files";
-import { inTurn } from "./turns";
+import { inTurn } from "./uploadOrder";
 
 test("small files pass the large ones that wait, and one that is ended holds up nobody", async () => {
   const going = new Map<string, () => void>();

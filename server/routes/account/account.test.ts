@@ -263,9 +263,9 @@ test("a login ID belongs to one account, in whatever case it is typed", async ()
 
 test("linked devices are limited, and lose their tokens when they are removed", async () => {
   const tablet = await openRawDevice(server);
-  expect(await ada.read("POST users/device", { deviceUdid: tablet.udid })).toBe("");
+  expect(await ada.change("POST users/device", { deviceUdid: tablet.udid })).toBe("");
   tablet.token = String((await renew(tablet.udid)).data);
-  expect(await ada.read("POST users/device", { deviceUdid: "third" })).toBe("device-limit");
+  expect(await ada.change("POST users/device", { deviceUdid: "third" })).toBe("device-limit");
   expect((await tablet.ask("POST users/rmdevice", { Key: ada.udid })).status).toBe("error");
   await ada.read("POST users/rmdevice", { Key: tablet.udid });
   expect((await tablet.ask("GET users")).status).toBe("401");

@@ -10,7 +10,7 @@ import {
   type RawSocket,
 } from "@testing/raw/rawSocket";
 import { placesIn, type Suggest, samplesOf, spoil } from "@testing/samples";
-import { afterAll, describe, expect, onTestFinished, test } from "vitest";
+import { afterAll, describe, expect, onTestFinished, test, vi } from "vitest";
 import { z } from "zod";
 import { createChatID } from "@/wire/chatId";
 import { createHash } from "@/wire/digest";
@@ -328,6 +328,29 @@ describe.each(Object.entries(BECOME))("for a token that is %s", (kind, become) =
     const refusal = /second_step_required|Enter the code|not_allowed|You may not/;
     expect(replies.filter((reply) => !refusal.test(JSON.stringify(reply)))).toEqual([]);
   });
+});
+
+test("no route asks the database once for each friend, while everybody waits", async () => {
+  const [ada, bob] = await twoFriends();
+  const friends = Array.from({ length: 100 }, (_, index) => String(400_000_000 + index));
+  for (const friend of friends) {
+    store.accounts.create(friend, "key", { userName: "Friend" });
+    store.contacts.befriend(friend, ada.number, "Ada");
+    store.contacts.befriend(ada.number, friend, "Friend");
+    store.contacts.block(ada.number, friend);
+  }
+  const read = vi.spyOn(store.db, "get");
+  onTestFinished(() => read.mockRestore());
+  const walking: string[] = [];
+  for (const route of server.routes.filter(({ name }) => name.startsWith("GET"))) {
+    read.mockClear();
+    const [sample] = samplesFor(route, suggestions(ada, bob));
+    // From here on the server remembers no account.
+    store.accounts.update(bob.number, { userName: route.name });
+    await request(route, ada.token, JSON.stringify(sample));
+    if (read.mock.calls.length >= friends.length) walking.push(route.name);
+  }
+  expect(walking).toEqual([]);
 });
 
 test("over the connection that stood when it was closed, an account only says goodbye", async () => {

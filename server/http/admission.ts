@@ -1,11 +1,13 @@
-/** How much one address may have under way, with or without a token, and whose request is next. */
+/** How much one address, or network, may have under way, with or without a token, and whose request is next. */
 import type { IncomingMessage } from "node:http";
 import type { Socket } from "node:net";
 import { setImmediate as nextRound } from "node:timers/promises";
-import type { FastifyInstance } from "fastify";
+import type { FastifyInstance, FastifyRequest } from "fastify";
 import type { Context } from "../context";
 import { Refusal } from "../refusal";
+import { countedFor, networkOf } from "../security/address";
 import { createFairQueue } from "../security/fairQueue";
+import { createTally } from "../tally";
 import { createBodies } from "./bodies";
 
 /** What even an empty request, or a file that passes through, is taken to hold. */
@@ -27,7 +29,7 @@ export function admitRequests(
   app: FastifyInstance,
   { limiter, addressOf, underWay }: Context,
 ): void {
-  const held = new Map<string, number>();
+  const held = createTally();
   const bodies = createBodies();
   const unanswered = new WeakMap<Socket, Set<() => void>>();
   const rounds = createFairQueue(REQUESTS_PER_ROUND);
@@ -56,9 +58,7 @@ export function admitRequests(
   }
 
   function change(address: string, kilobytes: number): void {
-    const total = (held.get(address) ?? 0) + kilobytes;
-    if (total > 0) held.set(address, total);
-    else held.delete(address);
+    for (const [name, part] of countedFor(address)) held.add(name, kilobytes * part);
   }
 
   /** An answer that waits behind another one never hears that their connection has closed. */
@@ -75,9 +75,11 @@ export function admitRequests(
 
   /** Who announces much and sends little makes way, so he keeps out none of those behind his address. */
   function hasRoom(address: string, kilobytes: number): boolean {
-    const isFull = () => (held.get(address) ?? 0) + kilobytes > limiter.most("requestKbByAddress");
-    while (isFull()) if (!bodies.giveUpOne(address)) return false;
-    return true;
+    const most = limiter.most("requestKbByAddress");
+    return countedFor(address).every(([name, part]) => {
+      while (held.of(name) + kilobytes * part > most) if (!bodies.giveUpOne(name)) return false;
+      return true;
+    });
   }
 
   app.addHook("onRequest", async ({ raw }, reply) => {
@@ -102,12 +104,26 @@ export function admitRequests(
     reply.raw.once("close", release);
   });
 
-  app.addHook("preHandler", async ({ raw }) => {
+  async function takeTurn({ raw }: FastifyRequest): Promise<void> {
     const address = addressOf(raw);
     const kilobytes = kilobytesOf(raw);
     // The request counts once more, since it goes on waiting when its sender has hung up.
     change(address, kilobytes);
-    await underWay.follow(rounds.run(address, nextTurn));
+    await underWay.follow(rounds.run([networkOf(address), address], nextTurn));
     change(address, -kilobytes);
+  }
+
+  // To read a large body takes longer than most answers, and many may arrive at once.
+  const readJson = app.getDefaultJsonParser("error", "error");
+  const asBytes = { parseAs: "buffer" } as const;
+  app.addContentTypeParser<Buffer>("application/json", asBytes, (request, body, done) => {
+    takeTurn(request).then(() => readJson(request, body.toString(), done), done);
+  });
+  app.addContentTypeParser<Buffer>("text/plain", asBytes, (request, body, done) => {
+    takeTurn(request).then(() => done(null, body.toString()), done);
+  });
+
+  app.addHook("preHandler", async (request) => {
+    if (request.body === undefined) await takeTurn(request);
   });
 }

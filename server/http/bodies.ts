@@ -1,5 +1,6 @@
 /** What requests bring. A slow one may take an hour, but one that hardly sends holds room that others need. */
 import type { IncomingMessage } from "node:http";
+import { countedFor } from "../security/address";
 import { SECOND } from "../time";
 
 /** In each stretch a body has to bring this much, which the worst of lines does. */
@@ -25,6 +26,7 @@ export function hurry(request: IncomingMessage): void {
 }
 
 interface Body {
+  address: string;
   request: IncomingMessage;
   /** The bytes that the connection had brought when this body began. */
   before: number;
@@ -33,32 +35,36 @@ interface Body {
 
 const brought = ({ request, before }: Body) => request.socket.bytesRead - before;
 
-/** Bodies that may still be on their way, by address. */
+/** Bodies that may still be on their way, by address and by network. */
 export function createBodies() {
-  const byAddress = new Map<string, Set<Body>>();
+  const byName = new Map<string, Set<Body>>();
 
   function forget(address: string, body: Body): void {
-    const bodies = byAddress.get(address);
-    if (bodies?.delete(body) && bodies.size === 0) byAddress.delete(address);
+    for (const [name] of countedFor(address)) {
+      const bodies = byName.get(name);
+      if (bodies?.delete(body) && bodies.size === 0) byName.delete(name);
+    }
   }
 
   return {
     /** `release` is called when the request is given up. What this returns ends the watch. */
     add(address: string, request: IncomingMessage, release = () => {}): () => void {
       if (!hasBody(request)) return () => {};
-      const body = { request, before: request.socket.bytesRead, release };
-      byAddress.set(address, (byAddress.get(address) ?? new Set()).add(body));
+      const body = { address, request, before: request.socket.bytesRead, release };
+      for (const [name] of countedFor(address)) {
+        byName.set(name, (byName.get(name) ?? new Set()).add(body));
+      }
       return () => forget(address, body);
     },
 
-    /** The one that has brought least. False when all have come in whole. */
-    giveUpOne(address: string): boolean {
+    /** The one that has brought least of an address, or of a network. False when all have come in whole. */
+    giveUpOne(name: string): boolean {
       let least: Body | undefined;
-      for (const body of byAddress.get(address) ?? []) {
+      for (const body of byName.get(name) ?? []) {
         if (!body.request.complete && !(least && brought(least) <= brought(body))) least = body;
       }
       if (!least) return false;
-      forget(address, least);
+      forget(least.address, least);
       least.release();
       least.request.socket.destroy();
       return true;

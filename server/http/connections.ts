@@ -1,8 +1,9 @@
-/** How many connections an address may have, and how long one may take over a request. */
+/** How many connections an address or a network may have, and how long one may take over a request. */
 import { IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { Socket } from "node:net";
 import proxyAddress from "@fastify/proxy-addr";
 import type { Context } from "../context";
+import { countedFor } from "../security/address";
 import { SECOND } from "../time";
 import { createBodies, hurry } from "./bodies";
 
@@ -13,7 +14,8 @@ export const HEAD_DEADLINES = {
 };
 
 interface Caller {
-  address: string;
+  /** An address, or a network. */
+  name: string;
   connections: Set<Socket>;
   /** Connections on which nothing is being answered, the longest idle first. */
   idle: Set<Socket>;
@@ -29,13 +31,13 @@ export function watchConnections(
 ): void {
   const isProxy = proxyAddress.compile(settings.trustedProxies);
   const callers = new Map<string, Caller>();
-  const byEnd = new Map<string, { socket: Socket; caller: Caller }>();
+  const byEnd = new Map<string, { socket: Socket; address: string; among: Caller[] }>();
   const bodies = createBodies();
 
   /** Closes the longest idle connection, so one who opens many keeps out none who share his address. */
-  function makeRoom({ address, idle }: Caller): boolean {
+  function makeRoom({ name, idle }: Caller): boolean {
     const [longestIdle] = idle;
-    if (!longestIdle) return bodies.giveUpOne(address);
+    if (!longestIdle) return bodies.giveUpOne(name);
     idle.delete(longestIdle);
     longestIdle.destroy();
     return true;
@@ -45,8 +47,12 @@ export function watchConnections(
     // A proxy has a connection for each of its own callers.
     if (isProxy(socket.remoteAddress ?? "", 0)) return;
     const address = addressOf(new IncomingMessage(socket));
-    const caller = callers.get(address) ?? { address, connections: new Set(), idle: new Set() };
-    if (caller.connections.size >= limiter.most("connectionsByAddress")) {
+    const most = limiter.most("connectionsByAddress");
+    const among: Caller[] = [];
+    for (const [name, part] of countedFor(address)) {
+      const caller = callers.get(name) ?? { name, connections: new Set(), idle: new Set() };
+      among.push(caller);
+      if (caller.connections.size * part < most) continue;
       limiter.tell("connectionsByAddress");
       if (!makeRoom(caller)) {
         socket.destroy();
@@ -54,15 +60,19 @@ export function watchConnections(
       }
     }
     const end = endOf(socket);
-    callers.set(address, caller);
-    byEnd.set(end, { socket, caller });
-    caller.connections.add(socket);
-    caller.idle.add(socket);
+    byEnd.set(end, { socket, address, among });
+    for (const caller of among) {
+      callers.set(caller.name, caller);
+      caller.connections.add(socket);
+      caller.idle.add(socket);
+    }
     socket.once("close", () => {
       byEnd.delete(end);
-      caller.connections.delete(socket);
-      caller.idle.delete(socket);
-      if (caller.connections.size === 0) callers.delete(address);
+      for (const { name, connections, idle } of among) {
+        connections.delete(socket);
+        idle.delete(socket);
+        if (connections.size === 0) callers.delete(name);
+      }
     });
   }
 
@@ -70,12 +80,12 @@ export function watchConnections(
   function occupy(request: IncomingMessage): () => void {
     const known = byEnd.get(endOf(request.socket));
     if (!known) return () => {};
-    const { socket, caller } = known;
-    caller.idle.delete(socket);
-    const forgetBody = bodies.add(caller.address, request);
+    const { socket, address, among } = known;
+    for (const { idle } of among) idle.delete(socket);
+    const forgetBody = bodies.add(address, request);
     return () => {
       forgetBody();
-      if (!socket.destroyed) caller.idle.add(socket);
+      if (!socket.destroyed) for (const { idle } of among) idle.add(socket);
     };
   }
 

@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { readdir, stat } from "node:fs/promises";
 import { connect, type Socket } from "node:net";
 import { join } from "node:path";
+import { setImmediate as nextRound } from "node:timers/promises";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { formWith, signUpRaw } from "@testing/raw/rawApi";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -43,6 +44,51 @@ test.each(Object.entries(HALVES))(
     expect(await Promise.all([visit(), visit(), visit()])).toHaveLength(3);
   },
 );
+
+test("a network of many homes holds no more half bodies than its share", async () => {
+  // None is cut for its age.
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const server = await serverWith({ limits: { requestKbByAddress: 2000 } });
+  const beginning = HALVES["a body without its end"];
+  let open = 40;
+  for (let home = 0; home < 40; home++) {
+    const from = `Host: a\r\nX-Forwarded-For: 2001:db8:1:${home}00::1\r\n`;
+    const line = await send(server, beginning.replace("Host: a\r\n", from));
+    line.once("close", () => {
+      open -= 1;
+    });
+  }
+  await expect.poll(() => open).toBeLessThan(5);
+});
+
+test("bodies that arrive together aren't all read while everybody else waits", async () => {
+  const server = await serverWith({});
+  const content = `{"udid":"${"1".repeat(SIZE)}"}`;
+  const head = `${POST}Content-Type: application/json\r\nContent-Length: ${content.length}\r\n\r\n`;
+  const crowd = Array.from({ length: 200 }, () => send(server, head + content.slice(0, -1)));
+  const lines = await Promise.all(crowd);
+  // By then the server has read all that was sent before.
+  expect((await fetch(`${server.url}/health`)).status).toBe(200);
+  const parse = vi.spyOn(JSON, "parse");
+  onTestFinished(() => parse.mockRestore());
+  let answered = 0;
+  let mostAtOnce = 0;
+  for (const line of lines) {
+    line.once("data", () => {
+      answered += 1;
+    });
+    line.write("}");
+  }
+  while (answered < lines.length) {
+    parse.mockClear();
+    await nextRound();
+    const read = parse.mock.calls.filter(([text]) => text.length === content.length);
+    mostAtOnce = Math.max(mostAtOnce, read.length);
+  }
+  expect(mostAtOnce).toBeGreaterThan(0);
+  expect(mostAtOnce).toBeLessThan(20);
+});
 
 test("who has too much under way is told so, and the log says it once", async () => {
   const server = await serverWith({ limits: { requestKbByAddress: 10 } });

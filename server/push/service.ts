@@ -164,7 +164,7 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
     for (const pause of isWaiting ? [...PAUSES, ...LATER_PAUSES] : PAUSES) {
       if (pause > 0 && line.next.length === 0) await rest(line, pause);
       if (line.next.length > 0) break;
-      if ((await queue.run(phone.account, () => attempt(letters))) === "done") return "done";
+      if ((await queue.run([phone.account], () => attempt(letters))) === "done") return "done";
     }
     return "failed";
   }

@@ -17,10 +17,6 @@ export function friendRoutes(workplace: Workplace): void {
     return lookups.person(asker, number);
   }
 
-  /** Those of `numbers` whose accounts still exist. */
-  const people = (numbers: string[]) =>
-    numbers.flatMap((number) => store.accounts.findOpen(number) ?? []);
-
   main.user("GET userFriend/getuserreferral", oneFriend, ({ friendNumber }, caller) =>
     referralRecord(workplace, caller.account, lookups.person(caller, friendNumber)),
   );
@@ -61,12 +57,14 @@ export function friendRoutes(workplace: Workplace): void {
     return numbers.filter((number) => open.has(number)).map((userNumber) => ({ userNumber }));
   });
 
-  main.user("GET userFriend/asfriend", field.nothing, (_, { account }) =>
-    people(contacts.whoAdded(account).map(({ owner }) => owner)).map(({ number, profile }) => ({
-      userNumber: number,
-      userName: profile.userName,
-    })),
-  );
+  // A whole town may have added somebody.
+  main.user("GET userFriend/asfriend", field.nothing, (_, { account }) => {
+    const adders = contacts.whoAdded(account).map(({ owner }) => owner);
+    const names = store.accounts.namesAmong(adders);
+    return adders
+      .filter((number) => names.has(number))
+      .map((userNumber) => ({ userNumber, userName: names.get(userNumber) }));
+  });
 
   main.user("POST userFriend/block", oneFriend, ({ friendNumber }, caller) =>
     contacts.block(caller.account, somebodyElse(caller, friendNumber).number),
@@ -80,14 +78,16 @@ export function friendRoutes(workplace: Workplace): void {
     "GET userFriend/blockedfriends",
     z.object({ pagenumber: optional(field.count.min(1)), pagesize: optional(field.count) }),
     ({ pagenumber = 1, pagesize }, { account }) => {
-      const blocked = people(contacts.blockedBy(account).map(({ other }) => other));
+      const everBlocked = contacts.blockedBy(account);
+      const names = store.accounts.namesAmong(everBlocked.map(({ other }) => other));
+      const blocked = everBlocked.filter(({ other }) => names.has(other));
       const size = pagesize ?? blocked.length;
       return blocked
         .slice((pagenumber - 1) * size, pagenumber * size)
-        .map(({ number, profile }) => {
-          const { isFriend, name } = contacts.between(account, number);
-          return { userNumber: number, userAlias: (isFriend && name) || profile.userName };
-        });
+        .map(({ other, isFriend, name }) => ({
+          userNumber: other,
+          userAlias: (isFriend && name) || names.get(other),
+        }));
     },
   );
 

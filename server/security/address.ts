@@ -18,6 +18,16 @@ export function networkOf(address: string): string {
   return ipaddr.IPv6.isValid(home) ? prefixOf(home, NETWORK_BYTES) : address;
 }
 
+/** A network of many homes may have so many times the share of an address. Then no home keeps the others out. */
+const SHARES_OF_NETWORK = 2;
+
+/** Under which names something of this address counts, and for how much of it. Of IPv4, an address is a network of its own. */
+export function countedFor(address: string): [name: string, part: number][] {
+  const network = networkOf(address);
+  const own: [string, number] = [address, 1];
+  return network === address ? [own] : [own, [network, 1 / SHARES_OF_NETWORK]];
+}
+
 /** Throws when an entry of `trustedProxies` is neither an address, a range nor the name of one. */
 export function createAddressReader(trustedProxies: string[]) {
   const isTrusted = proxyAddress.compile(trustedProxies);

@@ -1,6 +1,6 @@
 import { createWaitingLine } from "./waitingLine";
 
-/** Runs `lanes` tasks at a time. Keys take turns, so one with much to do holds nobody else up. */
+/** Runs `lanes` tasks at a time. The paths under which they wait take turns, as in the waiting line. */
 export function createFairQueue(lanes: number) {
   const line = createWaitingLine<() => void>();
   let running = 0;
@@ -13,9 +13,9 @@ export function createFairQueue(lanes: number) {
   }
 
   return {
-    async run<Result>(key: string, task: () => Promise<Result>): Promise<Result> {
+    async run<Result>(path: string[], task: () => Promise<Result>): Promise<Result> {
       await new Promise<void>((start) => {
-        line.add([key], start);
+        line.add(path, start);
         startNext();
       });
       try {

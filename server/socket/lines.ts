@@ -3,10 +3,10 @@ import type { Server as HttpServer, IncomingMessage } from "node:http";
 import { Server, type ServerOptions, type Socket } from "socket.io";
 import { DEAD_AFTER_SECONDS, NETWORK_FULL, PING_EVERY_SECONDS } from "@/wire/socket/line";
 import type { Context } from "../context";
-import { networkOf } from "../security/address";
+import { countedFor, networkOf } from "../security/address";
 import type { Limiter } from "../security/limiter";
+import { createTally } from "../tally";
 import { SECOND } from "../time";
-import { createTally } from "./tally";
 import { allowances, MOST_LIVE, NEVER_MUCH, overfull } from "./unsent";
 
 type Wire = Socket["conn"];
@@ -23,17 +23,8 @@ const MOST_SIGNALS_PER_SECOND = 1000;
  */
 const FEW_SIGNALS_PER_SECOND = 10;
 const LONGEST_ACKNOWLEDGEMENT = 100;
-/** A network of many homes may have so many times the share of an address. Then no home keeps the others out. */
-const SHARES_OF_NETWORK = 2;
 /** A line that has taken nothing for so long won't any more. The slowest take what a line may be given by then. */
 const STUCK_FOR_GOOD_SECONDS = 300;
-
-/** Under which names a socket counts, and for how much. Of IPv4, an address is a network of its own. */
-function countedFor(address: string): [name: string, amount: number][] {
-  const network = networkOf(address);
-  const own: [string, number] = [address, 1];
-  return network === address ? [own] : [own, [network, 1 / SHARES_OF_NETWORK]];
-}
 
 /** The first character of a message says what it is. The app sends nothing else, and no bytes. */
 const [CONNECT, DISCONNECT, EVENT, ACKNOWLEDGEMENT] = "0123";

@@ -11,9 +11,9 @@ import type { Context } from "../context";
 import { inputOf } from "../input";
 import { Refusal, refuse } from "../refusal";
 import type { DeviceRef } from "../store/devices";
+import { createTally } from "../tally";
 import { MINUTE } from "../time";
 import type { createLines } from "./lines";
-import { createTally } from "./tally";
 
 /** The longest transfer. */
 const RELAY_LIFE = 15 * MINUTE;

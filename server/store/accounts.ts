@@ -66,6 +66,19 @@ export function accountStore(db: Database) {
           .map(({ number }) => number),
       ),
 
+    /** The names of those of `numbers` whose accounts are open, by number. */
+    namesAmong: (numbers: readonly string[]): ReadonlyMap<string, string> =>
+      new Map(
+        db
+          .all(
+            z.object({ number: z.string(), name: z.string() }),
+            `SELECT number, json_extract(profile, '$.userName') AS name FROM accounts
+             WHERE number IN (SELECT value FROM json_each(?)) AND state <> 'closed'`,
+            JSON.stringify(numbers),
+          )
+          .map(({ number, name }) => [number, name]),
+      ),
+
     findByLoginId: (loginId: string) =>
       db.get(accountRow, `SELECT ${COLUMNS} FROM accounts WHERE loginId = ?`, loginId),
 

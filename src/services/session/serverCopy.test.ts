@@ -1,5 +1,5 @@
 import { holdAnswer } from "@testing/phones/answers";
-import { eventually } from "@testing/phones/chatting";
+import { allTold, caughtUp, eventually } from "@testing/phones/chatting";
 import { befriend, openServer } from "@testing/phones/messenger";
 import { load, openGuardedWith } from "@testing/phones/security";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -255,6 +255,9 @@ test("friends hear of what they keep too, though its answer was lost or the acco
   lost.lose();
   expect(await hiding).toBe(false);
   await eventually(known).toMatchObject({ hideQuon: true });
+  // Else his question about that news would already find the next name.
+  await allTold(ada);
+  await caughtUp(server, ben);
 
   const { currentUser } = ada.globalState;
   const late = holdAnswer(ada, "PUT users");

@@ -194,6 +194,7 @@ test("the contact list isn't made anew for each of the many who tell of themselv
   const lists = new Set<unknown>();
   const stop = bob.appStore.subscribe(() => lists.add(bob.appStore.getState().contactsList));
   onTestFinished(stop);
+  const began = performance.now();
   for (let told = 0; told < 20; told++) {
     await ada.apiService.updateUser({ userName: `Countess ${told}` });
     const news = { type: "PROFILE_IMAGE", from: ada.userNumber, to: bob.userNumber, data: {} };
@@ -201,7 +202,8 @@ test("the contact list isn't made anew for each of the many who tell of themselv
   }
   const shown = () => bob.appStore.getState().contactsList.map(({ userAlias }) => userAlias);
   await eventually(shown).toEqual(["Countess 19"]);
-  expect(lists.size).toBeLessThan(10);
+  // Half a second lies between two of them, however long the news takes.
+  expect(lists.size).toBeLessThan(2 + (performance.now() - began) / 500);
 });
 
 test("a friend list that is cut off midway is complete after the restart", async () => {

@@ -13,7 +13,11 @@ async function load(): Promise<void> {
     import("./engines"),
     // From here on anybody may ask for any of them.
     device.settings.whenComplete(),
-  ]);
+  ]).catch((error: unknown) => {
+    // The start that failed offers another try.
+    loading = undefined;
+    throw error;
+  });
   startEngines();
   // Drawn at once: code that waits for the engines may ask for the lock next.
   flushSync(() => lateOverlays.set(overlays));

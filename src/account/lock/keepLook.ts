@@ -1,6 +1,6 @@
 import { isConcealing } from "@/core/appLock";
 import { keepLock, runningRelease } from "@/core/earlyPad";
-import { isInCall } from "@/core/state/calls";
+import { isLineTaken } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { noteNextLock } from "@/services/security/nextLock";
 import pill from "./AccountPill.module.css";
@@ -56,8 +56,8 @@ function anonymous(lock: HTMLElement): HTMLElement {
 /** For the next start, which shows it until the lock is there. */
 export function keepLookOf(screen: HTMLElement | null, digits: number): void {
   const lock = screen?.closest<HTMLElement>('[role="dialog"]');
-  // A call has its own parts there, and an account that conceals lacks one.
-  if (!lock || isInCall() || isConcealing()) return;
+  // A call has its own parts there, also while it waits, and an account that conceals lacks one.
+  if (!lock || isLineTaken() || isConcealing()) return;
   const copy = anonymous(lock);
   const { dataset, lang } = document.documentElement;
   const counts = Array.from({ length: digits + 1 }, (_, filled) =>

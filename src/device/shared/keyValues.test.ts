@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createMemoryDevice } from "../memory";
 import { createKeyValues } from "./keyValues";
 
@@ -69,4 +69,15 @@ test("a setting that is read late can't be missed or lost: whoever is too early 
   }
   await settings.whenComplete();
   expect(settings.getMultipleSettings([])).toEqual({ theme: "light", draft: "half a sentence" });
+});
+
+test("settings that couldn't be read are read when they are next waited for", async () => {
+  const read = vi.fn(async () => new Map([["setting/draft", "half a sentence"]]));
+  read.mockRejectedValueOnce(new Error("The connection was lost"));
+  const includes = (key: string) => key === "setting/draft";
+  const { settings } = createKeyValues(new Map(), async () => {}, { includes, read });
+  await expect(settings.whenComplete()).rejects.toThrow("lost");
+  await Promise.all([settings.whenComplete(), settings.whenComplete()]);
+  expect(settings.getSetting("draft")).toBe("half a sentence");
+  expect(read).toHaveBeenCalledTimes(2);
 });

@@ -148,7 +148,11 @@ export function createKeyValues(
           : Object.fromEntries(keys.map((key) => [key, getSetting(key)])),
       getSettingKeys: plain.keys,
       whenComplete() {
-        completing ??= complete();
+        completing ??= complete().catch((error: unknown) => {
+          // Whoever waits next has them read anew.
+          completing = undefined;
+          throw error;
+        });
         return completing;
       },
       flush,

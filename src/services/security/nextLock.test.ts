@@ -42,6 +42,7 @@ test.each<[string, (ada: Phone) => unknown]>([
   ["a fingerprint", (ada) => ada.prefs.isBiometricEnabledForUnlock.set(true)],
   ["another theme", (ada) => ada.prefs.colorScheme.set("light")],
   ["another language", (ada) => ada.prefs.defaultLanguage.set("ar")],
+  ["an account that is to go", (ada) => ada.prefs.REMOVAL_OWED.of(ada.userNumber).set(true)],
   ["nobody signed in", (ada) => ada.corvelService.clear()],
 ])("it doesn't with %s", async (_, change) => {
   const { ada, isDueIn } = await openWithLook();

@@ -31,6 +31,7 @@ function dueFrom(): number {
     isSecondStepOwed(user) ||
     user.isPassCodeEnabled ||
     user.stealthWipeout ||
+    prefs.REMOVAL_OWED.of(user.userNumber ?? "").get() ||
     prefs.isBiometricEnabledForUnlock.get();
   if (!ownPin() || isMoreAsked) return NEVER;
   return user.pinDisabled ? skipWindowEnd() : 0;

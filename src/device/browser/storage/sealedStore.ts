@@ -68,6 +68,19 @@ export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise
   /** What was read later, until the next write: nothing may change while records are written. */
   let arrived: readonly Pack[] | undefined;
 
+  /** Phones drop the connection of a page that slept, so what failed is tried next on a new one. */
+  async function connected<Result>(work: (db: IDBDatabase) => Promise<Result>): Promise<Result> {
+    db ??= await connect();
+    const used = db;
+    try {
+      return await work(used);
+    } catch (error) {
+      used.close();
+      if (db === used) db = undefined;
+      throw error;
+    }
+  }
+
   async function save(changes: Map<string, string | undefined>): Promise<void> {
     if (arrived) packs.takeLater(arrived);
     arrived = undefined;
@@ -79,25 +92,20 @@ export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise
         return { id: pack.id, sealed: await seal(key, textOf(pack)) };
       }),
     );
-    try {
-      db ??= await connect();
-      await commit(db, RECORDS, (store) => {
+    await connected((held) =>
+      commit(held, RECORDS, (store) => {
         for (const write of writes) write.sealed ? store.put(write) : store.delete(write.id);
-      });
-      packs.changed.clear();
-    } catch (error) {
-      // Phones drop the connection of a page that slept, so the next try makes a new one.
-      db?.close();
-      db = undefined;
-      throw error;
-    }
+      }),
+    );
+    packs.changed.clear();
   }
 
   const later: LaterValues = {
     includes: (name) => shelfOf(name) === "later",
     async read() {
-      db ??= await connect();
-      const read = await readPacks(db, IDBKeyRange.lowerBound(LATER), awaitedKey);
+      const read = await connected((held) =>
+        readPacks(held, IDBKeyRange.lowerBound(LATER), awaitedKey),
+      );
       arrived = read;
       return valuesIn(read);
     },

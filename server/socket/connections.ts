@@ -17,7 +17,7 @@ export interface Connection extends DeviceRef {
   isFreshSignIn: boolean;
   /** The digests of the chats and groups that it knows from an earlier `INIT`; null in earlier releases. */
   heldEntries: ReadonlySet<string> | null;
-  /** The digest of the configuration that it still holds. Empty in earlier releases, and as its app starts. */
+  /** The digest of the configuration that it holds. Until it is told one, empty in earlier releases and as its app starts. */
   heldConfiguration: string;
   /** When it was last told of the friends that it lacked. */
   friendsSentAt: number;

@@ -50,7 +50,8 @@ function sendInit(
   conversations: object[],
   groups: object[],
 ): void {
-  const configuration = configurationDigest(hub);
+  // Not today's digest: a phone that is greeted again, or past midnight, was given yesterday's configuration.
+  const { heldConfiguration: configuration } = connection;
   const data = { timestamp: Date.now(), configuration, conversations, groups };
   hub.post.send(connection, EScoketEvents.INIT, { data });
 }
@@ -58,10 +59,12 @@ function sendInit(
 /** A phone that has been here since its app started still holds it, unless it has changed. */
 export function sendConfiguration(hub: Hub, connection: Connection): void {
   const { isFreshSignIn, heldConfiguration, account } = connection;
-  if (!isFreshSignIn && heldConfiguration === configurationDigest(hub)) return;
+  const digest = configurationDigest(hub);
+  if (!isFreshSignIn && heldConfiguration === digest) return;
   for (const [event, payload] of Object.entries(configurationFor(hub, account))) {
     hub.post.send(connection, event, payload);
   }
+  connection.heldConfiguration = digest;
 }
 
 /** Signing in and taking leave both wait for `INIT`, though neither is shown any chat. */

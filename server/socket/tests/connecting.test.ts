@@ -52,6 +52,20 @@ describe("connecting", () => {
     expect(await isTold({})).toBe(true);
   });
 
+  test("a phone that is greeted again after midnight still lacks the new day's settings", async () => {
+    onTestFinished(() => void vi.useRealTimers());
+    const noon = Math.floor(Date.now() / DAY) * DAY + DAY / 2;
+    vi.setSystemTime(noon);
+    const socket = await connect(ada);
+    vi.setSystemTime(noon + DAY);
+    server.events.emit("secondStepPassed", { account: ada.number, udid: ada.udid });
+    await eventually(() => socket.payloadsOf("INIT").length).toBe(2);
+    const heldConfiguration = recordFrom(
+      recordFrom(socket.payloadsOf("INIT")[1]).data,
+    ).configuration;
+    expect(eventsOf(await connect(ada, { heldConfiguration }))).toContain("GET_TOKEN");
+  });
+
   test.each([
     ["an unknown token", () => ({ ...ada, token: "guess" })],
     ["another account's token", () => ({ ...ada, token: bob.token, udid: bob.udid })],

@@ -88,6 +88,16 @@ describe("the user token", () => {
     expect(requests).toHaveLength(2);
   });
 
+  test("is renewed for a request that then names the password of that moment", async () => {
+    const { api, corvelService, request } = await scriptedPhone();
+    void outcomeOf(api.ybResetRecovery());
+    await request(0).fail(401);
+    await corvelService.set({ password: "digest of the new PIN" });
+    await request(1).answer(fine("new"));
+    await vi.waitFor(() => request(2), 20_000);
+    expect(request(2).body).toEqual({ CurrentPassword: "digest of the new PIN" });
+  });
+
   test("is renewed for nothing but the logout once that is on its way", async () => {
     const { api, requests, request } = await scriptedPhone();
     const refusedFirst = outcomeOf(api.clearMissedCount());

@@ -52,7 +52,10 @@ export async function ownerPost(path: string, body?: unknown): Promise<unknown> 
  */
 export const withStoredPassword = (body?: object) => ({
   ...body,
-  CurrentPassword: corvelService.get().password,
+  /** Read at each sending: it may have changed by the time at which the token is renewed. */
+  get CurrentPassword() {
+    return corvelService.get().password;
+  },
 });
 
 /**

@@ -11,8 +11,8 @@ import { assertSignedIn } from "./store";
 
 /** One by one: after weeks without a connection, hundreds would be ahead of whom somebody waits for. */
 const inTurn = createKeyedQueue();
-/** Of each friend, the last news that waits for its turn. The answer to its question covers those before. */
-const latest = new Map<string, symbol>();
+/** Of each friend, the question that has yet to leave. Its answer covers all news until then. */
+const waiting = new Map<string, Promise<void>>();
 const retries = createRetries("Asking again how a friend stands");
 
 /** A refusal is final, since the account is gone. */
@@ -26,20 +26,27 @@ async function look(userNumber: string, account: string): Promise<void> {
   }
 }
 
+async function ask(name: string, userNumber: string, account: string): Promise<void> {
+  try {
+    await look(userNumber, account);
+    retries.reset(name);
+  } catch (error) {
+    retries.schedule(account, name, () => followFriend(userNumber, account));
+    throw error;
+  }
+}
+
 /** Call it for each piece of news. The server's copy of that must stay unless this resolves. */
 export function followFriend(userNumber: string, account: string): Promise<void> {
   const name = `${account}:${userNumber}`;
-  const news = Symbol(name);
-  latest.set(name, news);
-  return inTurn("friends", async () => {
-    if (latest.get(name) !== news) return;
-    latest.delete(name);
-    try {
-      await look(userNumber, account);
-      retries.reset(name);
-    } catch (error) {
-      retries.schedule(account, name, () => followFriend(userNumber, account));
-      throw error;
-    }
+  const known = waiting.get(name);
+  if (known) return known;
+  const answered = inTurn("friends", async () => {
+    // The first in the queue has its turn at once, before it is among those that wait.
+    await Promise.resolve();
+    waiting.delete(name);
+    await ask(name, userNumber, account);
   });
+  waiting.set(name, answered);
+  return answered;
 }

@@ -120,6 +120,17 @@ test("an update stays on the server until the friend has been fetched", async ()
   await eventually(() => waitingFor(bob)).toEqual([]);
 });
 
+test("news that comes again before its turn isn't done with until the friend has been fetched", async () => {
+  const { ada, bob } = await chattingPair();
+  const lookUp = vi.spyOn(bob.apiService, "getUserReferral");
+  lookUp.mockRejectedValue(new ExpectedError("No connection"));
+  const news = { type: "PROFILE_IMAGE", from: ada.userNumber, to: bob.userNumber, data: {} };
+  const told = [news, news, news].map(bob.messagesService.updateFriendUserConfig);
+  const outcomes = await Promise.allSettled(told);
+  lookUp.mockRestore();
+  expect(outcomes.map(({ status }) => status)).toEqual(["rejected", "rejected", "rejected"]);
+});
+
 test("a friendship that a friend has ended is over though the line dies, and holds up nobody", async () => {
   const { ada, bob, chatId } = await chattingPair();
   const removal = vi.spyOn(bob.apiService, "removeFriend");

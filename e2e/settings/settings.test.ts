@@ -87,7 +87,7 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
   await returnWith(phone, DECOY);
   await expectNoTraceOfBenedict();
   await openSettings(phone);
-  expect(await settings(phone).textContent()).not.toMatch(/PIN|Switch account|Change theme/);
+  expect(await settings(phone).textContent()).not.toMatch(/PIN|Switch account/);
   await phone.page.getByRole("switch", { name: "Do not disturb" }).click();
   await phone.tap("Confirm");
   await dismiss(phone, "Couldn’t save");

@@ -35,13 +35,14 @@ declare module "@/core/navigation" {
 
 const PICTURE_SIZE = 96;
 
+const closePictures = () => emitModalData("ProfileOptionModal", false);
+
 function choosePicture(onChosen?: () => void): void {
-  const close = () => emitModalData("ProfileOptionModal", false);
   const successCallback = () => {
     onChosen?.();
-    close();
+    closePictures();
   };
-  emitModalData("ProfileOptionModal", true, { callback: close, successCallback });
+  emitModalData("ProfileOptionModal", true, { callback: closePictures, successCallback });
 }
 
 function OwnPicture() {
@@ -76,7 +77,11 @@ export function EditProfile({ params }: ScreenProps<"editProfile">) {
     if (!isConcealing()) void addScreenLogToServer("EDIT_PROFILE_SCREEN");
     if (params?.showAvatarModal) choosePicture(leave);
   });
-  useEffect(() => onOpened(), []);
+  useEffect(() => {
+    onOpened();
+    // Whoever goes back just as the pictures open mustn't find them over the page before.
+    return closePictures;
+  }, []);
 
   async function save(): Promise<void> {
     const problem = nameProblem(name);

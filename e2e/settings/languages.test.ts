@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { OFFERED } from "@/assets/locales/languages";
 import { openWorld, type Phone } from "../harness";
-import { frontScreen, register, unlock } from "../steps/accounts";
+import { enterPin, frontScreen, register, unlock } from "../steps/accounts";
 import { findFlaws } from "../steps/reading";
 import { openSetting } from "../steps/settings";
 
@@ -64,6 +64,7 @@ test("a phone that changes to German speaks it from the next start on, even an o
   await phone.page.keyboard.press("Escape");
   await browser.send("Page.setFontSizes", { fontSizes: { standard: 16 } });
   await phone.tap(/^Sicherheitsfragen/);
+  await enterPin(phone);
   await phone.tap("Frage wählen");
   await phone.sees("Wie hieß dein erstes Haustier?");
 });

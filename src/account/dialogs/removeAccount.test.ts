@@ -72,6 +72,11 @@ test.each<[string, (ada: Awaited<ReturnType<typeof adaSignedIn>>["ada"]) => Prom
 
   expect(await signInOn(ada, ada)).toEqual({ kind: "signedIn" });
   await eventually(() => ada.dbService.getMyFriends()).toMatchObject([{ userName: "Ben" }]);
+  // Her keys went with the account. What is written under the former ones is reported as unreadable.
+  const { publicKey } = ada.corvelService.get();
+  await eventually(() => ben.dbService.getFriendByNumber(ada.userNumber)).toMatchObject({
+    publicKey,
+  });
   await say(ben, ada, "are you back?");
   await eventually(() => textsOf(ada, ben)).toContain("are you back?");
 });

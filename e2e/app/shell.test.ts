@@ -157,6 +157,12 @@ test("leaving the app takes sheet and banner away, and back doesn't get past the
   await probe(phone).openScreen("plain");
   await restOf(frontScreen(phone, "Ping"));
   expect(await probe(phone).isReachedAroundBanner()).toEqual([true, false, true]);
+  await expect.poll(() => probe(phone).pressedAtTop()).toBe("screen");
+  // Nobody presses a banner that has only just come: the press was for what it covers.
+  expect(await probe(phone).pressedWithBanners()).toEqual(["screen", "banner", "neither"]);
+  const isOpened = probe(phone).showBanner();
+  await banner.click();
+  expect(await isOpened).toBe(true);
   await probe(phone).openSheet();
   const wasTapped = probe(phone).showBanner();
   expect(await banner.innerText()).toMatch(/Theo Brandt(?![\s\S]*secret)/);

@@ -12,6 +12,7 @@ import {
   messageRows,
   openChat,
   openProfile,
+  tapBanner,
   write,
 } from "../steps/chats";
 import { openContacts } from "../steps/friends";
@@ -101,8 +102,7 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   await dismiss(ben, "End the call before you switch accounts");
   await leaveSignUp(ben);
   await openChat(ben, "Ada");
-  // The banner stays for four seconds.
-  await Promise.all([ada.page.getByTestId("messageBanner").click(), write(ben, "Are you there?")]);
+  await Promise.all([tapBanner(ada), write(ben, "Are you there?")]);
   await callGone(ada);
   await enterChat(ada);
   await ada.sees("Are you there?");
@@ -110,7 +110,7 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   await openProfile(ada);
   await ada.tap(/^Tap to return to the call/);
   await callScreen(ada, "connected");
-  await Promise.all([ada.page.getByTestId("messageBanner").click(), write(ben, "Look here")]);
+  await Promise.all([tapBanner(ada), write(ben, "Look here")]);
   await messageRow(ada, "Look here").waitFor();
   await ada.tap(/^Tap to return to the call/);
   await callScreen(ada, "connected");

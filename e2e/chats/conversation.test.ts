@@ -12,6 +12,7 @@ import {
   messageRow,
   openChat,
   shownTexts,
+  tapBanner,
   write,
 } from "../steps/chats";
 import { addFriend } from "../steps/friends";
@@ -131,9 +132,9 @@ test("a message is answered from its banner, and nothing that follows takes the 
   await openChat(ben, formatNumber(adasNumber));
 
   const banner = ada.page.getByTestId("messageBanner");
-  /** The banner stays for four seconds, or until it is answered. */
+  /** From then on the banner stays until it is answered. */
   async function startReplyTo(text: string): Promise<void> {
-    await Promise.all([banner.getByRole("button", { name: "Reply" }).click(), write(ben, text)]);
+    await Promise.all([tapBanner(ada, "Reply"), write(ben, text)]);
     await banner.getByText(text).waitFor();
   }
   await startReplyTo("Tea at four?");

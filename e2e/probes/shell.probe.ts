@@ -46,7 +46,7 @@ export async function showOptionsAnew(): Promise<void> {
   emitModalData("AddFriendOptions", true, { callBack() {} });
 }
 
-export async function showBanner(): Promise<boolean> {
+export async function showBanner(conversationId = ""): Promise<boolean> {
   const banners = await import("@/ui/shell/banner/banners");
   const { friendProfileFrom } = await import("@/wire/records/friend");
   const { messageFrom } = await import("@/wire/records/message");
@@ -57,11 +57,45 @@ export async function showBanner(): Promise<boolean> {
       messageType: "normal",
       content: "The secret",
       created: "1",
+      conversationId,
     }),
     image: "",
     durationMs: 60_000,
     animationMs: 500,
   });
+}
+
+const banner = () => document.querySelector('[data-testid="messageBanner"]');
+const nextFrame = () => new Promise(requestAnimationFrame);
+
+/** What a press at the screen's top meets. */
+export function pressedAtTop(): "screen" | "banner" | "neither" {
+  const screen = document.querySelector('[data-position="front"]');
+  const { x, y, width } = screen?.getBoundingClientRect() ?? new DOMRect();
+  const pressed = document.elementFromPoint(x + width / 2, y + 30);
+  if (screen?.contains(pressed)) return "screen";
+  return banner()?.contains(pressed) ? "banner" : "neither";
+}
+
+/**
+ * What a press meets that comes at once with each banner: the first of a chat, the next one of the same
+ * chat, and one of another.
+ */
+export async function pressedWithBanners(): Promise<string[]> {
+  const { hideBanner } = await import("@/ui/shell/banner/banners");
+  async function pressedWithNext(chat: string): Promise<string> {
+    const last = banner();
+    void showBanner(chat);
+    while (!banner() || banner() === last) await nextFrame();
+    // As if it had slid in already.
+    for (const slide of banner()?.getAnimations() ?? []) slide.finish();
+    return pressedAtTop();
+  }
+  const pressed = [await pressedWithNext("one")];
+  while (pressedAtTop() !== "banner") await nextFrame();
+  pressed.push(await pressedWithNext("one"), await pressedWithNext("other"));
+  hideBanner();
+  return pressed;
 }
 
 /**
@@ -70,13 +104,8 @@ export async function showBanner(): Promise<boolean> {
  */
 export async function isReachedAroundBanner(): Promise<boolean[]> {
   const { hideBanner } = await import("@/ui/shell/banner/banners");
-  const screen = document.querySelector('[data-position="front"]');
-  const { x, y, width } = screen?.getBoundingClientRect() ?? new DOMRect();
-  const isReached = () =>
-    screen?.contains(document.elementFromPoint(x + width / 2, y + 30)) ?? false;
-  const nextFrame = () => new Promise(requestAnimationFrame);
+  const isReached = () => pressedAtTop() === "screen";
   const before = isReached();
-  const banner = () => document.querySelector('[data-testid="messageBanner"]');
   const gone = showBanner();
   while (!banner()) await nextFrame();
   // On a slow machine, the next frame may be drawn only after the cover has gone.

@@ -47,6 +47,26 @@ export async function leaveProfile(phone: Phone): Promise<void> {
   await profile.waitFor({ state: "detached" });
 }
 
+/**
+ * Presses the next banner, or a button in it, as soon as a finger could. Begin it before what brings the
+ * banner: that stays for four seconds, in which a busy machine may not get round to a press from outside.
+ */
+export function tapBanner({ page }: Phone, label?: string): Promise<void> {
+  return page.evaluate(async (name) => {
+    const button = name ? `[aria-label="${name}"]` : "button";
+    for (;;) {
+      await new Promise(requestAnimationFrame);
+      const element = document.querySelector<HTMLElement>(
+        `[data-testid="messageBanner"] ${button}`,
+      );
+      const { x, y, width, height } = element?.getBoundingClientRect() ?? new DOMRect();
+      if (!element?.contains(document.elementFromPoint(x + width / 2, y + height / 2))) continue;
+      element.click();
+      return;
+    }
+  }, label);
+}
+
 /** Every message that is drawn, oldest first. */
 export function messageRows(phone: Phone): Locator {
   return chatScreen(phone).getByTestId("messageRow");

@@ -41,8 +41,10 @@ function useMessageBanner(): void {
       dispatch(setCallBackButtonClicked(true));
       await delay(CHAT_AFTER_MS);
       if (chatInFront.get() === conversationId) return;
-      const isPair = isOneToOne(conversationId);
-      await (isPair ? openQuickChat(conversationId, friend) : openQuickGroupChat(conversationId));
+      const way = { isFromBanner: true };
+      await (isOneToOne(conversationId)
+        ? openQuickChat(conversationId, friend, way)
+        : openQuickGroupChat(conversationId, way));
     });
     inBackground("Opening a chat during a call", opened);
   });

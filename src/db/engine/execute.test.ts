@@ -1,6 +1,7 @@
+import { inspect } from "node:util";
 import { ME, withFreshDatabase } from "@testing/database";
 import { standIn } from "@testing/engines";
-import { expectFaults } from "@testing/faults";
+import { expectFaults, takeFaults } from "@testing/faults";
 import { own, read, store } from "@testing/messages";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { backupEngine } from "@/core/engines/backup";
@@ -55,6 +56,13 @@ test("the change journal hears of successes only, and its failure harms nobody",
   expect(savePendingChange.mock.calls).toEqual([
     ["DELETE FROM messages WHERE isMessageFor = ?", [ME]],
   ]);
+});
+
+test("the fault of a change that no restore can repeat tells nothing of its content", async () => {
+  await write(`UPDATE OR IGNORE messages SET content = 'secret' WHERE isMessageFor = '${ME}' --`);
+  const told = takeFaults().map((fault) => inspect(fault));
+  expect(told).toEqual([expect.stringContaining("UPDATE messages")]);
+  expect(told.join()).not.toMatch(new RegExp(`secret|${ME}`));
 });
 
 test("the change journal hears nothing of a message that no backup holds", async () => {

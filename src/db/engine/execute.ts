@@ -21,7 +21,7 @@ import {
   type Values,
   type Where,
 } from "./statements";
-import { recordTiming } from "./timing";
+import { nameOf, recordTiming } from "./timing";
 import { emptyLog } from "./traces";
 
 export type StatementMode = "READ" | "WRITE";
@@ -73,7 +73,7 @@ function enqueueQuery<T>(
 function journal(mode: StatementMode, sql: string, params: Params): void {
   if (shouldSaveThisChange(mode, sql) !== "saved") return;
   if (!holdToAccount(sql, ""))
-    logFailure("Journalling a change", new Error(`No restore can repeat: ${sql}`));
+    logFailure("Journalling a change", new Error(`No restore can repeat: ${nameOf(sql)}`));
   backupEngine.tell("Journalling a change", (backup) => backup.savePendingChange(sql, params));
 }
 

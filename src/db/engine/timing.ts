@@ -7,9 +7,9 @@ const statementTotals = { count: 0, milliseconds: 0 };
 let lastFinished = 0;
 
 /** A verb and a table, such as "SELECT messages": enough to find it, and never any content. */
-function nameOf(sql: string): string {
+export function nameOf(sql: string): string {
   const verb = /\w+/.exec(sql)?.[0];
-  const table = /\b(?:FROM|INTO|UPDATE)\s+(\w+)/i.exec(sql)?.[1];
+  const table = /\b(?:FROM|INTO|UPDATE(?:\s+OR\s+\w+)?)\s+(\w+)/i.exec(sql)?.[1];
   return [verb, table].join(" ").trim();
 }
 

@@ -52,8 +52,8 @@ export interface ControlPorts {
   startAndroidScreenshotListener(isBlocking: boolean): unknown;
 
   // Common services
-  openQuickChat(chatId: string, friend: FriendProfile): unknown;
-  openQuickGroupChat(chatId: string): unknown;
+  openQuickChat(chatId: string, friend: FriendProfile, way?: { isFromBanner: true }): unknown;
+  openQuickGroupChat(chatId: string, way?: { isFromBanner: true }): unknown;
   resetSearchBlockStatus(): unknown;
   showMainSpinner(isShown: boolean): unknown;
   playIncomingInAppSound(): unknown;

@@ -41,10 +41,13 @@ test("a quick opening hands over the first page, once, and reads the chat on eve
     },
   ]);
   expect(ada.globalState).toMatchObject({ currentChat: chatId, globalChatColors: "originalDark" });
+  // A banner that is tapped within the same second is no second tap.
+  await ada.commonService.openQuickChat(chatId, partner, { isFromBanner: true });
+  expect(ada.moves).toHaveLength(2);
   // Left again at once, it opens at once.
   ada.globalState.currentChat = "";
   await tap();
-  expect(ada.moves).toHaveLength(2);
+  expect(ada.moves).toHaveLength(3);
   await eventually(() => ada.dbService.getConversationsCountbyId(chatId)).toBe(0);
   await eventually(() => tablet.dbService.getChatCountInPreferences(chatId)).toBe(0);
 });

@@ -29,9 +29,10 @@ function releaseLatch(): void {
   latch = undefined;
 }
 
-function takeLatch(): boolean {
+function takeLatch(isFromBanner: boolean | undefined): boolean {
   // Whoever has left the chat again means the next tap.
-  const isMeant = latch?.chat !== undefined && globalState.currentChat !== latch.chat;
+  const isMeant =
+    latch?.chat !== undefined && (isFromBanner || globalState.currentChat !== latch.chat);
   const isHeld = latch !== undefined && !isMeant;
   if (isHeld || globalState.currentRoute === Screens.QuonCaution) return false;
   const taken = {};
@@ -134,7 +135,12 @@ export function refusesFirstMessage({ allowMessages, imHisFriend }: FriendProfil
   return allowMessages === ECALLSTATES.FRIENDS && !imHisFriend;
 }
 
-export interface QuickChatOptions extends ChatSearch {
+interface WayIn {
+  /** A banner goes as it is tapped, so there is no second tap that it could be. */
+  isFromBanner?: boolean;
+}
+
+export interface QuickChatOptions extends ChatSearch, WayIn {
   /** The partner is known to hold the chat as a request, whatever is stored. */
   isInPartnersSpam?: boolean;
   isFromMessageHome?: boolean;
@@ -144,10 +150,10 @@ export interface QuickChatOptions extends ChatSearch {
 export function openQuickChat(
   chatId: string,
   partner: FriendFields,
-  { isInPartnersSpam = false, ...forScreen }: QuickChatOptions = {},
+  { isInPartnersSpam = false, isFromBanner, ...forScreen }: QuickChatOptions = {},
 ): Promise<void> {
   return opening("Opening a quick chat", async (mayShow) => {
-    if (!takeLatch()) return;
+    if (!takeLatch(isFromBanner)) return;
     const otherUser = friendProfileFrom(partner);
     const isNoteToSelf = otherUser.userNumber === currentUserNumber();
     const stored = dbService.getChatDetailsInPrefrences(chatId);
@@ -192,11 +198,14 @@ export function requireGroup(group: ChatDetails | null): ChatDetails {
   return toChatDetails(group);
 }
 
-type GroupOpening = ChatSearch & Pick<GroupChatScreenParams, "isFromInviteLink">;
+type GroupOpening = ChatSearch & WayIn & Pick<GroupChatScreenParams, "isFromInviteLink">;
 
-export function openQuickGroupChat(chatId: string, forScreen: GroupOpening = {}): Promise<void> {
+export function openQuickGroupChat(
+  chatId: string,
+  { isFromBanner, ...forScreen }: GroupOpening = {},
+): Promise<void> {
   return opening("Opening a quick group chat", async (mayShow) => {
-    if (!takeLatch()) return;
+    if (!takeLatch(isFromBanner)) return;
     const cached = requireGroup(dbService.getChatDetailsInPrefrences(chatId));
     const groupDetail = await withNamedColors(cached);
     await showFinancialModal();

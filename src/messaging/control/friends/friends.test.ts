@@ -3,6 +3,7 @@ import {
   chattingPair,
   friendOn,
   load,
+  open,
   type Phone,
   rowsOn,
   server,
@@ -201,20 +202,33 @@ test("who tells of changes without end has the server asked only for the last", 
 });
 
 test("the contact list isn't made anew for each of the many who tell of themselves", async () => {
-  const { ada, bob } = await chattingPair();
-  const lists = new Set<unknown>();
-  const stop = bob.appStore.subscribe(() => lists.add(bob.appStore.getState().contactsList));
-  onTestFinished(stop);
-  const began = performance.now();
-  for (let told = 0; told < 20; told++) {
-    await ada.apiService.updateUser({ userName: `Countess ${told}` });
-    const news = { type: "PROFILE_IMAGE", from: ada.userNumber, to: bob.userNumber, data: {} };
-    await bob.messagesService.updateFriendUserConfig(news);
+  const bob = await open("Bob");
+  const numbers = Array.from({ length: 20 }, (_, index) => String(710_000_000 + index));
+  for (const number of numbers) {
+    server.store.accounts.create(number, bob.publicKey, { userName: "Friend" });
+    server.store.contacts.befriend(bob.userNumber, number, "Friend");
   }
-  const shown = () => bob.appStore.getState().contactsList.map(({ userAlias }) => userAlias);
-  await eventually(shown).toEqual(["Countess 19"]);
-  // Half a second lies between two of them, however long the news takes.
-  expect(lists.size).toBeLessThan(2 + (performance.now() - began) / 500);
+  // Fetched ahead, or the line would say how fast they come.
+  const replies = await Promise.all(
+    numbers.map((number) => bob.apiService.getUserReferral(number)),
+  );
+  const lookUp = vi.spyOn(bob.apiService, "getUserReferral");
+  for (const reply of replies) lookUp.mockResolvedValueOnce(reply);
+
+  const lists = new Set<unknown>();
+  const shown = () => bob.appStore.getState().contactsList;
+  onTestFinished(bob.appStore.subscribe(() => lists.add(shown())));
+  const told = numbers.map((from) =>
+    bob.messagesService.updateFriendUserConfig({
+      type: "PROFILE_IMAGE",
+      from,
+      to: bob.userNumber,
+      data: {},
+    }),
+  );
+  await Promise.all(told);
+  await eventually(() => shown().map(({ userNumber }) => userNumber)).toEqual(numbers);
+  expect(lists.size).toBeLessThan(10);
 });
 
 test("a friend list that is cut off midway is complete after the restart", async () => {

@@ -62,7 +62,7 @@ export async function showInAppNotification(
 
 async function announceInChat(chatId: string, friend: FriendRecord, message: MessageDraft) {
   const { pressed } = await showInAppNotification(message, friendProfileFrom(friend));
-  if (pressed) await controlPorts.openQuickChat(chatId, friend);
+  if (pressed) await controlPorts.openQuickChat(chatId, friend, { isFromBanner: true });
 }
 
 type GroupMessage = MessageDraft & { mentionUsers?: unknown };
@@ -83,7 +83,9 @@ async function announceInGroup(chatId: string, message: GroupMessage) {
     isMentioned: userNumbersFrom(message.mentionUsers).includes(currentUserNumber()),
   };
   const { pressed } = await showInAppNotification(message, sender);
-  if (pressed) await controlPorts.openQuickGroupChat(message.conversationId);
+  if (pressed) {
+    await controlPorts.openQuickGroupChat(message.conversationId, { isFromBanner: true });
+  }
 }
 
 export function showMessageBanner(banner: {

@@ -27,7 +27,9 @@ test("a banner opens its chat when tapped, and never shows during a call or behi
   expect(inCall).toHaveBeenCalledOnce();
 
   announce();
-  await eventually(() => openQuickChat).toHaveBeenCalledExactlyOnceWith(chatId, friend);
+  await eventually(() => openQuickChat).toHaveBeenCalledExactlyOnceWith(chatId, friend, {
+    isFromBanner: true,
+  });
   expect(JSON.stringify(showBanner.mock.calls)).not.toContain(friend?.secretKey);
 });
 

@@ -45,6 +45,7 @@ const CASES: [string, Partial<WritingFacts>, area: WritingArea, left: number, no
   ["an edit when blocked", { isEditing: true, isBlockedByFriend: true }, "blockedByFriend", 0, false],
   ["an official account", { ...request, ...stranger, isSpecial: true }, "nothing", 0, false],
   ["support", { ...stranger, isSupport: true }, "composer", 0, false],
+  ["support that has yet to answer", { ...usedUp, isSupport: true }, "allowanceUsed", 0, false],
   ["a waiting card", { hasPendingContact: true }, "contactCard", 0, false],
   ["selecting", { isSelecting: true, isSpecial: true }, "selection", 0, false],
   ["selecting when blocked", { isSelecting: true, isBlockedByMe: true }, "selection", 0, false],

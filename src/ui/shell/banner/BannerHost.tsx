@@ -27,18 +27,35 @@ function answer(banner: ShownBanner): void {
   emitLocalEvent(expandBannerChannel(messageFrom(banner.message).created), true);
 }
 
+/** A banner that left between press and release would take the tap along. */
+function holdUnderFinger(): void {
+  const letGo = shownBanner.get()?.hold();
+  const untilLetGo = new AbortController();
+  function end(): void {
+    untilLetGo.abort();
+    letGo?.();
+  }
+  for (const event of ["pointerup", "pointercancel"]) {
+    addEventListener(event, end, { signal: untilLetGo.signal });
+  }
+}
+
 const LATE_TAP_MS = 400;
 
 /** Whoever reaches for a banner that goes just then would press what lies there: in a chat, a call button. */
 function useHasJustGone(banner: ShownBanner | undefined): boolean {
-  const [hasGone, setGone] = useState(false);
-  useEffect(() => (banner ? () => setGone(true) : undefined), [banner]);
+  const [last, setLast] = useState(banner);
+  const [gone, setGone] = useState<ShownBanner>();
+  if (banner !== last) {
+    setLast(banner);
+    if (last) setGone(last);
+  }
   useEffect(() => {
-    if (!hasGone) return;
-    const timer = setTimeout(() => setGone(false), LATE_TAP_MS);
+    if (!gone) return;
+    const timer = setTimeout(() => setGone(undefined), LATE_TAP_MS);
     return () => clearTimeout(timer);
-  }, [hasGone]);
-  return hasGone && !banner;
+  }, [gone]);
+  return gone !== undefined;
 }
 
 /** Drag it up to send it away, and down to answer the message. */
@@ -64,23 +81,29 @@ export function BannerHost() {
     <div aria-live="polite" className={styles.host}>
       {hasJustGone && <div aria-hidden className={styles.shield} />}
       {shown && (
-        <TopNotificationComponent
-          key={shown.id}
-          isLeaving={!banner}
-          swipe={swipe}
-          friend={shown.sender}
-          message={shown.message}
-          isMentioned={shown.sender.isMentioned}
-          onPress={shown.press}
-          onReply={shown.reply && (() => answer(shown))}
-          messageCallback={(text) => {
-            const sent = shown.reply?.(text);
-            if (sent) inBackground("Answering from a banner", sent);
-          }}
-          onLeave={(text) => {
-            if (shown.isCutOff) shown.keepUnsent?.(text);
-          }}
-        />
+        <div
+          key={messageFrom(shown.message).conversationId}
+          className={styles.chat}
+          onPointerDown={holdUnderFinger}
+        >
+          <TopNotificationComponent
+            key={shown.id}
+            isLeaving={!banner}
+            swipe={swipe}
+            friend={shown.sender}
+            message={shown.message}
+            isMentioned={shown.sender.isMentioned}
+            onPress={() => shown.end(true)}
+            onReply={shown.reply && (() => answer(shown))}
+            messageCallback={(text) => {
+              const sent = shown.reply?.(text);
+              if (sent) inBackground("Answering from a banner", sent);
+            }}
+            onLeave={(text) => {
+              if (shown.isCutOff) shown.keepUnsent?.(text);
+            }}
+          />
+        </div>
       )}
     </div>,
     column,

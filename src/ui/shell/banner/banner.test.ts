@@ -31,16 +31,21 @@ test.each([
   expect(named).toEqual(lines);
 });
 
-test("a banner that slides under a finger on its way opens no other chat", async () => {
+test("a banner under a finger neither goes nor gives way to another", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const sender = friendProfileFrom(STRANGER);
-  const wasTapped = showBanner({ sender, message, image: "", durationMs: 4000, animationMs: 500 });
-  shownBanner.get()?.press();
-  expect(shownBanner.get()).toBeDefined();
-  vi.advanceTimersByTime(400);
-  shownBanner.get()?.press();
-  expect(await wasTapped).toBe(true);
+  const request = { sender, message, image: "", durationMs: 4000, animationMs: 500 };
+  const wasTapped = showBanner(request);
+  const pressed = shownBanner.get();
+  vi.advanceTimersByTime(3900);
+  const letGo = pressed?.hold();
+  vi.advanceTimersByTime(3900);
+  expect(await showBanner(request)).toBe(false);
+  expect(shownBanner.get()).toBe(pressed);
+  letGo?.();
+  vi.advanceTimersByTime(4000);
+  expect(await wasTapped).toBe(false);
 });
 
 test("what is written next in a group doesn't cover up that one was mentioned", () => {

@@ -5,12 +5,12 @@ import type { BannerRequest } from "@/messaging/control/ports";
 
 export interface ShownBanner extends BannerRequest {
   id: number;
-  /** Somebody is answering: the banner stays until they are done. */
+  /** A finger lies on it, or somebody is answering: no other banner takes its place. */
   isHeld: boolean;
   /** Something else has taken it away: the answer that was begun in it isn't given up. */
   isCutOff: boolean;
-  hold(): void;
-  press(): void;
+  /** Keeps the banner on the screen, until the result is called. */
+  hold(): () => void;
   /** Takes the banner off the screen, and tells the code that raised it whether it was tapped. */
   end(wasTapped: boolean): void;
 }
@@ -25,12 +25,6 @@ export const expandBannerChannel = (created: string) =>
   channel<boolean>(`topNotification_${created}`);
 
 export const shownBanner = createStore<ShownBanner | undefined>(undefined);
-
-/**
- * A person who taps so soon was reaching for what the banner has just covered: a chat's header, for
- * one.
- */
-const UNNOTICED_MS = 300;
 
 let lastId = 0;
 
@@ -53,7 +47,7 @@ function coversMention({ sender, message }: BannerRequest, shown: ShownBanner): 
 }
 
 /**
- * Shows a banner in place of the one on screen, unless that is being answered or says more.
+ * Shows a banner in place of the one on screen, unless that is held or says more.
  * Resolves once the banner has gone: true when it was tapped.
  */
 export async function showBanner(request: BannerRequest): Promise<boolean> {
@@ -61,19 +55,23 @@ export async function showBanner(request: BannerRequest): Promise<boolean> {
   if (shown && (shown.isHeld || coversMention(request, shown))) return false;
   hideBanner();
   return new Promise((resolve) => {
-    const timer = setTimeout(() => banner.end(false), request.durationMs);
-    const shownAt = performance.now();
+    const leaveLater = () => setTimeout(() => banner.end(false), request.durationMs);
+    let timer = leaveLater();
+    let holds = 0;
     const banner: ShownBanner = {
       ...request,
       id: ++lastId,
-      isHeld: false,
+      get isHeld() {
+        return holds > 0;
+      },
       isCutOff: false,
       hold() {
         clearTimeout(timer);
-        banner.isHeld = true;
-      },
-      press() {
-        if (performance.now() - shownAt > UNNOTICED_MS) banner.end(true);
+        holds++;
+        return () => {
+          holds--;
+          if (holds === 0 && shownBanner.get() === banner) timer = leaveLater();
+        };
       },
       end(wasTapped) {
         clearTimeout(timer);

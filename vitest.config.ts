@@ -1,7 +1,22 @@
 import { defineConfig } from "vitest/config";
+import { BaseSequencer, type TestSpecification } from "vitest/node";
+
+/** Takes minutes, which its size doesn't show. Begun last, it would still run when all others have ended. */
+const LONG = ["e2e/app/everyScreen.test.ts"];
+
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const sorted = await super.sort(files);
+    const isLong = ({ moduleId }: TestSpecification) =>
+      LONG.some((name) => moduleId.endsWith(name));
+    return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))];
+  }
+}
 
 const inNode = {
   setupFiles: ["testing/setup.ts"],
+  // A worker loads the server and the libraries once, and not for each file (`testing/afresh.ts`).
+  isolate: false,
   // Only a hang may end a test, not a busy machine.
   testTimeout: 240_000,
   hookTimeout: 240_000,
@@ -11,6 +26,7 @@ const inNode = {
 export default defineConfig({
   resolve: { tsconfigPaths: true },
   test: {
+    sequence: { sequencer: LongestFirst },
     projects: [
       {
         extends: true,
@@ -40,9 +56,8 @@ export default defineConfig({
           include: ["e2e/**/*.test.ts"],
           globalSetup: ["e2e/harness/globalSetup.ts"],
           setupFiles: ["e2e/harness/setup.ts"],
-          // After the unit tests. Every phone is a browser of its own, so fewer keep all cores busy.
+          // After the unit tests, unless each has a run of its own (`scripts/test-all.ts`).
           sequence: { groupOrder: 1 },
-          maxWorkers: "75%",
           // A worker loads the server and the browsers' driver once, and not for each file.
           isolate: false,
           // Each step has a deadline of its own. Only a hang may end a test, not a busy machine.

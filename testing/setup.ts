@@ -1,8 +1,13 @@
-import { english } from "@/assets/locales";
-import { addEnglish } from "@/core/texts";
-import { installDevice } from "@/device";
-import { createMemoryDevice } from "@/device/memory";
-import { failOnFaults } from "./faults";
+import { beginAfresh } from "./afresh";
+
+beginAfresh();
+
+// Imported only now, as the test file's own modules will be.
+const { english } = await import("@/assets/locales");
+const { addEnglish } = await import("@/core/texts");
+const { installDevice } = await import("@/device");
+const { createMemoryDevice } = await import("@/device/memory");
+const { failOnFaults } = await import("./faults");
 
 // Modules read preferences while they load, so the device stands before any test file is imported.
 installDevice(createMemoryDevice());

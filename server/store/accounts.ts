@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { settingsWith } from "@/wire/settingViews";
 import { type Database, jsonColumn } from "./database";
 import { type Patch, patched } from "./patch";
 import { type Profile, profileSchema } from "./profile";
@@ -19,7 +20,7 @@ export type Account = z.infer<typeof accountRow>;
 
 const COLUMNS = Object.keys(accountRow.shape).join(", ");
 
-const PROTECTIONS = ["isReversePinEnabled", "stealthWipeout"] as const;
+const PROTECTIONS = settingsWith("protection");
 
 /** A phone that was away may bring a choice that is older than the last one. */
 function withTimes(profile: Profile, change: Patch<Profile>): Patch<Profile> {

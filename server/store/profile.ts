@@ -1,60 +1,30 @@
 import { z } from "zod";
 import { ECALLSTATES, PINLENGTH } from "@/wire/enums";
+import { SETTINGS } from "@/wire/settings";
+import { eachOf } from "@/wire/settingViews";
 
-const text = (initial = "") => z.string().default(initial);
-const flag = (initial = false) => z.boolean().default(initial);
-const permission = (initial: ECALLSTATES) => z.enum(ECALLSTATES).default(initial);
+const text = () => z.string().default("");
+const flag = () => z.boolean().default(false);
 
-/** An account's settings, stored as one JSON value. A new field needs only its default here. */
+/** An account's settings, stored as one JSON value. A new field needs only its default. */
 export const profileSchema = z.object({
-  userName: text(),
-  language: text("en"),
-  appVersion: text(),
-  deviceModel: text(),
-  callingMedium: text("new"),
+  ...eachOf(SETTINGS, {
+    flag: (initial) => z.boolean().default(initial),
+    text: (initial) => z.string().default(initial),
+    count: (initial) => z.number().default(initial),
+    permission: (initial) => z.enum(ECALLSTATES).default(initial),
+    pinLength: (initial) => z.enum(PINLENGTH).default(initial),
+  }),
 
-  allowCalls: permission(ECALLSTATES.FRIENDS),
-  allowVideoCalls: permission(ECALLSTATES.FRIENDS),
-  allowMessages: permission(ECALLSTATES.ALLOW_EVERYONE),
-  allowGroupsInvitation: permission(ECALLSTATES.ALLOW_EVERYONE),
-  allowVoiceNotes: permission(ECALLSTATES.ALLOW_EVERYONE),
-  // Despite their names, these two are on while the delivery status and the number are shown.
-  hideDS: flag(true),
-  hideQuon: flag(true),
-  hideLastSeen: flag(),
-  hideNameInPush: flag(true),
+  // What phones aren't told as it stands, or at all.
   ssPolicy: z.number().default(0),
-
-  badge: z.number().default(0),
   missedCalls: z.number().default(0),
-  enableMessageNotification: flag(true),
-  enableCallNotification: flag(true),
-  messageNotificationSound: text(),
-  messageNotificationAlertType: text("banner"),
-  callNotificationSound: text("_BUNDLE_"),
-  nDeliveryType: text("instant"),
-  enableMkt: flag(true),
-
-  pinStatus: z.enum(PINLENGTH).default(PINLENGTH.FOUR),
-  changedPinDT: text(),
-  changedPinBy: text(),
-  isPsdChange: flag(),
-  askPassKey: flag(),
-  isReversePinEnabled: flag(),
+  isDecoyMode: flag(),
   isReversePinApplied: flag(),
   /** The stamp of the latest reverse PIN: what was written by then is gone for good. */
   wipedUpTo: z.number().default(0),
-  isEnticeKey: flag(),
-  /** The one digest kept as it came: a new device needs it to recognise the decoy PIN. */
-  enticeKey: text(),
-  isDecoyMode: flag(),
-  stealthWipeout: flag(),
-  /** When each of the two protections that hold without a connection was last set, by its name. */
+  /** When each protection was last set, by its name. */
   protectionsSetAt: z.record(z.string(), z.number()).default({}),
-  isPurge: flag(),
-  purge: text(),
-  isSelfDestruct: flag(),
-  selfDestruct: text(),
 
   recoveryEmail: text(),
   twoStepEmail: text(),

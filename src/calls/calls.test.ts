@@ -240,7 +240,7 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
 
   test("somebody from a group, who told nobody of his settings, is called by those that he has now", async () => {
     const [ada, ben] = [await openCaller(server, "Ada"), await openCaller(server, "Ben")];
-    const choose = (allowCalls: string) => ben.apiService.updateUser({ allowCalls });
+    const choose = (allowCalls: ECALLSTATES) => ben.apiService.updateUser({ allowCalls });
     await choose(ECALLSTATES.DISABLED);
     await storeFriend(ada, ben);
     await choose(ECALLSTATES.ALLOW_EVERYONE);

@@ -1,5 +1,24 @@
 import { enumeration, type ValueOf } from "@/wire/enumeration";
 
+/** No screen stands behind these names. A request for one changes nothing. */
+const WITHOUT_SCREEN = enumeration(
+  "ChannelsWelcomeScreen",
+  "ChannelsHomeScreen",
+  "MyChannelPage",
+  "ChannelsDetail",
+  "ChannelsPostScreen",
+  "ChannelsReels",
+  "ChannelVideosScreen",
+  "SeeAllCategories",
+  "ExploreChannels",
+  "ChannelsMediaModal",
+  "PostFeed",
+  "VideoThumbnail",
+  "PostReactions",
+  "publicGroup",
+  "adminPostFeed",
+);
+
 /** The route names that navigation requests and the root stack share. */
 export const Screens = {
   ...enumeration(
@@ -94,24 +113,9 @@ export const Screens = {
     "ScanDevice",
     "ScanForLinkDevice",
     "ScanDevicesList",
-    "ChannelsWelcomeScreen",
-    "ChannelsHomeScreen",
-    "MyChannelPage",
-    "ChannelsDetail",
-    "ChannelsPostScreen",
-    "ChannelsReels",
-    "ChannelVideosScreen",
-    "SeeAllCategories",
-    "ExploreChannels",
-    "ChannelsMediaModal",
-    "PostFeed",
-    "VideoThumbnail",
-    "PostReactions",
     "BackupDB",
     "CustomPromptForBackupAccount",
-    "publicGroup",
     "searchedContactComponent",
-    "adminPostFeed",
     "syncLoading",
     "IncomingCallRingtone",
     "Tutorials",
@@ -121,11 +125,13 @@ export const Screens = {
     "blockUponSsContactSelector",
     "Ping",
   ),
+  ...WITHOUT_SCREEN,
   AvatarScreen: "avatarScreen",
   GroupPendingRequests: "groupPendingRequests",
 } as const;
 
 export type RouteName = ValueOf<typeof Screens>;
+export type NameWithoutScreen = ValueOf<typeof WITHOUT_SCREEN>;
 
 /** The tabs of the home route, from left to right. */
 export const TAB_NAMES = ["friendsNRequests", "callLogs", "messages", "Settings"] as const;

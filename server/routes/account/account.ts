@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { isBorrowedName } from "@/wire/names";
+import { eachOf, SENT } from "@/wire/settingViews";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { RouteOptions } from "../../http/router";
@@ -9,6 +10,7 @@ import { announceKey } from "../../security/secondStep";
 import { leaveSession, type Session, unlinkDevice } from "../../security/sessions";
 import type { BackupObject } from "../../store/backupObjects";
 import type { StoredFile } from "../../store/files";
+import type { Patch } from "../../store/patch";
 import type { Profile } from "../../store/profile";
 import { accountRecord } from "../../views/account";
 import type { Workplace } from "../family";
@@ -18,42 +20,21 @@ import { present, presentUnlessNew, provePresentUnlessNew } from "./proofs";
 /** The app finishes signing in before it asks for the mailed code. */
 export const WHILE_SIGNING_IN: RouteOptions = { also: ["secondStep"] };
 
-const flag = optional(field.flag);
-const permission = optional(field.permission);
-const word = optional(field.textOrNumber(500));
-
 /**
- * All that a client may set, under its stored name. Signing in sends the app's whole record;
- * whatever isn't listed (number, tokens, secrets, picture, recovery flags) is dropped.
+ * All that a client may set. Signing in sends the app's whole record; whatever isn't listed (number,
+ * tokens, secrets, picture, recovery flags) is dropped.
  */
 const settings = z.object({
+  ...eachOf(SENT, {
+    flag: () => optional(field.flag),
+    text: () => optional(field.textOrNumber(500)),
+    count: () => optional(field.count),
+    permission: () => optional(field.permission),
+  }),
   // Dropped, not refused: whoever has had such a name for long must still get in.
   userName: optional(field.personName.min(1)).transform((name) =>
     name && isBorrowedName(name) ? undefined : name,
   ),
-  language: word,
-  appVersion: word,
-  deviceModel: word,
-  callingMedium: word,
-  badge: optional(field.count),
-  allowCalls: permission,
-  allowVideoCalls: permission,
-  allowMessages: permission,
-  allowVoiceNotes: permission,
-  hideQuon: flag,
-  hideDS: flag,
-  hideLastSeen: flag,
-  stealthWipeout: flag,
-  askPassKey: flag,
-  isSelfDestruct: flag,
-  selfDestruct: word,
-  isPurge: flag,
-  purge: word,
-  enableMessageNotification: flag,
-  messageNotificationSound: word,
-  messageNotificationAlertType: word,
-  callNotificationSound: word,
-  nDeliveryType: word,
 });
 
 const update = z.object({
@@ -61,11 +42,14 @@ const update = z.object({
   ...field.deviceDetails.shape,
   ...settings.shape,
   publicKey: optional(field.publicKey),
-  allowGroupsInvite: permission,
-  IsEnticeKey: flag,
-  enableCallNotifications: flag,
   ImageData: optional(field.text(100_000)),
 });
+
+/** The settings in `input`, under their stored names. */
+function settingsIn(input: Record<string, unknown>): Patch<Profile> {
+  const names = Object.entries(SENT);
+  return Object.fromEntries(names.map(([name, { from }]) => [from, input[name]]));
+}
 
 /** Routes that set one flag: the path, the field of the body, the setting. */
 const SWITCHES = [
@@ -113,12 +97,9 @@ export function accountRoutes(workplace: Workplace): void {
         if (standing !== "full") return;
         changeRecord(workplace, caller, () =>
           store.accounts.update(account, {
-            ...settings.parse(input),
-            allowGroupsInvitation: input.allowGroupsInvite,
-            isEnticeKey: input.IsEnticeKey,
+            ...settingsIn(input),
             // Phones compare with the decoy's digest, so it can't be salted, and goes once the decoy is off.
             ...(input.IsEnticeKey === false && { enticeKey: "" }),
-            enableCallNotification: input.enableCallNotifications,
             thumbBase64: input.ImageData,
           }),
         );

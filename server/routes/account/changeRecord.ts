@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from "node:util";
+import { settingsWith } from "@/wire/settingViews";
 import type { Context } from "../../context";
 import type { Store } from "../../store";
 import type { DeviceRef } from "../../store/devices";
@@ -8,13 +9,8 @@ import { recoveryMeans } from "../../views/account";
  * Profile fields that the account's other devices needn't hear of: they belong to one device, never
  * show, or show with something else.
  */
-const UNSHARED = new Set([
-  "language",
-  "appVersion",
-  "deviceModel",
-  "callingMedium",
-  "badge",
-  "messageNotificationSound",
+const UNSHARED = new Set<string>([
+  ...settingsWith("ofDevice"),
   "missedCalls",
   "isDecoyMode",
   "protectionsSetAt",

@@ -1,9 +1,10 @@
 import * as z from "zod/mini";
-import { type Corvel, stripYarvoBackupFields } from "@/core/corvel";
+import { stripYarvoBackupFields } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { device } from "@/device";
 import type { PINLENGTH } from "@/wire/enums";
 import { accountAnswerSchema, type Permission } from "@/wire/records/account";
+import type { SENT, ValuesOf } from "@/wire/settingViews";
 import { createAccountQueue } from "../requests/accountQueue";
 import { accepted, reply } from "../requests/reply";
 import {
@@ -18,51 +19,28 @@ import {
 import { farewellClient } from "../requests/userToken";
 import type { PinProof } from "./recovery";
 
-type TextSetting =
+/** What the phone says of itself beside its settings. */
+type DeviceField =
   | "userNumber"
-  | "userName"
   | "imageUrl"
   | "ImageData"
   | "publicKey"
   | "lastUpdate"
-  | "appVersion"
   | "buildVersion"
   | "deviceToken"
   | "altPushToken"
-  | "deviceModel"
   | "deviceChannel"
-  | "osVersion"
-  | "language"
-  | "callingMedium"
-  | "selfDestruct"
-  | "purge"
-  | "messageNotificationSound"
-  | "callNotificationSound"
-  | "messageNotificationAlertType"
-  | "nDeliveryType";
+  | "osVersion";
 
-type SwitchSetting =
-  | "apkUser"
-  | "hideQuon"
-  | "hideDS"
-  | "hideLastSeen"
-  | "stealthWipeout"
-  | "IsEnticeKey"
-  | "askPassKey"
-  | "isSelfDestruct"
-  | "isPurge"
-  | "enableMessageNotification"
-  | "enableCallNotifications";
-
-type PermissionSetting =
-  "allowCalls" | "allowVideoCalls" | "allowMessages" | "allowGroupsInvite" | "allowVoiceNotes";
-
-/** `allowGroupsInvite`, `IsEnticeKey` and `enableCallNotifications` come back under other names. */
-export type AccountUpdate = Partial<
-  Record<TextSetting, string> &
-    Record<SwitchSetting, boolean> &
-    Record<PermissionSetting, Permission> & { badge: number }
+type SentSettings = ValuesOf<
+  typeof SENT,
+  { flag: boolean; text: string; count: number; permission: Permission }
 >;
+
+/** The server drops whatever isn't listed here, and says "ok". */
+export interface AccountUpdate extends Partial<SentSettings & Record<DeviceField, string>> {
+  apkUser?: boolean;
+}
 
 export interface PinChange {
   /** The PIN pair of the new PIN. */
@@ -76,7 +54,7 @@ export interface PinChange {
 
 const STAY_ON_DEVICE = new Set(["privateKey", "digitPin"]);
 
-export function updateUser(record: AccountUpdate | Corvel) {
+export function updateUser(record: AccountUpdate) {
   const fields = Object.entries(stripYarvoBackupFields(record));
   const body = Object.fromEntries(fields.filter(([name]) => !STAY_ON_DEVICE.has(name)));
   // With a new key the server wants to know whose phone this is.

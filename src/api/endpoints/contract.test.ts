@@ -39,7 +39,8 @@ test("the own account and its PINs", async () => {
   const ada = await registerPhone(server, { pin: "2580" });
   const { apiService: api, userNumber } = ada;
   const { publicKey } = await ada.device.ciphers.createKeyPair();
-  await api.updateUser(ada.corvelService.get());
+  const wholeRecord: object = ada.corvelService.get();
+  await api.updateUser(wholeRecord);
   await api.updateUser({ allowGroupsInvite: "FRIENDS", enableCallNotifications: false });
   await api.onKeyChange(publicKey);
   await api.hideNameInNotification(false);

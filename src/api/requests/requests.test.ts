@@ -359,14 +359,13 @@ describe("a request", () => {
   test("carries no key, PIN digits, backup setting or message text", async () => {
     const { api, request } = await scriptedPhone();
     const message = { created: "1", type: "image", content: "hi", mediaHash: "k", vemmoMeta: "k" };
-    void outcomeOf(
-      api.updateUser({
-        userName: "Ada",
-        privateKey: "k",
-        digitPin: ["2", "5", "8", "0"],
-        yb_isEnabled: true,
-      }),
-    );
+    const wholeRecord: object = {
+      userName: "Ada",
+      privateKey: "k",
+      digitPin: ["2", "5", "8", "0"],
+      yb_isEnabled: true,
+    };
+    void outcomeOf(api.updateUser(wholeRecord));
     void outcomeOf(api.addClientLog(message, "MESSAGE_DECRYPTION", "failed"));
     await settle();
     expect(request(0).body).toEqual({ userName: "Ada" });

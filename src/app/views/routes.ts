@@ -1,7 +1,7 @@
-import type { RouteTable } from "@/ui/shell/navigation/routeRow";
+import type { RouteTable, WholeRouteTable } from "@/ui/shell/navigation/routeRow";
 import { lazyView, startView } from "@/ui/shell/views/lazyView";
 
-/** The screen of each route. A request for a name that isn't here changes nothing. */
+/** The screen of each route. */
 export const routes: RouteTable = {
   intializing: {
     concealing: "shown",
@@ -490,4 +490,4 @@ export const routes: RouteTable = {
     concealing: "refused",
     view: lazyView(() => import("@/devicelink/screens/ScanDevicesList"), "ScanDevicesList"),
   },
-};
+} satisfies WholeRouteTable;

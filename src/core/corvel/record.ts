@@ -1,17 +1,23 @@
 import type { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
 import type { Settled } from "@/wire/records/answer";
+import type { FOLLOWED, ValuesOf } from "@/wire/settingViews";
 
 /** 1 or 0 in a record from the database, true or false in one from a screen. */
 type Flag = boolean | number;
 
-interface StoredFields {
+/** The server's settings have theirs by their declaration in `wire/settings.ts`. */
+type Followed = ValuesOf<
+  typeof FOLLOWED,
+  { flag: Flag; text: string; count: number; permission: string }
+>;
+
+/** Each has a column in the table `user`. */
+export interface StoredFields extends Followed {
   userNumber: string;
   udid: string;
-  userName: string;
   appVersion: string | number;
   recoveryEmail: string;
   pin: string;
-  phoneNumber: string;
   password: string;
   publicKey: string;
   osVersion: string;
@@ -20,7 +26,6 @@ interface StoredFields {
   deviceModel: string;
   buildVersion: string;
   badge: number;
-  imageUrl: string;
   isLoggedIn: Flag;
   isReadReceiptOn: Flag;
   digitPin: string[];
@@ -30,26 +35,13 @@ interface StoredFields {
   lastUpdate: string;
   isBiometricEnabled: Flag;
   authToken: string;
-  isConnected: Flag;
   lastIPAdress: string;
-  isScreenSecurityEnabled: Flag;
-  isEnabledTwoFactor: Flag;
   isPhoneVerified: Flag;
-  countryCode: string;
-  country: string;
-  isReversePinEnabled: Flag;
   currentStatus: string;
   deviceOS: string;
   x_access_token: string;
   ImageData: string;
   email: string;
-  isTwoFactorSource: string;
-  allowCalls: string;
-  allowVideoCalls: string;
-  allowMessages: string;
-  isRecoveryEmailAdded: Flag;
-  isRecoverySQAdded: Flag;
-  isRecoveryPPAdded: Flag;
   is2FAVerified: Flag;
   thumbLocalUrl: string;
   wrongCount: number;
@@ -59,33 +51,15 @@ interface StoredFields {
   isFaceIDEnabled: Flag;
   authTokenRefreshDate: string;
   x_access_tokenRefreshDate: string;
-  enableMessageNotification: Flag;
   messageNotificationSound: string;
-  enableCallNotifications: Flag;
-  callNotificationSound: string;
-  messageNotificationAlertType: string;
-  enableMkt: Flag;
   qrLink: string;
   qrLinkCreationTime: string;
-  isPsdChange: Flag;
-  stealthWipeout: Flag;
-  isDecoyPinEnabled: Flag;
-  decoyPin: string;
-  nDeliveryType: string;
   changedPinBy: string;
   changedPinDT: string;
-  hideDS: Flag;
-  hideQuon: Flag;
-  isPassCodeEnabled: Flag;
   callingMedium: string;
-  allowGroupsInvitation: string;
-  allowVoiceNotes: string;
   unAuthToken: string;
   unAuthTokenRefreshDate: string;
   pinLength: number;
-  userLoginID: string;
-  hideLastSeen: Flag;
-  hideNameInPush: Flag;
   syncFriends: Flag;
   yb_isEnabled: Flag;
   yb_isEnabledDate: string;

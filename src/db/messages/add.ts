@@ -20,6 +20,7 @@ import { wasErased } from "./delete/markers";
 import type { Filter } from "./filter";
 import { mergeRedelivery } from "./redelivery";
 import { jsonColumn } from "./rows";
+import { fieldsWritten } from "./written";
 
 export interface AddMessageOptions {
   /** Takes the day banner from the message; for a batch whose banners are already worked out. */
@@ -32,39 +33,7 @@ export interface AddMessageOptions {
   unless?: Filter;
 }
 
-const PLAIN_COLUMNS = [
-  "conversationId",
-  "created",
-  "time",
-  "type",
-  "messageType",
-  "content",
-  "isMessageFor",
-  "isMine",
-  "renderTime",
-  "dotBadge",
-  "showDayChangeBanner",
-  "bubbleMessageAddedTime",
-  "duration",
-  "isBubbleTimerFinished",
-  "isViewOnce",
-  "isMsgSent",
-  "sentTime",
-  "isDeleted",
-  "isMsgDeleted",
-  "isDecryptionFailed",
-  "isShowGroupUserName",
-  "myOwnSyncMessage",
-  "isRepliedMessageDeleted",
-  "isRepliedBubbleMessageSeen",
-  "isRepliedMessageEdited",
-  "allowDownload",
-  "isMediaUploaded",
-  "isMediaDownloaded",
-  "isMediaDeliveryFailed",
-  "isMediaAvailable",
-  "vemmoMeta",
-] as const;
+const STORED = fieldsWritten("stored");
 
 function prepare(
   draft: MessageDraft,
@@ -93,7 +62,7 @@ function prepare(
 
 function insertUnlessStored(message: MessageRecord, otherwise?: Filter): SqlStatement {
   const values = {
-    ...pickColumns(message, PLAIN_COLUMNS),
+    ...pickColumns(message, STORED),
     user: message.user || null,
     isMessageDelivered: true,
     metaData: jsonColumn(message.metaData),

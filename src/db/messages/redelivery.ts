@@ -3,23 +3,9 @@ import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { pickColumns } from "../engine/statements";
 import { ALIVE, and, byKey, ifFleeting, where } from "./filter";
 import { jsonColumn, selectMessages, setColumns } from "./rows";
+import { fieldsWritten } from "./written";
 
-/** What the sender decides. Reactions, timers, marks and translations are this phone's own. */
-const DELIVERED_COLUMNS = [
-  "type",
-  "messageType",
-  "duration",
-  "allowDownload",
-  "isDecryptionFailed",
-  "isMessageDelivered",
-  "isMediaDeliveryFailed",
-  "isMediaDownloadFailed",
-  "isMediaDownloaded",
-  "isMediaDecrypted",
-  "isMediaUploaded",
-  "isMediaAvailable",
-  "mediaProgress",
-] as const;
+const REPEATED = fieldsWritten("repeated");
 
 /** Whether the stored message has come further than a second copy of it. */
 function isAhead(stored: MessageRecord, copy: MessageRecord): boolean {
@@ -49,7 +35,7 @@ export async function mergeRedelivery(account: string, copy: MessageRecord): Pro
 
   await setColumns(
     {
-      ...pickColumns(copy, DELIVERED_COLUMNS),
+      ...pickColumns(copy, REPEATED),
       content: contentOf(copy, stored),
       metaData: jsonColumn({ ...stored.metaData, ...copy.metaData }),
       imageMetaData: jsonColumn({ ...stored.imageMetaData, ...copy.imageMetaData }),

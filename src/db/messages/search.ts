@@ -1,6 +1,6 @@
 import { ACCENTS, plainText, searchedForms } from "@/core/helpers/search";
 import { EMsgTypes } from "@/wire/enums";
-import { typesWith } from "@/wire/messageTypes";
+import type { TypeWith } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { readRows } from "../engine/execute";
@@ -76,10 +76,22 @@ function containing(text: string, names: MentionNames): Filter {
   );
 }
 
-/** A document's name, or the caption of a picture or a video. */
-const WRITTEN_ON_FILE = `CASE
-  WHEN type = '${EMsgTypes.file}' THEN iif(json_valid(imageMetaData), imageMetaData ->> 'fileName', '')
-  WHEN json_valid(content) THEN content ->> 'text' END`;
+const CAPTION = "iif(json_valid(content), content ->> 'text', NULL)";
+
+/** Where the words stand that a search finds in what isn't a text. Null where there are none. */
+const WORDS: Record<Exclude<TypeWith<"content">, typeof EMsgTypes.text>, string | null> = {
+  [EMsgTypes.image]: CAPTION,
+  [EMsgTypes.video]: CAPTION,
+  [EMsgTypes.file]: "iif(json_valid(imageMetaData), imageMetaData ->> 'fileName', '')",
+  [EMsgTypes.multiImages]: null,
+  [EMsgTypes.voice]: null,
+  [EMsgTypes.vemmoMediaFile]: null,
+  [EMsgTypes.sticker]: null,
+  [EMsgTypes.shareContact]: null,
+  [EMsgTypes.groupLink]: null,
+};
+const WORDED = Object.entries(WORDS).filter(([, words]) => words !== null);
+const WORDS_BY_TYPE = `CASE type ${WORDED.map(([type, words]) => `WHEN '${type}' THEN ${words}`).join(" ")} END`;
 
 /** Where a match stands, and no more: a common word is in tens of thousands of a chat's messages. */
 export type TextMatch = Pick<MessageRecord, "id" | "created" | "time">;
@@ -97,11 +109,11 @@ export function findTextMatches(
   );
 }
 
-function findFileMatches(chatId: string, text: string): Promise<TextMatch[]> {
-  const isFile = typeIn([...typesWith("captioned"), EMsgTypes.file]);
-  const { sql, params } = and(inChat(currentAccount(), chatId), isFile, ALIVE);
+function findOtherMatches(chatId: string, text: string): Promise<TextMatch[]> {
+  const isWorded = typeIn(WORDED.map(([type]) => type));
+  const { sql, params } = and(inChat(currentAccount(), chatId), isWorded, ALIVE);
   return readRows(
-    `SELECT id, created, time FROM (SELECT id, created, time, ${WRITTEN_ON_FILE} AS content
+    `SELECT id, created, time FROM (SELECT id, created, time, ${WORDS_BY_TYPE} AS content
        FROM ${messagesBy("byType")} WHERE ${sql}) WHERE ${HOLDS}`,
     [...params, ...wantedIn(text)],
   );
@@ -113,11 +125,11 @@ export async function findMatches(
   text: string,
   names: MentionNames = {},
 ): Promise<TextMatch[]> {
-  const [texts, files] = await Promise.all([
+  const [texts, others] = await Promise.all([
     findTextMatches(chatId, text, names),
-    findFileMatches(chatId, text),
+    findOtherMatches(chatId, text),
   ]);
-  return [...texts, ...files].sort((one, other) => Number(other.created) - Number(one.created));
+  return [...texts, ...others].sort((one, other) => Number(other.created) - Number(one.created));
 }
 
 /** The ids of those whose words are still there. */

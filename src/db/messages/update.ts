@@ -18,35 +18,11 @@ import {
   setStatement,
   setVisualStatement,
 } from "./rows";
+import { fieldsWritten } from "./written";
 
 const ANNOUNCEMENT_ACTION = "action:InviteFriends";
 
-const PLAIN_COLUMNS = [
-  "content",
-  "time",
-  "type",
-  "messageType",
-  "isMine",
-  "bubbleMessageAddedTime",
-  "duration",
-  "isBubbleMsgSeen",
-  "isMessageDelivered",
-  "isMsgDeleted",
-  "isDecryptionFailed",
-  "edited",
-  "forceCalculateMessageHeightFlag",
-  "allowDownload",
-  "mediaProgress",
-  "isMediaUploaded",
-  "isMediaDownloaded",
-  "isMediaDownloading",
-  "isMediaDecrypted",
-  "isDownloadClicked",
-  "isMediaAvailable",
-  "isMediaDeliveryFailed",
-  "isMediaDownloadFailed",
-  "vemmoMeta",
-] as const;
+const CHANGED = fieldsWritten("changed");
 
 /**
  * Writes a changed message back whole: a field that the record lacks is cleared. A message that was
@@ -59,7 +35,7 @@ export async function updateMessagebyId(
   const message = messageFrom({ ...draft, content: storedContent(draft, ANNOUNCEMENT_ACTION) });
   await setColumns(
     {
-      ...pickColumns(message, PLAIN_COLUMNS),
+      ...pickColumns(message, CHANGED),
       metaData: jsonColumn(message.metaData),
       imageMetaData: jsonColumn(message.imageMetaData),
       reactions: jsonColumn(message.reactions),

@@ -71,6 +71,32 @@ const COMMON = Object.fromEntries(
   ]),
 );
 
+/**
+ * No phone is sent these. Most of them only ask the server for a change, of which the group's description or
+ * a notice of another type then tells.
+ */
+type NeverSent =
+  | "CREATE_MESSAGE"
+  | "RESEND_MESSAGE"
+  | "SEND_TO_SPECIFIC_USERS"
+  | "CREATE_GROUPV4"
+  | "CONFIG_CHANGE"
+  | "GROUP_PARTICIPANT"
+  | "GROUP_NAME"
+  | "GROUP_DESCRIPTION"
+  | "WHO_CAN_POST"
+  | "ADD_USERV2"
+  | "LEAVE_GROUP"
+  | "REQUEST_ADD_USER_V4"
+  | "REJECT_INVITATION"
+  | "CANCEL_PENDING_INVITE"
+  | "REQUEST_TO_JOIN_GROUP"
+  | "REMOVE_JOIN_REQUEST"
+  | "REMOVE_USER_AS_ADMIN"
+  | "ACCEPT_ADMIN_INVITE"
+  | "REJECT_ADMIN_INVITE"
+  | "ERASED_GROUP_CONVERSATION";
+
 const RULES: Readonly<Record<string, Rule>> = {
   ...COMMON,
   ...MEMBER_RULES,
@@ -93,7 +119,8 @@ const RULES: Readonly<Record<string, Rule>> = {
   [EMsgTypes.viewOnceOpened]: { handle: spendViewOnce, takesOwnCopy: true },
   [EMsgTypes.messageSeen]: { handle: markRead, takesOwnCopy: true },
   [EMsgTypes.mediaTimeExceeded]: { handle: processMediaTimeExceeded, takesOwnCopy: true },
-};
+} satisfies Record<Exclude<EGroupTypes, NeverSent | keyof typeof COMMON_RULES>, Rule> &
+  Record<string, Rule>;
 
 export function groupRuleFor(type: string): Rule | undefined {
   return Object.hasOwn(RULES, type) ? RULES[type] : undefined;

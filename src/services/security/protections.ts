@@ -16,10 +16,13 @@ import { emitStealthWipeOutSync, emitTotalWipeOutSync } from "@/messaging/tellin
 import { numberFrom } from "@/wire/fields";
 import { isOn } from "@/wire/json";
 import type { AccountRecord } from "@/wire/records/account";
+import type { SettingWith } from "@/wire/settingViews";
 import { sendBlockUponList, sendScreenshotPolicy, tellAllChats } from "./screenshotServer";
 
+export type Protection = SettingWith<"protection">;
+
 /** A switch is sent as it was noted. The other devices hear of it after the server, which they ask. */
-const SWITCHES = {
+const SWITCHES: Record<Protection, (value: unknown) => Promise<void>> = {
   async isReversePinEnabled(value: unknown) {
     await apiService.reversePinToggle({ Reversepin: isOn(value) });
     await emitTotalWipeOutSync(isOn(value));
@@ -35,7 +38,6 @@ const SCREENSHOT_SETTINGS: Record<ScreenshotSetting | "chatLocks", () => Promise
   blockUponScreenshot: sendBlockUponList,
   chatLocks: tellAllChats,
 };
-export type Protection = keyof typeof SWITCHES;
 
 const inTurn = createKeyedQueue();
 /** The next connection may be days away, and until then neither friends nor other devices would know. */

@@ -4,6 +4,9 @@ import { befriend, openServer } from "@testing/phones/messenger";
 import { load, openGuardedWith } from "@testing/phones/security";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { createHash } from "@/wire/digest";
+import { ECALLSTATES } from "@/wire/enums";
+import { isOn } from "@/wire/json";
+import { eachOf, FOLLOWED, SENT } from "@/wire/settingViews";
 
 const loadMore = async () => ({
   ...(await load()),
@@ -90,6 +93,29 @@ test("another device hears at once of a changed setting, and of nothing else", a
   await ada.apiService.disableTwoFactor(ada.userNumber);
   await eventually(tablet.corvelService.get).toMatchObject({ isEnabledTwoFactor: false });
   expect(asked).toHaveBeenCalledTimes(6);
+});
+
+test("every setting that a phone sends reaches the account's other devices, and outlasts a restart there", async () => {
+  const ada = await openGuardedWith(await openServer(), loadMore);
+  const tablet = await ada.openSecondDevice();
+  const chosen = eachOf(SENT, {
+    flag: (initial) => !initial,
+    text: () => "another",
+    count: (initial) => initial + 1,
+    permission: () => ECALLSTATES.DISABLED,
+  });
+  const shared = Object.entries(FOLLOWED).flatMap(([onPhone, { from }]) => {
+    const sent = Object.entries(SENT).find(([, setting]) => setting.from === from);
+    return sent ? [{ onPhone, sentAs: sent[0], value: Reflect.get(chosen, sent[0]) }] : [];
+  });
+  await ada.apiService.updateUser(Object.fromEntries(shared.map((it) => [it.sentAs, it.value])));
+  await tablet.followServer();
+  const stored = await tablet.dbService.getUserByYarvoNumber(ada.userNumber);
+  const kept = shared.map(({ onPhone, value }) => {
+    const there = Reflect.get(stored ?? {}, onPhone);
+    return [onPhone, typeof value === "boolean" ? isOn(there) : there];
+  });
+  expect(kept).toEqual(shared.map(({ onPhone, value }) => [onPhone, value]));
 });
 
 test("a change whose answer is lost is taken over once the server is asked what it has", async () => {

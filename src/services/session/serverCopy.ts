@@ -13,54 +13,19 @@ import { setClock } from "@/core/time/serverClock";
 import { PINLENGTH } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import type { AccountRecord } from "@/wire/records/account";
+import { FOLLOWED } from "@/wire/settingViews";
 import { unsentProtections } from "../security/protections";
 import { addUpdateAccountsInSharedPreferences } from "./rememberedList";
-
-const SAME_NAME = [
-  "userName",
-  "allowCalls",
-  "allowMessages",
-  "allowVideoCalls",
-  "allowGroupsInvitation",
-  "allowVoiceNotes",
-  "callNotificationSound",
-  "enableMessageNotification",
-  "imageUrl",
-  "isConnected",
-  "isReversePinEnabled",
-  "isScreenSecurityEnabled",
-  "isTwoFactorSource",
-  "phoneNumber",
-  "enableMkt",
-  "isPsdChange",
-  "stealthWipeout",
-  "country",
-  "countryCode",
-  "hideDS",
-  "hideQuon",
-  "hideLastSeen",
-  "hideNameInPush",
-  "messageNotificationAlertType",
-] as const satisfies readonly (keyof AccountRecord & keyof Corvel)[];
 
 export const pinLengthOf = ({ pinStatus }: Pick<AccountRecord, "pinStatus">) =>
   pinStatus === PINLENGTH.SIX ? 6 : 4;
 
 /** The settings in the server's record, under the names of the own one. */
 export function settingsIn(server: AccountRecord): Answers {
-  return {
-    ...Object.fromEntries(SAME_NAME.map((name) => [name, server[name]])),
-    enableCallNotifications: server.enableCallNotification,
-    isRecoveryEmailAdded: server.isRecoveryEmail,
-    isRecoveryPPAdded: server.isRecoveryPhrase,
-    isRecoverySQAdded: server.isRecoveryQuestion,
-    isEnabledTwoFactor: server.isTwoFactor,
-    isPassCodeEnabled: server.askPassKey,
-    isDecoyPinEnabled: server.isEnticeKey,
-    decoyPin: server.enticeKey,
-    userLoginID: server.userloginId,
-    ...(globalState.isSideLoadedApk && { nDeliveryType: server.nDeliveryType }),
-  };
+  const names = Object.entries(FOLLOWED).filter(
+    ([, setting]) => !("sideloadedOnly" in setting) || globalState.isSideLoadedApk,
+  );
+  return Object.fromEntries(names.map(([name, { from }]) => [name, server[from]]));
 }
 
 /**

@@ -1,6 +1,9 @@
 import * as z from "zod/mini";
 import { ECALLSTATES, PINLENGTH } from "../enums";
+import { FINDINGS, SETTINGS } from "../settings";
+import { eachOf } from "../settingViews";
 import type { Answered } from "./answer";
+import type { FriendRecord } from "./friend";
 
 export interface OkReply<Data = unknown> {
   status: "ok";
@@ -40,65 +43,22 @@ export const textOrEmpty = z.pipe(
 const permission = z.union([z.enum(ECALLSTATES), z.literal("")]);
 export type Permission = z.infer<typeof permission>;
 
-const permissions = {
-  allowCalls: permission,
-  allowVideoCalls: permission,
-  allowMessages: permission,
-  allowGroupsInvitation: permission,
-  allowVoiceNotes: permission,
-};
-
 export const accountRecordSchema = z.object({
-  ...permissions,
+  ...eachOf(
+    { ...SETTINGS, ...FINDINGS },
+    {
+      flag: () => z.boolean(),
+      text: () => textOrEmpty,
+      count: () => z.number(),
+      permission: () => permission,
+      pinLength: () => z.enum(PINLENGTH),
+    },
+  ),
   userNumber: z.string(),
-  userName: textOrEmpty,
-  imageUrl: textOrEmpty,
   publicKey: textOrEmpty,
-  userloginId: textOrEmpty,
-  appVersion: textOrEmpty,
-  deviceModel: textOrEmpty,
-  callingMedium: textOrEmpty,
-  isConnected: z.boolean(),
-  phoneNumber: textOrEmpty,
-  country: textOrEmpty,
-  countryCode: textOrEmpty,
-
-  badge: z.number(),
-  callNotificationSound: textOrEmpty,
-  enableCallNotification: z.boolean(),
-  enableMessageNotification: z.boolean(),
-  messageNotificationAlertType: textOrEmpty,
-  nDeliveryType: textOrEmpty,
-  enableMkt: z.boolean(),
-
-  isRecoveryEmail: z.boolean(),
-  isRecoveryPhrase: z.boolean(),
-  isRecoveryQuestion: z.boolean(),
+  /** Where the codes of the second step go. */
   recoveryEmail: textOrEmpty,
-  isTwoFactor: z.boolean(),
-  isTwoFactorSource: textOrEmpty,
-
-  pinStatus: z.enum(PINLENGTH),
-  changedPinDT: textOrEmpty,
-  changedPinBy: textOrEmpty,
-  isPsdChange: z.boolean(),
-  askPassKey: z.boolean(),
-  isReversePinEnabled: z.boolean(),
-  isEnticeKey: z.boolean(),
-  enticeKey: textOrEmpty,
-
-  isPurge: z.boolean(),
-  purge: textOrEmpty,
-  isSelfDestruct: z.boolean(),
-  selfDestruct: textOrEmpty,
-
-  isScreenSecurityEnabled: z.boolean(),
-  stealthWipeout: z.boolean(),
-  hideDS: z.boolean(),
-  hideQuon: z.boolean(),
-  hideLastSeen: z.boolean(),
-  hideNameInPush: z.boolean(),
-  /** When the switch of the reverse PIN, and that of hiding chats offline, was last set. */
+  /** When each protection was last set, by its name. */
   protectionsSetAt: z.optional(z.record(z.string(), z.number())),
   /** When it answered. Older servers don't say. */
   serverTime: z.optional(z.number()),
@@ -116,15 +76,19 @@ export const signedInRecordSchema = z.extend(accountRecordSchema, {
   /** Screenshots are blocked for 0 nobody, 1 everyone, 2 all but a list, 3 a list. */
   ssPolicy: z.number(),
   isRecoverySQAdded: z.boolean(),
-  messageNotificationSound: textOrEmpty,
   messageCount: z.number(),
 });
 
 /** What a successful sign-in hands over. */
 export type SignedInRecord = z.infer<typeof signedInRecordSchema>;
 
+/** A friend's phone keeps these in its `FriendRecord`, so each has to be a field there. */
 const referralShape = z.object({
-  ...permissions,
+  allowCalls: permission,
+  allowVideoCalls: permission,
+  allowMessages: permission,
+  allowGroupsInvitation: permission,
+  allowVoiceNotes: permission,
   userNumber: z.string(),
   publicKey: textOrEmpty,
   curve: textOrEmpty,
@@ -150,7 +114,7 @@ const referralShape = z.object({
   isReversePinEnabled: z.boolean(),
   hideDS: z.boolean(),
   hideQuon: z.boolean(),
-});
+} satisfies { [Field in keyof FriendRecord]?: z.ZodMiniType });
 
 /** Another person's public record, as the one who asks may see it. */
 export type ReferralRecord = z.infer<typeof referralShape>;

@@ -1,4 +1,6 @@
-import { ALL_ROWS, defineTable, STAYS } from "../table";
+import type { StoredFields } from "@/core/corvel/record";
+import { eachOf, FOLLOWED } from "@/wire/settingViews";
+import { ALL_ROWS, type ColumnsFor, defineTable, STAYS } from "../table";
 
 /** How often in a row somebody has guessed one kind of an account's secrets, and the lockout that it earned. */
 const wrongGuesses = defineTable({
@@ -14,19 +16,32 @@ const wrongGuesses = defineTable({
   },
 });
 
+/** Until the server has answered, a setting is what it is for whoever never chose. */
+const settingColumns = eachOf(FOLLOWED, {
+  flag: (initial) =>
+    initial === undefined ? "INTEGER" : (`INTEGER DEFAULT ${Number(initial)}` as const),
+  text: (initial) => (initial ? (`TEXT DEFAULT '${initial}'` as const) : "TEXT"),
+  count: (initial: number) => `INTEGER DEFAULT ${initial}` as const,
+  permission: () => "TEXT" as const,
+});
+
 export const accountTables = {
   user: defineTable({
     owner: "userNumber",
     erased: { account: ALL_ROWS },
     columns: {
       user_id: "INTEGER PRIMARY KEY AUTOINCREMENT",
+      ...settingColumns,
+      // Earlier releases made these with another default, or with none.
+      userName: "TEXT NOT NULL",
+      isReversePinEnabled: "INTEGER",
+      isPsdChange: "INTEGER",
+      hideNameInPush: "INTEGER DEFAULT 0",
       userNumber: "TEXT NOT NULL",
       udid: "TEXT NOT NULL",
-      userName: "TEXT NOT NULL",
       appVersion: "TEXT",
       recoveryEmail: "TEXT",
       pin: "TEXT",
-      phoneNumber: "TEXT",
       password: "TEXT NOT NULL",
       publicKey: "TEXT NOT NULL",
       osVersion: "TEXT",
@@ -35,7 +50,6 @@ export const accountTables = {
       deviceModel: "TEXT",
       buildVersion: "TEXT",
       badge: "INTEGER",
-      imageUrl: "TEXT",
       isLoggedIn: "INTEGER",
       isReadReceiptOn: "INTEGER",
       digitPin: "TEXT",
@@ -45,26 +59,13 @@ export const accountTables = {
       lastUpdate: "TEXT",
       isBiometricEnabled: "INTEGER",
       authToken: "TEXT",
-      isConnected: "INTEGER",
       lastIPAdress: "TEXT",
-      isScreenSecurityEnabled: "INTEGER",
-      isEnabledTwoFactor: "INTEGER",
       isPhoneVerified: "INTEGER",
-      countryCode: "TEXT",
-      country: "TEXT",
-      isReversePinEnabled: "INTEGER",
       currentStatus: "TEXT",
       deviceOS: "TEXT",
       x_access_token: "TEXT",
       ImageData: "TEXT",
       email: "TEXT",
-      isTwoFactorSource: "TEXT",
-      allowCalls: "TEXT",
-      allowVideoCalls: "TEXT",
-      allowMessages: "TEXT",
-      isRecoveryEmailAdded: "INTEGER",
-      isRecoverySQAdded: "INTEGER",
-      isRecoveryPPAdded: "INTEGER",
       is2FAVerified: "INTEGER",
       thumbLocalUrl: "TEXT",
       wrongCount: "INTEGER DEFAULT 0",
@@ -74,33 +75,15 @@ export const accountTables = {
       isFaceIDEnabled: "INTEGER DEFAULT 0",
       authTokenRefreshDate: "TEXT",
       x_access_tokenRefreshDate: "TEXT",
-      enableMessageNotification: "INTEGER DEFAULT 1",
       messageNotificationSound: "TEXT DEFAULT 'Note'",
-      enableCallNotifications: "INTEGER DEFAULT 1",
-      callNotificationSound: "TEXT DEFAULT '_BUNDLE_'",
-      messageNotificationAlertType: "TEXT DEFAULT 'banner'",
-      enableMkt: "INTEGER DEFAULT 1",
       qrLink: "TEXT",
       qrLinkCreationTime: "TEXT",
-      isPsdChange: "INTEGER",
-      stealthWipeout: "INTEGER DEFAULT 0",
-      isDecoyPinEnabled: "INTEGER DEFAULT 0",
-      decoyPin: "TEXT",
-      nDeliveryType: "TEXT DEFAULT 'instant'",
-      hideDS: "INTEGER DEFAULT 1",
-      hideQuon: "INTEGER DEFAULT 1",
       channelAuthToken: "TEXT",
-      isPassCodeEnabled: "INTEGER DEFAULT 0",
       callingMedium: "TEXT DEFAULT 'old'",
-      allowGroupsInvitation: "TEXT",
-      allowVoiceNotes: "TEXT",
       unAuthToken: "TEXT",
       unAuthTokenRefreshDate: "TEXT",
       purgeMessage: "TEXT",
       pinLength: "INTEGER DEFAULT 4",
-      userLoginID: "TEXT",
-      hideLastSeen: "INTEGER DEFAULT 0",
-      hideNameInPush: "INTEGER DEFAULT 0",
       syncFriends: "INTEGER DEFAULT 0",
       yb_vemmoEnabled: "INTEGER DEFAULT 0",
       changedPinBy: "TEXT",
@@ -114,7 +97,7 @@ export const accountTables = {
       yb_lastModified: "TEXT",
       yb_schedule: "TEXT",
       yb_hasRecovery: "INTEGER DEFAULT 0",
-    },
+    } satisfies ColumnsFor<StoredFields>,
     indexes: { byNumber: { on: "userNumber", unique: true } },
   }),
 

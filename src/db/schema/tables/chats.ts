@@ -1,4 +1,5 @@
-import { ALL_ROWS, defineTable, STAYS } from "../table";
+import type { ConversationRecord } from "@/wire/records/conversation";
+import { ALL_ROWS, type ColumnsFor, defineTable, STAYS } from "../table";
 
 export const chatTables = {
   conversations: defineTable({
@@ -61,7 +62,7 @@ export const chatTables = {
       isPublicGroup: "INTEGER DEFAULT 0",
       categoryId: "TEXT",
       memberCount: "INTEGER DEFAULT 0",
-    },
+    } satisfies ColumnsFor<ConversationRecord>,
     indexes: {
       byChat: { on: "isChatFor, chatId", unique: true },
       // Lets the badges be counted without reading a single conversation row.

@@ -1,4 +1,5 @@
-import { ALL_ROWS, defineTable, STAYS } from "../table";
+import type { FriendRecord } from "@/wire/records/friend";
+import { ALL_ROWS, type ColumnsFor, defineTable, STAYS } from "../table";
 import { ABOUT_CHATS, OUTLASTS_ERASURE } from "./queuedEvents";
 
 export const generalTables = {
@@ -42,7 +43,7 @@ export const generalTables = {
       isSubscribed: "INTEGER",
       expiryDate: "TEXT",
       hideSubsStatus: "INTEGER",
-    },
+    } satisfies ColumnsFor<FriendRecord>,
     indexes: { byNumber: { on: "friendOf, userNumber", unique: true } },
   }),
 

@@ -1,4 +1,5 @@
-import { ALL_ROWS, defineTable, STAYS } from "../table";
+import type { MessageRecord } from "@/wire/records/message";
+import { ALL_ROWS, type ColumnsFor, defineTable, STAYS } from "../table";
 import { messageIndexes } from "./messageIndexes";
 
 /** Of what waits to be taken in, from a friend or a group. */
@@ -86,7 +87,7 @@ export const messageTables = {
       isMediaDownloadFailed: "INTEGER DEFAULT 0",
       vemmoMeta: "TEXT",
       myOwnSyncMessage: "INTEGER DEFAULT 0",
-    },
+    } satisfies ColumnsFor<MessageRecord>,
     indexes: messageIndexes,
   }),
 

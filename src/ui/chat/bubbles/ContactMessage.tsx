@@ -42,7 +42,6 @@ export function ContactMessage(props: BubbleProps) {
   return (
     <CardBubble
       bubble={props}
-      isReadable
       avatar={<FirstCharComponent user={person} size={40} />}
       words={
         <>

@@ -23,7 +23,6 @@ export function GroupLinkMessage(props: BubbleProps) {
   return (
     <CardBubble
       bubble={props}
-      isReadable
       avatar={<GroupAvatar group={card} size={40} />}
       words={
         <>

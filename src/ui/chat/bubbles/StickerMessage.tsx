@@ -14,7 +14,7 @@ export function StickerMessage(props: BubbleProps) {
   const { width, height } = globalState.stickerSize;
   const sticker = stickerIn(message);
   return (
-    <BubbleFrame {...props} look="bare" isReadable className={styles.bubble}>
+    <BubbleFrame {...props} look="bare" className={styles.bubble}>
       <div className={styles.timed}>
         <div className={styles.place} style={{ width: px(width), height: px(height) }}>
           {sticker && (

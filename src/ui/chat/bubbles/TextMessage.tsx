@@ -19,7 +19,7 @@ export function TextMessage(props: BubbleProps) {
   const isEmoji = emojiSizeOf(text) !== undefined;
 
   return (
-    <BubbleFrame {...props} look={isEmoji ? "bare" : undefined} isReadable>
+    <BubbleFrame {...props} look={isEmoji ? "bare" : undefined}>
       <div
         dir="auto"
         className={classNames(styles.words, hasStackedAccents(text) && styles.stacked)}

@@ -15,10 +15,17 @@ import { isUnreadable } from "../message/states";
 import { TextInnerComponent } from "../text/TextInnerComponent";
 import styles from "./details.module.css";
 
+/** These show only as the chat draws them, in `innerView`. */
+const DRAWN_BY_CHAT = [EMsgTypes.sticker, EMsgTypes.shareContact, EMsgTypes.groupLink] as const;
+
+function isDrawnByChat(type: string): type is (typeof DRAWN_BY_CHAT)[number] {
+  return DRAWN_BY_CHAT.some((drawn) => drawn === type);
+}
+
 interface PreviewProps {
   message: MessageRecord;
   maxNoOfLines?: number;
-  /** Draws a card or a sticker as the chat does. */
+  /** Draws the message as the chat does. */
   innerView?: () => ReactNode;
 }
 
@@ -29,7 +36,7 @@ function contentOf({ message, maxNoOfLines }: PreviewProps): ReactNode {
     return <em>{translateText("MESSAGE_DETAIL_MODAL_ONE")}</em>;
   }
   const unavailable = <em>{translateText("MESSAGE_KIND_UNAVAILABLE")}</em>;
-  if (!hasTrait(type, "content")) return unavailable;
+  if (!hasTrait(type, "content") || isDrawnByChat(type)) return unavailable;
   switch (type) {
     case EMsgTypes.text:
       return (
@@ -53,10 +60,6 @@ function contentOf({ message, maxNoOfLines }: PreviewProps): ReactNode {
     case EMsgTypes.multiImages:
       return <PicturePreview message={message} />;
     case EMsgTypes.vemmoMediaFile:
-    // These three show only as the chat draws them, in `innerView`.
-    case EMsgTypes.sticker:
-    case EMsgTypes.shareContact:
-    case EMsgTypes.groupLink:
       return unavailable;
     default:
       return type satisfies never;
@@ -66,8 +69,7 @@ function contentOf({ message, maxNoOfLines }: PreviewProps): ReactNode {
 /** A message by itself, away from its chat. */
 export function MessagePreview(props: PreviewProps) {
   const { message, innerView } = props;
-  const drawsItself = hasTrait(message.type, "card") || message.type === EMsgTypes.sticker;
-  if (innerView && drawsItself) return innerView();
+  if (innerView && isDrawnByChat(message.type)) return innerView();
   return (
     <Bubble message={message} isFirstInRun showArrow data-testid="appButton_LinearGradient_1">
       <div dir="auto">{contentOf(props)}</div>

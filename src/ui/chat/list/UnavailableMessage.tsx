@@ -12,7 +12,7 @@ import styles from "./list.module.css";
 
 function standIn(draw: (message: MessageRecord) => ReactNode) {
   return (props: BubbleProps) => (
-    <BubbleFrame {...props}>
+    <BubbleFrame {...props} isStandIn>
       {draw(props.message)}
       <BubbleMeta message={props.message} />
     </BubbleFrame>

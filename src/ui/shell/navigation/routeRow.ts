@@ -1,5 +1,6 @@
 /** What the table of screens says of each screen. */
 import type { ParamsOfRoute, RouteName } from "@/core/navigation";
+import type { NameWithoutScreen } from "@/core/screens";
 import type { LazyView } from "../views/lazyView";
 import type { WhileConcealing } from "../views/whileConcealing";
 import type { ScreenProps } from "./screenProps";
@@ -26,3 +27,5 @@ interface RouteRow<Name extends RouteName> {
 }
 
 export type RouteTable = { [Name in RouteName]?: RouteRow<Name> };
+/** With a row for each name that has a screen. */
+export type WholeRouteTable = Required<Omit<RouteTable, NameWithoutScreen>>;

@@ -35,8 +35,8 @@ import { useSwipeToReply } from "./useSwipeToReply";
 
 interface FrameProps extends BubbleProps {
   look?: BubbleLook | undefined;
-  /** The children show the message itself, so to see them starts a disappearing message's clock. */
-  isReadable?: boolean;
+  /** The children don't show the message yet, so seeing them doesn't start a disappearing one's clock. */
+  isStandIn?: boolean;
   /** Buttons on the bubble's free side, where no countdown or resend mark stands. */
   beside?: ReactNode;
   className?: string | undefined;
@@ -51,7 +51,7 @@ function WhileConnected({ message, children }: { message: MessageRecord; childre
 
 /** What every message stands in: its side and shape, its gestures, and all that hangs on it. */
 export function BubbleFrame(props: FrameProps) {
-  const { look, isReadable = false, beside, className, children, ...place } = props;
+  const { look, isStandIn = false, beside, className, children, ...place } = props;
   const { message } = place;
   const session = useChatSession();
   const isSelecting = useIsSelecting();
@@ -87,7 +87,7 @@ export function BubbleFrame(props: FrameProps) {
     const needsResending = isNoteToSelf(message) ? hasUploadFailed(message) : hasFailed(message);
     if (needsResending) return <ResendButton message={message} />;
     const usual = isDisappearing(message) ? (
-      <Countdown message={message} bubble={bubble} isReadable={isReadable && isShown} />
+      <Countdown message={message} bubble={bubble} isReadable={isShown && !isStandIn} />
     ) : (
       isShown && !isSelecting && beside
     );

@@ -8,7 +8,6 @@ import type { BubbleProps } from "./bubbleProps";
 interface CardBubbleProps {
   /** What every bubble is given. */
   bubble: BubbleProps;
-  isReadable?: boolean;
   avatar: ReactNode;
   /** The name of the person or thing, and a line under it. */
   words: ReactNode;
@@ -19,9 +18,9 @@ interface CardBubbleProps {
 }
 
 /** Somebody or something that a tap opens. */
-export function CardBubble({ bubble, isReadable, avatar, words, ...card }: CardBubbleProps) {
+export function CardBubble({ bubble, avatar, words, ...card }: CardBubbleProps) {
   return (
-    <BubbleFrame {...bubble} look="card" isReadable={isReadable}>
+    <BubbleFrame {...bubble} look="card">
       <button
         type="button"
         disabled={card.disabled}

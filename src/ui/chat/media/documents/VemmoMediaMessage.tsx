@@ -20,7 +20,7 @@ export function VemmoMediaMessage(props: BubbleProps) {
   }
 
   return (
-    <BubbleFrame {...props} look="card" isReadable>
+    <BubbleFrame {...props} look="card">
       <FileRow
         message={message}
         icon="lock-closed"

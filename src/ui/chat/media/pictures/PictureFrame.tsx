@@ -64,7 +64,7 @@ export function PictureFrame({ box, heading, children, ...place }: FrameProps) {
   useViewerAtHand();
 
   return (
-    <BubbleFrame {...place} look="picture" isReadable beside={<SaveAndForward message={message} />}>
+    <BubbleFrame {...place} look="picture" beside={<SaveAndForward message={message} />}>
       {heading}
       <div
         data-testid="mediaBox"

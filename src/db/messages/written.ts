@@ -1,0 +1,93 @@
+/** Which fields of a message's record are written into its row, and when. */
+import type { MessageRecord } from "@/wire/records/message";
+
+type Occasion =
+  /** The message is stored for the first time. */
+  | "stored"
+  /** Its changed record is written back whole, which also undoes what has changed in the row since it was read. */
+  | "changed"
+  /** A second copy of it arrives. Only what its sender decides may be taken from that. */
+  | "repeated";
+
+const ONCE: readonly Occasion[] = ["stored"];
+const IN_CHANGES: readonly Occasion[] = ["changed"];
+const USUAL: readonly Occasion[] = ["stored", "changed"];
+const ALWAYS: readonly Occasion[] = ["stored", "changed", "repeated"];
+const AFTERWARDS: readonly Occasion[] = ["changed", "repeated"];
+/** Each statement sees to it by itself, or one of its own does. */
+const APART: readonly Occasion[] = [];
+
+const OCCASIONS: Readonly<Record<keyof MessageRecord, readonly Occasion[]>> = {
+  id: APART,
+  conversationId: ONCE,
+  created: ONCE,
+  user: APART,
+  isMessageFor: ONCE,
+  isMine: USUAL,
+  time: USUAL,
+  type: ALWAYS,
+  messageType: ALWAYS,
+  content: USUAL,
+  metaData: APART,
+  imageMetaData: APART,
+  reactions: APART,
+
+  isMsgSent: ONCE,
+  sentTime: ONCE,
+  isMessageDelivered: AFTERWARDS,
+  deliveredTime: APART,
+  lastDelivered: APART,
+  remainingDeliveredTo: APART,
+  isLastMessageSent: APART,
+  isLastMessageDelivered: APART,
+  myOwnSyncMessage: ONCE,
+
+  renderTime: ONCE,
+  dotBadge: ONCE,
+  showDayChangeBanner: ONCE,
+  isShowGroupUserName: ONCE,
+  isShowGroupUserImage: APART,
+  showLogInChat: APART,
+  messageHeight: APART,
+  messageWidth: APART,
+  messageFont: APART,
+  forceCalculateMessageHeightFlag: IN_CHANGES,
+
+  duration: ALWAYS,
+  bubbleMessageAddedTime: USUAL,
+  isBubbleMsgSeen: IN_CHANGES,
+  isBubbleTimerFinished: ONCE,
+  isViewOnce: ONCE,
+
+  edited: IN_CHANGES,
+  isDeleted: ONCE,
+  isMsgDeleted: USUAL,
+  isRepliedMessageDeleted: ONCE,
+  isRepliedMessageEdited: ONCE,
+  isRepliedBubbleMessageSeen: ONCE,
+  translatedText: APART,
+  changedPinBy: APART,
+  changedPinDT: APART,
+
+  isDecryptionFailed: ALWAYS,
+  mediaHash: APART,
+  nmk: APART,
+  vemmoMeta: USUAL,
+  allowDownload: ALWAYS,
+  mediaProgress: AFTERWARDS,
+  isMediaUploaded: ALWAYS,
+  isMediaUploadingFailed: APART,
+  isMediaAvailable: ALWAYS,
+  isDownloadClicked: IN_CHANGES,
+  isMediaDownloading: IN_CHANGES,
+  isMediaDownloaded: ALWAYS,
+  isMediaDownloadFailed: AFTERWARDS,
+  isMediaDecrypted: AFTERWARDS,
+  isMediaDeliveryFailed: ALWAYS,
+};
+
+export function fieldsWritten(occasion: Occasion): (keyof MessageRecord)[] {
+  const isWritten = (name: string): name is keyof MessageRecord =>
+    OCCASIONS[name as keyof MessageRecord].includes(occasion);
+  return Object.keys(OCCASIONS).filter(isWritten);
+}

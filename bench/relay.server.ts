@@ -11,6 +11,8 @@ export interface Report {
   url: string;
   /** The most memory that has been resident so far. */
   peakMegabytes: number;
+  /** The time of the processor so far. */
+  workMs: number;
 }
 
 async function startYarvo(folder: string): Promise<string> {
@@ -77,8 +79,10 @@ const started = kind === "bare" ? startBareRelay(folder) : startYarvo(folder);
 
 process.on("disconnect", () => process.exit());
 process.on("message", async () => {
+  const { user, system } = process.cpuUsage();
   const report: Report = {
     url: await started,
+    workMs: (user + system) / 1000,
     peakMegabytes: process.resourceUsage().maxRSS / 1024,
   };
   process.send?.(report);

@@ -5,12 +5,16 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { openStore, type Store } from "@server/store";
-import { addDevice, openRawSocket, type RawSocket } from "@testing/raw/rawSocket";
+import { addDevice, type Credentials, openRawSocket, type RawSocket } from "@testing/raw/rawSocket";
 import type { Report } from "./relay.server";
 
 export interface Relay {
+  url: string;
+  people: Credentials[];
   clients: RawSocket[];
   peakMegabytes(): Promise<number>;
+  /** The server's time of the processor so far. */
+  workMs(): Promise<number>;
 }
 
 interface Crowd {
@@ -53,7 +57,10 @@ export async function onRelay<Result>(
     const { url } = await report();
     for (const person of credentials) clients.push(await openRawSocket({ url }, person));
     return await play({
+      url,
+      people: credentials,
       clients,
+      workMs: async () => (await report()).workMs,
       peakMegabytes: async () => (await report()).peakMegabytes,
     });
   } finally {

@@ -494,7 +494,7 @@ test("past the limit on lookups, no door tells an account from a number that nob
     for (const sample of samplesFor(door, suggestions(eve, other))) {
       const reply = await say(door, JSON.stringify(sample));
       // What it keeps, another door may show.
-      const kept = [store.contacts.keptBy(eve.number), store.conversations.allOf(eve.number)];
+      const kept = [store.contacts.keptBy(eve.number), store.conversations.idsOf(eve.number)];
       // Keys and numbers are never the same twice.
       const answer = reply.replace(/[\w+/]{60,}=*/g, "").replace(/\d+/g, "0");
       replies.push(`${answer}, ${kept.flat().length} kept`);

@@ -38,7 +38,7 @@ export const LIMITS = {
   fileBytes: { most: 2 * GIGABYTE, per: "account", refusal: "storage_full" },
   fileBytesInAll: { most: 50 * GIGABYTE, per: "server", refusal: "storage_full" },
   uploadedBytesByAddress: { most: 20 * GIGABYTE, per: "address", within: DAY, refusal: "too_many_uploads" },
-  // Of the room for all, for files and for backups, by what is kept for an address.
+  // Of the space for all, for files and for backups, by what is kept for an address.
   storedPercentByAddress: { most: 40, per: "address", refusal: "storage_full" },
   backupBytes: { most: 20 * GIGABYTE, per: "account", refusal: "storage_full" },
   backupBytesInAll: { most: 200 * GIGABYTE, per: "server", refusal: "storage_full" },
@@ -57,7 +57,8 @@ export const LIMITS = {
   groupMembers: { most: 256, per: "group", refusal: "group_full" },
   // Each costs the operator a question to an outside service.
   translations: { most: 500, per: "account", within: HOUR },
-  calls: { most: 200, per: "account", within: HOUR },
+  // The log keeps each for 90 days.
+  calls: { most: 500, per: "account", within: DAY },
   // Nobody's phone is to ring without a pause.
   callsInARow: { most: 20, per: "account", within: MINUTE },
   abuseReports: { most: 50, per: "account", within: DAY },
@@ -90,23 +91,26 @@ export const LIMITS = {
   // nothing live, and past it the fullest are cut.
   unsentKb: { most: 16 * 1024, per: "account" },
   unsentKbByAddress: { most: 64 * 1024, per: "address" },
-  // The largest message of each kind; socket/room.ts says which type is of which.
+  // The largest message of each kind; socket/space.ts says which type is of which.
   signalKb: { most: 4, per: "socket", refusal: "message_too_large" },
   noticeKb: { most: 16, per: "socket", refusal: "message_too_large" },
   textKb: { most: 192, per: "socket", refusal: "message_too_large" },
   previewsKb: { most: 512, per: "socket", refusal: "message_too_large" },
   // Whatever reaches somebody who has never answered, kept or not.
   kbToStranger: { most: 1024, per: "pair", within: DAY },
-  // What waits to be fetched, the copies for all devices together.
+  // What waits to be fetched, the copies for all devices together. With its names and calls, one account can fill
+  // some 250 MB of the database: twenty make 5 GB, and a thousand honest ones far less.
   waitingKbFromFriend: { most: 64 * 1024, per: "pair" },
   waitingKbFromStranger: { most: 4 * 1024, per: "pair" },
   waitingKbFromBlocked: { most: 8, per: "pair" },
   waitingKbFromAllStrangers: { most: 32 * 1024, per: "account" },
   // On all devices. Past this, only those may add to it from whom next to nothing waits.
   waitingItems: { most: 100_000, per: "account" },
-  waitingKbFromAccount: { most: 256 * 1024, per: "account" },
+  waitingKbFromAccount: { most: 64 * 1024, per: "account" },
   // Once for each post, however many await it.
-  waitingKbInGroups: { most: 256 * 1024, per: "account" },
+  waitingKbInGroups: { most: 128 * 1024, per: "account" },
+  // Of each, the name is kept for a month.
+  groupPosts: { most: 5000, per: "account", within: DAY },
   storedKbByAddress: { most: 4 * 1024 * 1024, per: "address", within: DAY },
 } as const satisfies Record<string, Limit>;
 

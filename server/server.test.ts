@@ -7,6 +7,7 @@ import { join } from "node:path";
 import { takeFaults } from "@testing/faults";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { signUpRaw } from "@testing/raw/rawApi";
+import { openRawSocket } from "@testing/raw/rawSocket";
 import { io } from "socket.io-client";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { createHash } from "@/wire/digest";
@@ -41,6 +42,20 @@ test("it stops under an open socket, and comes back with its accounts and tokens
   expect((await fetch(`${server.url}/`)).status).toBe(200);
 });
 
+test("a stop waits neither for a phone that doesn't read nor for all who wait for a hash", async () => {
+  const busy = await startTestServer({ hashCost: 15 });
+  const deaf = await openRawSocket(busy, await signUpRaw(busy));
+  deaf.stopReading();
+  const crowd = Array.from({ length: 50 }, () => signUpRaw(busy));
+  const signUps = Promise.allSettled(crowd);
+  await Promise.race(crowd);
+  const startedAt = performance.now();
+  await busy.stop();
+  // Such a phone would take thirty seconds, and the hashes as long.
+  expect(performance.now() - startedAt).toBeLessThan(15_000);
+  expect((await signUps).some(({ status }) => status === "rejected")).toBe(true);
+});
+
 test("a request whose sender has hung up is finished before the server stops", async () => {
   const slow = await startTestServer({ hashCost: 15 });
   onTestFinished(() => slow.stop());
@@ -51,9 +66,10 @@ test("a request whose sender has hung up is finished before the server stops", a
   const head = (endpoint: string, length: number) =>
     `${endpoint} HTTP/1.1\r\nHost: a\r\nAuthorization: Bearer ${token}\r\nContent-Type: application/json\r\nContent-Length: ${length}\r\n\r\n`;
   const line = connect(slow.port, "127.0.0.1");
-  // The answer to the first says that the second has begun.
-  line.write(head("GET /", 0) + head("POST /v9/api/users/changepassword", body.length) + body);
-  await once(line, "data");
+  const find = vi.spyOn(slow.store.tokens, "find");
+  line.write(head("POST /v9/api/users/changepassword", body.length) + body);
+  // The route has begun once it looks for the token.
+  await expect.poll(() => find.mock.calls.length).toBeGreaterThan(0);
   line.destroy();
   await slow.restart();
   expect(slow.store.accounts.get(number).profile.isPsdChange).toBe(true);

@@ -1,6 +1,7 @@
 import { EventEmitter } from "node:events";
 import { existsSync } from "node:fs";
 import { createServer } from "node:http";
+import type { Socket } from "node:net";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import cors from "@fastify/cors";
@@ -30,10 +31,12 @@ import { DATABASE_FILE, openStore, type Store } from "./store";
 import { startSweeper } from "./sweeper";
 import { HOUR, MINUTE, SECOND } from "./time";
 
-/** How long requests under way may take to finish once we are told to stop. */
-const STOP_GRACE = 2 * SECOND;
-/** Requests go on once their line is cut. None takes longer than this: outside services get less time to answer. */
+/** In which requests under way may still be answered once we are told to stop. Then all lines are cut. */
+const STOP_GRACE = SECOND;
+/** Requests go on once their line is cut. Only a fault, or a machine that hardly moves, makes one take so long. */
 const LONGEST_WORK = 10 * SECOND;
+/** A round may go through hundreds of thousands of files. The next one goes on. */
+const LONGEST_SWEEP = SECOND / 2;
 /** Node allows five minutes, in which a large file doesn't get up a slow line. */
 const LONGEST_REQUEST = HOUR;
 const LONGEST_SILENCE = 2 * MINUTE;
@@ -81,18 +84,28 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
   const sockets = serveSockets(app.server, context);
   watchConnections(app.server, context);
   const sweeper = startSweeper(context);
+  const lines = new Set<Socket>();
+  app.server.on("connection", (line: Socket) => {
+    lines.add(line);
+    line.once("close", () => lines.delete(line));
+  });
 
   async function shutDown(): Promise<void> {
     const swept = sweeper.stop();
+    context.underWay.end();
+    context.hasher.dropWaiting();
     sockets.close();
     pushService.stop();
-    const impatience = setTimeout(() => app.server.closeAllConnections(), STOP_GRACE);
+    const impatience = setTimeout(() => {
+      for (const line of lines) line.destroy();
+    }, STOP_GRACE);
     await app.close();
     clearTimeout(impatience);
-    const patience = delay(LONGEST_WORK, undefined, { ref: false });
-    await Promise.race([context.underWay.settled(), patience]);
+    const within = (patience: number) => delay(patience, undefined, { ref: false });
+    await Promise.race([context.underWay.settled(), within(LONGEST_WORK)]);
+    await Promise.race([swept, within(LONGEST_SWEEP)]);
     await relay.stop();
-    await Promise.all([swept, store.files.settled(), store.backupObjects.settled()]);
+    await Promise.all([store.files.settled(), store.backupObjects.settled()]);
     store.close();
   }
 

@@ -17,21 +17,23 @@ export function startSweeper({ settings, store, events }: Context) {
     () => store.files.removeUnclaimed(store.fileClaims.releaseHeld()),
     () => store.files.removeExpired(mediaLifeMs, (awaited) => events.emit("filesExpired", awaited)),
   ];
-  /** Makes room even on a disk so full that nothing can be written down. */
+  /** Makes space even on a disk so full that nothing can be written down. */
   const forgotten = [store.files.removeForgotten, store.backupObjects.removeForgotten];
 
   async function sweep(): Promise<void> {
     const isTimeKnown = grace === 0;
     if (!isTimeKnown) grace -= 1;
     for (const clear of [...(isTimeKnown ? expired : []), ...forgotten]) {
+      if (isStopped) return;
       try {
         await clear();
       } catch (error) {
-        reportFault("Clearing out what has expired", error);
+        if (!isStopped) reportFault("Clearing out what has expired", error);
       }
     }
   }
 
+  let isStopped = false;
   let swept = Promise.resolve();
   let lastRound = Date.now();
   const rounds = setInterval(() => {
@@ -45,6 +47,7 @@ export function startSweeper({ settings, store, events }: Context) {
     /** Resolves once the round that is under way has ended. */
     stop(): Promise<void> {
       clearInterval(rounds);
+      isStopped = true;
       return swept;
     },
   };

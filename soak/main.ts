@@ -1,9 +1,15 @@
 // npm run soak [-- [groups | devices] <seed> <faults or rounds>]
+// npm run soak -- attack <minutes>
 import { randomInt } from "node:crypto";
+import { soakUnderAttack } from "./attack/run";
 import { IN_NODE, soakInNode } from "./inNode";
 import { soak } from "./run";
 
 const given = process.argv.slice(2);
+if (given[0] === "attack") {
+  const isHeld = await soakUnderAttack(Number(given[1] ?? 60), console.log);
+  process.exit(isHeld ? 0 : 1);
+}
 const kind = IN_NODE.find((name) => name === given[0]);
 const [seed = randomInt(1_000_000), length = 30] = given.slice(kind ? 1 : 0).map(Number);
 if (!Number.isInteger(seed) || !Number.isInteger(length) || length < 1) {

@@ -2,11 +2,12 @@
 import type { IncomingMessage } from "node:http";
 import type { Socket } from "node:net";
 import { setImmediate as nextRound } from "node:timers/promises";
-import type { FastifyInstance, FastifyRequest } from "fastify";
+import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import type { Context } from "../context";
 import { Refusal } from "../refusal";
 import { countedFor, networkOf } from "../security/address";
 import { createFairQueue } from "../security/fairQueue";
+import { beginRequest } from "../stretches";
 import { createTally } from "../tally";
 import { createBodies } from "./bodies";
 
@@ -18,6 +19,12 @@ const REQUESTS_PER_ROUND = 8;
 /** In milliseconds. Past this, the others wait for the next one. */
 const LONGEST_ROUND = 20;
 
+function turnAway(reply: FastifyReply): FastifyReply {
+  reply.header("Connection", "close");
+  // Not 200, as other refusals are: a download would take it for the file.
+  return reply.code(503).send({ status: "error", data: new Refusal("server_busy").data });
+}
+
 function kilobytesOf({ headers }: IncomingMessage): number {
   if (/^multipart\/form-data\s*(;|$)/i.test(headers["content-type"] ?? "")) return LEAST_KB;
   if (headers["transfer-encoding"]) return LARGEST_BODY_KB;
@@ -27,10 +34,10 @@ function kilobytesOf({ headers }: IncomingMessage): number {
 
 export function admitRequests(
   app: FastifyInstance,
-  { limiter, addressOf, underWay }: Context,
+  { limiter, addressOf, underWay, store }: Context,
 ): void {
   const held = createTally();
-  const bodies = createBodies();
+  const bodies = createBodies(store);
   const unanswered = new WeakMap<Socket, Set<() => void>>();
   const rounds = createFairQueue(REQUESTS_PER_ROUND);
   /** The turns of the requests that are next, oldest first. */
@@ -73,8 +80,8 @@ export function admitRequests(
     return releases;
   }
 
-  /** Who announces much and sends little makes way, so he keeps out none of those behind his address. */
-  function hasRoom(address: string, kilobytes: number): boolean {
+  /** Who has most under way makes way, so he keeps out none of those behind his address. */
+  function hasSpace(address: string, kilobytes: number): boolean {
     const most = limiter.most("requestKbByAddress");
     return countedFor(address).every(([name, part]) => {
       while (held.of(name) + kilobytes * part > most) if (!bodies.giveUpOne(name)) return false;
@@ -85,15 +92,13 @@ export function admitRequests(
   app.addHook("onRequest", async ({ raw }, reply) => {
     const address = addressOf(raw);
     const kilobytes = kilobytesOf(raw);
-    if (!hasRoom(address, kilobytes)) {
+    if (!hasSpace(address, kilobytes)) {
       limiter.tell("requestKbByAddress");
-      reply.header("Connection", "close");
-      // Not 200, as other refusals are: a download would take it for the file.
-      return reply.code(503).send({ status: "error", data: new Refusal("server_busy").data });
+      return turnAway(reply);
     }
     if (raw.socket.destroyed) return reply.hijack();
     const releases = unansweredOn(raw.socket);
-    const forgetBody = bodies.add(address, raw, release);
+    const forgetBody = bodies.add(address, raw, kilobytes, release);
     function release(): void {
       if (!releases.delete(release)) return;
       forgetBody();
@@ -104,12 +109,13 @@ export function admitRequests(
     reply.raw.once("close", release);
   });
 
-  async function takeTurn({ raw }: FastifyRequest): Promise<void> {
+  async function takeTurn({ raw, method, routeOptions: { url } }: FastifyRequest): Promise<void> {
     const address = addressOf(raw);
     const kilobytes = kilobytesOf(raw);
     // The request counts once more, since it goes on waiting when its sender has hung up.
     change(address, kilobytes);
     await underWay.follow(rounds.run([networkOf(address), address], nextTurn));
+    beginRequest(`${method} ${url}`);
     change(address, -kilobytes);
   }
 
@@ -123,7 +129,8 @@ export function admitRequests(
     takeTurn(request).then(() => done(null, body.toString()), done);
   });
 
-  app.addHook("preHandler", async (request) => {
+  app.addHook("preHandler", async (request, reply) => {
     if (request.body === undefined) await takeTurn(request);
+    if (underWay.stopping.aborted) return turnAway(reply);
   });
 }

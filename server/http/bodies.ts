@@ -1,7 +1,10 @@
-/** What requests bring. A slow one may take an hour, but one that hardly sends holds room that others need. */
+/** What requests bring. A slow one may take an hour, but one that hardly sends holds space that others need. */
 import type { IncomingMessage } from "node:http";
 import { countedFor } from "../security/address";
+import type { Store } from "../store";
+import type { DeviceRef } from "../store/devices";
 import { SECOND } from "../time";
+import { senderOf } from "./callers";
 
 /** In each stretch a body has to bring this much, which the worst of lines does. */
 const STRETCH = 30 * SECOND;
@@ -30,13 +33,29 @@ interface Body {
   request: IncomingMessage;
   /** The bytes that the connection had brought when this body began. */
   before: number;
+  /** What it takes up while it is under way. */
+  size: number;
+  sender?: DeviceRef;
   release(): void;
 }
 
 const brought = ({ request, before }: Body) => request.socket.bytesRead - before;
 
+/** The bodies of whoever has most under way among these. */
+function largestShare(bodies: readonly Body[], ownerOf: (body: Body) => string): Body[] {
+  const shares = new Map<string, { size: number; bodies: Body[] }>();
+  for (const body of bodies) {
+    const share = shares.get(ownerOf(body)) ?? { size: 0, bodies: [] };
+    share.size += body.size;
+    share.bodies.push(body);
+    shares.set(ownerOf(body), share);
+  }
+  const [largest] = [...shares.values()].sort((one, other) => other.size - one.size);
+  return largest?.bodies ?? [];
+}
+
 /** Bodies that may still be on their way, by address and by network. */
-export function createBodies() {
+export function createBodies(store: Store) {
   const byName = new Map<string, Set<Body>>();
 
   function forget(address: string, body: Body): void {
@@ -46,23 +65,31 @@ export function createBodies() {
     }
   }
 
+  /** Looked up only where somebody has to make way. */
+  const senderOfBody = (body: Body) => (body.sender ??= senderOf(store, body.request));
+
   return {
     /** `release` is called when the request is given up. What this returns ends the watch. */
-    add(address: string, request: IncomingMessage, release = () => {}): () => void {
+    add(address: string, request: IncomingMessage, size = 1, release = () => {}): () => void {
       if (!hasBody(request)) return () => {};
-      const body = { address, request, before: request.socket.bytesRead, release };
+      const body = { address, request, before: request.socket.bytesRead, size, release };
       for (const [name] of countedFor(address)) {
         byName.set(name, (byName.get(name) ?? new Set()).add(body));
       }
       return () => forget(address, body);
     },
 
-    /** The one that has brought least of an address, or of a network. False when all have come in whole. */
+    /**
+     * One of an address, or of a network: of the account that has most under way there, and of its device that
+     * has. Being slow is no fault, so it is the one with least to lose only among these. False when all have come
+     * in whole.
+     */
     giveUpOne(name: string): boolean {
-      let least: Body | undefined;
-      for (const body of byName.get(name) ?? []) {
-        if (!body.request.complete && !(least && brought(least) <= brought(body))) least = body;
-      }
+      const arriving = [...(byName.get(name) ?? [])].filter(({ request }) => !request.complete);
+      const ofAccount = largestShare(arriving, (body) => senderOfBody(body).account);
+      const [least] = largestShare(ofAccount, (body) => senderOfBody(body).udid).sort(
+        (one, other) => brought(one) - brought(other),
+      );
       if (!least) return false;
       forget(least.address, least);
       least.release();

@@ -27,15 +27,15 @@ const endOf = ({ remoteAddress, remotePort }: Socket) => `${remoteAddress} ${rem
 /** Call this once all else listens to `server`, so that no request is answered unseen. */
 export function watchConnections(
   server: Server,
-  { settings, limiter, addressOf }: Pick<Context, "settings" | "limiter" | "addressOf">,
+  { settings, limiter, addressOf, store }: Context,
 ): void {
   const isProxy = proxyAddress.compile(settings.trustedProxies);
   const callers = new Map<string, Caller>();
   const byEnd = new Map<string, { socket: Socket; address: string; among: Caller[] }>();
-  const bodies = createBodies();
+  const bodies = createBodies(store);
 
   /** Closes the longest idle connection, so one who opens many keeps out none who share his address. */
-  function makeRoom({ name, idle }: Caller): boolean {
+  function makeWay({ name, idle }: Caller): boolean {
     const [longestIdle] = idle;
     if (!longestIdle) return bodies.giveUpOne(name);
     idle.delete(longestIdle);
@@ -54,7 +54,7 @@ export function watchConnections(
       among.push(caller);
       if (caller.connections.size * part < most) continue;
       limiter.tell("connectionsByAddress");
-      if (!makeRoom(caller)) {
+      if (!makeWay(caller)) {
         socket.destroy();
         return;
       }

@@ -45,6 +45,21 @@ test.each(Object.entries(HALVES))(
   },
 );
 
+test("the account that has most under way makes way, and not whoever is slow", async () => {
+  const limits = { requestKbByAddress: 200 };
+  const server = await serverWith({ limits, trustedProxies: [] });
+  const [ada, eve] = [await signUpRaw(server, "Ada"), await signUpRaw(server, "Eve")];
+  const beginUpload = ({ token }: { token: string }, brought: number) =>
+    send(
+      server,
+      `${HALVES["half a file"].replace("Host: a", `Host: a\r\nAuthorization: Bearer ${token}`)}${"x".repeat(brought)}`,
+    );
+  const slow = await beginUpload(ada, 0);
+  for (let count = 0; count < 20; count++) await beginUpload(eve, 5000);
+  expect((await ada.ask("GET users")).status).toBe("ok");
+  expect(slow.closed).toBe(false);
+});
+
 test("a network of many homes holds no more half bodies than its share", async () => {
   // None is cut for its age.
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });

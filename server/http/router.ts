@@ -5,6 +5,7 @@ import type { Context } from "../context";
 import { inputOf } from "../input";
 import { Refusal, refuse, unauthorised } from "../refusal";
 import { findSession, type Session, type Standing } from "../security/sessions";
+import { tokenOf } from "./callers";
 
 type Method = "GET" | "POST" | "PUT";
 type Endpoint = `${Method} ${string}`;
@@ -98,12 +99,6 @@ async function answer(reply: FastifyReply, options: RouteOptions, work: () => un
     if (!options.refusesInWords) return { status: "error", data: error.data };
     return { status: "error", data: error.message, statusCode: error.data.statusCode };
   }
-}
-
-function tokenOf({ headers }: FastifyRequest): string {
-  const direct = headers["x-access-token"];
-  if (typeof direct === "string" && direct) return direct;
-  return headers.authorization?.replace(/^Bearer /i, "") ?? "";
 }
 
 function readInput<Input>(request: FastifyRequest, shape: z.ZodType<Input>): Input {

@@ -1,10 +1,17 @@
+import { setMaxListeners } from "node:events";
 import { setImmediate as nextRound } from "node:timers/promises";
 
 /** Requests go on when their senders have hung up, and need the store until they end. */
 export function createUnderWay() {
   const running = new Set<Promise<unknown>>();
+  const stopping = new AbortController();
+  setMaxListeners(0, stopping.signal);
 
   return {
+    /** Once it is aborted, nothing more is begun, and nobody waits for outside services. */
+    stopping: stopping.signal,
+    end: () => stopping.abort(),
+
     follow<Result>(work: Promise<Result>): Promise<Result> {
       const forget = () => running.delete(work);
       running.add(work);

@@ -2,7 +2,7 @@ import type { FastifyRequest } from "fastify";
 import type { Context } from "../context";
 import { refuse } from "../refusal";
 import type { Attempt, StoredFile } from "../store/files";
-import { createRoom } from "./room";
+import { createSpace } from "./space";
 
 export interface Uploader {
   account: string;
@@ -36,7 +36,7 @@ async function* bytesIn(request: FastifyRequest, fileSize: number): AsyncGenerat
 
 export function createUploads(context: Context) {
   const { accounts, files } = context.store;
-  const makeRoom = createRoom(context, {
+  const withSpace = createSpace(context, {
     ofAccount: "fileBytes",
     inAll: "fileBytesInAll",
     ...files,
@@ -50,7 +50,7 @@ export function createUploads(context: Context) {
       return typeOf(start);
     }
     const file = { owner: account, kind, ...attempt };
-    return makeRoom({ account, address, size: Math.min(announced, largest) }, (fitting) =>
+    return withSpace({ account, address, size: Math.min(announced, largest) }, (fitting) =>
       files.add(file, fitting(bytesIn(request, largest)), typeInTime),
     );
   };

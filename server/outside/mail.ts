@@ -11,10 +11,14 @@ interface Mail {
   text: string;
 }
 
-export async function sendMail(settings: Settings, mail: Mail): Promise<void> {
+export async function sendMail(
+  settings: Settings,
+  mail: Mail,
+  stopping: AbortSignal,
+): Promise<void> {
   if (!settings.mailUrl) return putInOutbox(settings, mail);
   try {
-    await postJson(settings.mailUrl, mail);
+    await postJson(settings.mailUrl, mail, stopping);
   } catch (error) {
     settings.log(`The mail service failed: ${describeFailure(error)}`);
     refuse("mail_failed");

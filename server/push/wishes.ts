@@ -32,11 +32,13 @@ export function wantsToHearOf(store: Store, account: string) {
 /** Names the newest message that waits for a phone and is worth a word; empty when there is none. */
 export function newsFor(store: Store, phone: DeviceRef): string {
   const isWanted = wantsToHearOf(store, phone.account);
-  const news = store.news.waitingFor(phone, CONTENT).filter(({ chatId }) => isWanted(chatId));
+  // Newest first, since thousands of chats may wait, and each takes a look at its settings.
+  const news = store.news
+    .waitingFor(phone, CONTENT)
+    .sort((one, other) => other.newest - one.newest);
   // Each of the two is counted on its own.
   const newestOf = (isPair: boolean) =>
-    news
-      .filter(({ chatId }) => isOneToOne(chatId) === isPair)
-      .reduce((latest, { newest }) => Math.max(latest, newest), 0);
-  return news.length > 0 ? `${newestOf(true)}.${newestOf(false)}` : "";
+    news.find(({ chatId }) => isOneToOne(chatId) === isPair && isWanted(chatId))?.newest ?? 0;
+  const [inPairs, inGroups] = [newestOf(true), newestOf(false)];
+  return inPairs || inGroups ? `${inPairs}.${inGroups}` : "";
 }

@@ -175,7 +175,7 @@ test("an upload that breaks off or doesn't fit leaves the last one whole", async
 
   expect(await bucket.put("b", "y".repeat(60_000))).toBe(507);
   expect(await bucket.get("a")).toHaveLength(60_000);
-  // The object that an upload replaces makes room for it.
+  // The object that an upload replaces makes space for it.
   expect(await bucket.put("a", "z".repeat(90_000))).toBe(200);
 });
 

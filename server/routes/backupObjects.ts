@@ -1,9 +1,10 @@
 import { existsSync } from "node:fs";
 import { Readable } from "node:stream";
 import type { FastifyReply, FastifyRequest } from "fastify";
-import { BACKUP_DB_OBJECT, type ObjectList, SESSION_TOKEN_HEADER } from "@/wire/objects";
+import { BACKUP_DB_OBJECT, type ObjectList } from "@/wire/objects";
+import { sessionOf } from "../http/callers";
 import { asInertFile, OPAQUE_BYTES, sendInParts } from "../http/downloads";
-import { createRoom } from "../http/room";
+import { createSpace } from "../http/space";
 import { Refusal, refuse } from "../refusal";
 import { type DeviceRef, holdsAccount } from "../store/devices";
 import type { Workplace } from "./family";
@@ -27,18 +28,15 @@ interface Caller extends DeviceRef {
 export function backupObjectRoutes(workplace: Workplace): void {
   const { app, store, addressOf } = workplace;
   const { backupObjects: objects, backups, devices, accounts } = store;
-  const makeRoom = createRoom(workplace, {
+  const withSpace = createSpace(workplace, {
     ofAccount: "backupBytes",
     inAll: "backupBytesInAll",
     ...objects,
   });
 
   /** A phone that has lost the account may not touch what its successor backs up. */
-  function holderIn({ headers }: FastifyRequest) {
-    const [, basic = ""] = /^Basic (.+)$/.exec(headers.authorization ?? "") ?? [];
-    const [accessKey = "", secretKey = ""] = Buffer.from(basic, "base64").toString().split(":");
-    const sessionToken = String(headers[SESSION_TOKEN_HEADER]);
-    const holder = objects.findSession({ accessKey, secretKey, sessionToken });
+  function holderIn(request: FastifyRequest) {
+    const holder = sessionOf(store, request);
     const device = holder && devices.find(holder);
     if (!device || !holdsAccount(device) || device.secondStepPending) return null;
     return accounts.get(holder.account).state === "active" ? holder : null;
@@ -154,7 +152,7 @@ export function backupObjectRoutes(workplace: Workplace): void {
         const address = addressOf(request.raw);
         const arrival = { key, isDeleted: false };
         arrivals.add(arrival);
-        await makeRoom({ account, address, size, replaced }, async (fitting) => {
+        await withSpace({ account, address, size, replaced }, async (fitting) => {
           await objects.put(account, key, fitting(bytesIn(request, size)), () => {
             // The account may have moved to another phone in the meantime.
             if (arrival.isDeleted || !holderIn(request)) refuse("not_possible");

@@ -52,14 +52,14 @@ export function friendRoutes(workplace: Workplace): void {
   );
 
   main.user("GET userFriend/getall", field.nothing, (_, { account }) => {
-    const numbers = contacts.friendsOf(account).map(({ other }) => other);
+    const numbers = contacts.friendNumbersOf(account);
     const open = store.accounts.openAmong(numbers);
     return numbers.filter((number) => open.has(number)).map((userNumber) => ({ userNumber }));
   });
 
   // A whole town may have added somebody.
   main.user("GET userFriend/asfriend", field.nothing, (_, { account }) => {
-    const adders = contacts.whoAdded(account).map(({ owner }) => owner);
+    const adders = contacts.whoAdded(account);
     const names = store.accounts.namesAmong(adders);
     return adders
       .filter((number) => names.has(number))

@@ -33,7 +33,7 @@ async function serverWith(settings: Partial<Settings>) {
 const upload = (person: RawPerson, bytes: number) =>
   person.ask("POST aws/uploadfilesv2", formWith(new Uint8Array(bytes)));
 
-test("an account's files fill its share, also when sent together, and deleting makes room", async () => {
+test("an account's files fill its share, also when sent together, and deleting makes space", async () => {
   const server = await serverWith({ limits: { fileBytes: 250 * KB } });
   const [ada, bob] = [await signUpRaw(server), await signUpRaw(server)];
   const replies = await Promise.all([1, 2, 3, 4, 5].map(() => upload(ada, 100 * KB)));
@@ -101,7 +101,7 @@ test("while thousands of files have run out together, others are served", async 
   expect(left()).toBe(0);
 });
 
-test("one network fills its share of the room alone, wherever its accounts have been before", async () => {
+test("one network fills its share of the space alone, wherever its accounts have been before", async () => {
   const limits = { fileBytesInAll: 1000 * KB, storedPercentByAddress: 25 };
   const server = await serverWith({ limits });
   const from = (address: string) => signUpRaw({ url: server.url, address });
@@ -136,7 +136,7 @@ test("files leave the last of the disk to the database, which could delete nothi
 test.each([
   ["before its file", "--b"],
   ["within its file", '--b\r\nContent-Disposition: form-data; name="a"; filename="a"\r\n\r\nsome'],
-])("an upload that breaks off %s gives its room back", async (_, beginning) => {
+])("an upload that breaks off %s gives its space back", async (_, beginning) => {
   const server = await serverWith({ limits: { fileBytes: 150 * KB } });
   const ada = await signUpRaw(server);
   const filesOnDisk = async () => (await readdir(join(server.dataFolder, "files"))).length;

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import * as field from "../http/fields";
-import { LEFT_TO_DATABASE } from "../http/room";
+import { LEFT_TO_DATABASE } from "../http/space";
 import { translateToEnglish } from "../outside/translation";
 import { APP_SETTINGS } from "../seed/appSettings";
 import { OFFICIAL_ACCOUNTS } from "../seed/officialAccounts";
@@ -10,7 +10,15 @@ import type { Workplace } from "./family";
 /** Each proof waits for the disk, and anybody may ask. */
 const PROVEN_FOR = 10 * SECOND;
 
-export function serviceRoutes({ main, shared, root, settings, store, limiter }: Workplace): void {
+export function serviceRoutes({
+  main,
+  shared,
+  root,
+  settings,
+  store,
+  limiter,
+  underWay,
+}: Workplace): void {
   main.device("GET settings/values", field.nothing, () => {
     const values = {
       ...APP_SETTINGS,
@@ -28,7 +36,7 @@ export function serviceRoutes({ main, shared, root, settings, store, limiter }: 
     z.object({ text: field.text(20_000) }),
     async ({ text }, { account }) => {
       limiter.spend("translations", account);
-      return JSON.stringify(await translateToEnglish(settings, text));
+      return JSON.stringify(await translateToEnglish(settings, text, underWay.stopping));
     },
   );
 

@@ -61,6 +61,13 @@ export function createHasher(cost: number, limiter: Limiter) {
   }
 
   return {
+    /** For a server that is about to stop: what is under way may still be finished. */
+    dropWaiting(): void {
+      for (let next = line.takeFirst(); next; next = line.takeFirst()) {
+        next.refuse(new Refusal("server_busy"));
+      }
+    },
+
     /** The hash names its own cost, so the setting can change without locking anybody out. */
     async hash(asker: Asker, secret: string): Promise<string> {
       const salt = randomBytes(16).toString("hex");

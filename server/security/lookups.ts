@@ -51,8 +51,8 @@ export function createLookups(store: Store, limiter: Limiter) {
     /** For a whole list of numbers: strangers drop out, whether they exist or not. */
     knownAmong: (asker: string, numbers: string[]) =>
       among(numbers, [
-        ...contacts.keptBy(asker).map(({ other }) => other),
-        ...contacts.whoAdded(asker).map(({ owner }) => owner),
+        ...contacts.keptNumbersOf(asker),
+        ...contacts.whoAdded(asker),
         ...partnersOf(asker),
       ]),
 

@@ -23,6 +23,30 @@ export function seal(key: KeyObject, text: string): string {
   return Buffer.concat(parts).toString("base64");
 }
 
+/** The same for a long text that comes in pieces, between which others can be served. */
+export function createSeal(key: KeyObject) {
+  const iv = nextIv();
+  const cipher = createCipheriv(CIPHER, key, iv);
+  let sealed = "";
+  let rest = iv;
+
+  /** Three bytes make four characters, so what is left of them waits for the next piece. */
+  function write(bytes: Buffer): void {
+    const all = Buffer.concat([rest, bytes]);
+    const end = all.length - (all.length % 3);
+    sealed += all.toString("base64", 0, end);
+    rest = all.subarray(end);
+  }
+
+  return {
+    add: (text: string) => write(cipher.update(text, "utf8")),
+    end(): string {
+      write(Buffer.concat([cipher.final(), cipher.getAuthTag()]));
+      return sealed + rest.toString("base64");
+    },
+  };
+}
+
 export function open(key: KeyObject | Buffer, sealed: Buffer): string | null {
   try {
     const cipher = createDecipheriv(CIPHER, key, sealed.subarray(0, IV_BYTES), {

@@ -124,7 +124,7 @@ export function unlinkDevice({ store, events }: Context, device: DeviceRef): voi
 }
 
 /**
- * A laptop that lies in a drawer would in the end use up the room of all who write to its account, and of
+ * A laptop that lies in a drawer would in the end use up the space of all who write to its account, and of
  * the account itself. Linked anew, it gets everything.
  */
 export function unlinkLongAway(context: Context, account: string): void {

@@ -3,13 +3,15 @@ import { transportWord } from "@/wire/digest";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { type SocketTransportPayload, unwrapPayload, wrapPayload } from "@/wire/socket/codec";
 import { refuse } from "../refusal";
-import { open, seal } from "../security/sealing";
+import { createSeal, open, seal } from "../security/sealing";
 
 const KEY_BYTES = 32;
 
 /** The `{type, data}` in which payloads travel. Synchronous, so that events keep their order. */
 export interface Codec {
   wrap(value: unknown): SocketTransportPayload;
+  /** For a record whose JSON comes in pieces. */
+  wrapPieces(): { add(json: string): void; end(): SocketTransportPayload };
   /** Refuses what can't be read. What came without the wrapping passes as it is. */
   unwrap(argument: unknown): unknown;
 }
@@ -29,6 +31,15 @@ export function createCodec(account: string): Codec {
 
   return {
     wrap: (value) => wrapPayload(value, (text) => (readsPlain ? text : seal(key, text))),
+
+    wrapPieces() {
+      let plain = "";
+      const addPlain = (text: string) => {
+        plain += text;
+      };
+      const { add, end } = readsPlain ? { add: addPlain, end: () => plain } : createSeal(key);
+      return { add, end: () => ({ type: "object", data: end() }) };
+    },
 
     unwrap(argument) {
       const payload = unwrapPayload(argument);

@@ -48,8 +48,16 @@ export function configurationFor({ relay, settings }: Context, account: string):
   };
 }
 
-/** The digest of what phones are told now, which is the same for all accounts. */
+/** By the relay, of which each run of the server has its own. */
+const digests = new WeakMap<Context["relay"], { day: number; digest: string }>();
+
+/** The digest of what phones are told today, which is the same for all accounts. */
 export function configurationDigest(context: Context): string {
+  const day = startOfDay();
+  const known = digests.get(context.relay);
+  if (known?.day === day) return known.digest;
   const text = JSON.stringify(configurationFor(context, ""));
-  return hash("sha256", text, "base64url").slice(0, 16);
+  const digest = hash("sha256", text, "base64url").slice(0, 16);
+  digests.set(context.relay, { day, digest });
+  return digest;
 }

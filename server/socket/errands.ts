@@ -13,6 +13,7 @@ const MOST_OWED = 16;
 
 interface Errand {
   account: string;
+  what: string;
   /** Called once, in its first turn. */
   begin(): Steps;
   steps?: Steps;
@@ -32,6 +33,7 @@ export function createErrands(turns: Turns, reportFault: Settings["reportFault"]
     const startedAt = performance.now();
     let isDone = true;
     turns.take({
+      what: errand.what,
       work() {
         errand.steps ??= errand.begin();
         isDone = errand.steps.next().done === true;
@@ -70,6 +72,7 @@ export function createErrands(turns: Turns, reportFault: Settings["reportFault"]
       notBegun.add(name);
       add({
         account,
+        what,
         begin() {
           notBegun.delete(name);
           return begin();
@@ -85,7 +88,7 @@ export function createErrands(turns: Turns, reportFault: Settings["reportFault"]
     begin(account: string, what: string, steps: Steps): void {
       if (steps.next().done) return;
       const onFailure = (error: unknown) => reportFault(what, error);
-      turns.afterCommit(() => add({ account, begin: () => steps, onFailure }));
+      turns.afterCommit(() => add({ account, what, begin: () => steps, onFailure }));
     },
   };
 }

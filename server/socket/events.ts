@@ -56,6 +56,7 @@ export function serveEvents(hub: Hub, router: Router, connection: Connection): v
     }
     let steps: Steps<unknown> | undefined;
     hub.lanes.take(connection, sizeOf([event, ...args]), {
+      what: event,
       work() {
         let reply: unknown;
         if (!steps) {

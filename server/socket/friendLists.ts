@@ -25,8 +25,8 @@ export function friendRecords(context: Context, owner: string, contacts: Contact
 /** Everybody whose phone shows the account's name and picture. */
 export function circleOf({ contacts, conversations }: Store, account: string): string[] {
   const circle = new Set([
-    ...contacts.friendsOf(account).map(({ other }) => other),
-    ...contacts.whoAdded(account).map(({ owner }) => owner),
+    ...contacts.friendNumbersOf(account),
+    ...contacts.whoAdded(account),
     ...conversations.idsOf(account).flatMap((chatId) => partnerInChat(chatId, account) ?? []),
   ]);
   circle.delete(account);

@@ -1,15 +1,14 @@
 /** What the server sends to a phone that has just connected. */
 import { hash } from "node:crypto";
-import { createChatID, partnerInChat } from "@/wire/chatId";
+import { createChatID } from "@/wire/chatId";
 import { EScoketEvents, ESocketChatConfigEvents, EUPDATEUSERINFO } from "@/wire/enums";
 import type { Contact } from "../store/contacts";
-import type { Conversation } from "../store/conversations";
+import type { ListedChat } from "../store/conversations";
 import { conversationRecord } from "../views/conversation";
 import { sendWaiting } from "./backlog";
 import { configurationDigest, configurationFor } from "./configuration";
 import type { Connection } from "./connections";
 import { FRIENDS_PER_PAGE, friendRecords } from "./friendLists";
-import { memberIn } from "./gate";
 import { repeatErasures } from "./groups/erasing";
 import { groupFor, sendGroupPosts } from "./groups/greeting";
 import { seatIn } from "./groups/rights";
@@ -21,9 +20,10 @@ import { inStretches, mapped, type Steps } from "./steps";
  * missed once in billions of years.
  */
 const DIGEST_LENGTH = 8;
+const ENTRIES_AT_ONCE = 100;
 
 /** The form of `INIT` and of the conversation check, in which maps and lists are JSON text. */
-export function flatConversation(conversation: Conversation, viewer: string) {
+export function flatConversation(conversation: ListedChat, viewer: string) {
   const record = conversationRecord(conversation, viewer);
   const { chatContainIDs, users, isFriends, isDeleted, isSpam } = record;
   return {
@@ -36,24 +36,39 @@ export function flatConversation(conversation: Conversation, viewer: string) {
   };
 }
 
-/** With a digest each, which stands alone where the phone holds the rest from an earlier connection. */
-function withoutHeld({ heldEntries, isFreshSignIn }: Connection, entry: object): object {
+/** As JSON, with a digest, which stands alone where the phone holds the rest from an earlier connection. */
+function entryFor({ heldEntries, isFreshSignIn }: Connection, entry: object): string {
+  const json = JSON.stringify(entry);
   // A phone that has just signed in is given the groups' keys too, and those are not to be held.
-  if (!heldEntries || isFreshSignIn) return entry;
-  const digest = hash("sha256", JSON.stringify(entry), "base64url").slice(0, DIGEST_LENGTH);
-  return heldEntries.has(digest) ? { digest } : { ...entry, digest };
+  if (!heldEntries || isFreshSignIn) return json;
+  const digest = hash("sha256", json, "base64url").slice(0, DIGEST_LENGTH);
+  return heldEntries.has(digest)
+    ? JSON.stringify({ digest })
+    : `${json.slice(0, -1)},"digest":"${digest}"}`;
 }
 
-function sendInit(
+/** Thousands of entries are megabytes, so they are sealed a few at a time. */
+function* sendInit(
   hub: Hub,
   connection: Connection,
-  conversations: object[],
-  groups: object[],
-): void {
+  lists: { conversations: string[]; groups: string[] },
+): Steps {
+  const payload = connection.codec.wrapPieces();
+  payload.add('{"data":{');
+  for (const [name, entries] of Object.entries(lists)) {
+    payload.add(`"${name}":[`);
+    const pieces = Array.from({ length: Math.ceil(entries.length / ENTRIES_AT_ONCE) }, (_, at) =>
+      entries.slice(at * ENTRIES_AT_ONCE, (at + 1) * ENTRIES_AT_ONCE).join(),
+    );
+    yield* inStretches(pieces.entries(), ([at, piece]) =>
+      payload.add(at === 0 ? piece : `,${piece}`),
+    );
+    payload.add("],");
+  }
   // Not today's digest: a phone that is greeted again, or past midnight, was given yesterday's configuration.
   const { heldConfiguration: configuration } = connection;
-  const data = { timestamp: Date.now(), configuration, conversations, groups };
-  hub.post.send(connection, EScoketEvents.INIT, { data });
+  payload.add(`${JSON.stringify({ timestamp: Date.now(), configuration }).slice(1)}}`);
+  hub.post.sendWrapped(connection, EScoketEvents.INIT, payload.end());
 }
 
 /** A phone that has been here since its app started still holds it, unless it has changed. */
@@ -69,7 +84,7 @@ export function sendConfiguration(hub: Hub, connection: Connection): void {
 
 /** Signing in and taking leave both wait for `INIT`, though neither is shown any chat. */
 export function sendEmptyState(hub: Hub, connection: Connection): void {
-  sendInit(hub, connection, [], []);
+  sendInit(hub, connection, { conversations: [], groups: [] }).next();
 }
 
 /** An earlier phone that the account comes back to still has what has been erased since. */
@@ -78,8 +93,8 @@ function* sendPastErasures(hub: Hub, connection: Connection): Steps {
   const { account } = connection;
   const { wipedUpTo } = store.accounts.get(account).profile;
   const notes = { chatId: createChatID(account, account), upTo: wipedUpTo };
-  const pairs = store.conversations.allOf(account).map((chat) => {
-    return { chatId: chat.chatId, upTo: memberIn(chat, account).keptOutUpTo };
+  const pairs = store.conversations.erasedFor(account).map(({ chatId, keptOutUpTo }) => {
+    return { chatId, upTo: keptOutUpTo };
   });
   const groups = yield* mapped(store.groups.idsOf(account), (chatId) => {
     const own = seatIn(hub, chatId, account)?.own;
@@ -100,24 +115,17 @@ function* sendPastErasures(hub: Hub, connection: Connection): Steps {
 function* sendChats(hub: Hub, connection: Connection): Steps {
   const { store, post } = hub;
   const { account } = connection;
-  const partnerOf = ({ chatId }: Conversation) => partnerInChat(chatId, account) ?? "";
-  const listed = store.conversations
-    .allOf(account)
-    .filter((chat) => !memberIn(chat, account).isDeleted);
-  const open = store.accounts.openAmong(listed.map(partnerOf));
-  const chats = listed.filter((chat) => open.has(partnerOf(chat)));
-  const isRequest = (chat: Conversation) => memberIn(chat, account).isSpam;
-  const conversations = yield* mapped(
-    chats.filter((chat) => !isRequest(chat)),
-    (chat) => withoutHeld(connection, flatConversation(chat, account)),
-  );
+  const conversations: string[] = [];
+  const requests: object[] = [];
+  yield* inStretches(store.conversations.listOf(account), (chat) => {
+    const isRequest = chat.members.some((member) => member.account === account && member.isSpam);
+    if (isRequest) requests.push(conversationRecord(chat, account));
+    else conversations.push(entryFor(connection, flatConversation(chat, account)));
+  });
   const groups = yield* mapped(store.groups.idsOf(account), (id) =>
-    groupFor(hub, connection, id).map((group) => withoutHeld(connection, group)),
+    groupFor(hub, connection, id).map((group) => entryFor(connection, group)),
   );
-  sendInit(hub, connection, conversations, groups.flat());
-  const requests = yield* mapped(chats.filter(isRequest), (chat) =>
-    conversationRecord(chat, account),
-  );
+  yield* sendInit(hub, connection, { conversations, groups: groups.flat() });
   post.send(connection, EScoketEvents.USER_SPAM_CONVERSATIONS, requests);
 }
 

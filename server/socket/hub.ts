@@ -71,6 +71,7 @@ export function inTurn(
   work: (hub: Hub, it: Connection) => void,
 ): void {
   hub.turns.take({
+    what: work.name,
     work: () => work(hub, connection),
     onFailure: cutUponFailure(hub, connection),
   });
@@ -79,6 +80,7 @@ export function inTurn(
 /** Like `inTurn`, for work that may take long: it waits among the account's events, and counts as one of them. */
 export function inLane(hub: Hub, connection: Connection, work: () => void): void {
   hub.lanes.take(connection, 0, {
+    what: "A greeting",
     work() {
       work();
       return false;

@@ -30,6 +30,9 @@ const HANDSHAKE_WITHIN = 15 * SECOND;
 const FAREWELL = 2 * SECOND;
 /** A socket that only listens has its token checked this often; one that speaks, at each event. */
 const CHECK_TOKENS_EVERY = MINUTE;
+const SAVE_PRESENCE_EVERY = SECOND;
+/** Thousands may come or go at once, and everybody waits meanwhile. */
+const SAVED_AT_ONCE = 500;
 
 const handshake = z.object({
   token: field.text().catch(""),
@@ -115,10 +118,20 @@ export function serveSockets(server: HttpServer, context: Context) {
     hub.turns.run("Looking for links that broke off", () => dropHalfLinked(hub));
   }, CHECK_TOKENS_EVERY);
 
+  const presences = setInterval(() => {
+    hub.turns.take({
+      what: "Writing down who is here",
+      work: () => context.store.devices.savePresence(SAVED_AT_ONCE),
+      // On a full disk. It is known all the same, and the next try follows.
+      onFailure() {},
+    });
+  }, SAVE_PRESENCE_EVERY);
+
   const stopPosting = sendOfficialPosts(hub);
 
   function close(): void {
     clearInterval(watchman);
+    clearInterval(presences);
     stopPosting();
     lines.stop();
     hub.turns.stop();

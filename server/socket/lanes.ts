@@ -8,7 +8,7 @@ import type { Errands } from "./errands";
 import { createShares } from "./shares";
 import type { Turn, Turns } from "./turns";
 
-/** Of one account in one commit, so that a flood leaves room for everybody else. */
+/** Of one account in one commit, so that a flood leaves turns to everybody else. */
 const TURNS_AT_ONCE = 32;
 /** Past this the line is cut, and the app sends again what wasn't acknowledged. */
 const MOST_WAITING_BYTES = 8 * 1024 * 1024;
@@ -94,6 +94,7 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
     let isPutOff = false;
     let goesOn = false;
     turns.take({
+      what: next.turn.what,
       work() {
         const [oldest] = lane.unserved;
         isPutOff = next !== oldest || shares.mustGiveWay(next.connection);
@@ -156,6 +157,7 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
     const { line } = connection;
     let isTrustedNow = false;
     turns.take({
+      what: turn.what,
       work() {
         isTrustedNow = line.isTrusted;
         while (!isTrustedNow && turn.work());

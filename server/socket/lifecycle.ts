@@ -84,7 +84,7 @@ export function greetAgain(hub: Hub, connection: Connection): void {
 }
 
 /** The oldest sockets go, since they are the likeliest to be dead. */
-function makeRoomFor({ connections, limiter, turns }: Hub, { account }: Connection): void {
+function makeWayFor({ connections, limiter, turns }: Hub, { account }: Connection): void {
   const served = connections.served(account);
   const surplus = Math.max(0, served.length - limiter.most("sockets"));
   for (const { line } of served.slice(0, surplus)) turns.afterCommit(line.cut);
@@ -97,7 +97,7 @@ export function arrive(hub: Hub, connection: Connection): void {
     turnAway(hub, connection);
     return;
   }
-  makeRoomFor(hub, connection);
+  makeWayFor(hub, connection);
   sendConfiguration(hub, connection);
   if (connection.standing === "full") catchUp(hub, connection);
   else sendEmptyState(hub, connection);
@@ -117,6 +117,7 @@ function leave(hub: Hub, connection: Connection): void {
  */
 export function seeOff(hub: Hub, connection: Connection): void {
   hub.turns.take({
+    what: "leave",
     work: () => leave(hub, connection),
     onFailure(error) {
       hub.settings.reportFault("Seeing a device off", error);

@@ -101,6 +101,7 @@ export function sendOfficialPosts(hub: Hub): () => void {
     }
     let pause = REST;
     turns.take({
+      what: "sendSome",
       work: () => sendSome(hub),
       onFailure(error) {
         pause = LOOK_EVERY;

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { EScoketEvents } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
+import type { SocketTransportPayload } from "@/wire/socket/codec";
 import type { Context } from "../context";
 import { refuse } from "../refusal";
 import { unlinkLongAway } from "../security/sessions";
@@ -12,13 +13,14 @@ import type { Audience } from "./gate";
 import type { KeptFiles } from "./keptFiles";
 import {
   countReached,
-  hasRoom,
+  countStored,
+  hasSpace,
   isFromStranger,
   KB,
   mayReach,
   type SizeLimit,
   sizeLimitOf,
-} from "./room";
+} from "./space";
 import { inStretches, type Steps } from "./steps";
 import type { Turns } from "./turns";
 
@@ -39,7 +41,7 @@ export type Notice = z.infer<typeof storedEvent> & {
   created?: string;
   /** Tells apart notices that share the rest of their name. */
   topic?: string;
-  /** For a notice to another person that needs more room than most. */
+  /** For a notice to another person that needs more space than most. */
   sizeLimit?: SizeLimit;
 };
 
@@ -106,7 +108,7 @@ export function createPost(
     devices.holding(account).filter(({ udid }) => udid !== except);
 
   /**
-   * A blocked sender never hears that there is no room: once there was some again, he would know
+   * A blocked sender never hears that there is no space: once there was some again, he would know
    * that the other had been here.
    */
   const isBlocked = ({ closeness }: Audience) => closeness === "blocked";
@@ -121,21 +123,21 @@ export function createPost(
     const text = JSON.stringify(item.body);
     const kilobytes = Buffer.byteLength(text) / KB;
     limiter.hold(sizeLimit, kilobytes);
-    if (isBlocked(audience) && !hasRoom(context, audience)) return "kept";
+    if (isBlocked(audience) && !hasSpace(context, audience)) return "kept";
     countReached(context, audience, kilobytes);
     const copy = { isFromStranger: isFromStranger(audience), ...item };
     const presences = addressees.map((device) => {
       const present = connections.servedOn(device);
       const isHandedOver = present.some(takesLive);
       inbox.put(device, copy, isHandedOver, text);
-      limiter.count("storedKbByAddress", audience.sender.address, kilobytes);
+      countStored(context, audience.sender, kilobytes);
       for (const connection of present) sendInOrder(connection, event, payload);
       return present.length > 0;
     });
     return presences.includes(true) ? "sent" : "kept";
   }
 
-  /** Refuses for now. By the next try, no device of the audience that is long away takes up room. */
+  /** Refuses for now. By the next try, no device of the audience that is long away takes up space. */
   function putOff(audience: Audience): never {
     if (!isFromStranger(audience)) {
       turns.run("Unlinking a device", () => unlinkLongAway(context, audience.account));
@@ -143,13 +145,13 @@ export function createPost(
     return refuse("inbox_full");
   }
 
-  /** Refuses for now when there is no room, as `deliver` does. */
+  /** Refuses for now when there is no space, as `deliver` does. */
   function notify(audience: Audience, notice: Notice): void {
     const addressees = devicesIn(audience);
     if (addressees.length === 0) return;
     const item = itemOf(notice);
     const isOwn = audience.closeness === "self";
-    if (!isBlocked(audience) && !hasRoom(context, audience)) {
+    if (!isBlocked(audience) && !hasSpace(context, audience)) {
       if (isOwn || !notice.isErasure) putOff(audience);
       // The two have one chat, and its newest erasure covers those before.
       for (const device of addressees) {
@@ -164,6 +166,11 @@ export function createPost(
 
   return {
     putOff,
+
+    /** What its codec has wrapped already. */
+    sendWrapped({ socket }: Connection, event: string, wrapped: SocketTransportPayload): void {
+      turns.afterCommit(() => socket.emit(event, wrapped));
+    },
 
     /** For what a group's members get: `groups/groupPost.ts` knows who they are. */
     sendInOrder,
@@ -227,7 +234,7 @@ export function createPost(
       if (addressees.length === 0) return "noDevice";
       const { from: sender, conversationId, message: body } = envelope;
       const isContent = hasTrait(body.type, "content");
-      if (!isBlocked(audience) && !hasRoom(context, audience, isContent)) putOff(audience);
+      if (!isBlocked(audience) && !hasSpace(context, audience, isContent)) putOff(audience);
       const item = { sender, conversationId, created: body.created, kind: kindOf(body.type), body };
       const sizeLimit = sizeLimitOf(body.type);
       return distribute(audience, addressees, item, {

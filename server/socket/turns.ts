@@ -1,11 +1,14 @@
 import type { Settings } from "../settings";
 import type { Store } from "../store";
+import { beginCommit, noteStretch } from "../stretches";
 
 /** Keep a crowded moment from holding the first answers back for long. */
 export const TURNS_PER_COMMIT = 256;
 const LONGEST_COMMIT = 50;
 
 export interface Turn {
+  /** What it is for. */
+  what: string;
   work(): void;
   /** Called in place of the turn's effects when nothing of it was stored. */
   onFailure(error: unknown): void;
@@ -36,10 +39,12 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
   let isStopped = false;
   let commits = 0;
 
-  function attempt({ work, onFailure }: Turn): void {
+  function attempt({ what, work, onFailure }: Turn): void {
     const before = effects.length;
+    const startedAt = performance.now();
     try {
       store.transaction(work);
+      noteStretch(what, startedAt);
     } catch (error) {
       // On a full disk the engine has undone the earlier turns as well.
       if (!store.db.isInTransaction()) throw error;
@@ -61,6 +66,7 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
   }
 
   function commit(): void {
+    const endCommit = beginCommit();
     scheduled = undefined;
     commits += 1;
     let turns: readonly Turn[] = waiting.slice(0, TURNS_PER_COMMIT);
@@ -81,6 +87,7 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
       }
     }
     for (const turn of turns) turn.onEnd?.();
+    endCommit(turns.length);
   }
 
   function take(turn: Turn): void {
@@ -91,7 +98,7 @@ export function createTurns(store: Store, reportFault: Settings["reportFault"]):
 
   return {
     take,
-    run: (what, work) => take({ work, onFailure: (error) => reportFault(what, error) }),
+    run: (what, work) => take({ what, work, onFailure: (error) => reportFault(what, error) }),
     commits: () => commits,
     afterCommit(effect) {
       effects.push(effect);

@@ -26,6 +26,8 @@ const STRANGER = {
   friendSince: 0,
 };
 
+const IS_KEPT = "owner = ? AND (isFriend OR isBlocked OR onScreenshotList OR blockUponScreenshot)";
+
 /** A former contact goes by the number, in threes, as on the owner's phone. */
 const UNFRIEND = `UPDATE contacts
   SET isFriend = 0, name = substr(other, 1, 3) || ' ' || substr(other, 4, 3) || ' ' || substr(other, 7)
@@ -34,6 +36,16 @@ const UNFRIEND = `UPDATE contacts
 export function contactStore(db: Database) {
   const where = (condition: string) => (number: string) =>
     db.all(contactRow, `SELECT * FROM contacts WHERE ${condition} ORDER BY rowid`, number);
+
+  /** Each value that is read costs as much as finding its row, and there may be thousands. */
+  const numbersWhere = (column: "owner" | "other", condition: string) => (number: string) =>
+    db
+      .all(
+        z.object({ found: z.string() }),
+        `SELECT ${column} AS found FROM contacts WHERE ${condition} ORDER BY rowid`,
+        number,
+      )
+      .map(({ found }) => found);
 
   const between = db.remember(
     ["contacts"],
@@ -45,19 +57,19 @@ export function contactStore(db: Database) {
       },
   );
 
-  /** Does nothing for a number that no account has. */
-  function mark(owner: string, other: string, column: "isBlocked" | ScreenshotList): void {
+  /** Does nothing for numbers that no account has. */
+  function mark(owner: string, others: string[], column: "isBlocked" | ScreenshotList): void {
     db.run(
       `INSERT INTO contacts (owner, other, ${column}) SELECT ?, number, 1 FROM accounts
-       WHERE number = ? ON CONFLICT DO UPDATE SET ${column} = 1`,
-      owner,
-      other,
+       WHERE number IN (SELECT value FROM json_each(?)) ON CONFLICT DO UPDATE SET ${column} = 1`,
+      ...[owner, JSON.stringify(others)],
     );
   }
 
   return {
     between,
     friendsOf: where("owner = ? AND isFriend"),
+    friendNumbersOf: numbersWhere("other", "owner = ? AND isFriend"),
     /** How many friends the owner has besides `other`. */
     friendsBeside: (owner: string, other: string) =>
       db.get(
@@ -66,13 +78,12 @@ export function contactStore(db: Database) {
         ...[owner, other],
       )?.amount ?? 0,
 
-    whoAdded: where("other = ? AND isFriend"),
+    whoAdded: numbersWhere("owner", "other = ? AND isFriend"),
     blockedBy: where("owner = ? AND isBlocked"),
 
     /** Everybody of whom the owner keeps something: friends, the blocked, and those on a list. */
-    keptBy: where(
-      "owner = ? AND (isFriend OR isBlocked OR onScreenshotList OR blockUponScreenshot)",
-    ),
+    keptBy: where(IS_KEPT),
+    keptNumbersOf: numbersWhere("other", IS_KEPT),
 
     /** Also those of whom he keeps nothing any more. */
     everKeptBy: where("owner = ?"),
@@ -117,7 +128,7 @@ export function contactStore(db: Database) {
       db.run(UNFRIEND, owner);
     },
 
-    block: (owner: string, other: string) => mark(owner, other, "isBlocked"),
+    block: (owner: string, other: string) => mark(owner, [other], "isBlocked"),
 
     unblock(owner: string, other: string): void {
       db.run("UPDATE contacts SET isBlocked = 0 WHERE owner = ? AND other = ?", owner, other);
@@ -125,8 +136,8 @@ export function contactStore(db: Database) {
 
     replaceList(owner: string, list: ScreenshotList, numbers: string[]): void {
       db.transaction(() => {
-        db.run(`UPDATE contacts SET ${list} = 0 WHERE owner = ?`, owner);
-        for (const other of numbers) mark(owner, other, list);
+        db.run(`UPDATE contacts SET ${list} = 0 WHERE owner = ? AND ${list}`, owner);
+        mark(owner, numbers, list);
       });
     },
   };

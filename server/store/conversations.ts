@@ -28,8 +28,6 @@ const memberRow = z.object({
   firstMessages: jsonColumn(z.array(z.string())),
 });
 
-const listedMember = memberRow.extend({ chatId: z.string() });
-
 const chatRow = z.object({
   chatId: z.string(),
   creator: z.string(),
@@ -46,6 +44,22 @@ const timesRow = z.object({
   lastWritten: z.number(),
 });
 
+/** A chat in its member's list. Each value that is read costs as much as finding its row. */
+const listedRow = chatRow.extend({
+  place: z.number(),
+  updatedAt: z.number(),
+  isSpam: flagColumn,
+  isFriend: flagColumn,
+  mutedAt: z.number().nullable(),
+  mutedMinutes: z.number().nullable(),
+  /** The other member, unless the chat is a note to self. */
+  partner: z.string().nullable(),
+  isPartnersSpam: flagColumn,
+  isPartnersFriend: flagColumn,
+});
+
+const erasedRow = z.object({ chatId: z.string(), keptOutUpTo: z.number() });
+
 const takenBackRow = z.object({
   chatId: z.string(),
   takenBackBy: z.string(),
@@ -59,8 +73,10 @@ const takenBackRow = z.object({
 const MOST_TAKEN_BACK = 1000;
 const TAKEN_BACK_MEMORY = 30 * DAY;
 
+/** Everybody waits while that many are read. */
+const READ_AT_ONCE = 200;
+
 const conversationRow = chatRow.extend(timesRow.shape);
-/** Each value that is read costs as much as finding its row, and a list of chats has hundreds. */
 const CONVERSATION_COLUMNS = Object.keys(conversationRow.shape).join(", ");
 
 export type Member = z.infer<typeof memberRow>;
@@ -68,6 +84,25 @@ type Erased = Pick<Member, "erasedUpTo" | "keptOutUpTo" | "seenUpTo">;
 /** All that doesn't change with each message. */
 export type Chat = z.infer<typeof chatRow> & { members: Member[] };
 export type Conversation = Chat & z.infer<typeof timesRow>;
+export type ListedMember = Pick<
+  Member,
+  "account" | "isSpam" | "isDeleted" | "isFriend" | "mutedAt" | "mutedMinutes"
+>;
+/** As much of a chat as a list shows. */
+export type ListedChat = z.infer<typeof chatRow> & { updatedAt: number; members: ListedMember[] };
+
+function listedChat(account: string, row: z.infer<typeof listedRow>): ListedChat {
+  const { place, partner, isPartnersSpam, isPartnersFriend, ...own } = row;
+  const { isSpam, isFriend, mutedAt, mutedMinutes, ...chat } = own;
+  const members = [{ account, isSpam, isDeleted: false, isFriend, mutedAt, mutedMinutes }];
+  if (partner) {
+    const flags = { isSpam: isPartnersSpam, isDeleted: false, isFriend: isPartnersFriend };
+    const other = { account: partner, ...flags, mutedAt: null, mutedMinutes: null };
+    if (partner < account) members.unshift(other);
+    else members.push(other);
+  }
+  return { ...chat, members };
+}
 
 export function conversationStore(db: Database) {
   // Only a deletion cascades, and no conversation is ever deleted.
@@ -83,23 +118,6 @@ export function conversationStore(db: Database) {
   function chat(account: string, chatId: string): Chat | null {
     const found = chatOf(chatId);
     return found?.members.some((member) => member.account === account) ? found : null;
-  }
-
-  /** In one reading, since there may be hundreds of chats. */
-  function membersBeside(account: string): Map<string, Member[]> {
-    const byChat = new Map<string, Member[]>();
-    const rows = db.all(
-      listedMember,
-      `SELECT * FROM members WHERE chatId IN (SELECT chatId FROM members WHERE account = ?)
-       ORDER BY chatId, account`,
-      account,
-    );
-    for (const { chatId, ...member } of rows) {
-      const members = byChat.get(chatId);
-      if (members) members.push(member);
-      else byChat.set(chatId, [member]);
-    }
-    return byChat;
   }
 
   /** Every read goes through a member, so nobody is shown a chat that isn't theirs. */
@@ -123,13 +141,35 @@ export function conversationStore(db: Database) {
       .map(({ chatId }) => chatId);
 
   return {
-    allOf(account: string): Conversation[] {
-      const members = membersBeside(account);
-      return seenBy(account, "TRUE").map((row) => ({
-        ...row,
-        members: members.get(row.chatId) ?? [],
-      }));
+    /** The account's chats, without those that it has erased, and those with closed accounts. Read as they are asked for. */
+    *listOf(account: string): Generator<ListedChat> {
+      let after = 0;
+      while (true) {
+        const rows = db.all(
+          listedRow,
+          `SELECT own.rowid AS place, own.chatId, creator, pushId, createdAt, details, updatedAt,
+             own.isSpam, own.isFriend, own.mutedAt, own.mutedMinutes, other.account AS partner,
+             coalesce(other.isSpam, 0) AS isPartnersSpam, coalesce(other.isFriend, 0) AS isPartnersFriend
+           FROM members AS own JOIN conversations USING (chatId) JOIN chatTimes USING (chatId)
+           LEFT JOIN members AS other ON other.chatId = own.chatId AND other.account <> own.account
+           JOIN accounts ON number = coalesce(other.account, own.account) AND state <> 'closed'
+           WHERE own.account = ? AND own.rowid > ? AND NOT own.isDeleted
+           ORDER BY own.rowid LIMIT ${READ_AT_ONCE}`,
+          ...[account, after],
+        );
+        for (const row of rows) yield listedChat(account, row);
+        after = rows.at(-1)?.place ?? 0;
+        if (rows.length < READ_AT_ONCE) return;
+      }
     },
+
+    /** Where something that was written no longer reaches the account, and up to when. */
+    erasedFor: (account: string) =>
+      db.all(
+        erasedRow,
+        "SELECT chatId, keptOutUpTo FROM members WHERE account = ? AND keptOutUpTo > 0",
+        account,
+      ),
 
     idsOf: idsWhere("account = ?"),
 

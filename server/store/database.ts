@@ -30,7 +30,7 @@ export function jsonColumn<Shape>(shape: z.ZodType<Shape>) {
  * A few hundred messages change more pages than the engine keeps by default (2 MB), or puts from the
  * log into the database at once (4 MB). Each that is written or read twice costs as much as its message.
  */
-const ROOM_FOR_PAGES = "PRAGMA cache_size = -16000; PRAGMA wal_autocheckpoint = 4000";
+const SPACE_FOR_PAGES = "PRAGMA cache_size = -16000; PRAGMA wal_autocheckpoint = 4000";
 
 /** `isGuest` opens it beside the server that it belongs to, and so leaves its form as it is. */
 export function openDatabase(
@@ -46,7 +46,7 @@ export function openDatabase(
     PRAGMA foreign_keys = ON;
     PRAGMA secure_delete = ON;
     PRAGMA temp_store = MEMORY;
-    ${ROOM_FOR_PAGES};
+    ${SPACE_FOR_PAGES};
   `);
   const dataVersion = engine.prepare("SELECT data_version AS version FROM pragma_data_version");
   const memory = createMemory(

@@ -57,9 +57,45 @@ export function deviceStore(db: Database) {
   // No socket outlives the process.
   db.run("UPDATE devices SET connected = 0 WHERE connected");
 
-  const all = db.remember(["devices"], (account: string): readonly Device[] =>
+  const stored = db.remember(["devices"], (account: string): readonly Device[] =>
     db.all(deviceRow, "SELECT * FROM devices WHERE account = ? ORDER BY rowid", account),
   );
+
+  /**
+   * Who has come or gone since it was last written down, by account. Each write waits for the disk, and after
+   * a restart thousands come at once. A killed server forgets a second of it, and has seen everybody off anyway.
+   */
+  const unsaved = new Map<string, Map<string, Pick<Device, "connected" | "lastSeen">>>();
+
+  function all(account: string): readonly Device[] {
+    const news = unsaved.get(account);
+    const devices = stored(account);
+    return news ? devices.map((device) => ({ ...device, ...news.get(device.udid) })) : devices;
+  }
+
+  /**
+   * For whoever looks at these columns in the database itself. What was written is let go only when it is found
+   * there the next time, since this commit may still fail.
+   */
+  function savePresence(mostAccounts = Number.POSITIVE_INFINITY): void {
+    let count = 0;
+    for (const [account, devices] of unsaved) {
+      if (count++ >= mostAccounts) return;
+      const rows = stored(account);
+      for (const [udid, { connected, lastSeen }] of devices) {
+        const row = rows.find((device) => device.udid === udid);
+        if (!row || (row.connected === connected && row.lastSeen === lastSeen))
+          devices.delete(udid);
+        else {
+          db.run(
+            "UPDATE devices SET connected = ?, lastSeen = ? WHERE account = ? AND udid = ?",
+            ...[connected, lastSeen, account, udid],
+          );
+        }
+      }
+      if (devices.size === 0) unsaved.delete(account);
+    }
+  }
 
   const find = ({ account, udid }: DeviceRef) =>
     all(account).find((device) => device.udid === udid) ?? null;
@@ -102,7 +138,7 @@ export function deviceStore(db: Database) {
     setSignedIn: set("signedIn"),
     setSecondStepPending: set("secondStepPending"),
     setClearData: set("clearData"),
-    setLastSeen: set<number>("lastSeen"),
+    savePresence,
     describe: change("details"),
     defer: change("deferred"),
 
@@ -177,19 +213,21 @@ export function deviceStore(db: Database) {
     },
 
     setConnected({ account, udid }: DeviceRef, connected: boolean): void {
-      db.run(
-        "UPDATE devices SET connected = ?, lastSeen = ? WHERE account = ? AND udid = ?",
-        connected,
-        Date.now(),
-        account,
-        udid,
-      );
+      const devices = unsaved.get(account) ?? new Map();
+      unsaved.set(account, devices.set(udid, { connected, lastSeen: Date.now() }));
+    },
+
+    setLastSeen(device: DeviceRef, lastSeen: number): void {
+      savePresence();
+      unsaved.get(device.account)?.delete(device.udid);
+      set<number>("lastSeen")(device, lastSeen);
     },
 
     isConnected: (account: string) =>
       all(account).some((device) => holdsAccount(device) && device.connected),
 
     remove({ account, udid }: DeviceRef): void {
+      unsaved.get(account)?.delete(udid);
       db.run("DELETE FROM devices WHERE account = ? AND udid = ?", account, udid);
     },
 

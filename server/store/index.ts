@@ -101,7 +101,14 @@ export function openStore(folder: string) {
       });
       sweptAt = now;
     },
-    close: db.close,
+    close(): void {
+      try {
+        db.transaction(() => devices.savePresence());
+      } catch {
+        // On a full disk, all that is lost is when somebody was last seen.
+      }
+      db.close();
+    },
   };
 }
 

@@ -410,7 +410,7 @@ const NO_LONG_SCANS = `
     DELETE FROM calls WHERE id = old.callId;
   END`;
 
-/** A phone that never heard how its upload ended repeats it, and the first must not take room for days. */
+/** A phone that never heard how its upload ended repeats it, and the first must not take space for days. */
 const UPLOAD_ATTEMPTS = `
   ALTER TABLE files ADD COLUMN message TEXT;
   ALTER TABLE files ADD COLUMN attempt INTEGER;

@@ -59,7 +59,7 @@ test.each<[string, (store: Store) => unknown]>([
       }),
   ],
   [
-    "making room for a member's messages",
+    "making space for a member's messages",
     ({ groupPosts }) => groupPosts.giveUpOldest("1", { sender: ada, types: ["text"], time: 1 }),
   ],
   [

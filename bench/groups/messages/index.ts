@@ -7,6 +7,7 @@ import { createWorld } from "../../../e2e/harness/world";
 import { register } from "../../../e2e/steps/accounts";
 import { type Figure, type Measure, median, repeat } from "../../figure";
 import { type Sealed, sealTexts } from "../../sealing";
+import { measureGreeting } from "./greeting";
 import { measureRelay } from "./relay";
 
 const WAITING = 5000;
@@ -75,4 +76,8 @@ async function measureCatchUp(): Promise<Figure> {
   }
 }
 
-export const measure: Measure = async () => [await measureCatchUp(), ...(await measureRelay())];
+export const measure: Measure = async () => [
+  await measureCatchUp(),
+  await measureGreeting(),
+  ...(await measureRelay()),
+];

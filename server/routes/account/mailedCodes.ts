@@ -17,7 +17,7 @@ import { present } from "./proofs";
 
 /** Recovery by email and two-step verification. */
 export function mailedCodeRoutes(workplace: Workplace): void {
-  const { main, store, guard, lookups, limiter, hasher, settings } = workplace;
+  const { main, store, guard, lookups, limiter, hasher, settings, underWay } = workplace;
 
   /** As with wrong guesses, a device that holds the account has a share that no stranger can spend. */
   function spendMail(asker: Guesser, purpose: CodePurpose): void {
@@ -34,11 +34,9 @@ export function mailedCodeRoutes(workplace: Workplace): void {
     const hash = await hasher.hash(asker, await createHash(code));
     store.secrets.saveCode(asker, purpose, { email, hash });
     const { mail } = textsIn(store.accounts.get(asker.account).profile.language);
-    await sendMail(settings, {
-      to: email,
-      subject: `Yarvo: ${mail[purpose]}`,
-      text: [mail.enterCode, code, mail.notAskedFor].join("\n\n"),
-    });
+    const text = [mail.enterCode, code, mail.notAskedFor].join("\n\n");
+    const letter = { to: email, subject: `Yarvo: ${mail[purpose]}`, text };
+    await sendMail(settings, letter, underWay.stopping);
     return { statusCode: "success" };
   }
 

@@ -39,7 +39,7 @@ const O_WIDTH = 26;
 const SPACE_WIDTH = 6;
 const GAP = 11;
 /** The width that a bubble has for a word. */
-const ROOM = 152;
+const WORD_WIDTH = 152;
 
 type Mood = [eyes: keyof typeof EYES, mouth: keyof typeof MOUTHS];
 
@@ -55,7 +55,7 @@ const littleO = (size: number, [eyes, mouth]: Mood): Part[] => [
 function line(word: string, y: number, most: number, mood: Mood): Part[] {
   const letters = [...word];
   const width = letters.reduce((sum, letter) => sum + widthOf(letter) + GAP, -GAP);
-  const size = Math.min(most, ROOM / (width + GAP));
+  const size = Math.min(most, WORD_WIDTH / (width + GAP));
   let left = -width / 2;
   return letters.map((letter, index) => {
     const at: Point = [100 + left * size, y - 12 * size + (index % 2 ? 1.5 : -1.5)];

@@ -1,5 +1,5 @@
 /** How something reaches the people of a group. All of it is to be used within a turn. */
-import { EGroupEvents, EGroupTypes } from "@/wire/enums";
+import { EGroupEvents, EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { GroupKeyData } from "@/wire/socket/groups";
 import type { WaitingPost } from "../../store/groupPosts";
@@ -9,8 +9,8 @@ import { describeGroup } from "../../views/group";
 import { showsDelivery } from "../../views/referral";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
-import { KB, mayStore, RESERVE_KB, SHARE_FOR_CONTENT, sizeLimitOf } from "../room";
 import { CONTENT } from "../rules";
+import { countStored, KB, mayStore, RESERVE_KB, SHARE_FOR_CONTENT, sizeLimitOf } from "../space";
 import { inStretches, mapped, type Steps } from "../steps";
 
 /** What a device's copy costs beside the body. */
@@ -18,7 +18,7 @@ const KB_PER_COPY = 0.1;
 const SHARE_WITH_FAREWELLS = 1.25;
 /** A post's name is kept for a month, when its body has long gone and counts no more. */
 const LONGEST_NAME = 100;
-/** Younger posts are kept for absent devices, however little room their author has left. */
+/** Younger posts are kept for absent devices, however little space their author has left. */
 const WAITS_FOR_ABSENT = 90 * DAY;
 
 /** A message with what the server vouches for. */
@@ -88,33 +88,41 @@ function recordFor(record: GroupRecord, personal: object | null): GroupRecord {
   return personal ? { ...record, content: JSON.stringify(personal) } : record;
 }
 
-/** Whether what waits of the sender's takes up less than this share of his room. */
+/** Whether what waits of the sender's takes up less than this share of his space. */
 const fillsLessThan = (share: number, { store, limiter }: Hub, { account }: Sender): boolean =>
   store.groupPosts.bytesFrom(account) / KB < limiter.most("waitingKbInGroups") * share;
 
-/** People can still leave, or take something back, when they have no room left to write. But not without end. */
-export const hasRoomForFarewells = (hub: Hub, from: Sender): boolean =>
+/** People can still leave, or take something back, when they have no space left to write. But not without end. */
+export const hasSpaceForFarewells = (hub: Hub, from: Sender): boolean =>
   fillsLessThan(SHARE_WITH_FAREWELLS, hub, from);
 
+/** Of all others, the name stays once they have arrived. */
+const isRemembered = (type: string) =>
+  ![EGroupTypes.DELIVERY, EGroupTypes.KEY_CHANGED, EMsgTypes.messageSeen].some((it) => it === type);
+
+const mayPost = ({ limiter }: Hub, { account }: Sender, type: string): boolean =>
+  !isRemembered(type) || limiter.hasLeft("groupPosts", account);
+
 /** Whether more of the sender's posts may wait. A few always may, whatever his neighbours have stored. */
-export function hasRoomInGroups(hub: Hub, from: Sender, type: string): boolean {
+export function hasSpaceInGroups(hub: Hub, from: Sender, type: string): boolean {
   const share = hasTrait(type, "content") ? SHARE_FOR_CONTENT : 1;
-  if (!fillsLessThan(share, hub, from)) return false;
+  if (!fillsLessThan(share, hub, from) || !mayPost(hub, from, type)) return false;
   const isLittle = hub.store.groupPosts.bytesFrom(from.account) < RESERVE_KB * KB;
   return isLittle || mayStore(hub, from);
 }
 
 /**
- * Makes room for an author who has just been refused. Otherwise one phone that is never opened
+ * Makes space for an author who has just been refused. Otherwise one phone that is never opened
  * again would keep him from writing in any group, for good.
  */
-export function makeRoomInGroups(hub: Hub, from: Sender): void {
+export function makeSpaceInGroups(hub: Hub, from: Sender): void {
   // The sender's address has stored enough for today, and giving up old posts wouldn't change that.
   if (fillsLessThan(SHARE_FOR_CONTENT, hub, from)) return;
   const { store, turns } = hub;
   const { account } = from;
   const oldest = { sender: account, types: CONTENT, time: Date.now() - WAITS_FOR_ABSENT };
-  turns.run("Making room in groups", () => {
+  turns.run("Making space in groups", () => {
+    store.devices.savePresence();
     store.groups.idsOf(account).find((id) => store.groupPosts.giveUpOldest(id, oldest) > 0);
   });
 }
@@ -132,7 +140,7 @@ export function keepInGroup(
   const record = placedIn(group, given);
   const kilobytes = Buffer.byteLength(JSON.stringify(record)) / KB;
   limiter.hold(limitOf(record.type), kilobytes);
-  limiter.count("storedKbByAddress", from.address, kilobytes + KB_PER_COPY * to.length);
+  countStored(hub, from, kilobytes + KB_PER_COPY * to.length);
 
   const { type, created, user: sender, bubbleMessageAddedTime, fileUrl } = record;
   const nameIn = (field: unknown) => String(field ?? "").slice(0, LONGEST_NAME);
@@ -140,6 +148,7 @@ export function keepInGroup(
   const addedTime = nameIn(bubbleMessageAddedTime);
   const post = { groupId: group.id, sender, created, type, addedTime, file, body: record };
   const id = groupPosts.put(post);
+  if (isRemembered(type)) limiter.count("groupPosts", sender);
   groupPosts.address(id, to, from);
   if (file !== null) groupPosts.claimFile(id);
   return record;

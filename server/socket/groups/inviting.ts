@@ -5,7 +5,7 @@ import type { GroupMember } from "../../store/groups";
 import type { Connection } from "../connections";
 import { type Audience, reach } from "../gate";
 import type { Hub } from "../hub";
-import { isFromStranger } from "../room";
+import { isFromStranger } from "../space";
 import { type GroupRecord, shareInGroup, tellInGroup } from "./groupPost";
 import { adminsOf, join, participantsOf, sendAway } from "./members";
 import { hasJoined, isAdmin, isInside, type Seat } from "./rights";

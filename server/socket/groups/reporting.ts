@@ -5,7 +5,7 @@ import type { GroupPost } from "../../store/groupPosts";
 import { showsDelivery } from "../../views/referral";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
-import { hasRoomInGroups, serversCreated, shareInGroup } from "./groupPost";
+import { hasSpaceInGroups, serversCreated, shareInGroup } from "./groupPost";
 import { hasJoined, seatIn } from "./rights";
 
 /** The report that nothing is left for the receiver to fetch. */
@@ -32,7 +32,7 @@ function reportTo(hub: Hub, receiver: Sender, posts: readonly GroupPost[]): void
   const [{ groupId, sender } = { groupId: "", sender: "" }] = posts;
   const seat = seatIn(hub, groupId, sender);
   const type = EGroupTypes.DELIVERY;
-  if (!seat || !hasJoined(seat.own) || !hasRoomInGroups(hub, receiver, type)) return;
+  if (!seat || !hasJoined(seat.own) || !hasSpaceInGroups(hub, receiver, type)) return;
   const created = serversCreated(hub);
   const members = seat.members.filter(hasJoined).map((member) => member.account);
   const content = JSON.stringify({

@@ -11,7 +11,7 @@ import { ownDevicesOf } from "../gate";
 import type { Hub } from "../hub";
 import { changeAdmins, changePicture, inviteAsAdmin } from "./changes";
 import { wasErased } from "./erasing";
-import { type GroupRecord, hasRoomInGroups, makeRoomInGroups, shareInGroup } from "./groupPost";
+import { type GroupRecord, hasSpaceInGroups, makeSpaceInGroups, shareInGroup } from "./groupPost";
 import { forget, part, participantsOf } from "./members";
 import {
   hasGone,
@@ -118,8 +118,8 @@ export function write(hub: Hub, caller: Connection, writing: Writing): void {
 
   const seat = seatWith(hub, groupId, account, rightToSend(message.type));
   if (wasErased(seat, message)) return;
-  if (!hasRoomInGroups(hub, caller, message.type)) {
-    makeRoomInGroups(hub, caller);
+  if (!hasSpaceInGroups(hub, caller, message.type)) {
+    makeSpaceInGroups(hub, caller);
     hub.post.putOff(ownDevicesOf(caller));
   }
   const { group } = seat;
@@ -149,7 +149,7 @@ export function writeTo(
   if (wasErased(seat, message)) return;
   // Its author may not have heard of that yet.
   if (hub.store.groupPosts.isErased(groupId, caller.account, message.created)) return;
-  if (!hasRoomInGroups(hub, caller, message.type)) refuse("inbox_full");
+  if (!hasSpaceInGroups(hub, caller, message.type)) refuse("inbox_full");
   const receivers = participantsOf(hub, seat.group).filter((account) => to.includes(account));
   const event = { type: EGroupTypes.SEND_TO_SPECIFIC_USERS };
   shareInGroup(hub, caller, seat.group, message, { to: receivers, event });

@@ -23,7 +23,6 @@ import {
   vouched,
   writtenOf,
 } from "../messages";
-import { isFromStranger } from "../room";
 import { type Router, WHILE_LEAVING } from "../router";
 import {
   approachOf,
@@ -37,6 +36,7 @@ import {
   leftUntilAnswer,
   MESSAGES_TO_A_STRANGER,
 } from "../rules";
+import { isFromStranger } from "../space";
 
 const sending = z.object({
   type: z.literal([Kind.CREATE, Kind.SPAM_MESSAGE, Kind.RESEND_MESSAGE]),

@@ -33,8 +33,8 @@ import {
   vouched,
   vouchedPrivacy,
 } from "../messages";
-import { hasRoom, isFromStranger } from "../room";
 import { type Router, WHILE_LEAVING } from "../router";
+import { hasSpace, isFromStranger } from "../space";
 import type { Steps } from "../steps";
 import { inStretches } from "../steps";
 
@@ -82,13 +82,13 @@ function partingIn({ store }: Hub, from: string, info: FriendInfo) {
   return store.accounts.findOpen(from) ? refuse("not_allowed") : { type: ACCOUNT_DELETED };
 }
 
-/** `whenFull`: news for many skips the one who has no room. His phone fetches it when he writes. */
+/** `whenFull`: news for many skips the one who has no space. His phone fetches it when he writes. */
 function sendFriendInfo(hub: Hub, caller: Connection, info: FriendInfo, whenFull?: "skip"): void {
   const { type, to } = info;
   const from = caller.account;
   const parting = partingIn(hub, from, info);
   const friend = reach(hub.store, caller, to, parting ? "parting" : "profile");
-  if (!friend || (whenFull === "skip" && !hasRoom(hub, friend))) return;
+  if (!friend || (whenFull === "skip" && !hasSpace(hub, friend))) return;
 
   const { publicKey, profile } = hub.store.accounts.get(from);
   // Never the sender's word: phones fetch the address, and show the name.
@@ -113,7 +113,7 @@ function sendFriendInfo(hub: Hub, caller: Connection, info: FriendInfo, whenFull
   });
 }
 
-/** Sends the news to those among `numbers` who take the caller's profile, and have room for it. */
+/** Sends the news to those among `numbers` who take the caller's profile, and have space for it. */
 function tellReaders(
   hub: Hub,
   caller: Sender,
@@ -125,7 +125,7 @@ function tellReaders(
   const withoutPicture = { ...message, content: JSON.stringify(profile) };
   return inStretches(numbers, (number) => {
     const friend = reach(hub.store, caller, number, "profile");
-    if (!friend || !hasRoom(hub, friend)) return;
+    if (!friend || !hasSpace(hub, friend)) return;
     const known = showsPicture(hub.store, account, number) ? message : withoutPicture;
     const shown = isFromStranger(friend)
       ? plainProfile(hub, account, number, message.created)

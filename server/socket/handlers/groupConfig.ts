@@ -12,7 +12,7 @@ import {
 import { eraseForEveryone, eraseForMe } from "../groups/erasing";
 import {
   type GroupRecord,
-  hasRoomForFarewells,
+  hasSpaceForFarewells,
   keyFor,
   shareInGroup,
   tellInGroup,
@@ -186,7 +186,7 @@ export function groupConfigHandlers(router: Router, hub: Hub): void {
   function serve(input: z.infer<typeof groupConfig>, caller: Connection): unknown {
     const { groupId: id } = input;
     if (isRepeat(input, caller)) return;
-    if ("message" in input && !hasRoomForFarewells(hub, caller)) refuse("inbox_full");
+    if ("message" in input && !hasSpaceForFarewells(hub, caller)) refuse("inbox_full");
     switch (input.type) {
       case EGroupTypes.CREATE_GROUPV4:
         return create(hub, input, caller);

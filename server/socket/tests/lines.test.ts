@@ -108,7 +108,7 @@ describe("a line that takes nothing", () => {
   withAdaAndBob({ limits: { events: 1_000_000 } });
   const ALBUMS = Array.from({ length: 50 }, (_, index) => String(index + 1));
 
-  /** More than both ends of the line have room for. */
+  /** More than both ends of the line have space for. */
   async function fallBehind(): Promise<{
     phone: RawSocket;
     readOn: () => void;
@@ -270,9 +270,9 @@ describe("how fast", () => {
   test("whoever connects over and over has to wait, and nobody else does", async () => {
     onTestFinished(() => void vi.useRealTimers());
     vi.setSystemTime(Date.now());
-    vi.spyOn(server.store.conversations, "allOf").mockImplementationOnce(() => {
+    vi.spyOn(server.store.conversations, "listOf").mockImplementationOnce(function* () {
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 600);
-      return [];
+      yield* [];
     });
     const first = await open(ada);
     await eventually(() => eventsOf(first)).toContain("INIT");

@@ -26,6 +26,7 @@ test("after a long turn the others wait for the next commit, in order, and none 
   const turns = await openTurns();
   const heard: string[] = [];
   const turn = (name: string, ms: number) => ({
+    what: name,
     work() {
       heard.push(name);
       workFor(ms);

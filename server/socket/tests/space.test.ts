@@ -141,7 +141,7 @@ describe("quotas", () => {
     expect(await sender.ask("chatConfig", toBob("201"))).toMatchObject(OK);
   });
 
-  test("strangers share one room, in which all can say a few words, and leave the friends theirs", async () => {
+  test("strangers share one space, in which all can say a few words, and leave the friends theirs", async () => {
     const taken: number[] = [];
     for (const name of ["Cleo", "Dan", "Eve"]) {
       const stranger = await signUpRaw(server, name);
@@ -222,7 +222,7 @@ describe("quotas", () => {
     await expect.poll(() => isTaken(next)).toBe(true);
   });
 
-  test("in a group there is room to take back what was written, and an end to that as well", async () => {
+  test("in a group there is space to take back what was written, and an end to that as well", async () => {
     link(ada);
     const phone = await connect(ada);
     const config = (type: string, fields: object) =>

@@ -4,7 +4,7 @@ import { refuse } from "../refusal";
 import { networkOf } from "../security/address";
 import { LEAST_SIZE } from "../store/storageUse";
 
-/** On a full disk not even a deletion can be written down, and nothing would ever make room. */
+/** On a full disk not even a deletion can be written down, and nothing would ever make space. */
 export const LEFT_TO_DATABASE = 256 * 1024 * 1024;
 
 interface Shelf {
@@ -40,11 +40,11 @@ const ALL = "";
 const sumOf = (sizes: readonly number[]) => sizes.reduce((sum, size) => sum + size, 0);
 
 /**
- * An account's room is set aside before a byte is read, so that uploads sent together can't all fit.
- * The room that all share is taken by what has arrived: a few who announce much and send slowly
+ * An account's space is set aside before a byte is read, so that uploads sent together can't all fit.
+ * The space that all share is taken by what has arrived: a few who announce much and send slowly
  * would otherwise keep everybody out.
  */
-export function createRoom({ limiter, store }: Pick<Context, "limiter" | "store">, shelf: Shelf) {
+export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store">, shelf: Shelf) {
   const underWay = new Set<UnderWay>();
   /**
    * How much is stored, by network and in all. It is read as an upload begins: reading it for every piece would
@@ -61,12 +61,12 @@ export function createRoom({ limiter, store }: Pick<Context, "limiter" | "store"
     return (stored.get(network) ?? 0) + sumOf(arriving.map(({ added }) => Math.max(0, added)));
   }
 
-  /** The room that all share, and how much of it the network takes up. */
-  const roomWith = (network: string, more = 0) => ({
+  /** The space that all share, and how much of it the network takes up. */
+  const spaceWith = (network: string, more = 0) => ({
     inAll: usedBy(ALL) + more,
     percent: (100 * (usedBy(network) + more)) / limiter.most(shelf.inAll),
   });
-  type Use = ReturnType<typeof roomWith>;
+  type Use = ReturnType<typeof spaceWith>;
   const isTooMuch = ({ inAll, percent }: Use) =>
     inAll > limiter.most(shelf.inAll) || percent > limiter.most("storedPercentByAddress");
   function hold({ inAll, percent }: Use): void {
@@ -76,13 +76,13 @@ export function createRoom({ limiter, store }: Pick<Context, "limiter" | "store"
 
   /** Reads what no longer fits to its end too: most senders listen only then. */
   async function* whileItFits(content: Bytes, upload: UnderWay): Bytes {
-    let use = roomWith(upload.network);
+    let use = spaceWith(upload.network);
     let isDiskFull = false;
     const isFull = () => isDiskFull || isTooMuch(use);
     for await (const chunk of content) {
       if (isFull()) continue;
       upload.added += chunk.length;
-      use = roomWith(upload.network);
+      use = spaceWith(upload.network);
       isDiskFull = store.bytesFree() < LEFT_TO_DATABASE;
       // An upload that is too large makes way at once, or others that still fit would be refused too.
       if (isFull()) underWay.delete(upload);
@@ -102,7 +102,7 @@ export function createRoom({ limiter, store }: Pick<Context, "limiter" | "store"
     limiter.hold(shelf.ofAccount, shelf.bytesOf(account) + setAside(account) + needed);
     const network = networkOf(address);
     stored.set(network, shelf.bytesFrom(network, account)).set(ALL, shelf.bytesInAll());
-    hold(roomWith(network, needed));
+    hold(spaceWith(network, needed));
     const giveBack = limiter.spend("uploadedBytesByAddress", address, size);
     const upload = { account, network, size, added: -replaced };
     underWay.add(upload);

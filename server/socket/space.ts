@@ -2,6 +2,7 @@
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { Context } from "../context";
+import { countedFor } from "../security/address";
 import type { Asker } from "../security/lookups";
 import type { Audience } from "./gate";
 
@@ -16,7 +17,7 @@ export const SHARE_FOR_CONTENT = 0.8;
  */
 export const RESERVE_KB = 64;
 
-/** Of the room that all strangers share. The rest is for the first words of others. */
+/** Of the space that all strangers share. The rest is for the first words of others. */
 const SHARE_FOR_FEW = 0.75;
 const FIRST_WORDS_KB = 16;
 
@@ -53,13 +54,23 @@ export function countReached(
 
 /** Whether his address may have more stored today. */
 export function mayStore({ limiter }: Pick<Context, "limiter">, { address }: Asker): boolean {
-  const hasLeft = limiter.hasLeft("storedKbByAddress", address);
+  const hasLeft = countedFor(address).every(([name]) => limiter.hasLeft("storedKbByAddress", name));
   if (!hasLeft) limiter.tell("storedKbByAddress");
   return hasLeft;
 }
 
+export function countStored(
+  { limiter }: Pick<Context, "limiter">,
+  { address }: Asker,
+  kilobytes: number,
+): void {
+  for (const [name, part] of countedFor(address)) {
+    limiter.count("storedKbByAddress", name, kilobytes * part);
+  }
+}
+
 /** The next item's size plays no part: a small one must not slip past a large one that was put off. */
-export function hasRoom(
+export function hasSpace(
   { store: { inbox }, limiter }: Pick<Context, "store" | "limiter">,
   audience: Audience,
   forContent = false,

@@ -78,6 +78,10 @@ export function deviceStore(db: Database) {
    * there the next time, since this commit may still fail.
    */
   function savePresence(mostAccounts = Number.POSITIVE_INFINITY): void {
+    if (unsaved.size > 0) db.transaction(() => writePresence(mostAccounts));
+  }
+
+  function writePresence(mostAccounts: number): void {
     let count = 0;
     for (const [account, devices] of unsaved) {
       if (count++ >= mostAccounts) return;

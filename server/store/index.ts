@@ -103,7 +103,7 @@ export function openStore(folder: string) {
     },
     close(): void {
       try {
-        db.transaction(() => devices.savePresence());
+        devices.savePresence();
       } catch {
         // On a full disk, all that is lost is when somebody was last seen.
       }

@@ -1,5 +1,7 @@
 import { z } from "zod";
+import { recordFrom } from "@/wire/json";
 import { isBorrowedName } from "@/wire/names";
+import { PROTECTED_SETTINGS } from "@/wire/records/account";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { RouteOptions } from "../../http/router";
@@ -9,6 +11,7 @@ import { announceKey } from "../../security/secondStep";
 import { leaveSession, type Session, unlinkDevice } from "../../security/sessions";
 import type { BackupObject } from "../../store/backupObjects";
 import type { StoredFile } from "../../store/files";
+import type { Patch } from "../../store/patch";
 import type { Profile } from "../../store/profile";
 import { accountRecord } from "../../views/account";
 import type { Workplace } from "../family";
@@ -67,6 +70,12 @@ const update = z.object({
   ImageData: optional(field.text(100_000)),
 });
 
+const PROTECTED = [
+  ...PROTECTED_SETTINGS,
+  "isEnticeKey",
+  "isReversePinEnabled",
+] as const satisfies (keyof Profile)[];
+
 /** Routes that set one flag: the path, the field of the body, the setting. */
 const SWITCHES = [
   ["users/reversepin", "Reversepin", "isReversePinEnabled"],
@@ -79,16 +88,24 @@ const SWITCHES = [
 export function accountRoutes(workplace: Workplace): void {
   const { main, store } = workplace;
 
-  /** Nobody but the owner may replace the account's key: what friends write would reach only its new holder. */
-  async function proveForKey(
+  /**
+   * Nobody but the owner may replace the account's key, since what friends write would reach only its new holder,
+   * nor what is `PROTECTED`.
+   */
+  async function proveFor(
+    change: Patch<Profile> & { publicKey?: string | undefined },
     caller: Session & Guesser & { token: string },
-    input: z.infer<typeof presentUnlessNew> & { publicKey?: string | undefined },
+    proof: z.infer<typeof presentUnlessNew>,
   ): Promise<void> {
-    const isReplaced =
-      input.publicKey && input.publicKey !== store.accounts.get(caller.account).publicKey;
-    // Before the mailed code has come, the key only waits for it.
-    if (isReplaced && caller.standing === "full") {
-      await provePresentUnlessNew(workplace, caller, input);
+    const { publicKey, profile } = store.accounts.get(caller.account);
+    const isNews = <Value>(value: Value | undefined, present: Value) =>
+      value !== undefined && value !== present;
+    const isProtected =
+      isNews(change.publicKey, publicKey) ||
+      PROTECTED.some((name) => isNews(change[name], profile[name]));
+    // Before the mailed code has come, the key only waits for it, and settings are dropped.
+    if (isProtected && caller.standing === "full") {
+      await provePresentUnlessNew(workplace, caller, proof);
     }
   }
 
@@ -103,19 +120,20 @@ export function accountRoutes(workplace: Workplace): void {
     "PUT users",
     update,
     async (input, caller) => {
-      await proveForKey(caller, input);
+      const { publicKey } = input;
+      const chosen = { ...settings.parse(input), isEnticeKey: input.IsEnticeKey };
+      await proveFor({ ...chosen, publicKey }, caller, input);
       const { account, standing } = caller;
       const isHiding = () => store.accounts.get(account).profile.hideLastSeen;
       const wasHiding = isHiding();
       store.transaction(() => {
         store.devices.describe(caller, field.deviceDetails.parse(input));
-        if (input.publicKey) announceKey(workplace, caller, input.publicKey);
+        if (publicKey) announceKey(workplace, caller, publicKey);
         if (standing !== "full") return;
         changeRecord(workplace, caller, () =>
           store.accounts.update(account, {
-            ...settings.parse(input),
+            ...chosen,
             allowGroupsInvitation: input.allowGroupsInvite,
-            isEnticeKey: input.IsEnticeKey,
             // Phones compare with the decoy's digest, so it can't be salted, and goes once the decoy is off.
             ...(input.IsEnticeKey === false && { enticeKey: "" }),
             enableCallNotification: input.enableCallNotifications,
@@ -133,18 +151,19 @@ export function accountRoutes(workplace: Workplace): void {
     "POST settings/keychange",
     presentUnlessNew.extend({ publicKey: field.publicKey }),
     async (input, caller) => {
-      await proveForKey(caller, input);
+      await proveFor({ publicKey: input.publicKey }, caller, input);
       announceKey(workplace, caller, input.publicKey);
     },
     WHILE_SIGNING_IN,
   );
 
   for (const [path, name, setting] of SWITCHES) {
-    main.user(`POST ${path}`, z.object({ [name]: field.flag }), (input, caller) =>
-      changeRecord(workplace, caller, () =>
-        store.accounts.update(caller.account, { [setting]: input[name] }),
-      ),
-    );
+    const shape = z.object({ [name]: field.flag, ...presentUnlessNew.shape });
+    main.user(`POST ${path}`, shape, async (input, caller) => {
+      const change = { [setting]: recordFrom(input)[name] === true };
+      await proveFor(change, caller, presentUnlessNew.parse(input));
+      changeRecord(workplace, caller, () => store.accounts.update(caller.account, change));
+    });
   }
 
   main.user("GET users/clrmissedcount", field.nothing, (_, { account }) =>

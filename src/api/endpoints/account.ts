@@ -3,7 +3,7 @@ import { type Corvel, stripYarvoBackupFields } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { device } from "@/device";
 import type { PINLENGTH } from "@/wire/enums";
-import { accountAnswerSchema, type Permission } from "@/wire/records/account";
+import { accountAnswerSchema, type Permission, PROTECTED_SETTINGS } from "@/wire/records/account";
 import { createAccountQueue } from "../requests/accountQueue";
 import { accepted, reply } from "../requests/reply";
 import {
@@ -76,11 +76,13 @@ export interface PinChange {
 
 const STAY_ON_DEVICE = new Set(["privateKey", "digitPin"]);
 
+/** With these the server wants to know whose phone this is. */
+const PROVEN = new Set<string>([...PROTECTED_SETTINGS, "publicKey", "IsEnticeKey"]);
+
 export function updateUser(record: AccountUpdate | Corvel) {
   const fields = Object.entries(stripYarvoBackupFields(record));
   const body = Object.fromEntries(fields.filter(([name]) => !STAY_ON_DEVICE.has(name)));
-  // With a new key the server wants to know whose phone this is.
-  const sent = "publicKey" in body ? withStoredPassword(body) : body;
+  const sent = fields.some(([name]) => PROVEN.has(name)) ? withStoredPassword(body) : body;
   return accepted(put("users", sent), accountAnswerSchema);
 }
 
@@ -123,7 +125,7 @@ export function changepin({ pin, password, pinStatus, proof }: PinChange) {
  * and be needed next.
  */
 export const reversePinToggle = (body: { Reversepin: boolean }) =>
-  accepted(post("users/reversepin", body));
+  accepted(post("users/reversepin", withStoredPassword(body)));
 
 /** Both are digests: of the account's PIN, and of the decoy PIN. */
 export const updateDecoyPin = (PIN: string, EnticeKey: string) =>

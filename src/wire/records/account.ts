@@ -160,3 +160,16 @@ export type ReferralAnswer = {
   readonly [Name in keyof ReferralRecord]: Answered<ReferralRecord[Name]>;
 };
 export const referralRecordSchema = referralShape as unknown as z.ZodMiniType<ReferralAnswer>;
+
+/**
+ * What erases chats on the owner's phone, or takes one of its locks away. The server changes it only for the
+ * account's password, since a token may be stolen.
+ */
+export const PROTECTED_SETTINGS = [
+  "isPurge",
+  "purge",
+  "isSelfDestruct",
+  "selfDestruct",
+  "stealthWipeout",
+  "askPassKey",
+] as const;

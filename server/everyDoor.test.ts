@@ -14,12 +14,13 @@ import { afterAll, describe, expect, onTestFinished, test, vi } from "vitest";
 import { z } from "zod";
 import { createChatID } from "@/wire/chatId";
 import { createHash } from "@/wire/digest";
-import { isRecord, parseJson } from "@/wire/json";
+import { isRecord, parseJson, recordFrom } from "@/wire/json";
 import type { Door } from "./doors";
 import { createHasher } from "./security/hashing";
 import { createLimiter } from "./security/limiter";
 import { textsIn } from "./seed/texts";
 import type { Settings } from "./settings";
+import { mayUseAccount } from "./store/devices";
 
 const DEEP = `${"[".repeat(7000)}${"]".repeat(7000)}`;
 const UNPRINTABLE = '{"toString":1,"valueOf":1,"length":1e9}';
@@ -407,7 +408,15 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
   const textsFor = (route: Door, ada: RawPerson, secrets: Partial<RawPerson> = {}) =>
     samplesFor(route, suggestions({ ...ada, ...secrets }, ada)).map((it) => JSON.stringify(it));
 
-  async function sayAll(route: Door, { token }: RawPerson, texts: string[]): Promise<string[]> {
+  const deviceDoors = new Set(FOR_ANY_DEVICE.split(/\s+/));
+  /** As the phone itself would say it. */
+  function sayOnPhone(route: Door, phone: RawPerson, texts: string[]): Promise<string[]> {
+    const isOpen = deviceDoors.has(shortName(route));
+    const deviceToken = () => store.tokens.issue({ kind: "device", account: "", udid: phone.udid });
+    return sayAll(route, isOpen ? deviceToken() : phone.token, texts);
+  }
+
+  async function sayAll(route: Door, token: string, texts: string[]): Promise<string[]> {
     const replies: string[] = [];
     for (const text of texts) replies.push(await request(route, token, text));
     return replies;
@@ -418,7 +427,7 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
     for (const route of doors) {
       const ada = await ownerOfSecrets();
       miss(ada, 2);
-      await sayAll(route, ada, textsFor(route, ada));
+      await sayOnPhone(route, ada, textsFor(route, ada));
       if (missesOf(ada).some((count) => count < 2)) forgiving.add(shortName(route));
     }
     expect([...forgiving].sort()).toEqual(FORGIVES.split(/\s+/).sort());
@@ -433,14 +442,14 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
     for (const route of judging) {
       const [ada, eve] = [await ownerOfSecrets(), await ownerOfSecrets()];
       for (const person of [ada, eve]) miss(person, 5);
-      const right = await sayAll(route, ada, textsFor(route, ada));
-      const wrong = await sayAll(route, eve, textsFor(route, eve, GUESS));
+      const right = await sayOnPhone(route, ada, textsFor(route, ada));
+      const wrong = await sayOnPhone(route, eve, textsFor(route, eve, GUESS));
       const told = (replies: string[]) => replies.map((reply) => reply.replace(/\d+/g, "0"));
       expect.soft(told(right), route.name).toEqual(told(wrong));
     }
   });
 
-  test("opens no way into the account with the token alone, closes none, and takes neither key nor backup", async () => {
+  test("opens no way into the account with the token alone, closes none, takes neither key nor backup, and has nothing erased", async () => {
     const code = { email: "eve@example.org", hash: await hashOf(MAILED) };
     // A phone that has signed in minutes ago has just shown the password.
     const ageTokens = () => store.db.run("UPDATE tokens SET expiresAt = expiresAt - 3600000");
@@ -455,24 +464,88 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
       store.backups.snapshotStored(ada.number, { deviceName: "", deviceUdid: ada.udid });
       const waysIn = () => {
         const { profile, publicKey, state } = store.accounts.get(ada.number);
-        const { recoveryEmail, twoStepEmail } = profile;
+        const { recoveryEmail, twoStepEmail, stealthWipeout, askPassKey, isReversePinEnabled } =
+          profile;
+        const { isPurge, purge, isSelfDestruct, selfDestruct, isEnticeKey, enticeKey } = profile;
+        const erasing = { isPurge, purge, isSelfDestruct, selfDestruct, stealthWipeout };
+        const locks = { askPassKey, isEnticeKey, enticeKey, isReversePinEnabled };
         const hashes = SECRETS.map((kind) => store.secrets.hashOf(ada.number, kind));
         const linked = store.devices.linkedTo(ada.number).length;
         const { cloudPassword, recoveryPhrase } = store.backups.find(ada.number) ?? {};
         const backup = { cloudPassword, recoveryPhrase };
-        return { recoveryEmail, twoStepEmail, hashes, linked, publicKey, state, backup };
+        const ways = { recoveryEmail, twoStepEmail, hashes, linked, publicKey, state, backup };
+        return { ...ways, erasing, locks };
       };
       ageTokens();
       const before = waysIn();
       const texts = textsFor(route, ada, { ...GUESS, udid: "another" });
       const unproven = texts.map((text) => text.replace(/"CurrentPassword":"\w+",?/, ""));
-      const replies = String(await sayAll(route, ada, [...texts, ...unproven]));
-      expect.soft(waysIn(), route.name).toEqual(before);
-      // Any of them would bring him further.
-      expect.soft(replies, route.name).not.toContain("a key under the PIN");
-      expect.soft(replies, route.name).not.toContain(ada.udid);
-      // With that he could write over the backup.
-      expect.soft(replies, route.name).not.toContain("secretAccessKey");
+      // What is refused among others may be taken alone.
+      const fields = texts.flatMap((text) => Object.entries(recordFrom(parseJson(text))));
+      const alone = fields.map(([name, value]) => JSON.stringify({ [name]: value }));
+      for (const text of new Set([...texts, ...unproven, ...alone])) {
+        const reply = await request(route, ada.token, text);
+        // A switch is tried both ways, and the last may be how it stood.
+        expect.soft(waysIn(), route.name).toEqual(before);
+        // Any of them would bring him further: with the last he could write over the backup.
+        for (const secret of ["a key under the PIN", ada.udid, "secretAccessKey"]) {
+          expect.soft(reply, route.name).not.toContain(secret);
+        }
+      }
+    }
+  });
+
+  test("wins no token with a stolen one that speaks for its phone in the name of another account", async () => {
+    const eve = await ownerOfSecrets();
+    for (const route of doors) {
+      const ada = await signUpRaw(server);
+      await sayAll(route, ada.token, textsFor(route, eve));
+      const won = "SELECT 1 FROM tokens WHERE udid = ? AND kind <> 'device' AND account <> ?";
+      expect.soft(store.db.has(won, ada.udid, ada.number), route.name).toBe(false);
+    }
+  });
+});
+
+describe("whoever has the password and not the PIN,", () => {
+  /** Each has stored the password, but for the first. */
+  const DEVICES: Record<string, (ada: RawPerson, udid: string) => unknown> = {
+    "on a device of his own": () => {},
+    "on a phone that another has replaced": ({ number: account }, udid) =>
+      store.devices.setRole({ account, udid }, "replaced"),
+    async "on a laptop that was linked once"(ada, udid) {
+      await ada.change("POST users/device", { deviceUdid: udid });
+      await ada.read("POST users/rmdevice", { Key: udid });
+    },
+  };
+
+  async function attack(route: Door, leave: (typeof DEVICES)[string], twoStepEmail: string) {
+    const [ada, thief] = [await signUpRaw(server), await openRawDevice(server)];
+    const { number: account } = ada;
+    await leave(ada, thief.udid);
+    store.accounts.update(account, { isPsdChange: true, twoStepEmail });
+    // Whoever holds her phone can sign it out.
+    store.devices.setSignedIn({ account, udid: ada.udid }, false);
+    const secrets = () => SECRETS.map((kind) => store.secrets.hashOf(account, kind));
+    const before = secrets();
+    const suggest = suggestions({ ...ada, pin: WRONG, udid: thief.udid }, ada);
+    const withProof: Suggest = (name) => (name === "RecoveryMeta" ? [ada.password] : suggest(name));
+    for (const sample of samplesFor(route, withProof)) {
+      await request(route, thief.token, JSON.stringify(sample));
+    }
+    const isIn = mayUseAccount(store.devices.find({ account, udid: thief.udid }));
+    const isOut = store.devices.primaryOf(account)?.udid !== ada.udid;
+    expect.soft({ isIn, isOut, secrets: secrets() }, route.name).toEqual({
+      isIn: false,
+      isOut: false,
+      secrets: before,
+    });
+  }
+
+  test.each(Object.entries(DEVICES))("gets in nowhere %s", async (_, leave) => {
+    for (const route of server.routes) {
+      await attack(route, leave, "ada@example.org");
+      // A chosen password stands for a forgotten PIN. Two-step verification is what keeps a thief from that.
+      if (!route.name.endsWith("resetpin")) await attack(route, leave, "");
     }
   });
 });

@@ -6,6 +6,7 @@ import { isBorrowedName } from "@/wire/names";
 import { isUserNumber, padNumber } from "@/wire/numbers";
 import { trimName } from "@/wire/trim";
 import { MOST_VALUES } from "../input";
+import { isHandle } from "../security/deviceHandle";
 
 export const nothing = z.object({});
 
@@ -47,6 +48,8 @@ export const permission = z.enum(ECALLSTATES).exclude(["GENERALERROR", "USER_NOT
 export const deviceId = text()
   .min(1)
   .refine((id) => !id.includes("\0"), "expected no zero character");
+/** Of the device that asks. Others know its handle. */
+export const ownId = deviceId.refine((id) => !isHandle(id), "expected no handle");
 export const publicKey = text(4096).min(1);
 /** One of invisible characters is no name. */
 export const personName = text(100).overwrite(trimName);

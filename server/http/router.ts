@@ -4,6 +4,7 @@ import { isRecord } from "@/wire/json";
 import type { Context } from "../context";
 import { inputOf } from "../input";
 import { Refusal, refuse, unauthorised } from "../refusal";
+import { handleOf } from "../security/deviceHandle";
 import { findSession, type Session, type Standing } from "../security/sessions";
 import { tokenOf } from "./callers";
 
@@ -76,8 +77,11 @@ export function createRouter(app: FastifyInstance, context: Context, base: strin
     device: routesFor((token) => {
       const holder = store.tokens.find(token);
       if (!holder || holder.state === "outdated") throw unauthorised();
-      if (store.devices.isBlocked(holder.udid)) refuse("device_blocked");
-      return { udid: holder.udid };
+      const { kind, udid } = holder;
+      if (store.devices.isBlocked(udid)) refuse("device_blocked");
+      // An account's token speaks for its device to that account alone. Whoever has stolen one would win others
+      // with it, for accounts of his own, and so pass for that phone for ever.
+      return { udid: kind === "device" ? udid : handleOf(`account on ${udid}`) };
     }),
 
     user: routesFor((token, { also = [] }) => {

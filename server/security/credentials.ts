@@ -48,11 +48,21 @@ function forgetKeyUnderPin({ backups }: Store, account: string): void {
  */
 export function changeSecret(context: Context, changer: Changer, change: Change): void {
   const { store, events } = context;
-  const { account, udid, token } = changer;
+  const { account, token } = changer;
   // Another change may have ended this token while the new secret was being hashed.
   if (token !== undefined && !findSession(store, token)) refuse("expired");
   // A phone that heard nothing of this change has renewed since, and so learnt that the old secret holds.
   if (token !== undefined && !store.tokens.isNewest(token)) throw unauthorised();
+  replaceSecret(store, changer, change);
+  events.emit("standingsChanged", { account });
+}
+
+/** The change itself, for whoever has been allowed it, and tells of it. */
+export function replaceSecret(
+  store: Store,
+  { account, udid, token }: Omit<Changer, "address">,
+  change: Change,
+): void {
   store.transaction(() => {
     store.secrets.save(account, change.hashes);
     store.secrets.forgiveAllAttempts(account, change.kind);
@@ -60,7 +70,11 @@ export function changeSecret(context: Context, changer: Changer, change: Change)
     store.tokens.outdate(account, token);
     store.backupObjects.endSessions(account);
     if (change.isForgotten) forgetKeyUnderPin(store, account);
+    if (change.kind === "pin") {
+      // One that still waits for a mailed code is older than this.
+      for (const device of store.devices.holding(account))
+        store.devices.defer(device, { newPin: null });
+    }
     sendCandidatesAway(store, account, udid);
   });
-  events.emit("standingsChanged", { account });
 }

@@ -63,7 +63,9 @@ export function createGuard({ store, limiter, hasher }: Context) {
     const { kind, stored } = trial;
     const result = await trial.test();
     if (result !== false) {
-      if (kind && stored === undefined) secrets.forgiveAttempts(device, kind);
+      // Else his own new PIN would forgive a thief each guess at the owner's.
+      const isOwners = kind !== "pin" || !newPinOf(device);
+      if (kind && stored === undefined && isOwners) secrets.forgiveAttempts(device, kind);
       return result;
     }
     if (!isRepeat(device, stored)) {
@@ -126,12 +128,18 @@ export function createGuard({ store, limiter, hasher }: Context) {
     });
   }
 
+  /** A PIN that the device has replaced by a proof, and which waits for the mailed code. */
+  const newPinOf = (device: DeviceRef) => store.devices.find(device)?.deferred.newPin;
+
+  function hashFor(claim: Guesser, kind: SecretKind): string | null {
+    const hashes: Partial<Record<SecretKind, string | undefined>> = newPinOf(claim)?.hashes ?? {};
+    return hashes[kind] ?? secrets.hashOf(claim.account, kind);
+  }
+
   async function matches(claim: Guesser, kind: SecretKind, secret: string) {
-    const hash = secrets.hashOf(claim.account, kind);
+    const hash = hashFor(claim, kind);
     // A secret that was replaced meanwhile wins nothing.
-    return (
-      (await hasher.matches(claim, secret, hash)) && hash === secrets.hashOf(claim.account, kind)
-    );
+    return (await hasher.matches(claim, secret, hash)) && hash === hashFor(claim, kind);
   }
 
   /** Tries the secret without what keyboards add, and then as it was typed: older secrets were stored with that. */
@@ -161,9 +169,10 @@ export function createGuard({ store, limiter, hasher }: Context) {
     kind: "pin",
     async test() {
       if (await matches(claim, "pin", digest)) return { isReversed: false };
+      // Compared in any case, or the time that it takes would tell whoever guesses that they count.
+      const isReversed = await matches(claim, "reversedPin", digest);
       const { isReversePinEnabled } = store.accounts.get(claim.account).profile;
-      const isReversed = isReversePinEnabled && (await matches(claim, "reversedPin", digest));
-      return isReversed && { isReversed };
+      return isReversePinEnabled && isReversed && { isReversed };
     },
     refusal: "invalid-creds",
   });

@@ -1,10 +1,11 @@
 /** The app finishes signing in before it asks for the mailed code. What it asks for meanwhile waits. */
 import type { Context } from "../context";
 import { refuse } from "../refusal";
-import type { DeviceRef } from "../store/devices";
+import { type DeviceRef, holdsAccount, type NewPin } from "../store/devices";
+import { replaceSecret } from "./credentials";
 import { handleOf } from "./deviceHandle";
 import type { Asker } from "./lookups";
-import { type Session, sendCandidatesAway, unlinkDevice } from "./sessions";
+import { admitCandidate, type Session, sendCandidatesAway, unlinkDevice } from "./sessions";
 
 export function announceKey(context: Context, session: Session & Asker, publicKey: string): void {
   const { store, events } = context;
@@ -47,19 +48,36 @@ export function settleMove(
   };
 }
 
-export function passSecondStep(context: Context, named: DeviceRef): void {
+/**
+ * For a forgotten PIN that was replaced by a proof, where nobody is signed in. Until the mailed code has come it
+ * counts on this device alone: whoever has no more than the proof would change the PIN of the owner's phone.
+ */
+export function deferPin(context: Context, device: DeviceRef, newPin: NewPin): void {
+  const { devices } = context.store;
+  context.store.transaction(() => {
+    if (!holdsAccount(devices.find(device))) admitCandidate(context, device);
+    devices.setSecondStepPending(device, true);
+    devices.defer(device, { newPin });
+  });
+  context.events.emit("standingsChanged", device);
+}
+
+/** `named` may hold a token, which lasts until the device has renewed it with a new PIN. */
+export function passSecondStep(context: Context, named: DeviceRef & { token?: string }): void {
   const { store, events } = context;
   const device = store.devices.find(named);
   if (!device?.secondStepPending) return;
-  const { publicKey, toErase } = device.deferred;
+  const { publicKey, toErase, newPin } = device.deferred;
   const tellReplaced = store.transaction(() => {
     store.devices.setSecondStepPending(device, false);
-    store.devices.defer(device, { publicKey: "", toErase: "" });
+    store.devices.defer(device, { publicKey: "", toErase: "", newPin: null });
+    if (newPin) replaceSecret(store, named, { kind: "pin", ...newPin, isForgotten: true });
     if (publicKey) store.accounts.setPublicKey(device.account, publicKey);
     if (device.role === "candidate") store.devices.makePrimary(device);
     return device.role === "linked" ? null : settleMove(context, device, toErase);
   });
   tellReplaced?.();
+  if (newPin) events.emit("standingsChanged", device);
   events.emit("secondStepPassed", device);
 }
 

@@ -47,6 +47,7 @@ function removeDevice(store: Store, device: DeviceRef): void {
 /** For a device that has passed the PIN or the password and doesn't hold the account. */
 export function admitCandidate({ store, events }: Context, newcomer: DeviceRef): void {
   const { account } = newcomer;
+  const newPin = store.devices.find(newcomer)?.deferred.newPin;
   store.transaction(() => {
     removeDevice(store, newcomer);
     for (const role of ["candidate", "replaced"]) {
@@ -54,6 +55,7 @@ export function admitCandidate({ store, events }: Context, newcomer: DeviceRef):
       for (const device of devices.slice(0, -BYSTANDERS_KEPT)) removeDevice(store, device);
     }
     store.devices.setRole(newcomer, "candidate");
+    if (newPin) store.devices.defer(newcomer, { newPin });
   });
   events.emit("standingsChanged", { account });
 }

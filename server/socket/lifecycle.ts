@@ -55,8 +55,9 @@ function forgetOnceHeard(hub: Hub, connection: Connection): void {
 export function turnAway(hub: Hub, connection: Connection): void {
   const [signOut] = hub.store.inbox.waitingFor(connection);
   if (signOut) {
-    const { event, payload } = storedEvent.parse(signOut.body);
-    hub.post.send(connection, event, payload);
+    // The device may have been unlinked before it said its id.
+    const { event } = storedEvent.parse(signOut.body);
+    hub.post.send(connection, event, { deviceUdid: connection.udid });
     forgetOnceHeard(hub, connection);
   } else if (isMoveUnderWay(hub, connection)) {
     // The device acts on the first word and forgets the account, so that word has to be final.

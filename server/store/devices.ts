@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { PINLENGTH } from "@/wire/enums";
 import { DAY } from "../time";
 import { type Database, flagColumn, jsonColumn } from "./database";
 import { type Patch, patched } from "./patch";
@@ -17,8 +18,29 @@ const detailsSchema = z.object({
   devicePublicKey: text,
 });
 
+/** A PIN that replaces a forgotten one, and what the account's settings are to say with it. */
+const newPinSchema = z.object({
+  hashes: z.object({
+    pin: z.string(),
+    reversedPin: z.string(),
+    password: z.string().optional(),
+  }),
+  profile: z.object({
+    pinStatus: z.enum(PINLENGTH),
+    changedPinDT: z.string(),
+    changedPinBy: z.string(),
+    isEnticeKey: z.boolean().optional(),
+    enticeKey: z.string().optional(),
+  }),
+});
+export type NewPin = z.infer<typeof newPinSchema>;
+
 /** What a device has asked for while it owes the mailed code. `toErase` names another device. */
-const deferredSchema = z.object({ publicKey: text, toErase: text });
+const deferredSchema = z.object({
+  publicKey: text,
+  toErase: text,
+  newPin: newPinSchema.nullable().default(null),
+});
 
 const deviceRow = z.object({
   account: z.string(),
@@ -147,6 +169,15 @@ export function deviceStore(db: Database) {
     defer: change("deferred"),
 
     primaryOf: (account: string) => all(account).find(({ role }) => role === "primary") ?? null,
+
+    /** All that is kept for the device goes along. */
+    rename({ account, udid }: DeviceRef, id: string): void {
+      db.transaction(() => {
+        for (const table of ["devices", "groupCopies", "fileClaims"]) {
+          db.run(`UPDATE ${table} SET udid = ? WHERE account = ? AND udid = ?`, id, account, udid);
+        }
+      });
+    },
 
     /** From now on messages are kept for it. It counts as linked once it has signed in. */
     beginLink(device: DeviceRef): void {

@@ -14,6 +14,11 @@ export function recoveryMeans(store: Store, { number, profile }: Account) {
   };
 }
 
+/** That of the PIN which this device takes. */
+export const pinLengthFor = (store: Store, device: DeviceRef) =>
+  (store.devices.find(device)?.deferred.newPin ?? store.accounts.get(device.account)).profile
+    .pinStatus;
+
 function settingsOf(profile: Profile) {
   const { twoStepEmail, phraseHint, questionIds, ...rest } = profile;
   const { missedCalls, isDecoyMode, isReversePinApplied, wipedUpTo, ...settings } = rest;
@@ -43,8 +48,8 @@ export function accountRecord(context: Context, device: DeviceRef) {
   const { store } = context;
   const { account: number } = device;
   const account = store.accounts.get(number);
-  const settings = settingsOf(account.profile);
   const own = store.devices.find(device);
+  const settings = settingsOf({ ...account.profile, ...own?.deferred.newPin?.profile });
   return {
     ...(mayUseAccount(own) ? settings : untilCodeIsGiven(settings)),
     ...recoveryMeans(store, account),
@@ -73,10 +78,13 @@ export function signedInRecord(
 }
 
 /** For one who knows the PIN and still owes the password: the usual form, with nothing in it. */
-export function passwordOwedRecord(store: Store, account: Account): SignedInRecord {
+export function passwordOwedRecord(store: Store, device: DeviceRef): SignedInRecord {
+  const account = store.accounts.get(device.account);
   const means = recoveryMeans(store, account);
   return {
-    ...settingsOf(profileSchema.parse({ isPsdChange: true, pinStatus: account.profile.pinStatus })),
+    ...settingsOf(
+      profileSchema.parse({ isPsdChange: true, pinStatus: pinLengthFor(store, device) }),
+    ),
     ...means,
     isRecoverySQAdded: means.isRecoveryQuestion,
     userNumber: account.number,

@@ -10,6 +10,7 @@ import { eventually, say } from "@testing/phones/chatting";
 import { link } from "@testing/phones/linking";
 import { signInOn } from "@testing/phones/signIn";
 import { beforeEach, expect, test } from "vitest";
+import { deviceHandle } from "@/wire/digest";
 
 let server: TestServer;
 let ada: BackupPhone;
@@ -35,7 +36,7 @@ test("a linked device offers no restore, makes no backup, and leaves the phone's
   expect(laptop.RestoreOfferStore.getPending()).toBeNull();
   expect(await laptop.runBackupNow()).toMatchObject({ outcome: "not-enabled" });
 
-  await ada.removeLinkedDevice(laptop.device.info.uniqueId);
+  await ada.removeLinkedDevice(await deviceHandle(laptop.device.info.uniqueId));
   await eventually(() => laptop.dbService.getUserByYarvoNumber(ada.userNumber)).toBeNull();
   expect(laptop.backupPrefs.pendingPurges.get()).toEqual([]);
   expect(stored()).toEqual(before);

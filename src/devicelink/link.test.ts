@@ -104,7 +104,8 @@ test("a history that is stored in several lots arrives whole", async () => {
 
 test("the phone knows when a linked device was last in use, and which are gone", async () => {
   const laptop = await link(ada, await openBlank(server));
-  const linked = { deviceUdid: laptop.device.info.uniqueId, sharedSecretKey: "shared" };
+  const deviceUdid = await deviceHandle(laptop.device.info.uniqueId);
+  const linked = { deviceUdid, sharedSecretKey: "shared" };
   for (const known of [linked, { deviceUdid: "gone" }]) {
     await ada.dbService.addOrUpdateUserDevice({ ...known, isPrimary: false, dateUpdated: "1" });
   }
@@ -114,10 +115,14 @@ test("the phone knows when a linked device was last in use, and which are gone",
   expect(Number(others[0]?.dateUpdated)).toBeGreaterThan(1);
 });
 
-test("a linked device isn't told the phone's id, under which it could stay in once it is signed out", async () => {
+test("neither device of a link is told the other's id, which with the password opens the account", async () => {
   const blank = await openBlank(server);
   const noted = vi.spyOn(blank.dbService, "addOrUpdateUserDevice");
+  const heard = vi.spyOn(ada.dbService, "addOrUpdateUserDevice");
   const { dbService, device } = await link(ada, blank);
+  await ada.noteOtherDevices(ada.userNumber);
+  expect(heard.mock.calls.length).toBeGreaterThan(1);
+  expect(JSON.stringify(heard.mock.calls)).not.toContain(device.info.uniqueId);
   const { uniqueId } = ada.device.info;
   const known = [device.info.uniqueId, await deviceHandle(uniqueId)].toSorted();
   await eventually(async () =>
@@ -221,7 +226,7 @@ describe("a linked device signs out, keeps nothing and says so", () => {
     const laptop = await link(ada, await openBlank(server));
     const token = laptop.corvelService.get().authToken ?? "";
     await laptop.goOffline();
-    await ada.removeLinkedDevice(laptop.device.info.uniqueId);
+    await ada.removeLinkedDevice(await deviceHandle(laptop.device.info.uniqueId));
     expect(findSession(server.store, token)?.standing).toBe("moved");
     expect(await ada.dbService.getUserDeviceInfo()).toHaveLength(1);
 
@@ -234,11 +239,14 @@ describe("a linked device signs out, keeps nothing and says so", () => {
   test("when it is removed by a phone that then has no line for days", async () => {
     const laptop = await link(ada, await openBlank(server));
     await ada.goOffline();
-    void ada.removeLinkedDevice(laptop.device.info.uniqueId);
+    const handle = await deviceHandle(laptop.device.info.uniqueId);
+    void ada.removeLinkedDevice(handle);
     expect(ada.toast()).toMatch(/once you’re back online/);
     const { getPendingSocketEvents, deletePendingSocketEvent, addPendingsocketEvents } =
       ada.dbService;
-    await eventually(async () => (await getPendingSocketEvents()).length).toBe(1);
+    // The news of the laptop may wait there as well.
+    const names = async () => (await getPendingSocketEvents()).map(({ eventName }) => eventName);
+    await eventually(names).toContain("logoutUser");
     for (const { id, ...event } of await getPendingSocketEvents()) {
       await deletePendingSocketEvent(id);
       await addPendingsocketEvents({ ...event, dateAdded: event.dateAdded - 3 * 86_400_000 });
@@ -424,7 +432,7 @@ describe("a device that still has the account's chats, and is linked again", () 
     const erased = await say(ben, ada, "for nobody");
     const laptop = await link(ada, await openBlank(server));
     await laptop.leaveEndedSession({ isForgotten: false });
-    await ada.removeLinkedDevice(laptop.device.info.uniqueId);
+    await ada.removeLinkedDevice(await deviceHandle(laptop.device.info.uniqueId));
     const chatId = chatOf(ada, ben);
     await ben.eraseForEveryone({ account: ben.userNumber, chatId }, [erased.created]);
     await eventually(() => textsOf(ada, ben)).toEqual(["before", ""]);

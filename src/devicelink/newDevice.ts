@@ -5,6 +5,7 @@ import { emitLocalEvent } from "@/core/events";
 import { isInCall } from "@/core/state/calls";
 import { device, type KeyPair, type LinkIdentity } from "@/device";
 import { cryptoService } from "@/transport";
+import { deviceHandle } from "@/wire/digest";
 import { DEVICE_SCANNED } from "@/wire/socket/linking";
 import { checked, userNumberShape } from "@/wire/socket/shapes";
 import { codeFrom } from "./code";
@@ -43,7 +44,9 @@ export function awaitLink(onCode: (code: string) => void): () => void {
     emitLocalEvent(EListners.syncProgress, { completed: 0, total: 0 });
     pairing.heard();
     linkKeys = await cryptoService.getUserKeys();
-    await pairing.tell("deviceInfo", describeDevice(linkKeys.publicKey, false));
+    const { deviceUdid: id, ...description } = describeDevice(linkKeys.publicKey, false);
+    // Whoever has found this device can play the phone.
+    await pairing.tell("deviceInfo", { ...description, deviceUdid: await deviceHandle(id) });
   }
 
   async function answerTo(signal: Signal): Promise<void> {

@@ -17,11 +17,11 @@ export function passwordDigest(userNumber: string, secret: string): Promise<stri
 }
 
 /**
- * Names a device to the account's other devices. Its id stays secret: with it, whoever knows the
- * password could pose as that device, long after his own was signed out.
+ * Names a device to all others. Its id stays secret: with it, whoever knows the password could pose as that
+ * device, long after his own was signed out. A handle stays as it is.
  */
-export function deviceHandle(udid: string): Promise<string> {
-  return createHash(`device ${udid}`);
+export async function deviceHandle(udid: string): Promise<string> {
+  return /^[0-9a-f]{64}$/.test(udid) ? udid : createHash(`device ${udid}`);
 }
 
 /** What an account's transport key is the digest of. */

@@ -39,6 +39,11 @@ export interface Marks {
    * when it was set, since a phone that was away may bring a choice that is older than the last one.
    */
   protection?: true;
+  /**
+   * It erases chats on the owner's phone, or takes one of its locks away. The server changes it only for the
+   * account's password, which the app sends by itself, since a token may be stolen.
+   */
+  needsPassword?: true;
 }
 
 export const SETTINGS = {
@@ -71,20 +76,25 @@ export const SETTINGS = {
 
   /** The account has a password of its own. */
   isPsdChange: { ...flag(false), ownRoute: true },
-  askPassKey: { ...flag(false), onPhone: "isPassCodeEnabled" },
-  isReversePinEnabled: { ...flag(false), ownRoute: true, protection: true },
-  stealthWipeout: { ...flag(false), protection: true },
-  isEnticeKey: { ...flag(false), onPhone: "isDecoyPinEnabled", sentAs: "IsEnticeKey" },
+  askPassKey: { ...flag(false), onPhone: "isPassCodeEnabled", needsPassword: true },
+  isReversePinEnabled: { ...flag(false), ownRoute: true, protection: true, needsPassword: true },
+  stealthWipeout: { ...flag(false), protection: true, needsPassword: true },
+  isEnticeKey: {
+    ...flag(false),
+    onPhone: "isDecoyPinEnabled",
+    sentAs: "IsEnticeKey",
+    needsPassword: true,
+  },
   /** The one digest kept as it came: a new device needs it to recognise the decoy PIN. */
   enticeKey: { ...text(""), onPhone: "decoyPin", ownRoute: true },
   pinStatus: { ...pinLength(PINLENGTH.FOUR), ownRoute: true, keptApart: true },
   changedPinDT: { ...text(""), ownRoute: true, keptApart: true },
   changedPinBy: { ...text(""), ownRoute: true, keptApart: true },
 
-  isPurge: { ...flag(false), keptApart: true },
-  purge: { ...text(""), keptApart: true },
-  isSelfDestruct: { ...flag(false), keptApart: true },
-  selfDestruct: { ...text(""), keptApart: true },
+  isPurge: { ...flag(false), keptApart: true, needsPassword: true },
+  purge: { ...text(""), keptApart: true, needsPassword: true },
+  isSelfDestruct: { ...flag(false), keptApart: true, needsPassword: true },
+  selfDestruct: { ...text(""), keptApart: true, needsPassword: true },
 
   language: { ...text("en"), ofDevice: true },
   appVersion: { ...text(""), ofDevice: true },

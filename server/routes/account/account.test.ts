@@ -1,7 +1,14 @@
 import { once } from "node:events";
 import { textsIn } from "@server/seed/texts";
 import { startTestServer, type TestServer } from "@testing/network/server";
-import { openRawDevice, pinPair, type RawPerson, refused, signUpRaw } from "@testing/raw/rawApi";
+import {
+  openRawDevice,
+  pinPair,
+  type RawDevice,
+  type RawPerson,
+  refused,
+  signUpRaw,
+} from "@testing/raw/rawApi";
 import { addDevice, openRawSocket } from "@testing/raw/rawSocket";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { z } from "zod";
@@ -82,6 +89,43 @@ test("until the mailed code is entered, not even a renewed token opens the accou
   await next.read("POST UsersRecovery/verifycm", { code });
   expect((await next.ask("GET userFriend/getall")).status).toBe("ok");
   expect(await next.ask("POST UsersRecovery/verifycm", { code })).toMatchObject(refused("expired"));
+});
+
+test("with two-step verification, a PIN that replaces a forgotten one waits for the mailed code", async () => {
+  const { accounts, secrets } = server.store;
+  accounts.update(ada.number, { twoStepEmail: "ada@example.org" });
+  await ada.change("POST questions/phrase", { phrase: "seven quiet herons" });
+  const next = await openRawDevice(server);
+  const enter = async (digits: string, device: RawDevice = next) =>
+    device.ask("POST users/confirmlogin", {
+      userNumber: ada.number,
+      pin: await createHash(digits),
+    });
+  expect((await enter("1111")).status).toBe("error");
+  await next.read("POST users/resetpin", {
+    userNumber: ada.number,
+    RecoveryType: "phrase",
+    RecoveryMeta: "seven quiet herons",
+    PIN: await pinPair("567890"),
+    pinStatus: "SIX",
+    password: await passwordDigest(ada.number, "567890"),
+  });
+  const verify = async (digits: string) =>
+    (await ada.ask("POST users/verifypin", { pin: await createHash(digits) })).status;
+  expect([await verify("1234"), await verify("567890")]).toEqual(["ok", "error"]);
+  expect((await enter("567890", await openRawDevice(server))).status).toBe("error");
+
+  expect((await enter("567890")).data).toMatchObject({ pinStatus: "SIX" });
+  // He could guess at the owner's PIN for ever, if his own forgave him.
+  expect(secrets.wrongAttemptsByStrangers(ada.number, "pin")?.count).toBe(2);
+  next.token = String((await renew(next.udid, await passwordDigest(ada.number, "567890"))).data);
+  await next.read("POST UsersRecovery/getcode", {});
+  expect([await verify("1234"), await verify("567890")]).toEqual(["ok", "error"]);
+  await next.read("POST UsersRecovery/verifycm", { code: await mailedDigest() });
+  expect(await next.read("GET users", undefined, "pinStatus")).toBe("SIX");
+  const third = await openRawDevice(server);
+  expect((await enter("1234", third)).status).toBe("error");
+  expect((await enter("567890", third)).status).toBe("ok");
 });
 
 test("a recovery token sets one password, soon, and does nothing else", async () => {

@@ -1,6 +1,7 @@
 import { z } from "zod";
+import { recordFrom } from "@/wire/json";
 import { isBorrowedName } from "@/wire/names";
-import { eachOf, SENT } from "@/wire/settingViews";
+import { eachOf, SENT, settingsWith } from "@/wire/settingViews";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { RouteOptions } from "../../http/router";
@@ -51,6 +52,8 @@ function settingsIn(input: Record<string, unknown>): Patch<Profile> {
   return Object.fromEntries(names.map(([name, { from }]) => [from, input[name]]));
 }
 
+const PROTECTED = settingsWith("needsPassword");
+
 /** Routes that set one flag: the path, the field of the body, the setting. */
 const SWITCHES = [
   ["users/reversepin", "Reversepin", "isReversePinEnabled"],
@@ -63,16 +66,24 @@ const SWITCHES = [
 export function accountRoutes(workplace: Workplace): void {
   const { main, store } = workplace;
 
-  /** Nobody but the owner may replace the account's key: what friends write would reach only its new holder. */
-  async function proveForKey(
+  /**
+   * Nobody but the owner may replace the account's key, since what friends write would reach only its new holder,
+   * nor a setting that needs the password.
+   */
+  async function proveFor(
+    change: Patch<Profile> & { publicKey?: string | undefined },
     caller: Session & Guesser & { token: string },
-    input: z.infer<typeof presentUnlessNew> & { publicKey?: string | undefined },
+    proof: z.infer<typeof presentUnlessNew>,
   ): Promise<void> {
-    const isReplaced =
-      input.publicKey && input.publicKey !== store.accounts.get(caller.account).publicKey;
-    // Before the mailed code has come, the key only waits for it.
-    if (isReplaced && caller.standing === "full") {
-      await provePresentUnlessNew(workplace, caller, input);
+    const { publicKey, profile } = store.accounts.get(caller.account);
+    const isNews = <Value>(value: Value | undefined, present: Value) =>
+      value !== undefined && value !== present;
+    const isProtected =
+      isNews(change.publicKey, publicKey) ||
+      PROTECTED.some((name) => isNews(change[name], profile[name]));
+    // Before the mailed code has come, the key only waits for it, and settings are dropped.
+    if (isProtected && caller.standing === "full") {
+      await provePresentUnlessNew(workplace, caller, proof);
     }
   }
 
@@ -87,17 +98,19 @@ export function accountRoutes(workplace: Workplace): void {
     "PUT users",
     update,
     async (input, caller) => {
-      await proveForKey(caller, input);
+      const { publicKey } = input;
+      const chosen = settingsIn(input);
+      await proveFor({ ...chosen, publicKey }, caller, input);
       const { account, standing } = caller;
       const isHiding = () => store.accounts.get(account).profile.hideLastSeen;
       const wasHiding = isHiding();
       store.transaction(() => {
         store.devices.describe(caller, field.deviceDetails.parse(input));
-        if (input.publicKey) announceKey(workplace, caller, input.publicKey);
+        if (publicKey) announceKey(workplace, caller, publicKey);
         if (standing !== "full") return;
         changeRecord(workplace, caller, () =>
           store.accounts.update(account, {
-            ...settingsIn(input),
+            ...chosen,
             // Phones compare with the decoy's digest, so it can't be salted, and goes once the decoy is off.
             ...(input.IsEnticeKey === false && { enticeKey: "" }),
             thumbBase64: input.ImageData,
@@ -114,18 +127,19 @@ export function accountRoutes(workplace: Workplace): void {
     "POST settings/keychange",
     presentUnlessNew.extend({ publicKey: field.publicKey }),
     async (input, caller) => {
-      await proveForKey(caller, input);
+      await proveFor({ publicKey: input.publicKey }, caller, input);
       announceKey(workplace, caller, input.publicKey);
     },
     WHILE_SIGNING_IN,
   );
 
   for (const [path, name, setting] of SWITCHES) {
-    main.user(`POST ${path}`, z.object({ [name]: field.flag }), (input, caller) =>
-      changeRecord(workplace, caller, () =>
-        store.accounts.update(caller.account, { [setting]: input[name] }),
-      ),
-    );
+    const shape = z.object({ [name]: field.flag, ...presentUnlessNew.shape });
+    main.user(`POST ${path}`, shape, async (input, caller) => {
+      const change = { [setting]: recordFrom(input)[name] === true };
+      await proveFor(change, caller, presentUnlessNew.parse(input));
+      changeRecord(workplace, caller, () => store.accounts.update(caller.account, change));
+    });
   }
 
   main.user("GET users/clrmissedcount", field.nothing, (_, { account }) =>

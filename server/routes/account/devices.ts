@@ -2,6 +2,7 @@ import { z } from "zod";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
+import { namedDevice } from "../../security/deviceHandle";
 import { settleMove } from "../../security/secondStep";
 import { forgetDevice, unlinkDevice } from "../../security/sessions";
 import type { DeviceRef } from "../../store/devices";
@@ -41,15 +42,15 @@ export function deviceRoutes(workplace: Workplace): void {
     async ({ deviceUdid, CurrentPassword, ...details }, caller) => {
       const { account } = caller;
       requirePrimary(caller);
-      if (deviceUdid === caller.udid) refuse("not_possible");
+      const device = namedDevice(store, account, deviceUdid);
+      if (device.udid === caller.udid) refuse("not_possible");
       await guard.stored.password(caller, CurrentPassword);
       limiter.spend("newLinkedDevices", account);
-      const others = store.devices.linkedTo(account).filter(({ udid }) => udid !== deviceUdid);
+      const others = store.devices.linkedTo(account).filter(({ udid }) => udid !== device.udid);
       // A phone links one device at a time, so an earlier one that never signed in won't any more.
       const abandoned = others.filter(({ linkingSince }) => linkingSince !== null);
       for (const device of abandoned) unlinkDevice(workplace, device);
       if (others.length - abandoned.length >= settings.linkedDeviceLimit) return "device-limit";
-      const device = { account, udid: deviceUdid };
       store.transaction(() => {
         // An earlier sign-out may wait in the device's inbox. A linked device that only signed out
         // still has its chats, and needs what it has missed.
@@ -58,14 +59,14 @@ export function deviceRoutes(workplace: Workplace): void {
         store.devices.setSecondStepPending(device, false);
         store.devices.describe(device, details);
       });
-      events.emit("deviceRegistered", device);
+      events.emit("deviceRegistered", { account, udid: deviceUdid });
       return "";
     },
   );
 
   main.user("POST users/rmdevice", z.object({ Key: field.deviceId }), ({ Key }, caller) => {
-    const device = { account: caller.account, udid: Key };
-    if (Key !== caller.udid) requirePrimary(caller);
+    const device = namedDevice(store, caller.account, Key);
+    if (device.udid !== caller.udid) requirePrimary(caller);
     if (roleOf(device) === "primary") refuse("not_possible");
     if (roleOf(device) === "linked") unlinkDevice(workplace, device);
   });

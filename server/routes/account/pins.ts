@@ -3,6 +3,7 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
 import { type Changer, changeSecret, hashPin, type PinPair } from "../../security/credentials";
+import { deferPin } from "../../security/secondStep";
 import type { Profile } from "../../store/profile";
 import { dateText } from "../../time";
 import type { Workplace } from "../family";
@@ -23,7 +24,7 @@ export const newPin = z.object({
 function decoyBeside(
   { isEnticeKey, enticeKey, pinStatus }: Profile,
   { PIN, pinStatus: newLength }: z.infer<typeof newPin>,
-): Partial<Profile> {
+): Partial<Pick<Profile, "isEnticeKey" | "enticeKey">> {
   if (!isEnticeKey || pinStatus !== newLength) return { isEnticeKey: false, enticeKey: "" };
   if (enticeKey === PIN.PIN || enticeKey === PIN.RPIN) refuse("is_decoy_pin");
   return {};
@@ -52,7 +53,12 @@ export async function replacePin(
   const hashes = await hashPin(workplace, changer, PIN, isPsdChange ? undefined : password);
   const changedPinDT = dateText(Date.now());
   const profile = { ...decoy, pinStatus, changedPinDT, changedPinBy: "yarvo" };
-  changeSecret(workplace, changer, { kind: "pin", hashes, profile, isForgotten });
+  const isSignedIn = changer.token !== undefined;
+  if (!isSignedIn && workplace.store.accounts.get(changer.account).profile.twoStepEmail) {
+    deferPin(workplace, changer, { hashes, profile });
+  } else {
+    changeSecret(workplace, changer, { kind: "pin", hashes, profile, isForgotten });
+  }
 }
 
 export function pinRoutes(workplace: Workplace): void {

@@ -7,7 +7,7 @@ import type { Guesser } from "../../security/guard";
 import { QUESTION_COUNT, textsIn } from "../../seed/texts";
 import type { Account } from "../../store/accounts";
 import type { DeviceRef } from "../../store/devices";
-import { recoveryMeans } from "../../views/account";
+import { pinLengthFor, recoveryMeans } from "../../views/account";
 import type { Workplace } from "../family";
 import { changeRecord } from "./changeRecord";
 import { newPin, replacePin } from "./pins";
@@ -33,8 +33,9 @@ export function recoveryRoutes(workplace: Workplace): void {
   });
   const recoveryToken = (claim: DeviceRef) => store.tokens.issue({ kind: "recovery", ...claim });
 
-  function optionsOf(account: Account) {
-    const { pinStatus, isPsdChange, phraseHint } = account.profile;
+  function optionsOf(account: Account, { udid }: DeviceCaller) {
+    const { isPsdChange, phraseHint } = account.profile;
+    const pinStatus = pinLengthFor(store, { account: account.number, udid });
     const means = recoveryMeans(store, account);
     return {
       quon: account.number,
@@ -50,7 +51,7 @@ export function recoveryRoutes(workplace: Workplace): void {
   }
 
   main.device("POST users/recoveryopt", byNumber, ({ userNumber }, caller) =>
-    optionsOf(lookups.byNumber(caller, userNumber)),
+    optionsOf(lookups.byNumber(caller, userNumber), caller),
   );
 
   main.device(
@@ -61,6 +62,7 @@ export function recoveryRoutes(workplace: Workplace): void {
         "loginId" in input
           ? (lookups.byLoginId(caller.address, input.loginId) ?? refuse("user_not_found"))
           : lookups.byNumber(caller, input.userNumber),
+        caller,
       ),
   );
 

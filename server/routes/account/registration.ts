@@ -37,7 +37,7 @@ const registration = z.object({
 export function registrationRoutes(workplace: Workplace): void {
   const { main, store, guard, limiter } = workplace;
 
-  main.open("POST auth/device", z.object({ udid: field.deviceId }), ({ udid }, { address }) => {
+  main.open("POST auth/device", z.object({ udid: field.ownId }), ({ udid }, { address }) => {
     limiter.spend("deviceTokensByAddress", address);
     if (store.devices.isBlocked(udid)) refuse("device_blocked");
     return store.tokens.issue({ kind: "device", account: "", udid });

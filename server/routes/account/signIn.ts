@@ -3,7 +3,7 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { DeviceCaller } from "../../http/router";
 import { type Reason, refuse } from "../../refusal";
-import { handleOf } from "../../security/deviceHandle";
+import { claimHandle, handleOf } from "../../security/deviceHandle";
 import type { Guesser } from "../../security/guard";
 import { admitCandidate, startSession, unlinkDevice } from "../../security/sessions";
 import { type DeviceRef, holdsAccount } from "../../store/devices";
@@ -23,15 +23,19 @@ export function signInRoutes(workplace: Workplace): void {
   ): Guesser {
     const { state } = lookups.byNumber({ address, udid }, number, ifNeverOpened);
     if (state === "blocked") refuse("user_blocked");
+    claimHandle(store, { account: number, udid });
     return { account: number, udid, address };
   }
 
-  /** Another device is signed in, and this one hasn't been told to take over. */
-  function isHeldElsewhere(claim: DeviceRef): boolean {
+  /** It holds the account, or has shown the PIN to take it over. One that has lost it may be anybody's by now. */
+  function hasPlace(claim: DeviceRef): boolean {
     const own = store.devices.find(claim);
-    const hasPlace = own !== null && own.role !== "replaced";
-    return !hasPlace && store.devices.primaryOf(claim.account)?.signedIn === true;
+    return own !== null && own.role !== "replaced";
   }
+
+  /** Another device is signed in, and this one hasn't been told to take over. */
+  const isHeldElsewhere = (claim: DeviceRef) =>
+    !hasPlace(claim) && store.devices.primaryOf(claim.account)?.signedIn === true;
 
   /** Asks for the PIN, with which a device takes the account over. */
   function deviceChange({ account }: DeviceRef) {
@@ -63,14 +67,13 @@ export function signInRoutes(workplace: Workplace): void {
   function enterByPin(claim: DeviceRef, deviceModel: string | undefined) {
     admit(claim, deviceModel);
     askForSecondStep(claim);
-    const account = store.accounts.get(claim.account);
-    return account.profile.isPsdChange ? passwordOwedRecord(store, account) : enter(claim);
+    const { isPsdChange } = store.accounts.get(claim.account).profile;
+    return isPsdChange ? passwordOwedRecord(store, claim) : enter(claim);
   }
 
-  /** Nobody wins an account by its password alone: a device that is known here has shown the PIN before. */
+  /** Nobody wins an account by its password alone, which each device that once had it has stored. */
   function enterByPassword(claim: DeviceRef, deviceModel: string | undefined) {
-    const isStranger = store.devices.find(claim) === null;
-    if (isStranger || isHeldElsewhere(claim)) return deviceChange(claim);
+    if (!hasPlace(claim)) return deviceChange(claim);
     admit(claim, deviceModel);
     return { data: enter(claim) };
   }
@@ -120,7 +123,7 @@ export function signInRoutes(workplace: Workplace): void {
   // This route is judged by its body alone: phones call it exactly when their token is no good.
   main.open(
     "POST transporter/ntksync",
-    z.object({ userNumber: field.userNumber, password: field.digest, deviceUdid: field.deviceId }),
+    z.object({ userNumber: field.userNumber, password: field.digest, deviceUdid: field.ownId }),
     async ({ userNumber, password, deviceUdid: udid }, { address, token }) => {
       if (store.devices.isBlocked(udid)) refuse("device_blocked");
       // We may have started without our data. Told that the account is gone, linked devices erase theirs.

@@ -5,7 +5,7 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { recordIn } from "../../input";
 import { refuse } from "../../refusal";
-import { idFor } from "../../security/deviceHandle";
+import { idFor, namedDevice } from "../../security/deviceHandle";
 import { endSession, unlinkDevice } from "../../security/sessions";
 import type { DeviceRef } from "../../store/devices";
 import { dateText } from "../../time";
@@ -70,15 +70,16 @@ export function deviceHandlers(router: Router, hub: Hub): void {
       isPrimary: optional(field.flag),
     }),
     ({ deviceUdid, isPrimary }, caller) => {
+      const named = namedDevice(store, caller.account, deviceUdid);
       const devices = store.devices.holding(caller.account);
       const isInCharge = devices.some(
         ({ udid, role }) => udid === caller.udid && role === "primary",
       );
-      if (deviceUdid !== caller.udid && !isInCharge) refuse("not_allowed");
+      if (named.udid !== caller.udid && !isInCharge) refuse("not_allowed");
       // The primary device takes the linked ones along, and then signs itself out over HTTP.
       const takesAllAlong = isInCharge && isPrimary;
       for (const device of devices) {
-        const isNamed = device.udid === deviceUdid;
+        const isNamed = device.udid === named.udid;
         if (device.role === "linked" && (isNamed || takesAllAlong)) unlinkDevice(hub, device);
         else if (isNamed && !takesAllAlong) endSession(hub, device);
       }

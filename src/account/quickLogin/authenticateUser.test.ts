@@ -29,6 +29,11 @@ test.each<[string, (setup: Setup) => unknown, object, RegExp?]>([
   ],
   ["another device holds the account", useElsewhere, PIN_PAGE],
   [
+    "another device has held it since",
+    async (setup) => (await useElsewhere(setup)).signOut(false),
+    PIN_PAGE,
+  ],
+  [
     "the password was changed elsewhere",
     async (setup) => {
       const other = await useElsewhere(setup);
@@ -116,12 +121,12 @@ test("an account that asks for its password does so after a switch as well", asy
   expect(ada.mayShowChats()).toBe(true);
 });
 
-test("it never puts an outdated key back on the server", async () => {
+test("a phone that comes back to the account never puts an outdated key on the server", async () => {
   const setup = await adaSignedIn();
   const { server, ada } = setup;
   await ada.signOut(true);
   await (await useElsewhere(setup)).signOut(false);
-  await quickLogin(ada);
+  await signInOn(ada, ada);
 
   const { publicKey } = server.store.accounts.get(ada.userNumber);
   expect(publicKey).not.toBe(ada.publicKey);
@@ -135,8 +140,7 @@ test("an account that was on another phone meanwhile owes a mailed code, whateve
   await ada.signOut(true);
   await (await useElsewhere(setup)).signOut(false);
   server.store.accounts.update(ada.userNumber, { twoStepEmail: "ada@example.org" });
-  await quickLogin(ada);
-  expect(await ada.checkPin(ada.pin, "signIn")).toEqual({ kind: "accepted" });
+  await signInOn(ada, ada);
   expect(ada.lastMove()).toMatchObject({ routeName: "twoFactorVerification" });
 });
 

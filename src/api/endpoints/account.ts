@@ -4,7 +4,7 @@ import { globalState } from "@/core/globalState";
 import { device } from "@/device";
 import type { PINLENGTH } from "@/wire/enums";
 import { accountAnswerSchema, type Permission } from "@/wire/records/account";
-import type { SENT, ValuesOf } from "@/wire/settingViews";
+import { SENT, type ValuesOf } from "@/wire/settingViews";
 import { createAccountQueue } from "../requests/accountQueue";
 import { accepted, reply } from "../requests/reply";
 import {
@@ -54,11 +54,15 @@ export interface PinChange {
 
 const STAY_ON_DEVICE = new Set(["privateKey", "digitPin"]);
 
+/** With a new key, as with such a setting, the server wants to know whose phone this is. */
+const needsPassword = (name: string) =>
+  name === "publicKey" ||
+  Object.entries(SENT).some(([sent, row]) => sent === name && "needsPassword" in row);
+
 export function updateUser(record: AccountUpdate) {
   const fields = Object.entries(stripYarvoBackupFields(record));
   const body = Object.fromEntries(fields.filter(([name]) => !STAY_ON_DEVICE.has(name)));
-  // With a new key the server wants to know whose phone this is.
-  const sent = "publicKey" in body ? withStoredPassword(body) : body;
+  const sent = fields.some(([name]) => needsPassword(name)) ? withStoredPassword(body) : body;
   return accepted(put("users", sent), accountAnswerSchema);
 }
 
@@ -101,7 +105,7 @@ export function changepin({ pin, password, pinStatus, proof }: PinChange) {
  * and be needed next.
  */
 export const reversePinToggle = (body: { Reversepin: boolean }) =>
-  accepted(post("users/reversepin", body));
+  accepted(post("users/reversepin", withStoredPassword(body)));
 
 /** Both are digests: of the account's PIN, and of the decoy PIN. */
 export const updateDecoyPin = (PIN: string, EnticeKey: string) =>

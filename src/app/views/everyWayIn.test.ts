@@ -123,6 +123,21 @@ const OWED: Record<string, (ada: Phone) => unknown> = {
     ada.setHeldUp(true);
     ada.navigationEmit({ type: "reset", routeName: "DoNotCloseModal" });
   },
+  "the PIN, once an update is no longer forced"(ada) {
+    start(ada);
+    ada.globalState.currentStoreVersion = Number.MAX_SAFE_INTEGER;
+    ada.showUpdateModal();
+    ada.globalState.currentStoreVersion = 0;
+    ada.emitLocalEvent(ada.EListners.lockChanged);
+  },
+  "the PIN, after a change of keys at a start"(ada) {
+    ada.forgetProofs();
+    ada.navigationEmit({ type: "reset", routeName: "intializing" });
+    ada.setHeldUp(true);
+    ada.navigationEmit({ type: "reset", routeName: "DoNotCloseModal" });
+    ada.setHeldUp(false);
+    ada.navigationEmit({ type: "reset", routeName: "messages" });
+  },
   async "the real PIN, after a decoy"(ada) {
     await switchOnDecoyPin(ada);
     await enter(ada, DECOY_PIN);

@@ -45,6 +45,8 @@ export interface MemoryDevice extends Device, PhoneControls, CallControls, LinkC
   setDatabaseRoom(bytes: number): void;
   /** The database files as somebody who took the phone would find them. */
   databaseBytes(): Map<string, Uint8Array>;
+  /** Kills this run amid its work, as soon as it asks the database once more than so many times. */
+  killAfter(requests: number): void;
   /** Kills this run, open connections and all, and gives the next one on what was stored. */
   restart(): MemoryDevice;
 }
@@ -66,6 +68,9 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
   const network = createWatched(true);
   let engine: Promise<SendToEngine> | undefined;
   let killed = false;
+  let requestsLeft = Number.POSITIVE_INFINITY;
+  let leftBehind: Disk | undefined;
+  const stored = () => copyDisk(disk.isFull ? disk : { ...disk, values });
   const files = createFiles(createMemoryFileStore(disk));
   const permissions = createMemoryPermissions();
   const calls = createMemoryCalls(permissions);
@@ -91,6 +96,10 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
       engineRoom ??= import("./engine");
       engine ??= engineRoom.then(({ startMemoryEngine }) => startMemoryEngine(disk));
       const send = await engine;
+      if (requestsLeft-- === 0) {
+        leftBehind = stored();
+        killed = true;
+      }
       if (killed) throw new ExpectedError("the device was restarted");
       return send(request);
     }),
@@ -156,10 +165,13 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
           new Uint8Array(data, 0, size),
         ]),
       ),
+    killAfter(requests) {
+      requestsLeft = requests;
+    },
     restart() {
       killed = true;
       links.cutDeviceLinks();
-      return startOn(copyDisk(disk.isFull ? disk : { ...disk, values }), options);
+      return startOn(leftBehind ?? stored(), options);
     },
   };
 }

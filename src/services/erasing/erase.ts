@@ -41,16 +41,21 @@ export async function purgeOwnBackupsOf(account: string, reason: string): Promis
   await purgeBackupsOf(account, reason, { keepSettings: true, sparesOthers: true });
 }
 
+const OWED = {
+  chats: [prefs.ERASURE_OWED],
+  people: [prefs.PEOPLE_OWED, prefs.ERASURE_OWED],
+  secrets: [prefs.SECRETS_OWED, prefs.PEOPLE_OWED, prefs.ERASURE_OWED],
+};
+
 /**
- * Notes that the account's chats are to be erased, so that the next start does it if the app is
- * killed first. If all whom the account knows are to be erased too, that is noted with it.
+ * Notes that the account's chats are to be erased, and whether all whom it knows go with them, and its secrets.
+ * So the next start does it if the app is killed first.
  */
 export async function noteErasureOwed(
   account: string,
-  reach: "chats" | "people" = "chats",
+  reach: keyof typeof OWED = "chats",
 ): Promise<void> {
-  const marks = reach === "people" ? [prefs.PEOPLE_OWED, prefs.ERASURE_OWED] : [prefs.ERASURE_OWED];
-  const noted = Promise.all(marks.map((mark) => mark.of(account).save(true)));
+  const noted = Promise.all(OWED[reach].map((mark) => mark.of(account).save(true)));
   await tolerate("Noting an erasure", noted);
 }
 
@@ -102,9 +107,7 @@ async function erase(account: string, eraseStored: () => Promise<void>): Promise
     // Again, for a full disk, on which only the erasure has made room.
     await keepOutAfterReversePin(account);
     // Cleared even after a failure: by a later start the account may have new chats that nobody gave up.
-    for (const owed of [prefs.ERASURE_OWED, prefs.PEOPLE_OWED, prefs.SECRETS_OWED]) {
-      owed.of(account).remove();
-    }
+    for (const owed of OWED.secrets) owed.of(account).remove();
     await tolerate("Noting the erasure's end", device.settings.flush());
   }
 }

@@ -10,7 +10,12 @@ import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { formatNumber } from "@/wire/numbers";
 import { chosenSeconds } from "../erasing/deadline";
-import { eraseForSelfDestruct, finishOwedErasures, purgeOwnBackupsOf } from "../erasing/erase";
+import {
+  eraseForSelfDestruct,
+  finishOwedErasures,
+  noteErasureOwed,
+  purgeOwnBackupsOf,
+} from "../erasing/erase";
 import { finishReversePin } from "../security/reversePin";
 import { finishOwedRemovals } from "../session/owedRemovals";
 import { signoutProcess } from "../session/signOut";
@@ -24,6 +29,8 @@ async function selfDestruct(durationSeconds: number, account: string): Promise<v
   const isOwn = account === currentUserNumber();
   // Done first: the erasure takes the friends, who may still have to be told.
   if (isOwn) await finishReversePin();
+  // Once begun it goes on at the next start, though a line on which nobody answers then leaves the time in doubt.
+  await noteErasureOwed(account, "people");
   const purged = purgeOwnBackupsOf(account, "self destruct");
   await eraseForSelfDestruct(account);
   if (isOwn) {
@@ -92,6 +99,10 @@ export function isErasureDue(account: string): boolean {
 /** At every start, before anything of the signed-in account is shown. Never rejects. */
 export function eraseBeforeShowing(): Promise<void> {
   return inTurn("erasures", async () => {
+    // The account has moved, and a kill has cut short the sign-out that was to take its secrets along.
+    if (prefs.SECRETS_OWED.of(currentUserNumber()).get()) {
+      await signoutProcess({ isDeleteData: true, isDeviceChange: true });
+    }
     await finishOwedErasures();
     await eraseOverdue([currentUserNumber()]);
   });

@@ -18,7 +18,7 @@ export async function handleDeviceChange({ clearData, to, udid }: DeviceChange):
   writeLogToFile("Device change listener started");
   const isLinked = prefs.IS_LINKED_DEVICE.of(userNumber).get();
   // The server forgets the order with the acknowledgement, and another sign-out may be under way.
-  if (clearData) await noteErasureOwed(userNumber, "people");
+  if (clearData) await noteErasureOwed(userNumber, "secrets");
   const acknowledged = apiService.deleteNodeDeviceChangeData({ userNumber, deviceUDID });
   await Promise.all([
     tolerate("Deleting the device change", acknowledged),

@@ -112,9 +112,8 @@ async function noteWhatGoes(account: string, parting: Parting): Promise<void> {
   if (parting.isUnlinked) {
     await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(account).save(true));
   }
-  if (parting.isDeleteData) await noteErasureOwed(account, "people");
-  if (parting.losesSecrets) {
-    await tolerate("Noting the secrets", prefs.SECRETS_OWED.of(account).save(true));
+  if (parting.isDeleteData) {
+    await noteErasureOwed(account, parting.losesSecrets ? "secrets" : "people");
   }
 }
 

@@ -44,6 +44,13 @@ test.each([
   expect(check({ "src/core/prefs/a.ts": text, "src/groups/a.test.ts": text })).toBe("");
 });
 
+test("a refusal that is caught is asked for its reason", () => {
+  const careless = "if (error instanceof RefusalError) return null;";
+  const careful = "if (error instanceof RefusalError) return refusalText(error.data);";
+  expect(check({ "src/groups/a.ts": careless })).toContain("takes any refusal for a no");
+  expect(check({ "src/groups/a.ts": careful, "src/api/a.ts": careless })).toBe("");
+});
+
 test("imports may go down and sideways", () => {
   const files = {
     "src/db/a.ts": importing("@/core/time/clock") + importing("@/api"),

@@ -187,6 +187,15 @@ function usesRawKeys(file: string, text: string): boolean {
   return !mayUse && !isTest(file) && RAW_KEY.test(text);
 }
 
+/**
+ * A refusal may come of a limit, and says nothing of the thing itself then. So whoever catches one looks
+ * at its code, or asks `isRefused` or `isNobody`.
+ */
+function takesAnyRefusal(file: string, text: string): boolean {
+  const mayTake = !isIn(file, "src") || isIn(file, "src/api") || isTest(file);
+  return !mayTake && /instanceof RefusalError\b(?!.*\.data\b)/.test(text);
+}
+
 const moduleOf = (file: string) => file.replace(/\.tsx?$/, "").toLowerCase();
 
 /** Where the disk takes capitals for small letters, as on a Mac, either name leads to the same file. */
@@ -216,6 +225,9 @@ export function faultsIn(files: ReadonlyMap<string, string>): string[] {
     ...[...files]
       .filter(([file, text]) => usesRawKeys(file, text))
       .map(([file]) => `${file}: it stores by raw key. Declare the value in src/core/prefs.`),
+    ...[...files]
+      .filter(([file, text]) => takesAnyRefusal(file, text))
+      .map(([file]) => `${file}: it takes any refusal for a no. Ask isRefused or isNobody.`),
     ...twinsIn([...files.keys()]).map(
       ([one, other]) => `${one} and ${other}: their names differ by no more than capitals.`,
     ),

@@ -50,6 +50,29 @@ export class RefusalError extends ApiError {
   }
 }
 
+const NOBODY: ReadonlySet<unknown> = new Set(["friend_deleted", "friend_not_exists"]);
+
+/** Whether the server has said that nobody has this number, or nobody any more. Other refusals say nothing of that. */
+export function isNobody(error: unknown): boolean {
+  return error instanceof RefusalError && NOBODY.has(refusalCode(error.data));
+}
+
+const LIMITS: ReadonlySet<unknown> = new Set([
+  "too_many_requests",
+  "server_busy",
+  "account_locked",
+]);
+
+/** Whether a limit kept the server from looking at the request: the same one may pass later. */
+export function isLimited(refusal: Refusal): boolean {
+  return LIMITS.has(refusalCode(refusal));
+}
+
+/** Whether the server has looked at the request and said no, so that it needn't be repeated. */
+export function isRefused(error: unknown): error is RefusalError {
+  return error instanceof RefusalError && !isLimited(error.data);
+}
+
 /** Whether the work may succeed once the server can be reached. A refusal is an answer. */
 export function isFaultOfLine(error: unknown): boolean {
   if (error instanceof ApiError) return !(error instanceof RefusalError);

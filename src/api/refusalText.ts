@@ -1,7 +1,7 @@
 import { findText, translateText } from "@/core/texts";
 import { isDiskFull } from "@/device/errors";
 import type { Refusal } from "@/wire/records/account";
-import { isFaultOfLine, RefusalError, refusalCode } from "./errors";
+import { isFaultOfLine, isLimited, RefusalError } from "./errors";
 
 /** What to tell a person about a refusal. A code that has no text is never shown as it is. */
 export function refusalText(refusal: Refusal): string {
@@ -10,14 +10,12 @@ export function refusalText(refusal: Refusal): string {
   return text || translateText("REQUEST_REFUSED");
 }
 
-const LIMITS = new Set<string | undefined>(["too_many_requests", "server_busy", "account_locked"]);
-
 /**
  * Undefined unless a limit kept the server from looking at the request. Ask this before taking a
  * refusal for "wrong" or "unknown".
  */
 export function limitText(refusal: Refusal): string | undefined {
-  return LIMITS.has(refusalCode(refusal)) ? refusalText(refusal) : undefined;
+  return isLimited(refusal) ? refusalText(refusal) : undefined;
 }
 
 /** What to tell a person about work that failed. The line is blamed only for what needed it. */

@@ -1,5 +1,5 @@
 /** From a call button to a call, or to the reason why there is none. */
-import { RefusalError } from "@/api/errors";
+import { isRefused } from "@/api/errors";
 import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { alertService, showMessage } from "@/core/alerts";
@@ -105,7 +105,7 @@ async function findCallee(number: string, isAudio: boolean): Promise<FriendProfi
   try {
     return await withDeadline(asking, ANSWER_MS, "Asking who may be called");
   } catch (error) {
-    if (error instanceof RefusalError) throw error;
+    if (isRefused(error)) throw error;
     logFailure("Asking who may be called", error);
     return known;
   }
@@ -139,7 +139,7 @@ export async function newInitCall(
   try {
     await place(await findCallee(friend?.userNumber ?? number, isAudio), isAudio);
   } catch (error) {
-    const isUnknown = error instanceof RefusalError;
+    const isUnknown = isRefused(error);
     const text = isUnknown ? "ALERT35" : "ERROR_CONNECTING_CALL_PLEASE_TRY_AGAIN_LATER";
     alertFailure("Placing a call", error, translateText(text));
   } finally {

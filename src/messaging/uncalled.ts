@@ -188,15 +188,16 @@ export async function startProcessingMessages(
 /** The plain text of anything that `userNumber` encrypted for this account, or null. */
 export async function checkFriend(request: Sealed & { secretKey: string }): Promise<string | null> {
   const refetch = () => getChangedFriend(request.userNumber);
+  const keys = { known: [request.secretKey], findOthers: async () => [] };
   try {
-    return (await decryptWithRefetch(request, [request.secretKey], refetch))?.text ?? null;
+    return (await decryptWithRefetch(request, keys, refetch))?.text ?? null;
   } catch (error) {
     logFailure("Fetching a friend's key", error);
     return null;
   }
 }
 
-export async function openGroupChat(chatId: string): Promise<void> {
+async function pushGroupScreen(chatId: string): Promise<void> {
   await dbService.updateConversationCountToZero(chatId);
   const group = await dbService.getConversationsbyId(chatId);
   if (!group) return;
@@ -216,3 +217,6 @@ export async function openGroupChat(chatId: string): Promise<void> {
     key: `chat${chatId}`,
   });
 }
+
+/** `messagesService` offers it by the name of what the services do, which also marks the group as read. */
+export { pushGroupScreen as openGroupChat };

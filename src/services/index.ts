@@ -21,7 +21,7 @@ import { generateMessage, getMediaType } from "@/messaging/chats/messageLines";
 import * as friendActions from "@/messaging/control/friends/actions";
 import { blockUser, justBlockUser } from "@/messaging/control/friends/blocking";
 import { deleteFilesForMessages } from "@/messaging/files/localFiles";
-import { getAllFriends, getMyFriends } from "@/messaging/friends/lists";
+import { getAllFriends, listAndTellFriends } from "@/messaging/friends/lists";
 import {
   checkIfFriends,
   createChatID,
@@ -98,7 +98,7 @@ export const commonMessageService = {
   getChatBgColor,
   showFinancialModal,
   getAllFriends,
-  getMyFriends,
+  getMyFriends: listAndTellFriends,
 };
 
 /**

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
-import { RefusalError } from "@/api/errors";
+import { isRefused } from "@/api/errors";
 import { setHeldUp } from "@/core/appLock";
 import { delay } from "@/core/async/deadline";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
@@ -58,8 +58,7 @@ export function DoNotCloseModal({ params = {} }: ScreenProps<"DoNotCloseModal">)
       return "done";
     } catch (error) {
       logFailure("Renewing the account's keys or friends", error);
-      const isRefused = error instanceof RefusalError;
-      const isLineDown = error instanceof ExpectedError && error.isExpected && !isRefused;
+      const isLineDown = error instanceof ExpectedError && error.isExpected && !isRefused(error);
       return isLineDown && !isSyncFriends ? "offline" : "failed";
     }
   }

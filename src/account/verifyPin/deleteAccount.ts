@@ -1,5 +1,6 @@
 import { apiService } from "@/api";
-import { RefusalError, refusalCode } from "@/api/errors";
+import { refusalCode } from "@/api/errors";
+import { isUndecided } from "@/api/undecided";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { withDeadline } from "@/core/async/deadline";
 import { tolerate } from "@/core/debugLog";
@@ -57,7 +58,7 @@ export async function deleteAccount(): Promise<void> {
   try {
     await apiService.deactivate();
   } catch (error) {
-    if (error instanceof RefusalError) asked.remove();
+    if (!isUndecided(error)) asked.remove();
     throw error;
   }
   await takeLeave(account);

@@ -39,7 +39,7 @@ export interface DeviceMoveRequest extends DeviceChangeRequest {
   clearData?: boolean;
 }
 
-const deviceInfoQueue = createAccountQueue(DEVICE_INFO_PAUSE_MS);
+const deviceInfoQueue = createAccountQueue({ pauseMs: DEVICE_INFO_PAUSE_MS });
 
 export const addPrimaryDevice = (body: DeviceRegistrationRequest) =>
   accepted(post("users/pmdevice", body));

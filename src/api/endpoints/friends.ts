@@ -13,9 +13,11 @@ const numbers = z.array(z.object({ userNumber: z.string() }));
 const namedNumbers = z.array(z.object({ userNumber: z.string(), userName: textOrEmpty }));
 const blocked = z.array(z.object({ userNumber: z.string(), userAlias: textOrEmpty }));
 
-const referralQueue = createAccountQueue();
+/** So that a question on a dead line doesn't hold up all others. */
+const REFERRALS_AT_ONCE = 4;
+const referralQueue = createAccountQueue({ width: REFERRALS_AT_ONCE });
 
-/** Looks a person up, one lookup at a time. Refused with "friend_not_exists" or "friend_deleted". */
+/** Looks a person up, a few at a time. Refused with "friend_not_exists" or "friend_deleted". */
 export const getUserReferral = (friendNumber: string) =>
   referralQueue(() =>
     reply(get(path`UserFriend/getuserreferral?friendNumber=${friendNumber}`), referralRecordSchema),

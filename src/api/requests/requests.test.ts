@@ -210,25 +210,28 @@ describe("after a switch of accounts", () => {
 
   test("what the old account queued is never sent", async () => {
     const { api, switchTo, requests, request } = await scriptedPhone();
-    void api.getUserReferral("1");
-    const waiting = outcomeOf(api.getUserReferral("2"));
+    void api.udpateDnd(true);
+    const waiting = outcomeOf(api.udpateDnd(false));
     await switchTo(BEN);
-    void outcomeOf(api.getUserReferral("3"));
+    void outcomeOf(api.udpateDnd(true));
     await request(0).answer(refused(""));
     expect(await waiting).toMatchObject({ reason: "account-changed" });
-    expect(requests.map(({ path }) => path.at(-1))).toEqual(["1", "3"]);
+    expect(requests.map(({ body }) => body)).toEqual([{ IsEnable: true }, { IsEnable: true }]);
   });
 });
 
 describe("queues", () => {
-  test("lookups leave one at a time, the first at once, and a failure stops only itself", async () => {
+  test("look-ups leave a few at a time, and neither a dead one nor a failure holds up the others", async () => {
     const { api, requests, request } = await scriptedPhone();
-    const outcomes = [BEN, BEN].map((number) => outcomeOf(api.getUserReferral(number)));
-    expect(requests).toHaveLength(1);
-    await request(0).fail(500);
-    await request(1).answer(refused({ statusCode: "friend_deleted" }));
-    expect(await Promise.all(outcomes)).toMatchObject([
+    const numbers = ["1", "2", "3", "4", "5", "6"];
+    const outcomes = numbers.map((number) => outcomeOf(api.getUserReferral(number)));
+    expect(requests).toHaveLength(4);
+    await request(1).fail(500);
+    await request(4).answer(refused({ statusCode: "friend_deleted" }));
+    await request(5).answer(refused({ statusCode: "friend_deleted" }));
+    expect(await Promise.all([outcomes[1], outcomes[4], outcomes[5]])).toMatchObject([
       { reason: "http", status: 500 },
+      refused({ statusCode: "friend_deleted" }),
       refused({ statusCode: "friend_deleted" }),
     ]);
   });

@@ -11,6 +11,7 @@ import {
 import { deleteNotedFiles } from "./delete/files";
 import {
   dropOldMarkers,
+  findEdited,
   isMessageKnown,
   isMessageMarked,
   markMessageKnown,
@@ -67,6 +68,7 @@ export const messageOperations = {
   ...deliveryOperations,
   ...timerOperations,
   ...selected,
+  findEdited,
   isMessageKnown,
   isMessageMarked,
   markMessageKnown,

@@ -4,7 +4,7 @@ import { dbService } from "@/db";
 import { sendInOrder } from "@/messaging/outbox/queue";
 import { storeEdit } from "@/messaging/send/edit";
 import { ownMessage } from "@/messaging/send/ownMessage";
-import { type StoredText, sendTextToGroup, type Written } from "@/messaging/send/text";
+import { type StoredText, sendText, type Written } from "@/messaging/send/text";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
 import { groupSealer } from "../send/sealer";
@@ -29,7 +29,7 @@ export async function write({
 }: GroupText): Promise<StoredText> {
   await requireGroup(groupId);
   const metaData = { ...written.metaData, ...mentionsOf(mentioned) };
-  return sendTextToGroup(groupId, { ...written, metaData });
+  return sendText({ ...written, groupId, metaData });
 }
 
 /** Gives an own message new words, here and at every member's. */

@@ -4,13 +4,12 @@
  */
 import { requireCurrentUser } from "@/core/account";
 import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
-import { corvelService } from "@/core/corvel";
 import { writeLogToFile } from "@/core/debugLog";
 import { secrets } from "@/core/prefs";
 import { dbService } from "@/db";
 import type { GroupKeyChange } from "@/messaging/engines";
 import { assertSignedIn } from "@/messaging/friends/store";
-import { getOldUserKeys, readKeyPair } from "@/messaging/keys/keyPairs";
+import { ownPrivateKeys } from "@/messaging/keys/keyPairs";
 import { CipherError, cryptoService, socketService } from "@/transport";
 import { EGroupEvents } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
@@ -75,20 +74,6 @@ export async function processGroupKeyData(
   await secrets.groupKeys.of(groupId, account).save({ ...entry });
   await dbService.updateGroupKeys(groupId, keys, account);
   return entry;
-}
-
-/**
- * The private keys that the data may be sealed for, the likeliest first: a change of the account's
- * own pair reaches the server before this phone has finished it, and leaves data for the old one.
- */
-async function ownPrivateKeys(account: string): Promise<string[]> {
-  const current = corvelService.get().privateKey ?? "";
-  assertSignedIn(account);
-  const others = await Promise.all([
-    readKeyPair(secrets.pendingKeypair.of(account)),
-    getOldUserKeys(account),
-  ]);
-  return [current, ...others.map((pair) => pair?.privateKey ?? "")].filter(Boolean);
 }
 
 /** Resolves with nothing when the data doesn't open, and the group then keeps the key that it has. */

@@ -13,7 +13,7 @@ import * as timers from "./chats/timers";
 import * as actions from "./friends/actions";
 import { blockUser, justBlockUser } from "./friends/blocking";
 import * as friendInfo from "./friends/friendInfo";
-import { friendsOnSocketSync, getMyFriends } from "./friends/resync";
+import { friendsOnSocketSync, listAndRefreshFriends } from "./friends/resync";
 import {
   applyBlockUponSsToConversation,
   emitChatLockDataToServer,
@@ -59,7 +59,7 @@ export const controlOperations = {
   justBlockUser,
   emitUserDetail,
   emitUserPrivacyChanged,
-  getMyFriends,
+  getMyFriends: listAndRefreshFriends,
   friendsOnSocketSync,
   syncFriendOnSocketInit: friendsOnSocketSync,
 

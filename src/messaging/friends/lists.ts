@@ -5,7 +5,7 @@ import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EScoketEvents, EUPDATEUSERINFO } from "@/wire/enums";
-import { creator, getFriendFromServer } from "./lookup";
+import { creator, getFriendFromServer, unhurried } from "./lookup";
 import { emitUserPrivacyChanged } from "./ownDetails";
 import { assertSignedIn } from "./store";
 
@@ -42,7 +42,7 @@ export async function getAllFriends(): Promise<FriendListReply> {
 }
 
 /** Gives the same list, and then fetches everybody on it anew and tells them my key and permissions. */
-export async function getMyFriends(): Promise<FriendListReply> {
+export async function listAndTellFriends(): Promise<FriendListReply> {
   const from = requireCurrentUser();
   const reply = await getAllFriends();
   if (reply.status !== "OK" || reply.data.length === 0) return reply;
@@ -51,7 +51,8 @@ export async function getMyFriends(): Promise<FriendListReply> {
   const me = creator();
   await emitUserPrivacyChanged(me);
   for (const { userNumber: to } of reply.data) {
-    inBackground("Refreshing a friend", getFriendFromServer(to, from));
+    const refreshing = unhurried(() => getFriendFromServer(to, from));
+    inBackground("Refreshing a friend", refreshing);
     socketService.emitSocketEvent(EScoketEvents.UPDATE_USER_REAL_TIMEINFO, {
       type: EUPDATEUSERINFO.FRIEND_UPDATED,
       from,

@@ -1,16 +1,26 @@
 import { apiService } from "@/api";
-import { RefusalError } from "@/api/errors";
+import { isFaultOfLine, RefusalError } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { askForNewest, OutrunError } from "@/core/async/newestWord";
-import { createSharedRuns } from "@/core/async/serial";
+import { askForNewest, askingNow, OutrunError } from "@/core/async/newestWord";
+import { createLanes, createSharedRuns } from "@/core/async/serial";
+import { within } from "@/core/async/within";
 import { type Corvel, corvelService } from "@/core/corvel";
+import { logFailure } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
+import { isSocketConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
 import { createChatID as chatOf } from "@/wire/chatId";
 import { ExpectedError } from "@/wire/expected";
 import { formatNumber, padNumber } from "@/wire/numbers";
 import { type FriendProfile, type FriendRecord, friendFrom } from "@/wire/records/friend";
+import { isSettled, noteNews, settle } from "./settled";
 import { storeFriend } from "./store";
+
+/**
+ * For look-ups that nobody waits for. After weeks without a connection, or in a large group, there are
+ * hundreds, and they would all be ahead of one that somebody waits for.
+ */
+export const unhurried = createLanes(2);
 
 const lookupsInFlight = createSharedRuns<FriendRecord>();
 
@@ -57,7 +67,31 @@ export function getChangedFriend(
   account = requireCurrentUser(),
 ): Promise<FriendRecord> {
   dbService.noteFriendChange(number, account);
+  noteNews(number, account);
   return getFriendFromServer(number, account);
+}
+
+/** The first may have left before the friend changed, or have been lost. */
+const MOST_QUESTIONS = 2;
+/** After this long, none is repeated. */
+const PATIENCE_MS = 5000;
+
+/**
+ * To be waited for before anything is sealed for the friend: if he has changed his key, he couldn't read
+ * it. Takes no time if the server has been asked in this connection, and nothing has been heard of him since.
+ * Never rejects. Without an answer the key at hand has to do, and without a connection nothing leaves anyway.
+ */
+export async function settleFriend(number: string, account: string): Promise<void> {
+  const isSoon = within(PATIENCE_MS);
+  for (let count = 0; !isSettled(number, account) && isSocketConnected(); count++) {
+    if (count === MOST_QUESTIONS || !isSoon()) return settle(number, account, askingNow());
+    try {
+      await getFriendFromServer(number, account);
+    } catch (error) {
+      logFailure("Asking for a friend's key", error);
+      if (!isFaultOfLine(error)) return settle(number, account, askingNow());
+    }
+  }
 }
 
 /** The own number gives the own profile, in the form of a friend. */

@@ -10,7 +10,10 @@ import { textFrom } from "@/wire/fields";
 import { padNumber } from "@/wire/numbers";
 import type { ReferralAnswer } from "@/wire/records/account";
 import type { FriendRecord } from "@/wire/records/friend";
+import { settle } from "./settled";
 
+/** Each takes time to try. */
+const MOST_FORMER = 5;
 const HAS_ZONE = /(?:Z|[+-]\d\d:?\d\d)$/i;
 
 /** The server's dates are UTC whether they say so or not. The present, when there is none. */
@@ -57,6 +60,19 @@ function isWithFavouriteChat({ userNumber, isInMyContacts }: ReferralAnswer, acc
   return isInMyContacts && dbService.getChatDetailsInPrefrences(chatId, account)?.isFavorite;
 }
 
+/** By account and number. A message from before a change of keys may come after the friend's new one. */
+const formerSecrets = new Map<string, string[]>();
+
+/** The keys that were agreed with the friend before the present one, in this run of the app. */
+export function getFormerSecrets(userNumber: string, account: string): readonly string[] {
+  return formerSecrets.get(`${account}:${userNumber}`) ?? [];
+}
+
+function keepFormerSecret({ userNumber, secretKey }: FriendRecord, account: string): void {
+  const others = getFormerSecrets(userNumber, account).filter((key) => key !== secretKey);
+  formerSecrets.set(`${account}:${userNumber}`, [secretKey, ...others].slice(0, MOST_FORMER));
+}
+
 export interface StoreFriendOptions {
   /** The server isn't told of a new friend; for a caller that announces a whole batch. */
   quiet?: boolean;
@@ -83,7 +99,12 @@ export async function storeFriend(
     dateModified: millisecondsOf(record.dateModified),
     isFavorite: stored ? undefined : record.isFavorite || isWithFavouriteChat(record, account),
   };
-  return dbService.storeFriendAnswer(friend, { ...options, account });
+  if (stored?.secretKey && secretKey && secretKey !== stored.secretKey) {
+    keepFormerSecret(stored, account);
+  }
+  const answer = await dbService.storeFriendAnswer(friend, { ...options, account });
+  settle(answer.userNumber, account, options.asked);
+  return answer;
 }
 
 /** Agrees a stored friend's key anew. He may be changing his own at the same time. */

@@ -1,6 +1,6 @@
 import { eventually, load } from "@testing/phones/chatting";
 import { openMessenger, openServer, storeFriend } from "@testing/phones/messenger";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 
 test("somebody who shares only a group is shown by his new name, for which the server is asked once", async () => {
   const server = await openServer();
@@ -17,4 +17,30 @@ test("somebody who shares only a group is shown by his new name, for which the s
   await eventually(nameOnAdas).toBe("Benjamin");
   ada.refreshStranger(ben.userNumber);
   expect(lookUp).toHaveBeenCalledTimes(1);
+});
+
+test("who is waited for passes all who aren't, though the server is silent about them", async () => {
+  const server = await openServer();
+  const ada = await openMessenger(server, "Ada", {
+    load: async () => ({ ...(await load()), ...(await import("./news")) }),
+  });
+  const ben = await openMessenger(server, "Ben");
+  const { fetch } = globalThis;
+  const silent: string[] = [];
+  globalThis.fetch = (url, init) => {
+    const number = new URL(String(url)).searchParams.get("friendNumber");
+    if (!number || number === ben.userNumber) return fetch(url, init);
+    silent.push(number);
+    return new Promise(() => {});
+  };
+  onTestFinished(() => {
+    globalThis.fetch = fetch;
+  });
+
+  const numbers = Array.from({ length: 20 }, (_, index) => String(300_000_001 + index));
+  for (const number of numbers) void ada.followFriend(number, ada.userNumber);
+  await eventually(() => silent.length).toBeGreaterThan(0);
+  const { user } = await ada.messagesService.checkIfFriends(ben.userNumber);
+  expect(user.userAlias).toBe("Ben");
+  expect(silent.length).toBeLessThan(numbers.length);
 });

@@ -1,15 +1,12 @@
 import { currentUserNumber } from "@/core/account";
-import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { isSocketConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
-import { getFriendFromServer } from "./lookup";
+import { getFriendFromServer, unhurried } from "./lookup";
 import { assertSignedIn } from "./store";
 
 const askedFor = new Set<string>();
-/** Look-ups leave one by one. A large group's strangers would all be ahead of the one that somebody waits for. */
-const inTurn = createKeyedQueue();
 
 /**
  * People who share only a group with the account don't tell it of a new name or new settings. So
@@ -22,7 +19,7 @@ export function refreshStranger(userNumber: string): void {
   const known = dbService.getFriendInPreferences(userNumber, account);
   if (!known || known.isInMyContacts) return;
   askedFor.add(name);
-  const refreshing = inTurn("strangers", async () => {
+  const refreshing = unhurried(async () => {
     assertSignedIn(account);
     await getFriendFromServer(userNumber, account);
   });

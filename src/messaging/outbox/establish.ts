@@ -7,7 +7,7 @@ import { inBackground, logFailure } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
-import { createChatID } from "@/wire/chatId";
+import { createChatID, partnerInChat } from "@/wire/chatId";
 import { EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { type ConversationRecord, memberFlagsFrom } from "@/wire/records/conversation";
@@ -22,7 +22,7 @@ import { APP_VERSION } from "@/wire/version";
 import { readServerChat, type ServerChat } from "../chats/serverChat";
 import { emitOfflineLockEvent, isMuteOn, repeatMute } from "../chats/settings";
 import { updateChat } from "../chats/updateChat";
-import { creator, getFriendFromServer } from "../friends/lookup";
+import { creator, getFriendFromServer, settleFriend } from "../friends/lookup";
 import { assertSignedIn } from "../friends/store";
 import { messagingPorts } from "../ports";
 import { controlMessage } from "../telling/controlMessage";
@@ -211,6 +211,9 @@ export async function introduceChat(to: string, account: string): Promise<void> 
  * erased messages no longer count for its place in the list.
  */
 export async function recheckConversation(chatId: string, account = requireCurrentUser()) {
+  const partner = partnerInChat(chatId, account);
+  // While somebody still reads and types, so that his message needn't wait for it.
+  if (partner && partner !== account) void settleFriend(partner, account);
   const chat = await dbService.getConversationsbyId(chatId, account);
   if (chat) established.delete(chat);
   // Settings that are still to leave reach the server after this question.

@@ -4,7 +4,7 @@ import { EScoketEvents } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import { type FriendRecord, isBlocked } from "@/wire/records/friend";
-import { requireKeyedFriend } from "../friends/lookup";
+import { requireKeyedFriend, settleFriend } from "../friends/lookup";
 import { controlEnvelope, sealedEnvelope, wireMessageOf } from "./envelope";
 import { ensureConversation, getEstablishedConversation } from "./establish";
 import { MessageRefusedError } from "./handOver";
@@ -42,7 +42,9 @@ function recipientOf(
 export const pairSealer: Sealer = {
   async atHand(route) {
     const conversation = await getEstablishedConversation(route.chatId, route.account);
-    const friend = await dbService.getFriendByNumber(partnerOf(route), route.account);
+    const to = partnerOf(route);
+    if (conversation) await settleFriend(to, route.account);
+    const friend = await dbService.getFriendByNumber(to, route.account);
     const isReady = conversation && friend?.secretKey && !isBlocked(friend);
     return isReady ? recipientOf(route, friend, conversation) : null;
   },
@@ -50,10 +52,10 @@ export const pairSealer: Sealer = {
   async reach(route, type) {
     const { account } = route;
     const to = partnerOf(route);
-    const conversation =
-      to === account || hasTrait(type, "unencrypted")
-        ? null
-        : await ensureConversation(to, account);
+    const isSealed = to !== account && !hasTrait(type, "unencrypted");
+    const [conversation] = isSealed
+      ? await Promise.all([ensureConversation(to, account), settleFriend(to, account)])
+      : [null];
     const friend = await requireKeyedFriend(to, account);
     if (isBlocked(friend)) throw new MessageRefusedError("One of the two has blocked the other");
     return recipientOf(route, friend, conversation);

@@ -4,7 +4,7 @@
  * uploads run beside it, and their rows join the queue when they are done.
  */
 
-import { RefusalError } from "@/api/errors";
+import { isRefused } from "@/api/errors";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
@@ -98,6 +98,11 @@ async function sendBacklog(route: Route, unsent: readonly MessageRecord[]): Prom
   }
 }
 
+/** The friend is back, so that the server may have room again for what he is sent. */
+export function sendSoon(route: Route): void {
+  retries.hurry(keyOf(route));
+}
+
 /** Runs the chat's one sender. Unless the server has said no, messages that stay unsent are tried again. */
 async function inChatTurn<Result>(route: Route, send: () => Promise<Result>): Promise<Result> {
   const key = keyOf(route);
@@ -106,8 +111,8 @@ async function inChatTurn<Result>(route: Route, send: () => Promise<Result>): Pr
     retries.reset(key);
     return result;
   } catch (error) {
-    const isRefused = error instanceof MessageRefusedError || error instanceof RefusalError;
-    if (!isRefused) retries.schedule(route.account, key, () => flushChat(route));
+    const isFinal = error instanceof MessageRefusedError || isRefused(error);
+    if (!isFinal) retries.schedule(route.account, key, () => flushChat(route));
     throw error;
   }
 }

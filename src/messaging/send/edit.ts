@@ -1,7 +1,13 @@
 import { dbService } from "@/db";
 import { cryptoService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
-import type { MessageKey, MessageMetaData, MessageRecord } from "@/wire/records/message";
+import { hasTrait } from "@/wire/messageTypes";
+import {
+  type MessageKey,
+  type MessageMetaData,
+  type MessageRecord,
+  visualContentOf,
+} from "@/wire/records/message";
 import { amendInTurn } from "../arrivals/order";
 import { requireKeyedFriend } from "../friends/lookup";
 import { controlEnvelope, wireMessageOf } from "../outbox/envelope";
@@ -21,6 +27,7 @@ async function sealEdit(stored: MessageRecord, text: string): Promise<OutgoingEd
   const { user: account, conversationId: chatId } = stored;
   const to = partnerOf({ account, chatId });
   if (to === account && (await dbService.getUserDeviceInfo(account)).length < 2) return null;
+  // Asks nothing first: its author would go on seeing the old words. What can't be read is repeated.
   const { secretKey } = await requireKeyedFriend(to, account);
   const content = await cryptoService.encryptMessage({
     message: JSON.stringify({ content: text, created: stored.created }),
@@ -66,6 +73,28 @@ async function store(
 /** Stores the new words together with the event that tells of them. A message that is gone stays gone. */
 export const storeEdit: typeof store = (key, ...edit) =>
   amendInTurn(key.conversationId, () => store(key, ...edit));
+
+/** So that a phone which can read none doesn't ask for ever. */
+const repeated = new Set<string>();
+
+/**
+ * Once the friend's phone has said that it can't read an edit: he has changed his key since that was
+ * sealed. It has no row to be sent again from, so the words go anew, once for each key.
+ */
+export async function repeatEdit(key: MessageKey, account: string): Promise<void> {
+  const edit = { ...key, user: account };
+  const { conversationId: chatId } = edit;
+  const created = await dbService.findEdited(edit, account);
+  if (!created) return;
+  const row = await dbService.getMessagebyCreated({ ...edit, created }, account);
+  if (!row?.content) return;
+  const { publicKey } = await requireKeyedFriend(partnerOf({ account, chatId }), account);
+  const name = [account, chatId, created, publicKey].join();
+  if (repeated.has(name)) return;
+  repeated.add(name);
+  const isCaption = hasTrait(row.type, "captioned");
+  await addEditMessage(row, isCaption ? (visualContentOf(row.content).text ?? "") : row.content);
+}
 
 /** Gives an own message of a pair new words, on both phones. */
 export async function addEditMessage(stored: MessageRecord, text: string): Promise<void> {

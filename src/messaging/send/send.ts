@@ -3,7 +3,7 @@ import { requireCurrentUser } from "@/core/account";
 import { dbService } from "@/db";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
-import { getFriendFromServer, requireKeyedFriend } from "../friends/lookup";
+import { getFriendFromServer, requireKeyedFriend, settleFriend } from "../friends/lookup";
 import {
   controlEnvelope,
   type OutgoingMessage,
@@ -53,6 +53,7 @@ export async function addMessage(
   if (options.isResend) return resendMessage(message);
   if (waitsAsRow(message)) return sendInOrder(route, message, options);
 
+  await settleFriend(to, route.account);
   const friend = await requireKeyedFriend(to, route.account);
   const conversation = await dbService.getConversationsbyId(route.chatId, route.account);
   const envelope = await sealedEnvelope(message, { friend, conversation }, options);

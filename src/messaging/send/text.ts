@@ -3,7 +3,7 @@ import { createKeyedQueue } from "@/core/async/serial";
 import { logFailure, tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { commitAndTell, cryptoService } from "@/transport";
-import { createChatID } from "@/wire/chatId";
+import { createChatID, isOneToOne } from "@/wire/chatId";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
 import { requireKeyedFriend } from "../friends/lookup";
@@ -25,9 +25,9 @@ export interface Written {
   disappearsAfter?: number;
 }
 
-export interface TextToSend extends Written {
-  to: string;
-}
+/** Goes to a person, or to a group that is here already. */
+export type TextToSend = Written &
+  ({ to: string; groupId?: undefined } | { groupId: string; to?: undefined });
 
 export interface StoredText {
   message: MessageRecord;
@@ -72,39 +72,32 @@ function recordOf(
   route: Route,
 ): MessageRecord {
   if (!text) throw new Error("There is nothing to send");
-  return ownMessage({
+  const { account, chatId } = route;
+  const isForGroup = !isOneToOne(chatId);
+  const message = ownMessage({
     ...route,
     type,
     content: text,
     duration: disappearsAfter,
-    metaData,
+    metaData: { ...(isForGroup && { sender: account, receiver: account }), ...metaData },
     imageMetaData: { replyingTo: metaData.replyingTo },
   });
-}
-
-/** `sendText` for a group, which must be here already. */
-export async function sendTextToGroup(groupId: string, written: Written): Promise<StoredText> {
-  const account = requireCurrentUser();
-  const metaData = { sender: account, receiver: account, ...written.metaData };
-  const message = recordOf({ ...written, metaData }, { account, chatId: groupId });
   // A disappearing message's clock starts as it leaves, or it could run out before that.
-  const bubbleMessageAddedTime = message.duration > 0 ? "" : message.created;
-  const timed = { ...message, bubbleMessageAddedTime };
-  await inTurn(groupId, () => dbService.addMessage(timed, { account }));
-  return { message: timed, sent: deliver(timed) };
+  const hasClock = isForGroup && message.duration === 0;
+  return hasClock ? { ...message, bubbleMessageAddedTime: message.created } : message;
 }
 
 /**
  * Stores a text, starts its chat if need be, and sends it. Resolves as soon as it is stored, with
  * or without a connection, and rejects only when it is not.
  */
-export async function sendText({ to, ...written }: TextToSend): Promise<StoredText> {
+export async function sendText({ to, groupId, ...written }: TextToSend): Promise<StoredText> {
   const account = requireCurrentUser();
-  const conversationId = createChatID(account, to);
-  const message = recordOf(written, { account, chatId: conversationId });
+  const chatId = groupId ?? createChatID(account, to);
+  const message = recordOf(written, { account, chatId });
 
-  await inTurn(conversationId, async () => {
-    await ensureLocalConversation(to, account);
+  await inTurn(chatId, async () => {
+    if (to !== undefined) await ensureLocalConversation(to, account);
     await (to === account ? storeNote(message) : dbService.addMessage(message, { account }));
   });
   return { message, sent: to === account ? Promise.resolve(true) : deliver(message) };

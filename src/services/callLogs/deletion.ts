@@ -1,5 +1,5 @@
 import { apiService } from "@/api";
-import { RefusalError } from "@/api/errors";
+import { isRefused } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { logFailure } from "@/core/debugLog";
 import { appStore, removeMissedCallLogs, setCallLogs } from "@/core/store";
@@ -60,7 +60,7 @@ export async function deleteAllLogs({
     if (isMissedOnly) await socketService.askServer("deleteMissedCalls", {});
     else await apiService.deleteMyCallLogs();
   } catch (error) {
-    if (!isAccountClosed && !(error instanceof RefusalError)) throw error;
+    if (!isAccountClosed && !isRefused(error)) throw error;
     logFailure("Deleting the server's call records", error);
   }
 

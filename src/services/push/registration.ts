@@ -1,7 +1,7 @@
 /** Keeps the phone's address for pushes in step with who may be told here. */
 import { apiService } from "@/api";
 import { DEVICE_CHANNEL } from "@/api/deviceFields";
-import { RefusalError } from "@/api/errors";
+import { isRefused } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
 import { isConcealing, mayShowChats, subscribeToLock } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
@@ -78,7 +78,7 @@ async function attempt(account: string): Promise<PushState> {
   } catch (error) {
     if (registered?.account === account) registered = undefined;
     logFailure("Registering for pushes", error);
-    return error instanceof RefusalError ? "unwanted" : "unreachable";
+    return isRefused(error) ? "unwanted" : "unreachable";
   }
 }
 

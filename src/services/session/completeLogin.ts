@@ -1,5 +1,5 @@
 import { apiService } from "@/api";
-import { RefusalError } from "@/api/errors";
+import { isRefused } from "@/api/errors";
 import { tokenRefreshDate } from "@/api/requests/userToken";
 import { askingNow } from "@/core/async/newestWord";
 import { begunWith, type Corvel, corvelService } from "@/core/corvel";
@@ -94,7 +94,7 @@ async function sendProfile({ publicKey }: KeyPair): Promise<void> {
   try {
     await apiService.updateUser({ publicKey, ...language });
   } catch (error) {
-    if (!(error instanceof RefusalError)) throw error;
+    if (!isRefused(error)) throw error;
     logFailure("Sending the profile", error);
   }
 }

@@ -1,4 +1,4 @@
-import { RefusalError } from "@/api/errors";
+import { isRefused } from "@/api/errors";
 import { failWhileConcealing } from "@/api/requests/userForms";
 import { alertService, showMessage } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
@@ -64,7 +64,7 @@ export async function changeSetting(change: SettingChange): Promise<boolean> {
   } catch (error) {
     logFailure("Changing a setting", error);
     if (!isSameAccount()) return false;
-    if (refusal && error instanceof RefusalError) alertService.show(translateText(refusal));
+    if (refusal && isRefused(error)) alertService.show(translateText(refusal));
     else tellNotSaved(error);
     // Where friends are to be told, the code that tells them asks the server itself.
     if (!toldAs) followIfUndecided(error);

@@ -1,6 +1,7 @@
 /** What is remembered of erased messages, without their content, so that none of them comes back. */
 import { getAccurateTime } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
+import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { CALL_TIMES_DIFFER_BY_MS, latestPlausible, writtenAt } from "@/wire/time";
@@ -125,6 +126,18 @@ export async function noteIfLatest(
     [...note, latestPlausible(getAccurateTime())],
   );
   return rowsAffected > 0;
+}
+
+/** The id of the message that `change` is the latest edit of. */
+export async function findEdited(change: Named, account: string): Promise<string | undefined> {
+  const edit = ` ${EMsgTypes.editMessage}`;
+  const [note] = await readRows<{ messageId: string }>(
+    `SELECT messageId FROM erasedMessages
+       WHERE erasedFor = ? AND chatId = ? AND author = ? AND erasedAt = CAST(? AS INTEGER)
+         AND messageId LIKE '%' || ?`,
+    [account, change.conversationId, change.user, change.created, edit],
+  );
+  return note?.messageId.slice(0, -edit.length);
 }
 
 const either = (...filters: Filter[]): Filter => ({

@@ -538,6 +538,8 @@ test("a kill amid an erasure leaves no draft behind", async () => {
 
 test("an erasure that a full disk stops halfway is told to nobody, and can be repeated", async () => {
   const { ada, ben, chatId, chatOn, bothHave } = await setScene();
+  // What else Ada's phone has to tell would be pending too, or be what fills the disk.
+  await bothHave(["before"]);
   const run = (sql: string, ...params: string[]) =>
     ada.dbService.ExecuteQuery("WRITE", sql, params);
   await run(LONG_CHAT, ada.userNumber, chatId, ben.userNumber);

@@ -15,6 +15,7 @@ import { isRecord } from "@/wire/json";
 import { friendsPageReplyShape } from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
 import { type FriendListReply, getAllFriends } from "../../friends/lists";
+import { unhurried } from "../../friends/lookup";
 import { assertSignedIn } from "../../friends/store";
 import {
   allFriendNumbers,
@@ -116,10 +117,12 @@ export async function friendsOnSocketSync(): Promise<void> {
 }
 
 /** The merged friend list. Everybody on it is fetched anew, without waiting for that. */
-export async function getMyFriends(): Promise<FriendListReply> {
+export async function listAndRefreshFriends(): Promise<FriendListReply> {
   const reply = await getAllFriends();
   if (reply.status === "OK") {
-    for (const { userNumber } of reply.data) void getFriendFromServerAndGenerateKey(userNumber);
+    for (const { userNumber } of reply.data) {
+      void unhurried(() => getFriendFromServerAndGenerateKey(userNumber));
+    }
   }
   return reply;
 }

@@ -1,7 +1,7 @@
 /** What another device of the account has done to a contact. */
 
 import { apiService } from "@/api";
-import { RefusalError } from "@/api/errors";
+import { isRefused } from "@/api/errors";
 import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
@@ -62,7 +62,7 @@ async function isOverruled(
   try {
     return !stands(await getChangedFriend(userNumber, account), whatsMyName);
   } catch (error) {
-    if (error instanceof RefusalError) return false;
+    if (isRefused(error)) return false;
     throw error;
   }
 }

@@ -71,6 +71,7 @@ async function applyEdit(
 
 export const processIncomingEditMessageEvent: MessageHandler = async (incoming) => {
   const opened = await incoming.source.decrypt(incoming.message);
+  if (!opened && !incoming.isOwnCopy) incoming.source.reportUnreadable(incoming.message);
   const edit = checked(editShape, unwrapJson(opened?.text));
   if (edit) await amendInTurn(incoming.chatId, () => applyEdit(incoming, edit));
   return "done";

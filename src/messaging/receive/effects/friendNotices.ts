@@ -1,5 +1,5 @@
 /** What a friend has done to the chat or the friendship as a whole. */
-import { RefusalError } from "@/api/errors";
+import { isRefused } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
 import { inBackground, logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -35,7 +35,7 @@ async function endFriendship({ message, friend, account, source }: FromFriend): 
   try {
     await deleteFriendOnEventReceived(friend, writtenAt(message));
   } catch (error) {
-    if (!(error instanceof RefusalError || isPoisoned(error))) throw error;
+    if (!(isRefused(error) || isPoisoned(error))) throw error;
     logFailure("Removing a contact", error);
   }
   await dbService.markMessageKnown(message, account);

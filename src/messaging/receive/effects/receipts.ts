@@ -10,6 +10,8 @@ import type { Incoming, MessageHandler } from "../../arrivals/incoming";
 import { GONE, mediaStateOf } from "../../media";
 import { forgetViewOnce } from "../../media/viewOnce";
 import { markSent } from "../../outbox/handOver";
+import { sendSoon } from "../../outbox/queue";
+import { repeatEdit } from "../../send/edit";
 
 /**
  * The message that a report is about. A report from the account's own other device is about one
@@ -32,6 +34,7 @@ async function flagChat({ chatId, account }: Incoming): Promise<void> {
 
 export const processDeliveryReport: PairHandler = async (incoming) => {
   const { message, friend, account, chatId } = incoming;
+  sendSoon({ account, chatId });
   const cameWith = message.cameWith?.split(",").filter(Boolean);
   const named = [message.content, ...(cameWith ?? [])];
   for (const row of await dbService.getMessagesByCreated(chatId, named, account)) {
@@ -52,11 +55,14 @@ export const processDeliveryReport: PairHandler = async (incoming) => {
 
 export const processNotDeliveredReport: PairHandler = async (incoming) => {
   const { message, account } = incoming;
-  // Mostly decryption failed because of an outdated key, and the message is about to be sent again.
+  // Mostly decryption failed because of an outdated key, and the author is about to send the message again.
   await tolerate("Refreshing a key", incoming.refetchFriend());
-  await dbService.updateMessageNotDelivered(message, account);
   const failed = await dbService.getMessagebyCreated(reportedKey(incoming), account);
+  // The friend has read it: on an earlier phone, or since it was sent again.
+  if (failed?.deliveredTime) return "done";
+  await dbService.updateMessageNotDelivered(message, account);
   if (failed) await flagChat(incoming);
+  else await repeatEdit(reportedKey(incoming), account);
   return "done";
 };
 

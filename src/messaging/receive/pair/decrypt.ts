@@ -1,4 +1,4 @@
-import { RefusalError } from "@/api/errors";
+import { isNobody } from "@/api/errors";
 import { writeLogToFile } from "@/core/debugLog";
 import { cryptoService } from "@/transport";
 import type { FriendRecord } from "@/wire/records/friend";
@@ -10,13 +10,20 @@ export interface Sealed {
   userNumber: string;
 }
 
+interface Keys {
+  /** At hand, the likeliest first. */
+  known: readonly string[];
+  /** Those that take work to find. */
+  findOthers(): Promise<readonly string[]>;
+}
+
 /**
  * Null when neither a key at hand nor the friend's current one fits. Rejects when the server can't
  * be asked for that one, since the message may well be readable next time.
  */
 export async function decryptWithRefetch(
   sealed: Sealed,
-  keys: readonly string[],
+  { known, findOthers }: Keys,
   refetch: () => Promise<FriendRecord>,
 ): Promise<Decrypted | null> {
   const log = (step: string) =>
@@ -29,7 +36,7 @@ export async function decryptWithRefetch(
     return null;
   }
 
-  const first = await attempt(keys);
+  const first = (await attempt(known)) ?? (await attempt(await findOthers()));
   log(first ? "SUCCESS" : "KEY_FAILED_FETCHING_SERVER");
   if (first) return first;
 
@@ -39,7 +46,7 @@ export async function decryptWithRefetch(
     return second;
   } catch (error) {
     log("SERVER_FETCH_FAILED");
-    if (error instanceof RefusalError) return null;
+    if (isNobody(error)) return null;
     throw error;
   }
 }

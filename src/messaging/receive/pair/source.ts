@@ -1,5 +1,5 @@
 /** A one-to-one chat as a source of messages. */
-import { RefusalError, refusalCode } from "@/api/errors";
+import { isNobody } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
@@ -13,12 +13,12 @@ import type { Arrival, Incoming, Rule, Source } from "../../arrivals/incoming";
 import { listWritten } from "../../control/chats/fetched";
 import { showMessageBanner } from "../../control/notices/banner";
 import { getChangedFriend, getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
+import { getFormerSecrets } from "../../friends/store";
+import { otherOwnSecrets } from "../../keys/keyPairs";
 import { deleteMessageWithSocket, deletePrivacyMessage } from "../../send/serverDeletes";
 import { decryptWithRefetch } from "./decrypt";
 import { emitDeliveryMessage, reportAll } from "./deliveryReports";
 import { pairRuleFor } from "./rules";
-
-const GONE_FOR_GOOD: ReadonlySet<unknown> = new Set(["friend_deleted", "friend_not_exists"]);
 
 export function releaseMessage(message: WireMessage): void {
   writeLogToFile(`Deleting Message ${message.type} ${message.created}`);
@@ -33,9 +33,9 @@ export function pairSource(partner: FriendRecord, account: string): Source {
   let friend = partner;
   /**
    * The keys to try, newest first. A message from before a change of keys may come after the notice
-   * of that change.
+   * of that change, or when the phone has asked for the new one by itself.
    */
-  let keys = [partner.secretKey];
+  let keys = [partner.secretKey, ...getFormerSecrets(userNumber, account)];
   let refetch: Promise<FriendRecord> | undefined;
 
   const tryKey = (key: string) => {
@@ -68,7 +68,13 @@ export function pairSource(partner: FriendRecord, account: string): Source {
     if (!rule) return undefined;
     if ("decode" in rule) {
       return {
-        decode: (incoming) => rule.decode(fromFriend(incoming)),
+        async decode(incoming) {
+          const decoded = await rule.decode(fromFriend(incoming));
+          // Its author has sent it again under the new key, and this is the copy from before.
+          const isHere =
+            decoded === "unreadable" && (await dbService.isMessageKnown(incoming.message, account));
+          return isHere ? "known" : decoded;
+        },
         async afterStoring(incoming) {
           inBackground("Listing a chat", listWritten(incoming.chatId, account));
           await rule.afterStoring?.(fromFriend(incoming));
@@ -92,7 +98,11 @@ export function pairSource(partner: FriendRecord, account: string): Source {
   return {
     ruleFor,
     decrypt: ({ id, content: payload }) =>
-      decryptWithRefetch({ id, payload, userNumber }, keys, refetchFriend),
+      decryptWithRefetch(
+        { id, payload, userNumber },
+        { known: keys, findOthers: () => otherOwnSecrets(friend, account) },
+        refetchFriend,
+      ),
     acknowledge: releaseMessage,
     reportDelivered(messages) {
       if (!isSpecialNumber(userNumber)) reportAll(userNumber, messages);
@@ -121,7 +131,7 @@ export async function findPairSource({
   try {
     return pairSource(await getFreindFromServerAndUpdateToDB(partner), account);
   } catch (error) {
-    if (!(error instanceof RefusalError && GONE_FOR_GOOD.has(refusalCode(error.data)))) throw error;
+    if (!isNobody(error)) throw error;
     if (currentUserNumber() === account)
       for (const { message } of arrivals) releaseMessage(message);
     return null;

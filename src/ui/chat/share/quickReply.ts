@@ -6,7 +6,7 @@ import { trim } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import type { BannerRequest } from "@/messaging/control/ports";
-import { sendTextToGroup } from "@/messaging/send/text";
+import { sendText } from "@/messaging/send/text";
 import { markRead } from "@/messaging/telling/readSync";
 import { isOneToOne } from "@/wire/chatId";
 import { toChatDetails } from "@/wire/records/conversation";
@@ -24,7 +24,7 @@ async function answerGroup(groupId: string, text: string): Promise<string | unde
   if (refusal) return refusal;
   const disappearsAfter = checkFeatureAccess("groupTimer") ? group.bubbleMessageTimer : 0;
   try {
-    const { message, sent } = await sendTextToGroup(groupId, { text, disappearsAfter });
+    const { message, sent } = await sendText({ groupId, text, disappearsAfter });
     inBackground("Following a sent message", sent);
     const { created, type, user } = message;
     await dbService.setMyLastMessageLocal({ created, type, user }, groupId);

@@ -4,7 +4,7 @@ import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { messagesService } from "@/messaging";
-import { sendTextToGroup } from "@/messaging/send/text";
+import { sendText } from "@/messaging/send/text";
 import { markRead } from "@/messaging/telling/readSync";
 import type { MessageRecord } from "@/wire/records/message";
 import { acceptRequestOf } from "../targets/acceptRequest";
@@ -18,7 +18,7 @@ export async function timerOf({ kind, chatId }: Target): Promise<number> {
 }
 
 async function sendGroupTextMessage(groupId: string, text: string): Promise<MessageRecord> {
-  const { message } = await sendTextToGroup(groupId, { text });
+  const { message } = await sendText({ groupId, text });
   markRead(groupId);
   return message;
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach } from "vitest";
 import { openChats } from "@/core/appLock";
-import { provideCorePorts } from "@/core/corePorts";
+import { provideCorePorts, provideRecordPorts } from "@/core/corePorts";
 import { closedAccounts } from "@/core/erasure";
 import { globalState } from "@/core/globalState";
 import { typed } from "@/core/typed";
@@ -49,6 +49,7 @@ export async function killApp(): Promise<void> {
 export function withFreshDatabase(): void {
   beforeEach(async () => {
     install(createMemoryDevice());
+    provideRecordPorts({ records: dbService });
     provideCorePorts({ db: dbService });
     provideDbPorts({ emitSocketEvent() {} });
     closedAccounts.clear();

@@ -147,9 +147,9 @@ test("settings and credentials outlive a kill and can't be read where they lie",
 
 test("a full disk and a dead engine are reported, and writing goes on afterwards", async () => {
   const { phone, device } = await startPhone();
-  // The line fails each of the three ways in which the engine is fetched. Who tries again at once gets a new one.
+  // The line fails as the engine is fetched. Who tries again at once gets a new one.
   phone.expectNetworkErrors();
-  await phone.page.route("**/*.wasm", (route) => route.abort(), { times: 3 });
+  await phone.page.route("**/*.wasm", (route) => route.abort(), { times: 1 });
   const openTwice = `[await m.open("${KEY}"), await m.open("${KEY}")]`;
   const opened = await phone.page.evaluate(
     `import("${PROBE_PATH}").then(async (m) => ${openTwice})`,

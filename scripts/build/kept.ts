@@ -1,3 +1,4 @@
+import { basename } from "node:path";
 import { gzipSync } from "node:zlib";
 import type { Rolldown } from "vite";
 
@@ -24,7 +25,7 @@ function needsOf(file: Output, names: readonly string[]): string[] {
   }
   // A worker is built apart, and only its text tells which files it loads.
   const text = file.fileName.endsWith(".js") ? Buffer.from(file.source).toString() : "";
-  return names.filter((name) => text.includes(name));
+  return names.filter((name) => text.includes(basename(name)));
 }
 
 const isPage = (file: Rolldown.OutputChunk) =>

@@ -13,6 +13,8 @@ const APP: Record<string, string[]> = {
     "~src/ui/chat/media/Gallery.tsx",
     "~src/backup/screens/Restore.tsx",
   ],
+  "src/app/lock.tsx": ["src/services/lock/lock.ts"],
+  "src/services/lock/lock.ts": ["src/db/accounts/lockouts.ts", "~src/services/lock/opening.ts"],
   "src/app/engines.tsx": ["src/db/index.ts"],
   "src/account/register/RegisterNumber.tsx": ["src/db/index.ts"],
   "node_modules/socket.io-client/index.js": [],
@@ -49,4 +51,11 @@ test.each([
 test("the build fails when a stage has lost its modules", () => {
   const { "src/ui/chat/pair/Chat.tsx": _moved, ...rest } = APP;
   expect(() => plan(rest)).toThrow('"chat"');
+});
+
+test("the build fails when the lock would load what only follows a PIN, and says by which way", () => {
+  const app = { ...APP, "src/db/accounts/lockouts.ts": ["src/db/index.ts"] };
+  expect(() => plan(app)).toThrow(
+    /lock\.tsx\n.*services\/lock\/lock\.ts\n.*lockouts\.ts\n.*src\/db\/index\.ts$/,
+  );
 });

@@ -20,7 +20,8 @@ const BOOT = /^index\.html$/;
 /** In the order in which a new person needs them: these modules, and all that they import. */
 const STAGES = {
   start: /^src\/(app\/start|.*\/InitializingPage|.*\/InitSelectionPage)\.tsx$/,
-  engines: /^src\/app\/(engines\.tsx|wiring\/database\.ts|startup\/startAccount\.ts)$/,
+  lock: /^src\/app\/lock\.tsx$/,
+  engines: /^src\/(app\/(engines\.tsx|startup\/startAccount\.ts)|services\/lock\/opening\.ts)$/,
   signUp: /^src\/account\/.*\/(RegisterNumber|LoginNumber|AvatarScreen)\.tsx$/,
   socket: /node_modules\/socket\.io-client\//,
   home: /^src\/.*\/(Home|HomeScreen|Setting)\.tsx$/,
@@ -28,6 +29,13 @@ const STAGES = {
   photos:
     /^src\/(messaging\/media\/engine|ui\/chat\/.*\/(Chat(Image|Media)Modal|(Multi)?Images?Message))\.tsx?$/,
 };
+
+/**
+ * A PIN that is typed at once waits for the lock's stage, so that holds what counts and judges a guess, and nothing of
+ * what follows. These bring in hundreds of modules each.
+ */
+const NOT_IN_LOCK =
+  /^src\/(db\/(index|messages\/.*)|api\/(index|endpoints\/.*)|(messaging|transport|groups|calls|backup)\/.*)\.tsx?$/;
 
 /** The rooms of a chat with texts and photos. What they load lazily makes one more stage for each. */
 const ROOMS = ["account", "ui", "contacts", "groups", "app"];
@@ -39,6 +47,28 @@ function withImports(graph: ModuleGraph, roots: readonly string[]): string[] {
   const found = new Set(roots);
   for (const path of found) for (const next of graph.get(path)?.imports ?? []) found.add(next);
   return [...found];
+}
+
+/** How the root comes to import the module: the shortest way. */
+function wayTo(graph: ModuleGraph, root: string, module: string): string[] {
+  const ways = new Map([[root, [root]]]);
+  for (const [path, way] of ways) {
+    if (path === module) return way;
+    for (const next of graph.get(path)?.imports ?? []) {
+      if (!ways.has(next)) ways.set(next, [...way, next]);
+    }
+  }
+  return [];
+}
+
+function keepLockSmall(graph: ModuleGraph, stages: ReadonlyMap<string, string>): void {
+  const stray = [...stages].find(([path, stage]) => stage === "lock" && NOT_IN_LOCK.test(path));
+  if (!stray) return;
+  const root = [...graph.keys()].find((path) => STAGES.lock.test(path)) ?? "";
+  const way = wayTo(graph, root, stray[0]).join("\n  → ");
+  throw new Error(
+    `The PIN lock would have to wait for ${stray[0]}. Load it with import():\n  ${way}`,
+  );
 }
 
 /** The stage of each module that has one. A build without the app has none. */
@@ -59,6 +89,8 @@ export function planStages(graph: ModuleGraph): Map<string, string> {
     if (roots.length === 0) throw new Error(`No module is left of the stage "${stage}"`);
     add(stage, roots);
   }
+
+  keepLockSmall(graph, stages);
 
   const libraries = new Set([...stages.keys()].map(libraryOf));
   const isLight = (root: string) =>

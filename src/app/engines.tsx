@@ -1,4 +1,3 @@
-import { PinLock } from "@/account/lock/PinLock";
 import { PassCodeSecurityComponent } from "@/account/overlays/PassCodeSecurityComponent";
 import { StealthWipeoutOverlay } from "@/account/overlays/StealthWipeoutOverlay";
 import { TouchIDSecurityComponent } from "@/account/overlays/TouchIDSecurityComponent";
@@ -16,13 +15,12 @@ import { listenForInvitations } from "./openers/inviteLinks";
 import { startRun } from "./startup/startRun";
 import { wireRooms } from "./wiring";
 
-/** What is mounted over the screens for the rest of the run. */
+/** What is mounted over the screens for the rest of the run, beside the PIN lock. */
 export const overlays = (
   <>
     <CallingComponents />
     <PassCodeSecurityComponent />
     <RestoreGate />
-    <PinLock />
     <StealthWipeoutOverlay />
     <TouchIDSecurityComponent />
     <BannerHost />

@@ -4,7 +4,8 @@ import { startEngines } from "./engines";
 import { loadEngines } from "./loadEngines";
 
 vi.mock("./engines", () => ({ startEngines: vi.fn(), overlays: null }));
-vi.mock("./RootApp", () => ({ lateOverlays: { set() {} } }));
+vi.mock("./lock", () => ({ wireLock() {}, pinLock: null }));
+vi.mock("./RootApp", () => ({ lateOverlays: { set() {} }, lockOverlay: { set() {} } }));
 
 test("a start whose settings couldn't be read goes on at the next try", async () => {
   const reading = vi.spyOn(device.settings, "whenComplete");

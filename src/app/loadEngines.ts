@@ -1,16 +1,32 @@
 import { flushSync } from "react-dom";
 import { device } from "@/device";
-import { lateOverlays } from "./RootApp";
+import { lateOverlays, lockOverlay } from "./RootApp";
 
-export async function loadDatabase(): Promise<void> {
-  (await import("./wiring/database")).wireDatabase();
+async function bringLock() {
+  const lock = await import("./lock");
+  lock.wireLock();
+  flushSync(() => lockOverlay.set(lock.pinLock));
+  return lock;
+}
+
+let bringing: ReturnType<typeof bringLock> | undefined;
+
+/** The PIN lock and the account's record. It is small, and comes ahead of all that waits for the PIN. */
+export function loadLock(): ReturnType<typeof bringLock> {
+  bringing ??= bringLock().catch((error: unknown) => {
+    bringing = undefined;
+    throw error;
+  });
+  return bringing;
 }
 
 let loading: Promise<void> | undefined;
 
 async function load(): Promise<void> {
+  const lock = loadLock();
   const [{ startEngines, overlays }] = await Promise.all([
     import("./engines"),
+    lock,
     // From here on anybody may ask for any of them.
     device.settings.whenComplete(),
   ]).catch((error: unknown) => {
@@ -19,7 +35,7 @@ async function load(): Promise<void> {
     throw error;
   });
   startEngines();
-  // Drawn at once: code that waits for the engines may ask for the lock next.
+  // Drawn at once: code that waits for the engines may ask for a lock next.
   flushSync(() => lateOverlays.set(overlays));
 }
 

@@ -1,6 +1,7 @@
 import "@/assets/styles/index.css";
 import { createRoot } from "react-dom/client";
 import { showMessage } from "@/core/alerts";
+import { isAppLocked } from "@/core/appLock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
@@ -73,6 +74,7 @@ export async function startApp(): Promise<void> {
   await openDatabase();
 
   await firstScreenShown();
+  if (isAppLocked()) await (await import("./startup/nobodyWaits")).nobodyWaits();
   inBackground("Keeping the app for offline starts", keepReleaseOffline());
   inBackground("Reporting earlier crashes", reportStoredCrashes());
 }

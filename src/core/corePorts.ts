@@ -9,13 +9,16 @@ export interface PendingWipe {
   content: string;
 }
 
-/** The members of `dbService` that this floor stands on. */
-interface Database {
+/** What keeps the signed-in account's record. The lock needs it ahead of all else. */
+interface Records {
   getUserByYarvoNumber(userNumber: string): Promise<Corvel | null>;
   addUser(record: Corvel): Promise<unknown>;
   clearVariables(): void;
   deleteDatabase(): Promise<void>;
+}
 
+/** The other members of `dbService` that this floor stands on. */
+interface Database {
   deleteAllConversations(userNumber: string): Promise<unknown>;
   deleteConversationsbyId(chatId: string): Promise<unknown>;
   removeChatDetailsInPrefrences(chatId: string): void;
@@ -27,8 +30,6 @@ interface Database {
   removeMediaUpdate(created: string): Promise<unknown>;
 }
 
-export interface CorePorts {
-  db: Database;
-}
+export const [recordPorts, provideRecordPorts] = createPorts<{ records: Records }>();
 
-export const [corePorts, provideCorePorts] = createPorts<CorePorts>();
+export const [corePorts, provideCorePorts] = createPorts<{ db: Database }>();

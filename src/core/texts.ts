@@ -24,8 +24,8 @@ const asPart = (text: string) => isolate(QUON.test(text) ? text.replaceAll(" ", 
 
 const english: Partial<TextTable> = { ...atStart };
 
-/** The rest of English, which comes with the engines: before any view but the first is drawn. */
-export function addEnglish(texts: TextTable): void {
+/** The lock brings its own, and the engines the rest: before any view but the first is drawn. */
+export function addEnglish(texts: Partial<TextTable>): void {
   Object.assign(english, texts);
 }
 

@@ -9,6 +9,12 @@ import type { ChatDetails, ConversationRecord } from "@/wire/records/conversatio
 import type { FriendRecord } from "@/wire/records/friend";
 import type { MessageKey } from "@/wire/records/message";
 import { inTurn } from "./accounts/inTurn";
+import {
+  addWrongAttempt,
+  type GuessedSecret,
+  getLockouts,
+  type Lockout,
+} from "./accounts/lockouts";
 import { saveSecrets } from "./accounts/secrets";
 import { valuesForInsert } from "./accounts/userRow";
 import { deleteQuonFromUsers } from "./accounts/users";
@@ -290,4 +296,21 @@ export function getBlockUponSsNumbers(): Promise<string[]> {
 
 export function getSettingByNameForSpecificUser(name: string, account: string): Promise<unknown> {
   return readSetting(account, name);
+}
+
+export async function getLockedAccount(
+  number: string,
+  secret: GuessedSecret = "pin",
+): Promise<(Lockout & { userNumber: string }) | null> {
+  const lockout = (await getLockouts(number))[secret];
+  return lockout && { ...lockout, userNumber: padNumber(number) };
+}
+
+/** Counts a wrong guess. The first one gives nothing; later ones the new state. */
+export async function addLockedAccount(
+  { userNumber }: { userNumber: string },
+  firstCount?: number,
+  secret: GuessedSecret = "pin",
+): Promise<Lockout | undefined> {
+  return (await addWrongAttempt(userNumber, firstCount || 1, secret)).after;
 }

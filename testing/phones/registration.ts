@@ -21,7 +21,7 @@ export async function loadLowerFloors() {
   const { deviceFields, signInDeviceFields } = await import("@/api/deviceFields");
   const { createPinPair } = await import("@/api/pinPair");
   const { tokenRefreshDate } = await import("@/api/requests/userToken");
-  const { provideCorePorts } = await import("@/core/corePorts");
+  const { provideCorePorts, provideRecordPorts } = await import("@/core/corePorts");
   const { admitOwner, openChats } = await import("@/core/appLock");
   const { corvelService } = await import("@/core/corvel");
   const { globalState } = await import("@/core/globalState");
@@ -31,6 +31,7 @@ export async function loadLowerFloors() {
 
   // As the app's engines do.
   addEnglish((await import("@/assets/locales")).english);
+  provideRecordPorts({ records: dbService });
   provideCorePorts({ db: dbService });
   await dbService.initDb();
   await corvelService.init();

@@ -6,9 +6,10 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Logo } from "@/ui/kit/marks/Brand";
-import { askToSignOut, isLinkedHere } from "./askToSignOut";
+import { askToSignOut } from "./askToSignOut";
 import { CheckRow } from "./CheckRow";
 import styles from "./dialogs.module.css";
+import { isLinkedHere } from "./linkedHere";
 import { QuonPlate } from "./QuonPlate";
 import { signOut } from "./signOut";
 

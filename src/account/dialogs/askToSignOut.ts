@@ -1,14 +1,10 @@
-import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { tolerate } from "@/core/debugLog";
-import { prefs } from "@/core/prefs";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { takesLinkedAlong } from "@/services/session/devices";
 import { isHeldByCall } from "./heldByCall";
-
-/** A linked device keeps nothing, and needs the phone to come back. */
-export const isLinkedHere = () => prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get();
+import { isLinkedHere } from "./linkedHere";
 
 /** Whether signing out here costs the account's linked devices their chats. */
 export async function takesDevicesAlong(): Promise<boolean> {

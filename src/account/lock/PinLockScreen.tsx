@@ -2,15 +2,15 @@ import { useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
 import { takeOverEarlyPad } from "@/core/earlyPad";
 import { globalState } from "@/core/globalState";
+import { whenStartedUp } from "@/core/state/startedUp";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { handlePinCallback } from "@/services/lock/lock";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
-import { signoutProcess } from "@/services/session/signOut";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
-import { askToSignOut } from "../dialogs/askToSignOut";
 import { AccountPill } from "./AccountPill";
 import { keepLookOf } from "./keepLook";
 import { LockedCall } from "./LockedCall";
@@ -58,6 +58,11 @@ export function PinLockScreen() {
     if (newPin) setWrongAttempt(undefined);
   }
 
+  async function recover(): Promise<void> {
+    await whenStartedUp();
+    recoverPin(goOnAfterRecovery);
+  }
+
   async function submit(pin: Typed, dontAsk: boolean): Promise<void> {
     if (!expected.changedIn) keepLookOf(screen.current, expected.length);
     const outcome = await handlePinCallback(pin, dontAsk);
@@ -66,9 +71,9 @@ export function PinLockScreen() {
   }
 
   async function signOut(): Promise<void> {
-    if (!(await askToSignOut("SIGN_OUT_ALERT_TEXT"))) return;
-    setSigningOut(true);
-    await signoutProcess();
+    await whenStartedUp();
+    const { signOutOfLock } = await import("./waysOut");
+    await signOutOfLock(() => setSigningOut(true));
   }
 
   return (
@@ -80,9 +85,9 @@ export function PinLockScreen() {
         pinCallback={submit}
         disabled={isSigningOut}
         wrongAttempt={wrongAttempt}
-        signOut={() => void signOut()}
+        signOut={() => inBackground("Signing out", signOut())}
         hideForgotPin
-        forceForgotPinCallback={offersRecovery ? () => recoverPin(goOnAfterRecovery) : undefined}
+        forceForgotPinCallback={offersRecovery ? () => void recover() : undefined}
       >
         <AccountPill user={user} />
         <div>

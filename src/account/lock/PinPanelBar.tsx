@@ -1,17 +1,18 @@
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
-import { signoutProcess } from "@/services/session/signOut";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
-import { askToSignOut } from "../dialogs/askToSignOut";
-import { switchBackToPreviousAccount } from "../switch/switchBack";
 import styles from "./PinPanel.module.css";
 
+const waysOut = () => import("./waysOut");
+
+async function goBack(): Promise<void> {
+  await (await waysOut()).switchBackToPreviousAccount();
+}
+
 async function signOutOfSignIn(): Promise<void> {
-  if (!(await askToSignOut("ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT"))) return;
-  globalState.isSwitchingAccount = false;
-  await signoutProcess({ showLastUser: true });
+  await (await waysOut()).signOutOfSignIn();
 }
 
 export interface PinPanelBarProps {
@@ -30,7 +31,8 @@ export function PinPanelBar({
   switchBacktoPreviousAccount,
 }: PinPanelBarProps) {
   const isInit = ScreenName === "init";
-  const onSignOut = signOut ?? (isInit ? () => void signOutOfSignIn() : undefined);
+  const onSignOut =
+    signOut ?? (isInit ? () => inBackground("Signing out", signOutOfSignIn()) : undefined);
   return (
     <>
       {!isInit && switchBacktoPreviousAccount && globalState.isSwitchingFrom && (
@@ -39,7 +41,7 @@ export function PinPanelBar({
           size={30}
           label={translateText("BACK")}
           className={styles.back}
-          onClick={() => inBackground("Going back", switchBackToPreviousAccount())}
+          onClick={() => inBackground("Going back", goBack())}
         />
       )}
       {onSignOut && (

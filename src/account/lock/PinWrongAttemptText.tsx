@@ -1,7 +1,7 @@
 import { translateText } from "@/core/texts";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import { classNames } from "@/ui/kit/classNames";
-import { isLinkedHere } from "../dialogs/askToSignOut";
+import { isLinkedHere } from "../dialogs/linkedHere";
 import styles from "./PinPanel.module.css";
 
 /** The counts of wrong attempts after which just one more is left before a lockout. */

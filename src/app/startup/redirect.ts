@@ -8,6 +8,7 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { navigationEmit } from "@/core/navigation";
 import { type Pref, prefs } from "@/core/prefs";
+import { endStart } from "@/core/state/startedUp";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
 import { emitUserDetail } from "@/messaging/friends/ownDetails";
 import { checkAndResetNavigation, shiftOneTimePrefToken } from "@/services/device/preferences";
@@ -78,4 +79,5 @@ export function redirectWithNormalFlow(): void {
   if (isLocked) openLocks();
   if (routeName) inBackground("Leaving the splash", goForward(routeName));
   revealApp();
+  endStart();
 }

@@ -10,6 +10,7 @@ import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService, dbStorage } from "@/db";
 import { getPendingMediaUpdatesAndProcessThem } from "@/messaging/files/localFiles";
+import { isSelfDestructDue } from "@/services/erasing/deadline";
 import { checkDirectory } from "@/services/files/folders";
 import { checkBizLinkPress } from "@/services/links/launch";
 import {
@@ -19,7 +20,6 @@ import {
 import {
   eraseBeforeShowing,
   executeSelfDestructProcedure,
-  isSelfDestructDue,
 } from "@/services/retention/selfDestruct";
 import { getReversePinApplied } from "@/services/security/concealment";
 import { finishReversePin } from "@/services/security/reversePin";
@@ -31,8 +31,8 @@ import { finishOwedRemovals } from "@/services/session/owedRemovals";
 import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
 import { endHold } from "@/transport";
 import { showStartNotice } from "../boot/splash";
-import { firstScreenShown } from "../firstScreen";
 import { goOnline } from "../lifecycle/appState";
+import { nobodyWaits } from "./nobodyWaits";
 import { noteCallingMedium, redirectWithNormalFlow } from "./redirect";
 import { refreshUser } from "./refreshUser";
 
@@ -116,7 +116,7 @@ export async function startSignedIn(record: Corvel): Promise<void> {
   inBackground("Keeping a business link", checkBizLinkPress(true));
   noteCallingMedium(record);
   redirectWithNormalFlow();
-  await firstScreenShown();
+  await nobodyWaits();
   if (!isSameAccount()) return;
   runErrands({
     "Loading the chats": () => dbService.getConversations(),

@@ -8,10 +8,10 @@ import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { watchExpiry } from "@/messaging/control/chats/expiry";
+import { isErasureDue } from "@/services/erasing/deadline";
 import { readLaunchLink } from "@/services/links/launch";
 import { watchWithoutPushes } from "@/services/push/ownLook";
 import { watchPushRegistration } from "@/services/push/registration";
-import { isErasureDue } from "@/services/retention/selfDestruct";
 import { setAndroidScreenSecure } from "@/services/security/screenCapture";
 import { watchClock } from "@/services/server/watchClock";
 import { catchUpBackup } from "@/services/session/catchUpBackup";
@@ -21,6 +21,7 @@ import { holdOffline } from "@/transport";
 import { goOnline, watchAppState } from "../lifecycle/appState";
 import { listenForLinks } from "../openers/links";
 import { listenForPushes, resumePendingCall, resumeTappedNotification } from "../openers/pushes";
+import { nobodyWaits } from "./nobodyWaits";
 
 function listen(): void {
   watchAppState();
@@ -52,10 +53,16 @@ export async function startRun(): Promise<void> {
   listenForPushes();
   resumePendingCall();
   inBackground("Clearing the notifications", device.notifications.clearPendingNotifcations());
-  if (!globalState.currentUser) return;
+  const account = globalState.currentUser;
+  if (!account) return;
+  // Ahead of the first download.
+  inBackground("Clearing broken downloads", dbService.resetMediaDownloadingStatus());
+  // An erasure may end without any screen of the account's.
+  if (!isHeld) await nobodyWaits();
+  // A sign-in goes online by itself.
+  if (globalState.currentUser !== account) return;
 
   inBackground("Moving the reactions", dbService.migrateReactionsToTable());
-  inBackground("Clearing broken downloads", dbService.resetMediaDownloadingStatus());
   catchUpBackup("app-start");
   if (!isHeld) await goOnline();
 }

@@ -4,7 +4,7 @@ import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { whenIdle } from "@/core/time/idle";
-import { isErasureDue } from "@/services/retention/selfDestruct";
+import { isErasureDue } from "@/services/erasing/deadline";
 import { accountSwitchedAway } from "../account";
 import { type BackupRunStep, backupState } from "../backupState";
 import { forgetServerFull } from "../bucket/room";

@@ -1,7 +1,7 @@
 /** The signed-in account's own record, as held in memory. */
 import { device } from "@/device";
 import { type Asked, createNewestWord } from "../async/newestWord";
-import { corePorts } from "../corePorts";
+import { recordPorts } from "../corePorts";
 import { createStore, type Readable, useStore } from "../createStore";
 import { inBackground } from "../debugLog";
 import { globalState } from "../globalState";
@@ -71,7 +71,7 @@ export async function set(fields: Corvel): Promise<"ok"> {
     const token = fields[name];
     return token ? setEncryptedToken(name, token) : undefined;
   });
-  const saved = corePorts.db.addUser({ ...current });
+  const saved = recordPorts.records.addUser({ ...current });
   lastSave = Promise.allSettled([saved]);
   await Promise.all([...mirrors, saved]);
   return "ok";
@@ -92,7 +92,7 @@ export async function init(): Promise<Corvel> {
   loads.add(mergedMeanwhile);
   try {
     await lastSave;
-    const row = userNumber ? await corePorts.db.getUserByYarvoNumber(userNumber) : null;
+    const row = userNumber ? await recordPorts.records.getUserByYarvoNumber(userNumber) : null;
     // A sign-out or a switch during the read must not bring the old account back.
     if (!loads.has(mergedMeanwhile) || globalState.currentUser !== userNumber) return current;
     current = { ...row, ...mergedMeanwhile };
@@ -106,7 +106,7 @@ export async function init(): Promise<Corvel> {
 
 export function clear(): void {
   forgetProofs();
-  corePorts.db.clearVariables();
+  recordPorts.records.clearVariables();
   loads.clear();
   current = {};
   publish();

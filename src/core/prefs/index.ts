@@ -1,5 +1,5 @@
 import { device } from "@/device";
-import { corePorts } from "../corePorts";
+import { recordPorts } from "../corePorts";
 import type { ThemeName } from "../theme/themeName";
 import { accountPrefs } from "./accountPrefs";
 import { devicePrefs } from "./devicePrefs";
@@ -26,7 +26,7 @@ function getColorScheme(): ThemeName {
 /** Leaves nothing of any account on the device. Restarting is up to the caller. */
 async function deleteEverythingAndRestart(): Promise<void> {
   // The file goes before its key: a database whose key is gone could never be opened again.
-  await corePorts.db.deleteDatabase();
+  await recordPorts.records.deleteDatabase();
   await device.credentials.deleteAllInternetCredentials();
   await device.settings.whenComplete();
   device.settings.removeAllSettings();

@@ -14,6 +14,26 @@ export function noteActivity(): void {
   for (const startOver of waiting) startOver();
 }
 
+/** Runs the work as soon as no touch or key has come for so long. Returns a cancel. */
+export function afterPause(ms: number, work: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  function startOver(): void {
+    clearTimeout(timer);
+    timer = setTimeout(finish, ms);
+  }
+  function cancel(): void {
+    clearTimeout(timer);
+    waiting.delete(startOver);
+  }
+  function finish(): void {
+    cancel();
+    work();
+  }
+  waiting.add(startOver);
+  startOver();
+  return cancel;
+}
+
 const isAway = () => device.appState.current() === "background";
 
 /**

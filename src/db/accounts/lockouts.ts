@@ -41,33 +41,32 @@ function afterWrongAttempt(before: Lockout, now: number): Lockout {
   return totalDuration ? { wrongCount, totalDuration, startTime: now } : { ...before, wrongCount };
 }
 
-export function getLockedAccount(
-  number: string,
-  secret: GuessedSecret = "pin",
-): Promise<(Lockout & { userNumber: string }) | null> {
+/** Of both secrets, in one question. */
+export function getLockouts(number: string): Promise<Record<GuessedSecret, Lockout | null>> {
   const userNumber = padNumber(number);
   return inTurn(userNumber, async () => {
-    const lockout = await readLockout(userNumber, secret);
-    return lockout && { ...lockout, userNumber };
+    const reading = [readLockout(userNumber, "pin"), readLockout(userNumber, "password")] as const;
+    const [pin, password] = await Promise.all(reading);
+    return { pin, password };
   });
 }
 
-/** Counts a wrong guess. The first one gives nothing; later ones the new state. */
-export function addLockedAccount(
-  account: { userNumber: string },
-  firstCount?: number,
-  secret: GuessedSecret = "pin",
-): Promise<Lockout | undefined> {
-  const userNumber = padNumber(account.userNumber);
+/** Counts a wrong guess, and tells what was on record before it. Afterwards the first one has left nothing but its count. */
+export function addWrongAttempt(
+  number: string,
+  firstCount: number,
+  secret: GuessedSecret,
+): Promise<{ before: Lockout | null; after?: Lockout }> {
+  const userNumber = padNumber(number);
   return inTurn(userNumber, async () => {
     const before = await readLockout(userNumber, secret);
     if (!before) {
-      await insertRow(TABLES[secret], { userNumber, wrongCount: firstCount || 1 });
-      return undefined;
+      await insertRow(TABLES[secret], { userNumber, wrongCount: firstCount });
+      return { before };
     }
     const after = afterWrongAttempt(before, getAccurateTime());
     await updateRows(TABLES[secret], after, { userNumber });
-    return after;
+    return { before, after };
   });
 }
 

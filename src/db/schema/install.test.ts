@@ -1,11 +1,12 @@
 import { killApp, ME, restartDatabase, withFreshDatabase } from "@testing/database";
 import { expectFaults } from "@testing/faults";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { addUser } from "../accounts/users";
 import { getDB } from "../engine/connection";
 import { readCount, readRows, write } from "../engine/execute";
 import { initDb } from "../engine/lifecycle";
 import { readSetting, writeSetting } from "../settings/settings";
+import { installSchema } from "./install";
 import { checkUpgradedVersion, type Migrations, migrations } from "./migrations";
 
 withFreshDatabase();
@@ -20,6 +21,24 @@ test("a first install that was killed midway is finished by the next start", asy
   await Promise.all([initDb(), initDb()]);
   expect(await schema()).toEqual(whole);
   expect(await readCount("SELECT max(version) FROM version")).toBe(migrations.version);
+});
+
+test("a start with nothing to install asks once, and looks again after any change of the schema", async () => {
+  const asked: number[] = [];
+  const start = async () => {
+    const connection = await getDB();
+    const executed = vi.spyOn(connection, "execute");
+    const transacted = vi.spyOn(connection, "transaction");
+    await installSchema(connection);
+    asked.push(executed.mock.calls.length + transacted.mock.calls.length);
+    vi.restoreAllMocks();
+  };
+  await start();
+  await write("DROP INDEX settings_byName");
+  await start();
+  await start();
+  expect(asked).toEqual([1, expect.any(Number), 1]);
+  expect(await schema()).toContainEqual({ type: "index", name: "settings_byName" });
 });
 
 test("an older file gains its columns before the first read, and keeps its rows", async () => {

@@ -1,6 +1,6 @@
-import type { DatabaseConnection, SqlStatement } from "@/device";
+import type { DatabaseConnection, SqlResult, SqlStatement } from "@/device";
 import { type TableName, tableNames, tableOf } from "./catalogue";
-import { checkUpgradedVersion } from "./migrations";
+import { checkUpgradedVersion, migrations } from "./migrations";
 import { addMissingColumns } from "./repair";
 
 function createTable(name: TableName): SqlStatement {
@@ -16,21 +16,50 @@ function createIndexes(table: TableName): SqlStatement[] {
   });
 }
 
+const allOf = <Made>(make: (table: TableName) => Made) => tableNames.map((table) => make(table));
+
 /** Existing rows stay as they are. */
 export async function addMissingTablesAndColumns(connection: DatabaseConnection): Promise<void> {
-  await connection.transaction(tableNames.map(createTable));
+  await connection.transaction(allOf(createTable));
   await addMissingColumns(connection);
 }
 
-/** Makes the database readable, whichever release has written it. */
-export async function installTables(connection: DatabaseConnection): Promise<void> {
+/** Makes the database readable, whichever release has written it. False when an upgrade of its rows failed. */
+export async function installTables(connection: DatabaseConnection): Promise<boolean> {
   await addMissingTablesAndColumns(connection);
-  await checkUpgradedVersion(connection);
+  return checkUpgradedVersion(connection);
 }
 
-/** Runs at every open and trusts no flag, so a start that was killed midway is simply finished. */
+/** What this release makes of a file whose schema has been changed so many times. */
+function markOf(changes: unknown): number {
+  const wanted = [changes, migrations.version, allOf(createTable), allOf(createIndexes)];
+  let mark = 0;
+  for (const character of JSON.stringify(wanted)) {
+    mark = (mark * 31 + character.charCodeAt(0)) | 0;
+  }
+  return mark;
+}
+
+async function stateOf(connection: DatabaseConnection) {
+  const [changes, mark] = await connection.transaction([
+    { sql: "PRAGMA schema_version" },
+    { sql: "PRAGMA user_version" },
+  ]);
+  const valueIn = (result?: SqlResult<unknown>) => Object.values(result?.rows[0] ?? {})[0];
+  return { wanted: markOf(valueIn(changes)), mark: valueIn(mark) };
+}
+
+/**
+ * Runs at every open, so a start that was killed midway is simply finished. The engine itself counts the changes of
+ * a file's schema. So where nothing has touched it since this release was last done, one question is enough.
+ */
 export async function installSchema(connection: DatabaseConnection): Promise<void> {
-  await installTables(connection);
+  const { wanted, mark } = await stateOf(connection);
+  if (mark === wanted) return;
+  const isUpgraded = await installTables(connection);
   // Last, so that a migration can first remove the rows that a new unique index would refuse.
-  await connection.transaction(tableNames.flatMap(createIndexes));
+  await connection.transaction(allOf(createIndexes).flat());
+  if (!isUpgraded) return;
+  const done = await stateOf(connection);
+  await connection.execute({ sql: `PRAGMA user_version = ${done.wanted}` });
 }

@@ -48,12 +48,13 @@ export async function upgradeFrom(
   return true;
 }
 
+/** False as `upgradeFrom`. */
 export async function checkUpgradedVersion(
   connection: DatabaseConnection,
   steps: Migrations = migrations,
-): Promise<void> {
+): Promise<boolean> {
   const { rows } = await connection.execute<{ version: number | null }>({
     sql: "SELECT max(version) AS version FROM version",
   });
-  await upgradeFrom(connection, rows[0]?.version ?? 0, steps);
+  return upgradeFrom(connection, rows[0]?.version ?? 0, steps);
 }

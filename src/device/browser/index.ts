@@ -1,4 +1,5 @@
 import { connectToEngine } from "../database/client";
+import type { SendToEngine } from "../database/protocol";
 import { DatabaseOpenError } from "../errors";
 import { createBackupFiles } from "../shared/backupFiles";
 import { createBackupScheduler } from "../shared/backupScheduler";
@@ -80,10 +81,12 @@ async function own(wish?: Wish): Promise<BroadcastChannel> {
  * a `wish` a tab that has the app open starts over, and finds it taken.
  */
 export async function openBrowserDevice({ wish, shelfOf }: OpenOptions = {}): Promise<Device> {
+  // It takes the longest, and waits by itself until the last page has let go of the files.
+  const engine = startDatabaseWorker();
   try {
     const tabs = await own(wish);
     const systemCalls = createSystemCalls();
-    const device = await assemble(systemCalls, shelfOf);
+    const device = await assemble(engine.send, systemCalls, shelfOf);
     if (!shelfOf) await device.settings.whenComplete();
     tabs.onmessage = ({ data }) => {
       const isKept = data === "give way" && systemCalls.isInCall();
@@ -92,15 +95,18 @@ export async function openBrowserDevice({ wish, shelfOf }: OpenOptions = {}): Pr
     };
     return device;
   } catch (error) {
+    // Else it would take the files as soon as the other tab has closed.
+    engine.end();
     throw asOpenError(error);
   }
 }
 
 async function assemble(
+  sendToEngine: SendToEngine,
   systemCalls: SystemCalls,
   shelfOf: (key: string) => Shelf = () => "start",
 ): Promise<Device> {
-  const database = connectToEngine(startDatabaseWorker());
+  const database = connectToEngine(sendToEngine);
   const [store, fileStore] = await Promise.all([
     openSealedStore((name) =>
       name.startsWith(SETTING) ? shelfOf(name.slice(SETTING.length)) : "start",

@@ -61,8 +61,13 @@ interface Compiled {
   ): void;
 }
 
-export function loadSqlite(
-  source: { wasmBinary: Uint8Array } | { locateFile(): string } | Compiled,
-): Promise<SqliteModule> {
+export function loadSqlite(source: { wasmBinary: Uint8Array } | Compiled): Promise<SqliteModule> {
   return createModule(source);
+}
+
+export function withCode(code: WebAssembly.Module): Compiled {
+  return {
+    instantiateWasm: (imports, done) =>
+      void WebAssembly.instantiate(code, imports).then((instance) => done(instance, code)),
+  };
 }

@@ -6,6 +6,8 @@ declare module "@journeyapps/wa-sqlite/src/examples/AccessHandlePoolVFS.js" {
 
   export interface AccessHandlePoolVFS extends Vfs {}
   export class AccessHandlePoolVFS {
+    /** What calls its methods. */
+    _module: unknown;
     constructor(folder: string, module: unknown);
     isReady(): Promise<boolean>;
     close(): Promise<void>;

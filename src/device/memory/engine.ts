@@ -3,7 +3,7 @@ import { createRequire } from "node:module";
 import { MemoryVFS } from "@journeyapps/wa-sqlite/src/examples/MemoryVFS.js";
 import { SQLITE_FULL } from "@journeyapps/wa-sqlite/src/sqlite-constants.js";
 import { createEngineHost } from "../database/host";
-import { loadSqlite } from "../database/module";
+import { loadSqlite, withCode } from "../database/module";
 import type { PlainFiles } from "../database/passing";
 import type { SendToEngine } from "../database/protocol";
 import { type Disk, databaseBytesOn, requireRoom } from "./disk";
@@ -30,11 +30,7 @@ function plainFilesOn(disk: Disk): PlainFiles {
 
 /** The browser's engine on files in memory. */
 export async function startMemoryEngine(disk: Disk): Promise<SendToEngine> {
-  const wasm = await compiled;
-  const sqlite = await loadSqlite({
-    instantiateWasm: (imports, done) =>
-      void WebAssembly.instantiate(wasm, imports).then((instance) => done(instance, wasm)),
-  });
+  const sqlite = await loadSqlite(withCode(await compiled));
   const vfs = await MemoryVFS.create("memory", sqlite);
   vfs.mapNameToFile = disk.databaseFiles;
   const write = vfs.jWrite.bind(vfs);

@@ -9,7 +9,11 @@ export function languageOf(tag: string): string {
   return locale.maximize().script === "Hant" ? "zht" : "zhs";
 }
 
-export const regionOf = (tag: string): string => new Intl.Locale(tag).maximize().region ?? "";
+/** To look up the likely one takes a cheap phone a sixth of a second, and most tags name theirs. */
+export function regionOf(tag: string): string {
+  const locale = new Intl.Locale(tag);
+  return locale.region ?? locale.maximize().region ?? "";
+}
 
 export function clockFormatOf(tag: string): ReturnType<DeviceInfo["is24HourFormat"]> {
   const { hour12 } = new Intl.DateTimeFormat(tag, { hour: "numeric" }).resolvedOptions();

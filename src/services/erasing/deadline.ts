@@ -4,10 +4,27 @@ import { mayShowChats } from "@/core/appLock";
 import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
+import { getAccurateTime } from "@/core/time/clock";
 
 export function chosenSeconds(account: string): number | undefined {
   const id = prefs.SELF_DESTRUCTION_ID.of(account).get();
   return globalState.selfDestructDurations[id]?.durationSeconds;
+}
+
+/** Nothing unless the account's deadline lies before `time`. */
+export function overdueSeconds(account: string, time = getAccurateTime()): number | undefined {
+  const isOverdue = prefs.SELF_DESTRUCTION_TIME.of(account).get() < time;
+  return isOverdue ? chosenSeconds(account) : undefined;
+}
+
+/** Whether the account's chats are to go as soon as the server has been asked. */
+export function isSelfDestructDue(account = currentUserNumber()): boolean {
+  return overdueSeconds(account) !== undefined;
+}
+
+/** Whether the account's chats are to be erased or are being erased, so that nobody may make a copy of them. */
+export function isErasureDue(account: string): boolean {
+  return prefs.ERASURE_OWED.of(account).get() || isSelfDestructDue(account);
 }
 
 function putOff(account: string): void {

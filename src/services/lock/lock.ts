@@ -19,12 +19,12 @@ import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { inBackground, logFailure, tolerate, writeLogToFile } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { secrets } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
+import { whenStartedUp } from "@/core/state/startedUp";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
-import { dbService } from "@/db";
 import { realPinEntered } from "../erasing/deadline";
-import { passesAsPin } from "../security/concealment";
 import {
   beginWarningsAnew,
   countGuess,
@@ -34,11 +34,8 @@ import {
 } from "../security/guesses";
 import type { WrongAttemptInfo } from "../security/lockouts";
 import { ownPin } from "../security/ownPin";
-import { settleTypedPin } from "../security/secretChange";
 import { closeSkipWindow, isUnlockWaived, openSkipWindow } from "../security/skipWindow";
-import { openRealApp, verifySecurityPIN } from "../security/verifyPin";
-import { isSigningOut, signOutForLockout } from "../session/signOut";
-import { resumeAfterUnlock } from "./afterUnlock";
+import { isSigningOut } from "../session/signingOut";
 
 /** With so many wrong attempts on record, the next one signs out. */
 const ATTEMPTS_BEFORE_SIGN_OUT = 3;
@@ -49,6 +46,22 @@ export interface EntryOutcome {
   wrongAttempt?: WrongAttemptInfo;
 }
 
+let opening: Promise<typeof import("./opening")> | undefined;
+
+/** Never a plain import: this file loads ahead of all else, so that a PIN is taken at once. */
+function loadOpening(): Promise<typeof import("./opening")> {
+  opening ??= import("./opening").catch((error: unknown) => {
+    opening = undefined;
+    throw error;
+  });
+  return opening;
+}
+
+async function whatFollows() {
+  await whenStartedUp();
+  return loadOpening();
+}
+
 const REFUSED: EntryOutcome = { isAccepted: false };
 
 // One entry at a time, so that each is counted before the next is looked at.
@@ -56,6 +69,7 @@ const inTurn = createKeyedQueue();
 
 /** Without its remembered password the account can only come back by a full sign-in. */
 async function signOutLockedOut(account: string, notice = ""): Promise<void> {
+  const { dbService, signOutForLockout } = await whatFollows();
   await tolerate("Forgetting the password", dbService.updateRememberedAccountPassword(account));
   const words = await signOutForLockout(notice);
   if (words) alertService.show(words);
@@ -84,8 +98,7 @@ interface Entry {
   isLeft: () => boolean;
 }
 
-async function unlock(account: string, { pin, dontAsk, isLeft }: Entry): Promise<EntryOutcome> {
-  await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", pin));
+function open(account: string, { pin, dontAsk, isLeft }: Entry, resume: () => void): EntryOutcome {
   if (isSigningOut() || currentUserNumber() !== account) return REFUSED;
   // The server has said meanwhile that this is no longer the account's PIN.
   if (globalState.isPinChanged) return REFUSED;
@@ -93,13 +106,22 @@ async function unlock(account: string, { pin, dontAsk, isLeft }: Entry): Promise
   if (isLeft() && !isUnlockWaived()) return REFUSED;
   openChats(account, pin);
   realPinEntered(account);
-  resumeAfterUnlock();
+  resume();
   return { isAccepted: true };
+}
+
+async function unlock(account: string, entry: Entry): Promise<EntryOutcome> {
+  const { resumeAfterUnlock } = await whatFollows();
+  const outcome = open(account, entry, resumeAfterUnlock);
+  // The next entry waits for it, and the chats needn't.
+  await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "pin", entry.pin));
+  return outcome;
 }
 
 /** The empty app is open. Knowing a decoy PIN gives nobody more guesses at the real one. */
 async function showEmptyApp(account: string, { isLeft }: Entry): Promise<EntryOutcome> {
   await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
+  const { resumeAfterUnlock } = await whatFollows();
   if (isSigningOut() || currentUserNumber() !== account || isLeft()) return REFUSED;
   setPinLockShown(false);
   resumeAfterUnlock();
@@ -109,11 +131,13 @@ async function showEmptyApp(account: string, { isLeft }: Entry): Promise<EntryOu
 async function takeEntry(entry: Entry): Promise<EntryOutcome> {
   const account = currentUserNumber();
   if (!account || isSigningOut() || (await enforceLockout(account))) return REFUSED;
-  if (!(await settleTypedPin(entry.pin))) return REFUSED;
+  const isChanging = Boolean(secrets.pendingSecret.of(account).get());
+  if (isChanging && !(await (await whatFollows()).settleTypedPin(entry.pin))) return REFUSED;
   writeLogToFile("Verifying security pin");
   // A guess that the server never judged, since the app was killed meanwhile, wasn't wrong.
   const isServerAsked = Boolean(globalState.isPinChanged);
   const guess = isServerAsked ? undefined : await countGuess(account, "pin");
+  const { verifySecurityPIN } = await whatFollows();
   const { code } = await verifySecurityPIN(entry.pin);
   if (code === "invalid_pin") {
     const { wrongCount } = guess ?? (await countGuess(account, "pin"));
@@ -134,6 +158,9 @@ export function handlePinCallback(pin: Typed, dontAsk = false): Promise<EntryOut
   });
 }
 
+/** Resolves once no entry is being judged. */
+export const entriesJudged = () => inTurn("lock", async () => {});
+
 /** Without a `reason`, the account has been signed out for the wrong PIN, or the app was left. */
 type Proof = { isRight: true } | { isRight: false; reason?: string };
 
@@ -141,6 +168,7 @@ async function judge(pin: Typed, hasLeft: () => boolean): Promise<Proof> {
   const account = currentUserNumber();
   if (await enforceLockout(account)) return { isRight: false };
   const { wrongCount, takeBack } = await countGuess(account, "pin");
+  const { passesAsPin } = await whatFollows();
   if (await passesAsPin(pin)) {
     // A decoy forgives no guesses at the real PIN.
     const forgiving = isConcealing() ? takeBack() : forgiveGuesses(account, "pin", pin);
@@ -179,7 +207,8 @@ function showLock(): void {
     inTurn("lock", () => enforceLockout(account)),
   );
   // Read while the PIN is typed, so that the chat list is there when the lock lifts.
-  inBackground("Getting local conversations", dbService.getConversations(account));
+  const reading = whatFollows().then(({ dbService }) => dbService.getConversations(account));
+  inBackground("Getting local conversations", reading);
 }
 
 /** Asks for the PIN whatever the skip window says, as for whoever can't pass another lock. */
@@ -206,6 +235,7 @@ export async function mayTryDecoy(): Promise<boolean> {
 
 async function openWithoutPin(account: string): Promise<void> {
   if (currentUserNumber() !== account || isSigningOut() || (await enforceLockout(account))) return;
+  const { openRealApp, resumeAfterUnlock } = await whatFollows();
   // Meanwhile the lock may have gone up for a reason that no window waives, such as a PIN that was
   // changed elsewhere.
   if (isConcealing() || !isUnlockWaived()) return;
@@ -237,6 +267,7 @@ export function checkSixDigit(): void {
 
 /** Once, at start-up. */
 export function listenForLockRequests(): void {
+  inBackground("Loading what follows a PIN", loadOpening());
   subscribeTo(EListners.openSecurityPin, checkSixDigit);
   subscribeTo(EListners.pinUpdatedFromVemmo, showLock);
 }

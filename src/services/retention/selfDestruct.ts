@@ -6,10 +6,9 @@ import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
-import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { formatNumber } from "@/wire/numbers";
-import { chosenSeconds } from "../erasing/deadline";
+import { chosenSeconds, overdueSeconds } from "../erasing/deadline";
 import {
   eraseForSelfDestruct,
   finishOwedErasures,
@@ -54,12 +53,6 @@ export function applySelfDestruct(durationSeconds: number, account: string): Pro
   return tolerate("The self-destruct", selfDestruct(durationSeconds, account));
 }
 
-/** Nothing unless the account's deadline lies before `time`. */
-function overdueSeconds(account: string, time = getAccurateTime()): number | undefined {
-  const isOverdue = prefs.SELF_DESTRUCTION_TIME.of(account).get() < time;
-  return isOverdue ? chosenSeconds(account) : undefined;
-}
-
 async function eraseOverdue(accounts: readonly string[]): Promise<void> {
   const overdue = accounts.filter((account) => overdueSeconds(account));
   const time = overdue.length > 0 && (await askBeforeErasing(overdue));
@@ -84,16 +77,6 @@ export function erasuresEnded(account: string): Promise<void> {
     await finishOwedRemovals();
     await dbService.reopenAccount(account);
   });
-}
-
-/** Whether the account's chats are to go as soon as the server has been asked. */
-export function isSelfDestructDue(account = currentUserNumber()): boolean {
-  return overdueSeconds(account) !== undefined;
-}
-
-/** Whether the account's chats are to be erased or are being erased, so that nobody may make a copy of them. */
-export function isErasureDue(account: string): boolean {
-  return prefs.ERASURE_OWED.of(account).get() || isSelfDestructDue(account);
 }
 
 /** At every start, before anything of the signed-in account is shown. Never rejects. */

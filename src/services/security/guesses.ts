@@ -1,8 +1,15 @@
 /** This phone's one count of wrong guesses at each of an account's secrets, wherever they were entered. */
 import { corvelService } from "@/core/corvel";
 import type { Typed } from "@/core/typed";
-import { dbService } from "@/db";
-import type { GuessedSecret } from "@/db/accounts/lockouts";
+// Single files, not `dbService`: the lock's judge loads ahead of all else.
+import {
+  addWrongAttempt,
+  deleteLockedAccount,
+  type GuessedSecret,
+  getLockouts,
+  restoreLockedAccount,
+} from "@/db/accounts/lockouts";
+import { resetWrongPinCount, updateWrongPinCount } from "@/db/accounts/users";
 import { lockoutNotice, type WrongAttemptInfo, wrongAttemptInfo } from "./lockouts";
 
 export interface CountedGuess {
@@ -22,23 +29,22 @@ export async function countGuess(
   secret: GuessedSecret,
   firstCount = 1,
 ): Promise<CountedGuess> {
-  const before = await dbService.getLockedAccount(account, secret);
-  const after = await dbService.addLockedAccount({ userNumber: account }, firstCount, secret);
+  const { before, after } = await addWrongAttempt(account, firstCount, secret);
   return {
     wrongCount: after?.wrongCount ?? firstCount,
-    takeBack: () => dbService.restoreLockedAccount(account, before, secret),
+    takeBack: () => restoreLockedAccount(account, before, secret),
   };
 }
 
 /** What to tell whoever is refused for earlier guesses; false while nobody is. */
 export async function lockoutOf(account: string): Promise<string | false> {
-  const ofPin = lockoutNotice(await dbService.getLockedAccount(account));
-  return ofPin || lockoutNotice(await dbService.getLockedAccount(account, "password"));
+  const { pin, password } = await getLockouts(account);
+  return lockoutNotice(pin) || lockoutNotice(password);
 }
 
 /** The secret that was guessed at has been replaced, by somebody who has proven the account. */
 export async function forgetGuesses(account: string, secret: GuessedSecret): Promise<void> {
-  await dbService.deleteLockedAccount(account, secret);
+  await deleteLockedAccount(account, secret);
   if (secret === "pin") await beginWarningsAnew(account);
 }
 
@@ -53,7 +59,7 @@ export function forgiveGuesses(
 
 /** The warning after a wrong PIN. It has a count of its own, since a decoy PIN must look like the real one. */
 export async function warnOfWrongPin(account: string): Promise<WrongAttemptInfo> {
-  const row = await dbService.updateWrongPinCount(account);
+  const row = await updateWrongPinCount(account);
   const onScreenCount = row?.onScreenCount ?? 1;
   // The record's next save writes its own counters over the row's.
   if (corvelService.get().userNumber === account) {
@@ -66,5 +72,5 @@ export async function beginWarningsAnew(account: string): Promise<void> {
   if (corvelService.get().userNumber === account) {
     corvelService.merge({ wrongCount: 0, onScreenCount: 0 });
   }
-  await dbService.resetWrongPinCount(account);
+  await resetWrongPinCount(account);
 }

@@ -6,6 +6,7 @@ import { ownRecord } from "@/core/corvel/current";
 import { keepLock, keptLock, type LockLook } from "@/core/earlyPad";
 import { globalState } from "@/core/globalState";
 import { prefService, prefs } from "@/core/prefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { ownPin } from "./ownPin";
 
@@ -36,6 +37,9 @@ function dueFrom(): number {
   if (!ownPin() || isMoreAsked) return NEVER;
   return user.pinDisabled ? skipWindowEnd() : 0;
 }
+
+/** Whether a start asks for the PIN now, and for nothing else. */
+export const isPinAloneDue = () => dueFrom() <= getAccurateTime();
 
 /** After each change of what the lock asks for, or of its look. */
 export function noteNextLock(): void {

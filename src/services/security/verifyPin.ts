@@ -91,6 +91,7 @@ function reloadShownContent(): Promise<unknown> {
 export async function openRealApp(): Promise<void> {
   const user = corvelService.get();
   const target = targetFor(user);
+  const marked = getReversePinApplied();
   const wasConcealing = isConcealing();
   setConcealing(false);
   if (wasConcealing) inBackground("Loading what was concealed", reloadShownContent());
@@ -105,7 +106,7 @@ export async function openRealApp(): Promise<void> {
     navigationEmit({ type: "reset", routeName: target, params });
   }
 
-  await getReversePinApplied();
+  await marked;
   if (globalState.reverPinAppliedPreviosuly) {
     await tolerate("Ending the reverse mode", verifyPinHashed(false));
   }

@@ -20,6 +20,7 @@ import { closeSkipWindow } from "../security/skipWindow";
 import { fetchAndEmitUDIDs, takesLinkedAlong } from "./devices";
 import { leaveAccount } from "./leaveAccount";
 import { removeAccount } from "./removeAccount";
+import { beginSignOut, isSigningOut } from "./signingOut";
 
 export interface SignOutOptions {
   /** Erases the account's chats from this device, and whatever names people. */
@@ -41,11 +42,6 @@ export interface SignOutOptions {
 const ACCOUNT_MODALS = ["SignoutModal", "ChatImageModal", "ChatVideoModal"] as const;
 
 const inTurn = createKeyedQueue();
-let signOutsUnderWay = 0;
-
-export function isSigningOut(): boolean {
-  return signOutsUnderWay > 0;
-}
 
 function closeWhatIsOpen(): void {
   emitLocalEvent(EListners.closeAllModals);
@@ -159,14 +155,14 @@ async function signOut(account: string, options: SignOutOptions): Promise<void> 
  */
 export async function signoutProcess(options: SignOutOptions = {}): Promise<void> {
   const account = currentUserNumber();
-  signOutsUnderWay++;
+  const end = beginSignOut();
   await tolerate(
     "Signing out",
     inTurn("session", async () => {
       if (account) await signOut(account, options);
     }),
   );
-  signOutsUnderWay--;
+  end();
 }
 
 /** Signs out after too many wrong entries. Gives what to tell the person: a linked device is no longer linked. */

@@ -8,7 +8,7 @@ export type WorkerMessage = EngineReply | { fatal: EngineFailure };
  * fetching them would take the line from the first page. A worker that fails is replaced at the
  * next request.
  */
-export function startDatabaseWorker(): SendToEngine {
+export function startDatabaseWorker(): { send: SendToEngine; end(): void } {
   const waiting: ((reply: EngineReply) => void)[] = [];
   let worker = navigator.serviceWorker?.controller ? spawn() : undefined;
 
@@ -31,10 +31,13 @@ export function startDatabaseWorker(): SendToEngine {
     return spawned;
   }
 
-  return (request) =>
-    new Promise((resolve) => {
-      worker ??= spawn();
-      worker.postMessage(request);
-      waiting.push(resolve);
-    });
+  return {
+    send: (request) =>
+      new Promise((resolve) => {
+        worker ??= spawn();
+        worker.postMessage(request);
+        waiting.push(resolve);
+      }),
+    end: () => worker?.terminate(),
+  };
 }

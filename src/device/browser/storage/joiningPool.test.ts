@@ -82,8 +82,9 @@ async function openOn(folder: Folder): Promise<DatabaseConnection> {
   vi.stubGlobal("navigator", { storage: { getDirectory: async () => folder } });
   const wasmBinary = readFileSync(createRequire(import.meta.url).resolve(WASM));
   const sqlite = await loadSqlite({ wasmBinary });
-  const vfs = new JoiningPool("databases", sqlite);
+  const vfs = new JoiningPool("databases");
   await vfs.isReady();
+  vfs.serve(sqlite);
   const files = { read: vi.fn(), write: vi.fn() };
   return connectToEngine(createEngineHost({ sqlite, vfs, files })).open("notes.sqlite", KEY);
 }

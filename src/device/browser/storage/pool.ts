@@ -4,6 +4,7 @@ import {
   SQLITE_IOERR,
   SQLITE_OK,
 } from "@journeyapps/wa-sqlite/src/sqlite-constants.js";
+import type { SqliteModule } from "../../database/module";
 import { isDiskFull } from "../../errors";
 
 /** A copy needs the most: its file, a journal, a log and a marker. */
@@ -39,6 +40,16 @@ async function dropHalfMade(folderName: string): Promise<void> {
 export class Pool extends AccessHandlePoolVFS {
   /** Files that a full disk left half made. They are counted, and can't be used. */
   #halfMade = 0;
+
+  /** The files are opened while the engine still loads. */
+  constructor(folder: string) {
+    super(folder, undefined);
+  }
+
+  /** Before the engine's first call. */
+  serve(sqlite: SqliteModule): void {
+    this._module = sqlite;
+  }
 
   override async isReady(): Promise<boolean> {
     await dropHalfMade(this.name);

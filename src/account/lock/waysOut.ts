@@ -1,0 +1,19 @@
+/** What leads away from a pad. It loads with the first tap, or behind the lock. */
+import { globalState } from "@/core/globalState";
+import { signoutProcess } from "@/services/session/signOut";
+import { askToSignOut } from "../dialogs/askToSignOut";
+
+export { switchBackToPreviousAccount } from "../switch/switchBack";
+
+/** Tells `onSure` once the person has said so. */
+export async function signOutOfLock(onSure: () => void): Promise<void> {
+  if (!(await askToSignOut("SIGN_OUT_ALERT_TEXT"))) return;
+  onSure();
+  await signoutProcess();
+}
+
+export async function signOutOfSignIn(): Promise<void> {
+  if (!(await askToSignOut("ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT"))) return;
+  globalState.isSwitchingAccount = false;
+  await signoutProcess({ showLastUser: true });
+}

@@ -1,0 +1,30 @@
+import { isAppLocked, subscribeToLock } from "@/core/appLock";
+import { afterPause } from "@/core/time/idle";
+import { entriesJudged } from "@/services/lock/lock";
+import { firstScreenShown } from "../firstScreen";
+
+/** Who reaches for the next digit is quicker. */
+const PAUSE_MS = 1000;
+/** From the right PIN to the chat list on a slow phone. */
+const LIST_MS = 500;
+
+/**
+ * Resolves with the chat list on the screen, or with a lock that nobody is typing at. Whatever a start does before that
+ * holds up the PIN, and the list behind it.
+ */
+export async function nobodyWaits(): Promise<void> {
+  await firstScreenShown();
+  if (!isAppLocked()) return;
+  await new Promise<void>((resolve) => {
+    const forget = afterPause(PAUSE_MS, async () => {
+      await entriesJudged();
+      if (isAppLocked()) finish();
+    });
+    const stop = subscribeToLock(() => isAppLocked() || setTimeout(finish, LIST_MS));
+    function finish(): void {
+      forget();
+      stop();
+      resolve();
+    }
+  });
+}

@@ -10,6 +10,9 @@ import { addFriend } from "../steps/friends";
 import { fixture, pick } from "../steps/picking";
 import { openSettings, settingsList } from "../steps/settings";
 
+/** By then a start has made all ready that it can. */
+const READY_MS = 4000;
+
 async function printed(page: Page): Promise<string> {
   await page.emulateMedia({ media: "print" });
   const text = await page.locator("body").innerText();
@@ -75,6 +78,36 @@ test("a lock leaves nothing of the account in the document, and all is back wher
   await expect.poll(place).toBe(before);
   expect(await messageField(ada).inputValue()).toBe("marzipan, as a draft");
   await expect.poll(depth).toBe(150);
+});
+
+/** Runs in the page, ahead of all that is its own. Notes what stands in the document if only for a moment. */
+function watchDocument(secrets: string[]): void {
+  const seen = new Set<string>();
+  Object.assign(globalThis, { seenInDocument: seen });
+  new MutationObserver((changes) => {
+    for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
+      const source = node instanceof Element ? node.outerHTML : (node.textContent ?? "");
+      for (const secret of secrets) if (source.includes(secret)) seen.add(secret);
+    }
+  }).observe(document, { childList: true, subtree: true });
+}
+
+test("the list that a start draws behind its lock is never in the document, and has what came meanwhile", async () => {
+  const { ada, ben, write } = await openWithFriend();
+  await ada.stop();
+  await ada.switchOn();
+  await ada.page.addInitScript(watchDocument, ["marzipan", "Benjamin", ben.userNumber]);
+  await ada.open();
+  const lock = ada.page.getByTestId("pinComponent_View_1");
+  await lock.waitFor();
+  const seen = () => ada.page.evaluate("[...seenInDocument]");
+  await write("more marzipan");
+  await ada.page.waitForTimeout(READY_MS);
+  expect(await seen()).toEqual([]);
+
+  await unlock(ada);
+  await ada.page.getByText("more marzipan").waitFor();
+  expect(await seen()).toContain("marzipan");
 });
 
 test("an app that is left at its picker for days is locked, and what was picked comes after the PIN", async () => {

@@ -9,7 +9,9 @@ export function frontScreen(phone: Phone, route: string): Locator {
 
 /** Types on the number pad that can be reached. */
 export async function enterPin(phone: Phone, pin = PIN): Promise<void> {
-  const pad = phone.page.locator("fieldset[aria-label]:not([inert] *, [data-resting])");
+  const pad = phone.page.locator(
+    'fieldset[aria-label]:not([inert] *, [aria-hidden="true"] *, [data-resting])',
+  );
   await pad.getByRole("button", { name: "0", exact: true }).waitFor();
   await phone.page.keyboard.type(pin);
 }

@@ -105,6 +105,23 @@ export function whenChatsMayShow(): Promise<void> {
   });
 }
 
+/**
+ * Runs the step at once or, under a lock, as soon as that has gone, whoever it has let in. The result calls
+ * it off.
+ */
+export function onceUncovered(step: () => void): () => void {
+  if (!isAppLocked()) {
+    step();
+    return () => {};
+  }
+  const stop = subscribeToLock(() => {
+    if (isAppLocked()) return;
+    stop();
+    step();
+  });
+  return stop;
+}
+
 export function useIsConcealing(): boolean {
   return useSyncExternalStore(subscribeToLock, isConcealing);
 }

@@ -91,7 +91,8 @@ async function useDaily(old: OldPhone) {
   const row = await middleOf(phone.page.getByTestId(`chatRow_${chatId}`));
   await pause(REACH_MS);
   await touch(phone, row);
-  const chat = await sinceInput(phone, `[data-created="${newest}"]`);
+  // While a screen slides in, it takes no taps: the second of a hasty hand isn't meant for it.
+  const chat = await sinceInput(phone, `[data-created="${newest}"]`, true);
   const back = await middleOf(chatScreen(phone).getByRole("button", { name: /^Back/ }));
   await pause(REST_MS);
   await longestInteraction(phone);

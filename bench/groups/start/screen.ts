@@ -3,8 +3,8 @@ import type { Phone } from "../../../e2e/harness/phone";
 declare global {
   /** What `watchPage` leaves in each page. */
   var screenWatch: {
-    /** Resolves with the time of the frame in which a match can first be touched. */
-    whenShown(selector: string, text?: string): Promise<number>;
+    /** Resolves with the time of the first frame that has a match on the screen. By default it can be touched, too. */
+    whenShown(selector: string, how?: { text?: string; isSeenOnly?: boolean }): Promise<number>;
     lastInput(): number;
     /** How long each interaction has taken, as the browser counts them for its vitals. */
     interactions: Map<number, number>;
@@ -18,14 +18,24 @@ function watchPage(key: typeof KEY): void {
   let lastInput = 0;
   const interactions = new Map<number, number>();
 
-  function canBeTouched(element: Element): boolean {
+  function middleOf(element: Element) {
     const { x, y, width, height } = element.getBoundingClientRect();
-    return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+    return { x: x + width / 2, y: y + height / 2 };
   }
 
-  async function whenShown(selector: string, text = ""): Promise<number> {
-    const isMeant = (element: Element) =>
-      element.textContent.includes(text) && canBeTouched(element);
+  function canBeTouched(element: Element): boolean {
+    const { x, y } = middleOf(element);
+    return element.contains(document.elementFromPoint(x, y));
+  }
+
+  function canBeSeen(element: Element): boolean {
+    const { x, y } = middleOf(element);
+    return x > 0 && x < innerWidth && y > 0 && y < innerHeight && element.checkVisibility();
+  }
+
+  async function whenShown(selector: string, { text = "", isSeenOnly = false } = {}) {
+    const isThere = isSeenOnly ? canBeSeen : canBeTouched;
+    const isMeant = (element: Element) => element.textContent.includes(text) && isThere(element);
     const asked = performance.now();
     while (performance.now() - asked < 60_000) {
       await new Promise(requestAnimationFrame);
@@ -48,7 +58,7 @@ function watchPage(key: typeof KEY): void {
   }).observe({ type: "event", durationThreshold: 16, buffered: true } as PerformanceObserverInit);
 
   globalThis.screenWatch = { whenShown, lastInput: () => lastInput, interactions };
-  void whenShown(key.selector, key.text).then((ms) => console.debug(`pad ${ms}`));
+  void whenShown(key.selector, key).then((ms) => console.debug(`pad ${ms}`));
 }
 
 /** Each page from now on can be asked when something was on its screen. */
@@ -65,11 +75,11 @@ export async function whenPadShows(phone: Phone): Promise<number> {
   return Number(line.text().slice("pad ".length));
 }
 
-/** From the last touch until a match was on the screen and could be touched. */
-export function sinceInput(phone: Phone, selector: string): Promise<number> {
+/** From the last touch until a match was on the screen and, unless it only has to be seen, could be touched. */
+export function sinceInput(phone: Phone, selector: string, isSeenOnly = false): Promise<number> {
   return phone.page.evaluate(
-    async (it) => (await screenWatch.whenShown(it)) - screenWatch.lastInput(),
-    selector,
+    async ([it, how]) => (await screenWatch.whenShown(it, how)) - screenWatch.lastInput(),
+    [selector, { isSeenOnly }] as const,
   );
 }
 

@@ -18,11 +18,20 @@ interface LockCoverProps {
   children: ReactNode;
 }
 
-/** Covers the app at once while its flag is set, and fades when that is cleared. */
+/** Covers the app at once while its flag is set. When that is cleared, it fades over an app that can be used. */
 export function LockCover({ flag, ...cover }: LockCoverProps) {
   const isShown = useSyncExternalStore(subscribeToLock, () => isCoverShown(flag));
   // A lock that comes back while the last one is still fading starts empty.
   const [turn, setTurn] = useState({ isShown, count: 0 });
   if (turn.isShown !== isShown) setTurn({ isShown, count: turn.count + Number(isShown) });
-  return <Cover key={turn.count} open={isShown} animation="none" {...PLACES[flag]} {...cover} />;
+  return (
+    <Cover
+      key={turn.count}
+      open={isShown}
+      animation="none"
+      letsThrough
+      {...PLACES[flag]}
+      {...cover}
+    />
+  );
 }

@@ -8,6 +8,7 @@ import {
 import { padKeyOf } from "@/core/earlyPad";
 import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
+import { isOutOfReach } from "@/ui/kit/layers/focus";
 import styles from "./NumPad.module.css";
 
 const UPPER_DIGITS = [1, 2, 3, 4, 5, 6, 7, 8, 9];
@@ -36,7 +37,7 @@ function Key({ onPress, ...button }: KeyProps) {
 /** Keys typed on a keyboard are the pad's only while it can be seen and no field has the focus. */
 function isMeantFor(pad: HTMLElement | null, event: KeyboardEvent): boolean {
   if (event.target instanceof Element && event.target.matches("input, textarea")) return false;
-  if (!pad || pad.closest("[inert]")) return false;
+  if (!pad || isOutOfReach(pad)) return false;
   return pad.getClientRects().length > 0 && getComputedStyle(pad).visibility === "visible";
 }
 

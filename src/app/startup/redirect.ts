@@ -1,4 +1,4 @@
-import { setHeldUp } from "@/core/appLock";
+import { isAppLocked, isConcealing, setHeldUp } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { type Corvel, corvelService } from "@/core/corvel";
@@ -6,7 +6,7 @@ import { callingMedium } from "@/core/corvel/callingMedium";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { navigationEmit } from "@/core/navigation";
+import { navigationEmit, Screens } from "@/core/navigation";
 import { type Pref, prefs } from "@/core/prefs";
 import { endStart } from "@/core/state/startedUp";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
@@ -14,7 +14,8 @@ import { emitUserDetail } from "@/messaging/friends/ownDetails";
 import { checkAndResetNavigation, shiftOneTimePrefToken } from "@/services/device/preferences";
 import { getCurrentAppVersion, getIntAppVersion } from "@/services/server/versions";
 import { tellFriendsWhatIsOwed } from "@/services/session/announce";
-import { revealApp } from "../firstScreen";
+import { rootStack } from "@/ui/shell/navigation/navigator";
+import { firstScreenShown, revealApp } from "../firstScreen";
 import { type StartRoute, startRouteOf } from "./startRoute";
 
 let hasCallingMediumChanged = false;
@@ -59,6 +60,20 @@ async function goForward(routeName: NonNullable<StartRoute["routeName"]>): Promi
   navigationEmit({ type: "reset", routeName, params });
 }
 
+/**
+ * The chat list is drawn behind the lock while somebody types the PIN. It is out of the document there, and
+ * goes with every other screen if that PIN is a decoy.
+ */
+async function openBehindLock(): Promise<void> {
+  const isSameAccount = watchAccount();
+  await firstScreenShown();
+  // A tapped notification may have opened its chat there already.
+  const isFirst = !globalState.isMovedForward && rootStack.get().at(-1)?.name === "intializing";
+  if (!isFirst || !isSameAccount() || !isAppLocked() || isConcealing()) return;
+  globalState.isMovedForward = true;
+  navigationEmit({ type: "reset", routeName: Screens.messages });
+}
+
 /** Routes a signed-in account, from its record as it stands. */
 export function redirectWithNormalFlow(): void {
   announceVersion();
@@ -78,6 +93,7 @@ export function redirectWithNormalFlow(): void {
   setHeldUp(false);
   if (isLocked) openLocks();
   if (routeName) inBackground("Leaving the splash", goForward(routeName));
+  else inBackground("Drawing the chat list", openBehindLock());
   revealApp();
   endStart();
 }

@@ -8,7 +8,7 @@ import { PINLENGTH } from "@/wire/enums";
 import { startRouteOf } from "./startRoute";
 
 // Revealing the app draws, which Node can't.
-vi.mock("../firstScreen", () => ({ revealApp() {} }));
+vi.mock("../firstScreen", () => ({ revealApp() {}, async firstScreenShown() {} }));
 
 const READY: Corvel = { pin: "digest", digitPin: [..."2580"] };
 const SECOND_STEP: Corvel = { ...READY, isEnabledTwoFactor: 1, email: "ada@example.org" };

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { onceUncovered } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { recountBadges } from "@/services/device/badge";
@@ -6,9 +7,9 @@ import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { showTab } from "@/ui/shell/navigation/navigator";
 import { useFocusEffect } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
-import { tables } from "@/ui/shell/tables";
 import { BottomTabs } from "@/ui/shell/tabs/BottomTabs";
 import { followWaitingLink } from "../openers/inviteLinks";
+import { rehearse } from "./rehearsal";
 import { tabs } from "./tabs";
 
 /** How long a screen's wish for the Messages tab waits for the way back home. */
@@ -30,10 +31,9 @@ export function Home({ params }: ScreenProps<"messages">) {
   useSwitchToMessagesTab();
   useEffect(() => {
     inBackground("Counting the unread chats", recountBadges());
-    followWaitingLink();
     // The next tap is nearly always on a chat, and shouldn't wait for its code.
-    const chat = tables.routes.chat?.view;
-    if (chat) inBackground("Loading the chat screen", chat.load());
+    inBackground("Making the chat screen ready", rehearse());
+    return onceUncovered(followWaitingLink);
   }, []);
   return <BottomTabs tabs={tabs} params={params} />;
 }

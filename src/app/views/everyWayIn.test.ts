@@ -16,7 +16,7 @@ import { passwordDigest } from "@/wire/digest";
 
 vi.mock("@/ui/shell/keyboard");
 // Revealing the app draws, which Node can't.
-vi.mock("../firstScreen", () => ({ revealApp() {} }));
+vi.mock("../firstScreen", () => ({ revealApp() {}, async firstScreenShown() {} }));
 
 async function openWithViews() {
   const server = await openServer();

@@ -3,6 +3,7 @@ import { isSpecialNumber } from "@/core/helpers/people";
 import { appStore, updateConversationSelection, useAppSelector } from "@/core/store";
 import { dbService } from "@/db";
 import { Screen } from "@/ui/kit/frame/Screen";
+import { oncePainted } from "@/ui/kit/oncePainted";
 import { useFocusEffect } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { useTabBar } from "@/ui/shell/tabs/useTabBar";
@@ -40,13 +41,16 @@ export function Messages({ params }: ScreenProps<"messages">) {
   const isOnboarding = showOnboarding && !hasCompany;
   useTabBar({ hideUnreadBadge: isOnboarding });
 
-  useEffect(startHome, []);
+  useEffect(() => oncePainted(startHome), []);
   useEffect(() => {
     if (hasCompany) markTabDone();
   }, [hasCompany, markTabDone]);
   useFocusEffect(() => {
-    onHomeFocus();
-    return () => void appStore.dispatch(updateConversationSelection(false));
+    const callOff = onHomeFocus();
+    return () => {
+      callOff();
+      appStore.dispatch(updateConversationSelection(false));
+    };
   });
 
   return (

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from "react";
+import { isOutOfReach } from "@/ui/kit/layers/focus";
 
 /**
  * Whether a key was typed or a text pasted outside every field, as after a click on the messages. A
@@ -15,8 +16,8 @@ function isForField({ key, code, ctrlKey, metaKey, altKey, target }: KeyboardEve
 export function useStrayKeys(field: RefObject<HTMLTextAreaElement | null>): void {
   useEffect(() => {
     const takeKey = (event: KeyboardEvent) => {
-      const isCovered = field.current?.closest("[inert]");
-      if (!isCovered && isForField(event)) field.current?.focus({ preventScroll: true });
+      if (!isOutOfReach(field.current) && isForField(event))
+        field.current?.focus({ preventScroll: true });
     };
     addEventListener("keydown", takeKey);
     return () => removeEventListener("keydown", takeKey);

@@ -1,5 +1,5 @@
 import { useCallback, useState } from "react";
-import { isConcealing } from "@/core/appLock";
+import { isConcealing, onceUncovered } from "@/core/appLock";
 import { createReplyGuard } from "@/core/async/lateReplies";
 import { onAnyChatChange } from "@/core/chats/chatChanges";
 import { socketEmitter } from "@/core/commands";
@@ -14,9 +14,12 @@ import {
 } from "@/core/store";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
 import { useFocusEffect } from "@/ui/shell/navigation/place";
+import { drawCalmly } from "@/ui/shell/views/useDrawnCalmly";
 import type { ConversationRecord } from "@/wire/records/conversation";
 
 const RESORT_PAUSE_MS = 500;
+/** Nobody sees rows move behind a lock, and none shall once it has gone. */
+const UNSEEN_PAUSE_MS = 50;
 
 /** The chats and the filter they were read for change together. */
 export interface ChatList {
@@ -65,7 +68,8 @@ export function useHomeChats(first: readonly ConversationRecord[] | null | undef
     async function show(): Promise<void> {
       const chats = await readChats(tab);
       if (!isWanted()) return;
-      setList({ tab, chats });
+      const next = { tab, chats };
+      drawCalmly(() => isWanted() && setList(next));
       unselectGone(chats);
     }
     inBackground("Reading the chat list", show());
@@ -73,7 +77,16 @@ export function useHomeChats(first: readonly ConversationRecord[] | null | undef
 
   useFocusEffect(() => {
     reload();
-    return onAnyChatChange(reload, { delayMs: RESORT_PAUSE_MS });
+    const stopUnseen = onAnyChatChange(reload, { delayMs: UNSEEN_PAUSE_MS });
+    let stop = stopUnseen;
+    const callOff = onceUncovered(() => {
+      stopUnseen();
+      stop = onAnyChatChange(reload, { delayMs: RESORT_PAUSE_MS });
+    });
+    return () => {
+      callOff();
+      stop();
+    };
   });
 
   return { list, reload };

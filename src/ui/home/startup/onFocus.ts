@@ -2,7 +2,7 @@
 
 import { endAccountSwitch } from "@/account/switch/endAccountSwitch";
 import { currentUserNumber } from "@/core/account";
-import { isConcealing, whenChatsMayShow } from "@/core/appLock";
+import { isConcealing, onceUncovered, whenChatsMayShow } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -45,9 +45,7 @@ async function tellOfLostDecoyPin(): Promise<void> {
   if (wantsDecoyPin) navigationEmit({ type: "navigate", routeName: Screens.DecoyPin });
 }
 
-export function onHomeFocus(): void {
-  globalState.currentChat = "";
-  endAccountSwitch();
+function tellNews(): void {
   showVersionTour();
   // These notices would give away that there is more; they wait for an ordinary start.
   if (isConcealing()) return;
@@ -55,4 +53,11 @@ export function onHomeFocus(): void {
   void tellOfLostDecoyPin();
   greetHeir();
   inBackground("Reading the pinned chats", loadPinnedChats());
+}
+
+/** The result calls off what waits for a lock to go. */
+export function onHomeFocus(): () => void {
+  globalState.currentChat = "";
+  endAccountSwitch();
+  return onceUncovered(tellNews);
 }

@@ -1,6 +1,7 @@
 import {
   createContext,
   type MouseEvent,
+  type PointerEvent,
   type ReactNode,
   type SyntheticEvent,
   use,
@@ -42,6 +43,8 @@ interface LayerProps extends LayerPlace {
   describedBy?: string;
   /** Still drawn while it animates out, but already out of the way. */
   closing?: boolean;
+  /** While it animates out, what lies below takes taps, but for a second one in the place of the last. */
+  letsThrough?: boolean;
   /** Takes all of a phone that lies on its side. In a larger window it keeps to the column. */
   wide?: boolean;
   /** Escape or the back key. Without it they do nothing while the layer is on top. */
@@ -59,8 +62,11 @@ const keepInside = { onClick: keep, onPointerDown: keep, onContextMenu: keep };
 function useMeantPresses() {
   const isPressed = useRef(false);
   return {
-    onPointerDownCapture(): void {
+    onPointerDownCapture({ clientX, clientY, currentTarget }: PointerEvent): void {
       isPressed.current = true;
+      const { left, top } = currentTarget.getBoundingClientRect();
+      const place = `${clientX - left}px ${clientY - top}px`;
+      currentTarget.parentElement?.style.setProperty("--touched", place);
     },
     onClickCapture(event: MouseEvent): void {
       if (isPressed.current || !isByPointer(event)) return;
@@ -130,7 +136,13 @@ export function Layer(props: LayerProps) {
         <WideContext value={isWide}>{props.children}</WideContext>
       </div>
       {/* The second tap of a hasty hand isn't meant for what lies below. */}
-      {closing && <div aria-hidden className={styles.shield} {...keepInside} />}
+      {closing && (
+        <div
+          aria-hidden
+          className={classNames(styles.shield, props.letsThrough && styles.small)}
+          {...keepInside}
+        />
+      )}
     </div>,
     column,
   );

@@ -37,6 +37,11 @@ function Row({ index, ...row }: CustomItemComponentProps) {
   return <div data-index={index} {...row} />;
 }
 
+/** The rows that are drawn before the list knows how much of it is seen, as behind a lock. */
+const screenful = (itemSize: number): number[] | undefined => [
+  ...Array(Math.ceil(innerHeight / itemSize)).keys(),
+];
+
 /** Where one row comes, goes or takes another place, the others make room for it. */
 function useRowsThatMove(keys: readonly Key[], header: RefObject<HTMLElement | null>): void {
   const earlier = useRef(keys);
@@ -61,6 +66,7 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
   const { items, keyOf, renderItem, itemSize = 80 } = props;
   const header = useRef<HTMLDivElement>(null);
   const [headerHeight, setHeaderHeight] = useState(0);
+  const [first, setFirst] = useState(() => screenful(itemSize));
 
   useEffect(() => {
     const element = header.current;
@@ -86,6 +92,8 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
         item={Row}
         itemSize={itemSize}
         startMargin={headerHeight}
+        keepMounted={first}
+        onScroll={() => setFirst(undefined)}
       >
         {(item, index) => <Fragment key={keyOf(item)}>{renderItem(item, index)}</Fragment>}
       </Virtualizer>

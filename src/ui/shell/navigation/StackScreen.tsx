@@ -8,6 +8,7 @@ import { tables } from "../tables";
 import { LoadedView } from "../views/LoadedView";
 import { OnItsWay } from "../views/OnItsWay";
 import { type BackHandlers, type Place, PlaceContext } from "../views/placeContext";
+import { useDrawnCalmly } from "../views/useDrawnCalmly";
 import { leaveRoute } from "./navigator";
 import type { Route } from "./navState";
 import styles from "./stack.module.css";
@@ -15,6 +16,12 @@ import styles from "./stack.module.css";
 /** A swipe goes back when it has covered this share of the width, or was a flick. */
 const BACK_SHARE = 0.35;
 const FLICK_PIXELS_PER_MS = 0.5;
+
+/**
+ * The styles take a screen behind the front one out of reach. `inert` would have every element in it styled anew,
+ * on the way there and back.
+ */
+const NEEDS_INERT = !CSS.supports("content-visibility: hidden");
 
 interface EdgeProps {
   screen: RefObject<HTMLElement | null>;
@@ -59,7 +66,8 @@ function SwipeEdge({ screen, onBack }: EdgeProps) {
 
 function RouteView<Name extends RouteName>({ name, params }: Pick<Route<Name>, "name" | "params">) {
   const row = tables.routes[name];
-  if (!row) return null;
+  const isDrawn = useDrawnCalmly();
+  if (!row || !isDrawn) return null;
   const meanwhile = <OnItsWay isDark={row.isDark} />;
   return <LoadedView view={row.view} props={{ params }} meanwhile={meanwhile} />;
 }
@@ -107,7 +115,7 @@ export function StackScreen({ route, position, isFirst, backHandlers }: StackScr
     <section
       ref={element}
       tabIndex={-1}
-      inert={!isFocused}
+      inert={NEEDS_INERT && !isFocused}
       aria-hidden={!isFocused || undefined}
       data-route={name}
       data-position={position}

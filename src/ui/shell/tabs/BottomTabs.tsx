@@ -10,6 +10,7 @@ import type { ScreenProps } from "../navigation/screenProps";
 import { LoadedView } from "../views/LoadedView";
 import { OnItsWay } from "../views/OnItsWay";
 import { type Place, PlaceContext } from "../views/placeContext";
+import { useDrawnCalmly } from "../views/useDrawnCalmly";
 import { TabBar } from "./TabBar";
 import type { TabRow, TabTable } from "./tabRow";
 import styles from "./tabs.module.css";
@@ -22,7 +23,8 @@ const selectedTab = () =>
 
 const TabView = memo(({ row, params }: ScreenProps<"messages"> & { row: TabRow }) => {
   const isRefused = useIsConcealing() && row.concealing === "refused";
-  if (isRefused) return null;
+  const isDrawn = useDrawnCalmly();
+  if (isRefused || !isDrawn) return null;
   return <LoadedView view={row.view} props={{ params }} meanwhile={<OnItsWay />} />;
 });
 

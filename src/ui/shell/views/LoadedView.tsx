@@ -6,6 +6,7 @@ import { shellPorts } from "../ports";
 import { type LazyView, ViewLoadError } from "./lazyView";
 import { NoticePage } from "./NoticePage";
 import { PlaceContext } from "./placeContext";
+import { drawCalmly } from "./useDrawnCalmly";
 
 interface BoundaryState {
   failure?: { error: unknown };
@@ -71,12 +72,15 @@ function Loading({ view, onLoaded, onFailed, children }: LoadingProps) {
   useEffect(() => {
     if (isRemoved) return;
     let isWanted = true;
-    view.load().then(
-      () => isWanted && onLoaded(),
-      (error: unknown) => isWanted && onFailed(error),
-    );
+    let callOff = () => {};
+    function draw(): void {
+      if (!isWanted) return;
+      callOff = drawCalmly(onLoaded);
+    }
+    view.load().then(draw, (error: unknown) => isWanted && onFailed(error));
     return () => {
       isWanted = false;
+      callOff();
     };
   }, [view, isRemoved, onLoaded, onFailed]);
   return children;

@@ -26,6 +26,8 @@ export interface ServerEvents {
   recordChanged: [DeviceRef];
   /** The device has given the account another key. */
   keyChanged: [DeviceRef & Asker];
+  /** By a link, the account and `other` have become contacts of each other. */
+  befriended: [Asker & { other: string }];
   /** The account now hides whether it is here, or shows it again. */
   hidingChanged: [Asker];
   /** Some of the account's tokens may be good for less than before. */

@@ -8,7 +8,7 @@ import type { Workplace } from "./family";
 
 const byKey = z.object({ key: field.text().min(1) });
 
-export function linkRoutes({ app, main, store, limiter, publicUrl }: Workplace): void {
+export function linkRoutes({ app, main, store, limiter, events, publicUrl }: Workplace): void {
   const { links, contacts, accounts } = store;
   const urlOf = (key: string) => `${publicUrl()}/invite/${key}`;
   const nameOf = (number: string) => accounts.get(number).profile.userName;
@@ -68,7 +68,8 @@ export function linkRoutes({ app, main, store, limiter, publicUrl }: Workplace):
   main.user(
     "POST userFriend/link",
     z.object({ friendNumber: field.userNumber }),
-    ({ friendNumber }, { account }) => {
+    ({ friendNumber }, caller) => {
+      const { account } = caller;
       const visited = links.visitedLately(account, friendNumber);
       const link = visited.find((candidate) => !obstacle(candidate, account)) ?? refuse("expired");
       limiter.hold("contacts", contacts.friendsBeside(account, friendNumber) + 1);
@@ -82,6 +83,7 @@ export function linkRoutes({ app, main, store, limiter, publicUrl }: Workplace):
         befriend(friendNumber, account);
         links.markUsed(link.key);
       });
+      events.emit("befriended", { ...caller, other: friendNumber });
     },
   );
 

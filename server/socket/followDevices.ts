@@ -4,7 +4,7 @@ import type { Connection } from "./connections";
 import type { Sender } from "./gate";
 import { leaveOnClosing } from "./groups/wiping";
 import { sayRecordChanged } from "./handlers/devices";
-import { shareKey } from "./handlers/friends";
+import { shareKey, tellOfContact } from "./handlers/friends";
 import { type Hub, inTurn } from "./hub";
 import { checkSession, dismiss, greetAgain, sendDeviceChange } from "./lifecycle";
 import { announceHiding } from "./presence";
@@ -63,6 +63,9 @@ export function followDevices(hub: Hub): void {
       tellOfKey(hub, device);
     }, CONNECTS_WITHIN).unref();
   });
+  events.on("befriended", ({ other, ...caller }) =>
+    turns.run("Telling of a new contact", () => tellOfContact(hub, caller, other)),
+  );
   // The phone says so too, unless it never heard that the change was made.
   events.on("hidingChanged", (caller) =>
     turns.run("Telling who hides", () => announceHiding(hub, caller)),

@@ -13,6 +13,7 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { recordIn } from "../../input";
 import { refuse } from "../../refusal";
+import type { Asker } from "../../security/lookups";
 import { pictureUrlFor, showsPicture } from "../../views/referral";
 import { partnerIn } from "../chats";
 import type { Connection } from "../connections";
@@ -83,7 +84,7 @@ function partingIn({ store }: Hub, from: string, info: FriendInfo) {
 }
 
 /** `whenFull`: news for many skips the one who has no space. His phone fetches it when he writes. */
-function sendFriendInfo(hub: Hub, caller: Connection, info: FriendInfo, whenFull?: "skip"): void {
+function sendFriendInfo(hub: Hub, caller: Asker, info: FriendInfo, whenFull?: "skip"): void {
   const { type, to } = info;
   const from = caller.account;
   const parting = partingIn(hub, from, info);
@@ -133,6 +134,10 @@ function tellReaders(
     hub.post.deliver(friend, envelopeOf(account, number, shown));
   });
 }
+
+/** The owner of a link hears of the contact even if the phone that followed it was closed at once. */
+export const tellOfContact = (hub: Hub, caller: Asker, to: string) =>
+  sendFriendInfo(hub, caller, { type: EUPDATEUSERINFO.FRIEND_UPDATED, to, data: {} });
 
 /** Tells friends of a new key in place of a phone that can't do so yet. */
 export function shareKey(hub: Hub, sender: Sender): Steps {

@@ -39,6 +39,16 @@ test("a link from outside adds the contact at once, with a banner on each side",
   await expect.poll(() => rowsOf(ada)).toEqual(["addedByInviteLink"]);
 });
 
+test("the link's owner hears of the new contact though the app that followed it was closed at once", async () => {
+  const { ada, ben } = await invitation();
+  const link = await ok(ada.apiService.createShareURL());
+  await ok(ben.apiService.getShareURLData(link.split("/").at(-1) ?? ""));
+  await ok(ben.apiService.addFriendFromLink({ friendNumber: ada.userNumber }));
+  await expect
+    .poll(() => ada.dbService.getFriendByNumber(ben.userNumber))
+    .toMatchObject({ isInMyContacts: true, imHisFriend: true });
+});
+
 test("who leaves the app before the answer finds the new contact after the unlock", async () => {
   const { ada, ben, cards } = await invitation();
   const { getUserReferral } = ben.apiService;

@@ -2,7 +2,7 @@ import { eventually, load } from "@testing/phones/chatting";
 import { openMessenger, openServer, storeFriend } from "@testing/phones/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
 
-test("somebody who shares only a group is shown by his new name, for which the server is asked once", async () => {
+test("somebody who shares only a group is shown by his new name, for which the server is asked once an hour", async () => {
   const server = await openServer();
   const ada = await openMessenger(server, "Ada", {
     load: async () => ({ ...(await load()), ...(await import("./strangers")) }),
@@ -17,6 +17,12 @@ test("somebody who shares only a group is shown by his new name, for which the s
   await eventually(nameOnAdas).toBe("Benjamin");
   ada.refreshStranger(ben.userNumber);
   expect(lookUp).toHaveBeenCalledTimes(1);
+
+  await ben.apiService.updateUser({ userName: "Benedict" });
+  const inAnHour = performance.now() + 3_600_000;
+  vi.spyOn(performance, "now").mockReturnValueOnce(inAnHour);
+  ada.refreshStranger(ben.userNumber);
+  await eventually(nameOnAdas).toBe("Benedict");
 });
 
 test("who is waited for passes all who aren't, though the server is silent about them", async () => {

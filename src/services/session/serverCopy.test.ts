@@ -126,6 +126,16 @@ test("a change whose answer is lost is taken over once the server is asked what 
     ...(await import("@/api/errors")),
   }));
   const { apiService, corvelService } = ada;
+  // Where the line only broke, the server is told once more, and nobody hears of it.
+  const broken = holdAnswer(ada, "PUT users");
+  const changing = ada.changeSetting({
+    send: () => apiService.updateUser({ hideDS: false }),
+    apply: () => corvelService.set({ hideDS: false }),
+  });
+  await broken.isGiven;
+  broken.lose();
+  expect(await changing).toBe(true);
+
   const loseAnswer = () => {
     throw new ada.ApiError("timeout", "The answer was lost");
   };
@@ -264,6 +274,7 @@ test("friends hear of what they keep too, though its answer was lost or the acco
   const ada = await openGuardedWith(server, async () => ({
     ...(await loadMore()),
     ...(await import("./announce")),
+    ...(await import("@/api/errors")),
     ...(await import("@/settings/page/changeSetting")),
     ...(await import("@/settings/profile/saveName")),
   }));
@@ -271,15 +282,15 @@ test("friends hear of what they keep too, though its answer was lost or the acco
   await befriend(ada, ben);
   const known = () => ben.dbService.getFriendByNumber(ada.userNumber);
 
-  const lost = holdAnswer(ada, "PUT users");
-  const hiding = ada.changeSetting({
-    send: () => ada.apiService.updateUser({ hideQuon: true }),
+  const isSaved = await ada.changeSetting({
+    async send() {
+      await ada.apiService.updateUser({ hideQuon: true });
+      throw new ada.ApiError("timeout", "The answer was lost");
+    },
     apply: () => ada.corvelService.set({ hideQuon: true }),
     toldAs: "updateHideMyQuon",
   });
-  await lost.isGiven;
-  lost.lose();
-  expect(await hiding).toBe(false);
+  expect(isSaved).toBe(false);
   await eventually(known).toMatchObject({ hideQuon: true });
   // Else his question about that news would already find the next name.
   await allTold(ada);

@@ -1,5 +1,6 @@
 import { isRefused } from "@/api/errors";
 import { failWhileConcealing } from "@/api/requests/userForms";
+import { sendUntilDecided } from "@/api/undecided";
 import { alertService, showMessage } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
@@ -12,7 +13,7 @@ import { changeOwnSettings, followIfUndecided } from "@/services/session/serverC
 import { attempt } from "@/ui/kit/attempt";
 
 export interface SettingChange {
-  /** Asks the server, and rejects when it refuses. */
+  /** Asks the server, and rejects when it refuses. Names the value itself, so that it can be repeated. */
   send(): Promise<unknown>;
   /** Stores and announces what the server has accepted. */
   apply(): unknown;
@@ -51,7 +52,7 @@ export async function changeSetting(change: SettingChange): Promise<boolean> {
   const isSameAccount = watchAccount();
   const save = () =>
     changeOwnSettings(async () => {
-      await send();
+      await sendUntilDecided(send);
       if (isSameAccount()) await apply();
       return isSameAccount();
     });

@@ -2,7 +2,7 @@ import { withFreshDatabase } from "@testing/database";
 import { createElement } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
 import { Provider } from "react-redux";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { appStore } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { ContactListForFriends } from "./ContactListForFriends";
@@ -10,6 +10,7 @@ import { ContactListForFriends } from "./ContactListForFriends";
 withFreshDatabase();
 
 test("nobody is told that he has no contacts before they are read", () => {
+  vi.stubGlobal("innerHeight", 800);
   const children = createElement(ContactListForFriends, { callCallback() {} });
   const props = { store: appStore, children };
   const markup = renderToStaticMarkup(createElement(Provider, props));

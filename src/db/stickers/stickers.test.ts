@@ -32,6 +32,7 @@ test("what the accounts of a phone had sent together stays with each of them", a
   await write("UPDATE stickers SET sentCount = 2, lastSent = '7'");
   for (const userNumber of [ME, OTHER]) await db.addUser({ userNumber });
   await write("DELETE FROM version WHERE version > 1");
+  await write("PRAGMA user_version = 0");
   await restartDatabase();
   for (const account of [ME, OTHER]) {
     signInAs(account);

@@ -39,8 +39,7 @@ test("an address is written to, and a person of the team goes before it", async 
 
   const ben = await openMessenger(server, "Ben");
   supportTeam.push(ada.userNumber, ben.userNumber);
-  await ada.goOffline();
-  await ada.goOnline();
+  await server.restart();
   await eventually(() => contactRow()?.detail).toBeUndefined();
   await ada.pressRow(contactRow() ?? expect.fail());
   expect(JSON.stringify(ada.moves)).toContain(ben.userNumber);

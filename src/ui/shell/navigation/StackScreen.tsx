@@ -21,7 +21,7 @@ const FLICK_PIXELS_PER_MS = 0.5;
  * The styles take a screen behind the front one out of reach. `inert` would have every element in it styled anew,
  * on the way there and back.
  */
-const NEEDS_INERT = !CSS.supports("content-visibility: hidden");
+const needsInert = () => !CSS.supports("content-visibility: hidden");
 
 interface EdgeProps {
   screen: RefObject<HTMLElement | null>;
@@ -115,7 +115,7 @@ export function StackScreen({ route, position, isFirst, backHandlers }: StackScr
     <section
       ref={element}
       tabIndex={-1}
-      inert={NEEDS_INERT && !isFocused}
+      inert={!isFocused && needsInert()}
       aria-hidden={!isFocused || undefined}
       data-route={name}
       data-position={position}

@@ -3,13 +3,13 @@ import { openWorld, type Phone } from "../harness";
 import type * as probe from "../probes/composer.probe";
 import { frontScreen, register, unlock } from "../steps/accounts";
 import { enterChat, messageField, messageRow, write } from "../steps/chats";
+import { openFriends } from "../steps/friends";
 import { restingBox, restOf } from "../steps/gestures";
 import { chooseAction } from "../steps/messageActions";
 
 const PATIENT = { interval: 250 };
 
-const openComposerWorld = () =>
-  openWorld({ probe: new URL("../probes/composer.probe.ts", import.meta.url) });
+const PROBE = { probe: new URL("../probes/composer.probe.ts", import.meta.url) };
 
 async function openChatWith(phone: Phone, number: string, title: string): Promise<void> {
   // Taps again until the chat shows: a second opening within a second counts as a slip of the finger.
@@ -42,7 +42,7 @@ async function followRow(phone: Phone, text: string): Promise<() => Promise<bool
 }
 
 test("a stranger writes up to the limit, is answered, and is seen typing and leaving", async () => {
-  const world = await openComposerWorld();
+  const world = await openWorld(PROBE);
   const [ada, ben] = await Promise.all([
     world.phone("phone-a", { size: "desktop" }),
     world.phone("phone-b"),
@@ -104,9 +104,7 @@ test("a stranger writes up to the limit, is answered, and is seen typing and lea
 });
 
 test("drafts stay with their chats, through hiding and a restart", async () => {
-  const world = await openComposerWorld();
-  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  const { ada, ben, adas, bens } = await openFriends(PROBE);
   await ben.stop();
 
   await openChatWith(ada, bens, "Ben");
@@ -128,12 +126,7 @@ test("drafts stay with their chats, through hiding and a restart", async () => {
 });
 
 test("the field outlasts a lock and tells of a cut paste; lines keep their direction, and can be selected", async () => {
-  const world = await openComposerWorld();
-  const [ada, ben] = await Promise.all([
-    world.phone("phone-a", { size: "desktop" }),
-    world.phone("phone-b"),
-  ]);
-  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  const { ada, ben, adas, bens } = await openFriends({ ...PROBE, ada: { size: "desktop" } });
   await openChatWith(ben, adas, "Ada");
   await messageField(ben).fill("שלום\nHello !");
   await ben.page.keyboard.press("ArrowLeft");

@@ -15,7 +15,7 @@ import {
   tapBanner,
   write,
 } from "../steps/chats";
-import { addFriend } from "../steps/friends";
+import { addFriend, openFriends } from "../steps/friends";
 import { restingBox, restOf } from "../steps/gestures";
 import { chooseAction } from "../steps/messageActions";
 import { returnWith } from "../steps/settings";
@@ -125,11 +125,8 @@ test("a message takes the place of the dots in one frame, so that the chat doesn
 });
 
 test("a message is answered from its banner, and nothing that follows takes the field away", async () => {
-  const world = await openWorld();
-  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await addFriend(ada, { name: "Ben", number: bensNumber });
-  await openChat(ben, formatNumber(adasNumber));
+  const { ada, ben } = await openFriends();
+  await openChat(ben, "Ada");
 
   const banner = ada.page.getByTestId("messageBanner");
   /** From then on the banner stays until it is answered. */
@@ -214,15 +211,11 @@ test("a message that the server refuses shows it, and goes once when it is sent 
 
 test("years of messages scroll without a jump, and a new one doesn't move the reader", async () => {
   const probe = new URL("../probes/conversation.probe.ts", import.meta.url);
-  const world = await openWorld({ probe });
-  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  const { ada, ben, adas, bens } = await openFriends({ probe });
   const inside = (phone: Phone) => phone.probe<typeof import("../probes/conversation.probe")>();
-  await inside(ben).addContact(adasNumber, "Ada");
-  await inside(ada).addContact(bensNumber, "Ben");
-  await inside(ada).seed(bensNumber, { chats: 1, messages: 5000 });
-  await inside(ada).openChatWith(bensNumber);
-  await inside(ben).openChatWith(adasNumber);
+  await inside(ada).seed(bens, { chats: 1, messages: 5000 });
+  await inside(ada).openChatWith(bens);
+  await inside(ben).openChatWith(adas);
   await write(ben, "Look at our first messages");
   await messageRow(ada, "Look at our first messages").waitFor();
 

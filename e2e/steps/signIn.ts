@@ -24,7 +24,8 @@ export async function signIn(
   await enterPin(phone, pin);
   const home = frontScreen(phone, landing);
   await home.or(deviceQuestion(phone)).waitFor();
-  if (!(await home.isVisible())) await phone.tap("Confirm");
+  // Not "no home": a lock may have covered that again.
+  if (await deviceQuestion(phone).isVisible()) await phone.tap("Confirm");
   await home.waitFor();
 }
 

@@ -13,7 +13,7 @@ import {
 } from "@testing/phones/calls";
 import { caughtUp, chatOf, eventually } from "@testing/phones/chatting";
 import { befriend, storeFriend } from "@testing/phones/messenger";
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { ECALLSTATES, EScoketEvents } from "@/wire/enums";
 
 const LOCKS = ["showedPinModal", "showedFaceID", "showedStealthCover"] as const;
@@ -43,6 +43,29 @@ const logOf = async (phone: CallPhone) => {
   const notices = await phone.dbService.getAllCallMessages();
   return { logs: logs.map(({ status }) => status), notices: notices.length };
 };
+
+test("a caller isn't told that nobody answers while the phone that has accepted opens its microphone", async () => {
+  server = await startTestServer();
+  onTestFinished(() => server.stop());
+  const { ada, ben } = await adaAndBen(server);
+  const { open } = ben.device.callMedia;
+  let openMicrophone = () => {};
+  vi.spyOn(ben.device.callMedia, "open").mockImplementationOnce(async () => {
+    await new Promise<void>((resolve) => (openMicrophone = resolve));
+    return open();
+  });
+  const timers = vi.spyOn(globalThis, "setTimeout");
+  const stopped = vi.spyOn(globalThis, "clearTimeout");
+  await dial(ada, ben);
+  const unanswered = timers.mock.calls.findIndex(([, ms]) => ms === 30_000);
+  await phaseOf(ada).toBe("ringing");
+  await ben.controls.answerCall();
+  await phaseOf(ada).toBe("connecting");
+  expect(stopped).toHaveBeenCalledWith(timers.mock.results[unanswered]?.value);
+
+  openMicrophone();
+  for (const phone of [ada, ben]) await phaseOf(phone).toBe("connected");
+});
 
 describe.each(["device", "script"] as const)("by the %s", (path) => {
   beforeEach(async () => {

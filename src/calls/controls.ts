@@ -3,7 +3,7 @@ import { handleCallPermissions } from "@/core/permissions";
 import { type AudioRoute, device } from "@/device";
 import { callKeepService } from "./callKeep";
 import type { Call, CallEnd } from "./currentCall";
-import { endDeviceCall } from "./device";
+import { endDeviceCall, sayAccepted } from "./device";
 import { deviceCalls } from "./device/service";
 import { forgetEndedCall, isRunning, runningCall, updateCall } from "./lifecycle";
 import {
@@ -18,6 +18,7 @@ import {
 export async function answerCall(): Promise<void> {
   const call = runningCall();
   if (call?.phase !== "incoming" || !updateCall(call.key, { phase: "connecting" })) return;
+  if (call.path === "device") sayAccepted(call);
   const isAllowed = (await handleCallPermissions(call.isAudio)) === "ok";
   // The caller may have hung up while the person was being asked.
   if (!isRunning(call.key)) return;

@@ -162,6 +162,7 @@ export type DeviceCallEvent =
   | { type: "callId"; id: string }
   | { type: "outgoingLocalPreview"; stream: CallStream }
   | { type: "ringing" }
+  /** Comes as the callee accepts, and again once that phone is ready to talk. */
   | { type: "acceptedByReceiver" }
   | { type: "incomingCall"; call: IncomingCallRecord }
   | { type: "accepted" }

@@ -15,7 +15,7 @@ const to = field.userNumber;
 const sdp = field.text(LONGEST_DESCRIPTION);
 
 const { closeCallModal, signOutDuringACall, ...RELAYED } = ECallConfigEventAction;
-const { callFinished, callUiShowed } = RELAYED;
+const { callAccepted, callFinished, callUiShowed } = RELAYED;
 
 const candidate = z.object({
   candidate: field.text(1000),
@@ -56,6 +56,7 @@ const DECLINES: string[] = [
   ECallConfigEventAction.userBusy,
   ECallConfigEventAction.userOnOtherCall,
 ];
+const FROM_CALLEE: string[] = [...DECLINES, callUiShowed, callAccepted];
 
 export function callHandlers(router: Router, { store, limiter, calls }: Hub): void {
   router.on(
@@ -105,7 +106,7 @@ export function callHandlers(router: Router, { store, limiter, calls }: Hub): vo
   router.on(EScoketEvents.ONCONFIGCHANGE, control, ({ id, ...event }, caller) => {
     const declines = DECLINES.includes(event.action);
     // Two who call each other at once each have a call of their own.
-    const isCalled = declines || event.action === callUiShowed;
+    const isCalled = FROM_CALLEE.includes(event.action);
     const call = calls.between(caller, event.to, { id, isCalled });
     if (!call) return;
     calls.relay(caller, call, EScoketEvents.ONCONFIGCHANGE, event);

@@ -197,6 +197,24 @@ test("a line that is dead, and not known to be, leaves no chat open while the se
   expect(ada.isAppLocked()).toBe(true);
 });
 
+test("an answer that comes too late doesn't leave the no-network page over a phone with a line", async () => {
+  const { ada } = await guarded();
+  await ada.apiService.updateUser({ stealthWipeout: true });
+  await ada.corvelService.set({ stealthWipeout: true });
+  await ada.goOffline();
+  const timers = vi.spyOn(globalThis, "setTimeout");
+  const late = new ExpectedError("The server didn't answer in time");
+  const heartbeat = vi.spyOn(ada.apiService, "checkHeartBeat").mockRejectedValue(late);
+  await ada.goOnline();
+  const askAgain = () => timers.mock.calls.findLast(([, ms]) => ms === 6000)?.[0];
+  await eventually(askAgain).toBeTruthy();
+  expect(ada.isAppLocked()).toBe(true);
+
+  heartbeat.mockRestore();
+  askAgain()?.();
+  await eventually(ada.isAppLocked).toBe(false);
+});
+
 test("the no-network page lifts to no chat while a sign-in still owes its mailed code", async () => {
   const { ada, cover, openQuickGroupChat } = await withTappedGroup();
   await ada.corvelService.set({ isEnabledTwoFactor: true, is2FAVerified: false });

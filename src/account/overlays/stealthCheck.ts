@@ -13,6 +13,9 @@ import { device } from "@/device";
 import { resumeAfterUnlock } from "@/services/lock/afterUnlock";
 import { initAppMetaData } from "@/services/server/settings";
 
+/** How soon the server is asked again, while the page stands and somebody looks at it. */
+const ASK_AGAIN_MS = 6000;
+
 let lastCheck = 0;
 let wasConnected = false;
 
@@ -31,6 +34,22 @@ function showCover(isShown: boolean): void {
   if (isLifted && currentUserNumber() && mayShowChats()) resumeAfterUnlock();
 }
 
+/**
+ * Asks until there is an answer: the first may only have come too late, on a slow line or phone, and nothing
+ * else would take the page away, as the connection stands by then.
+ */
+async function ask(check: number): Promise<boolean> {
+  const isReached = await isServerReached();
+  if (check !== lastCheck) return isReached;
+  isReaching.set(false);
+  showCover(!isReached);
+  if (!isReached) setTimeout(() => void (isLookedAt(check) && ask(check)), ASK_AGAIN_MS);
+  return isReached;
+}
+
+/** Whoever comes back to the app begins a new check. */
+const isLookedAt = (check: number) => check === lastCheck && device.appState.current() === "active";
+
 /** Resolves with whether the app may show. Only the latest check decides. */
 export async function validateStealthWipeout(): Promise<boolean> {
   const check = ++lastCheck;
@@ -39,11 +58,9 @@ export async function validateStealthWipeout(): Promise<boolean> {
   // Covered at once, since on a dead line the answer takes ten seconds. What another lock covers
   // can wait for it.
   if (isWanted && !isSocketConnected() && !isAppLocked()) showCover(true);
-  const mayShow = !isWanted || (await isServerReached());
-  if (check !== lastCheck) return mayShow;
-  isReaching.set(false);
-  showCover(!mayShow);
-  return mayShow;
+  if (isWanted) return ask(check);
+  showCover(false);
+  return true;
 }
 
 export async function onTryAgain(): Promise<void> {

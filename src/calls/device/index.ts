@@ -3,12 +3,13 @@ import { currentUserNumber } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { emitModalData } from "@/core/modals";
 import type { DeviceCallEnd, DeviceCallEvent } from "@/device";
+import { ECallConfigEventAction } from "@/wire/enums";
 import type { Call, CallEnd, CallPerson } from "../currentCall";
 import { beginCall, endCall, runningCall, updateCall, updateParticipant } from "../lifecycle";
 import { hushCall } from "../line";
 import { logCall } from "../logging";
 import { callPorts } from "../ports";
-import { newCallToken } from "../signals";
+import { callSignalEmitter, newCallToken } from "../signals";
 import { addDebugLog } from "./debugLog";
 import { deviceCalls } from "./service";
 
@@ -40,6 +41,15 @@ export function ringDeviceCall(
   if (!beginCall({ person, isAudio: isAudioCall, path: "device", incomingId: id })) return;
   const [from, to] = [person.userNumber, currentUserNumber()];
   deviceCalls.receiveCall({ id, from, to, isAudioCall, callerOffer });
+}
+
+/**
+ * Said as "Accept" is pressed: the phone may have to ask for its microphone, and is slow to open it, and the
+ * caller would meanwhile hear that nobody answers.
+ */
+export function sayAccepted({ id, participants: [{ person }] }: Call): void {
+  const action = ECallConfigEventAction.callAccepted;
+  callSignalEmitter.onConfigChange({ id, action, to: person.userNumber });
 }
 
 /** Incoming calls are noted by the service, which also knows of those that the app has missed. */
@@ -90,7 +100,8 @@ function follow(event: DeviceCallEvent): void {
       updateCall(key, { id: event.id });
       break;
     case "ringing":
-      updateCall(key, { phase: "ringing" });
+      // The other phone says so again when it is back on the line, perhaps after it was answered.
+      if (call.phase === "calling") updateCall(key, { phase: "ringing" });
       break;
     case "acceptedByReceiver":
     case "accepted":

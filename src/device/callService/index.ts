@@ -16,6 +16,8 @@ import { createSession, type Session, type SessionStart } from "./session";
 
 /** For a caller whose phone died: his app gives up long before. */
 const RINGS_FOR_MS = 60_000;
+/** From "Accept" to the other phone's answer. It may have to ask for its microphone first, and is slow to open it. */
+const ANSWERS_WITHIN_MS = 30_000;
 
 interface Running extends SessionStart {
   session: Session;
@@ -26,7 +28,8 @@ interface Running extends SessionStart {
   isForgotten?: boolean | undefined;
 }
 
-const { callFinished, callUiShowed, userBusy, userOnOtherCall } = ECallConfigEventAction;
+const { callAccepted, callFinished, callUiShowed, userBusy, userOnOtherCall } =
+  ECallConfigEventAction;
 
 /** The call service of a phone that has none: a page's own, on the browser's WebRTC. */
 export function createCallService(media: CallMedia, settings: Settings): DeviceCalls {
@@ -35,7 +38,8 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
   let line: CallLine;
   /** The running call, if any. Late steps compare it with the call that they were begun for. */
   let current: Running | undefined;
-  let ringing: ReturnType<typeof setTimeout> | undefined;
+  /** Runs until the call is answered here, or the other phone has said how it can be reached. */
+  let waiting: ReturnType<typeof setTimeout> | undefined;
 
   function begin(start: SessionStart, more: Pick<Running, "id" | "incoming">): Running {
     end("failed");
@@ -62,7 +66,7 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
     const call = current;
     if (!call) return;
     current = undefined;
-    clearTimeout(ringing);
+    clearTimeout(waiting);
     const { session, incoming, id, other } = call;
     const talkedFor = session.talkedFor();
     const isLost = call.isForgotten || session.isLost();
@@ -99,6 +103,11 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
       const { session } = current;
       attempt(current, () => session.offerAgain());
     }
+    if (action === callAccepted && current.isOutgoing && !current.isAnswered) {
+      clearTimeout(waiting);
+      waiting = setTimeout(() => end("failed"), ANSWERS_WITHIN_MS);
+      tellApp({ type: "acceptedByReceiver" });
+    }
     if (action === userBusy) end("busy");
     if (action === userOnOtherCall) end("onAnotherCall");
     if (action !== callFinished || !current) return;
@@ -112,6 +121,7 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
     if (!call?.id || call.id !== id) return;
     if (call.isOutgoing && !call.isAnswered && sdp?.type === "answer") {
       call.isAnswered = true;
+      clearTimeout(waiting);
       tellApp({ type: "acceptedByReceiver" });
       call.session.begin();
     }
@@ -162,7 +172,7 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
         { other, isAudio, isOutgoing: false },
         { id, incoming: { call: record, rangAt: line.now() } },
       );
-      ringing = setTimeout(() => end("missed"), RINGS_FOR_MS);
+      waiting = setTimeout(() => end("missed"), RINGS_FOR_MS);
       tellApp({ type: "incomingCall", call: record });
       line.tell(EScoketEvents.ONCONFIGCHANGE, { id, to: other, action: callUiShowed });
     },
@@ -171,7 +181,7 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
       const call = current;
       if (!call?.incoming || call.isAnswered) return;
       const { id, callerOffer: sdp } = call.incoming.call;
-      clearTimeout(ringing);
+      clearTimeout(waiting);
       attempt(call, async () => {
         const [isReady, reply] = await Promise.all([
           call.session.prepare(),

@@ -17,6 +17,8 @@ export const ECallConfigEventAction = enumeration(
   "userOnOtherCall",
   "callFinished",
   "callUiShowed",
+  // The callee has pressed "Accept", and the phone may still have to open its microphone.
+  "callAccepted",
   "micToggle",
   "videoToggle",
   "userNotAnsweringCall",

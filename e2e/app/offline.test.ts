@@ -38,9 +38,9 @@ async function forgetDownloads(phone: Phone): Promise<void> {
   await browser.send("Network.clearBrowserCache");
 }
 
-async function assetNamed({ siteFolder }: World, name: string): Promise<string> {
+async function assetNamed({ siteFolder }: World, name: string, ending = ""): Promise<string> {
   const files = await readdir(join(siteFolder, "assets"));
-  return `/assets/${files.find((file) => file.startsWith(`${name}-`))}`;
+  return `/assets/${files.find((file) => file.startsWith(`${name}-`) && file.endsWith(ending))}`;
 }
 
 const loads = (phone: Phone, path: string) =>
@@ -90,7 +90,7 @@ test("a later start takes up what the browser has compiled before", async () => 
   const phone = await world.phone("phone-a");
   await startPage(phone);
   await expect.poll(() => workerState(phone)).toBe("stored");
-  const script = await assetNamed(world, "start");
+  const script = await assetNamed(world, "start", ".js");
   expect(await compiledBefore(phone, script)).toBe(0);
   // The browser writes it down some time after the start that has compiled it.
   await expect.poll(() => compiledBefore(phone, script)).toBeGreaterThan(100_000);

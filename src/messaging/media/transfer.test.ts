@@ -517,8 +517,8 @@ test("a transfer outlives a killed app, a stopped server and a cut line", async 
   await eventually(() => rowOn(ada, message)).toMatchObject({ isMediaUploadingFailed: true });
   await server.resume();
   await ada.goOnline();
-  // The upload is tried again by itself, so nobody is told that it has failed.
-  expect(ada.hasFailedHere(message)).toBe(false);
+  // The upload is tried again by itself, so nobody is told that it has failed once the phone knows of the new line.
+  await eventually(() => ada.hasFailedHere(message)).toBe(false);
   await eventually(() => filesOn(ada)).toHaveLength(2);
 
   await ada.goOffline();

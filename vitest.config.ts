@@ -56,8 +56,10 @@ export default defineConfig({
           include: ["e2e/**/*.test.ts"],
           globalSetup: ["e2e/harness/globalSetup.ts"],
           setupFiles: ["e2e/harness/setup.ts"],
-          // After the unit tests, unless each has a run of its own (`scripts/test-all.ts`).
+          // After the unit tests: beside seven browsers these would hardly move, and miss their deadlines.
+          // Every phone is a browser of its own, so fewer workers keep all cores busy.
           sequence: { groupOrder: 1 },
+          maxWorkers: "75%",
           // A worker loads the server and the browsers' driver once, and not for each file.
           isolate: false,
           // Each step has a deadline of its own. Only a hang may end a test, not a busy machine.

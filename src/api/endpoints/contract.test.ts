@@ -50,6 +50,7 @@ test("the own account and its PINs", async () => {
 
   const password = await passwordDigest(userNumber, "135790");
   await api.changepin({ pin: await ada.createPinPair("135790"), password, pinStatus: "SIX" });
+  await ada.corvelService.set({ password });
   await api.reversePinToggle({ Reversepin: true });
   const [PIN, reversed] = [await createHash("135790"), await createHash("097531")];
   expect(await api.verifyPin({ pin: await createHash("2580") })).toMatchObject({ status: "error" });

@@ -159,6 +159,7 @@ test("no operation opens a way into the account for whoever merely holds the ope
   expect(await provenTo()).toEqual([
     "/v9/api/settings/keychange",
     "/v9/api/users/deactive",
+    "/v9/api/users/reversepin",
     "/api/generate/aws",
     "/api/Backup/recovery/update",
     "/api/Backup/recovery",
@@ -210,7 +211,7 @@ describe("after a switch of accounts", () => {
 
   test("what the old account queued is never sent", async () => {
     const { api, switchTo, requests, request } = await scriptedPhone();
-    void api.udpateDnd(true);
+    void outcomeOf(api.udpateDnd(true));
     const waiting = outcomeOf(api.udpateDnd(false));
     await switchTo(BEN);
     void outcomeOf(api.udpateDnd(true));
@@ -225,7 +226,7 @@ describe("queues", () => {
     const { api, requests, request } = await scriptedPhone();
     const numbers = ["1", "2", "3", "4", "5", "6"];
     const outcomes = numbers.map((number) => outcomeOf(api.getUserReferral(number)));
-    expect(requests).toHaveLength(4);
+    expect(requests).toHaveLength(5);
     await request(1).fail(500);
     await request(4).answer(refused({ statusCode: "friend_deleted" }));
     await request(5).answer(refused({ statusCode: "friend_deleted" }));

@@ -70,6 +70,11 @@ export function linkRoutes({ app, main, store, limiter, events, publicUrl }: Wor
     z.object({ friendNumber: field.userNumber }),
     ({ friendNumber }, caller) => {
       const { account } = caller;
+      const areFriends =
+        contacts.between(account, friendNumber).isFriend &&
+        contacts.between(friendNumber, account).isFriend;
+      // The answer to the first request was lost.
+      if (areFriends && !contacts.isBlockedEitherWay(account, friendNumber)) return;
       const visited = links.visitedLately(account, friendNumber);
       const link = visited.find((candidate) => !obstacle(candidate, account)) ?? refuse("expired");
       limiter.hold("contacts", contacts.friendsBeside(account, friendNumber) + 1);
@@ -82,6 +87,8 @@ export function linkRoutes({ app, main, store, limiter, events, publicUrl }: Wor
         befriend(account, friendNumber);
         befriend(friendNumber, account);
         links.markUsed(link.key);
+        // Else he could come back uninvited once the owner has removed him.
+        for (const { key } of visited) links.removeVisit(account, key);
       });
       events.emit("befriended", { ...caller, other: friendNumber });
     },

@@ -88,6 +88,15 @@ test("a share link makes one pair of friends", async () => {
   expect(await eve.ask(info(link))).toMatchObject(refused("expired"));
 });
 
+test("who followed a link may repeat that, but not once its owner has removed him", async () => {
+  const follow = async () =>
+    (await bob.ask("POST userFriend/link", { friendNumber: ada.number })).status;
+  await bob.read(info(await ada.read("GET users/sharelink")));
+  expect([await follow(), await follow()]).toEqual(["ok", "ok"]);
+  await ada.read("POST userFriend/unfreind", { friendNumber: bob.number });
+  expect(await follow()).toBe("error");
+});
+
 test("a replaced QR link is dead, also for whoever has just scanned it", async () => {
   const link = await ada.read("GET users/qrlink");
   expect(await ada.read("GET users/qrlink")).toBe(link);

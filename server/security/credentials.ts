@@ -70,11 +70,14 @@ export function replaceSecret(
     store.tokens.outdate(account, token);
     store.backupObjects.endSessions(account);
     if (change.isForgotten) forgetKeyUnderPin(store, account);
-    if (change.kind === "pin") {
-      // One that still waits for a mailed code is older than this.
-      for (const device of store.devices.holding(account))
-        store.devices.defer(device, { newPin: null });
-    }
     sendCandidatesAway(store, account, udid);
+    // A PIN that still waits for a mailed code is older than this, and so is the password made from it.
+    for (const device of store.devices.all(account)) {
+      const { newPin } = device.deferred;
+      if (!newPin) continue;
+      const { password: _, ...hashes } = newPin.hashes;
+      const left = change.kind === "pin" ? null : { ...newPin, hashes };
+      store.devices.defer(device, { newPin: left });
+    }
   });
 }

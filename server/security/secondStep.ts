@@ -5,7 +5,13 @@ import { type DeviceRef, holdsAccount, type NewPin } from "../store/devices";
 import { replaceSecret } from "./credentials";
 import { handleOf } from "./deviceHandle";
 import type { Asker } from "./lookups";
-import { admitCandidate, type Session, sendCandidatesAway, unlinkDevice } from "./sessions";
+import {
+  admitCandidate,
+  endSession,
+  type Session,
+  sendCandidatesAway,
+  unlinkDevice,
+} from "./sessions";
 
 export function announceKey(context: Context, session: Session & Asker, publicKey: string): void {
   const { store, events } = context;
@@ -89,5 +95,12 @@ export function switchSecondStepOff(context: Context, account: string): void {
     sendCandidatesAway(store, account);
   });
   events.emit("standingsChanged", { account });
-  for (const device of store.devices.holding(account)) passSecondStep(context, device);
+  for (const device of store.devices.holding(account)) {
+    // Else a PIN that nobody has confirmed would take the place of the owner's.
+    if (device.deferred.newPin) {
+      store.devices.defer(device, { newPin: null });
+      endSession(context, device);
+    }
+    passSecondStep(context, device);
+  }
 }

@@ -173,6 +173,8 @@ export function deviceStore(db: Database) {
     /** All that is kept for the device goes along. */
     rename({ account, udid }: DeviceRef, id: string): void {
       db.transaction(() => {
+        // Between two of these, what waits belongs to no device. Lasts until the commit.
+        db.run("PRAGMA defer_foreign_keys = ON");
         for (const table of ["devices", "groupCopies", "fileClaims"]) {
           db.run(`UPDATE ${table} SET udid = ? WHERE account = ? AND udid = ?`, id, account, udid);
         }
@@ -242,7 +244,11 @@ export function deviceStore(db: Database) {
           account,
           udid,
         );
-        db.run("UPDATE devices SET role = 'replaced' WHERE account = ?", account);
+        // What they have asked for while they owed a mailed code is void, and a new PIN would go on counting there.
+        db.run(
+          "UPDATE devices SET role = 'replaced', deferred = '{}' WHERE account = ? AND udid <> ?",
+          ...[account, udid],
+        );
         setRole(device, "primary");
       });
     },

@@ -128,6 +128,58 @@ test("with two-step verification, a PIN that replaces a forgotten one waits for 
   expect((await enter("567890", third)).status).toBe("ok");
 });
 
+/** On a device that owes the mailed code, as it does with two-step verification. */
+async function replacePinByPhrase(device: RawDevice, digits: string): Promise<void> {
+  server.store.accounts.update(ada.number, { twoStepEmail: "ada@example.org" });
+  await ada.change("POST questions/phrase", { phrase: "seven quiet herons" });
+  await device.read("POST users/resetpin", {
+    userNumber: ada.number,
+    RecoveryType: "phrase",
+    RecoveryMeta: "seven quiet herons",
+    PIN: await pinPair(digits),
+    pinStatus: "FOUR",
+    password: await passwordDigest(ada.number, digits),
+  });
+}
+
+test("whoever switches two-step verification off keeps his PIN, though a laptop's new one waits for the code", async () => {
+  const laptop = await openRawDevice(server);
+  server.store.devices.setRole({ account: ada.number, udid: laptop.udid }, "linked");
+  await replacePinByPhrase(laptop, "5678");
+  await ada.change("POST UsersRecovery/removenumber");
+  expect((await ada.ask("POST users/verifypin", { pin: ada.pin })).status).toBe("ok");
+  expect((await renew(laptop.udid)).status).toBe("ok");
+});
+
+test("a password that is chosen while a new PIN waits for the mailed code holds beside that", async () => {
+  const next = await openRawDevice(server);
+  await replacePinByPhrase(next, "5678");
+  const { token } = next;
+  const proof = { userNumber: ada.number, phrase: "seven quiet herons" };
+  next.token = await next.read("POST account/ssphrase", proof);
+  const Password = await createHash("correct horse 1");
+  await next.read("POST users/changepassword", { Password });
+  next.token = token;
+
+  const pin = await createHash("5678");
+  await next.read("POST users/confirmlogin", { userNumber: ada.number, pin });
+  const signIn = { UserNumber: ada.number, Password };
+  next.token = await next.read("POST users/confirmation", signIn, "data", "authToken");
+  await next.read("POST UsersRecovery/getcode", {});
+  await next.read("POST UsersRecovery/verifycm", { code: await mailedDigest() });
+  expect((await renew(next.udid, Password)).status).toBe("ok");
+});
+
+test("a phone takes the PIN that holds once another has the account, whatever was to replace it there", async () => {
+  const [old, next] = [await openRawDevice(server), await openRawDevice(server)];
+  server.store.devices.setRole({ account: ada.number, udid: old.udid }, "linked");
+  await replacePinByPhrase(old, "5678");
+  next.token = await next.read("POST users/confirmlogin", byPin(), "authToken");
+  await next.read("POST UsersRecovery/getcode", {});
+  await next.read("POST UsersRecovery/verifycm", { code: await mailedDigest() });
+  expect((await old.ask("POST users/login", byPin())).status).toBe("ok");
+});
+
 test("a recovery token sets one password, soon, and does nothing else", async () => {
   await ada.read("POST UsersRecovery/recoemailcd", { Email: "ada@example.org" });
   await ada.change("POST UsersRecovery/recoemailvf", { Code: await mailedDigest() });

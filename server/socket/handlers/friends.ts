@@ -137,7 +137,7 @@ function tellReaders(
 
 /** The owner of a link hears of the contact even if the phone that followed it was closed at once. */
 export const tellOfContact = (hub: Hub, caller: Asker, to: string) =>
-  sendFriendInfo(hub, caller, { type: EUPDATEUSERINFO.FRIEND_UPDATED, to, data: {} });
+  sendFriendInfo(hub, caller, { type: EUPDATEUSERINFO.FRIEND_UPDATED, to, data: {} }, "skip");
 
 /** Tells friends of a new key in place of a phone that can't do so yet. */
 export function shareKey(hub: Hub, sender: Sender): Steps {

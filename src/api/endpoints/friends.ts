@@ -13,8 +13,8 @@ const numbers = z.array(z.object({ userNumber: z.string() }));
 const namedNumbers = z.array(z.object({ userNumber: z.string(), userName: textOrEmpty }));
 const blocked = z.array(z.object({ userNumber: z.string(), userAlias: textOrEmpty }));
 
-/** So that a question on a dead line doesn't hold up all others. */
-const REFERRALS_AT_ONCE = 4;
+/** So that a question on a dead line doesn't hold up all others, nor do those that go two at a time. */
+const REFERRALS_AT_ONCE = 5;
 const referralQueue = createAccountQueue({ width: REFERRALS_AT_ONCE });
 
 /** Looks a person up, a few at a time. Refused with "friend_not_exists" or "friend_deleted". */

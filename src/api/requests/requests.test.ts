@@ -226,7 +226,7 @@ describe("queues", () => {
     const { api, requests, request } = await scriptedPhone();
     const numbers = ["1", "2", "3", "4", "5", "6"];
     const outcomes = numbers.map((number) => outcomeOf(api.getUserReferral(number)));
-    expect(requests).toHaveLength(4);
+    expect(requests).toHaveLength(5);
     await request(1).fail(500);
     await request(4).answer(refused({ statusCode: "friend_deleted" }));
     await request(5).answer(refused({ statusCode: "friend_deleted" }));

@@ -14,7 +14,7 @@ import { ExpectedError } from "@/wire/expected";
 import { formatNumber, padNumber } from "@/wire/numbers";
 import { type FriendProfile, type FriendRecord, friendFrom } from "@/wire/records/friend";
 import { isSettled, noteNews, settle } from "./settled";
-import { storeFriend } from "./store";
+import { assertSignedIn, storeFriend } from "./store";
 
 /**
  * For look-ups that nobody waits for. After weeks without a connection, or in a large group, there are
@@ -49,6 +49,8 @@ export async function getFriendFromServer(
   const userNumber = padNumber(number);
   const look = () =>
     askForNewest(async (asked) => {
+      // Many wait for their turn. Asked by another account, the server would tell what it has of him.
+      assertSignedIn(account);
       const reply = await apiService.getUserReferral(userNumber);
       if (reply.status === "error") throw new RefusalError(reply.data);
       // The server is never told of official accounts.

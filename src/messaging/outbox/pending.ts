@@ -1,6 +1,7 @@
 /** Sends again what the server never acknowledged. Runs may overlap: each row has one sender. */
 
 import { currentUserNumber } from "@/core/account";
+import { createLanes } from "@/core/async/serial";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { isImageOrVideo } from "@/core/helpers/content";
@@ -15,10 +16,14 @@ import { resumeKeyChange } from "../keys/rotation";
 import { flushChat, needsUpload, releaseHeld, sendInOrder } from "./queue";
 import type { Route } from "./sealer";
 
+/** Hundreds of chats may wait, and their look-ups would all be ahead of one for a text that is just being sent. */
+const fewAtOnce = createLanes(2);
+
 /** False for a pair in which one has blocked the other. */
 async function refreshFriend(to: string, account: string): Promise<boolean> {
   // While these waited, the friend may have changed their key or lifted a block.
-  await tolerate("Refreshing a friend", getFriendFromServer(to, account));
+  const refreshing = fewAtOnce(() => getFriendFromServer(to, account));
+  await tolerate("Refreshing a friend", refreshing);
   const friend = await dbService.getFriendByNumber(to, account);
   return !friend || !isBlocked(friend);
 }

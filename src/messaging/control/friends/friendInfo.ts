@@ -29,6 +29,9 @@ export async function updateFriendUserConfig(payload: unknown): Promise<void> {
 }
 
 /** Stores somebody whom the phone doesn't know yet, with the agreed secret. Never rejects. */
-export async function getFriendFromServerAndGenerateKey(userNumber: string): Promise<void> {
-  await tolerate("Fetching a friend", getFriendFromServer(userNumber));
+export async function getFriendFromServerAndGenerateKey(
+  userNumber: string,
+  account = requireCurrentUser(),
+): Promise<void> {
+  await tolerate("Fetching a friend", getFriendFromServer(userNumber, account));
 }

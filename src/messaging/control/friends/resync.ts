@@ -118,10 +118,11 @@ export async function friendsOnSocketSync(): Promise<void> {
 
 /** The merged friend list. Everybody on it is fetched anew, without waiting for that. */
 export async function listAndRefreshFriends(): Promise<FriendListReply> {
+  const account = requireCurrentUser();
   const reply = await getAllFriends();
   if (reply.status === "OK") {
     for (const { userNumber } of reply.data) {
-      void unhurried(() => getFriendFromServerAndGenerateKey(userNumber));
+      void unhurried(() => getFriendFromServerAndGenerateKey(userNumber, account));
     }
   }
   return reply;

@@ -178,4 +178,15 @@ test("by keyboard and mouse: menus, trapped focus, and a lock over everything", 
 
   await phone.probe<typeof probe>().replaceActionSheet();
   await cancel.click();
+
+  // The next screen may have come as the question goes, and has the focus. What has led there lies behind it.
+  await question.focus();
+  await press("Enter");
+  await cancel.waitFor();
+  await page.getByText("Question", { exact: true }).evaluate((element) => {
+    element.closest("button")?.parentElement?.setAttribute("aria-hidden", "true");
+    document.body.appendChild(document.createElement("input")).focus();
+  });
+  await answers(phone, "Answer: false", () => press("Escape"));
+  expect(await page.evaluate(() => document.activeElement?.tagName)).toBe("INPUT");
 });

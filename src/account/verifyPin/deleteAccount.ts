@@ -1,6 +1,6 @@
 import { apiService } from "@/api";
 import { refusalCode } from "@/api/errors";
-import { isUndecided } from "@/api/undecided";
+import { isUnanswered } from "@/api/undecided";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { withDeadline } from "@/core/async/deadline";
 import { tolerate } from "@/core/debugLog";
@@ -58,7 +58,8 @@ export async function deleteAccount(): Promise<void> {
   try {
     await apiService.deactivate();
   } catch (error) {
-    if (!isUndecided(error)) asked.remove();
+    // Somebody may have entered a decoy PIN since it was sent.
+    if (!isUnanswered(error)) asked.remove();
     throw error;
   }
   await takeLeave(account);

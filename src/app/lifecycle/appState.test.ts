@@ -1,9 +1,16 @@
 import { makeCurrent } from "@testing/phones/accounts";
 import { caughtUp, eventually, say, textsOf } from "@testing/phones/chatting";
 import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
-import { load as loadGuarded, openGuarded, openGuardedWith } from "@testing/phones/security";
+import {
+  DECOY_PIN,
+  load as loadGuarded,
+  openGuarded,
+  openGuardedWith,
+  switchOnDecoyPin,
+} from "@testing/phones/security";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
+import { EListners } from "@/core/channels";
 import { planBackground, type Situation } from "./backgroundRules";
 
 vi.mock("@/ui/shell/keyboard");
@@ -320,6 +327,45 @@ async function awaited() {
   }
   return { server, ada, ben, laptop, start };
 }
+
+/** Her app is locked and about to start. */
+async function startingPhone() {
+  vi.stubGlobal("requestAnimationFrame", setTimeout);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const ada = await openGuardedWith(await openServer(), async () => ({
+    ...(await loadGuarded()),
+    ...(await import("../firstScreen")),
+    ...(await import("../startup/startRun")),
+  }));
+  onTestFinished(() => ada.device.screen.killApp());
+  ada.checkSixDigit();
+  const commands: string[] = [];
+  ada.subscribeTo(EListners.socketBridgListner, ({ type }) => commands.push(type));
+  return { ada, commands };
+}
+
+test("a decoy PIN that is typed as the app starts leaves it offline", async () => {
+  const { ada, commands } = await startingPhone();
+  await switchOnDecoyPin(ada);
+  ada.revealApp();
+  const started = ada.startRun();
+  expect((await ada.handlePinCallback(DECOY_PIN)).isAccepted).toBe(true);
+  // The empty chat list has disconnected by now.
+  commands.length = 0;
+  await started;
+  expect(commands).toEqual([]);
+});
+
+test.each(["stealthWipeout", "isReversePinEnabled"])(
+  "an account with %s looks for the server while its PIN is still to be typed",
+  async (protection) => {
+    const { ada, commands } = await startingPhone();
+    await ada.corvelService.set({ [protection]: true });
+    // Its first screen isn't painted yet.
+    await ada.startRun();
+    expect(commands).toContain("initSocket");
+  },
+);
 
 /** Slow enough that a connection which didn't wait would fetch the new messages. */
 const SLOW_MS = 1000;

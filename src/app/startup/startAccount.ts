@@ -116,6 +116,12 @@ export async function startSignedIn(record: Corvel): Promise<void> {
   inBackground("Keeping a business link", checkBizLinkPress(true));
   noteCallingMedium(record);
   redirectWithNormalFlow();
+  // Apart from the start: if that fails, the lock goes for another try, and by now the chat list is behind it.
+  inBackground("Beginning the errands", beginErrands(record));
+}
+
+async function beginErrands(record: Corvel): Promise<void> {
+  const isSameAccount = watchAccount();
   await nobodyWaits();
   if (!isSameAccount()) return;
   runErrands({

@@ -1,5 +1,7 @@
 import { currentUserNumber } from "@/core/account";
+import { isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
 import { subscribeTo } from "@/core/events";
@@ -18,6 +20,7 @@ import { catchUpBackup } from "@/services/session/catchUpBackup";
 import { handleDeviceChange } from "@/services/session/deviceChange";
 import { setSystemTimezone } from "@/services/texts/timePatterns";
 import { holdOffline } from "@/transport";
+import { isOn } from "@/wire/json";
 import { goOnline, watchAppState } from "../lifecycle/appState";
 import { listenForLinks } from "../openers/links";
 import { listenForPushes, resumePendingCall, resumeTappedNotification } from "../openers/pushes";
@@ -35,6 +38,15 @@ function listen(): void {
   );
   // Ahead of the first call, which then rings at once.
   if (callEngine.isInstalled()) inBackground("Loading the call engine", callEngine.load());
+}
+
+/**
+ * An account that can be wiped from afar shows nothing before the server is reached. And a reverse PIN has only
+ * seconds to tell the friends.
+ */
+function needsServerAtLock(): boolean {
+  const { stealthWipeout, isReversePinEnabled } = corvelService.get();
+  return isOn(stealthWipeout) || isOn(isReversePinEnabled);
 }
 
 /** Once for the run, with the database open, the account restored and every room wired. */
@@ -58,9 +70,9 @@ export async function startRun(): Promise<void> {
   // Ahead of the first download.
   inBackground("Clearing broken downloads", dbService.resetMediaDownloadingStatus());
   // An erasure may end without any screen of the account's.
-  if (!isHeld) await nobodyWaits();
-  // A sign-in goes online by itself.
-  if (globalState.currentUser !== account) return;
+  if (!isHeld && !needsServerAtLock()) await nobodyWaits();
+  // A sign-in goes online by itself, and so does the return to an app that a decoy has opened, which stays offline.
+  if (globalState.currentUser !== account || isConcealing()) return;
 
   inBackground("Moving the reactions", dbService.migrateReactionsToTable());
   catchUpBackup("app-start");

@@ -16,6 +16,7 @@ import {
   WRONG_PIN,
 } from "@testing/phones/security";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { typed } from "@/core/typed";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { ECallType, PINLENGTH } from "@/wire/enums";
@@ -26,6 +27,12 @@ const HOUR_MS = 3_600_000;
 
 const wrongCountOf = async (phone: Guarded) =>
   (await phone.dbService.getLockedAccount(phone.userNumber))?.wrongCount;
+
+const loadWithStart = async () => ({
+  ...(await load()),
+  ...(await import("@/core/appLock")),
+  ...(await import("@/core/state/startedUp")),
+});
 
 async function chatting() {
   const { server, ada, ben } = await guardedFriends();
@@ -45,6 +52,30 @@ test("a guess that can't be counted isn't judged", async () => {
   expect(await wrongCountOf(ada)).toBe(1);
   expect(await enter(ada, PIN)).toBe(true);
   expect(await wrongCountOf(ada)).toBeUndefined();
+});
+
+test("a PIN that waits for a slow start isn't a wrong one, however often the app is closed meanwhile", async () => {
+  let ada = await openGuardedWith(await openServer(), loadWithStart);
+  for (const _ of [1, 2, 3, 4]) {
+    ada.beginStart();
+    ada.checkSixDigit();
+    void ada.handlePinCallback(PIN);
+    await delay(50);
+    ada = await ada.restart();
+  }
+  expect(await wrongCountOf(ada)).toBeUndefined();
+});
+
+test("a PIN that waits for a start opens nothing once that has failed", async () => {
+  const ada = await openGuardedWith(await openServer(), loadWithStart);
+  ada.beginStart();
+  ada.checkSixDigit();
+  const entry = ada.handlePinCallback(PIN);
+  await delay(50);
+  ada.setPinLockShown(false);
+  ada.endStart();
+  expect(await entry).toEqual({ isAccepted: false });
+  expect(ada.isPinOwed()).toBe(true);
 });
 
 describe("what an entry means", () => {

@@ -130,14 +130,19 @@ async function showEmptyApp(account: string, { isLeft }: Entry): Promise<EntryOu
 
 async function takeEntry(entry: Entry): Promise<EntryOutcome> {
   const account = currentUserNumber();
+  const wasLocked = globalState.showedPinModal;
   if (!account || isSigningOut() || (await enforceLockout(account))) return REFUSED;
   const isChanging = Boolean(secrets.pendingSecret.of(account).get());
   if (isChanging && !(await (await whatFollows()).settleTypedPin(entry.pin))) return REFUSED;
+  // Before the guess is counted: who closes an app that is slow to start hasn't guessed wrong.
+  const { verifySecurityPIN } = await whatFollows();
+  // A start that fails takes the lock away, and nothing is there yet that would lock the app again.
+  const isLockGone = wasLocked && !globalState.showedPinModal;
+  if (currentUserNumber() !== account || isLockGone) return REFUSED;
   writeLogToFile("Verifying security pin");
   // A guess that the server never judged, since the app was killed meanwhile, wasn't wrong.
   const isServerAsked = Boolean(globalState.isPinChanged);
   const guess = isServerAsked ? undefined : await countGuess(account, "pin");
-  const { verifySecurityPIN } = await whatFollows();
   const { code } = await verifySecurityPIN(entry.pin);
   if (code === "invalid_pin") {
     const { wrongCount } = guess ?? (await countGuess(account, "pin"));
@@ -167,8 +172,8 @@ type Proof = { isRight: true } | { isRight: false; reason?: string };
 async function judge(pin: Typed, hasLeft: () => boolean): Promise<Proof> {
   const account = currentUserNumber();
   if (await enforceLockout(account)) return { isRight: false };
-  const { wrongCount, takeBack } = await countGuess(account, "pin");
   const { passesAsPin } = await whatFollows();
+  const { wrongCount, takeBack } = await countGuess(account, "pin");
   if (await passesAsPin(pin)) {
     // A decoy forgives no guesses at the real PIN.
     const forgiving = isConcealing() ? takeBack() : forgiveGuesses(account, "pin", pin);

@@ -1,4 +1,4 @@
-import { useCallback, useState } from "react";
+import { useCallback, useRef, useState } from "react";
 import { isConcealing, onceUncovered } from "@/core/appLock";
 import { createReplyGuard } from "@/core/async/lateReplies";
 import { onAnyChatChange } from "@/core/chats/chatChanges";
@@ -61,6 +61,7 @@ export function useHomeChats(first: readonly ConversationRecord[] | null | undef
     chats: first ?? null,
   }));
   const [guard] = useState(createReplyGuard);
+  const callOffDrawing = useRef(() => {});
 
   const reload = useCallback(() => {
     const tab = globalState.activeTab;
@@ -69,7 +70,9 @@ export function useHomeChats(first: readonly ConversationRecord[] | null | undef
       const chats = await readChats(tab);
       if (!isWanted()) return;
       const next = { tab, chats };
-      drawCalmly(() => isWanted() && setList(next));
+      // Behind a lock each list is kept until that goes, which may take days.
+      callOffDrawing.current();
+      callOffDrawing.current = drawCalmly(() => isWanted() && setList(next));
       unselectGone(chats);
     }
     inBackground("Reading the chat list", show());

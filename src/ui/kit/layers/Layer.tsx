@@ -14,6 +14,7 @@ import { createPortal } from "react-dom";
 import { classNames } from "../classNames";
 import { isByPointer } from "../gestures/byPointer";
 import { ColumnContext } from "./AppWindow";
+import { isOutOfReach } from "./focus";
 import {
   addLayer,
   forgetLayer,
@@ -151,7 +152,9 @@ export function Layer(props: LayerProps) {
 function returnFocus(opener: Element | null): void {
   const top = topLayerElement();
   if (top?.contains(document.activeElement)) return;
-  const isReachable = opener instanceof HTMLElement && (!top || top.contains(opener));
+  // A screen that has just been covered still takes the focus while the next one slides in.
+  const isReachable =
+    opener instanceof HTMLElement && !isOutOfReach(opener) && (!top || top.contains(opener));
   (isReachable ? opener : top)?.focus({ preventScroll: true });
 }
 

@@ -2,10 +2,18 @@ import { ExpectedError } from "@/wire/expected";
 
 const WORKER_URL = "/service-worker.js";
 
+/** A file that is on its way as the worker takes over is listed only once it is here. */
+const ALL_HERE_AFTER_MS = 10_000;
+
 /** What the page loaded before there was a worker to see it. */
 function tellOfUsedFiles(): void {
   const used = performance.getEntriesByType("resource").map(({ name }) => new URL(name).pathname);
   navigator.serviceWorker.controller?.postMessage({ used });
+}
+
+function followWorker(): void {
+  tellOfUsedFiles();
+  setTimeout(tellOfUsedFiles, ALL_HERE_AFTER_MS);
 }
 
 /**
@@ -14,7 +22,9 @@ function tellOfUsedFiles(): void {
  */
 export async function keepReleaseOffline(): Promise<void> {
   if (!import.meta.env.PROD || !("serviceWorker" in navigator)) return;
-  navigator.serviceWorker.addEventListener("controllerchange", tellOfUsedFiles);
+  navigator.serviceWorker.addEventListener("controllerchange", followWorker);
+  // One that an earlier page has asked for may have come while the PIN was typed.
+  tellOfUsedFiles();
   try {
     const registration = await navigator.serviceWorker.register(WORKER_URL, { type: "module" });
     if (registration.active && navigator.onLine) await registration.update();

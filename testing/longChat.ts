@@ -11,7 +11,7 @@ export const LONG_CHAT = `
 
 /** Leaves room for some of such a chat to go, after which nothing more is written. */
 export function fillUpAmidRemoval(device: MemoryDevice, connection: DatabaseConnection): void {
-  device.setDatabaseRoom(300_000);
+  device.setDatabaseSpace(300_000);
   const { transaction } = connection;
   let removals = 0;
   connection.transaction = (statements, dispensable) => {

@@ -44,7 +44,7 @@ interface BackupState {
   restoreOffer: RestoreOffer | null;
   mediaUpload: MediaUploadProgress;
   mediaRestore: MediaRestoreProgress;
-  /** Whose room on the server an upload has found used up since the last run began. */
+  /** Whose space on the server an upload has found used up since the last run began. */
   serverFullFor: string;
   /** Where backups go since a switch was completed after its page had closed. */
   destination: "cloud" | "vemmo" | "none" | null;

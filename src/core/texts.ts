@@ -29,9 +29,17 @@ export function addEnglish(texts: Partial<TextTable>): void {
   Object.assign(english, texts);
 }
 
+function textOf(key: TextKey): string {
+  const text = table?.[key] ?? english[key];
+  if (text !== undefined) return text;
+  // Only in English, where the other texts come later: it belongs in `en/atStart.ts` or `en/atLock.ts`.
+  reportError(new Error(`The text ${key} is shown before it is loaded`));
+  return key;
+}
+
 export function translateText(key: TextKey, ...values: TextValue[]): string {
   const parts = values.map((value) => (typeof value === "string" ? asPart(value) : value));
-  return format(table?.[key] ?? english[key] ?? key, ...parts);
+  return format(textOf(key), ...parts);
 }
 
 /** "You: See you at 18:30?", in which the text keeps its own direction. */

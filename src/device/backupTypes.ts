@@ -11,7 +11,7 @@ export interface ObjectPlace extends ObjectCredentials {
 /** "timed out" stands for half a minute without a byte, and "stopped" for the caller's own signal. */
 export type ObjectFailure =
   | "access denied"
-  /** The account's room on the server is used up. */
+  /** The account's space on the server is used up. */
   | "quota"
   | "too large"
   | "no connection"

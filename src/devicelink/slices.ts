@@ -103,8 +103,8 @@ const free = ({ buffer }: Bytes) => nowhere.postMessage(null, [buffer]);
  */
 export async function getChatsSendingSize<Chat extends { chatId: string }>(
   conversations: readonly Chat[],
-  /** Gives the inside of a JSON list of at most `room` bytes, for good. */
-  messagesOf: (chatId: string, room: number) => Promise<Bytes>,
+  /** Gives the inside of a JSON list of at most `space` bytes, for good. */
+  messagesOf: (chatId: string, space: number) => Promise<Bytes>,
   groupKeysOf: Readonly<Record<string, readonly object[]>>,
 ): Promise<{ size: number; conversationsData: (() => Promise<string>)[] }> {
   async function read(conversation: Chat): Promise<Bytes> {
@@ -113,8 +113,8 @@ export async function getChatsSendingSize<Chat extends { chatId: string }>(
       `{"type":"conversation_object","data":{"conversation":${JSON.stringify(conversation)},"messages":[`,
     );
     const end = utf8ToBytes(`]${keys ? `,"groupKeys":${JSON.stringify(keys)}` : ""}}}`);
-    const room = LARGEST_MESSAGE - start.length - end.length;
-    const messages = await messagesOf(conversation.chatId, room);
+    const space = LARGEST_MESSAGE - start.length - end.length;
+    const messages = await messagesOf(conversation.chatId, space);
     const chat = concatBytes(start, messages, end);
     free(messages);
     return chat;

@@ -140,8 +140,8 @@ async function readChats(account: string): ReturnType<typeof getChatsSendingSize
     dbService.getConversationsAndMessagesCount(),
     dbService.getLast20KeysPerConversation(),
   ]);
-  const messagesOf = (chatId: string, room: number) =>
-    dbService.getNewestMessagesAsJson(chatId, { most: MOST_MESSAGES, room }, account);
+  const messagesOf = (chatId: string, space: number) =>
+    dbService.getNewestMessagesAsJson(chatId, { most: MOST_MESSAGES, space }, account);
   return getChatsSendingSize(chats, messagesOf, groupKeys);
 }
 

@@ -14,7 +14,7 @@ import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 /** Longer than the pauses after which the app tries again. */
 const PATIENTLY = { timeout: 60_000 };
 
-test("an edit and a text that found no room follow by themselves once there is some", async () => {
+test("an edit and a text that found no space follow by themselves once there is some", async () => {
   const { server, ada, ben } = await twoFriends({ limits: { waitingKbFromFriend: 5 } });
   const { created } = await say(ada, ben, "Monday");
   await caughtUp(server, ben);

@@ -6,8 +6,8 @@ import { eitherSignal } from "@/wire/signals";
 import { backupAccount } from "../account";
 import { qlog } from "../log";
 import { untilPurged } from "../state/untilPurged";
-import { noteServerFull } from "./room";
 import { freshBucketCredentials, getBackupBucketFolder, refreshBucketSession } from "./session";
+import { noteServerFull } from "./space";
 
 const MINUTE_MS = 60_000;
 

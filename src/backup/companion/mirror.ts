@@ -67,7 +67,7 @@ interface Mirror {
   purged: AbortSignal;
 }
 
-/** Resolves with whether the phone has room for what is to be written and for the copy of it all. */
+/** Resolves with whether the phone has space for what is to be written and for the copy of it all. */
 async function hasRoom(account: string): Promise<boolean> {
   const work = await estimateMirrorWork(account);
   const copied = work.existingBytes + work.totalBytes;
@@ -142,7 +142,7 @@ async function sweepMirrorOrphans({ folder, entries }: Mirror): Promise<number> 
   return orphans.length;
 }
 
-/** Remembers for the settings page when the companion app has no room for its copy. */
+/** Remembers for the settings page when the companion app has no space for its copy. */
 async function noteRoomForVemmo(account: string, bytes: number): Promise<boolean> {
   const { ok, free, shortfall } = await checkFreeSpace(bytes);
   backupPrefs.vemmoNoRoom.of(account).set(ok ? 0 : bytes);

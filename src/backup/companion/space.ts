@@ -1,4 +1,4 @@
-/** Whether the phone has room for a mirror, and for the copy that the companion app takes of it. */
+/** Whether the phone has space for a mirror, and for the copy that the companion app takes of it. */
 import { MEGABYTE } from "@/core/helpers/files";
 import { device } from "@/device";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
@@ -23,7 +23,7 @@ export interface FreeSpaceCheck {
   required: number;
   headroom: number;
   shortfall: number;
-  /** The phone doesn't say how much room it has, which counts as enough. */
+  /** The phone doesn't say how much space it has, which counts as enough. */
   unknown: boolean;
 }
 

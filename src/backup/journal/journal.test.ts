@@ -72,7 +72,7 @@ test("a change that finds the phone full goes along with the next", async () => 
   ]);
 });
 
-test("changes that a restore still owes stay owed while there is no room for them", async () => {
+test("changes that a restore still owes stay owed while there is no space for them", async () => {
   await store(received(1));
   await erase(at(1));
   const dir = "/documents/handed";
@@ -82,11 +82,11 @@ test("changes that a restore still owes stay owed while there is no room for the
   owed.set(1);
 
   await wipeAllTraces();
-  phone.setDatabaseRoom(0);
+  phone.setDatabaseSpace(0);
   await applyMissedPendingChanges(ME);
   expect(owed.isStored()).toBe(true);
 
-  phone.setDatabaseRoom(1_000_000);
+  phone.setDatabaseSpace(1_000_000);
   await applyMissedPendingChanges(ME);
   expect([await dbService.getAllMessages(), owed.isStored()]).toEqual([[], false]);
 });

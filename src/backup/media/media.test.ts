@@ -317,7 +317,7 @@ test("no further file goes up once media are left out", async () => {
   expect(objectsOf(server, ada)).toHaveLength(3);
 });
 
-test("a full server keeps the messages, and says that there is no room for files", async () => {
+test("a full server keeps the messages, and says that there is no space for files", async () => {
   const drafts = { 1001: { type: "voice", content: "Yarvo/long.m4a" } };
   const { server, ada } = await adaWhoKeeps(drafts, { limits: { backupBytes: 1_000_000 } });
   await ada.device.files.write("/documents/Yarvo/long.m4a", new Uint8Array(1_000_000));
@@ -340,7 +340,7 @@ test("a full server keeps the messages, and says that there is no room for files
   await eventually(sent).toBe(1);
 });
 
-test("a snapshot without room on the server is made anew at the person's wish, or a day later", async () => {
+test("a snapshot without space on the server is made anew at the person's wish, or a day later", async () => {
   const drafts = { 1001: { type: "voice", content: "Yarvo/voice.m4a" } };
   const { ada } = await adaWhoKeeps(drafts, { limits: { backupBytes: 3 } });
   await switchOn(ada);

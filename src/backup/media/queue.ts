@@ -8,8 +8,8 @@ import { logFailure, tolerate } from "@/core/debugLog";
 import { device } from "@/device";
 import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import { accountSwitchedAway, backupAccount } from "../account";
-import { waitsForRoom } from "../bucket/room";
 import { getBackupBucketFolder } from "../bucket/session";
+import { waitsForSpace } from "../bucket/space";
 import { textAt } from "../files";
 import { flushMediaLedger, isSettledInLedger, readMediaLedger } from "../journal/ledger";
 import { qlog } from "../log";
@@ -173,7 +173,7 @@ export async function startBackgroundMediaQueue(
   const account = backupAccount(given);
   if (!account || !isBackupMediaIncluded(account) || isVemmoDestination(account)) return 0;
   if (isMediaRestorePending(account) || isMediaPassInFlight() || isPurgeOwed(account)) return 0;
-  if (mode === "resume" && waitsForRoom("media", account)) return 0;
+  if (mode === "resume" && waitsForSpace("media", account)) return 0;
   if (!getBackupBucketFolder(account)) {
     qlog("queue: ABORT — no bucket folder");
     return 0;

@@ -25,7 +25,7 @@ import {
 export type OlderRestore =
   /** `missing` files could not be fetched. */
   | { outcome: "done"; missing: number }
-  | { outcome: "busy" | "wrong-password" | "no-room" | "failed" };
+  | { outcome: "busy" | "wrong-password" | "no-space" | "failed" };
 
 function addressOf(quon: string, path: string): string {
   const steps = ["backups", quon, ...path.split("/")].map(encodeURIComponent);
@@ -118,7 +118,7 @@ async function restore(quon: string, password: string): Promise<OlderRestore> {
 
 function failureOf(error: unknown): OlderRestore {
   logFailure("Restoring an older backup", error);
-  if (isDiskFull(error)) return { outcome: "no-room" };
+  if (isDiskFull(error)) return { outcome: "no-space" };
   const isLocked = error instanceof DatabaseOpenError && error.reason === "unreadable";
   return { outcome: isLocked ? "wrong-password" : "failed" };
 }

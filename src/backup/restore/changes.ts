@@ -42,7 +42,7 @@ export async function replayChanges(
       await db.execute(statement);
       counts.applied += 1;
     } catch (error) {
-      // A full disk says nothing about the change, which is owed until there is room.
+      // A full disk says nothing about the change, which is owed until there is space.
       if (isDiskFull(error)) throw error;
       counts.failed += 1;
     }

@@ -10,7 +10,7 @@ export type RestoreFailureCode =
   | "no-key"
   | "file-missing"
   | "cannot-open"
-  | "no-room"
+  | "no-space"
   | "merge-threw";
 
 const DETAILS: Partial<Record<RestoreFailureCode, string>> = {
@@ -18,7 +18,7 @@ const DETAILS: Partial<Record<RestoreFailureCode, string>> = {
   "bucket-folder": "no server directory for this account",
   "no-key": "the backup key could not be opened on this device",
   "cannot-open": "wrong key or the file is not a readable backup",
-  "no-room": "there is not enough room left on this phone",
+  "no-space": "there is not enough room left on this phone",
 };
 
 const LONGEST_DETAIL = 160;

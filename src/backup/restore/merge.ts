@@ -84,7 +84,7 @@ function explain(error: unknown): void {
   const isUnreadable =
     (error instanceof DatabaseOpenError && error.reason === "unreadable") ||
     (error instanceof SqlError && DAMAGED.test(error.message));
-  if (isDiskFull(error)) noteRestoreFailure("no-room");
+  if (isDiskFull(error)) noteRestoreFailure("no-space");
   else if (isUnreadable) noteRestoreFailure("cannot-open");
   else {
     noteRestoreFailure("merge-threw", error);

@@ -136,7 +136,7 @@ test("a restore that fails says why, leaves nothing owed and changes nothing", a
   await phone.dbService.addMessage({ ...message, content: "here" });
   phone.device.setDiskFull(true);
   expect(await restore()).toBe(false);
-  expect(phone.getLastRestoreFailure()).toMatch(/^no-room: /);
+  expect(phone.getLastRestoreFailure()).toMatch(/^no-space: /);
   phone.device.setDiskFull(false);
   phone.line.cut();
   expect(await restore()).toBe(false);

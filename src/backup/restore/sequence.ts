@@ -121,7 +121,7 @@ async function fetchSnapshot(
   }
   if (fetched === null) {
     const error = getLastDownloadError();
-    if (error === "disk full") noteRestoreFailure("no-room");
+    if (error === "disk full") noteRestoreFailure("no-space");
     else noteRestoreFailure("download-failed", error);
     return undefined;
   }

@@ -3,8 +3,8 @@ import { withDeadline } from "@/core/async/deadline";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { backupAccount } from "../account";
 import { type BackupRunStep, backupState } from "../backupState";
-import { waitsForRoom } from "../bucket/room";
 import { ensureBucketSession } from "../bucket/session";
+import { waitsForSpace } from "../bucket/space";
 import { sweepVemmoExports } from "../companion/exports";
 import { uploadPendingChangesNow } from "../journal/upload";
 import { onPinChanged } from "../keys/service";
@@ -78,7 +78,7 @@ export async function runBackupIfDue(source: string): Promise<boolean> {
   inBackground("Taking up the upload of media", startBackgroundMediaQueue(account, "resume"));
   inBackground("Repeating missed changes", applyMissedPendingChanges(account));
   const isWanted = isBackupDue(account) || takeForcedRun();
-  if (!isWanted || waitsForRoom("snapshot", account)) {
+  if (!isWanted || waitsForSpace("snapshot", account)) {
     inBackground("Sorting out media of the backup", runRetentionIfDue(account));
     return false;
   }
@@ -95,7 +95,7 @@ async function runScheduled(source: string): Promise<BackupRunResult> {
   reconcileInterruptedRun(account);
   if (isRunInProgress()) return refused("busy");
   const isTimely = isBackupDue(account, SCHEDULED_DUE_SLACK_MS);
-  if (source !== TEST_SOURCE && (!isTimely || waitsForRoom("snapshot", account))) {
+  if (source !== TEST_SOURCE && (!isTimely || waitsForSpace("snapshot", account))) {
     await runRetentionIfDue(account);
     return refused("not-due");
   }

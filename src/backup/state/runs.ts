@@ -22,7 +22,7 @@ export type BackupOutcome =
   | "account-changed"
   | "nothing-yet"
   | "no-space"
-  /** The account's room on the server is used up. */
+  /** The account's space on the server is used up. */
   | "server-full"
   | "vemmo-missing"
   | "vemmo-account";

@@ -202,7 +202,7 @@ test.each([300_000, 700_000, 2_000_000])(
   async (room) => {
     await write(LONG_CHAT, [ME, createChatID(ME, FRIEND), FRIEND]);
     await wipeAllTraces();
-    phone.setDatabaseRoom(room);
+    phone.setDatabaseSpace(room);
     await dbService.deleteAllConversationsofRemovedAccounts(ME);
     expect(await tracesOf(ME)).toEqual([]);
   },
@@ -228,7 +228,7 @@ test.each<[string, string, () => Promise<unknown>]>([
   await wipeAllTraces();
   // What has come since is still in the log, and makes the database's file grow.
   await storeMessage(OTHER, getAccurateTime(), { content: "a long text".repeat(10_000) });
-  phone.setDatabaseRoom(300_000);
+  phone.setDatabaseSpace(300_000);
   await erase();
   const traces = await tracesOf(ME);
   expect(traces).not.toContain("messages");
@@ -241,7 +241,7 @@ test("the last words of a long chat are in no page once a nearly full disk has l
   await write(LONG_CHAT, [ME, CHAT, FRIEND]);
   await writeSetting(ME, `myLastMsg_${CHAT}`, { content: words });
   await wipeAllTraces();
-  phone.setDatabaseRoom(300_000);
+  phone.setDatabaseSpace(300_000);
   await eraseAll(CHAT, false);
   expect(filesHolding(phone, key, words)).toEqual([]);
 });

@@ -88,7 +88,7 @@ export async function deleteDataForSelfDestruct(userNumber?: string): Promise<vo
   const account = userNumber || requireAccount();
   keepStampsAfter(boundedTime(await getLastExchange(account), getAccurateTime()));
   const markers = await tolerate("Listing what was here", readNamelessMarkers(account), []);
-  // The chats go first, since only this makes room on a full disk.
+  // The chats go first, since only this makes space on a full disk.
   await eraseChatsAndFriends(account);
   // Messages that have never been here are new to the account, however long they have waited, and come in.
   await tolerate("Keeping out what was here", storeNamelessMarkers(markers, account));

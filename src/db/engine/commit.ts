@@ -1,10 +1,10 @@
 import type { SqlResult, SqlStatement } from "@/device";
 
 /** Called when the disk is too full for the commit, which is then tried once more. */
-export type MakeRoom = () => Promise<void>;
+export type FreeSpace = () => Promise<void>;
 type Run = (
   statements: readonly SqlStatement[],
-  makeRoom?: readonly MakeRoom[],
+  freeSpace?: readonly FreeSpace[],
 ) => Promise<SqlResult[]>;
 
 /** Statements that several operations hand in, to be run as one. */
@@ -28,15 +28,15 @@ export async function gather<Result>(
   if (open) return start(open);
 
   const statements: SqlStatement[] = [];
-  const waysToMakeRoom: MakeRoom[] = [];
+  const waysToFreeSpace: FreeSpace[] = [];
   let settle: (outcome: Promise<SqlResult[]>) => void = () => {};
   const committed = new Promise<SqlResult[]>((resolve) => {
     settle = resolve;
   });
   open = {
     statements,
-    async join(more, makeRoom = []) {
-      waysToMakeRoom.push(...makeRoom);
+    async join(more, freeSpace = []) {
+      waysToFreeSpace.push(...freeSpace);
       const end = statements.push(...more);
       return (await committed).slice(end - more.length, end);
     },
@@ -44,7 +44,7 @@ export async function gather<Result>(
   let started: Promise<Result>;
   try {
     started = start(open);
-    settle(run(statements, waysToMakeRoom));
+    settle(run(statements, waysToFreeSpace));
   } catch (error) {
     started = Promise.reject(error);
     settle(Promise.reject(error));

@@ -141,7 +141,7 @@ test("a lost file is replaced by the newest copy that opens, and the user is tol
   expect(shown.mock.calls).toMatchObject([[{ modalName: "BackedupDbModal", showHide: true }]]);
 });
 
-test("a restore that lacks room is tried again later, not replaced by an empty file", async () => {
+test("a restore that lacks space is tried again later, not replaced by an empty file", async () => {
   await save("kept");
   await writeRotatingCopy(await getDB());
   await closeDB();

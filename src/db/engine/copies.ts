@@ -111,7 +111,7 @@ export async function replaceWithBackup(key: string): Promise<DatabaseConnection
     }
   }
   await device.database.remove(DATABASE_FILE);
-  // A copy that only lacked room may be sound: starting empty now would bury it.
+  // A copy that only lacked space may be sound: starting empty now would bury it.
   if (storageFailure) throw storageFailure;
   return device.database.open(DATABASE_FILE, key);
 }

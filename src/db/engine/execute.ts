@@ -7,7 +7,7 @@ import { ExpectedError } from "@/wire/expected";
 import type { Row, TableName } from "../schema/catalogue";
 import { CLOSED } from "../schema/closing";
 import { addMissingColumns, isRepairable } from "../schema/repair";
-import { type Commit, gather, type MakeRoom, openCommit } from "./commit";
+import { type Commit, type FreeSpace, gather, openCommit } from "./commit";
 import { getDB, replace } from "./connection";
 import { ALL_COPIES } from "./files";
 import { holdToAccount } from "./journalled";
@@ -29,7 +29,7 @@ type Params = readonly SqlParam[];
 
 /**
  * Statements for which the copies make way on a full disk. Deletions are among them, since even
- * they need room. So are the counts of wrong guesses, without which nobody gets in, and the note of
+ * they need space. So are the counts of wrong guesses, without which nobody gets in, and the note of
  * who is signed in, without which nobody gets out: the next start would open the account again.
  */
 const NEEDS_ROOM =
@@ -79,21 +79,21 @@ function journal(mode: StatementMode, sql: string, params: Params): void {
 
 async function runTogether(
   statements: readonly SqlStatement[],
-  makeRoom: readonly MakeRoom[] = [],
+  freeSpace: readonly FreeSpace[] = [],
 ): Promise<SqlResult[]> {
   const [first] = statements;
   if (!first) return [];
   const dispensable = statements.some(needsRoom) ? ALL_COPIES : [];
   // A commit that doesn't fit fills the disk with its log. If the log held changes for which the
   // database's file still has to grow, it could never be emptied, and nobody could write any more.
-  if (makeRoom.length > 0) inBackground("Emptying the log", emptyLog());
+  if (freeSpace.length > 0) inBackground("Emptying the log", emptyLog());
   try {
     return await enqueueQuery({ sql: first.sql }, (connection) =>
       connection.transaction(statements, dispensable),
     );
   } catch (error) {
-    if (makeRoom.length === 0 || !isDiskFull(error)) throw error;
-    for (const make of makeRoom) await make();
+    if (freeSpace.length === 0 || !isDiskFull(error)) throw error;
+    for (const make of freeSpace) await make();
     return runTogether(statements);
   }
 }
@@ -120,9 +120,9 @@ export async function ExecuteQuery<Result = SqlRow>(
 /** Several writes in one commit: all of them or none. */
 export async function writeAll(
   statements: readonly SqlStatement[],
-  ...makeRoom: MakeRoom[]
+  ...freeSpace: FreeSpace[]
 ): Promise<SqlResult[]> {
-  const results = await (openCommit()?.join ?? runTogether)(statements, makeRoom);
+  const results = await (openCommit()?.join ?? runTogether)(statements, freeSpace);
   for (const { sql, params = [] } of statements) journal("WRITE", sql, params);
   return results;
 }

@@ -23,12 +23,12 @@ export function getConversationsAndMessagesCount(): Promise<
 const MESSAGE_AS_JSON = `json_object(${columnsOf("messages").map((name) => `'${name}', ${name}`)})`;
 
 /**
- * As many of a chat's newest messages as fit into `room` bytes, oldest first, as the inside of a JSON
+ * As many of a chat's newest messages as fit into `space` bytes, oldest first, as the inside of a JSON
  * list in UTF-8. The engine writes it: a page that makes it of the rows needs many times the memory.
  */
 export async function getNewestMessagesAsJson(
   chatId: string,
-  { most, room }: { most: number; room: number },
+  { most, space }: { most: number; space: number },
   account = currentAccount(),
 ): Promise<Uint8Array<ArrayBuffer>> {
   // Each message takes a comma with it.
@@ -39,7 +39,7 @@ export async function getNewestMessagesAsJson(
        FROM (SELECT created, ${MESSAGE_AS_JSON} AS json FROM ${messagesBy("byKey")}
          WHERE isMessageFor = ? AND conversationId = ? ORDER BY created DESC LIMIT ?))
      WHERE size <= ?`,
-    [account, chatId, most, room],
+    [account, chatId, most, space],
   );
   return row?.json ?? new Uint8Array();
 }

@@ -180,7 +180,7 @@ test("a linked device gets the newest 500 messages of each listed chat, pinned c
   const asJson = JSON.stringify(messages[CHAT]?.slice(-3)).slice(1, -1);
   const room = asJson.length + 1;
   const inRoomOf = async (bytes: number, most = 500) =>
-    bytesToUtf8(await dbService.getNewestMessagesAsJson(CHAT, { most, room: bytes }));
+    bytesToUtf8(await dbService.getNewestMessagesAsJson(CHAT, { most, space: bytes }));
   expect(await inRoomOf(room)).toBe(asJson);
   expect(JSON.parse(`[${await inRoomOf(room - 1)}]`)).toEqual(messages[CHAT]?.slice(-2));
   expect(JSON.parse(`[${await inRoomOf(room, 1)}]`)).toEqual(messages[CHAT]?.slice(-1));

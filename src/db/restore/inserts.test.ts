@@ -114,7 +114,7 @@ test("a linked device stores a chat's messages as the phone holds them, and keep
   const other = messages.map((message) => ({ ...message, edited: 0, isMine: true, isMsgSent: 1 }));
   await dbService.addLinkedChats(ME, [{ ...chat, messages: [...messages.slice(1, 3), ...other] }]);
 
-  const json = await dbService.getNewestMessagesAsJson(CHAT, { most: 9, room: 99_999 });
+  const json = await dbService.getNewestMessagesAsJson(CHAT, { most: 9, space: 99_999 });
   const stored = JSON.parse(`[${bytesToUtf8(json)}]`);
   expect(stored).toEqual(await readRows("SELECT * FROM messages ORDER BY created"));
   expect(stored).toMatchObject(

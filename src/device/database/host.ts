@@ -11,7 +11,7 @@ export interface EngineStorage {
   vfs: Vfs;
   files: PlainFiles;
   /** Called before a request that may create files. */
-  makeRoom?(): Promise<void>;
+  addSpareFiles?(): Promise<void>;
   /** Called after files may have been emptied. None is left to create another with. */
   letGo?(): Promise<void>;
 }
@@ -116,10 +116,10 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
     }
   }
 
-  async function makeRoomFor(request: EngineRequest): Promise<void> {
+  async function prepareFilesFor(request: EngineRequest): Promise<void> {
     if (!CREATES_FILES.has(request.op)) return;
     try {
-      await storage.makeRoom?.();
+      await storage.addSpareFiles?.();
     } catch (error) {
       // A database that exists is opened all the same, or a full disk could never be cleared.
       if (request.op !== "open" || shelf.size(request.name) === undefined) throw error;
@@ -130,7 +130,7 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
     // A copy that fails has filled a file too.
     let emptiesFiles = request.op === "copy" || request.op === "copyTo";
     try {
-      await makeRoomFor(request);
+      await prepareFilesFor(request);
       if (request.op === "remove") emptiesFiles = Boolean(shelf.size(request.name));
       return await perform(request);
     } catch (error) {

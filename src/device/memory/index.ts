@@ -42,7 +42,7 @@ export interface MemoryDevice extends Device, PhoneControls, CallControls, LinkC
   setDiskFull(isFull: boolean): void;
   setFreeBytes(bytes: number): void;
   /** How much larger the database's files may grow. */
-  setDatabaseRoom(bytes: number): void;
+  setDatabaseSpace(bytes: number): void;
   /** The database files as somebody who took the phone would find them. */
   databaseBytes(): Map<string, Uint8Array>;
   /** Kills this run amid its work, as soon as it asks the database once more than so many times. */
@@ -155,7 +155,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
     setFreeBytes(bytes) {
       disk.freeBytes = bytes;
     },
-    setDatabaseRoom(bytes) {
+    setDatabaseSpace(bytes) {
       disk.databaseRoom = databaseBytesOn(disk) + bytes;
     },
     databaseBytes: () =>

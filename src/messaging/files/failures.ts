@@ -37,13 +37,13 @@ export function isOverServerLimit(error: unknown): boolean {
 }
 
 /** A limit of this phone or of the server: trying again at once won't help. */
-export function isOutOfRoom(error: unknown): boolean {
+export function isOutOfSpace(error: unknown): boolean {
   return isDiskFull(error) || isTooLarge(error) || isOverServerLimit(error);
 }
 
 /** A failure that the author can mend, or has to know of: a bubble only shows that something failed. */
 export function isToBeExplained(error: unknown): boolean {
-  return isUnsendable(error) || isOutOfRoom(error) || isTransferError(error, "missing");
+  return isUnsendable(error) || isOutOfSpace(error) || isTransferError(error, "missing");
 }
 
 /** What to tell the person whose file didn't go or didn't come. */

@@ -621,7 +621,7 @@ test("a file over a proxy's limit goes up once, and its author is told", async (
   expect(await rowOn(ada, message)).toMatchObject({ isMessageDelivered: false });
 });
 
-test("a file that finds its phone too full to be sealed goes once there is room", async () => {
+test("a file that finds its phone too full to be sealed goes once there is space", async () => {
   const { ada, ben, send } = await setUp();
   vi.spyOn(ada.device.transfers, "encryptFile").mockImplementationOnce(async () => {
     ada.device.setDiskFull(true);

@@ -14,7 +14,7 @@ import { createHash } from "@/wire/digest";
 import { EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 import type { Upload } from "../engines";
-import { isOutOfRoom } from "../files/failures";
+import { isOutOfSpace } from "../files/failures";
 import { readLocal, withLooseFiles } from "../files/localFiles";
 import { assertSignedIn } from "../friends/store";
 import { type Located, locate, newSalt } from "./address";
@@ -42,7 +42,7 @@ async function isStored({ url }: Located): Promise<boolean> {
 /** An answer that is no good is worth another attempt. A dead line and a limit aren't. */
 function isBadAnswer(error: unknown): boolean {
   const isAnswer = error instanceof ApiError && ["http", "refused"].includes(error.reason);
-  return isAnswer && !isOutOfRoom(error);
+  return isAnswer && !isOutOfSpace(error);
 }
 
 async function attempt(

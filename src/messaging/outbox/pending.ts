@@ -16,7 +16,10 @@ import { resumeKeyChange } from "../keys/rotation";
 import { flushChat, needsUpload, releaseHeld, sendInOrder } from "./queue";
 import type { Route } from "./sealer";
 
-/** Hundreds of chats may wait, and their look-ups would all be ahead of one for a text that is just being sent. */
+/**
+ * Hundreds of chats may wait, and their look-ups would all be ahead of one for a text that is just being
+ * sent. Among those of `unhurried`, texts would wait for every stranger in a large group.
+ */
 const fewAtOnce = createLanes(2);
 
 /** False for a pair in which one has blocked the other. */

@@ -98,7 +98,7 @@ async function sendBacklog(route: Route, unsent: readonly MessageRecord[]): Prom
   }
 }
 
-/** The friend is back, so that the server may have room again for what he is sent. */
+/** The friend is back, so that the server may have space again for what he is sent. */
 export function sendSoon(route: Route): void {
   retries.hurry(keyOf(route));
 }

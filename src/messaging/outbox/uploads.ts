@@ -46,8 +46,8 @@ function markUpload(row: MessageRecord, isMediaUploadingFailed: boolean): Promis
 }
 
 /**
- * Whether the upload failed because of the line, the server or this phone's room, so that it may
- * work soon. Where the server has no room, each attempt would cost the person a whole upload.
+ * Whether the upload failed because of the line, the server or this phone's space, so that it may
+ * work soon. Where the server has no space, each attempt would cost the person a whole upload.
  */
 export function mayPass(reason: unknown): boolean {
   const isForGood = isUnsendable(reason) || isTransferError(reason, "missing");

@@ -77,7 +77,7 @@ test("a call that is reported twice gets one notice, and goes with a terminated 
   expect(ada.appStore.getState().callLogsCount).toBe(0);
 });
 
-test("a disk that had room for a call's notice alone is given its log by the next run", async () => {
+test("a disk that had space for a call's notice alone is given its log by the next run", async () => {
   const { ada, incoming, note, noted } = await adaAndBen();
   const logging = vi.spyOn(ada.dbService, "addCallLog");
   logging.mockRejectedValueOnce(new DOMException("Full", "QuotaExceededError"));

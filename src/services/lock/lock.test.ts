@@ -546,7 +546,7 @@ describe("the reverse PIN", () => {
     expect(ada.alerts()).toEqual([]);
   });
 
-  test("stays off where the phone has no room to switch it on, and says so", async () => {
+  test("stays off where the phone has no space to switch it on, and says so", async () => {
     const loadMore = async () => ({
       ...(await load()),
       ...(await import("../security/protections")),

@@ -13,7 +13,7 @@ const ANSWER_WAIT_MS = 10_000;
 
 /**
  * False when there is a line and no answer. Without a line there is nobody to ask; and an answer that
- * a full disk can't store is followed all the same, or a purge could never make room there.
+ * a full disk can't store is followed all the same, or a purge could never make space there.
  */
 async function isSettled(what: string, question: Promise<void>): Promise<boolean> {
   try {

@@ -88,7 +88,7 @@ interface Parting extends SignOutOptions {
 function partingOf(account: string, given: SignOutOptions): Parting {
   const isSignedIn = currentUserNumber() === account;
   const isLinked = isSignedIn && prefs.IS_LINKED_DEVICE.of(account).get();
-  // A silent sign-out only makes room for another account.
+  // A silent sign-out only makes space for another account.
   const isUnlinked = isLinked && !given.staysLinked && !given.isSilent;
   const options = isUnlinked ? { ...given, isDeleteData: true, showLastUser: false } : given;
   const { isDeviceChange = false, isDeleteData = false } = options;

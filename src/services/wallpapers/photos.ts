@@ -23,7 +23,7 @@ export async function ownPhotos(): Promise<OwnPhoto[]> {
   return rows.filter(({ fileName }) => fileName);
 }
 
-/** Keeps the photo as a file. When there is no room it rejects, and leaves nothing behind. */
+/** Keeps the photo as a file. When there is no space it rejects, and leaves nothing behind. */
 export async function keepPhoto(photo: Blob, chatId: string): Promise<OwnPhoto> {
   const isWallpaperFor = requireCurrentUser();
   const dateAdded = String(getAccurateTime());

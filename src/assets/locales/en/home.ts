@@ -100,7 +100,6 @@ export const home = {
   SECURE_MESSAGING_CALLS_INSTANTLY: "Then you can write to each other at once.",
   INVITE_BY_LINK: "Invite by link",
   SCAN_QR: "QR code",
-  ENTER_YARVO_NUMBER: "Enter a Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN:
     "An invite link works for one person, your QR code for everyone.",
   YOUR_QUON_IS_ACTIVE: "Your Quon is active",

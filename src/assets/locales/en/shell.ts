@@ -19,6 +19,7 @@ export const shell = {
   ADD_TO_HOME_SCREEN_HOW: "Tap Share, then “Add to Home Screen”, and open Yarvo from there.",
   ADD_TO_DOCK_FIRST: "Add Yarvo to your Dock first",
   ADD_TO_DOCK_HOW: "Choose File, then “Add to Dock”, and open Yarvo from there.",
+  ENTER_YARVO_NUMBER: "Enter a Quon",
   INVITATION_IS_COPIED:
     "“{0}” copies the invitation that led you here. Paste it in the app, under “{1}”.",
   USE_THE_TAB: "Use the tab",

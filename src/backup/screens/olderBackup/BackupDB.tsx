@@ -25,7 +25,7 @@ declare module "@/core/navigation" {
 const FAILURES: Record<Exclude<OlderRestore["outcome"], "done">, TextKey> = {
   busy: "BACKUP_SWITCH_BUSY",
   "wrong-password": "INVALID_PASSWORD",
-  "no-room": "TRANSFER_DISK_FULL",
+  "no-space": "TRANSFER_DISK_FULL",
   failed: "RESTORE_FAILED",
 };
 

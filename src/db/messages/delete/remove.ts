@@ -12,7 +12,7 @@ import { deleteNotedFiles, noteFiles, WITH_FILES } from "./files";
 import { markersFor, markersForErased } from "./markers";
 
 const GARBAGE_LENGTH = 30;
-/** Rows that go together from a disk without room for all at once. */
+/** Rows that go together from a disk without space for all at once. */
 const [FIRST_LOT, LARGEST_LOT] = [20, 1000];
 
 function earliestOf(messages: readonly MessageRecord[]): number {
@@ -73,7 +73,7 @@ async function lotOf({ sql, params }: Filter, most: number): Promise<number[]> {
 }
 
 /**
- * Until its commit has reached the database's file, a deletion takes as much room as the pages that
+ * Until its commit has reached the database's file, a deletion takes as much space as the pages that
  * it changes. So each lot begins with an empty log. A lot that only just fits may fail all the
  * same, since its notes make the database's file grow. So no later lot comes near the size of one
  * that didn't fit.
@@ -98,7 +98,7 @@ async function removeInLots(rows: Filter, notes: Notes): Promise<void> {
 }
 
 /**
- * Removes the rows in one commit with the `changes`. On a disk without room for that, the rows go
+ * Removes the rows in one commit with the `changes`. On a disk without space for that, the rows go
  * ahead in lots. The changes still come last, so that after a kill nothing looks done, and a repeat
  * finishes it.
  */
@@ -108,7 +108,7 @@ export async function removeRows(
   changes: readonly SqlStatement[] = [],
 ): Promise<void> {
   let wentInLots = false;
-  const makeRoom = async () => {
+  const freeSpace = async () => {
     await removeInLots(rows, notes);
     wentInLots = true;
   };
@@ -117,7 +117,7 @@ export async function removeRows(
       `SELECT min(created) AS created FROM messages WHERE ${rows.sql}`,
       rows.params,
     ),
-    writeAll([...notes(rows), removal(rows), ...changes], makeRoom),
+    writeAll([...notes(rows), removal(rows), ...changes], freeSpace),
   ]);
   if (wentInLots || oldest?.created) await wipeTraces(Number(oldest?.created) || 0);
 }

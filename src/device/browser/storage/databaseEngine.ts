@@ -33,7 +33,7 @@ async function start(code: Promise<WebAssembly.Module>): Promise<SendToEngine> {
     sqlite,
     vfs,
     files: plainFiles,
-    makeRoom: () => vfs.makeRoom(),
+    addSpareFiles: () => vfs.addSpareFiles(),
     letGo: () => vfs.letGo(),
   });
 }

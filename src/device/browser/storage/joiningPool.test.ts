@@ -14,7 +14,7 @@ const KEY = "ab".repeat(32);
 /** The files that a browser gives to a worker. */
 class Folder {
   readonly #files: Map<string, Uint8Array>;
-  roomLeft = Number.POSITIVE_INFINITY;
+  spaceLeft = Number.POSITIVE_INFINITY;
   beforeWrite = (_bytes: Uint8Array, _write: (folder: Folder, bytes: Uint8Array) => void) => {};
 
   constructor(files = new Map<string, Uint8Array>()) {
@@ -71,8 +71,8 @@ class Folder {
   #write(name: string, bytes: Uint8Array, at: number): number {
     const old = this.#bytesOf(name);
     const more = Math.max(0, at + bytes.length - old.length);
-    if (more > this.roomLeft) throw new DOMException("The disk is full.", "QuotaExceededError");
-    this.roomLeft -= more;
+    if (more > this.spaceLeft) throw new DOMException("The disk is full.", "QuotaExceededError");
+    this.spaceLeft -= more;
     (more > 0 ? this.#resize(name, old.length + more) : old).set(bytes, at);
     return bytes.length;
   }
@@ -153,7 +153,7 @@ test.each(CACHES)(
     const rounds = [0];
     for (const [index, room] of [0, 10_000, 60_000].entries()) {
       const round = index + 1;
-      folder.roomLeft = room;
+      folder.spaceLeft = room;
       // This transaction is undone before its first pages have met the full disk.
       const doomed = [...write(round).slice(0, 12), ...write(0)];
       await expect(db.transaction(doomed)).rejects.toThrow();
@@ -162,7 +162,7 @@ test.each(CACHES)(
         code: SqlErrorCode.quota,
       });
       expect(await roundsIn(db)).toEqual(rounds);
-      folder.roomLeft = Number.POSITIVE_INFINITY;
+      folder.spaceLeft = Number.POSITIVE_INFINITY;
       await db.transaction(write(round));
       rounds.push(round);
     }

@@ -21,7 +21,7 @@ function asResult(operation: () => number): number {
   }
 }
 
-/** At the start, a file that a full disk left half made would want the room that it lacked. */
+/** At the start, a file that a full disk left half made would want the space that it lacked. */
 async function dropHalfMade(folderName: string): Promise<void> {
   const top = await navigator.storage.getDirectory();
   const folder = await top.getDirectoryHandle(folderName, { create: true });
@@ -98,7 +98,7 @@ export class Pool extends AccessHandlePoolVFS {
     }
   }
 
-  async makeRoom(): Promise<void> {
+  async addSpareFiles(): Promise<void> {
     const lacking = this.getSize() + SPARE_FILES - this.getCapacity();
     if (lacking > 0) await this.addCapacity(lacking);
   }

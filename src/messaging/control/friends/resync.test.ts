@@ -62,7 +62,7 @@ test("a phone that the account comes back to learns who was removed or unblocked
   await eventually(() => friendOn(ada, cleo)).toMatchObject({ isBlockedByMe: false });
 });
 
-test("friends for whom the phone has no room are asked for again", async () => {
+test("friends for whom the phone has no space are asked for again", async () => {
   const ada = await openMessenger(server, "Ada", {
     load: async () => ({ ...(await load()), ...(await import("@/core/prefs")) }),
   });

@@ -231,7 +231,7 @@ describe("a second device", () => {
       expect(await chatOn(phone, chatId)).toMatchObject({ chatPinTime: "2" });
     }
 
-    // What finds no room on the disk comes again.
+    // What finds no space on the disk comes again.
     const noting = vi.spyOn(tablet.dbService, "noteIfLatest");
     tablet.device.setDiskFull(true);
     await choose(ada, "3");

@@ -140,7 +140,7 @@ const CHANGES = new Map<unknown, OwnChange>([
 
 /**
  * The server's copy is deleted whatever the outcome: replayed later, the event would undo newer
- * changes. Only one that says when it was chosen may wait there until this disk has room.
+ * changes. Only one that says when it was chosen may wait there until this disk has space.
  */
 export function processSyncUserSettings(payload: unknown): Promise<void> {
   const event = recordFrom(payload);

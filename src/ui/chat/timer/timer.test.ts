@@ -156,7 +156,7 @@ describe("a message that runs out", () => {
     const { ben, chatId, see } = await seenMessage(2);
     await see();
     const { dbService, userNumber } = ben;
-    const json = await dbService.getNewestMessagesAsJson(chatId, { most: 9, room: 99_999 });
+    const json = await dbService.getNewestMessagesAsJson(chatId, { most: 9, space: 99_999 });
     await dbService.deleteMessagebyChatId(chatId);
     await ben.goOffline();
     const lookedFor = vi.spyOn(dbService, "getNextDeadline");

@@ -1,5 +1,5 @@
 /**
- * A server without room reads a refused file to its end, so that file isn't sent again with every
+ * A server without space reads a refused file to its end, so that file isn't sent again with every
  * return to the app.
  */
 import { backupPrefs } from "@/core/prefs/backupPrefs";
@@ -25,7 +25,7 @@ export function forgetServerFull(account: string): void {
 }
 
 /** For an upload that begins by itself. One that the person asks for is tried at once. */
-export function waitsForRoom(what: Large, account: string): boolean {
+export function waitsForSpace(what: Large, account: string): boolean {
   const age = getAccurateTime() - REFUSED_AT[what].of(account).get();
   const isWaiting = age >= 0 && age < WAITS_MS;
   // The backup's page tells that the server is full, also after a restart of the app.

@@ -151,7 +151,7 @@ test("whoever taps the update has it at once, with a second window open or witho
   await expect.poll(() => releaseOf(phone)).toBe("Release 3");
 });
 
-test("the sign-up begins ahead of the database, and one visit is enough to write and send a photo offline", async () => {
+test("the sign-up begins ahead of the database, and one visit is enough to see calls, write and send a photo offline", async () => {
   const world = await openWorld();
   const [ada, ben] = await Promise.all([
     world.phone("phone-a", { path: BLANK_PATH }),
@@ -174,6 +174,8 @@ test("the sign-up begins ahead of the database, and one visit is enough to write
   await ada.cutNetwork();
   await ada.restart();
   await unlock(ada);
+  await ada.page.getByTestId("tab_callLogs").click();
+  await ada.sees("Your calls will be listed here");
   await openChat(ada, "Ben");
   await write(ada, "From the tunnel");
   await chooseAction(ada, "From the tunnel", "Copy");

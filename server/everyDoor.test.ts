@@ -72,7 +72,7 @@ const FOR_ANYBODY = `auth/device transporter/ntksync settings/usercrash maintena
 
 const FOR_ANY_DEVICE = `${FOR_ANYBODY} numbers numbers/allocate users/releasenum users/register
   users/login users/confirmlogin users/confirmation users/switch users/recoveryopt users/recoveryid
-  users/resetpin users/vloginid users/bizlinkinfo users/activity users/marketingnum questions
+  users/resetpin users/erasures users/vloginid users/bizlinkinfo users/activity users/marketingnum questions
   account/checknum account/validate account/ssquestion account/ssquestionvf account/ssphrase
   usersRecovery/verifypsw usersRecovery/requestcode usersRecovery/validatecode settings/values
   stickers/all stickers/cat stickers/pck stickers/deleted`;
@@ -85,7 +85,7 @@ const OPENS_FOR = {
   blocked: FOR_ANY_DEVICE,
   recovery: `${FOR_ANY_DEVICE} users/changepassword`,
   moved: `${FOR_ANY_DEVICE} users/logoutsync device/checkDeviceChange device/deleteDeviceChange`,
-  secondStep: `${FOR_ANY_DEVICE} users users/pmdevice users/updatedevice users/verifypin addLog
+  secondStep: `${FOR_ANY_DEVICE} users users/pmdevice users/updatedevice users/verifypin users/changepin addLog
     users/logoutsync settings/keychange usersRecovery/getcode usersRecovery/verifycm
     device/changedevice device/checkDeviceChange`,
   closed: `${FOR_ANY_DEVICE} users/logoutsync users/deletespam deleteAllMyCallRecord`,
@@ -462,12 +462,16 @@ describe("whoever holds somebody's phone, or has stolen its token,", () => {
       store.accounts.update(ada.number, { twoStepEmail: "ada@example.org" });
       store.backups.save(ada.number, { cloudPassword: "a key under the PIN" });
       store.backups.snapshotStored(ada.number, { deviceName: "", deviceUdid: ada.udid });
+      // Her last phone may still have chats that the next one never got.
+      const last = { account: ada.number, udid: "another" };
+      store.devices.setRole(last, "replaced");
       const waysIn = () => {
         const { profile, publicKey, state } = store.accounts.get(ada.number);
         const { recoveryEmail, twoStepEmail, stealthWipeout, askPassKey, isReversePinEnabled } =
           profile;
         const { isPurge, purge, isSelfDestruct, selfDestruct, isEnticeKey, enticeKey } = profile;
-        const erasing = { isPurge, purge, isSelfDestruct, selfDestruct, stealthWipeout };
+        const isOrdered = store.devices.find(last)?.clearData === true;
+        const erasing = { isPurge, purge, isSelfDestruct, selfDestruct, stealthWipeout, isOrdered };
         const locks = { askPassKey, isEnticeKey, enticeKey, isReversePinEnabled };
         const hashes = SECRETS.map((kind) => store.secrets.hashOf(ada.number, kind));
         const linked = store.devices.linkedTo(ada.number).length;

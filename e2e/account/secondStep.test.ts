@@ -1,9 +1,10 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { Phone, World } from "../harness";
-import { enterPin, frontScreen, PIN, unlock } from "../steps/accounts";
+import { openWorld, type Phone, type World } from "../harness";
+import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "../steps/chats";
 import { openFriends } from "../steps/friends";
+import * as recovery from "../steps/recovery";
 import { dismiss, openSetting, returnWith, settingRow } from "../steps/settings";
 import { deviceQuestion, enterQuon, signOut } from "../steps/signIn";
 
@@ -89,4 +90,34 @@ test("a new phone has nothing of the account until the mailed code is given", as
   await enterQuon(fresh, number);
   await enterPin(fresh);
   await frontScreen(fresh, "messages").waitFor();
+});
+
+test("a new PIN that is chosen at the lock opens nothing before the mailed code", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  await register(phone, "Ada");
+  await recovery.setUpPhrase(phone);
+  await switchOn(world, phone);
+
+  await phone.hide();
+  await phone.bringBack();
+  await phone.tap("Forgot PIN?");
+  await phone.tap("Private phrase");
+  await recovery.typePhrase(phone);
+  await phone.tap("Continue");
+  await recovery.chooseNewPin(phone, "1357");
+  await enterPin(phone, "1357");
+  await codePage(phone).waitFor();
+  await phone.hide();
+  await phone.bringBack();
+  await codePage(phone).waitFor();
+  await phone.sees(/^We sent a code to/);
+  const firstCode = await world.server.lastMailedCode();
+  await phone.restart();
+  await codePage(phone).waitFor();
+  expect(await phone.page.locator('[data-route="messages"]').count()).toBe(0);
+  await expect.poll(world.server.lastMailedCode).not.toBe(firstCode);
+  await enterCode(phone, await world.server.lastMailedCode());
+  await unlock(phone, "1357");
+  await frontScreen(phone, "messages").waitFor();
 });

@@ -42,19 +42,24 @@ function forgetKeyUnderPin({ backups }: Store, account: string): void {
   if (backups.find(account)) backups.save(account, { cloudPassword: "" });
 }
 
+/** For a change that a token allows. */
+export function requireNewest(store: Store, { token }: Changer): void {
+  if (token === undefined) return;
+  // Another change may have ended this token while the new secret was being hashed.
+  if (!findSession(store, token)) refuse("expired");
+  // A phone that heard nothing of this change has renewed since, and so learnt that the old secret holds.
+  if (!store.tokens.isNewest(token)) throw unauthorised();
+}
+
 /**
  * Ends all that the old secret has won. The changer's own token lasts until its device renews with
  * the new secret: if the answer is lost, that token is all the phone has to learn of the change.
  */
 export function changeSecret(context: Context, changer: Changer, change: Change): void {
   const { store, events } = context;
-  const { account, token } = changer;
-  // Another change may have ended this token while the new secret was being hashed.
-  if (token !== undefined && !findSession(store, token)) refuse("expired");
-  // A phone that heard nothing of this change has renewed since, and so learnt that the old secret holds.
-  if (token !== undefined && !store.tokens.isNewest(token)) throw unauthorised();
+  requireNewest(store, changer);
   replaceSecret(store, changer, change);
-  events.emit("standingsChanged", { account });
+  events.emit("standingsChanged", { account: changer.account });
 }
 
 /** The change itself, for whoever has been allowed it, and tells of it. */

@@ -142,6 +142,18 @@ export function createGuard({ store, limiter, hasher }: Context) {
     return (await hasher.matches(claim, secret, hash)) && hash === hashFor(claim, kind);
   }
 
+  /**
+   * Whoever had the owner's phone may have chosen a new PIN there by a proof. Its owner, who hasn't forgotten his
+   * own, types that and is rid of the other.
+   */
+  async function voidsNewPin(claim: Guesser, digest: string): Promise<boolean> {
+    const own = secrets.hashOf(claim.account, "pin");
+    if (!newPinOf(claim) || !(await hasher.matches(claim, digest, own))) return false;
+    if (own !== secrets.hashOf(claim.account, "pin")) return false;
+    store.devices.defer(claim, { newPin: null });
+    return true;
+  }
+
   /** Tries the secret without what keyboards add, and then as it was typed: older secrets were stored with that. */
   const matchesEither = async (claim: Guesser, kind: SecretKind, plain: string, secret: string) =>
     (await matches(claim, kind, plain)) || (plain !== secret && matches(claim, kind, secret));
@@ -179,9 +191,18 @@ export function createGuard({ store, limiter, hasher }: Context) {
 
   /** For the doors at which somebody has just typed the secret. The right one forgives his misses at it. */
   const typed = {
-    pin: (claim: Guesser, digest: string) => attempt(claim, pinAttempt(claim, digest)),
-    pinOrReversed: (claim: Guesser, digest: string) =>
-      attempt(claim, eitherPinAttempt(claim, digest)),
+    pin: (claim: Guesser, digest: string) =>
+      attempt(claim, {
+        ...pinAttempt(claim, digest),
+        test: async () =>
+          (await matches(claim, "pin", digest)) || (await voidsNewPin(claim, digest)),
+      }),
+    pinOrReversed(claim: Guesser, digest: string) {
+      const trial = eitherPinAttempt(claim, digest);
+      const test = async () =>
+        (await trial.test()) || ((await voidsNewPin(claim, digest)) && { isReversed: false });
+      return attempt(claim, { ...trial, test });
+    },
     password: (claim: Guesser, digest: string) => attempt(claim, passwordAttempt(claim, digest)),
 
     /** As a proof beside the PIN: what is made from the PIN proves nothing more than the PIN. */

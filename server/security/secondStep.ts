@@ -55,8 +55,8 @@ export function settleMove(
 }
 
 /**
- * For a forgotten PIN that was replaced by a proof, where nobody is signed in. Until the mailed code has come it
- * counts on this device alone: whoever has no more than the proof would change the PIN of the owner's phone.
+ * For a forgotten PIN that was replaced by a proof. Until the mailed code has come it counts on this device alone,
+ * which is let in nowhere: whoever has found the locked phone may have the proof as well.
  */
 export function deferPin(context: Context, device: DeviceRef, newPin: NewPin): void {
   const { devices } = context.store;

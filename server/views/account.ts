@@ -59,6 +59,7 @@ export function accountRecord(context: Context, device: DeviceRef) {
     publicKey: own?.deferred.publicKey || account.publicKey,
     imageUrl: pictureUrlOf(context, number),
     isConnected: store.devices.isConnected(number),
+    hasPassedSecondStep: !own?.secondStepPending,
     serverTime: Date.now(),
   } satisfies AccountRecord;
 }
@@ -92,6 +93,7 @@ export function passwordOwedRecord(store: Store, device: DeviceRef): SignedInRec
     publicKey: account.publicKey,
     imageUrl: "",
     isConnected: false,
+    hasPassedSecondStep: false,
     authToken: "",
     messageCount: 0,
   };

@@ -11,6 +11,7 @@ const secretChange = z.partial(
     isPsdChange: z.boolean(),
     isDecoyPinEnabled: z.boolean(),
     decoyPin: z.string(),
+    is2FAVerified: z.boolean(),
   }),
 );
 

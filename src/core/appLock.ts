@@ -242,9 +242,19 @@ export function setHeldUp(isHeld: boolean): void {
   announce();
 }
 
+/** The reverse PIN conceals too, but has yet to tell the friends. */
+let isByDecoy = false;
+
+/**
+ * Whoever uses a decoy's empty app isn't seen online in its owner's name, whatever he does there. At the lock the
+ * phone is online, as ever.
+ */
+export const isDecoyOpen = (): boolean => isConcealing() && isByDecoy && !isAppLocked();
+
 /** While concealing, whoever uses the app hasn't entered the real PIN. */
-export function setConcealing(isOn: boolean): void {
+export function setConcealing(isOn: boolean, by?: "decoy"): void {
   const account = currentUserNumber();
+  isByDecoy = by === "decoy";
   if (isOn) noteProofs(account, { hasPin: false });
   // What the decoy has opened isn't open to the owner, nor the other way round.
   if (isOn !== isConcealing()) noteProofs(account, { owner: undefined, mayFinish: undefined });

@@ -1,4 +1,5 @@
 import { currentUserNumber } from "@/core/account";
+import { isDecoyOpen } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import type { SocketConnectionCommand, SocketEventCommand } from "@/core/channels/socket";
 import { ownRecord } from "@/core/corvel";
@@ -27,7 +28,7 @@ export function endHold(): boolean {
 function runConnectionCommand(command: SocketConnectionCommand): void {
   switch (command.type) {
     case "initSocket": {
-      if (isHeldOffline) break;
+      if (isHeldOffline || isDecoyOpen()) break;
       const { payload } = command;
       updateSocket();
       if (payload.checkForConnection && currentUserNumber()) {

@@ -118,4 +118,6 @@ export const FINDINGS = {
   isRecoveryQuestion: { kind: "flag", onPhone: "isRecoverySQAdded" },
   isTwoFactor: { kind: "flag", onPhone: "isEnabledTwoFactor" },
   isTwoFactorSource: { kind: "text" },
+  /** The device that asks owes no mailed code. */
+  hasPassedSecondStep: { kind: "flag", onPhone: "is2FAVerified" },
 } as const satisfies Record<string, { kind: "flag" | "text"; onPhone?: string }>;

@@ -142,6 +142,23 @@ async function replacePinByPhrase(device: RawDevice, digits: string): Promise<vo
   });
 }
 
+test("whoever gets his phone back, on which somebody chose a new PIN by a proof, keeps his own", async () => {
+  const signedOut = await openRawDevice(server);
+  signedOut.token = await signedOut.read("POST auth/device", { udid: ada.udid });
+  await replacePinByPhrase(signedOut, "5678");
+  const verify = async (digits: string) =>
+    (await ada.ask("POST users/verifypin", { pin: await createHash(digits) })).status;
+  // What the phone sends by itself isn't the owner's word.
+  await ada.ask("POST users/verifypin", { PIN: ada.pin, usernumber: ada.number });
+  expect(await verify("5678")).toBe("ok");
+  expect([await verify("1234"), await verify("5678")]).toEqual(["ok", "error"]);
+
+  // He still owes the code, which would have confirmed the other PIN.
+  await ada.read("POST UsersRecovery/getcode", {});
+  await ada.read("POST UsersRecovery/verifycm", { code: await mailedDigest() });
+  expect([await verify("1234"), await verify("5678")]).toEqual(["ok", "error"]);
+});
+
 test("whoever switches two-step verification off keeps his PIN, though a laptop's new one waits for the code", async () => {
   const laptop = await openRawDevice(server);
   server.store.devices.setRole({ account: ada.number, udid: laptop.udid }, "linked");

@@ -4,11 +4,11 @@ import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
 import { namedDevice } from "../../security/deviceHandle";
 import { settleMove } from "../../security/secondStep";
-import { forgetDevice, unlinkDevice } from "../../security/sessions";
+import { forgetDevice, isToErase, unlinkDevice } from "../../security/sessions";
 import type { DeviceRef } from "../../store/devices";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
-import { present } from "./proofs";
+import { present, presentUnlessNew, provePresentUnlessNew } from "./proofs";
 
 export function deviceRoutes(workplace: Workplace): void {
   const { main, shared, store, settings, guard, limiter, pushService, events } = workplace;
@@ -75,11 +75,12 @@ export function deviceRoutes(workplace: Workplace): void {
   // only now is it known whether the old one is to erase its data.
   shared.user(
     "POST device/changedevice",
-    z.object({ deviceUDID: field.deviceId, clearData: optional(field.flag) }),
-    ({ deviceUDID, clearData }, caller) => {
+    presentUnlessNew.extend({ deviceUDID: field.deviceId, clearData: optional(field.flag) }),
+    async ({ deviceUDID, clearData, ...proof }, caller) => {
       const toErase = clearData ? deviceUDID : "";
       if (caller.standing === "secondStep") return store.devices.defer(caller, { toErase });
       requirePrimary(caller);
+      if (clearData) await provePresentUnlessNew(workplace, caller, proof);
       const tellReplaced = store.transaction(() => settleMove(workplace, caller, toErase));
       tellReplaced();
     },
@@ -89,11 +90,20 @@ export function deviceRoutes(workplace: Workplace): void {
   shared.user(
     "POST device/checkDeviceChange",
     field.nothing,
-    (_, caller) => {
-      const device = store.devices.find(caller);
-      return device?.role === "replaced" ? { clearData: device.clearData } : "";
-    },
+    (_, caller) => (roleOf(caller) === "replaced" ? { clearData: isToErase(store, caller) } : ""),
     { also: ["secondStep", "moved"] },
+  );
+
+  // A phone that was signed out before its owner had it erased has no session in which it could be told.
+  main.device(
+    "POST users/erasures",
+    z.object({ accounts: z.array(field.userNumber).max(100), isDone: optional(field.flag) }),
+    ({ accounts, isDone }, { udid }) => {
+      const devices = accounts.map((account) => ({ account, udid }));
+      const ordered = devices.filter((device) => isToErase(store, device));
+      if (isDone) for (const device of ordered) forgetDevice(workplace, device);
+      return ordered.map(({ account }) => account);
+    },
   );
 
   shared.user(

@@ -35,7 +35,9 @@ export function mailedCodeRoutes(workplace: Workplace): void {
     store.secrets.saveCode(asker, purpose, { email, hash });
     const { mail } = textsIn(store.accounts.get(asker.account).profile.language);
     const text = [mail.enterCode, code, mail.notAskedFor].join("\n\n");
-    const letter = { to: email, subject: `Yarvo: ${mail[purpose]}`, text };
+    // Somebody else may have chosen it while he had the owner's phone.
+    const isForPin = purpose === "secondStep" && store.devices.find(asker)?.deferred.newPin;
+    const letter = { to: email, subject: `Yarvo: ${mail[isForPin ? "newPin" : purpose]}`, text };
     await sendMail(settings, letter, underWay.stopping);
     return { statusCode: "success" };
   }

@@ -2,7 +2,13 @@ import { z } from "zod";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
-import { type Changer, changeSecret, hashPin, type PinPair } from "../../security/credentials";
+import {
+  type Changer,
+  changeSecret,
+  hashPin,
+  type PinPair,
+  requireNewest,
+} from "../../security/credentials";
 import { deferPin } from "../../security/secondStep";
 import type { Profile } from "../../store/profile";
 import { dateText } from "../../time";
@@ -53,8 +59,8 @@ export async function replacePin(
   const hashes = await hashPin(workplace, changer, PIN, isPsdChange ? undefined : password);
   const changedPinDT = dateText(Date.now());
   const profile = { ...decoy, pinStatus, changedPinDT, changedPinBy: "yarvo" };
-  const isSignedIn = changer.token !== undefined;
-  if (!isSignedIn && workplace.store.accounts.get(changer.account).profile.twoStepEmail) {
+  if (isForgotten && workplace.store.accounts.get(changer.account).profile.twoStepEmail) {
+    requireNewest(workplace.store, changer);
     deferPin(workplace, changer, { hashes, profile });
   } else {
     changeSecret(workplace, changer, { kind: "pin", hashes, profile, isForgotten });
@@ -88,10 +94,13 @@ export function pinRoutes(workplace: Workplace): void {
     z.union([newPin.extend(present.shape), newPin.extend(proof.shape)]),
     async (input, caller) => {
       const isForgotten = "RecoveryType" in input;
+      if (!isForgotten && caller.standing !== "full") refuse("second_step_required");
       if (isForgotten) await prove(workplace, caller, input);
       else await provePresent(workplace, caller, input.CurrentPassword, input.password);
       await replacePin(workplace, caller, input, { isForgotten });
     },
+    // A phone that lost the answer sends the same again, and owes the mailed code by then.
+    WHILE_SIGNING_IN,
   );
 
   main.user(

@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "استعادة حسابك",
     twoStepEmail: "تفعيل التحقق بخطوتين",
     secondStep: "إكمال تسجيل الدخول",
+    newPin: "تأكيد رمز PIN الجديد",
     enterCode: "أدخل هذا الرمز في Yarvo:",
     notAskedFor: "إن لم تطلب هذا الرمز، فتجاهل هذه الرسالة.",
   },

@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "আপনার অ্যাকাউন্টে ফিরে আসুন",
     twoStepEmail: "টু-স্টেপ ভেরিফিকেশন চালু করুন",
     secondStep: "লগ ইন শেষ করুন",
+    newPin: "আপনার নতুন PIN নিশ্চিত করুন",
     enterCode: "Yarvo-তে এই কোডটি লিখুন:",
     notAskedFor: "আপনি এটি না চেয়ে থাকলে এই ইমেলটি উপেক্ষা করুন।",
   },

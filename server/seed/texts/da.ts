@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "Få adgang til din konto igen",
     twoStepEmail: "Slå totrinsbekræftelse til",
     secondStep: "Gør login færdigt",
+    newPin: "Bekræft din nye pinkode",
     enterCode: "Indtast denne kode i Yarvo:",
     notAskedFor: "Hvis du ikke har bedt om den, kan du se bort fra denne mail.",
   },

@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "Zurück in dein Konto",
     twoStepEmail: "Bestätigung in zwei Schritten einschalten",
     secondStep: "Anmeldung abschließen",
+    newPin: "Bestätige deine neue PIN",
     enterCode: "Gib diesen Code in Yarvo ein:",
     notAskedFor: "Wenn du ihn nicht angefordert hast, ignoriere diese E-Mail.",
   },

@@ -36,6 +36,7 @@ const mail = {
   recovery: "Get back into your account",
   twoStepEmail: "Switch on two-step verification",
   secondStep: "Finish logging in",
+  newPin: "Confirm your new PIN",
   enterCode: "Enter this code in Yarvo:",
   notAskedFor: "If you didn’t ask for it, ignore this email.",
 };

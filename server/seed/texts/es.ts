@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "Recupera tu cuenta",
     twoStepEmail: "Activa la verificación en dos pasos",
     secondStep: "Termina de iniciar sesión",
+    newPin: "Confirma tu PIN nuevo",
     enterCode: "Escribe este código en Yarvo:",
     notAskedFor: "Si no lo pediste, ignora este correo.",
   },

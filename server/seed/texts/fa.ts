@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "بازگشت به حسابتان",
     twoStepEmail: "روشن کردن تأیید دومرحله‌ای",
     secondStep: "ورود را کامل کنید",
+    newPin: "پین تازهٔ خود را تأیید کنید",
     enterCode: "این کد را در Yarvo وارد کنید:",
     notAskedFor: "اگر شما آن را نخواسته‌اید، این ایمیل را نادیده بگیرید.",
   },

@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "Retrouvez votre compte",
     twoStepEmail: "Activez la vérification en deux étapes",
     secondStep: "Terminez la connexion",
+    newPin: "Confirmez votre nouveau code PIN",
     enterCode: "Saisissez ce code dans Yarvo :",
     notAskedFor: "Si vous ne l’avez pas demandé, ignorez cet e-mail.",
   },

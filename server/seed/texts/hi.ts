@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "अपने अकाउंट में वापस जाएँ",
     twoStepEmail: "टू-स्टेप वेरिफ़िकेशन चालू करें",
     secondStep: "लॉग इन पूरा करें",
+    newPin: "अपना नया PIN पक्का करें",
     enterCode: "Yarvo में यह कोड डालें:",
     notAskedFor: "अगर आपने यह नहीं माँगा है, तो इस ईमेल पर ध्यान न दें।",
   },

@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "Rientra nel tuo account",
     twoStepEmail: "Attiva la verifica in due passaggi",
     secondStep: "Completa l’accesso",
+    newPin: "Conferma il tuo nuovo PIN",
     enterCode: "Inserisci questo codice in Yarvo:",
     notAskedFor: "Se non l’hai richiesto, ignora questa email.",
   },

@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "アカウントの復旧",
     twoStepEmail: "2段階認証をオンにする",
     secondStep: "ログインを完了する",
+    newPin: "新しいPINの確認",
     enterCode: "Yarvoにこのコードを入力してください。",
     notAskedFor: "心当たりがない場合は、このメールを無視してください。",
   },

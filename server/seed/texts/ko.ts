@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "계정 되찾기",
     twoStepEmail: "2단계 인증 켜기",
     secondStep: "로그인 마치기",
+    newPin: "새 PIN 확인",
     enterCode: "Yarvo에 이 코드를 입력하세요:",
     notAskedFor: "요청한 적이 없다면 이 이메일을 무시하세요.",
   },

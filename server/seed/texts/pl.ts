@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "Odzyskaj dostęp do konta",
     twoStepEmail: "Włącz weryfikację dwuetapową",
     secondStep: "Dokończ logowanie",
+    newPin: "Potwierdź nowy PIN",
     enterCode: "Wpisz ten kod w Yarvo:",
     notAskedFor: "Jeśli to nie twoja prośba, zignoruj ten e-mail.",
   },

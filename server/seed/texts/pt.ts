@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "Recupere sua conta",
     twoStepEmail: "Ative a verificação em duas etapas",
     secondStep: "Conclua a entrada",
+    newPin: "Confirme seu novo PIN",
     enterCode: "Digite este código no Yarvo:",
     notAskedFor: "Se você não pediu este código, ignore este e-mail.",
   },

@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "Recuperează-ți contul",
     twoStepEmail: "Activează verificarea în doi pași",
     secondStep: "Finalizează intrarea în cont",
+    newPin: "Confirmă noul PIN",
     enterCode: "Introdu acest cod în Yarvo:",
     notAskedFor: "Dacă nu l-ai cerut tu, ignoră acest e-mail.",
   },

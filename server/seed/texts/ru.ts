@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "Верните доступ к аккаунту",
     twoStepEmail: "Включите двухэтапную проверку",
     secondStep: "Завершите вход",
+    newPin: "Подтвердите новый PIN-код",
     enterCode: "Введите этот код в Yarvo:",
     notAskedFor: "Если вы его не запрашивали, не обращайте внимания на это письмо.",
   },

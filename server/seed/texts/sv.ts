@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "Kom in på ditt konto igen",
     twoStepEmail: "Slå på tvåstegsverifiering",
     secondStep: "Slutför inloggningen",
+    newPin: "Bekräfta din nya PIN-kod",
     enterCode: "Ange den här koden i Yarvo:",
     notAskedFor: "Om du inte har bett om den kan du bortse från det här mejlet.",
   },

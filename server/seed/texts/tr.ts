@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "Hesabınıza yeniden girin",
     twoStepEmail: "İki adımlı doğrulamayı açın",
     secondStep: "Girişi tamamlayın",
+    newPin: "Yeni PIN kodunuzu onaylayın",
     enterCode: "Bu kodu Yarvo’ya girin:",
     notAskedFor: "Kodu siz istemediyseniz bu e-postayı dikkate almayın.",
   },

@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "Поверніть доступ до акаунта",
     twoStepEmail: "Увімкніть двоетапну перевірку",
     secondStep: "Завершіть вхід",
+    newPin: "Підтвердьте новий PIN-код",
     enterCode: "Введіть цей код у Yarvo:",
     notAskedFor: "Якщо ви його не запитували, не зважайте на цей лист.",
   },

@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "Lấy lại tài khoản của bạn",
     twoStepEmail: "Bật xác minh hai bước",
     secondStep: "Hoàn tất đăng nhập",
+    newPin: "Xác nhận mã PIN mới của bạn",
     enterCode: "Nhập mã này vào Yarvo:",
     notAskedFor: "Nếu bạn không yêu cầu mã này, hãy bỏ qua email.",
   },

@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "找回你的账号",
     twoStepEmail: "开启两步验证",
     secondStep: "完成登录",
+    newPin: "确认你的新 PIN 码",
     enterCode: "请在 Yarvo 中输入此验证码：",
     notAskedFor: "如果不是你本人请求的，请忽略此邮件。",
   },

@@ -32,6 +32,7 @@ const texts: ServerTexts = {
     recovery: "取回你的帳戶",
     twoStepEmail: "開啟兩步驗證",
     secondStep: "完成登入",
+    newPin: "確認你的新 PIN 碼",
     enterCode: "請在 Yarvo 輸入此驗證碼：",
     notAskedFor: "如果不是你本人要求的，請忽略此電郵。",
   },

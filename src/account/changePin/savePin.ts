@@ -24,7 +24,7 @@ export function savePin(
 ): Promise<{ isStored: boolean }> {
   const proof = recoveryMeta && proofIn(recoveryMeta);
   return changeSecret(async () => {
-    const { isPsdChange, isDecoyPinEnabled } = corvelService.get();
+    const { isPsdChange, isDecoyPinEnabled, isEnabledTwoFactor } = corvelService.get();
     const endsDecoy = Boolean(isDecoyPinEnabled) && pin.length !== globalState.digitPin;
     const password = isPsdChange ? undefined : await passwordDigest(requireCurrentUser(), pin);
     const sent = { pin: await createPinPair(pin), password, pinStatus: pinStatusOf(pin), proof };
@@ -33,6 +33,8 @@ export function savePin(
         ...(await pinFields([...pin])),
         ...(password && { password, isPsdChange: false }),
         ...(endsDecoy && { isDecoyPinEnabled: false, decoyPin: "" }),
+        // Stored with the PIN, or that would open the chats where nobody can ask the server.
+        ...(proof && isEnabledTwoFactor && { is2FAVerified: false }),
       },
       send: () => sendUntilDecided(() => apiService.changepin(sent)),
     };

@@ -1,6 +1,8 @@
+import * as z from "zod/mini";
 import { createAccountQueue } from "../requests/accountQueue";
+import { tokenFirstPost } from "../requests/deviceForms";
 import { accepted, reply } from "../requests/reply";
-import { nodejsPost, post, provenPost } from "../requests/userForms";
+import { nodejsPost, post, provenPost, withStoredPassword } from "../requests/userForms";
 
 const DEVICE_INFO_PAUSE_MS = 1000;
 
@@ -60,10 +62,20 @@ export function getUserDevice(): void {}
 
 /** `deviceUDID` is the device that the account leaves. */
 export const nodeChangeDevice = (body: DeviceMoveRequest) =>
-  accepted(nodejsPost("device/changedevice", body));
+  accepted(nodejsPost("device/changedevice", withStoredPassword(body)));
 
+const move = z.object({ clearData: z.boolean() });
+
+/** `data` is an empty text unless the account has moved, and then tells whether this device is to erase it. */
 export const checkNodeDeviceChange = (body: DeviceChangeRequest) =>
-  accepted(nodejsPost("device/checkDeviceChange", body));
+  accepted(nodejsPost("device/checkDeviceChange", body), z.union([move, z.literal("")]));
+
+/**
+ * Those of `accounts` whose owner has had this device erase them, though nobody is signed in to them here. Asked again
+ * with `isDone`, the server forgets it.
+ */
+export const orderedErasures = (accounts: readonly string[], isDone = false) =>
+  accepted(tokenFirstPost("users/erasures", { accounts, isDone }), z.array(z.string()));
 
 export const deleteNodeDeviceChangeData = (body: DeviceChangeRequest) =>
   accepted(nodejsPost("device/deleteDeviceChange", body));

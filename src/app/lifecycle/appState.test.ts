@@ -3,9 +3,11 @@ import { caughtUp, eventually, say, textsOf } from "@testing/phones/chatting";
 import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
 import {
   DECOY_PIN,
+  enter,
   load as loadGuarded,
   openGuarded,
   openGuardedWith,
+  PIN,
   switchOnDecoyPin,
 } from "@testing/phones/security";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -354,6 +356,21 @@ test("a decoy PIN that is typed as the app starts leaves it offline", async () =
   commands.length = 0;
   await started;
   expect(commands).toEqual([]);
+});
+
+test("whatever is done in a decoy's empty app, its owner isn't seen online before the lock is back", async () => {
+  const { ada } = await startingPhone();
+  await switchOnDecoyPin(ada);
+  await enter(ada, DECOY_PIN);
+  // As the empty chat list does.
+  ada.transport.disconnectSocket();
+  const isDown = () => ada.globalState.isSocketNotConnected;
+  ada.socketService.emitSocketEvent("UPDATE_USER_REAL_TIMEINFO", {});
+  await expect(ada.transport.InitSocket()).rejects.toThrow("stays offline");
+  expect(isDown()).toBe(true);
+
+  await enter(ada, PIN);
+  await expect.poll(isDown).toBe(false);
 });
 
 test.each(["stealthWipeout", "isReversePinEnabled"])(

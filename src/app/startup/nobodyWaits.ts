@@ -5,12 +5,14 @@ import { firstScreenShown } from "../firstScreen";
 
 /** Who reaches for the next digit is quicker. */
 const PAUSE_MS = 1000;
+/** Its owner is in by then. Whoever has found the phone mustn't keep it from hearing that it is to erase its chats. */
+const LONGEST_MS = 5000;
 /** From the right PIN to the chat list on a slow phone. */
 const LIST_MS = 500;
 
 /**
- * Resolves with the chat list on the screen, or with a lock that nobody is typing at. Whatever a start does before that
- * holds up the PIN, and the list behind it.
+ * Resolves with the chat list on the screen, or with a lock at which nobody is typing, or not the right PIN. Whatever a
+ * start does before that holds up the PIN, and the list behind it.
  */
 export async function nobodyWaits(): Promise<void> {
   await firstScreenShown();
@@ -21,7 +23,9 @@ export async function nobodyWaits(): Promise<void> {
       if (isAppLocked()) finish();
     });
     const stop = subscribeToLock(() => isAppLocked() || setTimeout(finish, LIST_MS));
+    const limit = setTimeout(finish, LONGEST_MS);
     function finish(): void {
+      clearTimeout(limit);
       forget();
       stop();
       resolve();

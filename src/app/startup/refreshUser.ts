@@ -1,6 +1,7 @@
 import dayjs from "dayjs";
 import { apiService } from "@/api";
 import { DEVICE_CHANNEL } from "@/api/deviceFields";
+import { isConcealing } from "@/core/appLock";
 import { type Asked, askingNow } from "@/core/async/newestWord";
 import { EListners } from "@/core/channels";
 import { type Corvel, corvelService, ownSettings } from "@/core/corvel";
@@ -66,7 +67,13 @@ export async function refreshUser(record: Corvel): Promise<void> {
     corvelService.get() === record && globalState.currentUser === userNumber;
   corvelService.merge(describeThisRun());
 
-  await apiService.checkNodeDeviceChange({ userNumber, deviceUDID: device.info.uniqueId });
+  const deviceUDID = device.info.uniqueId;
+  const { data: move } = await apiService.checkNodeDeviceChange({ userNumber, deviceUDID });
+  // Otherwise the connection tells, but a decoy stays offline.
+  if (isConcealing() && typeof move === "object" && move.clearData) {
+    emitLocalEvent(EListners.DEVICE_CHANGE_EVENT, { clearData: true, to: userNumber, udid: "" });
+    return;
+  }
   const deviceToken = await PushNotificationService.getFireBaseToken();
   if (!isStillCurrent()) return;
   const sent = {

@@ -113,6 +113,12 @@ const OWED: Record<string, (ada: Phone) => unknown> = {
       params: { phone: "", source: "" },
     });
   },
+  async "a mailed code, for a PIN that was replaced at the lock"(ada) {
+    ada.demandPin();
+    ada.globalState.isMovedForward = true;
+    await ada.corvelService.set({ isEnabledTwoFactor: true, is2FAVerified: false });
+    await enter(ada, PIN);
+  },
   "an update"(ada) {
     ada.demandPin();
     ada.globalState.currentStoreVersion = Number.MAX_SAFE_INTEGER;

@@ -42,7 +42,6 @@ export interface StoredFields extends Followed {
   x_access_token: string;
   ImageData: string;
   email: string;
-  is2FAVerified: Flag;
   thumbLocalUrl: string;
   wrongCount: number;
   onScreenCount: number;

@@ -1,3 +1,4 @@
+import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { withDeadline } from "@/core/async/deadline";
@@ -5,24 +6,28 @@ import { createKeyedQueue } from "@/core/async/serial";
 import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { tolerate } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
+import { removeSecretsOfAccount } from "@/core/prefs/owners";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { formatNumber } from "@/wire/numbers";
 import { chosenSeconds, overdueSeconds } from "../erasing/deadline";
 import {
   eraseForSelfDestruct,
+  erasePeopleOf,
   finishOwedErasures,
   noteErasureOwed,
   purgeOwnBackupsOf,
 } from "../erasing/erase";
 import { finishReversePin } from "../security/reversePin";
 import { finishOwedRemovals } from "../session/owedRemovals";
+import { removeAccount } from "../session/removeAccount";
 import { signoutProcess } from "../session/signOut";
 import { askBeforeErasing } from "./askBeforeErasing";
 import { accountsHere, purgeMessages } from "./purge";
 
 /** Somebody waits before the start page. */
 const BACKUP_WAIT_MS = 15_000;
+const ORDERS_WAIT_MS = 10_000;
 
 async function selfDestruct(durationSeconds: number, account: string): Promise<void> {
   const isOwn = account === currentUserNumber();
@@ -92,6 +97,26 @@ export function eraseBeforeShowing(): Promise<void> {
 }
 
 /**
+ * An account that was signed out here is still erased when its owner, who has it on another phone, says so there. Whoever
+ * signs in to it meanwhile waits for its turn, and the server has taken the order back by then.
+ */
+async function eraseWhatIsOrdered(accounts: readonly string[]): Promise<void> {
+  if (accounts.length === 0) return;
+  const asked = withDeadline(apiService.orderedErasures(accounts), ORDERS_WAIT_MS, "The orders");
+  const ordered = (await asked).data.filter((account) => accounts.includes(account));
+  if (ordered.length === 0) return;
+  for (const account of ordered) {
+    const wasLinked = prefs.IS_LINKED_DEVICE.of(account).get();
+    await noteErasureOwed(account, "secrets");
+    await tolerate("Forgetting the account's secrets", removeSecretsOfAccount(account));
+    await erasePeopleOf(account);
+    // A device that is no longer linked keeps nothing.
+    if (wasLinked) await removeAccount(account);
+  }
+  await apiService.orderedErasures(ordered, true);
+}
+
+/**
  * At every start, behind its first screen: both rules, for every account here. The signed-in one may
  * be on screen by now, so its own self-destruct was due before. Never rejects.
  */
@@ -99,7 +124,9 @@ export async function executeSelfDestructProcedure(): Promise<void> {
   await inTurn("erasures", async () => {
     if (!currentUserNumber()) await finishOwedErasures();
     const accounts = await accountsHere();
-    await eraseOverdue(accounts.filter((account) => account !== currentUserNumber()));
+    const others = accounts.filter((account) => account !== currentUserNumber());
+    await tolerate("Erasing what is ordered", eraseWhatIsOrdered(others));
+    await eraseOverdue(others);
   });
   await purgeMessages();
 }

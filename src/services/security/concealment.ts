@@ -34,8 +34,8 @@ export async function passesAsPin(entry: Typed): Promise<boolean> {
 export type UnlockTarget = typeof Screens.messages | typeof Screens.twoFactorVerification;
 
 /** Enters the mode, and stores the mark by which the next real PIN knows to tell the server. */
-export async function setReversePinApplied(): Promise<void> {
-  setConcealing(true);
+export async function setReversePinApplied(by?: "decoy"): Promise<void> {
+  setConcealing(true, by);
   await Promise.all([
     // An open skip window would open the real app at the next start.
     tolerate("Closing the skip window", stopSkippingPin()),

@@ -4,6 +4,7 @@ import { limitText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
 import { isConcealing, setConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
+import { socketEmitter } from "@/core/commands";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
@@ -94,9 +95,12 @@ export async function openRealApp(): Promise<void> {
   const marked = getReversePinApplied();
   const wasConcealing = isConcealing();
   setConcealing(false);
-  if (wasConcealing) inBackground("Loading what was concealed", reloadShownContent());
+  if (wasConcealing) {
+    socketEmitter({ type: "initSocket", payload: { initSocket: true, checkForConnection: true } });
+    inBackground("Loading what was concealed", reloadShownContent());
+  }
 
-  if (wasConcealing || !globalState.isMovedForward) {
+  if (wasConcealing || !globalState.isMovedForward || target !== Screens.messages) {
     const chats = target === Screens.messages ? await dbService.getConversations() : null;
     globalState.isMovedForward = true;
     writeLogToFile(`Navigate for ${target}`);
@@ -136,7 +140,7 @@ export async function verifySecurityPIN(entry: Typed): Promise<PinCheckResult> {
     case "reverse":
       return applyRversePin({ target, isReported: isServerAsked });
     case "decoy":
-      await setReversePinApplied();
+      await setReversePinApplied("decoy");
       await openEmptyApp(target);
       return { code: "move_forward" };
     case "real":

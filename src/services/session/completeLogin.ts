@@ -71,7 +71,6 @@ async function buildUser(signIn: AcceptedSignIn): Promise<Corvel> {
     isLoggedIn: true,
     wrongCount: localUser.wrongCount,
     onScreenCount: localUser.onScreenCount,
-    ...(record.isTwoFactor && { is2FAVerified: false }),
     email: record.recoveryEmail,
     thumbLocalUrl: hasNewPicture(signIn) ? null : localUser.thumbLocalUrl,
     ...unsentProtections(record.userNumber),

@@ -2,11 +2,14 @@
 import { apiService } from "@/api";
 import { askOnceReachable, isUndecided } from "@/api/undecided";
 import { currentUserNumber } from "@/core/account";
+import { isCodeOwed, mayShowChats } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Asked, askForNewest, askingNow, OutrunError } from "@/core/async/newestWord";
+import { EListners } from "@/core/channels";
 import { type Answers, type Corvel, corvelService, newsIn, ownSettings } from "@/core/corvel";
 import { adoptRetentionRules } from "@/core/corvel/accountSettings";
 import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { forgetPicture } from "@/core/media/mediaFiles";
 import { setClock } from "@/core/time/serverClock";
@@ -28,16 +31,6 @@ export function settingsIn(server: AccountRecord): Answers {
   return Object.fromEntries(names.map(([name, { from }]) => [name, server[from]]));
 }
 
-/**
- * The second step was switched on meanwhile, from another device or from this one, which lost the
- * answer: this device owes no code. If it seemed to owe one, it would no longer be locked.
- */
-function secondStepIn(record: Corvel, server: AccountRecord): Answers {
-  if (!server.isTwoFactor) return {};
-  const owesNone = !record.isEnabledTwoFactor && { is2FAVerified: true };
-  return { email: server.recoveryEmail, ...owesNone };
-}
-
 /** The server's record of the account has been taken over. */
 const HEARD = "heard";
 
@@ -49,7 +42,6 @@ const HEARD = "heard";
 export function holdAgainstReply(asked: Asked = askingNow()) {
   const askedAt = Date.now();
   const account = currentUserNumber();
-  const before = { ...corvelService.get() };
   // Read now, since the server may be told before its reply comes.
   const unsent = unsentProtections(account);
 
@@ -57,7 +49,8 @@ export function holdAgainstReply(asked: Asked = askingNow()) {
     ownSettings.noteChange(HEARD);
     if (server.serverTime) setClock(server.serverTime, askedAt);
     const now = corvelService.get();
-    const fields = { ...settingsIn(server), ...secondStepIn(before, server), ...unsent };
+    const email: Answers = server.isTwoFactor ? { email: server.recoveryEmail } : {};
+    const fields = { ...settingsIn(server), ...email, ...unsent };
     const { news: settings, isOutrun } = newsIn(fields, asked);
     // The copy of the picture on this phone is outdated.
     const isNewPicture = (settings.imageUrl ?? now.imageUrl ?? "") !== (now.imageUrl ?? "");
@@ -68,8 +61,11 @@ export function holdAgainstReply(asked: Asked = askingNow()) {
       ...unsentProtections(account),
       ...own,
     };
+    const wereChatsOpen = mayShowChats();
     // Every connection asks, and mostly there is nothing to store and to draw again.
     const saved = Object.keys(change).length > 0 && corvelService.set(change);
+    // The lock leads to the page that asks for the code. From open chats nothing else would.
+    if (wereChatsOpen && isCodeOwed()) emitLocalEvent(EListners.pinUpdatedFromVemmo);
     // Begun at once. After a wait, another account might be signed in, and its self-destruct be
     // changed. And if the record can't be saved, a rule that was given up elsewhere still mustn't
     // erase anything.

@@ -2,6 +2,7 @@ import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { setPinLockShown } from "@/core/appLock";
+import { withDeadline } from "@/core/async/deadline";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { tolerate } from "@/core/debugLog";
@@ -10,8 +11,10 @@ import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { removeSecretsOfAccount } from "@/core/prefs/owners";
+import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { device } from "@/device";
 import { ECallConfigEventAction } from "@/wire/enums";
 import { sessionLeft } from "../erasing/deadline";
 import { erasePeopleOf, noteErasureOwed } from "../erasing/erase";
@@ -38,6 +41,9 @@ export interface SignOutOptions {
   /** Whether the linked devices go too. Unless it is given, that is for an owner who has entered the PIN. */
   takesOthers?: boolean;
 }
+
+/** Somebody waits for the start page. */
+const ORDER_WAIT_MS = 3000;
 
 const ACCOUNT_MODALS = ["SignoutModal", "ChatImageModal", "ChatVideoModal"] as const;
 
@@ -85,19 +91,35 @@ interface Parting extends SignOutOptions {
   tellsOthers: boolean;
 }
 
-function partingOf(account: string, given: SignOutOptions): Parting {
+/**
+ * A lost phone may be signed out at its lock before it has been online. Without its session it hears only at a later
+ * start that its owner has had it erased.
+ */
+async function isErasureOrdered(account: string, options: SignOutOptions): Promise<boolean> {
+  const { isDeviceChange, isDeleteData, skipServerLogout } = options;
+  const needsNoOrder = isDeviceChange || isDeleteData || skipServerLogout || isSocketConnected();
+  if (needsNoOrder || currentUserNumber() !== account) return false;
+  const question = { userNumber: account, deviceUDID: device.info.uniqueId };
+  const asked = apiService.checkNodeDeviceChange(question).then(({ data }) => data);
+  const answer = withDeadline(asked, ORDER_WAIT_MS, "Whether to erase");
+  const move = await tolerate("Asking whether to erase", answer, undefined);
+  return typeof move === "object" && move.clearData;
+}
+
+function partingOf(account: string, given: SignOutOptions, isOrdered: boolean): Parting {
   const isSignedIn = currentUserNumber() === account;
   const isLinked = isSignedIn && prefs.IS_LINKED_DEVICE.of(account).get();
   // A silent sign-out only makes space for another account.
   const isUnlinked = isLinked && !given.staysLinked && !given.isSilent;
-  const options = isUnlinked ? { ...given, isDeleteData: true, showLastUser: false } : given;
+  const keepsNothing = isUnlinked || isOrdered;
+  const options = keepsNothing ? { ...given, isDeleteData: true, showLastUser: false } : given;
   const { isDeviceChange = false, isDeleteData = false } = options;
   const takesOthers = !isLinked && (given.takesOthers ?? takesLinkedAlong());
   return {
     ...options,
     isSignedIn,
     isUnlinked,
-    losesSecrets: isDeviceChange && isDeleteData,
+    losesSecrets: isOrdered || (isDeviceChange && isDeleteData),
     // A device that has taken the account over has signed out the linked ones itself.
     tellsOthers: !isDeviceChange && (isUnlinked || takesOthers),
   };
@@ -141,7 +163,7 @@ async function eraseWhatGoes(account: string, parting: Parting): Promise<boolean
 }
 
 async function signOut(account: string, options: SignOutOptions): Promise<void> {
-  const parting = partingOf(account, options);
+  const parting = partingOf(account, options, await isErasureOrdered(account, options));
   await noteWhatGoes(account, parting);
   if (parting.isSignedIn) await endSession(account, parting);
   const isErased = await eraseWhatGoes(account, parting);

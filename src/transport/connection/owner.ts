@@ -1,4 +1,5 @@
 import { currentUserNumber } from "@/core/account";
+import { isDecoyOpen } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
@@ -82,6 +83,7 @@ function recoverFrom(failure: Failure): void {
 export async function InitSocket(options?: AttemptOptions): Promise<boolean> {
   const account = currentUserNumber();
   if (!account) throw new SocketDownError("Nobody is signed in");
+  if (isDecoyOpen() && !options?.isFarewell) throw new SocketDownError("A decoy stays offline");
   if (attempt?.account !== account) {
     disconnectSocket();
     cancelRetry();

@@ -20,7 +20,7 @@ import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { SignedInRecord } from "@/wire/records/account";
 import { refuseDuringCall } from "../../dialogs/heldByCall";
 import { type DeviceMove, rememberMove, reportMove, untoldMove } from "./deviceMove";
-import { checkKeys, type KeySource, spreadNewKey } from "./keyCheck";
+import { checkKeys, spreadNewKey } from "./keyCheck";
 import { restoreSsBlockSetting } from "./screenshotPolicy";
 
 export interface Admission {
@@ -56,14 +56,11 @@ async function finishMove(userNumber: string, token: string, held?: DeviceMove):
   await tolerate("Telling the other device", reportMove(userNumber, move));
 }
 
-/**
- * A quick login proves nothing new, so it leaves these as this device had them. Where the account
- * has new keys since, it was on another device, and owes the server a mailed code again.
- */
-function keptByQuickLogin(row: Corvel | null, { isNew }: KeySource): Corvel {
+/** A quick login proves nothing new, so it leaves these as this device had them. */
+function keptByQuickLogin(row: Corvel | null): Corvel {
   if (!row) return {};
-  const { is2FAVerified, stealthWipeout, hideDS, hideQuon } = row;
-  return { is2FAVerified: Boolean(is2FAVerified) && !isNew, stealthWipeout, hideDS, hideQuon };
+  const { stealthWipeout, hideDS, hideQuon } = row;
+  return { stealthWipeout, hideDS, hideQuon };
 }
 
 function adoptPreferences(userNumber: string): void {
@@ -100,7 +97,7 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
   });
   if (keys.isNew) await spreadNewKey(userNumber, keys.publicKey);
   await corvelService.set({
-    ...(!pin && keptByQuickLogin(row, keys)),
+    ...(!pin && keptByQuickLogin(row)),
     pinDisabled: false,
     syncFriends: true,
   });

@@ -119,6 +119,14 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
   await switchAccount(phone, "Cleo");
   await enterPin(phone, "1357");
   await expectNoTraceOfBenedict();
+
+  await openSetting(phone, "Switch account");
+  const accounts = phone.page.getByTestId("modal_SlideUpPanel").getByRole("listitem");
+  await accounts.getByRole("button", { name: /^Ada/ }).first().click({ button: "right" });
+  await phone.page.getByRole("menuitem", { name: "Delete" }).click();
+  await phone.tap("Confirm");
+  await dismiss(phone, "The account was removed from this phone");
+  await expect.poll(() => accounts.allInnerTexts()).toEqual([expect.stringContaining("Cleo")]);
 });
 
 test("settings come back at a sign-in, and the further locks stand until they are met", async () => {

@@ -28,7 +28,24 @@ export function createKeptFiles({ store, settings }: Context, turns: Turns) {
     });
   }
 
+  /** The device has the file, or needs it no more. */
+  function release(device: DeviceRef, message: Parameters<typeof fileClaims.releaseMessage>[2]) {
+    const hidesFrom = (author: string) => !showsDelivery(store, device.account, author);
+    removeIfUnclaimed(fileClaims.releaseMessage(device, hidesFrom, message));
+  }
+
+  /** What an account has opened once is for none of its devices, however long one of them is away. */
+  function releaseOpened(account: string, conversationId: string, created: unknown): void {
+    if (typeof created !== "string") return;
+    for (const { udid } of store.devices.holding(account)) {
+      release({ account, udid }, { created, conversationId });
+    }
+  }
+
   return {
+    release,
+    releaseOpened,
+
     /** To be called with each message on its way to `devices`, which are those of `audience`. */
     follow(
       { account, closeness }: Audience,
@@ -44,12 +61,9 @@ export function createKeptFiles({ store, settings }: Context, turns: Turns) {
         const ids = listFrom(content).filter((id) => typeof id === "string");
         removeIfUnclaimed(fileClaims.releaseErased(account, conversationId, ids));
       }
-    },
-
-    /** The device has the file. */
-    release(device: DeviceRef, message: Parameters<typeof fileClaims.releaseMessage>[2]): void {
-      const hidesFrom = (author: string) => !showsDelivery(store, device.account, author);
-      removeIfUnclaimed(fileClaims.releaseMessage(device, hidesFrom, message));
+      if (type === EMsgTypes.viewOnceOpened && closeness === "self") {
+        releaseOpened(account, conversationId, content);
+      }
     },
 
     /** Nobody in the chat is to have these files any more. */

@@ -5,8 +5,9 @@ import { type LinkingPhone, link, loadLinking, openBlank } from "@testing/phones
 import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
 import { beforeEach, expect, test } from "vitest";
 import { delay } from "@/core/async/deadline";
+import { locate } from "@/messaging/media/address";
 import { EMsgTypes } from "@/wire/enums";
-import type { MessageRecord } from "@/wire/records/message";
+import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 
 let server: TestServer;
 let ada: LinkingPhone;
@@ -167,6 +168,7 @@ test("what is opened once on one device is gone from the other, and disappears f
     expect(await sent.sent).toBe(true);
     for (const phone of [ada, laptop]) await eventually(() => rowOn(phone, message)).toBeTruthy();
     const row = await rowOn(ada, message);
+    const { id = "" } = locate(mediaPathsOf(row ?? message)[0] ?? "") ?? {};
     const path = `/documents/${JSON.parse((row && (await ada.downloadMedia(row)))?.content ?? "").path}`;
     expect(await ada.device.files.exists(path)).toBe(true);
 
@@ -176,6 +178,8 @@ test("what is opened once on one device is gone from the other, and disappears f
       content: JSON.stringify({ path: "", text: "" }),
     });
     await eventually(() => ada.device.files.exists(path)).toBe(false);
+    // The server doesn't keep it for a device that may be away for weeks.
+    await eventually(() => server.store.files.find(id)).toBeNull();
     if (chatId === group) continue;
     laptop.emitMessageBubbleMessageSeenTime(ben.userNumber, message.created);
     await eventually(() => rowOn(ada, message)).toMatchObject({

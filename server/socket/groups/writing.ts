@@ -132,6 +132,9 @@ export function write(hub: Hub, caller: Connection, writing: Writing): void {
   const type = isCapture ? EGroupTypes.SCREEN_SHOT : EGroupTypes.CREATE_MESSAGE;
   const event = { type, ...(pushToken && { pushToken, syncPushToken }) };
   shareInGroup(hub, caller, group, record, { to: participantsOf(hub, group), event });
+  if (record.type === EMsgTypes.viewOnceOpened) {
+    hub.keptFiles.releaseOpened(account, groupId, record.content);
+  }
   notify(hub, caller, group, writing);
 }
 

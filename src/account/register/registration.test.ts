@@ -65,6 +65,14 @@ test("another PIN after a lost answer gives an account that opens with that PIN"
   expect(await ok(phone.apiService.getUserDetail())).toMatchObject({ userName: "Ada" });
 });
 
+test("the server knows a newcomer's language at once, since a code may be mailed in the first minutes", async () => {
+  const phone = await newPhone();
+  phone.prefs.defaultLanguage.set("de");
+  await phone.signUp(phone.choices);
+  const known = () => server.store.accounts.get(phone.choices.userNumber).profile.language;
+  await expect.poll(known).toBe("de");
+});
+
 test("the account that was signed in is left, and nothing of it is taken over", async () => {
   const phone = await newPhone();
   await register(phone, { userName: "Before" });

@@ -8,7 +8,7 @@ import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { prefs } from "@/core/prefs";
+import { prefService, prefs } from "@/core/prefs";
 import { dbService, dbStorage } from "@/db";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { removeReversePinApplied } from "@/services/security/concealment";
@@ -66,6 +66,9 @@ async function proceedNext(): Promise<void> {
   await tolerate("Remembering the account", dbService.addRemeberAccount(user));
   await addUpdateAccountsInSharedPreferences(user);
   await apiService.setAPIInstance();
+  // Codes are mailed in it. If that fails, the next start tells it.
+  const language = prefService.getDefaultLanguage();
+  inBackground("Telling the language", apiService.updateUser({ language }));
   inBackground("Loading the app's settings", initAppMetaData(true));
   socketEmitter({ type: "initSocket", payload: { initSocket: true } });
   navigationEmit({ type: "reset", routeName: Screens.AvatarScreen });

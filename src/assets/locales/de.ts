@@ -222,7 +222,7 @@ const texts: TextTable = {
   RESTORE_LINK_QUESTION:
     "Chats aus dem Backup auf dieses Telefon zurückholen? Nachrichten, die du seither gelöscht hast, können wieder auftauchen.",
   RESTORE_SKIP_WARNING:
-    "Das Backup wird gelöscht, und dieses Telefon beginnt ein eigenes. Die alten Chats lassen sich dann nicht mehr zurückholen.",
+    "Das Backup wird gelöscht. Die alten Chats lassen sich dann nicht mehr zurückholen.",
   RESTORE_SKIPPED_WITHOUT_KEY:
     "Das Backup ist ausgeschaltet. Um es wieder einzuschalten, braucht dieses Telefon zwölf neue Wörter.",
   RESTORE_SKIPPING: "Das Backup wird gelöscht…",

@@ -216,8 +216,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "Restauration de vos fichiers :",
   RESTORE_LINK_QUESTION:
     "Restaurer les discussions de la sauvegarde sur ce téléphone ? Des messages effacés depuis peuvent réapparaître.",
-  RESTORE_SKIP_WARNING:
-    "La sauvegarde est supprimée et ce téléphone commence la sienne. Les anciennes discussions seront perdues.",
+  RESTORE_SKIP_WARNING: "La sauvegarde est supprimée. Les anciennes discussions seront perdues.",
   RESTORE_SKIPPED_WITHOUT_KEY:
     "La sauvegarde est désactivée. Pour la réactiver, il faut douze nouveaux mots à ce téléphone.",
   RESTORE_SKIPPING: "Suppression de la sauvegarde…",

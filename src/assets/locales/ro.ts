@@ -211,8 +211,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "Se restaurează fișierele:",
   RESTORE_LINK_QUESTION:
     "Restaurezi conversațiile din backupul de pe acest telefon? Pot reapărea mesaje pe care le-ai șters între timp.",
-  RESTORE_SKIP_WARNING:
-    "Backupul se șterge, iar acest telefon începe unul al lui. Conversațiile vechi nu se mai pot recupera.",
+  RESTORE_SKIP_WARNING: "Backupul se șterge. Conversațiile vechi nu se mai pot recupera.",
   RESTORE_SKIPPED_WITHOUT_KEY:
     "Backupul este dezactivat. Ca să îl activezi din nou, acest telefon are nevoie de douăsprezece cuvinte noi.",
   RESTORE_SKIPPING: "Se șterge backupul…",

@@ -210,8 +210,7 @@ const texts: TextTable = {
   RESTORING_MEDIA: "Dosyalarınız geri getiriliyor:",
   RESTORE_LINK_QUESTION:
     "Yedekteki sohbetler bu telefona geri getirilsin mi? O zamandan beri sildiğiniz mesajlar yeniden görünebilir.",
-  RESTORE_SKIP_WARNING:
-    "Yedek silinir ve bu telefon kendi yedeğini başlatır. Eski sohbetler geri getirilemez.",
+  RESTORE_SKIP_WARNING: "Yedek silinir. Eski sohbetler geri getirilemez.",
   RESTORE_SKIPPED_WITHOUT_KEY:
     "Yedekleme kapalı. Yeniden açmak için bu telefona on iki yeni kelime gerekiyor.",
   RESTORE_SKIPPING: "Yedek siliniyor…",

@@ -98,8 +98,9 @@ export function emptyViewOnce(message: MessageRecord, account: string): Promise<
     mediaHash: null,
     metaData: jsonColumn({ ...message.metaData, viewOnceViewed: true }),
     imageMetaData: "",
-    // A phone that hadn't fetched the file yet has nothing to fetch any more.
+    // A phone that hadn't fetched the file yet has nothing to fetch any more, also if it has found that out.
     isMediaDownloaded: true,
+    isMediaAvailable: true,
   };
   return setColumns(emptied, and(byKey(account, message), ALIVE));
 }

@@ -89,9 +89,8 @@ async function storeKeyPair(account: string, { privateKey, publicKey }: KeyPair)
  * have changed them since. Only a request that gets no answer fails the sign-in.
  */
 async function sendProfile({ publicKey }: KeyPair): Promise<void> {
-  const language = prefService.getDefaultLanguage() === "en" ? { language: "en" } : {};
   try {
-    await apiService.updateUser({ publicKey, ...language });
+    await apiService.updateUser({ publicKey, language: prefService.getDefaultLanguage() });
   } catch (error) {
     if (!isRefused(error)) throw error;
     logFailure("Sending the profile", error);

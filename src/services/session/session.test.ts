@@ -158,13 +158,16 @@ describe("signing out", () => {
   });
 });
 
-test("a sign-in brings the account's settings along, before the phone has connected", async () => {
+test("a sign-in brings the account's settings along before the phone connects, and tells its language", async () => {
   const server = await openServer();
   const ada = await openGuarded(server);
   const settings = { askPassKey: true, enableCallNotification: false };
   server.store.accounts.update(ada.userNumber, settings);
   await ada.signoutProcess({ isSilent: true });
+  ada.prefs.defaultLanguage.set("de");
   await signIn(ada, ada, true);
+  // In which a code is mailed that somebody asks for at once.
+  expect(server.store.accounts.get(ada.userNumber).profile.language).toBe("de");
   const own = { isPassCodeEnabled: true, enableCallNotifications: false };
   expect(ada.corvelService.get()).toMatchObject(own);
 });

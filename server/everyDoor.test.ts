@@ -558,8 +558,11 @@ test("past the limit on lookups, no door tells an account from a number that nob
   const stranger = { number: (await signUpRaw(server)).number, loginId: "a.stranger" };
   const nobody = { number: "100000009", loginId: "a.nobody.x" };
   store.accounts.setLoginId(stranger.number, stranger.loginId);
-  limits.missedLookupsByAddress = 0;
-  onTestFinished(() => void delete limits.missedLookupsByAddress);
+  const noMisses = { missedLookupsByAddress: 0, missedLookupsAmongMany: 0 };
+  Object.assign(limits, noMisses);
+  onTestFinished(() => {
+    for (const name of Object.keys(noMisses)) delete limits[name as keyof typeof noMisses];
+  });
 
   async function learn(door: Door, other: Required<Other>): Promise<string[]> {
     const eve = await signUpRaw(server);

@@ -23,6 +23,8 @@ export const LIMITS = {
   // Questions for numbers that nobody has. By address, every question about a login ID counts too.
   missedLookups: { most: 30, per: "account", within: HOUR },
   missedLookupsByAddress: { most: 2000, per: "address", within: HOUR },
+  // Once the address has spent its share: whoever looks for numbers mustn't keep his neighbours out.
+  missedLookupsAmongMany: { most: 2, per: "device", within: HOUR },
   // Only devices that don't hold the account spend these. Where an address has spent its share, each
   // device there has the smaller one: whoever guesses mustn't keep his neighbours out.
   wrongSecretsByDevice: { most: 20, per: "device", within: HOUR },
@@ -38,6 +40,13 @@ export const LIMITS = {
   fileBytes: { most: 2 * GIGABYTE, per: "account", refusal: "storage_full" },
   fileBytesInAll: { most: 50 * GIGABYTE, per: "server", refusal: "storage_full" },
   uploadedBytesByAddress: { most: 20 * GIGABYTE, per: "address", within: DAY, refusal: "too_many_uploads" },
+  // Once the address has spent its share. An account that has uploaded more by then has nothing left.
+  uploadedBytesAmongMany: {
+    most: 64 * 1024 * 1024,
+    per: "account",
+    within: DAY,
+    refusal: "too_many_uploads",
+  },
   // Of the space for all, for files and for backups, by what is kept for an address.
   storedPercentByAddress: { most: 40, per: "address", refusal: "storage_full" },
   backupBytes: { most: 20 * GIGABYTE, per: "account", refusal: "storage_full" },
@@ -109,7 +118,8 @@ export const LIMITS = {
   waitingKbFromAccount: { most: 64 * 1024, per: "account" },
   // Once for each post, however many await it.
   waitingKbInGroups: { most: 128 * 1024, per: "account" },
-  // Of each, the name is kept for a month.
+  // Of each of these, the name is kept for a month.
+  takenBack: { most: 20_000, per: "account", within: DAY },
   groupPosts: { most: 5000, per: "account", within: DAY },
   storedKbByAddress: { most: 4 * 1024 * 1024, per: "address", within: DAY },
 } as const satisfies Record<string, Limit>;

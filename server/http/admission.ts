@@ -1,5 +1,4 @@
 /** How much one address, or network, may have under way, with or without a token, and whose request is next. */
-import type { IncomingMessage } from "node:http";
 import type { Socket } from "node:net";
 import { setImmediate as nextRound } from "node:timers/promises";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
@@ -25,17 +24,28 @@ function turnAway(reply: FastifyReply): FastifyReply {
   return reply.code(503).send({ status: "error", data: new Refusal("server_busy").data });
 }
 
-function kilobytesOf({ headers }: IncomingMessage): number {
+declare module "fastify" {
+  interface FastifyContextConfig {
+    /** The body is written to the disk as it comes, as that of a form is, and never lies in the memory whole. */
+    isPassedOn?: boolean;
+  }
+}
+
+function kilobytesOf({ headers, routeOptions: { config } }: FastifyRequest): number {
+  if (config.isPassedOn) return LEAST_KB;
   if (/^multipart\/form-data\s*(;|$)/i.test(headers["content-type"] ?? "")) return LEAST_KB;
   if (headers["transfer-encoding"]) return LARGEST_BODY_KB;
   const announced = Math.ceil(Number(headers["content-length"] ?? 0) / 1024);
   return Math.max(LEAST_KB, Math.min(announced, LARGEST_BODY_KB));
 }
 
+/** Resolves once the request's turn has come: its first, or another one if it takes long. */
+export type TakeTurn = (request: FastifyRequest) => Promise<void>;
+
 export function admitRequests(
   app: FastifyInstance,
   { limiter, addressOf, underWay, store }: Context,
-): void {
+): TakeTurn {
   const held = createTally();
   const bodies = createBodies(store);
   const unanswered = new WeakMap<Socket, Set<() => void>>();
@@ -89,9 +99,10 @@ export function admitRequests(
     });
   }
 
-  app.addHook("onRequest", async ({ raw }, reply) => {
+  app.addHook("onRequest", async (request, reply) => {
+    const { raw } = request;
     const address = addressOf(raw);
-    const kilobytes = kilobytesOf(raw);
+    const kilobytes = kilobytesOf(request);
     if (!hasSpace(address, kilobytes)) {
       limiter.tell("requestKbByAddress");
       return turnAway(reply);
@@ -109,13 +120,14 @@ export function admitRequests(
     reply.raw.once("close", release);
   });
 
-  async function takeTurn({ raw, method, routeOptions: { url } }: FastifyRequest): Promise<void> {
+  async function takeTurn(request: FastifyRequest): Promise<void> {
+    const { raw, method, routeOptions } = request;
     const address = addressOf(raw);
-    const kilobytes = kilobytesOf(raw);
+    const kilobytes = kilobytesOf(request);
     // The request counts once more, since it goes on waiting when its sender has hung up.
     change(address, kilobytes);
     await underWay.follow(rounds.run([networkOf(address), address], nextTurn));
-    beginRequest(`${method} ${url}`);
+    beginRequest(`${method} ${routeOptions.url}`);
     change(address, -kilobytes);
   }
 
@@ -133,4 +145,6 @@ export function admitRequests(
     if (request.body === undefined) await takeTurn(request);
     if (underWay.stopping.aborted) return turnAway(reply);
   });
+
+  return takeTurn;
 }

@@ -6,6 +6,7 @@ import { setImmediate as nextRound } from "node:timers/promises";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import { formWith, signUpRaw } from "@testing/raw/rawApi";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { objectHeaders } from "@/wire/objects";
 import type { Settings } from "../settings";
 
 const POST = "POST /v9/api/auth/device HTTP/1.1\r\nHost: a\r\n";
@@ -58,6 +59,26 @@ test("the account that has most under way makes way, and not whoever is slow", a
   for (let count = 0; count < 20; count++) await beginUpload(eve, 5000);
   expect((await ada.ask("GET users")).status).toBe("ok");
   expect(slow.closed).toBe(false);
+});
+
+test("a backup's object, which passes through, makes way for no more than a file of that size", async () => {
+  const server = await serverWith({ limits: { requestKbByAddress: 1500 }, trustedProxies: [] });
+  const [ada, eve] = [await signUpRaw(server, "Ada"), await signUpRaw(server, "Eve")];
+  const session = server.store.backupObjects.openSession({ account: ada.number, udid: ada.udid });
+  const headers = Object.entries(objectHeaders({ ...session, bucketName: "" })).map(
+    ([name, value]) => `${name}: ${value}`,
+  );
+  const backup = await send(
+    server,
+    `PUT /objects/backups/${ada.number}/a HTTP/1.1\r\nHost: a\r\n${headers.join("\r\n")}\r\nContent-Length: 2000000\r\n\r\n${"x".repeat(5000)}`,
+  );
+  const half = HALVES["half a file"].replace(
+    "Host: a",
+    `Host: a\r\nAuthorization: Bearer ${eve.token}`,
+  );
+  for (let count = 0; count < 20; count++) await send(server, half);
+  expect((await ada.ask("GET users")).status).toBe("ok");
+  expect(backup.closed).toBe(false);
 });
 
 test("a network of many homes holds no more half bodies than its share", async () => {

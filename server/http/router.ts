@@ -6,6 +6,8 @@ import { inputOf } from "../input";
 import { Refusal, refuse, unauthorised } from "../refusal";
 import { handleOf } from "../security/deviceHandle";
 import { findSession, type Session, type Standing } from "../security/sessions";
+import { isSteps } from "../steps";
+import type { TakeTurn } from "./admission";
 import { tokenOf } from "./callers";
 
 type Method = "GET" | "POST" | "PUT";
@@ -26,7 +28,10 @@ interface Asker {
   address: string;
 }
 
-/** Declares a route. `shape` describes body, query and path values together. */
+/**
+ * Declares a route. `shape` describes body, query and path values together. What concerns thousands gives its
+ * `Steps`.
+ */
 type Declare<Caller> = <Input>(
   endpoint: Endpoint,
   shape: z.ZodType<Input>,
@@ -45,8 +50,22 @@ export interface Router {
 
 export type DeviceCaller = { udid: string } & Asker;
 
-export function createRouter(app: FastifyInstance, context: Context, base: string): Router {
-  const { store, addressOf, underWay } = context;
+export function createRouter(
+  app: FastifyInstance,
+  context: Context & { takeTurn: TakeTurn },
+  base: string,
+): Router {
+  const { store, addressOf, underWay, takeTurn } = context;
+
+  /** Between two stretches of long work the others have their turns. */
+  async function inTurns(request: FastifyRequest, result: unknown): Promise<unknown> {
+    if (!isSteps(result)) return result;
+    while (true) {
+      const { done, value } = result.next();
+      if (done) return value;
+      await takeTurn(request);
+    }
+  }
 
   function routesFor<Caller>(
     identify: (token: string, options: RouteOptions) => Caller,
@@ -61,10 +80,15 @@ export function createRouter(app: FastifyInstance, context: Context, base: strin
         config: { shape },
         handler: (request, reply) =>
           underWay.follow(
-            answer(reply, options, () => {
+            answer(reply, options, async () => {
               const caller = identify(tokenOf(request), options);
               const address = addressOf(request.raw);
-              return handle(readInput(request, shape), { ...caller, request, address });
+              const result = await handle(readInput(request, shape), {
+                ...caller,
+                request,
+                address,
+              });
+              return inTurns(request, result);
             }),
           ),
       });

@@ -7,6 +7,10 @@ import { LEAST_SIZE } from "../store/storageUse";
 /** On a full disk not even a deletion can be written down, and nothing would ever make space. */
 export const LEFT_TO_DATABASE = 256 * 1024 * 1024;
 
+/** Accounts that have more than this part of what one may have leave the last of the space to the others. */
+const MUCH = 1 / 64;
+const SHARE_WITH_MUCH = 0.8;
+
 interface Shelf {
   ofAccount: LimitName;
   inAll: LimitName;
@@ -26,6 +30,8 @@ interface Upload {
 
 interface UnderWay {
   account: string;
+  /** Of the space that all share. */
+  share: number;
   network: string;
   size: number;
   /** What has arrived beyond what it will take the place of. */
@@ -67,18 +73,30 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
     percent: (100 * (usedBy(network) + more)) / limiter.most(shelf.inAll),
   });
   type Use = ReturnType<typeof spaceWith>;
-  const isTooMuch = ({ inAll, percent }: Use) =>
-    inAll > limiter.most(shelf.inAll) || percent > limiter.most("storedPercentByAddress");
-  function hold({ inAll, percent }: Use): void {
-    limiter.hold(shelf.inAll, inAll);
-    limiter.hold("storedPercentByAddress", percent);
+  const isTooMuch = ({ inAll, percent }: Use, share: number) =>
+    inAll > limiter.most(shelf.inAll) * share ||
+    percent > limiter.most("storedPercentByAddress") * share;
+  function hold({ inAll, percent }: Use, share: number): void {
+    limiter.hold(shelf.inAll, inAll / share);
+    limiter.hold("storedPercentByAddress", percent / share);
+  }
+
+  /** Counts what an account uploads in a day. What it returns gives the amount back. */
+  function countUploaded(address: string, account: string, size: number): () => void {
+    const counted = [
+      limiter.count("uploadedBytesByAddress", address, size),
+      limiter.count("uploadedBytesAmongMany", account, size),
+    ];
+    return () => {
+      for (const giveBack of counted) giveBack();
+    };
   }
 
   /** Reads what no longer fits to its end too: most senders listen only then. */
   async function* whileItFits(content: Bytes, upload: UnderWay): Bytes {
     let use = spaceWith(upload.network);
     let isDiskFull = false;
-    const isFull = () => isDiskFull || isTooMuch(use);
+    const isFull = () => isDiskFull || isTooMuch(use, upload.share);
     for await (const chunk of content) {
       if (isFull()) continue;
       upload.added += chunk.length;
@@ -89,7 +107,7 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
       else yield chunk;
     }
     if (isDiskFull) refuse("storage_full");
-    hold(use);
+    hold(use, upload.share);
   }
 
   /** `receive` takes the bytes through `fitting`, and says how many have come in the end. */
@@ -99,17 +117,23 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
   ): Promise<Received> => {
     const size = Math.max(LEAST_SIZE, announced);
     const needed = size - replaced;
-    limiter.hold(shelf.ofAccount, shelf.bytesOf(account) + setAside(account) + needed);
+    const own = shelf.bytesOf(account) + setAside(account) + needed;
+    limiter.hold(shelf.ofAccount, own);
+    const share = own > limiter.most(shelf.ofAccount) * MUCH ? SHARE_WITH_MUCH : 1;
     const network = networkOf(address);
     stored.set(network, shelf.bytesFrom(network, account)).set(ALL, shelf.bytesInAll());
-    hold(spaceWith(network, needed));
-    const giveBack = limiter.spend("uploadedBytesByAddress", address, size);
-    const upload = { account, network, size, added: -replaced };
+    hold(spaceWith(network, needed), share);
+    if (!limiter.hasLeft("uploadedBytesByAddress", address, size)) {
+      limiter.tell("uploadedBytesByAddress");
+      limiter.check("uploadedBytesAmongMany", account, size);
+    }
+    const giveBack = countUploaded(address, account, size);
+    const upload = { account, share, network, size, added: -replaced };
     underWay.add(upload);
     try {
       const received = await receive((content) => whileItFits(content, upload));
       const kept = Math.max(LEAST_SIZE, received.size);
-      limiter.count("uploadedBytesByAddress", address, kept);
+      countUploaded(address, account, kept);
       for (const name of [network, ALL]) {
         stored.set(name, (stored.get(name) ?? 0) + kept - replaced);
       }

@@ -1,6 +1,7 @@
 /** What a person wants to be told of. */
 import { isOneToOne, partnerInChat } from "@/wire/chatId";
 import { typesWith } from "@/wire/messageTypes";
+import { inStretches, type Steps } from "../steps";
 import type { Store } from "../store";
 import type { DeviceRef } from "../store/devices";
 import { MINUTE } from "../time";
@@ -18,27 +19,31 @@ function isMuted({ mutedAt, mutedMinutes }: Mutable): boolean {
 
 export function wantsToHearOf(store: Store, account: string) {
   const { accounts, contacts, conversations, groups } = store;
-  const { enableMessageNotification } = accounts.get(account).profile;
+  if (!accounts.get(account).profile.enableMessageNotification) return () => false;
   return (chatId: string): boolean => {
     const inPair = conversations.member(chatId, account);
-    const own = inPair ?? groups.membersOf(chatId).find((member) => member.account === account);
+    const own = inPair ?? groups.member(chatId, account);
     // A request waits in silence. A link makes its sender a contact, and accepts nothing for the owner.
     const isRequest =
       inPair?.isSpam && !contacts.between(account, partnerInChat(chatId, account) ?? "").isFriend;
-    return enableMessageNotification && !isRequest && !(own && isMuted(own));
+    return !isRequest && !(own && isMuted(own));
   };
 }
 
 /** Names the newest message that waits for a phone and is worth a word; empty when there is none. */
-export function newsFor(store: Store, phone: DeviceRef): string {
+export function* newsFor(store: Store, phone: DeviceRef): Steps<string> {
   const isWanted = wantsToHearOf(store, phone.account);
   // Newest first, since thousands of chats may wait, and each takes a look at its settings.
   const news = store.news
     .waitingFor(phone, CONTENT)
     .sort((one, other) => other.newest - one.newest);
   // Each of the two is counted on its own.
-  const newestOf = (isPair: boolean) =>
-    news.find(({ chatId }) => isOneToOne(chatId) === isPair && isWanted(chatId))?.newest ?? 0;
-  const [inPairs, inGroups] = [newestOf(true), newestOf(false)];
+  let [inPairs, inGroups] = [0, 0];
+  yield* inStretches(news, ({ chatId, newest }) => {
+    const isPair = isOneToOne(chatId);
+    if ((isPair ? inPairs : inGroups) > 0 || !isWanted(chatId)) return;
+    if (isPair) inPairs = newest;
+    else inGroups = newest;
+  });
   return inPairs || inGroups ? `${inPairs}.${inGroups}` : "";
 }

@@ -144,6 +144,7 @@ export function backupObjectRoutes(workplace: Workplace): void {
     scope.addContentTypeParser("*", (_request, _payload, done) => done(null));
     scope.put(
       "/objects/:bucket/*",
+      { config: { isPassedOn: true } },
       serve(async (caller, request) => {
         const size = Number(request.headers["content-length"]);
         if (!Number.isSafeInteger(size)) refuse("invalid_request");

@@ -3,10 +3,26 @@ import * as field from "../http/fields";
 import { optional } from "../http/fields";
 import { refuse } from "../refusal";
 import type { Asker } from "../security/lookups";
+import { inStretches, type Steps } from "../steps";
+import type { Store } from "../store";
 import { referralRecord } from "../views/referral";
 import type { Workplace } from "./family";
 
 const oneFriend = z.object({ friendNumber: field.userNumber });
+
+const LOOKED_UP_AT_ONCE = 500;
+
+/** The names of those of `numbers` whose accounts are open. A whole town may have added somebody. */
+function* namesAmong({ accounts }: Store, numbers: readonly string[]): Steps<Map<string, string>> {
+  const names = new Map<string, string>();
+  const places = Array.from({ length: Math.ceil(numbers.length / LOOKED_UP_AT_ONCE) }).keys();
+  yield* inStretches(places, (place) => {
+    const from = place * LOOKED_UP_AT_ONCE;
+    const next = accounts.namesAmong(numbers.slice(from, from + LOOKED_UP_AT_ONCE));
+    for (const [number, name] of next) names.set(number, name);
+  });
+  return names;
+}
 
 export function friendRoutes(workplace: Workplace): void {
   const { main, shared, store, lookups, limiter } = workplace;
@@ -51,16 +67,15 @@ export function friendRoutes(workplace: Workplace): void {
     contacts.unfriendAll(account),
   );
 
-  main.user("GET userFriend/getall", field.nothing, (_, { account }) => {
+  main.user("GET userFriend/getall", field.nothing, function* (_, { account }) {
     const numbers = contacts.friendNumbersOf(account);
-    const open = store.accounts.openAmong(numbers);
-    return numbers.filter((number) => open.has(number)).map((userNumber) => ({ userNumber }));
+    const names = yield* namesAmong(store, numbers);
+    return numbers.filter((number) => names.has(number)).map((userNumber) => ({ userNumber }));
   });
 
-  // A whole town may have added somebody.
-  main.user("GET userFriend/asfriend", field.nothing, (_, { account }) => {
+  main.user("GET userFriend/asfriend", field.nothing, function* (_, { account }) {
     const adders = contacts.whoAdded(account);
-    const names = store.accounts.namesAmong(adders);
+    const names = yield* namesAmong(store, adders);
     return adders
       .filter((number) => names.has(number))
       .map((userNumber) => ({ userNumber, userName: names.get(userNumber) }));
@@ -77,9 +92,10 @@ export function friendRoutes(workplace: Workplace): void {
   main.user(
     "GET userFriend/blockedfriends",
     z.object({ pagenumber: optional(field.count.min(1)), pagesize: optional(field.count) }),
-    ({ pagenumber = 1, pagesize }, { account }) => {
+    function* ({ pagenumber = 1, pagesize }, { account }) {
       const everBlocked = contacts.blockedBy(account);
-      const names = store.accounts.namesAmong(everBlocked.map(({ other }) => other));
+      const numbers = everBlocked.map(({ other }) => other);
+      const names = yield* namesAmong(store, numbers);
       const blocked = everBlocked.filter(({ other }) => names.has(other));
       const size = pagesize ?? blocked.length;
       return blocked
@@ -96,22 +112,24 @@ export function friendRoutes(workplace: Workplace): void {
     router.user(
       "POST userFriend/sspolicy",
       z.object({ FriendIds: field.numberList, ScreenshotPolicy: field.count.max(3) }),
-      ({ FriendIds, ScreenshotPolicy }, { account }) =>
+      function* ({ FriendIds, ScreenshotPolicy }, { account }) {
+        const known = yield* lookups.knownAmong(account, FriendIds);
+        yield undefined;
         store.transaction(() => {
           store.accounts.update(account, { ssPolicy: ScreenshotPolicy });
-          contacts.replaceList(account, "onScreenshotList", lookups.knownAmong(account, FriendIds));
-        }),
+          contacts.replaceList(account, "onScreenshotList", known);
+        });
+      },
     );
 
     router.user(
       "POST userFriend/blockuponss",
       z.object({ FriendIds: field.numberList, BlockUponScreenshot: field.flag }),
-      ({ FriendIds, BlockUponScreenshot }, { account }) =>
-        contacts.replaceList(
-          account,
-          "blockUponScreenshot",
-          BlockUponScreenshot ? lookups.knownAmong(account, FriendIds) : [],
-        ),
+      function* ({ FriendIds, BlockUponScreenshot }, { account }) {
+        const known = BlockUponScreenshot ? yield* lookups.knownAmong(account, FriendIds) : [];
+        yield undefined;
+        contacts.replaceList(account, "blockUponScreenshot", known);
+      },
     );
   }
 }

@@ -50,16 +50,17 @@ const FAMILIES: Family[] = [
 
 export async function addRoutes(app: FastifyInstance, context: Context): Promise<void> {
   handleFailures(app, context.settings);
-  admitRequests(app, context);
+  const takeTurn = admitRequests(app, context);
   await app.register(multipart);
+  const routerAt = (base: string) => createRouter(app, { ...context, takeTurn }, base);
   const workplace: Workplace = {
     ...context,
     app,
     guard: createGuard(context),
-    main: createRouter(app, context, "/v9/api"),
-    shared: createRouter(app, context, "/api"),
-    stickers: createRouter(app, context, "/sticker/api"),
-    root: createRouter(app, context, ""),
+    main: routerAt("/v9/api"),
+    shared: routerAt("/api"),
+    stickers: routerAt("/sticker/api"),
+    root: routerAt(""),
   };
   for (const family of FAMILIES) family(workplace);
 }

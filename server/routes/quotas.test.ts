@@ -114,11 +114,38 @@ test("one network fills its share of the space alone, wherever its accounts have
   expect((await upload(stranger, 100 * KB)).status).toBe("ok");
 });
 
+test("however much a few have stored, their neighbours and all others still send a picture", async () => {
+  const limits = { fileBytesInAll: 10_000 * KB, storedPercentByAddress: 50, fileBytes: 6400 * KB };
+  const server = await serverWith({ limits });
+  const from = (address: string) => signUpRaw({ url: server.url, address });
+  async function fill(person: RawPerson): Promise<void> {
+    while ((await upload(person, 110 * KB)).status === "ok");
+  }
+  for (const address of ["192.0.2.1", "192.0.2.2"]) {
+    await fill(await from(address));
+    expect((await upload(await from(address), 50 * KB)).status).toBe("ok");
+  }
+  expect((await upload(await from("192.0.2.3"), 50 * KB)).status).toBe("ok");
+  server.logged.splice(0);
+});
+
+test("whoever uploads all that an address may in a day leaves a little to each neighbour", async () => {
+  const limits = { uploadedBytesByAddress: 300 * KB, uploadedBytesAmongMany: 120 * KB };
+  const server = await serverWith({ limits });
+  const [eve, ada] = [await signUpRaw(server), await signUpRaw(server)];
+  const sizes = [200, 100, 100];
+  for (const size of sizes) await upload(eve, size * KB);
+  expect(await upload(eve, 100 * KB)).toMatchObject(refused("too_many_uploads"));
+  expect((await upload(ada, 100 * KB)).status).toBe("ok");
+  expect(await upload(ada, 100 * KB)).toMatchObject(refused("too_many_uploads"));
+});
+
 test.each([
   ["uploadedBytesByAddress", "too_many_uploads"],
   ["fileBytesInAll", "storage_full"],
 ])("more accounts get nobody past %s", async (limit, reason) => {
-  const server = await serverWith({ limits: { [limit]: 150 * KB } });
+  const limits = { [limit]: 150 * KB, uploadedBytesAmongMany: 0 };
+  const server = await serverWith({ limits });
   expect((await upload(await signUpRaw(server), 100 * KB)).status).toBe("ok");
   expect(await upload(await signUpRaw(server), 100 * KB)).toMatchObject(refused(reason));
 });

@@ -1,6 +1,7 @@
 import type { IncomingMessage } from "node:http";
 import proxyAddress from "@fastify/proxy-addr";
 import ipaddr from "ipaddr.js";
+import { LRUCache } from "lru-cache";
 
 /** A home is handed a whole /56 of IPv6, so all of it counts as one caller. */
 const PREFIX_BYTES = 7;
@@ -21,11 +22,20 @@ export function networkOf(address: string): string {
 /** A network of many homes may have so many times the share of an address. Then no home keeps the others out. */
 const SHARES_OF_NETWORK = 2;
 
+type Counted = readonly (readonly [name: string, part: number])[];
+
+/** Each event asks, and to take an address apart costs more than most of what follows. */
+const known = new LRUCache<string, Counted>({ max: 10_000 });
+
 /** Under which names something of this address counts, and for how much of it. Of IPv4, an address is a network of its own. */
-export function countedFor(address: string): [name: string, part: number][] {
+export function countedFor(address: string): Counted {
+  const before = known.get(address);
+  if (before) return before;
   const network = networkOf(address);
-  const own: [string, number] = [address, 1];
-  return network === address ? [own] : [own, [network, 1 / SHARES_OF_NETWORK]];
+  const counted: [string, number][] = [[address, 1]];
+  if (network !== address) counted.push([network, 1 / SHARES_OF_NETWORK]);
+  known.set(address, counted);
+  return counted;
 }
 
 /** Throws when an entry of `trustedProxies` is neither an address, a range nor the name of one. */

@@ -16,7 +16,11 @@ const GUESSES_BY_ADDRESS = 10;
 let server: TestServer;
 beforeAll(async () => {
   server = await startTestServer({
-    limits: { wrongSecretsByAddress: GUESSES_BY_ADDRESS, missedLookupsByAddress: 3 },
+    limits: {
+      wrongSecretsByAddress: GUESSES_BY_ADDRESS,
+      missedLookupsByAddress: 3,
+      missedLookupsAmongMany: 1,
+    },
   });
 });
 afterAll(() => server.stop());
@@ -148,4 +152,14 @@ test("numbers and login IDs are asked for from one share, which a signed-in phon
     refused("too_many_requests"),
   );
   expect((await renew(ada)).status).toBe("ok");
+});
+
+test("whoever looks for numbers that nobody has keeps no neighbour from signing in, or from a friend", async () => {
+  const [ada, bob] = [await signUpRaw(at(17)), await signUpRaw(at(16))];
+  const [eve, newPhone] = [await openRawDevice(at(16)), await openRawDevice(at(16))];
+  const ask = (userNumber: string) => eve.ask("POST users/recoveryopt", { userNumber });
+  for (const nobody of ["100000001", "100000002", "100000003"]) await ask(nobody);
+  expect(await ask(ada.number)).toMatchObject(refused("too_many_requests"));
+  expect((await signIn(newPhone, ada)).status).toBe("ok");
+  expect((await bob.ask("POST userFriend", { friendNumber: ada.number })).status).toBe("ok");
 });

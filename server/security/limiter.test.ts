@@ -3,6 +3,8 @@ import { Socket } from "node:net";
 import { startTestServer } from "@testing/network/server";
 import { signUpRaw } from "@testing/raw/rawApi";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import type { RateName } from "../limits";
+import { LIMITS } from "../limits";
 import { readSettings, unknownSettings } from "../settings";
 import { DAY, HOUR } from "../time";
 import { createAddressReader } from "./address";
@@ -54,6 +56,22 @@ test.each([
   const request = new IncomingMessage(socket);
   request.headers = { "x-forwarded-for": forwarded };
   expect(createAddressReader(proxies)(request)).toBe(expected);
+});
+
+const BY_ADDRESS = Object.entries(LIMITS).flatMap(([name, limit]) =>
+  limit.per === "address" && "within" in limit ? [name as RateName] : [],
+);
+
+test.each(BY_ADDRESS)("of %s, a network has twice the share of an address", (name) => {
+  const limiter = createLimiter(readSettings({}));
+  const homes = Array.from({ length: 3 }, (_, home) => `2001:db8:1:${home + 1}00::/56`);
+  const spendAll = (key: string) => limiter.spend(name, key, limiter.most(name));
+  const giveBack = homes.slice(0, 2).map(spendAll);
+  expect(limiter.hasLeft(name, homes[2] ?? "")).toBe(false);
+  expect(() => limiter.spend(name, `crash ${homes[2]}`)).not.toThrow();
+  expect(() => spendAll("2001:db8:2:100::/56")).not.toThrow();
+  giveBack[0]?.();
+  expect(limiter.hasLeft(name, homes[2] ?? "")).toBe(true);
 });
 
 test("one address makes only so many accounts, and the next one is not held to that", async () => {

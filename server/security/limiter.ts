@@ -2,9 +2,21 @@ import { LRUCache } from "lru-cache";
 import { LIMITS, type Limit, type LimitName, type RateName } from "../limits";
 import { refuse } from "../refusal";
 import type { Settings } from "../settings";
+import { countedFor } from "./address";
 
 /** For each rate. Past this, whoever was seen longest ago is forgotten. */
 const KEYS_KEPT = 50_000;
+
+/** Under which names a share counts, and for how much of it. The last word of a share by address is the address. */
+function sharesOf(name: RateName, key: string): readonly (readonly [key: string, part: number])[] {
+  const limit: Limit = LIMITS[name];
+  if (limit.per !== "address") return [[key, 1]];
+  const end = key.lastIndexOf(" ") + 1;
+  const counted = countedFor(key.slice(end));
+  return end === 0
+    ? counted
+    : counted.map(([own, part]) => [key.slice(0, end) + own, part] as const);
+}
 
 interface Window {
   endsAt: number;
@@ -12,8 +24,9 @@ interface Window {
 }
 
 /**
- * Synchronous, since a socket's event is served within one turn. Rates are forgotten at a restart. `tell` hears
- * of each limit that has turned somebody away.
+ * Synchronous, since a socket's event is served within one turn. Rates are forgotten at a restart. What an address
+ * uses up counts for its network too, which may have 256 of them. `tell` hears of each limit that has turned
+ * somebody away.
  */
 export function createLimiter(
   settings: Pick<Settings, "limits" | "limitsOff">,
@@ -33,9 +46,13 @@ export function createLimiter(
     return left > 0 && left <= LIMITS[name].within;
   }
 
-  function used(name: RateName, key: string): number {
-    const window = rates.get(name)?.get(key);
-    return window && isOpen(name, window) ? window.used : 0;
+  /** By the address or by its network, whichever is nearer to the limit. */
+  function used(name: RateName, key: string, more = 0): number {
+    const totals = sharesOf(name, key).map(([own, part]) => {
+      const window = rates.get(name)?.get(own);
+      return (window && isOpen(name, window) ? window.used : 0) + more * part;
+    });
+    return Math.max(...totals);
   }
 
   function hold(name: LimitName, total: number): void {
@@ -45,9 +62,16 @@ export function createLimiter(
     refuse(limit.refusal ?? "too_many_requests");
   }
 
-  const check = (name: RateName, key: string, amount = 1) => hold(name, used(name, key) + amount);
+  const check = (name: RateName, key: string, amount = 1) => hold(name, used(name, key, amount));
 
   function count(name: RateName, key: string, amount = 1): () => void {
+    const counted = sharesOf(name, key).map(([own, part]) => countOne(name, own, amount * part));
+    return () => {
+      for (const giveBack of counted) giveBack();
+    };
+  }
+
+  function countOne(name: RateName, key: string, amount: number): () => void {
     const windows =
       rates.get(name) ?? new LRUCache({ maxSize: KEYS_KEPT, sizeCalculation: () => 1 });
     rates.set(name, windows);
@@ -72,8 +96,9 @@ export function createLimiter(
     hold,
     /** Refuses when `key` hasn't `amount` left of its share. */
     check,
-    /** Whether `key` has anything left of its share. */
-    hasLeft: (name: RateName, key: string) => used(name, key) < most(name),
+    /** Whether `key` has that much left of its share, or anything at all. */
+    hasLeft: (name: RateName, key: string, amount?: number) =>
+      amount === undefined ? used(name, key) < most(name) : used(name, key, amount) <= most(name),
     /** Never refuses. What it returns gives the amount back. */
     count,
     /** Checks and counts. What it returns gives the amount back. */

@@ -1,5 +1,6 @@
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { type Reason, refuse } from "../refusal";
+import { mapped, type Steps } from "../steps";
 import type { Store } from "../store";
 import type { Account } from "../store/accounts";
 import type { Limiter } from "./limiter";
@@ -22,6 +23,17 @@ function among(numbers: string[], circle: string[]): string[] {
 export function createLookups(store: Store, limiter: Limiter) {
   const { accounts, contacts, conversations, devices } = store;
 
+  /** `who` is a device, or an account. */
+  function checkMisses(address: string, who: string): void {
+    if (limiter.hasLeft("missedLookupsByAddress", address)) return;
+    limiter.tell("missedLookupsByAddress");
+    limiter.check("missedLookupsAmongMany", who);
+  }
+  function countMiss(address: string, who: string): void {
+    limiter.count("missedLookupsByAddress", address);
+    limiter.count("missedLookupsAmongMany", who);
+  }
+
   const areAcquainted = (asker: string, number: string) =>
     asker === number ||
     contacts.haveMet(asker, number) ||
@@ -36,25 +48,26 @@ export function createLookups(store: Store, limiter: Limiter) {
       const isStranger = !areAcquainted(asker, number);
       if (isStranger) {
         limiter.check("missedLookups", asker);
-        limiter.check("missedLookupsByAddress", address);
+        checkMisses(address, asker);
       }
       const account = accounts.find(number);
       if (account && account.state !== "closed") return account;
       // A closed account's number is no guess: phones still have it in old messages, and ask by themselves.
       if (isStranger && !account) {
         limiter.count("missedLookups", asker);
-        limiter.count("missedLookupsByAddress", address);
+        countMiss(address, asker);
       }
       return refuse(account ? "friend_deleted" : "friend_not_exists");
     },
 
     /** For a whole list of numbers: strangers drop out, whether they exist or not. */
-    knownAmong: (asker: string, numbers: string[]) =>
-      among(numbers, [
-        ...contacts.keptNumbersOf(asker),
-        ...contacts.whoAdded(asker),
-        ...partnersOf(asker),
-      ]),
+    *knownAmong(asker: string, numbers: string[]): Steps<string[]> {
+      const circles = yield* mapped(
+        [contacts.keptNumbersOf, contacts.whoAdded, partnersOf],
+        (circleOf) => circleOf(asker),
+      );
+      return among(numbers, circles.flat());
+    },
 
     /**
      * Picks the numbers that are worth asking the gate about. The gate would admit none of the
@@ -70,17 +83,17 @@ export function createLookups(store: Store, limiter: Limiter) {
       number: string,
       ifNeverOpened: Reason = "user_not_found",
     ): Account {
-      if (!devices.find({ account: number, udid }))
-        limiter.check("missedLookupsByAddress", address);
+      if (!devices.find({ account: number, udid })) checkMisses(address, udid);
       const account = accounts.findOpen(number);
       if (account) return account;
-      limiter.count("missedLookupsByAddress", address);
+      countMiss(address, udid);
       return refuse(accounts.find(number) ? "user_not_found" : ifNeverOpened);
     },
 
     /** Names can be guessed without missing much, so here every question counts. */
-    byLoginId(address: string, loginId: string): Account | null {
-      limiter.spend("missedLookupsByAddress", address);
+    byLoginId({ address, udid }: { address: string; udid: string }, loginId: string) {
+      checkMisses(address, udid);
+      countMiss(address, udid);
       return accounts.findByLoginId(loginId);
     },
   };

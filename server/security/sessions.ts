@@ -119,8 +119,7 @@ export function unlinkDevice({ store, events }: Context, device: DeviceRef): voi
     store.devices.setRole(device, "replaced");
     // Cleared here, and not when the device is told to sign out: the server may stop before that,
     // and a device that finds anything else waiting would never learn that it was unlinked.
-    store.inbox.clear(device);
-    store.groupPosts.clear(device);
+    store.devices.emptyBox(device);
   });
   events.emit("deviceUnlinked", device);
 }

@@ -2,6 +2,8 @@
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
 import { CALL_TIMES_DIFFER_BY_MS } from "@/wire/time";
+import type { Steps } from "../steps";
+import { inStretches } from "../steps";
 import type { Store } from "../store";
 import type { Member } from "../store/conversations";
 import { showChat } from "./chats";
@@ -18,8 +20,6 @@ import {
   writtenOf,
 } from "./messages";
 import { CHAT_HISTORY, isCall, SHOWN_IN_CHAT } from "./rules";
-import type { Steps } from "./steps";
-import { inStretches } from "./steps";
 
 const CALLS = SHOWN_IN_CHAT.filter(isCall);
 const ALL_BUT_CALLS = SHOWN_IN_CHAT.filter((type) => !isCall(type));

@@ -1,11 +1,11 @@
 import { isRecord } from "@/wire/json";
 import { LARGEST_FRAME, LINE_TEST } from "@/wire/socket/line";
 import { Refusal } from "../refusal";
+import { isSteps, type Steps } from "../steps";
 import type { Connection } from "./connections";
 import type { Hub } from "./hub";
 import { checkSession } from "./lifecycle";
 import type { Router } from "./router";
-import type { Steps } from "./steps";
 
 const SERVER_FAILED = { statusCode: "server_failed", message: "The server failed." };
 
@@ -35,10 +35,6 @@ function sizeOf(frame: unknown[]): number {
     return LARGEST_FRAME;
   }
 }
-
-/** Some handlers give the way to go on, turn by turn, since they concern thousands. */
-const isSteps = (reply: unknown): reply is Steps<unknown> =>
-  reply instanceof Object && "next" in reply && Symbol.iterator in reply;
 
 /** Not every event asks for one. */
 function answer(callback: unknown, reply: unknown): void {

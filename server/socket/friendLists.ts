@@ -1,5 +1,6 @@
 import { partnerInChat } from "@/wire/chatId";
 import type { Context } from "../context";
+import { mapped, type Steps } from "../steps";
 import type { Store } from "../store";
 import type { Contact } from "../store/contacts";
 import { referralRecord } from "../views/referral";
@@ -23,12 +24,12 @@ export function friendRecords(context: Context, owner: string, contacts: Contact
 }
 
 /** Everybody whose phone shows the account's name and picture. */
-export function circleOf({ contacts, conversations }: Store, account: string): string[] {
-  const circle = new Set([
-    ...contacts.friendNumbersOf(account),
-    ...contacts.whoAdded(account),
-    ...conversations.idsOf(account).flatMap((chatId) => partnerInChat(chatId, account) ?? []),
-  ]);
+export function* circleOf({ contacts, conversations }: Store, account: string): Steps<string[]> {
+  const partnersOf = (number: string) =>
+    conversations.idsOf(number).flatMap((chatId) => partnerInChat(chatId, number) ?? []);
+  const reads = [contacts.friendNumbersOf, contacts.whoAdded, partnersOf];
+  const circles = yield* mapped(reads, (read) => read(account));
+  const circle = new Set(circles.flat());
   circle.delete(account);
   return [...circle];
 }

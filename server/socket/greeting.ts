@@ -2,7 +2,7 @@
 import { hash } from "node:crypto";
 import { createChatID } from "@/wire/chatId";
 import { EScoketEvents, ESocketChatConfigEvents, EUPDATEUSERINFO } from "@/wire/enums";
-import type { Contact } from "../store/contacts";
+import { inStretches, mapped, type Steps } from "../steps";
 import type { ListedChat } from "../store/conversations";
 import { conversationRecord } from "../views/conversation";
 import { sendWaiting } from "./backlog";
@@ -13,7 +13,6 @@ import { repeatErasures } from "./groups/erasing";
 import { groupFor, sendGroupPosts } from "./groups/greeting";
 import { seatIn } from "./groups/rights";
 import type { Hub } from "./hub";
-import { inStretches, mapped, type Steps } from "./steps";
 
 /**
  * The phone names hundreds of digests in its handshake, so they are short. Even so, a change is
@@ -157,11 +156,13 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
 }
 
 /** Each comes with a small picture, so they leave in pages. */
-function* sendFriends(hub: Hub, connection: Connection, friends: Contact[]): Steps {
-  for (let at = 0; at < friends.length; at += FRIENDS_PER_PAGE) {
+function* sendFriends(hub: Hub, connection: Connection, numbers: readonly string[]): Steps {
+  const { account } = connection;
+  for (let at = 0; at < numbers.length; at += FRIENDS_PER_PAGE) {
     if (at > 0) yield "arrival";
-    const page = friends.slice(at, at + FRIENDS_PER_PAGE);
-    const data = friendRecords(hub, connection.account, page);
+    const page = numbers.slice(at, at + FRIENDS_PER_PAGE);
+    const contacts = page.map((number) => hub.store.contacts.between(account, number));
+    const data = friendRecords(hub, account, contacts);
     // The app answers an empty list with its own, for ever.
     if (data.length > 0) hub.post.send(connection, EScoketEvents.UPDATE_FRIENDS, { data });
   }
@@ -172,8 +173,8 @@ export function* sendMissingFriends(hub: Hub, connection: Connection, known: str
   const { account, friendsSentAt } = connection;
   const isKnown = new Set(known);
   const missing = hub.store.contacts
-    .friendsOf(account)
-    .filter(({ other, friendSince }) => !isKnown.has(other) && friendSince >= friendsSentAt);
+    .friendNumbersSince(account, friendsSentAt)
+    .filter((number) => !isKnown.has(number));
   connection.friendsSentAt = Date.now();
   yield* sendFriends(hub, connection, missing);
 }
@@ -194,5 +195,6 @@ export function sendFormerFriends(hub: Hub, connection: Connection, known: strin
     hub.post.send(connection, EScoketEvents.UPDATE_USER_REAL_TIMEINFO, farewell);
   }
   const former = met.filter(({ isFriend, isBlocked }) => !isFriend && !isBlocked);
-  return sendFriends(hub, connection, former);
+  const numbers = former.map(({ other }) => other);
+  return sendFriends(hub, connection, numbers);
 }

@@ -30,7 +30,7 @@ const HANDSHAKE_WITHIN = 15 * SECOND;
 const FAREWELL = 2 * SECOND;
 /** A socket that only listens has its token checked this often; one that speaks, at each event. */
 const CHECK_TOKENS_EVERY = MINUTE;
-const SAVE_PRESENCE_EVERY = SECOND;
+const TIDY_EVERY = SECOND;
 /** Thousands may come or go at once, and everybody waits meanwhile. */
 const SAVED_AT_ONCE = 500;
 
@@ -118,20 +118,23 @@ export function serveSockets(server: HttpServer, context: Context) {
     hub.turns.run("Looking for links that broke off", () => dropHalfLinked(hub));
   }, CHECK_TOKENS_EVERY);
 
-  const presences = setInterval(() => {
-    hub.turns.take({
-      what: "Writing down who is here",
-      work: () => context.store.devices.savePresence(SAVED_AT_ONCE),
-      // On a full disk. It is known all the same, and the next try follows.
-      onFailure() {},
-    });
-  }, SAVE_PRESENCE_EVERY);
+  const { devices } = context.store;
+  const chores = {
+    "Writing down who is here": () => devices.savePresence(SAVED_AT_ONCE),
+    "Emptying what devices have lost": devices.emptyNext,
+  };
+  const tidying = setInterval(() => {
+    for (const [what, work] of Object.entries(chores)) {
+      // They fail on a full disk, and the next try follows.
+      hub.turns.take({ what, work, onFailure() {} });
+    }
+  }, TIDY_EVERY);
 
   const stopPosting = sendOfficialPosts(hub);
 
   function close(): void {
     clearInterval(watchman);
-    clearInterval(presences);
+    clearInterval(tidying);
     stopPosting();
     lines.stop();
     hub.turns.stop();

@@ -185,16 +185,16 @@ export function createLines({ limiter, addressOf }: Context) {
   }
 
   function mayOpen(request: IncomingMessage): boolean {
-    const counted = countedFor(addressOf(request));
-    const isFull = counted.some(
+    const address = addressOf(request);
+    const isFull = countedFor(address).some(
       ([name]) => openByAddress.of(name) >= limiter.most("socketsByAddress"),
     );
-    const isFast = counted.some(([name]) => !limiter.hasLeft("socketOpeningsByAddress", name));
+    const isFast = !limiter.hasLeft("socketOpeningsByAddress", address);
     if (isFull || isFast) {
       limiter.tell(isFull ? "socketsByAddress" : "socketOpeningsByAddress");
       return false;
     }
-    for (const [name, amount] of counted) limiter.count("socketOpeningsByAddress", name, amount);
+    limiter.count("socketOpeningsByAddress", address);
     return true;
   }
 

@@ -10,6 +10,7 @@ import {
 import type { Context } from "../context";
 import { inputOf } from "../input";
 import { Refusal, refuse } from "../refusal";
+import { countedFor } from "../security/address";
 import type { DeviceRef } from "../store/devices";
 import { createTally } from "../tally";
 import { MINUTE } from "../time";
@@ -41,7 +42,9 @@ export function serveLinking(
   const openByAddress = createTally();
   const options = { path: LINKING_PATH, maxHttpBufferSize: LARGEST_SIGNAL };
   const io = lines.serve(server, options, (request) => {
-    const isFull = openByAddress.of(addressOf(request)) >= limiter.most("linkingSocketsByAddress");
+    const isFull = countedFor(addressOf(request)).some(
+      ([name]) => openByAddress.of(name) >= limiter.most("linkingSocketsByAddress"),
+    );
     if (isFull) limiter.tell("linkingSocketsByAddress");
     return !isFull;
   });
@@ -67,7 +70,10 @@ export function serveLinking(
 
   io.on("connection", (socket) => {
     const address = lines.under(socket)?.address ?? "";
-    openByAddress.add(address, 1);
+    const count = (sockets: number) => {
+      for (const [name, part] of countedFor(address)) openByAddress.add(name, sockets * part);
+    };
+    count(1);
 
     const passOn =
       (event: string): Handler =>
@@ -97,7 +103,7 @@ export function serveLinking(
       passOn(DEVICE_SCANNED)(payload);
     });
     socket.on("disconnect", () => {
-      openByAddress.add(address, -1);
+      count(-1);
       const partner = partners.get(socket);
       partners.delete(socket);
       if (partner) partners.delete(partner);

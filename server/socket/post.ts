@@ -5,6 +5,7 @@ import type { SocketTransportPayload } from "@/wire/socket/codec";
 import type { Context } from "../context";
 import { refuse } from "../refusal";
 import { unlinkLongAway } from "../security/sessions";
+import { inStretches, type Steps } from "../steps";
 import type { DeviceRef } from "../store/devices";
 import { type InboxItem, MESSAGE_KIND } from "../store/inbox";
 import { type Connection, type Connections, takesLive } from "./connections";
@@ -21,7 +22,6 @@ import {
   type SizeLimit,
   sizeLimitOf,
 } from "./space";
-import { inStretches, type Steps } from "./steps";
 import type { Turns } from "./turns";
 
 export const storedEvent = z.object({

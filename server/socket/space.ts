@@ -2,7 +2,6 @@
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { Context } from "../context";
-import { countedFor } from "../security/address";
 import type { Asker } from "../security/lookups";
 import type { Audience } from "./gate";
 
@@ -54,7 +53,7 @@ export function countReached(
 
 /** Whether his address may have more stored today. */
 export function mayStore({ limiter }: Pick<Context, "limiter">, { address }: Asker): boolean {
-  const hasLeft = countedFor(address).every(([name]) => limiter.hasLeft("storedKbByAddress", name));
+  const hasLeft = limiter.hasLeft("storedKbByAddress", address);
   if (!hasLeft) limiter.tell("storedKbByAddress");
   return hasLeft;
 }
@@ -64,9 +63,7 @@ export function countStored(
   { address }: Asker,
   kilobytes: number,
 ): void {
-  for (const [name, part] of countedFor(address)) {
-    limiter.count("storedKbByAddress", name, kilobytes * part);
-  }
+  limiter.count("storedKbByAddress", address, kilobytes);
 }
 
 /** The next item's size plays no part: a small one must not slip past a large one that was put off. */

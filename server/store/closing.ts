@@ -11,7 +11,6 @@ const ERASED_AT_ONCE = [
   ["wrongAttempts", "account"],
   ["links", "owner"],
   ["linkVisits", "visitor"],
-  ["groupCopies", "account"],
   ["callViews", "viewer"],
   ["takenBack", "account"],
   ["backups", "account"],
@@ -19,7 +18,7 @@ const ERASED_AT_ONCE = [
   ["objectSessions", "account"],
 ] as const;
 
-/** A device that was unlinked keeps its tokens, by which it still learns of that. */
+/** What waits for its devices goes with their boxes. A device that was unlinked keeps its tokens, by which it still learns of that. */
 export function closeAccount(db: Database, number: string): void {
   const now = Date.now();
   db.transaction(() => {
@@ -41,10 +40,6 @@ export function closeAccount(db: Database, number: string): void {
     // A phone's logs name its chats, so they go. What the account has reported as abuse stays.
     db.run("DELETE FROM reports WHERE kind = 'clientLog' AND account = ?", number);
     db.run("DELETE FROM files WHERE owner = ? AND kind IN ('profilePicture', 'debugLog')", number);
-    db.run(
-      "DELETE FROM inbox WHERE inboxId IN (SELECT inboxId FROM devices WHERE account = ?)",
-      number,
-    );
   });
 }
 
@@ -57,7 +52,7 @@ export function eraseClosedAccounts(db: Database, lastTime: number): void {
   const span = [lastTime - LONGEST_TOKEN_LIFE - DAY, Date.now() - FAREWELL];
   db.run(`DELETE FROM contacts WHERE owner ${closed}`, ...span);
   db.run(
-    `DELETE FROM devices WHERE account ${closed} AND NOT EXISTS
+    `DELETE FROM devices WHERE account ${closed} AND role <> 'emptied' AND NOT EXISTS
      (SELECT 1 FROM tokens WHERE account = devices.account AND udid = devices.udid)`,
     ...span,
   );

@@ -38,14 +38,16 @@ export function contactStore(db: Database) {
     db.all(contactRow, `SELECT * FROM contacts WHERE ${condition} ORDER BY rowid`, number);
 
   /** Each value that is read costs as much as finding its row, and there may be thousands. */
-  const numbersWhere = (column: "owner" | "other", condition: string) => (number: string) =>
-    db
-      .all(
-        z.object({ found: z.string() }),
-        `SELECT ${column} AS found FROM contacts WHERE ${condition} ORDER BY rowid`,
-        number,
-      )
-      .map(({ found }) => found);
+  const numbersWhere =
+    (column: "owner" | "other", condition: string) =>
+    (...values: (string | number)[]) =>
+      db
+        .all(
+          z.object({ found: z.string() }),
+          `SELECT ${column} AS found FROM contacts WHERE ${condition} ORDER BY rowid`,
+          ...values,
+        )
+        .map(({ found }) => found);
 
   const between = db.remember(
     ["contacts"],
@@ -68,8 +70,8 @@ export function contactStore(db: Database) {
 
   return {
     between,
-    friendsOf: where("owner = ? AND isFriend"),
     friendNumbersOf: numbersWhere("other", "owner = ? AND isFriend"),
+    friendNumbersSince: numbersWhere("other", "owner = ? AND isFriend AND friendSince >= ?"),
     /** How many friends the owner has besides `other`. */
     friendsBeside: (owner: string, other: string) =>
       db.get(

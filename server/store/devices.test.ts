@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { openStore } from ".";
+import type { DeviceRef } from "./devices";
 
 async function openEmpty() {
   const folder = await mkdtemp(join(tmpdir(), "yarvo-devices-"));
@@ -31,4 +32,35 @@ test("a device that was known by its handle takes along all that waits for it", 
 
   expect(inbox.waitingFor(laptop)).toHaveLength(1);
   expect(groupPosts.page(laptop, 0, groupPosts.lastId()).posts).toHaveLength(1);
+});
+
+test("a new phone takes over a full box, and what the next one isn't to have goes little by little", async () => {
+  const { accounts, devices, inbox, db } = await openEmpty();
+  const ada = "300000001";
+  const [first, second] = ["first", "second"].map((udid) => ({ account: ada, udid }));
+  if (!first || !second) throw new Error("Two phones");
+  accounts.create(ada, "key", {});
+  devices.setRole(first, "primary");
+  const put = (device: DeviceRef, created: number) =>
+    inbox.put(device, {
+      sender: "ben",
+      created: `${created}`,
+      conversationId: "chat",
+      kind: "text",
+      body: {},
+    });
+  db.transaction(() => {
+    for (let created = 0; created < 5000; created++) put(first, created);
+  });
+  devices.makePrimary(second);
+  expect([inbox.countFor(first), inbox.countFor(second)]).toEqual([0, 5000]);
+
+  devices.emptyBox(second);
+  expect(inbox.countFor(second)).toBe(0);
+  expect(devices.all(ada)).toHaveLength(2);
+  put(second, 1);
+  for (let round = 0; round < 5; round++) devices.emptyNext();
+  expect(inbox.bytesFrom("ben")).toBe("{}".length);
+  expect(inbox.countFor(second)).toBe(1);
+  expect(db.has("SELECT 1 FROM devices WHERE role = 'emptied'")).toBe(false);
 });

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { PINLENGTH } from "@/wire/enums";
 import { DAY } from "../time";
@@ -75,12 +76,26 @@ export const holdsAccount = (device: Device | null) =>
 export const mayUseAccount = (device: Device | null) =>
   holdsAccount(device) && !device?.secondStepPending;
 
+/**
+ * What waits for a device lies in its box, which has a number: `inbox` and `groupCopies` go by that. A full box that
+ * a device loses belongs to a row of this role until it has been emptied.
+ */
+const EMPTIED = "emptied";
+/** Everybody waits while that many are deleted. */
+const EMPTIED_AT_ONCE = 2000;
+
+const boxRow = z.object({ inboxId: z.number() });
+
 export function deviceStore(db: Database) {
   // No socket outlives the process.
   db.run("UPDATE devices SET connected = 0 WHERE connected");
 
   const stored = db.remember(["devices"], (account: string): readonly Device[] =>
-    db.all(deviceRow, "SELECT * FROM devices WHERE account = ? ORDER BY rowid", account),
+    db.all(
+      deviceRow,
+      `SELECT * FROM devices WHERE account = ? AND role <> '${EMPTIED}' ORDER BY rowid`,
+      account,
+    ),
   );
 
   /**
@@ -145,6 +160,56 @@ export function deviceStore(db: Database) {
     };
   }
 
+  const boxOf = ({ account, udid }: DeviceRef): number | undefined =>
+    db.get(boxRow, "SELECT inboxId FROM devices WHERE account = ? AND udid = ?", account, udid)
+      ?.inboxId;
+
+  /** Each gets the other's, with all that lies there. */
+  function swapBoxes(one: DeviceRef, other: DeviceRef): void {
+    const [first, second] = [boxOf(one), boxOf(other)];
+    if (first === undefined || second === undefined) return;
+    const give = ({ account, udid }: DeviceRef, box: number) =>
+      db.run("UPDATE devices SET inboxId = ? WHERE account = ? AND udid = ?", box, account, udid);
+    db.transaction(() => {
+      // Between two of these, what waits belongs to no device. Lasts until the commit.
+      db.run("PRAGMA defer_foreign_keys = ON");
+      give(one, -first);
+      give(other, first);
+      give(one, second);
+    });
+  }
+
+  /** Deletes some of what lies there. True once nothing is left. */
+  function emptySome(box: number): boolean {
+    const most = [box, EMPTIED_AT_ONCE];
+    const deleted = [
+      db.run(
+        `DELETE FROM inbox WHERE position IN
+         (SELECT position FROM inbox INDEXED BY inboxInOrder WHERE inboxId = ? LIMIT ?)`,
+        ...most,
+      ),
+      db.run(
+        `DELETE FROM groupCopies WHERE (inboxId, post) IN
+         (SELECT inboxId, post FROM groupCopies WHERE inboxId = ? LIMIT ?)`,
+        ...most,
+      ),
+    ];
+    return deleted.every((rows) => rows < EMPTIED_AT_ONCE);
+  }
+
+  /** Nothing waits for the device any more. Of a full box, most goes later: hundreds of thousands may lie there. */
+  function emptyBox(device: DeviceRef): void {
+    const box = boxOf(device);
+    if (box === undefined || emptySome(box)) return;
+    const heir = { account: device.account, udid: randomUUID() };
+    db.run(
+      "INSERT INTO devices (account, udid, role) VALUES (?, ?, ?)",
+      ...Object.values(heir),
+      EMPTIED,
+    );
+    swapBoxes(device, heir);
+  }
+
   const setLinkingSince = set<number | null>("linkingSince");
 
   function setRole({ account, udid }: DeviceRef, role: Device["role"]): void {
@@ -165,6 +230,19 @@ export function deviceStore(db: Database) {
     setSecondStepPending: set("secondStepPending"),
     setClearData: set("clearData"),
     savePresence,
+    emptyBox,
+
+    /** Goes on with a box that a device has lost. */
+    emptyNext(): void {
+      const next = db.get(
+        z.object({ account: z.string(), udid: z.string(), inboxId: z.number() }),
+        `SELECT account, udid, inboxId FROM devices WHERE role = '${EMPTIED}' LIMIT 1`,
+      );
+      if (next && emptySome(next.inboxId)) {
+        db.run("DELETE FROM devices WHERE account = ? AND udid = ?", next.account, next.udid);
+      }
+    },
+
     describe: change("details"),
     defer: change("deferred"),
 
@@ -175,7 +253,7 @@ export function deviceStore(db: Database) {
       db.transaction(() => {
         // Between two of these, what waits belongs to no device. Lasts until the commit.
         db.run("PRAGMA defer_foreign_keys = ON");
-        for (const table of ["devices", "groupCopies", "fileClaims"]) {
+        for (const table of ["devices", "fileClaims"]) {
           db.run(`UPDATE ${table} SET udid = ? WHERE account = ? AND udid = ?`, id, account, udid);
         }
       });
@@ -210,35 +288,22 @@ export function deviceStore(db: Database) {
     makePrimary(device: DeviceRef): void {
       const { account, udid } = device;
       db.transaction(() => {
+        const others = all(account).filter((other) => other.udid !== udid);
+        const former = others.find(({ role }) => role === "primary");
         setRole(device, "candidate");
-        db.run(
-          `UPDATE OR IGNORE inbox SET isHandedOver = 0,
-           inboxId = (SELECT inboxId FROM devices WHERE account = ?1 AND udid = ?2)
-           WHERE inboxId IN (SELECT inboxId FROM devices WHERE account = ?1 AND role = 'primary')`,
-          account,
-          udid,
-        );
-        db.run(
-          `INSERT OR IGNORE INTO groupCopies SELECT account, ?2, post FROM groupCopies WHERE account = ?1
-           AND udid IN (SELECT udid FROM devices WHERE account = ?1 AND role = 'primary')`,
-          account,
-          udid,
-        );
-        db.run(
-          `UPDATE OR IGNORE fileClaims SET udid = ?2 WHERE account = ?1
-           AND udid IN (SELECT udid FROM devices WHERE account = ?1 AND role = 'primary')`,
-          account,
-          udid,
-        );
-        for (const table of ["groupCopies", "fileClaims"]) {
-          db.run(`DELETE FROM ${table} WHERE account = ? AND udid <> ?`, account, udid);
+        if (former) {
+          swapBoxes(device, former);
+          db.run(
+            "UPDATE inbox SET isHandedOver = 0 WHERE inboxId = ? AND isHandedOver",
+            boxOf(device) ?? 0,
+          );
+          db.run(
+            "UPDATE OR IGNORE fileClaims SET udid = ? WHERE account = ? AND udid = ?",
+            ...[udid, account, former.udid],
+          );
         }
-        db.run(
-          `DELETE FROM inbox WHERE inboxId IN
-           (SELECT inboxId FROM devices WHERE account = ? AND udid <> ?)`,
-          account,
-          udid,
-        );
+        for (const other of others) emptyBox(other);
+        db.run("DELETE FROM fileClaims WHERE account = ? AND udid <> ?", account, udid);
         db.run(
           "DELETE FROM devices WHERE account = ? AND udid <> ? AND role = 'candidate'",
           account,
@@ -246,8 +311,8 @@ export function deviceStore(db: Database) {
         );
         // What they have asked for while they owed a mailed code is void, and a new PIN would go on counting there.
         db.run(
-          "UPDATE devices SET role = 'replaced', deferred = '{}' WHERE account = ? AND udid <> ?",
-          ...[account, udid],
+          "UPDATE devices SET role = 'replaced', deferred = '{}' WHERE account = ? AND udid <> ? AND role <> ?",
+          ...[account, udid, EMPTIED],
         );
         setRole(device, "primary");
       });
@@ -268,6 +333,7 @@ export function deviceStore(db: Database) {
       all(account).some((device) => holdsAccount(device) && device.connected),
 
     remove({ account, udid }: DeviceRef): void {
+      emptyBox({ account, udid });
       unsaved.get(account)?.delete(udid);
       db.run("DELETE FROM devices WHERE account = ? AND udid = ?", account, udid);
     },

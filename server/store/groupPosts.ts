@@ -61,6 +61,10 @@ const ERASED = "erasedForEveryone";
 const GIVEN_UP_AT_ONCE = 1000;
 const READ_AT_ONCE = 500;
 
+/** For the device of that account and id. */
+const IS_IN_BOX =
+  "groupCopies.inboxId = (SELECT inboxId FROM devices WHERE account = ? AND udid = ?)";
+
 const amount = z.object({ amount: z.number() });
 const accountRow = z.object({ account: z.string() });
 const sizeRow = z.object({ id: z.number(), bytes: z.number() });
@@ -133,8 +137,8 @@ export function groupPostStore(db: Database) {
     /** For every device of these accounts, except the one from which it comes. */
     address(post: number, accounts: readonly string[], from: DeviceRef): void {
       const added = db.run(
-        `INSERT OR IGNORE INTO groupCopies (account, udid, post)
-         SELECT account, udid, ? FROM devices WHERE account IN (SELECT value FROM json_each(?))
+        `INSERT OR IGNORE INTO groupCopies (inboxId, post, account)
+         SELECT inboxId, ?, account FROM devices WHERE account IN (SELECT value FROM json_each(?))
          AND role IN ('primary', 'linked') AND NOT (account = ? AND udid = ?)`,
         ...[post, JSON.stringify(accounts), from.account, from.udid],
       );
@@ -149,8 +153,9 @@ export function groupPostStore(db: Database) {
     /** What has been erased for everyone since then, for a phone that may have it from before. */
     repeatErasures({ account, udid }: DeviceRef, groupId: string, since: number): void {
       db.run(
-        `INSERT OR IGNORE INTO groupCopies (account, udid, post)
-         SELECT ?, ?, id FROM groupPosts WHERE groupId = ? AND at > ? AND ${ERASURE}`,
+        `INSERT OR IGNORE INTO groupCopies (inboxId, post, account)
+         SELECT inboxId, id, account FROM devices CROSS JOIN groupPosts
+         WHERE account = ? AND udid = ? AND groupId = ? AND at > ? AND ${ERASURE}`,
         ...[account, udid, groupId, since],
       );
     },
@@ -166,9 +171,9 @@ export function groupPostStore(db: Database) {
     claimFile(post: number): void {
       db.run(
         `INSERT OR IGNORE INTO fileClaims (file, account, udid, conversationId, sender, created)
-         SELECT files.id, account, udid, groupId, sender, created FROM groupPosts
+         SELECT files.id, devices.account, udid, groupId, sender, created FROM groupPosts
          JOIN files ON files.id = file AND files.owner = sender AND files.kind = 'media'
-         JOIN groupCopies ON post = groupPosts.id WHERE groupPosts.id = ?`,
+         JOIN groupCopies ON post = groupPosts.id JOIN devices USING (inboxId) WHERE groupPosts.id = ?`,
         post,
       );
     },
@@ -178,7 +183,8 @@ export function groupPostStore(db: Database) {
       db
         .all(
           accountRow,
-          `SELECT account FROM groupCopies WHERE post = ?
+          `SELECT groupCopies.account FROM groupCopies JOIN devices USING (inboxId)
+           WHERE post = ? AND role IN ('primary', 'linked')
            UNION SELECT account FROM fileClaims WHERE file = ? AND created = ?`,
           ...[id, file, created],
         )
@@ -190,11 +196,11 @@ export function groupPostStore(db: Database) {
     page({ account, udid }: DeviceRef, after: number, upTo: number) {
       const next = db.all(
         sizeRow,
-        `SELECT id, octet_length(body) + iif(sender = ?1, ${BYTES_PER_AWAITED} *
+        `SELECT id, octet_length(body) + iif(sender = ?, ${BYTES_PER_AWAITED} *
            (SELECT count(*) FROM groupCopies AS copies WHERE copies.post = id), 0) AS bytes
          FROM groupCopies JOIN groupPosts ON id = post
-         WHERE account = ?1 AND udid = ? AND post > ? AND post <= ? ORDER BY post LIMIT ${READ_FOR_PAGE}`,
-        ...[account, udid, after, upTo],
+         WHERE ${IS_IN_BOX} AND post > ? AND post <= ? ORDER BY post LIMIT ${READ_FOR_PAGE}`,
+        ...[account, account, udid, after, upTo],
       );
       if (next.length === 0) return { posts: [], hasMore: false };
       const fitting = fittingOnPage(next);
@@ -218,7 +224,7 @@ export function groupPostStore(db: Database) {
         `SELECT groupPosts.* FROM json_each(?) AS named CROSS JOIN groupPosts
          ON groupId = named.value ->> 'chatId' AND sender = named.value ->> 'sender'
          AND created = named.value ->> 'messageId'
-         JOIN groupCopies ON post = groupPosts.id AND account = ? AND udid = ?`,
+         JOIN groupCopies ON post = groupPosts.id AND ${IS_IN_BOX}`,
         ...[JSON.stringify(names.filter(isWhole)), account, udid],
       );
       if (vague.length > 0) {
@@ -226,8 +232,7 @@ export function groupPostStore(db: Database) {
         const candidates = db.all(
           postRow,
           `SELECT groupPosts.* FROM groupCopies CROSS JOIN groupPosts ON groupPosts.id = post
-           WHERE account = ? AND udid = ?
-           AND created IN (SELECT value ->> 'messageId' FROM json_each(?))`,
+           WHERE ${IS_IN_BOX} AND created IN (SELECT value ->> 'messageId' FROM json_each(?))`,
           ...[account, udid, JSON.stringify(vague)],
         );
         const isMeant = ({ created, groupId, sender: author }: GroupPost) =>
@@ -238,27 +243,23 @@ export function groupPostStore(db: Database) {
         posts.push(...candidates.filter(isMeant));
       }
       db.run(
-        `DELETE FROM groupCopies WHERE account = ? AND udid = ?
-         AND post IN (SELECT value FROM json_each(?))`,
+        `DELETE FROM groupCopies WHERE ${IS_IN_BOX} AND post IN (SELECT value FROM json_each(?))`,
         ...[account, udid, JSON.stringify(posts.map(({ id }) => id))],
       );
       return posts;
     },
 
-    clear({ account, udid }: DeviceRef): void {
-      db.run("DELETE FROM groupCopies WHERE account = ? AND udid = ?", account, udid);
-    },
-
     has: ({ account, udid }: DeviceRef, groupId: string, sender: string, created: string) =>
       db.has(
         `SELECT 1 FROM groupCopies JOIN groupPosts ON id = post
-         WHERE account = ? AND udid = ? AND groupId = ? AND sender = ? AND created = ?`,
+         WHERE ${IS_IN_BOX} AND groupId = ? AND sender = ? AND created = ?`,
         ...[account, udid, groupId, sender, created],
       ),
 
     hasWaiting: (account: string, groupId: string) =>
       db.has(
-        "SELECT 1 FROM groupCopies JOIN groupPosts ON id = post WHERE account = ? AND groupId = ?",
+        `SELECT 1 FROM devices CROSS JOIN groupCopies USING (inboxId) JOIN groupPosts ON id = post
+         WHERE devices.account = ? AND groupId = ?`,
         account,
         groupId,
       ),
@@ -315,7 +316,8 @@ export function groupPostStore(db: Database) {
     ): void {
       const { which, values } = conditionsOf(groupId, selection);
       db.run(
-        `DELETE FROM groupCopies WHERE account IN (SELECT value FROM json_each(?)) AND udid <> ?
+        `DELETE FROM groupCopies WHERE account IN (SELECT value FROM json_each(?))
+         AND inboxId NOT IN (SELECT inboxId FROM devices WHERE account = groupCopies.account AND udid = ?)
          AND post IN (SELECT id FROM groupPosts WHERE body <> '' AND ${which})`,
         ...[JSON.stringify(accounts), spared, ...values],
       );
@@ -330,9 +332,9 @@ export function groupPostStore(db: Database) {
       { sender, types, time }: { sender: string; types: readonly string[]; time: number },
     ): number =>
       db.run(
-        `DELETE FROM groupCopies WHERE (account, udid, post) IN (
-           SELECT account, udid, post FROM groupPosts
-           CROSS JOIN groupCopies ON post = groupPosts.id CROSS JOIN devices USING (account, udid)
+        `DELETE FROM groupCopies WHERE (inboxId, post) IN (
+           SELECT inboxId, post FROM groupPosts
+           CROSS JOIN groupCopies ON post = groupPosts.id CROSS JOIN devices USING (inboxId)
            WHERE groupId = ? AND sender = ? AND created < ? AND NOT connected AND lastSeen < ?
            AND type IN (SELECT value FROM json_each(?)) ORDER BY created LIMIT ${GIVEN_UP_AT_ONCE})`,
         ...[groupId, sender, String(time), time, JSON.stringify(types)],

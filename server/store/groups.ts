@@ -59,6 +59,12 @@ const memberRow = z.object({
   mutedAt: z.number().nullable(),
   mutedMinutes: z.number().nullable(),
   muteChosenAt: z.number(),
+});
+
+const MEMBER_COLUMNS = Object.keys(memberRow.shape).join(", ");
+
+/** The view stays out of the list of members: it is long, and thousands may have left a group. */
+const fullRow = memberRow.extend({
   /** The group as it was when he had to go, which is all that he may see of it. */
   lastView: jsonColumn(z.record(z.string(), z.unknown())).nullable(),
 });
@@ -66,10 +72,11 @@ const memberRow = z.object({
 export type Group = z.infer<typeof groupRow>;
 export type GroupDetails = Group["details"];
 export type GroupMember = z.infer<typeof memberRow>;
+type FullMember = z.infer<typeof fullRow>;
 
 const idRow = z.object({ groupId: z.string() });
 
-const NEW_MEMBER: Omit<GroupMember, "account"> = {
+const NEW_MEMBER: Omit<FullMember, "account"> = {
   standing: "none",
   joinedAt: 0,
   invitedAt: 0,
@@ -92,11 +99,24 @@ export function groupStore(db: Database) {
 
   // Only a deletion cascades, and by then nobody asks for the group any more.
   const membersOf = db.remember(["groupMembers"], (id: string): readonly GroupMember[] =>
-    db.all(memberRow, "SELECT * FROM groupMembers WHERE groupId = ? ORDER BY rowid", id),
+    db.all(
+      memberRow,
+      `SELECT ${MEMBER_COLUMNS} FROM groupMembers WHERE groupId = ? ORDER BY rowid`,
+      id,
+    ),
   );
+
+  /** Reads the one row, and not the whole list, which would be read anew after each change. */
+  const member = (id: string, account: string) =>
+    db.get(
+      fullRow,
+      "SELECT * FROM groupMembers WHERE groupId = ? AND account = ?",
+      ...[id, account],
+    );
 
   return {
     find,
+    member,
     membersOf,
 
     idsOf: (account: string) =>
@@ -210,14 +230,8 @@ export function groupStore(db: Database) {
     },
 
     /** Whoever isn't in the group's list yet is added to its end. */
-    setMember(id: string, account: string, patch: Patch<Omit<GroupMember, "account">>): void {
-      // Reads the one row, and not the whole list, which would be read anew after each change.
-      const known = db.get(
-        memberRow,
-        "SELECT * FROM groupMembers WHERE groupId = ? AND account = ?",
-        ...[id, account],
-      );
-      const next = patched<Omit<GroupMember, "account">>(known ?? NEW_MEMBER, patch);
+    setMember(id: string, account: string, patch: Patch<Omit<FullMember, "account">>): void {
+      const next = patched<Omit<FullMember, "account">>(member(id, account) ?? NEW_MEMBER, patch);
       db.put("groupMembers", { groupId: id, account, ...next });
     },
   };

@@ -56,13 +56,13 @@ export function inboxStore(db: Database) {
   const lengths = new LRUCache<string, number>({ max: LENGTHS_KEPT, ttl: SECOND });
 
   return {
-    /** How much waits for all of the account's devices, or did a second ago. */
+    /** How much waits for the devices that hold the account, or did a second ago. */
     lengthFor(account: string): number {
       const known = lengths.get(account);
       if (known !== undefined) return known;
       const length = total(
         `SELECT count(*) AS amount FROM inbox
-         WHERE inboxId IN (SELECT inboxId FROM devices WHERE account = ?)`,
+         WHERE inboxId IN (SELECT inboxId FROM devices WHERE account = ? AND role IN ('primary', 'linked'))`,
         account,
       );
       lengths.set(account, length);
@@ -216,10 +216,6 @@ export function inboxStore(db: Database) {
         after = last;
         yield;
       }
-    },
-
-    clear({ account, udid }: DeviceRef): void {
-      db.run(`DELETE FROM inbox WHERE ${IS_OF}`, account, udid);
     },
 
     /** Two senders can share a millisecond, so a time alone may only name what the device has. */

@@ -65,7 +65,11 @@ export function openStore(folder: string) {
     reports: reportStore(db),
     secrets,
     tokens,
-    closeAccount: (number: string) => closeAccount(db, number),
+    closeAccount: (number: string) =>
+      db.transaction(() => {
+        for (const device of devices.all(number)) devices.emptyBox(device);
+        closeAccount(db, number);
+      }),
     transaction: db.transaction,
     /** Throws where phones' own writes would, as on a full disk. The version stays what it is. */
     proveWritable() {

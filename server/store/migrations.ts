@@ -576,6 +576,31 @@ const NETWORKS_USE = `
     AND network = (SELECT network FROM uploadNetworks WHERE account = new.account);
   END`;
 
+/**
+ * What waits for a device in groups lies in its box, too: who takes an account over gets the number of the box, and
+ * not thousands of rows. A box that is full when its device loses it is emptied little by little.
+ */
+const GROUP_COPIES_IN_BOXES = `
+  CREATE TABLE newGroupCopies (
+    inboxId INTEGER NOT NULL REFERENCES devices (inboxId) ON DELETE CASCADE,
+    post INTEGER NOT NULL REFERENCES groupPosts ON DELETE CASCADE,
+    account TEXT NOT NULL,
+    PRIMARY KEY (inboxId, post)
+  ) WITHOUT ROWID;
+  INSERT INTO newGroupCopies
+  SELECT inboxId, post, account FROM groupCopies JOIN devices USING (account, udid);
+  DROP TRIGGER groupPostDelivered;
+  DELETE FROM groupCopies;
+  DROP TABLE groupCopies;
+  ALTER TABLE newGroupCopies RENAME TO groupCopies;
+  CREATE INDEX groupCopiesByPost ON groupCopies (post, account);
+  CREATE TRIGGER groupPostDelivered AFTER DELETE ON groupCopies
+  WHEN NOT EXISTS (SELECT 1 FROM groupCopies WHERE post = old.post) BEGIN
+    DELETE FROM groupPosts WHERE id = old.post AND type IN ('DELIVERY', 'KEY_CHANGED', 'messageSeen');
+    UPDATE groupPosts SET body = '' WHERE id = old.post AND NOT (${ERASED_IN_GROUP});
+  END;
+  CREATE INDEX emptiedBoxes ON devices (role) WHERE role = 'emptied'`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -611,4 +636,5 @@ export const MIGRATIONS: readonly string[] = [
   CALLS_BY_AGE,
   OFFICIAL_POSTS,
   NETWORKS_USE,
+  GROUP_COPIES_IN_BOXES,
 ];

@@ -22,7 +22,8 @@ const WAITING = `
   UNION ALL
   SELECT id, groupId, sender, created, '${MESSAGE_KIND}' || type,
     CASE type WHEN '${READ_MARK}' THEN body ->> 'content' END
-  FROM (SELECT post FROM groupCopies WHERE account = ?1 AND udid = ?2
+  FROM (SELECT post FROM groupCopies
+    WHERE inboxId = (SELECT inboxId FROM devices WHERE account = ?1 AND udid = ?2)
     ORDER BY post DESC LIMIT ${MOST_READ}) JOIN groupPosts ON id = post`;
 
 export function newsStore(db: Database) {

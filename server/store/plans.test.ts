@@ -40,6 +40,15 @@ test.each<[string, (store: Store) => unknown]>([
   ["keeping a crash report", ({ reports }) => reports.add("crash", null, {})],
   ["letting go of files that were held", ({ fileClaims }) => fileClaims.releaseHeld()],
   ["looking for links that broke off", ({ devices }) => devices.halfLinked(1)],
+  [
+    "emptying a box",
+    ({ accounts, devices }) => {
+      accounts.create(ada, "", {});
+      devices.setRole({ account: ada, udid: "a" }, "primary");
+      devices.emptyBox({ account: ada, udid: "a" });
+      devices.emptyNext();
+    },
+  ],
   ["looking for an official post", ({ officialPosts }) => officialPosts.next()],
   ["sending one to everybody", ({ officialPosts }) => officialPosts.receiversAfter(ada, 9)],
   ["emptying a call log", ({ calls }) => calls.removeAll(ada)],

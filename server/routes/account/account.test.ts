@@ -403,7 +403,7 @@ test("a closed account is gone at once, and its rows after the farewell", async 
   vi.setSystemTime(Date.now() + 11 * 60_000);
   server.store.sweep();
   expect(server.store.devices.all(ada.number)).toEqual([]);
-  expect(server.store.contacts.friendsOf(ada.number)).toEqual([]);
+  expect(server.store.contacts.friendNumbersOf(ada.number)).toEqual([]);
 });
 
 test("a renewal says that an account is gone only if it was closed, not if all data is missing", async () => {

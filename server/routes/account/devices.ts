@@ -54,7 +54,7 @@ export function deviceRoutes(workplace: Workplace): void {
       store.transaction(() => {
         // An earlier sign-out may wait in the device's inbox. A linked device that only signed out
         // still has its chats, and needs what it has missed.
-        if (roleOf(device) !== "linked") store.inbox.clear(device);
+        if (roleOf(device) !== "linked") store.devices.emptyBox(device);
         store.devices.beginLink(device);
         store.devices.setSecondStepPending(device, false);
         store.devices.describe(device, details);

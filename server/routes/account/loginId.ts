@@ -17,9 +17,9 @@ export function loginIdRoutes(workplace: Workplace): void {
   const { main, store, lookups } = workplace;
 
   /** The caller's own ID counts as free: it may be written in another way, or saved once more. */
-  function isTaken(id: string, { address, account }: { address: string; account?: string }) {
-    const holder = lookups.byLoginId(address, id);
-    return holder !== null && holder.number !== account;
+  function isTaken(id: string, caller: Pick<Guesser, "address" | "udid"> & { account?: string }) {
+    const holder = lookups.byLoginId(caller, id);
+    return holder !== null && holder.number !== caller.account;
   }
 
   function take(id: string, caller: Guesser): void {
@@ -28,8 +28,10 @@ export function loginIdRoutes(workplace: Workplace): void {
   }
 
   /** Empty when the ID is free. */
-  const check = ({ loginID }: z.infer<typeof candidate>, caller: { address: string }) =>
-    isTaken(loginID, caller) ? "login_id_taken" : "";
+  const check = (
+    { loginID }: z.infer<typeof candidate>,
+    caller: Pick<Guesser, "address" | "udid">,
+  ) => (isTaken(loginID, caller) ? "login_id_taken" : "");
 
   main.device("POST users/vloginid", candidate, check);
   main.user("POST users/verifylid", candidate, check);

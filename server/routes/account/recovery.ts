@@ -60,7 +60,7 @@ export function recoveryRoutes(workplace: Workplace): void {
     (input, caller) =>
       optionsOf(
         "loginId" in input
-          ? (lookups.byLoginId(caller.address, input.loginId) ?? refuse("user_not_found"))
+          ? (lookups.byLoginId(caller, input.loginId) ?? refuse("user_not_found"))
           : lookups.byNumber(caller, input.userNumber),
         caller,
       ),

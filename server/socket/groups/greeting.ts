@@ -1,9 +1,9 @@
 /** What a device is told of its groups when it connects. */
 import { EGroupEvents } from "@/wire/enums";
+import type { Steps } from "../../steps";
 import type { GroupMember } from "../../store/groups";
 import type { Connection } from "../connections";
 import type { Hub } from "../hub";
-import type { Steps } from "../steps";
 import { keyFor, viewOf, waitingRecords } from "./groupPost";
 import { isInside, type Seat, seatIn } from "./rights";
 

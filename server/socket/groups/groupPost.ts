@@ -2,6 +2,7 @@
 import { EGroupEvents, EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { GroupKeyData } from "@/wire/socket/groups";
+import { inStretches, mapped, type Steps } from "../../steps";
 import type { WaitingPost } from "../../store/groupPosts";
 import type { Group, GroupMember } from "../../store/groups";
 import { DAY } from "../../time";
@@ -11,7 +12,7 @@ import type { Sender } from "../gate";
 import type { Hub } from "../hub";
 import { CONTENT } from "../rules";
 import { countStored, KB, mayStore, RESERVE_KB, SHARE_FOR_CONTENT, sizeLimitOf } from "../space";
-import { inStretches, mapped, type Steps } from "../steps";
+import { isInside } from "./rights";
 
 /** What a device's copy costs beside the body. */
 const KB_PER_COPY = 0.1;
@@ -66,8 +67,10 @@ const placedIn = ({ id }: Group, record: GroupRecord): GroupRecord => ({
 
 /** The group as this account may see it: whoever had to go sees it as it was then. */
 export function viewOf(hub: Hub, group: Group, account: string): object {
-  const member = hub.store.groups.membersOf(group.id).find((it) => it.account === account);
-  return member?.lastView ?? describeGroup(hub, group, account);
+  const { groups } = hub.store;
+  const own = groups.membersOf(group.id).find((member) => member.account === account);
+  const lastView = isInside(own) ? null : groups.member(group.id, account)?.lastView;
+  return lastView ?? describeGroup(hub, group, account);
 }
 
 export const keyFor = ({ groupKeys, store }: Hub, group: Group, account: string): GroupKeyData =>

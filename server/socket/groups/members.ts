@@ -84,7 +84,7 @@ function settleAdmins(hub: Hub, from: Sender, group: Group): void {
  */
 export function closeView(hub: Hub, id: string, account: string, wasInside = false): void {
   const seat = seatIn(hub, id, account);
-  if (!seat || isInside(seat.own) || seat.own?.lastView) return;
+  if (!seat || isInside(seat.own) || hub.store.groups.member(id, account)?.lastView) return;
   const lastView = { ...describeGroup(hub, seat.group, account, wasInside) };
   hub.store.groups.setMember(id, account, { lastView });
 }

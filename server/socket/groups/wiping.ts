@@ -1,12 +1,12 @@
 /** What becomes of an account's groups when it wipes its chats, or is closed. */
 import { EGroupTypes } from "@/wire/enums";
 import { OWN_MESSAGES } from "@/wire/socket/groups";
+import { inStretches, type Steps } from "../../steps";
 import type { GroupMember } from "../../store/groups";
 import { MINUTE } from "../../time";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
 import { type Draft, writtenOf } from "../messages";
-import { inStretches, type Steps } from "../steps";
 import { eraseForEveryone } from "./erasing";
 import { recordAbout } from "./groupPost";
 import { forget, part } from "./members";

@@ -133,13 +133,14 @@ function asOwnCopy<Sent extends { from: string; message: object }>(envelope: Sen
 
 /** Whoever has blocked the sender keeps what was said. */
 function noteTakenBack(
-  { store }: Hub,
+  { store, limiter }: Hub,
   { chat, from }: Pair,
   partner: Audience | null,
   { content }: Sending["message"],
 ): void {
-  if (!chat) return;
+  if (!chat || !limiter.hasLeft("takenBack", from.account)) return;
   const ids = listIn(content).flatMap((id) => createdField.safeParse(id).data ?? []);
+  limiter.count("takenBack", from.account, ids.length);
   for (const account of partner ? [from.account, partner.account] : [from.account]) {
     store.conversations.noteTakenBack(chat.chatId, account, { by: from.account, ids });
   }

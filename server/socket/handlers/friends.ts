@@ -14,6 +14,8 @@ import { optional } from "../../http/fields";
 import { recordIn } from "../../input";
 import { refuse } from "../../refusal";
 import type { Asker } from "../../security/lookups";
+import type { Steps } from "../../steps";
+import { inStretches } from "../../steps";
 import { pictureUrlFor, showsPicture } from "../../views/referral";
 import { partnerIn } from "../chats";
 import type { Connection } from "../connections";
@@ -36,8 +38,6 @@ import {
 } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
 import { hasSpace, isFromStranger } from "../space";
-import type { Steps } from "../steps";
-import { inStretches } from "../steps";
 
 /** One entry that is no number doesn't cost the other friends their news. */
 const friendNumbers = z
@@ -140,13 +140,14 @@ export const tellOfContact = (hub: Hub, caller: Asker, to: string) =>
   sendFriendInfo(hub, caller, { type: EUPDATEUSERINFO.FRIEND_UPDATED, to, data: {} }, "skip");
 
 /** Tells friends of a new key in place of a phone that can't do so yet. */
-export function shareKey(hub: Hub, sender: Sender): Steps {
+export function* shareKey(hub: Hub, sender: Sender): Steps {
   const { account } = sender;
   const message = controlMessage(hub, EMsgTypes.userPrivacy, vouchedPrivacy(hub, account, {}));
-  return tellReaders(hub, sender, circleOf(hub.store, account), message);
+  const circle = yield* circleOf(hub.store, account);
+  yield* tellReaders(hub, sender, circle, message);
 }
 
-function sharePrivacy(hub: Hub, record: z.infer<typeof privacyRecord>, caller: Connection): Steps {
+function* sharePrivacy(hub: Hub, record: z.infer<typeof privacyRecord>, caller: Connection): Steps {
   const { store } = hub;
   const { account } = caller;
   const news = vouchedPrivacy(hub, account, record);
@@ -158,7 +159,8 @@ function sharePrivacy(hub: Hub, record: z.infer<typeof privacyRecord>, caller: C
   });
   const message = controlMessage(hub, EMsgTypes.userPrivacy, news);
   repeatOnOwnDevices(hub, caller, { type: "userPrivacy", message });
-  return tellReaders(hub, caller, circleOf(store, account), message);
+  const circle = yield* circleOf(store, account);
+  yield* tellReaders(hub, caller, circle, message);
 }
 
 function announcementHandlers(router: Router, hub: Hub): void {

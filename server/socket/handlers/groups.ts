@@ -3,6 +3,7 @@ import { EGroupEvents, EGroupTypes, EScoketEvents } from "@/wire/enums";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
+import { inStretches } from "../../steps";
 import { describeGroup, groupLinkOf } from "../../views/group";
 import type { Connection } from "../connections";
 import { isListedFor } from "../groups/greeting";
@@ -15,7 +16,6 @@ import { leaveEverything } from "../groups/wiping";
 import type { Hub } from "../hub";
 import { messageOf, vouched } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
-import { inStretches } from "../steps";
 
 const groupId = field.textOrNumber(20);
 const oneGroup = z.object({ groupId });

@@ -2,17 +2,24 @@ import { LIMITS } from "@server/limits";
 import { openGroupKeys } from "@server/security/groupKeys";
 import { readSettings } from "@server/settings";
 import { startTestServer, type TestServer } from "@testing/network/server";
-import { type RawPerson, signUpRaw } from "@testing/raw/rawApi";
+import { openRawDevice, type RawPerson, signUpRaw } from "@testing/raw/rawApi";
 import { openRawSocket, type RawSocket, rawEnvelope } from "@testing/raw/rawSocket";
-import { samplesOf } from "@testing/samples";
+import { type Suggest, samplesOf } from "@testing/samples";
 import { expect, onTestFinished, test } from "vitest";
+import { z } from "zod";
 import { delay } from "@/core/async/deadline";
 import { createChatID } from "@/wire/chatId";
+import { recordFrom } from "@/wire/json";
+import type { Door } from "../../doors";
 
-/** Of messages, and of posts in groups. */
-const WAITING = 10_000;
+/** Of posts in groups. */
+const POSTS = 20_000;
 /** In milliseconds of this process's work, so that a busy machine is no fault of the server's. */
 const LONGEST_WAIT = 1000;
+/** The same, of what goes on without a pause. What this process makes of the answer is in it, and its tidying up. */
+const LONGEST_STRETCH = 500;
+/** Who have left each group. */
+const FORMER_MEMBERS = 400;
 /** For this long, the attacker does all he can. */
 const ATTACK = 5000;
 
@@ -89,15 +96,16 @@ function giveMuch({ store, dataFolder }: TestServer, { number, udid }: RawPerson
         ...[id, number, LIMITS.groupMembers.most - 1, index * 9],
       );
     }
-    for (let index = 0; index < WAITING; index++) {
+    for (let index = 0; index < LIMITS.waitingItems.most; index++) {
       const sender = friends[index % friends.length] ?? "";
       const created = String(1_700_000_000_000 + index);
       const { conversationId, message } = rawEnvelope(sender, number, { created });
       const item = { sender, conversationId, created, kind: "message text", body: message };
       store.inbox.put(device, item);
+      if (index >= POSTS) continue;
       const post = { created, type: "text", addedTime: "", file: null, body: message };
       const groupId = groupOf(0, index % LIMITS.groupsListed.most);
-      const id = store.groupPosts.put({ ...post, groupId, sender: number });
+      const id = store.groupPosts.put({ ...post, groupId, sender: index % 2 ? number : sender });
       store.groupPosts.address(id, [number], { account: "", udid: "" });
     }
   });
@@ -117,42 +125,117 @@ async function connect(
   return connection;
 }
 
-test("whoever has the most of everything holds nobody up, whatever he does", async () => {
+/** What the process was at in one go. All that arrives meanwhile has to wait. */
+function watchStretches() {
+  let [longest, before] = [0, process.cpuUsage()];
+  const looks = setInterval(() => {
+    longest = Math.max(longest, workSince(before));
+    before = process.cpuUsage();
+  }, 1);
+  onTestFinished(() => clearInterval(looks));
+
+  /** The longest since the last question. */
+  return async (): Promise<number> => {
+    await delay(5);
+    const stretch = longest;
+    longest = 0;
+    return stretch;
+  };
+}
+
+async function openCrowdedServer() {
   const server = await openServer({ limitsOff: "all" });
   const eve = await signUpRaw(server, "Eve");
   giveMuch(server, eve);
-  const friends = await measureFriends(server);
-  const waits = new Map<string, number>();
+  return { server, eve, longestStretch: watchStretches(), waits: new Map<string, number>() };
+}
 
-  for (const isNewUserLoggedIn of [false, true]) {
-    (await connect(server, eve, { isNewUserLoggedIn, heldEntries: "" })).close();
-    waits.set(isNewUserLoggedIn ? "signing in" : "connecting", friends.longestWait());
-  }
+const tooLong = (waits: ReadonlyMap<string, number>, longest: number) =>
+  [...waits].filter(([, wait]) => wait > longest);
 
+function suggestionsFor(eve: RawPerson): Suggest {
   const friend = numberOf(0);
+  const all = Array.from({ length: LIMITS.contacts.most }, (_, index) => numberOf(index)).join();
   const suggestions: [RegExp, unknown][] = [
     [/^(chat|conversation)Id$/, createChatID(eve.number, friend)],
     [/^groupId$/, groupOf(0, 0)],
-    [/^friends$|^userNumbers$/, Array.from({ length: 5000 }, (_, index) => numberOf(index)).join()],
+    [/^friends$|^userNumbers$|^friendIds$/i, all],
+    [/password/i, eve.password],
     [/number|friend|^to$|userId/i, friend],
     [/^created$/, String(Date.now())],
   ];
-  const suggest = (name: string) => [
+  return (name) => [
     ...suggestions.flatMap(([names, value]) => (names.test(name) ? [value] : [])),
-    ...["1", 1, true],
+    ...["1", 1, true, eve.pin, "a@example.org", "some.name"],
   ];
+}
+
+test("whoever has the most of everything holds nobody up, whatever he does", async () => {
+  const { server, eve, longestStretch, waits } = await openCrowdedServer();
+
+  for (const isNewUserLoggedIn of [false, true]) {
+    (await connect(server, eve, { isNewUserLoggedIn, heldEntries: "" })).close();
+    waits.set(isNewUserLoggedIn ? "signing in" : "connecting", await longestStretch());
+  }
+
+  const suggest = suggestionsFor(eve);
   const socket = await connect(server, eve, { heldEntries: "" });
   // What takes everything away comes last.
   const isWipe = ({ name }: { name: string }) => name.includes("REVERSE_PIN");
   const events = server.socketEvents.toSorted((one, other) => +isWipe(one) - +isWipe(other));
-  friends.longestWait();
+  await longestStretch();
   for (const { name, shape } of events) {
     for (const sample of shape ? samplesOf(shape, suggest) : []) await socket.ask(name, sample);
-    waits.set(name, friends.longestWait());
+    waits.set(name, await longestStretch());
   }
-  await friends.end();
   socket.close();
-  expect([...waits].filter(([, wait]) => wait > LONGEST_WAIT)).toEqual([]);
+  expect(tooLong(waits, LONGEST_STRETCH)).toEqual([]);
+}, 300_000);
+
+test("nor does a phone that takes his account over, nor any route", async () => {
+  const { server, eve, longestStretch, waits } = await openCrowdedServer();
+  const { store } = server;
+  const suggest = suggestionsFor(eve);
+  store.db.run(
+    `INSERT OR IGNORE INTO groupMembers (groupId, account, standing, joinedAt)
+     SELECT id, other, 'left', 1 FROM chatGroups CROSS JOIN
+       (SELECT other FROM contacts WHERE owner = ? ORDER BY other DESC LIMIT ?)`,
+    ...[eve.number, FORMER_MEMBERS],
+  );
+  // Then his phone looks for a chat that isn't muted, in vain.
+  const mute = "SET mutedAt = 1, mutedMinutes = 0 WHERE account = ?";
+  for (const table of ["members", "groupMembers"])
+    store.db.run(`UPDATE ${table} ${mute}`, eve.number);
+
+  async function call({ name, shape }: Door): Promise<void> {
+    const [method = "", path = ""] = name.split(" ");
+    for (const sample of samplesOf(shape ?? z.object({}), suggest)) {
+      const query = Object.entries(recordFrom(sample)).map(([key, value]) => `${key}=${value}`);
+      const isRead = method === "GET" || method === "HEAD";
+      const { udid = eve.udid } = store.devices.primaryOf(eve.number) ?? {};
+      eve.token = store.tokens.issue({ kind: "user", account: eve.number, udid });
+      const target = path.replace(/:\w+/g, "1").replace("*", "");
+      const response = await fetch(`${server.url}${target}${isRead ? `?${query.join("&")}` : ""}`, {
+        method,
+        headers: { Authorization: `Bearer ${eve.token}`, "Content-Type": "application/json" },
+        body: isRead ? null : JSON.stringify(sample),
+        redirect: "manual",
+      });
+      await response.arrayBuffer();
+    }
+    waits.set(name, await longestStretch());
+  }
+
+  const isEnd = ({ name }: Door) => /unfriendall|deactive/.test(name);
+  await longestStretch();
+  for (const name of ["another phone", "the next one"]) {
+    const phone = await openRawDevice(server);
+    await phone.read("POST users/confirmlogin", { userNumber: eve.number, pin: eve.pin });
+    waits.set(name, await longestStretch());
+  }
+  for (const route of server.routes.filter((it) => !isEnd(it))) await call(route);
+  for (const route of server.routes.filter(isEnd)) await call(route);
+  expect(tooLong(waits, LONGEST_STRETCH)).toEqual([]);
 }, 300_000);
 
 test("twenty accounts of one network don't keep a friend's message from arriving", async () => {

@@ -123,7 +123,21 @@ describe("quotas", () => {
       waitingKbFromAllStrangers: 80,
       waitingKbFromAccount: 300,
       waitingKbInGroups: 200,
+      takenBack: 50,
     },
+  });
+
+  test("a day has an end to the made-up messages that somebody takes back", async () => {
+    befriend();
+    server.store.conversations.open(ada.number, bob.number);
+    const sender = await connect(ada);
+    for (const created of [100, 200, 300]) {
+      const ids = Array.from({ length: 40 }, (_, index) => String(created + index));
+      const erasure = { type: "deleteMessages", content: JSON.stringify(ids) };
+      expect(await sender.ask("chatConfig", toBob(String(created), erasure))).toMatchObject(OK);
+    }
+    const [known] = server.store.conversations.takenBackFor(bob.number);
+    expect(known?.ids).toHaveLength(80);
   });
 
   test("a friend fills only his own share, can still erase, and goes on once it is fetched", async () => {

@@ -2,9 +2,9 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
+import type { Steps } from "../../steps";
 import { openStore } from "../../store";
 import { createErrands } from "../errands";
-import type { Steps } from "../steps";
 import { createTurns } from "../turns";
 
 function workFor(ms: number): void {

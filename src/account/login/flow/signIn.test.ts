@@ -101,7 +101,7 @@ test("a limit is told as such, and never taken for an unknown account or a wrong
 
   limits.wrongSecretsByDevice = 0;
   expect(await new phone.SignIn(ada.userNumber).onLoginPin(ada.pin)).toEqual(tooMany);
-  limits.missedLookupsByAddress = 0;
+  Object.assign(limits, { missedLookupsByAddress: 0, missedLookupsAmongMany: 0 });
   expect(await phone.onLogin(ada.userNumber)).toEqual(tooMany);
   expect(await phone.loginWithLoginID("ada.lovelace")).toEqual(tooMany);
   limits.hashesWaiting = 0;

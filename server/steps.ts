@@ -1,6 +1,10 @@
 /** Work that yields wherever others may pass, or where it waits until what it has sent has arrived. */
 export type Steps<Result = void> = Generator<"arrival" | undefined, Result, void>;
 
+/** What gives this in place of a result concerns thousands, and is carried out turn by turn. */
+export const isSteps = (result: unknown): result is Steps<unknown> =>
+  result instanceof Object && "next" in result && Symbol.iterator in result;
+
 /** In milliseconds, of what goes on in another turn. */
 const LONGEST_STRETCH = 20;
 

@@ -1,7 +1,7 @@
-/** Collects the drawings that the icon tables name into two sprites, which cost no script. */
+/** Collects the drawings that the icon tables name into sprites, which cost no script. */
 import { readFileSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
-import { DRAWINGS, duotoneOf } from "../../src/ui/kit/icons/registry";
+import { DRAWINGS, duotoneOf, isFirstSeen } from "../../src/ui/kit/icons/registry";
 
 const { resolve } = createRequire(import.meta.url);
 
@@ -22,5 +22,10 @@ function writeSprite(name: string, drawings: string[]): void {
   writeFileSync(new URL(`../../src/assets/art/${name}.svg`, import.meta.url), lines.join("\n"));
 }
 
-writeSprite("icons", Object.values(DRAWINGS));
-writeSprite("icons-duotone", Object.values(DRAWINGS).map(duotoneOf));
+const drawings = Object.values(DRAWINGS);
+writeSprite("icons-first", drawings.filter(isFirstSeen));
+writeSprite(
+  "icons",
+  drawings.filter((drawing) => !isFirstSeen(drawing)),
+);
+writeSprite("icons-duotone", drawings.map(duotoneOf));

@@ -2,8 +2,14 @@ import { flushSync } from "react-dom";
 import { device } from "@/device";
 import { lateOverlays, lockOverlay } from "./RootApp";
 
+/** Read while the lock waits for the account's record. Whoever needs them hears of a failure. */
+function readAhead(): void {
+  import("./engines").then(() => import("./views/Home")).catch(() => {});
+}
+
 async function bringLock() {
   const lock = await import("./lock");
+  readAhead();
   lock.wireLock();
   flushSync(() => lockOverlay.set(lock.pinLock));
   return lock;

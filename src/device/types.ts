@@ -197,6 +197,11 @@ export interface DatabaseEngine {
   onFailure(listener: (error: Error) => void): Unsubscribe;
   /** Creates the file when it is missing. `key` is 64 hex digits; anything else is refused. */
   open(name: string, key: string): Promise<DatabaseConnection>;
+  /**
+   * Opens a file that is there for whoever calls `open` next, while that one's code still loads. Any other use of the
+   * file comes first, and a failure is told by `open`.
+   */
+  openAhead(name: string, key: string): void;
   /** Bytes of the file and its log, `undefined` when there is none. */
   size(name: string): Promise<number | undefined>;
   /** Puts the bytes of one closed database in place of another and drops the latter's log. */

@@ -42,12 +42,15 @@ export function PinLockScreen() {
   const [isSigningOut, setSigningOut] = useState(false);
   const panel = useRef<PinPanelHandle>(null);
   const screen = useRef<HTMLDivElement>(null);
+  const isTakingOver = useRef(false);
 
   const refreshExpected = () => setExpected(expectedPin());
   useLocalEvent(EListners.pinUpdatedFromVemmo, refreshExpected);
 
   const takeOver = useEffectEvent(() => {
+    isTakingOver.current = true;
     takeOverEarlyPad(expected.length, (key) => panel.current?.press(key));
+    isTakingOver.current = false;
     // Its dots were there already.
     queueMicrotask(() => endAnimations(screen.current));
   });
@@ -64,7 +67,9 @@ export function PinLockScreen() {
   }
 
   async function submit(pin: Typed, dontAsk: boolean): Promise<void> {
-    if (!expected.changedIn) keepLookOf(screen.current, expected.length);
+    // Whoever has typed all of it on the early pad has just seen that look, and waits for the chats.
+    const isLookNew = !expected.changedIn && !isTakingOver.current;
+    if (isLookNew) keepLookOf(screen.current, expected.length);
     const outcome = await handlePinCallback(pin, dontAsk);
     setWrongAttempt(outcome.wrongAttempt);
     if (!outcome.isAccepted) panel.current?._clearPin();

@@ -78,11 +78,16 @@ function draw({ html, counts, isDontAskOn }: KeptLock): void {
     press(key);
   }
 
+  // What the start draws beneath would cost the pad its time.
+  const app = document.getElementById("root");
+  app?.toggleAttribute("hidden", true);
+
   /** Whoever comes back may be somebody else. */
   const forget = () => document.hidden && setDigits([]);
 
   function remove(): void {
     page.remove();
+    app?.toggleAttribute("hidden", false);
     document.removeEventListener("keydown", onKeyDown);
     document.removeEventListener("visibilitychange", forget);
   }

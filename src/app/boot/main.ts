@@ -4,6 +4,7 @@ import { languageTag, loadedLocale, loadLocale } from "@/assets/locales/language
 import { format } from "@/core/helpers/text";
 import { prefService, prefs } from "@/core/prefs";
 import { shelfOf } from "@/core/prefs/shelves";
+import { openDatabaseAhead } from "@/db/engine/ahead";
 import { device, installDevice } from "@/device";
 import { missingCapabilities, openBrowserDevice, systemLanguage, WISHES } from "@/device/browser";
 import { DatabaseOpenError, type OpenFailure } from "@/device/errors";
@@ -36,11 +37,14 @@ async function boot(): Promise<void> {
     await readTexts(systemLanguage());
     throw error;
   }
+  openDatabaseAhead().catch(reportError);
   // The region picks the servers, which are fixed as the first floor loads.
   prefs.localRegion.set(device.info.getLocalRegion());
   await readTexts(prefService.getDefaultLanguage());
   // What follows keeps the page busy for long, and it would draw nothing.
   await early;
+  // Beside all that follows. After a failure `startApp` has them read anew.
+  device.settings.whenComplete().catch(() => {});
   const { startApp } = await import("../start");
   await startApp();
 }

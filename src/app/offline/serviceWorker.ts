@@ -14,8 +14,13 @@ interface WorkerEvent {
   waitUntil(work: Promise<unknown>): void;
 }
 
+interface InstallEvent extends WorkerEvent {
+  /** So far in Chromium alone. */
+  addRoutes?(routes: readonly unknown[]): Promise<void>;
+}
+
 interface WorkerEvents {
-  install: WorkerEvent;
+  install: InstallEvent;
   activate: WorkerEvent;
   message: WorkerEvent & { data: { used?: string[]; takeOver?: true } };
   fetch: WorkerEvent & { request: Request; respondWith(response: Promise<Response>): void };
@@ -35,6 +40,8 @@ declare const self: {
     run: (event: WorkerEvents[Type]) => void,
   ): void;
 };
+
+declare const URLPattern: new (parts: Record<string, string>) => object;
 
 const PREFIX = "release-";
 const cacheName = PREFIX + RELEASE.version;
@@ -132,6 +139,9 @@ async function obtainAll(paths: string[]): Promise<void> {
   for (const path of paths) await obtain(path);
 }
 
+/** The number pad that the page shows first is drawn in them. */
+const LOCK_STYLES = /^\/assets\/lock-.*\.css$/;
+
 /**
  * A browser keeps what it has made of a module, and takes it up again only where the page has asked for the file as
  * a script ahead of the module's own tag. On a first visit that would do harm: there is nothing to take up, and
@@ -143,7 +153,11 @@ async function forLaterStarts(page: Response): Promise<Response> {
   const asking = text
     .replace(entry, "")
     .replaceAll('rel="modulepreload"', 'rel="preload" as="script"');
-  return new Response(asking.replace("</head>", `${entry}</head>`), { headers: page.headers });
+  const styles = RELEASE.kept
+    .filter((path) => LOCK_STYLES.test(path))
+    .map((path) => `<link rel="preload" as="style" crossorigin href="${path}">`);
+  const head = [...styles, entry, "</head>"].join("");
+  return new Response(asking.replace("</head>", head), { headers: page.headers });
 }
 
 /**
@@ -161,6 +175,28 @@ async function storePage(): Promise<void> {
 async function storeRelease(): Promise<void> {
   await storePage();
   await obtainAll([...RELEASE.kept, ...(await usedBefore())]);
+}
+
+/**
+ * What the browser then hands out by itself. A start would otherwise wait until this worker has started, and again for
+ * each file. The page is the worker's while it runs: it may just be letting another release in.
+ */
+async function answerWithoutWorker(event: InstallEvent): Promise<void> {
+  const patternOf = (pathname: string) =>
+    new URLPattern({ pathname, search: "", baseURL: self.location.href });
+  const files = RELEASE.kept.filter((path) => path.startsWith("/assets/"));
+  const page = {
+    urlPattern: patternOf(PAGE),
+    requestMode: "navigate",
+    runningStatus: "not-running",
+  };
+  await event.addRoutes?.([
+    { condition: page, source: { cacheName } },
+    {
+      condition: { or: files.map((path) => ({ urlPattern: patternOf(path) })) },
+      source: { cacheName },
+    },
+  ]);
 }
 
 async function dropOtherReleases(): Promise<void> {
@@ -237,7 +273,11 @@ async function takeShare(request: Request): Promise<Response> {
   }
 }
 
-self.addEventListener("install", (event) => event.waitUntil(storeRelease()));
+self.addEventListener("install", (event) => {
+  event.waitUntil(storeRelease());
+  // A browser that takes no such routes asks the worker.
+  event.waitUntil(answerWithoutWorker(event).catch(() => {}));
+});
 self.addEventListener("activate", (event) => event.waitUntil(dropOtherReleases()));
 
 self.addEventListener("message", (event) => {

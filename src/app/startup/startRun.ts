@@ -36,7 +36,10 @@ function listen(): void {
   subscribeTo(EListners.DEVICE_CHANGE_EVENT, (change) =>
     inBackground("Following a device change", handleDeviceChange(change)),
   );
-  // Ahead of the first call, which then rings at once.
+}
+
+/** Ahead of the first call, which then rings at once. */
+function getReadyForCalls(): void {
   if (callEngine.isInstalled()) inBackground("Loading the call engine", callEngine.load());
 }
 
@@ -66,11 +69,12 @@ export async function startRun(): Promise<void> {
   resumePendingCall();
   inBackground("Clearing the notifications", device.notifications.clearPendingNotifcations());
   const account = globalState.currentUser;
-  if (!account) return;
+  if (!account) return getReadyForCalls();
   // Ahead of the first download.
   inBackground("Clearing broken downloads", dbService.resetMediaDownloadingStatus());
   // An erasure may end without any screen of the account's.
   if (!isHeld && !needsServerAtLock()) await nobodyWaits();
+  getReadyForCalls();
   // A sign-in goes online by itself, and so does the return to an app that a decoy has opened, which stays offline.
   if (globalState.currentUser !== account || isConcealing()) return;
 

@@ -9,6 +9,7 @@ import { Provider } from "react-redux";
 import { logFailure } from "@/core/debugLog";
 import { appStore } from "@/core/store";
 import { MessageComponent } from "@/ui/home/rows/MessageComponent";
+import { whenIdle } from "@/ui/kit/whenIdle";
 import { tables } from "@/ui/shell/tables";
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
@@ -21,12 +22,6 @@ const ELEMENTS_AT_ONCE = 20;
 const [ME, PARTNER] = ["0", "1"];
 const CHAT = createChatID(ME, PARTNER);
 const WORDS = "The quick brown fox jumps over the lazy dog, 0123456789 times.";
-
-/** Whatever somebody waits for comes first. Not every browser can tell when that is done. */
-const pause = () =>
-  new Promise<unknown>((resolve) =>
-    "requestIdleCallback" in globalThis ? requestIdleCallback(resolve) : setTimeout(resolve),
-  );
 
 /** Drawn in slices, and only when React has nothing else to do. */
 async function draw(content: ReactNode): Promise<HTMLElement> {
@@ -62,7 +57,7 @@ async function layOut(sample: HTMLElement): Promise<void> {
   const place = document.createElement("div");
   place.style.cssText = "position: absolute; inset: 0; visibility: hidden";
   for (const part of partsOf(sample)) {
-    await pause();
+    await whenIdle();
     if (part instanceof HTMLElement) part.style.removeProperty("display");
     place.replaceChildren(part);
     column?.append(place);

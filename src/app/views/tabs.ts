@@ -26,7 +26,7 @@ export const tabs: TabTable = {
     icon: "ChatBottom",
     selectedIcon: "ChatSelected",
     mark: { count: (state) => state.unreadChatCount, look: "number" },
-    createdAtOnce: true,
+    createdAhead: true,
   },
   Settings: {
     concealing: "emptied",
@@ -34,6 +34,6 @@ export const tabs: TabTable = {
     label: "SETTINGS",
     icon: "SettingBottom",
     selectedIcon: "SettingSelected",
-    createdAtOnce: true,
+    createdAhead: true,
   },
 };

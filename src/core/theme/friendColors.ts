@@ -41,12 +41,17 @@ function darkenUntilReadable(channels: readonly number[]): readonly number[] {
     : darkenUntilReadable(channels.map((channel) => Math.floor(channel * 0.94)));
 }
 
+/** Worked out only where it is used: each start makes the whole table. */
 function pairAt(index: number): ColorPair {
   const hue = (index * GOLDEN_ANGLE) % 360;
   const shade = (index % 3) * 0.03;
   return {
-    dark: toHex(fromHsl(hue, 0.74, 0.76 + shade)),
-    light: toHex(darkenUntilReadable(fromHsl(hue, 0.58, 0.46 - shade))),
+    get dark() {
+      return toHex(fromHsl(hue, 0.74, 0.76 + shade));
+    },
+    get light() {
+      return toHex(darkenUntilReadable(fromHsl(hue, 0.58, 0.46 - shade)));
+    },
   };
 }
 

@@ -50,6 +50,7 @@ export function connectToEngine(send: SendToEngine): DatabaseEngine {
 
   return {
     onFailure: failures.add,
+    openAhead: (name, key) => void send({ op: "openAhead", name, key }),
     async open(name, key) {
       const connection = ++lastConnection;
       await ask({ op: "open", connection, name, key });

@@ -126,6 +126,29 @@ describe("files", () => {
     expect(await bodies(await database.open("notes.sqlite", KEY))).toEqual(["a"]);
   });
 
+  test("a file that is opened ahead is opened by its key, and stands in nobody's way", async () => {
+    const { phone, db } = await openNotes();
+    const { database } = phone;
+    database.openAhead("lost.sqlite", KEY);
+    expect(await database.size("lost.sqlite")).toBeUndefined();
+    await db.execute(insert("a"));
+    await db.close();
+
+    database.openAhead("notes.sqlite", KEY);
+    const opened = await database.open("notes.sqlite", KEY);
+    expect(await bodies(opened)).toEqual(["a"]);
+    await opened.close();
+
+    database.openAhead("notes.sqlite", KEY);
+    await expect(database.open("notes.sqlite", "cd".repeat(32))).rejects.toThrow();
+    database.openAhead("notes.sqlite", KEY);
+    await database.copy("notes.sqlite", "copy.sqlite");
+    database.openAhead("notes.sqlite", KEY);
+    await database.remove("notes.sqlite");
+    expect(await database.size("notes.sqlite")).toBeUndefined();
+    expect(await bodies(await database.open("copy.sqlite", KEY))).toEqual(["a"]);
+  });
+
   test("an open database is not opened again, overwritten or removed", async () => {
     const { phone, db } = await openNotes();
     await db.copyTo("copy.sqlite");

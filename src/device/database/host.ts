@@ -18,6 +18,7 @@ export interface EngineStorage {
 
 const CREATES_FILES: ReadonlySet<EngineRequest["op"]> = new Set([
   "open",
+  "openAhead",
   "copy",
   "copyTo",
   "attach",
@@ -37,6 +38,7 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
   const shelf = new Shelf(storage.vfs);
   for (const name of PASSING) shelf.remove(name);
   const open = new Map<number, OpenDatabase>();
+  let ahead: { name: string; key: string; connection: Connection } | undefined;
   let last: Promise<unknown> = Promise.resolve();
 
   function entryOf(id: number): OpenDatabase {
@@ -46,8 +48,23 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
   }
   const connectionOf = (id: number) => entryOf(id).connection;
 
+  function openAhead(name: string, key: string): void {
+    // The engine would make the file that is missing, and hide that it was lost.
+    if (ahead || open.size > 0 || !shelf.size(name)) return;
+    ahead = { name, key, connection: openKeyed(storage, shelf.fileOf(name), key) };
+  }
+
+  function openedAhead(name: string, key: string): Connection | undefined {
+    if (ahead?.name !== name || ahead.key !== key) return undefined;
+    const { connection } = ahead;
+    ahead = undefined;
+    return connection;
+  }
+
   /** The file systems don't lock, so nothing else keeps two writers off one file. */
   function closed(name: string): string {
+    ahead?.connection.close();
+    ahead = undefined;
     const inUse = [...open.values()].flatMap((entry) => [entry.name, ...entry.attached.values()]);
     if (inUse.includes(name)) {
       throw new DatabaseOpenError("storage", `${name} is open.`);
@@ -76,10 +93,15 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
       case "size":
         return { size: shelf.size(request.name) };
       case "open": {
-        const connection = openKeyed(storage, shelf.fileOf(closed(request.name)), request.key);
+        const connection =
+          openedAhead(request.name, request.key) ??
+          openKeyed(storage, shelf.fileOf(closed(request.name)), request.key);
         open.set(request.connection, { name: request.name, connection, attached: new Map() });
         return {};
       }
+      case "openAhead":
+        openAhead(request.name, request.key);
+        return {};
       case "close":
         open.get(request.connection)?.connection.close();
         open.delete(request.connection);

@@ -11,6 +11,7 @@ export interface PackedResult {
 
 export type EngineRequest =
   | { op: "open"; connection: number; name: string; key: string }
+  | { op: "openAhead"; name: string; key: string }
   | { op: "execute"; connection: number; statement: SqlStatement }
   | {
       op: "transaction";

@@ -6,6 +6,8 @@ import { keepAwake } from "./keepAwake";
 
 /** At this address the service worker lets a newer release in, in place of the one that it keeps. */
 const UPDATE = "/?update";
+/** A file that only the service worker hands out. */
+const OF_THE_WORKER = "/manifest.webmanifest";
 
 /** Resolves with whether a newer release than the running one is here. */
 async function fetchRelease(): Promise<boolean> {
@@ -41,6 +43,11 @@ export function createScreen(appState: AppStateSource, settings: Settings): Scre
   // A failed write has been reported to `onWriteFailure`, and must not keep the app from going.
   const saveWhatCanBe = () => Promise.allSettled([settings.flush()]);
 
+  /** It may have to let another release in, and a browser asks it for the page only while it runs. */
+  async function wakeServiceWorker(): Promise<void> {
+    if (navigator.serviceWorker?.controller) await fetch(OF_THE_WORKER);
+  }
+
   return {
     disableScreenShot(wanted) {
       isWanted = wanted;
@@ -61,7 +68,7 @@ export function createScreen(appState: AppStateSource, settings: Settings): Scre
       return () => query.removeEventListener("change", tell);
     },
     async restart() {
-      await saveWhatCanBe();
+      await Promise.allSettled([saveWhatCanBe(), wakeServiceWorker()]);
       if (isUpdating) location.replace(UPDATE);
       else location.reload();
     },

@@ -15,7 +15,8 @@ export const LATER = "later/";
 
 /** Few enough entries that it costs little to write a pack again for a single change. */
 const FULL = 32;
-const MOST_SMALL = 200;
+/** A start waits for each record of its shelf. The packs behind that are large, and dearer to write. */
+const MOST_SMALL = { start: 32, later: 200 };
 
 function shelfOfPack({ id }: Pack): Shelf {
   if (id === OPENING) return "opening";
@@ -125,7 +126,7 @@ export function createPacks(stored: readonly Pack[], shelfOf: (name: string) => 
     tidy(): void {
       for (const shelf of ["start", "later"] as const) {
         const small = [...packs].filter((pack) => shelfOfPack(pack) === shelf && isSmall(pack));
-        if (small.length <= MOST_SMALL) continue;
+        if (small.length <= MOST_SMALL[shelf]) continue;
         moveTo(
           shelf,
           small.flatMap(({ entries }) => [...entries.keys()]),

@@ -1,54 +1,21 @@
-import { parseJson, recordFrom } from "@/wire/json";
-import { seal, unseal } from "../../shared/ciphers";
-import { type LaterValues, type SaveChanges, SETTING } from "../../shared/keyValues";
+import { seal } from "../../shared/ciphers";
+import type { LaterValues, SaveChanges } from "../../shared/keyValues";
 import type { Shelf } from "../../types";
-import { createPacks, LATER, OPENING, type Pack } from "./packs";
-
-const DATABASE = "yarvo-device";
-const KEYS = "keys";
-const RECORDS = "records";
-const SEALING_KEY = "sealing";
-
-/** Names tell who talks to whom, so each is sealed with its value and filed under a random id. */
-interface SealedRecord {
-  id: string;
-  sealed: Uint8Array<ArrayBuffer>;
-}
+import { readLaterAside } from "./laterSettings";
+import { createPacks, LATER, type Pack } from "./packs";
+import {
+  connect,
+  KEYS,
+  RECORDS,
+  readPacks,
+  SEALING_KEY,
+  storedKey,
+  valuesIn,
+} from "./sealedRecords";
 
 function textOf({ entries }: Pack): string {
   const all = [...entries];
   return JSON.stringify(all.length === 1 ? all[0] : { all });
-}
-
-/** A damaged record reads as never written: one bad draft must not keep the app from starting. */
-async function readPack(key: CryptoKey, { id, sealed }: SealedRecord): Promise<Pack[]> {
-  const content = parseJson(await unseal(key, sealed).catch(() => ""));
-  if (Array.isArray(content)) return [{ id, entries: new Map([[content[0], content[1]]]) }];
-  const { all } = recordFrom(content);
-  return Array.isArray(all) ? [{ id, entries: new Map(all) }] : [];
-}
-
-async function readPacks(
-  db: IDBDatabase,
-  which: IDBValidKey | IDBKeyRange,
-  awaitedKey: Promise<CryptoKey | undefined>,
-): Promise<Pack[]> {
-  const asked = db.transaction(RECORDS).objectStore(RECORDS).getAll(which);
-  const [key, records] = await Promise.all([awaitedKey, resultOf<SealedRecord[]>(asked)]);
-  if (!key) return [];
-  return (await Promise.all(records.map((record) => readPack(key, record)))).flat();
-}
-
-const valuesIn = (packs: readonly Pack[]) => new Map(packs.flatMap(({ entries }) => [...entries]));
-
-/** A setting of the first shelf, ahead of the store itself. It is empty on a first visit. */
-export async function readAhead(key: string): Promise<string> {
-  const db = await connect();
-  try {
-    return valuesIn(await readPacks(db, OPENING, storedKey(db))).get(SETTING + key) ?? "";
-  } finally {
-    db.close();
-  }
 }
 
 /**
@@ -103,29 +70,17 @@ export async function openSealedStore(shelfOf: (name: string) => Shelf): Promise
   const later: LaterValues = {
     includes: (name) => shelfOf(name) === "later",
     async read() {
-      const read = await connected((held) =>
-        readPacks(held, IDBKeyRange.lowerBound(LATER), awaitedKey),
-      );
+      // Some browsers refuse a worker by throwing.
+      const aside = await readLaterAside().catch(() => undefined);
+      const read =
+        aside ??
+        (await connected((held) => readPacks(held, IDBKeyRange.lowerBound(LATER), awaitedKey)));
       arrived = read;
       return valuesIn(read);
     },
   };
 
   return { values: valuesIn(stored), later, save };
-}
-
-function connect(): Promise<IDBDatabase> {
-  const request = indexedDB.open(DATABASE, 1);
-  request.onupgradeneeded = () => {
-    request.result.createObjectStore(KEYS);
-    request.result.createObjectStore(RECORDS, { keyPath: "id" });
-  };
-  return resultOf(request);
-}
-
-async function storedKey(db: IDBDatabase): Promise<CryptoKey | undefined> {
-  const stored = await resultOf<unknown>(db.transaction(KEYS).objectStore(KEYS).get(SEALING_KEY));
-  return stored instanceof CryptoKey ? stored : undefined;
 }
 
 async function sealingKey(db: IDBDatabase): Promise<CryptoKey> {
@@ -138,13 +93,6 @@ async function sealingKey(db: IDBDatabase): Promise<CryptoKey> {
   // Not `put`: a key that is there but didn't load must never be replaced.
   await commit(db, KEYS, (store) => store.add(key, SEALING_KEY));
   return key;
-}
-
-function resultOf<T>(request: IDBRequest<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
 }
 
 function commit(db: IDBDatabase, name: string, write: (store: IDBObjectStore) => void) {

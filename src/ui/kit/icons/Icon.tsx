@@ -1,9 +1,10 @@
 import type { CSSProperties } from "react";
 import sprite from "@/assets/art/icons.svg?no-inline";
 import duotoneSprite from "@/assets/art/icons-duotone.svg?no-inline";
+import firstSprite from "@/assets/art/icons-first.svg?no-inline";
 import { classNames, px } from "../classNames";
 import styles from "./Icon.module.css";
-import { DRAWINGS, duotoneOf, type IconName } from "./registry";
+import { DRAWINGS, duotoneOf, type IconName, isFirstSeen } from "./registry";
 
 export type { IconName };
 
@@ -18,9 +19,13 @@ interface IconProps {
   style?: CSSProperties;
 }
 
+function addressOf(drawing: string, isDuotone = false): string {
+  if (isDuotone) return `${duotoneSprite}#${duotoneOf(drawing)}`;
+  return `${isFirstSeen(drawing) ? firstSprite : sprite}#${drawing}`;
+}
+
 /** Drawn in the colour of the text around it; names that end in "Red" in the danger colour. */
 export function Icon({ name, size, duotone, label, className, style }: IconProps) {
-  const drawing = DRAWINGS[name];
   return (
     <svg
       role="img"
@@ -29,7 +34,7 @@ export function Icon({ name, size, duotone, label, className, style }: IconProps
       className={classNames(styles.icon, name.endsWith("Red") && styles.danger, className)}
       style={{ "--icon": px(size), ...style }}
     >
-      <use href={duotone ? `${duotoneSprite}#${duotoneOf(drawing)}` : `${sprite}#${drawing}`} />
+      <use href={addressOf(DRAWINGS[name], duotone)} />
     </svg>
   );
 }

@@ -93,6 +93,8 @@ export function VirtualList<Item>(props: VirtualListProps<Item>) {
         itemSize={itemSize}
         startMargin={headerHeight}
         keepMounted={first}
+        // More than a screenful is for whoever scrolls.
+        bufferSize={first && 0}
         onScroll={() => setFirst(undefined)}
       >
         {(item, index) => <Fragment key={keyOf(item)}>{renderItem(item, index)}</Fragment>}

@@ -1,9 +1,20 @@
-import { memo, type ReactNode, use, useEffect, useMemo, useReducer, useRef, useState } from "react";
+import {
+  memo,
+  type ReactNode,
+  startTransition,
+  use,
+  useEffect,
+  useMemo,
+  useReducer,
+  useRef,
+  useState,
+} from "react";
 import { useIsConcealing } from "@/core/appLock";
 import { useStore } from "@/core/createStore";
 import { TAB_NAMES, type TabName } from "@/core/screens";
 import { takeLostFocus } from "@/ui/kit/layers/focus";
 import { topLayerElement } from "@/ui/kit/layers/layerStack";
+import { whenIdle } from "@/ui/kit/whenIdle";
 import { useKeyboardOpen } from "../keyboard";
 import { rootStack } from "../navigation/navigator";
 import type { ScreenProps } from "../navigation/screenProps";
@@ -35,8 +46,12 @@ function TabPage(props: { tab: TabName; row: TabRow; isSelected: boolean; childr
     () => ({ ...home, kind: "tab", isFocused: home.isFocused && isSelected, leave: undefined }),
     [home, isSelected],
   );
-  const [isCreated, setCreated] = useState(Boolean(props.row.createdAtOnce));
+  const { createdAhead } = props.row;
+  const [isCreated, setCreated] = useState(false);
   if (isSelected && !isCreated) setCreated(true);
+  useEffect(() => {
+    if (createdAhead) void whenIdle().then(() => startTransition(() => setCreated(true)));
+  }, [createdAhead]);
   const page = useRef<HTMLDivElement>(null);
   useEffect(() => {
     // Left by the back key, the last tab takes the focus along. A press on a button keeps it.

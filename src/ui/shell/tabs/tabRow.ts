@@ -16,8 +16,8 @@ export interface TabRow {
   selectedIcon: IconName;
   /** What waits there, shown on the tab's button as a number or as a dot. */
   mark?: { count(state: AppStoreState): number; look: "number" | "dot" };
-  /** Drawn with the home screen, not when it is first selected. */
-  createdAtOnce?: true;
+  /** Drawn as soon as nobody waits for the home screen, not when it is first selected. */
+  createdAhead?: true;
 }
 
 export type TabTable = Record<TabName, TabRow>;

@@ -1,0 +1,76 @@
+/** Reads what `sealedStore.ts` writes. A worker does so too. */
+import { parseJson, recordFrom } from "@/wire/json";
+import { unseal } from "../../shared/ciphers";
+import { SETTING } from "../../shared/keyValues";
+import { LATER, OPENING, type Pack } from "./packs";
+
+const DATABASE = "yarvo-device";
+export const KEYS = "keys";
+export const RECORDS = "records";
+export const SEALING_KEY = "sealing";
+
+/** Names tell who talks to whom, so each is sealed with its value and filed under a random id. */
+interface SealedRecord {
+  id: string;
+  sealed: Uint8Array<ArrayBuffer>;
+}
+
+/** A damaged record reads as never written: one bad draft must not keep the app from starting. */
+async function readPack(key: CryptoKey, { id, sealed }: SealedRecord): Promise<Pack[]> {
+  const content = parseJson(await unseal(key, sealed).catch(() => ""));
+  if (Array.isArray(content)) return [{ id, entries: new Map([[content[0], content[1]]]) }];
+  const { all } = recordFrom(content);
+  return Array.isArray(all) ? [{ id, entries: new Map(all) }] : [];
+}
+
+export async function readPacks(
+  db: IDBDatabase,
+  which: IDBValidKey | IDBKeyRange,
+  awaitedKey: Promise<CryptoKey | undefined>,
+): Promise<Pack[]> {
+  const asked = db.transaction(RECORDS).objectStore(RECORDS).getAll(which);
+  const [key, records] = await Promise.all([awaitedKey, resultOf<SealedRecord[]>(asked)]);
+  if (!key) return [];
+  return (await Promise.all(records.map((record) => readPack(key, record)))).flat();
+}
+
+export const valuesIn = (packs: readonly Pack[]) =>
+  new Map(packs.flatMap(({ entries }) => [...entries]));
+
+async function readOnce(which: IDBValidKey | IDBKeyRange): Promise<Pack[]> {
+  const db = await connect();
+  try {
+    return await readPacks(db, which, storedKey(db));
+  } finally {
+    db.close();
+  }
+}
+
+/** A setting of the first shelf, ahead of the store itself. It is empty on a first visit. */
+export async function readAhead(key: string): Promise<string> {
+  return valuesIn(await readOnce(OPENING)).get(SETTING + key) ?? "";
+}
+
+/** The last shelf, for a worker. */
+export const readLater = () => readOnce(IDBKeyRange.lowerBound(LATER));
+
+export function connect(): Promise<IDBDatabase> {
+  const request = indexedDB.open(DATABASE, 1);
+  request.onupgradeneeded = () => {
+    request.result.createObjectStore(KEYS);
+    request.result.createObjectStore(RECORDS, { keyPath: "id" });
+  };
+  return resultOf(request);
+}
+
+export async function storedKey(db: IDBDatabase): Promise<CryptoKey | undefined> {
+  const stored = await resultOf<unknown>(db.transaction(KEYS).objectStore(KEYS).get(SEALING_KEY));
+  return stored instanceof CryptoKey ? stored : undefined;
+}
+
+function resultOf<T>(request: IDBRequest<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}

@@ -137,7 +137,8 @@ async function secondTapCounts(button: Locator): Promise<boolean> {
     const screen = document.querySelector('[data-position="front"]');
     for (const slide of screen?.getAnimations() ?? []) slide.currentTime = 200;
     const hit = document.elementFromPoint(x + width / 2, y + height / 2);
-    return screen?.contains(hit) ?? false;
+    // The screen itself answers to none: it only keeps taps from what it holds.
+    return hit !== screen && (screen?.contains(hit) ?? false);
   });
 }
 

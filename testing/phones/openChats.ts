@@ -10,7 +10,7 @@ export async function loadChats() {
   const { subscribeTo } = await import("@/core/events");
   const { openChat } = await import("@/services/chat/opening");
   const { createPairSession } = await import("@/ui/chat/pair/kind");
-  const { bringToFront, releaseChat } = await import("@/ui/chat/session/inFront");
+  const { attend, bringToFront, releaseChat } = await import("@/ui/chat/session/inFront");
   const { followChat } = await import("@/ui/chat/session/liveEvents");
   const { sendPreviewedPhotos } = await import("@/ui/chat/preview/sendToChat");
   const { alertRequests } = await import("@/core/alerts");
@@ -29,7 +29,11 @@ export async function loadChats() {
     if (!session) throw new Error("The chat didn't open");
 
     const unfollow = followChat(session);
-    let blur = bringToFront(session);
+    const comeToFront = () => {
+      const stops = [bringToFront(session), attend(session)];
+      return () => stops.forEach((stop) => void stop());
+    };
+    let blur = comeToFront();
     const close = () => {
       blur();
       releaseChat(session);
@@ -41,7 +45,7 @@ export async function loadChats() {
       close,
       blur: () => blur(),
       focus() {
-        blur = bringToFront(session);
+        blur = comeToFront();
       },
       /** The texts on screen, oldest first. */
       texts: () =>

@@ -6,7 +6,7 @@ import { setCallBackButtonClicked, useAppDispatch, useAppSelector } from "@/core
 import { createBackHandlers } from "@/device/shared/backHandlers";
 import { Cover } from "@/ui/kit/layers/Cover";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
-import { type Place, PlaceContext } from "@/ui/shell/views/placeContext";
+import { type Place, PlaceContext, useStanding } from "@/ui/shell/views/placeContext";
 import { CallScreen } from "./call/CallScreen";
 import { isFollowedUp, lingerOf, nameOf, statusOf } from "./call/phrases";
 import { CallNotAnswered } from "./followUp/CallNotAnswered";
@@ -66,7 +66,7 @@ export function CallLayer({ call }: { call: Call }) {
   const minimise = () => dispatch(setCallBackButtonClicked(true));
 
   const [backHandlers] = useState(createBackHandlers);
-  const followUp: Place = { kind: "cover", isFocused: isOpen, isRemoved: isLeft, backHandlers };
+  const followUp: Place = { ...useStanding(isOpen, isLeft), kind: "cover", backHandlers };
   const goBack = () => backHandlers.press() || setLeft(true);
 
   return (

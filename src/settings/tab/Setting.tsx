@@ -1,4 +1,4 @@
-import { use, useRef } from "react";
+import { useRef } from "react";
 import { openSignOutModal } from "@/account/dialogs/signOut";
 import { endAccountSwitch } from "@/account/switch/endAccountSwitch";
 import { useIsConcealing } from "@/core/appLock";
@@ -14,8 +14,7 @@ import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
-import { useFocusEffect } from "@/ui/shell/navigation/place";
-import { PlaceContext } from "@/ui/shell/views/placeContext";
+import { useFocusEffect, useIsFocused, useLeave } from "@/ui/shell/navigation/place";
 import { formatNumber } from "@/wire/numbers";
 import { DoNotDisturbItem } from "./DoNotDisturbItem";
 import {
@@ -68,7 +67,8 @@ function drawRow(row: Row) {
 export function Setting() {
   const user = useOwnRecord();
   const isConcealing = useIsConcealing();
-  const { leave, isFocused } = use(PlaceContext);
+  const leave = useLeave();
+  const isFocused = useIsFocused();
   const list = useRef<HTMLDivElement>(null);
   // A person who is back on this tab has given up adding an account.
   useFocusEffect(endAccountSwitch);

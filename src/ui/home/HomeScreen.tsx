@@ -4,7 +4,7 @@ import { appStore, updateConversationSelection, useAppSelector } from "@/core/st
 import { dbService } from "@/db";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { oncePainted } from "@/ui/kit/oncePainted";
-import { useFocusEffect } from "@/ui/shell/navigation/place";
+import { useQuietFocusEffect } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { useTabBar } from "@/ui/shell/tabs/useTabBar";
 import { EMsgTypes } from "@/wire/enums";
@@ -45,7 +45,7 @@ export function Messages({ params }: ScreenProps<"messages">) {
   useEffect(() => {
     if (hasCompany) markTabDone();
   }, [hasCompany, markTabDone]);
-  useFocusEffect(() => {
+  useQuietFocusEffect(() => {
     const callOff = onHomeFocus();
     return () => {
       callOff();

@@ -2,6 +2,7 @@ import { createStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { isImageOrVideo } from "@/core/helpers/content";
 import type { MessageRecord } from "@/wire/records/message";
+import { keepIfSame } from "../session/keepIfSame";
 import type { ChatSession } from "../session/types";
 import {
   type Composition,
@@ -117,7 +118,7 @@ export function createComposer(owner: ComposerOwner) {
     saveDraft: drafts.publish,
     /** Another screen may have erased the chat, and its draft with it. */
     restoreDraft(): void {
-      draft = drafts.read();
+      draft = keepIfSame(draft, drafts.read());
       notify();
     },
   };

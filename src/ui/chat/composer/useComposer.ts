@@ -1,7 +1,7 @@
 import { useLayoutEffect, useState } from "react";
 import { EListners } from "@/core/channels";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
-import { useFocusEffect } from "@/ui/shell/navigation/place";
+import { useQuietFocusEffect } from "@/ui/shell/navigation/place";
 import { useChat, useChatSession } from "../session/context";
 import { type Composer, createComposer } from "./composer";
 
@@ -15,7 +15,7 @@ export function useComposer(): Composer {
   });
 
   useLayoutEffect(() => composer.setEditing(editing), [composer, editing]);
-  useFocusEffect(() => {
+  useQuietFocusEffect(() => {
     composer.restoreDraft();
     return composer.saveDraft;
   });

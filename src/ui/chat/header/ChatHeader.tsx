@@ -9,6 +9,7 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { classNames } from "@/ui/kit/classNames";
 import { Badge } from "@/ui/kit/marks/Badge";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
+import { onceSlidIn } from "@/ui/shell/navigation/slide";
 import { useChat, useChatSession } from "../session/context";
 import { peerName } from "../session/peer";
 import styles from "./header.module.css";
@@ -84,7 +85,10 @@ function Actions({ children }: { children: ReactNode }) {
 
 export function ChatHeader({ title, actions }: { title: ReactNode; actions: ReactNode }) {
   const isSearching = useChat(({ search }) => search.isOpen);
-  useEffect(() => inBackground("Counting unread chats", updateChatUnreadChatCount()), []);
+  useEffect(
+    () => onceSlidIn(() => inBackground("Counting unread chats", updateChatUnreadChatCount())),
+    [],
+  );
 
   return (
     <header className={styles.header} data-testid="chatHeader_HStack_1">

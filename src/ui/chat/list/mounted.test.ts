@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { messageFrom } from "@/wire/records/message";
-import { carriedOver, mountedWithin } from "./mounted";
+import { carriedOver, mountedAtEnd, mountedWithin } from "./mounted";
 import { rowsOf } from "./rows";
 
 const SCREEN = { top: 0, bottom: 800 };
@@ -19,6 +19,19 @@ test.each([
   const held = { start, end: start + 30, below: 5000 };
   const topOf = (index: number) => top + (index - start) * HEIGHT;
   expect(mountedWithin(SCREEN, 100, held, 100, topOf)).toEqual(expected);
+});
+
+test.each([
+  ["short ones", 10, 19],
+  ["long ones", 400, 4],
+])("a chat opens with no more %s than fill the screen", (_, letters, most) => {
+  const content = "a".repeat(letters);
+  const messages = range(0, 50).map((id) =>
+    messageFrom({ id, type: "text", content, time: String(id) }),
+  );
+  const { start, end } = mountedAtEnd(rowsOf(messages.toReversed()), { width: 390, height: 700 });
+  expect(end).toBe(50);
+  expect(end - start).toBe(most);
 });
 
 test.each([

@@ -1,3 +1,4 @@
+import { EMsgTypes } from "@/wire/enums";
 import type { Row } from "./rows";
 
 /** The height that a row counts for while it isn't in the page. */
@@ -19,6 +20,28 @@ export interface Span {
 }
 
 export const heightOf = (rows: number) => rows * USUAL_HEIGHT;
+
+/** A line of text, what a bubble has besides, and how wide a letter is at least on the average. */
+const LINE = 20;
+const FRAME = 18;
+const LETTER = 9;
+
+/**
+ * The newest rows that fill a screen. What a text will surely take up is known ahead; other rows count as usual ones.
+ * Should some still be lacking, the first layout mounts them.
+ */
+export function mountedAtEnd(
+  rows: readonly Row[],
+  screen: { width: number; height: number },
+): Mounted {
+  let start = rows.length;
+  for (let free = screen.height; start > 0 && free > 0; start--) {
+    const { message, gap } = rows[start - 1] as Row;
+    const lines = Math.ceil((message.content.length * LETTER) / screen.width);
+    free -= message.type === EMsgTypes.text ? gap + FRAME + lines * LINE : USUAL_HEIGHT;
+  }
+  return { start, end: rows.length, below: 0 };
+}
 
 export function mountedAround(index: number, count: number, screenHeight: number): Mounted {
   const reach = Math.ceil(screenHeight / USUAL_HEIGHT);

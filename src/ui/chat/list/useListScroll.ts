@@ -8,6 +8,7 @@ import {
   heightOf,
   type Mounted,
   mountedAround,
+  mountedAtEnd,
   mountedFor,
   mountedWithin,
 } from "./mounted";
@@ -19,6 +20,8 @@ const PAGING_MARGIN = 3000;
 /** Screens of rows that are mounted beyond the edge towards which the list moves, and the other. */
 const AHEAD = 2;
 const BEHIND = 1;
+/** The least that the header and the composer take of the window. */
+const OTHER_PARTS = 110;
 /** Screens of rows that are mounted at a time. */
 const SPARE = 0.25;
 /** A list in which nothing has moved or arrived for so long has come to rest. */
@@ -37,8 +40,10 @@ interface Target extends ScrollRequest {
 function useMounted(rows: readonly Row[], request: ScrollRequest | null) {
   const [held, setHeld] = useState(() => {
     const index = indexOf(rows, request?.created);
-    const middle = index < 0 ? rows.length : index;
-    return { rows, mounted: mountedAround(middle, rows.length, innerHeight) };
+    const screen = { width: innerWidth, height: innerHeight - OTHER_PARTS };
+    const mounted =
+      index < 0 ? mountedAtEnd(rows, screen) : mountedAround(index, rows.length, innerHeight);
+    return { rows, mounted };
   });
   const isCurrent = held.rows === rows;
   const mounted = isCurrent ? held.mounted : carriedOver(held.mounted, held.rows, rows);

@@ -11,6 +11,7 @@ import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { socketService } from "@/transport";
+import { onceSlidIn } from "@/ui/shell/navigation/slide";
 import { EScoketEvents } from "@/wire/enums";
 import { toChatDetails } from "@/wire/records/conversation";
 import { messageFrom } from "@/wire/records/message";
@@ -51,9 +52,9 @@ function obeyQuickReaction(pair: PairState, { state, replyingTo, reaction }: Rep
 }
 
 export function followPairInFront(session: PairSession): () => void {
-  check(session);
   socketService.listenSocketEvent(EScoketEvents.CHAT_RECREATE_CONFIG, () => check(session));
   return allOf(
+    onceSlidIn(() => check(session)),
     () => socketService.removeSocketEvent(EScoketEvents.CHAT_RECREATE_CONFIG),
     subscribeTo(EListners.replyingStateListener, (event) =>
       obeyQuickReaction(session.get(), event),

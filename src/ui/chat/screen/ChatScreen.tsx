@@ -1,8 +1,9 @@
 import { useEffect } from "react";
 import { inBackground } from "@/core/debugLog";
-import { useBackHandler, useBeforeRemove, useFocusEffect } from "@/ui/shell/navigation/place";
+import { oncePainted } from "@/ui/kit/oncePainted";
+import { useBackHandler, useBeforeRemove, useQuietFocusEffect } from "@/ui/shell/navigation/place";
 import { ChatContext } from "../session/context";
-import { bringToFront, releaseChat } from "../session/inFront";
+import { attend, bringToFront, releaseChat } from "../session/inFront";
 import { followChat } from "../session/liveEvents";
 import { sendWaitingCard } from "../session/sending";
 import type { ChatSession } from "../session/types";
@@ -14,7 +15,8 @@ export function ChatScreen({ session, parts }: { session: ChatSession; parts: Ki
     inBackground("Sending a shared card", sendWaitingCard(session));
     return followChat(session);
   }, [session]);
-  useFocusEffect(() => bringToFront(session));
+  useQuietFocusEffect(() => bringToFront(session));
+  useQuietFocusEffect(() => oncePainted(() => attend(session)));
   useBeforeRemove(() => releaseChat(session));
   useBackHandler((source) => {
     session.goBack(source);

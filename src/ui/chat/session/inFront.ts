@@ -18,6 +18,7 @@ import {
   startAndroidScreenshotListener,
   stopAndroidScreenshotListener,
 } from "@/services/security/screenCapture";
+import { onceSlidIn } from "@/ui/shell/navigation/slide";
 import { messageFrom } from "@/wire/records/message";
 import { keepIfSame } from "./keepIfSame";
 import { allOf } from "./liveEvents";
@@ -70,8 +71,10 @@ function followAudioOutput(): () => void {
     if (hasChanged || name !== "None") appStore.dispatch(setSpeakerToggle("Earpiece"));
   }
   const ask = (hasChanged: boolean) => inBackground("Finding the audio output", report(hasChanged));
-  ask(false);
-  return device.sound.onAudioDeviceChanged(() => ask(true));
+  return allOf(
+    onceSlidIn(() => ask(false)),
+    device.sound.onAudioDeviceChanged(() => ask(true)),
+  );
 }
 
 function followLooks(session: ChatSession): () => void {
@@ -110,23 +113,30 @@ function markReadInSight(session: ChatSession): () => void {
   return followSight(look);
 }
 
+/** What waits until the chat has been painted, since the first frame shows none of it. Returns what ends it. */
+export function attend(session: ChatSession): () => void {
+  // Since the first page was read, something may have come that nobody here has heard of.
+  void session.reload();
+  return allOf(
+    followVisibility(session),
+    markReadInSight(session),
+    session.kind.whileInFront(session),
+  );
+}
+
 /** Returns the function to call when the chat is covered or closed. */
 export function bringToFront(session: ChatSession): () => void {
   const { chatId } = session.get();
   globalState.currentChat = chatId;
   chatInFront.set(chatId);
   globalState.setPushId = null;
-  void session.reload();
 
   return allOf(
     () => chatInFront.get() === chatId && chatInFront.set(""),
     subscribeTo(EListners.replyingStateListener, (event) => obeyReplyState(session, event)),
-    followVisibility(session),
-    markReadInSight(session),
     followLooks(session),
-    followAudioOutput(),
     guardScreen(session),
-    session.kind.whileInFront(session),
+    followAudioOutput(),
   );
 }
 

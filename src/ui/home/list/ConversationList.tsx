@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from "react";
+import { use, useMemo, useRef, useState } from "react";
 import { EListners } from "@/core/channels";
 import { globalState } from "@/core/globalState";
 import { EChatFilterTabs } from "@/core/state/chats";
@@ -11,7 +11,8 @@ import { SearchBarComponent, type SearchBarHandle } from "@/ui/kit/fields/Search
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { VirtualList, type VirtualListHandle } from "@/ui/kit/rows/VirtualList";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
-import { useBackHandler, useFocusEffect, useIsFocused } from "@/ui/shell/navigation/place";
+import { useBackHandler, useQuietFocusEffect } from "@/ui/shell/navigation/place";
+import { PlaceContext } from "@/ui/shell/views/placeContext";
 import type { FriendProfile } from "@/wire/records/friend";
 import { SelectionBar } from "../header/SelectionBar";
 import { ServerSlot } from "../layouts/ServerSlot";
@@ -40,7 +41,7 @@ export function ConversationList({ list, reload }: { list: ChatList; reload: () 
   const field = useRef<SearchBarHandle>(null);
   const [text, setText] = useState("");
   const found = useSearchHits(text, list);
-  const isFocused = useIsFocused();
+  const { isFocused } = use(PlaceContext);
   const isSelecting = useAppSelector((state) => state.conversationSelection.isSelection);
 
   const shown = useMemo(
@@ -60,7 +61,7 @@ export function ConversationList({ list, reload }: { list: ChatList; reload: () 
     setText("");
   }
 
-  useFocusEffect(() => {
+  useQuietFocusEffect(() => {
     if (globalState.clearSearchOnMSg) clearSearch();
     if (globalState.scrollToUpdatedConvoNeeded) rows.current?.scrollTo(0);
     globalState.clearSearchOnMSg = false;
@@ -72,7 +73,7 @@ export function ConversationList({ list, reload }: { list: ChatList; reload: () 
     return true;
   });
   useLocalEvent(EListners.tabPress, (pressed) => {
-    if (pressed !== "messages" || !isFocused || entries.length === 0) return;
+    if (pressed !== "messages" || !isFocused.get() || entries.length === 0) return;
     const smooth = !matchMedia("(prefers-reduced-motion: reduce)").matches;
     rows.current?.scrollToIndex(0, { smooth });
   });

@@ -13,7 +13,7 @@ import {
   updateSocketProcessedState,
 } from "@/core/store";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
-import { useFocusEffect } from "@/ui/shell/navigation/place";
+import { useQuietFocusEffect } from "@/ui/shell/navigation/place";
 import { drawCalmly } from "@/ui/shell/views/useDrawnCalmly";
 import type { ConversationRecord } from "@/wire/records/conversation";
 
@@ -78,7 +78,7 @@ export function useHomeChats(first: readonly ConversationRecord[] | null | undef
     inBackground("Reading the chat list", show());
   }, [guard]);
 
-  useFocusEffect(() => {
+  useQuietFocusEffect(() => {
     reload();
     const stopUnseen = onAnyChatChange(reload, { delayMs: UNSEEN_PAUSE_MS });
     let stop = stopUnseen;

@@ -14,7 +14,7 @@ import { CoverUnderCall } from "../overlays/CoverUnderCall";
 import { useIsCallMinimised } from "../overlays/useIsCallMinimised";
 import { tables } from "../tables";
 import { LoadedView } from "../views/LoadedView";
-import { type Place, PlaceContext } from "../views/placeContext";
+import { type Place, PlaceContext, useStanding } from "../views/placeContext";
 import { closeAllModals, dismissModal, forgetModal } from "./modalHost";
 import { containerOf, priorityOf, type Slot } from "./modalState";
 
@@ -52,15 +52,15 @@ function useReturnFromBackground(onReturn: () => void): void {
 function useModalPlace(slot: Slot): { place: Place; goBack(): void } {
   const { sheet, insistent, closesAlone } = containerOf(slot);
   const [backHandlers] = useState(createBackHandlers);
+  const standing = useStanding(slot.isOpen, !slot.isOpen);
   const place = useMemo<Place>(
     () => ({
+      ...standing,
       kind: sheet ? "sheet" : "cover",
-      isFocused: slot.isOpen,
-      isRemoved: !slot.isOpen,
       leave: insistent ? undefined : () => dismissModal(slot),
       backHandlers,
     }),
-    [slot, sheet, insistent, backHandlers],
+    [slot, standing, sheet, insistent, backHandlers],
   );
 
   function goBack(): void {

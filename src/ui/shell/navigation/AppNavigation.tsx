@@ -11,10 +11,8 @@ import type { BackHandlers } from "../views/placeContext";
 import { rootStack, startNavigator } from "./navigator";
 import { goBack, type Route, type Stack } from "./navState";
 import { StackScreen } from "./StackScreen";
+import { SLIDE_MS } from "./slide";
 import styles from "./stack.module.css";
-
-/** `--time-layout` of the tokens. */
-const SLIDE_MS = 300;
 
 function pressBack(screenHandlers: BackHandlers, source: BackSource): boolean {
   if (dismissTopLayer() || isAppLocked() || screenHandlers.press(source)) return true;

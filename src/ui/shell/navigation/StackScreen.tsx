@@ -7,7 +7,7 @@ import { subscribeToLayers, topLayerElement } from "@/ui/kit/layers/layerStack";
 import { tables } from "../tables";
 import { LoadedView } from "../views/LoadedView";
 import { OnItsWay } from "../views/OnItsWay";
-import { type BackHandlers, type Place, PlaceContext } from "../views/placeContext";
+import { type BackHandlers, type Place, PlaceContext, useStanding } from "../views/placeContext";
 import { useDrawnCalmly } from "../views/useDrawnCalmly";
 import { leaveRoute } from "./navigator";
 import type { Route } from "./navState";
@@ -87,13 +87,13 @@ export function StackScreen({ route, position, isFirst, backHandlers }: StackScr
   const element = useRef<HTMLElement>(null);
   const lastFocused = useRef<HTMLElement>(null);
   const isFocused = position === "front";
-  const isRemoved = position === "leaving";
   const options = tables.routes[name];
 
+  const standing = useStanding(isFocused, position === "leaving");
   const place = useMemo<Place>(() => {
     const leave = isFirst ? undefined : () => leaveRoute(id);
-    return { kind: "screen", isFocused, isRemoved, leave, backHandlers };
-  }, [id, isFirst, isFocused, isRemoved, backHandlers]);
+    return { ...standing, kind: "screen", leave, backHandlers };
+  }, [id, isFirst, standing, backHandlers]);
 
   useLayoutEffect(() => {
     if (!isFocused || element.current?.contains(document.activeElement)) return;

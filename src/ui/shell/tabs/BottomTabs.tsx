@@ -10,7 +10,7 @@ import {
   useState,
 } from "react";
 import { useIsConcealing } from "@/core/appLock";
-import { useStore } from "@/core/createStore";
+import { type Readable, useStore } from "@/core/createStore";
 import { TAB_NAMES, type TabName } from "@/core/screens";
 import { takeLostFocus } from "@/ui/kit/layers/focus";
 import { topLayerElement } from "@/ui/kit/layers/layerStack";
@@ -20,7 +20,7 @@ import { rootStack } from "../navigation/navigator";
 import type { ScreenProps } from "../navigation/screenProps";
 import { LoadedView } from "../views/LoadedView";
 import { OnItsWay } from "../views/OnItsWay";
-import { type Place, PlaceContext } from "../views/placeContext";
+import { type Place, PlaceContext, type Standing, useStanding } from "../views/placeContext";
 import { useDrawnCalmly } from "../views/useDrawnCalmly";
 import { TabBar } from "./TabBar";
 import type { TabRow, TabTable } from "./tabRow";
@@ -39,12 +39,22 @@ const TabView = memo(({ row, params }: ScreenProps<"messages"> & { row: TabRow }
   return <LoadedView view={row.view} props={{ params }} meanwhile={<OnItsWay />} />;
 });
 
+/** The home screen is in front, and the tab is selected there. */
+const both = (home: Standing, tabs: Standing): Readable<boolean> => ({
+  get: () => home.isFocused.get() && tabs.isFocused.get(),
+  subscribe(listener) {
+    const stops = [home, tabs].map(({ isFocused }) => isFocused.subscribe(listener));
+    return () => stops.forEach((stop) => void stop());
+  },
+});
+
 function TabPage(props: { tab: TabName; row: TabRow; isSelected: boolean; children: ReactNode }) {
   const { tab, isSelected } = props;
   const home = use(PlaceContext);
+  const tabs = useStanding(isSelected);
   const place = useMemo<Place>(
-    () => ({ ...home, kind: "tab", isFocused: home.isFocused && isSelected, leave: undefined }),
-    [home, isSelected],
+    () => ({ ...home, kind: "tab", isFocused: both(home, tabs), leave: undefined }),
+    [home, tabs],
   );
   const { createdAhead } = props.row;
   const [isCreated, setCreated] = useState(false);
@@ -74,7 +84,10 @@ function TabPage(props: { tab: TabName; row: TabRow; isSelected: boolean; childr
 }
 
 /** The home screen. A tab, once created, stays alive while another is selected. */
-export function BottomTabs({ tabs, params }: ScreenProps<"messages"> & { tabs: TabTable }) {
+export const BottomTabs = memo(function BottomTabs({
+  tabs,
+  params,
+}: ScreenProps<"messages"> & { tabs: TabTable }) {
   const selected = useStore(rootStack, selectedTab);
   const [wish, change] = useReducer(merge, {});
   const isKeyboardOpen = useKeyboardOpen();
@@ -95,4 +108,4 @@ export function BottomTabs({ tabs, params }: ScreenProps<"messages"> & { tabs: T
       )}
     </div>
   );
-}
+});

@@ -1,5 +1,5 @@
 import { createContext, use, useEffect } from "react";
-import { useIsFocused } from "../navigation/place";
+import { PlaceContext } from "../views/placeContext";
 
 export interface TabBarWish {
   /** For a list in its edit mode, while its tab is selected. */
@@ -13,12 +13,17 @@ export const TabBarContext = createContext<((change: TabBarWish) => void) | unde
 /** What a tab wants of the bar. Outside the tabs it does nothing. */
 export function useTabBar({ hidden, hideUnreadBadge }: TabBarWish): void {
   const change = use(TabBarContext);
-  const isHiding = useIsFocused() && hidden;
+  const { isFocused } = use(PlaceContext);
   useEffect(() => {
-    if (!isHiding) return;
-    change?.({ hidden: true });
-    return () => change?.({ hidden: false });
-  }, [change, isHiding]);
+    if (!hidden) return;
+    const tell = () => change?.({ hidden: isFocused.get() });
+    tell();
+    const stop = isFocused.subscribe(tell);
+    return () => {
+      stop();
+      change?.({ hidden: false });
+    };
+  }, [change, hidden, isFocused]);
 
   // A badge is seen from every tab, and would lead to chats that the onboarding still covers.
   useEffect(() => {

@@ -5,7 +5,7 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { shellPorts } from "../ports";
 import { type LazyView, ViewLoadError } from "./lazyView";
 import { NoticePage } from "./NoticePage";
-import { PlaceContext } from "./placeContext";
+import { PlaceContext, whileIs } from "./placeContext";
 import { drawCalmly } from "./useDrawnCalmly";
 
 interface BoundaryState {
@@ -64,24 +64,25 @@ interface LoadingProps {
 
 /**
  * Whoever goes back before a view is there never sees it begin: its first act may be to open a
- * sheet, which would then lie over the page before. The place is asked here alone, since whatever
- * asks is drawn again at each move.
+ * sheet, which would then lie over the page before.
  */
 function Loading({ view, onLoaded, onFailed, children }: LoadingProps) {
   const { isRemoved } = use(PlaceContext);
   useEffect(() => {
-    if (isRemoved) return;
-    let isWanted = true;
-    let callOff = () => {};
-    function draw(): void {
-      if (!isWanted) return;
-      callOff = drawCalmly(onLoaded);
+    function load(): () => void {
+      let isWanted = true;
+      let callOff = () => {};
+      function draw(): void {
+        if (!isWanted) return;
+        callOff = drawCalmly(onLoaded);
+      }
+      view.load().then(draw, (error: unknown) => isWanted && onFailed(error));
+      return () => {
+        isWanted = false;
+        callOff();
+      };
     }
-    view.load().then(draw, (error: unknown) => isWanted && onFailed(error));
-    return () => {
-      isWanted = false;
-      callOff();
-    };
+    return whileIs(isRemoved, false, load);
   }, [view, isRemoved, onLoaded, onFailed]);
   return children;
 }

@@ -2,12 +2,13 @@ import { useEffect, useState } from "react";
 import { translateText } from "@/core/texts";
 import { getLastSeenTimeFormat } from "@/services/texts/timeLabels";
 import { dateAndZone, useByClock } from "@/ui/kit/useByClock";
+import { onceSlidIn } from "@/ui/shell/navigation/slide";
 import styles from "../../header/header.module.css";
 import { UNKNOWN, watchPresence } from "./presence";
 
 export function LastSeenComponent({ userNumber }: { userNumber: string }) {
   const [presence, setPresence] = useState(UNKNOWN);
-  useEffect(() => watchPresence(userNumber, setPresence), [userNumber]);
+  useEffect(() => onceSlidIn(() => watchPresence(userNumber, setPresence)), [userNumber]);
   useByClock(dateAndZone);
 
   return (

@@ -3,7 +3,7 @@ import { ifTechSupport, isSpecialNumber } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
 import { FirstCharComponent, NoteToSelfAvatar } from "@/ui/kit/avatar/Avatar";
 import { classNames } from "@/ui/kit/classNames";
-import { useFocusEffect } from "@/ui/shell/navigation/place";
+import { useQuietFocusEffect } from "@/ui/shell/navigation/place";
 import { formatNumber, padNumber } from "@/wire/numbers";
 import styles from "../../header/header.module.css";
 import { usePair, usePairSession } from "../context";
@@ -16,7 +16,7 @@ function PartnerTitle() {
   const session = usePairSession();
   const user = usePair(({ peer }) => peer.person);
   const isEitherBlocked = usePair(isBlocked);
-  useFocusEffect(() => {
+  useQuietFocusEffect(() => {
     globalState.activeProfile = false;
   });
 

@@ -1,0 +1,19 @@
+import type { Step } from "@/ui/kit/oncePainted";
+
+/** `--time-layout` of the tokens. */
+export const SLIDE_MS = 300;
+
+/**
+ * For what nobody sees of a new screen while that slides in, which wants each frame. The result calls the step off, or
+ * ends what it has begun.
+ */
+export function onceSlidIn(step: Step): () => void {
+  let end: ReturnType<Step>;
+  const timer = setTimeout(() => {
+    end = step();
+  }, SLIDE_MS);
+  return () => {
+    clearTimeout(timer);
+    end?.();
+  };
+}

@@ -1,5 +1,7 @@
+import type { Plugin } from "vite";
 import { defineConfig } from "vitest/config";
 import { BaseSequencer, type TestSpecification } from "vitest/node";
+import { openModuleCache } from "./testing/moduleCache.ts";
 
 /** Takes minutes, which its size doesn't show. Begun last, it would still run when all others have ended. */
 const LONG = ["e2e/app/everyScreen.test.ts"];
@@ -23,10 +25,23 @@ const inNode = {
   expect: { poll: { timeout: 30_000, interval: 20 } },
 };
 
+/**
+ * Vitest reads cached modules as bytes where it runs `globalSetup`, and stops at the first one that asks for a stack
+ * trace, as the browsers' driver does. So there nothing is cached.
+ */
+const spareGlobalSetup: Plugin = {
+  name: "spare-global-setup",
+  configureVitest({ experimental_defineCacheKeyGenerator: defineKey }) {
+    defineKey(({ environment }) => (environment.name === "__vitest__" ? false : undefined));
+  },
+};
+
 export default defineConfig({
+  plugins: [spareGlobalSetup],
   resolve: { tsconfigPaths: true },
   test: {
     sequence: { sequencer: LongestFirst },
+    experimental: { fsModuleCache: true, fsModuleCachePath: openModuleCache() },
     projects: [
       {
         extends: true,

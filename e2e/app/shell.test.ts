@@ -6,12 +6,13 @@ import { frontScreen, unlock } from "../steps/accounts";
 import { restOf } from "../steps/gestures";
 import { openSettings, settingRow } from "../steps/settings";
 
-const openShell = () => openWorld({ probe: new URL("../probes/shell.probe.ts", import.meta.url) });
+const openShell = () =>
+  openWorld({ probe: new URL("../probes/shell.probe.ts", import.meta.url), firstVisits: true });
 const probe = (phone: Phone) => phone.probe<typeof Probe>();
 const pressBack = (phone: Phone) => phone.page.evaluate(() => history.back());
 
 async function signedInPhone(world: World, name: string, userName: string): Promise<Phone> {
-  const phone = await world.phone(name);
+  const phone = await world.phone(name, { endlessMotion: true });
   await phone.sees("Create account");
   await probe(phone).signUp(userName);
   await phone.open();

@@ -97,7 +97,7 @@ test("two people copy, answer, react to, edit and erase their messages", async (
   const details = ada.page.getByTestId("modal_messageDetailModal");
   await details
     .getByRole("listitem")
-    .filter({ hasText: /DeliveredToday/ })
+    .filter({ hasText: /Delivered(Today|Yesterday)/ })
     .waitFor();
   await details.getByRole("button", { name: "Back" }).click();
 

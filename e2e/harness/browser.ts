@@ -17,6 +17,8 @@ export interface PhoneOptions {
   theme?: "dark" | "light";
   size?: keyof typeof SIZES;
   reducedMotion?: boolean;
+  /** Lets what turns or breathes without end do so. Elsewhere it stands still (`stopEndlessAnimations`). */
+  endlessMotion?: boolean;
   /** Picture points for each point of the screen. */
   scale?: number;
   /** For features that need a browser with its own interface, such as installing an app. */
@@ -104,6 +106,20 @@ export function withholdTourPictures(): void {
     String(input).includes("/tutorial/")
       ? Promise.resolve(new Response(null, { status: 404 }))
       : realFetch(input, init);
+}
+
+/**
+ * Runs in the page. What turns or breathes without end stands still: nothing waits for it, and without a graphics
+ * card the processor draws each of its frames.
+ */
+export function stopEndlessAnimations(): void {
+  const stop = ({ target }: AnimationEvent) => {
+    if (!(target instanceof Element)) return;
+    for (const animation of target.getAnimations({ subtree: true })) {
+      if (animation.effect?.getTiming().iterations === Infinity) animation.pause();
+    }
+  };
+  addEventListener("animationstart", stop, { capture: true });
 }
 
 /** All processes of the browser. Firefox doesn't name its own. */

@@ -6,6 +6,7 @@ import {
   launchBrowser,
   type PhoneOptions,
   SITE_PORT,
+  stopEndlessAnimations,
   withholdTourPictures,
 } from "./browser";
 import { PROBE_PATH } from "./site";
@@ -85,6 +86,7 @@ export class Phone {
     const context = await launchBrowser(this.profile, this.#options, this.line.port);
     context.setDefaultTimeout(this.#options.firefox ? FIREFOX_PATIENCE_MS : PATIENCE_MS);
     if (!this.#options.tour) await context.addInitScript(withholdTourPictures);
+    if (!this.#options.endlessMotion) await context.addInitScript(stopEndlessAnimations);
     context.on("weberror", (error) => this.#report(error.error().stack || error.error().message));
     context.on("console", (line) => {
       if (line.type() === "error") this.#report(`${line.text()} (${line.location().url})`);
@@ -174,12 +176,11 @@ export class Phone {
     return this.#shown(text).waitFor({ state: "detached" });
   }
 
-  probe<Module>(): Probe<Module> {
+  /** The functions of the world's probe, or of another one that the site has at `path`. */
+  probe<Module>(path = this.#probePath): Probe<Module> {
     const call = (name: string, args: unknown[]) =>
       // As text: the test runner would rewrite an `import()` that it can see.
-      this.page.evaluate(
-        `import("${this.#probePath}").then((m) => m.${name}(...${JSON.stringify(args)}))`,
-      );
+      this.page.evaluate(`import("${path}").then((m) => m.${name}(...${JSON.stringify(args)}))`);
     return new Proxy({} as Probe<Module>, {
       get: (_, name: string) =>
         name === "then" ? undefined : (...args: unknown[]) => call(name, args),

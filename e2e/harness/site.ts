@@ -47,6 +47,16 @@ const SHARED = "site";
 
 const scriptOf = (probe: string) => `probes/${relative(ROOT, probe).replace(/\W+/g, "-")}`;
 
+/** Where the shared site has the probe. */
+export const sharedPathOf = (probe: URL) => `/${scriptOf(fileURLToPath(probe))}.js`;
+
+/** Whether the shared site does for a test, which then needs no build of its own. */
+export function usesSharedSite({ app = true, compressed = false, probe }: SiteOptions): boolean {
+  const shared = keptPath(SHARED);
+  if (!shared || !app || compressed) return false;
+  return !probe || existsSync(join(shared, sharedPathOf(probe)));
+}
+
 /** Most tests go without a build of their own after this. */
 export async function buildSharedSite(probes: readonly string[]): Promise<void> {
   const named = Object.fromEntries(probes.map((file) => [scriptOf(file), file]));
@@ -67,8 +77,8 @@ export async function buildSite(folder: string, options: SiteOptions): Promise<s
     await build(folder, probes, options);
     return PROBE_PATH;
   }
-  const script = probe ? `/${scriptOf(probe)}.js` : PROBE_PATH;
-  if (app && !compressed && (!probe || existsSync(join(shared, script)))) {
+  const script = options.probe ? sharedPathOf(options.probe) : PROBE_PATH;
+  if (usesSharedSite(options)) {
     await cp(shared, folder, { recursive: true });
     return script;
   }

@@ -1,11 +1,11 @@
-import { readFile, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { cp, readFile, writeFile } from "node:fs/promises";
+import { basename, join } from "node:path";
 import type { Locator } from "playwright-core";
 import { openWorld } from "../harness";
 import { type PhoneOptions, SITE_PORT } from "../harness/browser";
-import { FRIENDS, keptPath, makeOnce } from "../harness/kept";
+import { FRIENDS, keptPath, makeOnce, VISITED } from "../harness/kept";
 import type { Phone } from "../harness/phone";
-import type { SiteOptions } from "../harness/site";
+import { type SiteOptions, sharedPathOf } from "../harness/site";
 import { createWorld, saveWorld } from "../harness/world";
 import { frontScreen, register, unlock } from "./accounts";
 
@@ -73,13 +73,21 @@ const NUMBERS = "numbers.json";
 /** A phone keeps addresses of the server's files, so their server says the same ones each time. */
 const ADDRESS = { publicUrl: `http://localhost:${SITE_PORT}` };
 
+/** Waits until the app is stored on the phone, and keeps a copy of that. */
+async function saveVisit(phone: Phone, folder: string): Promise<void> {
+  await phone.page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
+  await phone.stop();
+  await cp(phone.profile, join(folder, basename(VISITED), phone.name), { recursive: true });
+  await phone.start();
+}
+
 async function saveFriends(folder: string): Promise<void> {
-  const world = await createWorld({ settings: ADDRESS });
+  const world = await createWorld({ settings: ADDRESS, firstVisits: true });
   try {
     const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+    await Promise.all([ada, ben].map((phone) => saveVisit(phone, folder)));
     const numbers = await makeFriends(ada, ben);
-    for (const { page, errors } of [ada, ben]) {
-      await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
+    for (const { errors } of [ada, ben]) {
       if (errors.length > 0) throw new AggregateError(errors, "Making friends failed");
     }
     await saveWorld(world, folder);
@@ -97,6 +105,15 @@ export async function keepFriends(): Promise<string> {
   return folder;
 }
 
+/** The phone was made in the dark theme, and remembers that. Another one holds from the next start on. */
+async function changeTheme(phone: Phone, { theme = "dark" }: PhoneOptions = {}): Promise<void> {
+  if (theme === "dark") return;
+  const probe = sharedPathOf(new URL("../probes/theme.probe.ts", import.meta.url));
+  await phone.page.getByTestId("pinComponent_View_1").waitFor();
+  await phone.probe<typeof import("../probes/theme.probe")>(probe).chooseTheme(theme);
+  await phone.open();
+}
+
 /** Ada and Ben, each on a phone, who have each other's number and a chat. */
 export async function openFriends({ ada: adasLook, ben: bensLook, ...site }: FriendsOptions = {}) {
   const saved = await keepFriends();
@@ -106,6 +123,7 @@ export async function openFriends({ ada: adasLook, ben: bensLook, ...site }: Fri
     world.phone("phone-b", bensLook),
   ]);
   const [adas, bens]: [string, string] = JSON.parse(await readFile(join(saved, NUMBERS), "utf8"));
+  await Promise.all([changeTheme(ada, adasLook), changeTheme(ben, bensLook)]);
   await Promise.all([ada, ben].map((phone) => unlock(phone)));
   return { world, ada, ben, adas, bens };
 }

@@ -136,6 +136,7 @@ test("whoever has the most of everything holds nobody up, whatever he does", asy
     [/^friends$|^userNumbers$/, Array.from({ length: 5000 }, (_, index) => numberOf(index)).join()],
     [/number|friend|^to$|userId/i, friend],
     [/^created$/, String(Date.now())],
+    [/^sealedFor$/, server.store.accounts.get(friend).publicKey],
   ];
   const suggest = (name: string) => [
     ...suggestions.flatMap(([names, value]) => (names.test(name) ? [value] : [])),

@@ -151,6 +151,7 @@ function suggestions(me: RawPerson, other: Other): Suggest {
     [/^(chat|conversation)Id$/, createChatID(me.number, other.number)],
     [/^groupId$/, groupOf(me, other)],
     [/^(login|new)ID$/i, other.loginId],
+    [/^sealedFor$/, store.accounts.find(other.number)?.publicKey],
     [/udid$/i, me.udid],
     [/^code$/i, MAILED],
     [/password/i, me.password],

@@ -33,6 +33,7 @@ const REASONS = {
   group_full: "This group is full.",
   too_many_groups: "You are in too many groups. Delete one from your list first.",
 
+  key_changed: "This person's key has changed.",
   not_answered_yet: "You can write more once this person has answered.",
   message_too_large: "That is too large to send.",
   inbox_full: "Too much of what you sent is still undelivered. The rest will follow later.",

@@ -94,12 +94,11 @@ export function eraseForSelf(
   hub: Hub,
   caller: Sender,
   chatId: string,
-  stamp?: number,
-  seen = Number.POSITIVE_INFINITY,
+  told: { upTo?: number | undefined; seenUpTo?: number | undefined; had?: unknown },
 ): void {
   const { account } = caller;
-  const upTo = stampOf(stamp);
-  const seenUpTo = Math.min(seen, upTo);
+  const upTo = stampOf(told.upTo);
+  const seenUpTo = Math.min(told.seenUpTo ?? Number.POSITIVE_INFINITY, upTo);
   const others = otherDevicesOf(caller);
   // The erasing device hasn't seen what still waits for it, so the erasure spares that.
   const callsSeenUpTo = Math.min(seenUpTo + CALL_TIMES_DIFFER_BY_MS, upTo);
@@ -113,7 +112,8 @@ export function eraseForSelf(
   if (!dropChat(hub, others, { ...erasure, seenUpTo: hasAllNotes ? upTo : seenUpTo })) return;
   const type = EConvoType.DELETE_FOR_ME;
   const conversation = { chatId };
-  const event = { type, from: account, to: account, conversation, upTo, keptOutUpTo: seenUpTo };
+  const reach = { upTo, keptOutUpTo: seenUpTo, had: told.had };
+  const event = { type, from: account, to: account, conversation, ...reach };
   const notice = namedNotice(hub, account, EScoketEvents.convoConfig, event);
   hub.post.notify(others, { ...notice, isErasure: true });
 }

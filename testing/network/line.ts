@@ -21,6 +21,8 @@ export interface Line {
   cut(): void;
   /** Bytes that are sent that way from now on never arrive, the connection's end included, and nobody is told. */
   swallow(direction: Direction | "both"): void;
+  /** Keeps back what is sent that way from now on, until it is let go; then it arrives in its order. */
+  hold(direction: Direction): () => void;
   /** Limits each direction, for all connections together. A new connection costs a round trip more. */
   slowTo(bytesPerSecond: number, roundTripMs?: number): void;
   /** All that has reached the phone so far. */
@@ -39,6 +41,10 @@ export async function openLine(serverPort: number | (() => number)): Promise<Lin
   const sockets = new Set<Socket>();
   let isCut = false;
   let swallowed: Direction | "both" | undefined;
+  const released: Record<Direction, Promise<void>> = {
+    up: Promise.resolve(),
+    down: Promise.resolve(),
+  };
   let speed = Number.POSITIVE_INFINITY;
   let roundTrip = 0;
   const busyUntil = { up: 0, down: 0 };
@@ -70,6 +76,7 @@ export async function openLine(serverPort: number | (() => number)): Promise<Lin
             Math.max(connectedAt, performance.now()) + roundTrip / 2 + lateness(direction);
           arrived = arrived.then(async () => {
             await until(due);
+            await released[direction];
             carried[direction] += packet.length;
             this.push(packet);
           });
@@ -107,6 +114,13 @@ export async function openLine(serverPort: number | (() => number)): Promise<Lin
     cut,
     swallow(direction) {
       swallowed = direction;
+    },
+    hold(direction) {
+      let letGo = () => {};
+      released[direction] = new Promise((resolve) => {
+        letGo = resolve;
+      });
+      return letGo;
     },
     slowTo(bytesPerSecond, roundTripMs = 0) {
       speed = bytesPerSecond;

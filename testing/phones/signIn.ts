@@ -89,7 +89,9 @@ export function dropRequests(request: string, way: "there" | "back" = "there"): 
   const send = globalThis.fetch;
   const spy = vi.spyOn(globalThis, "fetch").mockImplementation(async (url, init) => {
     if (init?.method !== method || !String(url).endsWith(`/${path}`)) return send(url, init);
-    if (way === "back") await send(url, init);
+    const answer = way === "back" ? await send(url, init) : undefined;
+    // A refused token says that the request hasn't been dealt with. The app repeats it with a new one.
+    if (answer?.status === 401) return answer;
     throw new TypeError("fetch failed");
   });
   const mend = () => spy.mockRestore();

@@ -74,14 +74,18 @@ export async function openRawDevice({ url, address }: Line): Promise<RawDevice> 
   return device;
 }
 
-export async function signUpRaw(server: Line, userName = "Ada"): Promise<RawPerson> {
+export async function signUpRaw(
+  server: Line,
+  userName = "Ada",
+  publicKey = `key of ${userName}`,
+): Promise<RawPerson> {
   const device = await openRawDevice(server);
   const number = await device.read("POST numbers/allocate", {}, "userNumber");
   const password = await passwordDigest(number, RAW_PIN);
   const registration = {
     userNumber: number,
     userName,
-    publicKey: `key of ${userName}`,
+    publicKey,
     password,
     pin: await pinPair(RAW_PIN),
     pinStatus: "FOUR",

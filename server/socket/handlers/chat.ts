@@ -46,6 +46,8 @@ const sending = z.object({
   pushToken: optional(field.text()),
   syncPushToken: optional(field.flag),
   isPendingMessage: optional(field.flag),
+  /** The receiver's public key, as the sender knows it. */
+  sealedFor: optional(field.publicKey),
   /** Absent where nobody is to be notified. What it says is the sender's word, and never passed on. */
   pushData: z.unknown().optional(),
   message: messageOf(CLIENT_TYPES).refine(
@@ -148,7 +150,7 @@ function noteTakenBack(
 
 function relay(hub: Hub, input: Sending, caller: Connection) {
   const { post, pushes } = hub;
-  const { type, to, message: given, conversationId, pushData, ...details } = input;
+  const { type, to, message: given, conversationId, pushData, sealedFor, ...details } = input;
   const { account } = caller;
   const message = vouched(hub, account, given, to);
   if (to === account && message.type === EMsgTypes.deleteMessageForMe) {
@@ -163,8 +165,10 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
 
   if (message.type === EMsgTypes.delivery && !showsDelivery(hub.store, account, to)) return SAVED;
 
-  // An unwanted sender hears what he would hear if the other were away.
   const pair = pairOf(hub, caller, to);
+  // Whoever may ask for the key, wanted or not, may hear that it is another one.
+  if (sealedFor && sealedFor !== hub.store.accounts.get(to).publicKey) refuse("key_changed");
+  // An unwanted sender hears what he would hear if the other were away.
   const partner = admit(pair, approachOf(message.type));
   if (hasTrait(message.type, "capture")) lockOutUponCapture(hub, pair, partner, message);
   if (message.type === EMsgTypes.deleteMessages) noteTakenBack(hub, pair, partner, message);

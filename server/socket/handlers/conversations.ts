@@ -21,7 +21,7 @@ import { admit, findPair, otherDevicesOf, ownDevicesOf, type Pair } from "../gat
 import { flatConversation } from "../greeting";
 import { seatIn } from "../groups/rights";
 import type { Hub } from "../hub";
-import { chosenLast, inForce, repeatOnOwnDevices } from "../messages";
+import { chosenLast, createdField, inForce, repeatOnOwnDevices } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
 import { leftUntilAnswer } from "../rules";
 
@@ -89,6 +89,7 @@ const erasure = z.object({
   conversation: named,
   upTo: optional(z.number().int().positive()),
   keptOutUpTo: optional(z.number().int().nonnegative()),
+  had: optional(z.array(z.tuple([field.userNumber, createdField])).max(1000)),
 });
 
 const convoConfig = z.discriminatedUnion("type", [creation, revival, change, muting, erasure]);
@@ -240,12 +241,12 @@ function setMute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): v
 
 function erase(
   hub: Hub,
-  { type, conversation, upTo, keptOutUpTo: seenUpTo }: z.infer<typeof erasure>,
+  { type, conversation, upTo, keptOutUpTo, had }: z.infer<typeof erasure>,
   caller: Connection,
 ): void {
   const partner = partnerIn(conversation.chatId, caller.account);
   if (type === EConvoType.DELETEFOREVEYONE) eraseForBoth(hub, caller, partner, upTo);
-  else eraseForSelf(hub, caller, conversation.chatId, upTo, seenUpTo);
+  else eraseForSelf(hub, caller, conversation.chatId, { upTo, seenUpTo: keptOutUpTo, had });
 }
 
 export function conversationHandlers(router: Router, hub: Hub): void {

@@ -163,6 +163,7 @@ function suggestionsFor(eve: RawPerson): Suggest {
     [/password/i, eve.password],
     [/number|friend|^to$|userId/i, friend],
     [/^created$/, String(Date.now())],
+    [/^sealedFor$/, server.store.accounts.get(friend).publicKey],
   ];
   return (name) => [
     ...suggestions.flatMap(([names, value]) => (names.test(name) ? [value] : [])),

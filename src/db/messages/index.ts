@@ -17,7 +17,7 @@ import {
   markMessageKnown,
   noteIfLatest,
 } from "./delete/markers";
-import { getLastExchange, getQueuedNotes, stampErasure } from "./delete/reach";
+import { getLastExchange, getNewestHad, stampErasure } from "./delete/reach";
 import * as selected from "./delete/selected";
 import * as uncalledErasures from "./delete/uncalled";
 import * as upTo from "./delete/upTo";
@@ -77,7 +77,7 @@ export const messageOperations = {
   ...chatOperations,
   deleteNotedFiles,
   stampErasure,
-  getQueuedNotes,
+  getNewestHad,
   getLastExchange,
   ...upTo,
   isErasedUpTo,

@@ -25,13 +25,13 @@ function erasure(
   groupId: string,
   type: Reach,
   messageId: Erased,
-  { upTo, seenUpTo }: Partial<Erasure> = {},
+  { upTo, seenUpTo, had }: Partial<Erasure> = {},
 ) {
   const isOwnForAll = messageId === OWN_MESSAGES && type === EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE;
   const content = JSON.stringify(messageId);
   const stamp = upTo === undefined ? undefined : String(upTo);
   const message = systemMessage(groupId, isOwnForAll ? OWN_MESSAGES : type, content, stamp);
-  return { type, groupId, messageId, message: { ...message, keptOutUpTo: seenUpTo } };
+  return { type, groupId, messageId, message: { ...message, keptOutUpTo: seenUpTo, had } };
 }
 
 function erasuresOf(groupId: string, type: Reach, lists: readonly AuthorsIds[]) {
@@ -103,10 +103,14 @@ export async function eraseForEveryone(
   await clearUp((await eraseAndTell(own, change, told)).flat(), own);
 }
 
-async function eraseAll(own: OwnGroup, type: Reach, seenUpTo?: number): Promise<void> {
+async function eraseAll(
+  own: OwnGroup,
+  type: Reach,
+  seen: Pick<Erasure, "seenUpTo" | "had"> = {},
+): Promise<void> {
   const { account, group } = own;
   const { chatId } = group;
-  const reach = { upTo: await dbService.stampErasure(account, chatId), seenUpTo };
+  const reach = { upTo: await dbService.stampErasure(account, chatId), ...seen };
   const change = () => dbService.eraseChatUpTo(chatId, { ...reach, keepsChat: true }, account);
   await eraseAndTell(own, change, [erasure(chatId, type, WHOLE_GROUP, reach)]);
 }
@@ -115,7 +119,8 @@ async function eraseAll(own: OwnGroup, type: Reach, seenUpTo?: number): Promise<
 export async function eraseAllForMe(groupId: string): Promise<void> {
   const own = await requireGroup(groupId);
   const seenUpTo = await dbService.getLastExchange(own.account, groupId);
-  await eraseAll(own, EGroupTypes.GROUP_DELETE_FOR_ME, seenUpTo);
+  const had = await dbService.getNewestHad(own.account, groupId);
+  await eraseAll(own, EGroupTypes.GROUP_DELETE_FOR_ME, { seenUpTo, had });
 }
 
 export async function eraseAllForEveryone(groupId: string): Promise<void> {

@@ -128,8 +128,8 @@ export const eraseForMe: MessageHandler = async (incoming) => {
     const deleted = await dbService.getAnddeleteMessagesByArrayIdsForMe(chatId, ids, reach);
     await clearUpAfter(deleted, incoming);
   } else if (erased === WHOLE_GROUP) {
-    const { keptOutUpTo: seenUpTo } = asGroupMessage(message);
-    await eraseWhole(chatId, { ...extent, seenUpTo, madeElsewhere: true });
+    const { keptOutUpTo: seenUpTo, had } = asGroupMessage(message);
+    await eraseWhole(chatId, { ...extent, seenUpTo, had, madeElsewhere: true });
   } else if (erased === OWN_MESSAGES) {
     // Unsent messages stay: otherwise nobody would ever get them.
     await eraseWrittenBy(account, chatId, { ...extent, onlySent: true });

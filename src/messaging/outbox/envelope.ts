@@ -24,6 +24,8 @@ export interface EnvelopeOptions {
   isPendingMessage?: boolean;
   /** Nobody is notified of the message. */
   isSilent?: boolean;
+  /** The server refuses the message if the friend has another key by now. For who then seals it anew. */
+  isKeyCompared?: boolean;
 }
 
 function envelopeKind(
@@ -78,8 +80,9 @@ export function controlEnvelope(to: string, message: WireMessage): ChatConfigEnv
 export async function sealedEnvelope(
   message: OutgoingMessage,
   { friend, conversation }: { friend: FriendRecord; conversation: RequestState },
-  { type = envelopeKind(friend, conversation), isPendingMessage, isSilent }: EnvelopeOptions = {},
+  options: EnvelopeOptions = {},
 ): Promise<ChatConfigEnvelope> {
+  const { type = envelopeKind(friend, conversation), isPendingMessage, isSilent } = options;
   const from = requireCurrentUser();
   const { conversationId } = message;
   const [{ pushToken, syncToken }, content] = await Promise.all([
@@ -98,5 +101,6 @@ export async function sealedEnvelope(
     syncPushToken: syncToken,
     pushType: getChatPushType(message.type),
     isPendingMessage,
+    ...(options.isKeyCompared && { sealedFor: friend.publicKey }),
   };
 }

@@ -11,6 +11,7 @@ import type { ChatConfigEnvelope } from "@/wire/socket/chatConfig";
 import {
   type ChatConfigReply,
   chatConfigReplyShape,
+  isKeyChanged,
   isPutOff,
   isUnanswered,
 } from "@/wire/socket/replies";
@@ -34,9 +35,13 @@ export class UnansweredError extends MessageRefusedError {}
  */
 export class NoMemberError extends MessageRefusedError {}
 
+/** The friend has another key since, and couldn't read the message. */
+export class KeyChangedError extends ExpectedError {}
+
 function acceptance(reply: unknown): ChatConfigReply {
   if (isPutOff(reply)) throw new ExpectedError("The server can't take the message now");
   if (isUnanswered(reply)) throw new UnansweredError("The friend has to answer first");
+  if (isKeyChanged(reply)) throw new KeyChangedError("The friend's key has changed");
   const accepted = checked(chatConfigReplyShape, reply);
   if (!accepted) throw new MessageRefusedError("The server refused the message");
   return accepted;

@@ -14,10 +14,11 @@ import { isOneToOne } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { groupEngine } from "../engines";
+import { getChangedFriend } from "../friends/lookup";
 import { assertSignedIn } from "../friends/store";
 import { createRetries } from "../retries";
-import { MessageRefusedError, NoMemberError } from "./handOver";
-import { pairSealer } from "./pairSealer";
+import { KeyChangedError, MessageRefusedError, NoMemberError } from "./handOver";
+import { pairSealer, partnerOf } from "./pairSealer";
 import type { Recipient, Route, Sealer, SealOptions } from "./sealer";
 import { transmit, UploadOutdatedError } from "./transmit";
 import { isUploaded, markMediaUploadFailed, mayPass, prepare } from "./uploads";
@@ -67,12 +68,32 @@ async function reach(route: Route, message: Stored): Promise<Recipient> {
   }
 }
 
+/**
+ * The friend's key may change before anything says so. The server compares it, and what it refuses is
+ * sealed anew.
+ */
+async function sealAndSend(
+  route: Route,
+  row: MessageRecord,
+  recipient: Recipient,
+  options: SealOptions,
+): Promise<void> {
+  try {
+    await transmit(row, recipient, { isKeyCompared: true, ...options });
+  } catch (error) {
+    if (!(error instanceof KeyChangedError)) throw error;
+    await getChangedFriend(partnerOf(route), route.account);
+    // Once is enough: a key that the phone can't agree on would be refused for ever.
+    await sendRow(route, row, { ...options, isKeyCompared: false });
+  }
+}
+
 async function sendRow(route: Route, message: Stored, options: SealOptions): Promise<void> {
   // Checked before the chat is looked for: a message that was erased with its chat must not bring it back.
   if (!(await readUnsent(route, message, options))) return;
   const recipient = await reach(route, message);
   const row = await readUnsent(route, message, options);
-  if (row) await transmit(row, recipient, options);
+  if (row) await sealAndSend(route, row, recipient, options);
 }
 
 async function readBacklog(route: Route): Promise<MessageRecord[]> {
@@ -130,7 +151,9 @@ function sendAfterEarlier(route: Route, message: Stored, options: SealOptions): 
     const unsent = await readBacklog(route);
     const [next] = unsent;
     // The usual case, and one read is enough: nothing has to happen between it and the sending.
-    if (recipient && next?.created === message.created) return transmit(next, recipient, options);
+    if (recipient && next?.created === message.created) {
+      return sealAndSend(route, next, recipient, options);
+    }
 
     const earlier = unsent.filter(({ created }) => Number(created) < Number(message.created));
     await sendBacklog(route, earlier);

@@ -11,7 +11,7 @@ import {
 } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
 import { adaSignedIn, openAccountPhone, openOtherPhone, signInOn } from "@testing/phones/signIn";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 
 const LOOK_UP = "GET UserFriend/getuserreferral";
 
@@ -52,6 +52,19 @@ test.each(["letThrough", "lose"] as const)(
     for (const text of texts) await eventually(() => isDelivered(ada, ben, text)).toBe(true);
   },
 );
+
+test("what has left before anybody says that the friend has a new key is sealed anew by itself", async () => {
+  const { ada, ben, moveBen } = await talking();
+  const letNewsIn = ada.line.hold("down");
+  const newPhone = await moveBen();
+  const asking = vi.spyOn(ada.socketService, "askServer");
+  const { sent } = await ada.sendText({ to: ben.userNumber, text: "crossing" });
+  await eventually(() => asking.mock.calls.length).toBe(1);
+  letNewsIn();
+  expect(await sent).toBe(true);
+  await eventually(() => textsOf(newPhone, ada)).toEqual(["crossing"]);
+  await eventually(() => isDelivered(ada, ben, "crossing")).toBe(true);
+});
 
 test("a friend reads what was written without a line, or as it came back, though his key has changed", async () => {
   const { server, ada, ben, moveBen } = await talking();

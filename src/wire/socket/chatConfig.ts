@@ -63,6 +63,8 @@ const chatConfigEnvelopeShape = z.looseObject({
   syncPushToken: z.optional(z.boolean()),
   pushType: z.optional(z.string()),
   isPendingMessage: z.optional(z.boolean()),
+  /** The public key that the content can be read with, for the server alone: it refuses a former one. */
+  sealedFor: z.optional(z.string()),
   message: wireMessageShape,
   conversationId: z.string(),
 });

@@ -1,5 +1,5 @@
 import * as z from "zod/mini";
-import { userNumberShape } from "./shapes";
+import { namedMessagesShape, userNumberShape } from "./shapes";
 
 /** The payload of `convoConfig`. Which fields it has depends on `type`, a member of `EConvoType`. */
 export const convoConfigEventShape = z.looseObject({
@@ -16,5 +16,7 @@ export const convoConfigEventShape = z.looseObject({
   muteFor: z.optional(z.coerce.number()),
   /** Of an erasure: when the newest message was written that the erasing device had. */
   keptOutUpTo: z.optional(z.number()),
+  /** Of an erasure for oneself: the newest messages that the erasing device had. */
+  had: z.optional(namedMessagesShape),
 });
 export type ConvoConfigEvent = z.output<typeof convoConfigEventShape>;

@@ -7,7 +7,7 @@ import { EGroupTypes, WHOCANPOSTINGROUP } from "../enums";
 import { userNumbersFrom } from "../fields";
 import { isOn, recordFrom } from "../json";
 import { wireMessageShape } from "./chatConfig";
-import { idShape, textShape, userNumberShape } from "./shapes";
+import { idShape, namedMessagesShape, textShape, userNumberShape } from "./shapes";
 
 const numbersShape = z.pipe(z.optional(z.unknown()), z.transform(userNumbersFrom));
 const flagShape = z.pipe(z.optional(z.unknown()), z.transform(isOn));
@@ -95,6 +95,8 @@ export const groupMessageShape = z.extend(wireMessageShape, {
   upTo: z.optional(z.number()),
   /** On an erasure for me of the whole group: how far the device that made it had received messages. */
   keptOutUpTo: z.optional(z.number()),
+  /** With `keptOutUpTo`: the newest messages that it had. */
+  had: z.optional(namedMessagesShape),
 });
 export type GroupMessage = z.output<typeof groupMessageShape>;
 

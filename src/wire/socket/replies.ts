@@ -32,6 +32,13 @@ export function isUnanswered(reply: unknown): boolean {
   return unansweredShape.safeParse(reply).success;
 }
 
+const keyChangedShape = z.object({ data: z.object({ statusCode: z.literal("key_changed") }) });
+
+/** The message was sealed for a key that the receiver no longer has. */
+export function isKeyChanged(reply: unknown): boolean {
+  return keyChangedShape.safeParse(reply).success;
+}
+
 const overruledShape = z.object({ data: z.object({ statusCode: z.literal("expired") }) });
 
 /** Another device of the account, or another admin, has chosen since, and the later choice holds. */

@@ -1,5 +1,6 @@
 import * as z from "zod/mini";
 import { textFrom, userNumberFrom } from "../fields";
+import { unwrapJson } from "../json";
 import { isUserNumber } from "../numbers";
 
 const textOrNumber = z.union([z.string(), z.number()]);
@@ -19,6 +20,14 @@ export const userNumberShape = z.pipe(
     z.transform((number) => userNumberFrom(number)),
   ),
   z.string().check(z.refine(isUserNumber)),
+);
+
+export type NamedMessage = readonly [author: string, created: string];
+
+/** The server passes on a list in a group's message as its JSON text. */
+export const namedMessagesShape = z.pipe(
+  z.pipe(z.unknown(), z.transform(unwrapJson)),
+  z.array(z.tuple([userNumberShape, idShape])),
 );
 
 /** Empty when missing; a list or map as its JSON text. */

@@ -1,6 +1,7 @@
 /** The record of what was erased as a whole: a chat, or all of them, up to a stamp. */
 import { getAccurateTime, keepStampsAfter } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
+import type { NamedMessage } from "@/wire/socket/shapes";
 import { boundedTime, isPlausible } from "@/wire/time";
 import { findRow, findRows, readCount, writeAll } from "../../engine/execute";
 import { deleteStatement } from "../../engine/statements";
@@ -16,6 +17,11 @@ export interface Erasure {
    * `upTo` is taken in any more.
    */
   seenUpTo?: number | undefined;
+  /**
+   * Also on one for oneself: the newest messages that the erasing device had. Times alone don't tell,
+   * since each device has heard of them in an order of its own.
+   */
+  had?: readonly NamedMessage[] | undefined;
   /**
    * The erasure was made on another device, which had neither the messages that wait here to be
    * sent nor later ones.

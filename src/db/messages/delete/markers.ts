@@ -4,6 +4,7 @@ import type { SqlStatement } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
+import type { NamedMessage } from "@/wire/socket/shapes";
 import { CALL_TIMES_DIFFER_BY_MS, latestPlausible, writtenAt } from "@/wire/time";
 import { currentAccount } from "../../engine/account";
 import { readCount, readRows, write, writeAll } from "../../engine/execute";
@@ -60,6 +61,19 @@ export function keepingOut(rows: Filter): SqlStatement[] {
 export function markersForErased(chat: Filter, closedUpTo: number): SqlStatement {
   const author = where("iif(CAST(created AS INTEGER) BETWEEN 1 AND ?, '', user)", closedUpTo - 1);
   return markersFor(and(chat, READABLE, LATELY), author);
+}
+
+/** Whatever of these is still on its way here stays out. */
+export function markersForNamed(
+  named: readonly NamedMessage[],
+  chatId: string,
+  account: string,
+): SqlStatement {
+  return {
+    sql: `${MARK} SELECT ?, ?, value ->> 1, value ->> 0, ? FROM json_each(?) WHERE true
+          ON CONFLICT DO NOTHING`,
+    params: [account, chatId, getAccurateTime(), JSON.stringify(named)],
+  };
 }
 
 interface NamelessMarker {

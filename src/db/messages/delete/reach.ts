@@ -1,6 +1,7 @@
 /** How far an erasure reaches: its stamp, and what the device that makes it has seen. */
 import { tolerate } from "@/core/debugLog";
 import { getAccurateTime, getUniqueMessageTime, keepStampsAfter } from "@/core/time/clock";
+import type { NamedMessage } from "@/wire/socket/shapes";
 import { boundedTime, CALL_TIMES_DIFFER_BY_MS } from "@/wire/time";
 import { readCount, readRows } from "../../engine/execute";
 import { and, CALL, type Filter, inChat, ofAccount, typeHas, WRITTEN_NOTE, where } from "../filter";
@@ -8,6 +9,7 @@ import { ALL_CHATS, type Erasure } from "./erasures";
 import { WRITTEN_AT } from "./markers";
 
 const SHOWN = typeHas("shown");
+const CONTENT = typeHas("content");
 export const NO_SETTING = `${typeHas("setting")} IS NOT 1`;
 
 const messagesIn = (chatId: string, account: string) =>
@@ -37,13 +39,6 @@ const IS_QUEUED = `created IN (
 const isntWaiting = (account: string) =>
   where(`(isMine IS NOT 1 OR isMsgSent = 1 OR ${WRITTEN_NOTE} AND NOT ${IS_QUEUED})`, account);
 
-/** The notes to self that no other device has yet. Empty for any other chat. */
-export async function getQueuedNotes(account: string, chatId: string): Promise<string[]> {
-  const queued = and(inChat(account, chatId), WRITTEN_NOTE, where(IS_QUEUED, account));
-  const sql = `SELECT created FROM messages WHERE ${queued.sql}`;
-  return (await readRows<{ created: string }>(sql, queued.params)).map(({ created }) => created);
-}
-
 const HAS_AUTHOR = "ifnull(user, '') <> ''";
 
 /** When the newest message that has passed the server was written. */
@@ -51,8 +46,48 @@ export function getLastExchange(account: string, chatId = ALL_CHATS): Promise<nu
   return newestOf(and(messagesIn(chatId, account), HAS_AUTHOR, isntWaiting(account)));
 }
 
-/** Messages that the other device had, and the notices that each device writes for itself. */
-export function wasThere({ upTo, seenUpTo = upTo }: Erasure, account: string): Filter {
+/** So many messages are named with an erasure. What was written before them is known by its time. */
+const MOST_NAMED = 50;
+
+/** The newest messages here, those included that are just leaving. */
+export async function getNewestHad(account: string, chatId: string): Promise<NamedMessage[]> {
+  const { sql, params } = and(inChat(account, chatId), HAS_AUTHOR, CONTENT);
+  const rows = await readRows<{ user: string; created: string }>(
+    `SELECT user, created FROM messages WHERE ${sql} ORDER BY created DESC LIMIT ${MOST_NAMED}`,
+    params,
+  );
+  return rows.map(({ user, created }) => [user, created]);
+}
+
+const isNamed = ({ had = [] }: Erasure) =>
+  where(
+    "(user, created) IN (SELECT value ->> 0, value ->> 1 FROM json_each(?))",
+    JSON.stringify(had),
+  );
+
+/** Since the first message that the erasing device names, it had no other. */
+export function isntMissed(erasure: Erasure): Filter | undefined {
+  const { had = [] } = erasure;
+  if (had.length === 0) return undefined;
+  const first = Math.min(...had.map(([, created]) => Number(created)));
+  const { sql, params } = isNamed(erasure);
+  const isOther = `${HAS_AUTHOR} AND ${CONTENT} AND CAST(created AS INTEGER) > ? AND NOT ${sql}`;
+  return where(`NOT (${isOther})`, first, ...params);
+}
+
+/**
+ * Messages that the other device had, and the notices that each device writes for itself. It may have
+ * had one of which this device doesn't know yet that it has left.
+ */
+export function wasThere(erasure: Erasure, account: string): Filter {
+  const { upTo, seenUpTo = upTo } = erasure;
   const cameLater = `${HAS_AUTHOR} AND ${SHOWN} AND ${NO_SETTING} AND ${WRITTEN_AT} > ? + iif(${CALL}, ?, 0)`;
-  return and(isntWaiting(account), where(`NOT (${cameLater})`, seenUpTo, CALL_TIMES_DIFFER_BY_MS));
+  const byTime = where(`NOT (${cameLater})`, seenUpTo, CALL_TIMES_DIFFER_BY_MS);
+  const named = isNamed(erasure);
+  const waiting = isntWaiting(account);
+  // No notice of a setting outlasts an erasure, on whichever device.
+  return where(
+    `(${named.sql} OR (${typeHas("setting")} OR ${waiting.sql}) AND ${byTime.sql})`,
+    ...[...named.params, ...waiting.params, ...byTime.params],
+  );
 }

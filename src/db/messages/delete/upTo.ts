@@ -16,8 +16,8 @@ import { setLastMessageOnMessageDelete } from "../lastMessage";
 import { removal } from "../rows";
 import { type Erasure, isNew, limitsOf, record, recordErasureOfAll } from "./erasures";
 import { chatRemoval } from "./files";
-import { WRITTEN_AT } from "./markers";
-import { NO_SETTING, wasThere } from "./reach";
+import { markersForNamed, WRITTEN_AT } from "./markers";
+import { isntMissed, NO_SETTING, wasThere } from "./reach";
 import { removeAheadOfFiles } from "./remove";
 
 /** A reaction has a row while it is the chat's preview. */
@@ -65,6 +65,7 @@ async function eraseIfNew(chatId: string, erasure: Erasure, account: string): Pr
   const erased = and(
     chat,
     where(`${WRITTEN_AT} <= ?`, erasure.upTo),
+    isntMissed(erasure),
     erasure.madeElsewhere && wasThere(erasure, account),
     fresh,
   );
@@ -81,6 +82,7 @@ async function eraseIfNew(chatId: string, erasure: Erasure, account: string): Pr
       ...leftoversOf(chatId, account).map(([rows, table]) => removal(and(rows, fresh), table)),
       ...(erasure.keepsChat ? [] : unlisting),
       ...record(chatId, erasure, account),
+      ...(erasure.had?.length ? [markersForNamed(erasure.had, chatId, account)] : []),
     ),
   ]);
   return wasNew > 0;

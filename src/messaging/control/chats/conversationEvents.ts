@@ -62,8 +62,9 @@ async function wipeAfterReversePin(wipe: ChatEvent): Promise<void> {
 
 async function deleteForMe({ event, chatId, from, account }: ChatEvent): Promise<void> {
   if (from !== account || !event.to) return;
-  const { keptOutUpTo: seenUpTo } = event;
-  await applyErasure(chatId, { upTo: stampOf(event), seenUpTo, madeElsewhere: true }, account);
+  const { keptOutUpTo: seenUpTo, had } = event;
+  const erasure = { upTo: stampOf(event), seenUpTo, had, madeElsewhere: true };
+  await applyErasure(chatId, erasure, account);
 }
 
 /** This event is all that the locked-out person gets: no message announces a lock-out after a screenshot. */

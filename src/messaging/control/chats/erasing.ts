@@ -11,7 +11,6 @@ import type { FriendProfile } from "@/wire/records/friend";
 import { assertSignedIn } from "../../friends/store";
 import { controlEnvelope } from "../../outbox/envelope";
 import { sendEventually } from "../../outbox/handOver";
-import { emitDeleteForMeMessageArray } from "../../send/notices";
 import { controlMessage } from "../../telling/controlMessage";
 import { applyErasure } from "./erased";
 
@@ -43,9 +42,8 @@ interface Reach {
 async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promise<void> {
   const from = requireCurrentUser();
   const partner = partnerInChat(chatId, from);
-  const unsent = isForEveryone ? null : await dbService.getPendingMessagesByGroupId(chatId);
-  const queued = partner === from ? await dbService.getQueuedNotes(from, chatId) : [];
   const seenUpTo = isForEveryone ? undefined : await dbService.getLastExchange(from, chatId);
+  const had = isForEveryone ? undefined : await dbService.getNewestHad(from, chatId);
   const upTo = await dbService.stampErasure(from, chatId);
   assertSignedIn(from);
   const draft = prefs.draft.of(chatId, from);
@@ -53,12 +51,9 @@ async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promis
   // The drafts go first, so that no kill leaves them behind.
   draft.remove();
   const erasing = commitAndTell(
-    () => applyErasure(chatId, { upTo, seenUpTo }, from),
+    () => applyErasure(chatId, { upTo, seenUpTo, had }, from),
     () => {
       if (!partner) return;
-      // A message that is just leaving reaches my other devices, which take it for newer than the erasure.
-      const createds = [...(unsent ?? []).map(({ created }) => created), ...queued];
-      if (createds.length > 0) emitDeleteForMeMessageArray(from, createds, chatId);
       const type = isForEveryone ? EConvoType.DELETEFOREVEYONE : EConvoType.DELETE_FOR_ME;
       const event = {
         type,
@@ -67,6 +62,7 @@ async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promis
         to: isForEveryone ? partner : from,
         upTo,
         keptOutUpTo: seenUpTo,
+        had,
       };
       socketService.emitSocketEvent(EScoketEvents.convoConfig, event);
       alsoTell?.(partner, upTo);

@@ -205,6 +205,8 @@ test("a pin meets an erasure on the other device: of the two the later holds", a
     }
   };
   await say(ben, ada, "Hi");
+  // An erasure spares what its device hasn't had.
+  await eventually(() => textsOf(ada, ben)).toEqual(["Hello", "Hi"]);
   await eventually(() => textsOf(tablet, ben)).toEqual(["Hi"]);
   await tablet.goOffline();
   await tablet.togglePin(chatId);

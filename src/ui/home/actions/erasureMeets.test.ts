@@ -1,0 +1,261 @@
+/**
+ * An erasure on one device meets what another changes, with one packet held back wherever the two can
+ * cross. However they do, both devices end with the same.
+ */
+import { setTimeout as delay } from "node:timers/promises";
+import type { TestServer } from "@testing/network/server";
+import { allTold, caughtUp, eventually } from "@testing/phones/chatting";
+import { historyOn, loadGroups } from "@testing/phones/grouping";
+import {
+  befriend,
+  type Messenger,
+  noteDevices,
+  openMessenger,
+  openServer,
+} from "@testing/phones/messenger";
+import { signUpRaw } from "@testing/raw/rawApi";
+import { test } from "vitest";
+import { createChatID, isOneToOne, partnerInChat } from "@/wire/chatId";
+import type { MessageRecord } from "@/wire/records/message";
+
+const load = async () => ({
+  ...(await loadGroups()),
+  ...(await import("@/messaging/control/chats/erasing")),
+  ...(await import("@/messaging/send/edit")),
+  ...(await import("@/messaging/send/erase")),
+  ...(await import("@/messaging/send/timer")),
+  ...(await import("@/messaging/telling/readSync")),
+  ...(await import("@/services/contacts/favorites")),
+  ...(await import("@/services/contacts/offlineLock")),
+  ...(await import("./marks")),
+  ...(await import("./mute")),
+});
+
+type Device = Messenger<Awaited<ReturnType<typeof load>>>;
+
+const friendIn = ({ userNumber }: Device, chatId: string) => partnerInChat(chatId, userNumber);
+
+async function write(on: Device, chatId: string, text: string): Promise<void> {
+  const to = friendIn(on, chatId);
+  await (to ? on.sendText({ to, text }) : on.groupActions.write({ groupId: chatId, text }));
+}
+
+type Change = (on: Device, chatId: string, first: MessageRecord) => unknown;
+
+const writeMore: Change = (on, chatId, { content }) => write(on, chatId, `after ${content}`);
+
+const IN_ANY_CHAT: Record<string, Change> = {
+  "a pin": (on, chatId) => on.togglePin(chatId),
+  "a mute": (on, chatId) => on.muteFor(chatId, on.isMuted(chatId) ? 0 : on.EMuteMinutes.ALWAYS),
+  "a favourite": async (on, chatId) => {
+    const chat = await on.dbService.getConversationsbyId(chatId);
+    await on.setFavorite(chatId, !chat?.isFavorite);
+  },
+  "a text": writeMore,
+  "an edit": (on, chatId, first) =>
+    isOneToOne(chatId)
+      ? on.addEditMessage(first, `${ERASED}, edited`)
+      : on.groupActions.edit(first, `${ERASED}, edited`),
+  "a reaction": async (on, chatId, first) => {
+    const friend = await on.dbService.getFriendByNumber(friendIn(on, chatId) ?? "");
+    await on.setOwnReaction(first, "like", friend ?? undefined);
+  },
+  "another erasure": (on, chatId) => ERASURES["for oneself"]?.(on, chatId),
+  "an erased text": (on, chatId, first) =>
+    isOneToOne(chatId)
+      ? on.eraseForMe({ account: on.userNumber, chatId }, [first.created])
+      : on.groupActions.eraseForMe(chatId, [first]),
+};
+
+const IN_PAIRS: Record<string, Change> = {
+  "a timer": async (on, chatId) => {
+    const chat = await on.dbService.getConversationsbyId(chatId);
+    const seconds = chat?.bubbleMessageTimer ? 0 : 3600;
+    await on.setChatTimer({ account: on.userNumber, chatId }, seconds);
+  },
+  "an offline lock": async (on, chatId) => {
+    const chat = await on.dbService.getConversationsbyId(chatId);
+    await on.setOfflineLock(friendIn(on, chatId) ?? "", !chat?.offlineLocked);
+  },
+};
+
+interface Meeting {
+  chatId: string;
+  name: string;
+  change: Change;
+}
+
+async function beginPair(server: TestServer, devices: readonly Device[]): Promise<string> {
+  const [ada] = devices as [Device];
+  const { publicKey } = await ada.cryptoService.getUserKeys();
+  const ben = await signUpRaw(server, "Ben", publicKey);
+  // A stranger may write only so much.
+  await ben.ask("POST userFriend", { friendNumber: ada.userNumber, friendName: "Ada" });
+  const { number } = ben;
+  await ada.apiService.addFriend({ friendNumber: number, friendName: "Ben" });
+  for (const device of devices) await device.getChangedFriend(number);
+  return createChatID(ada.userNumber, number);
+}
+
+async function setScene() {
+  const server = await openServer();
+  const ada: Device = await openMessenger(server, "Ada", { load });
+  const tablet: Device = await ada.openSecondDevice();
+  await noteDevices(ada, tablet);
+  await noteDevices(tablet, ada);
+  const meetings: Meeting[] = [];
+  for (const [name, change] of Object.entries({ ...IN_ANY_CHAT, ...IN_PAIRS })) {
+    const chatId = await beginPair(server, [ada, tablet]);
+    meetings.push({ chatId, name: `${name} in a pair`, change });
+  }
+  for (const [name, change] of Object.entries(IN_ANY_CHAT)) {
+    const { groupId } = await ada.groupActions.create({ name, members: [] });
+    meetings.push({ chatId: groupId, name: `${name} in a group`, change });
+  }
+  const ben = await openMessenger(server, "Ben", { load: loadGroups });
+  await befriend(ada, ben);
+  await befriend(tablet, ben);
+  meetings.push({
+    chatId: createChatID(ada.userNumber, ben.userNumber),
+    name: "what was read, and a friend's text",
+    async change(on, chatId) {
+      on.markRead(chatId);
+      await ben.sendText({ to: on.userNumber, text: "Hi" });
+    },
+  });
+  const notes = createChatID(ada.userNumber, ada.userNumber);
+  // The last, by which the test sees that all has arrived.
+  meetings.push({ chatId: notes, name: "a note", change: writeMore });
+  return { server, ada, tablet, meetings };
+}
+
+/** What a person sees of a chat. */
+async function stateOn(device: Device, chatId: string) {
+  const chat = await device.dbService.getConversationsbyId(chatId);
+  const rows = await historyOn(device, chatId);
+  return {
+    isListed: chat !== null,
+    ...(chat && {
+      isPinned: Boolean(chat.chatPinTime),
+      isMuted: device.isMuted(chatId),
+      isFavorite: Boolean(chat.isFavorite),
+      timer: chat.bubbleMessageTimer,
+      isLocked: chat.offlineLocked,
+      line: device.dbService.getLastMessageForChatInPreferences(chatId)?.type,
+    }),
+    unread: await device.dbService.getUnreadConversationCountById(chatId),
+    rows: rows.map(({ type, content, reactions }) =>
+      [type, type === "text" && content, ...Object.keys(reactions)].filter(Boolean).join(" "),
+    ),
+  };
+}
+
+type Erase = (on: Device, chatId: string) => Promise<void>;
+
+const ERASURES: Record<string, Erase> = {
+  "for oneself": (on, chatId) =>
+    isOneToOne(chatId) ? on.eraseChatForMe(chatId) : on.groupActions.eraseAllForMe(chatId),
+  "for everyone": (on, chatId) =>
+    isOneToOne(chatId)
+      ? on.eraseChatForEveryone(chatId)
+      : on.groupActions.eraseAllForEveryone(chatId),
+};
+
+/** Keeps something back between the two, and gives what lets it go. */
+type Hold = (changing: Device, erasing: Device) => Promise<() => unknown>;
+
+const switchedOff: Hold = async (device) => {
+  await device.goOffline();
+  return () => device.goOnline();
+};
+
+/** What it sends arrives, and it never learns that. */
+const withoutAnswers: Hold = async (device) => {
+  const letGo = device.line.hold("down");
+  return async () => {
+    await device.goOffline();
+    letGo();
+    await device.goOnline();
+  };
+};
+
+/** What is made first, and then the other, while something is kept back. */
+const CROSSINGS: readonly [first: "change" | "erasure", reaches: string, hold: Hold][] = [
+  ["change", "the server late", async (changing) => changing.line.hold("up")],
+  ["change", "the other late", async (_, erasing) => erasing.line.hold("down")],
+  ["change", "nobody, being made offline", switchedOff],
+  ["change", "the other, and its device never hears that", withoutAnswers],
+  ["erasure", "the server late", async (_, erasing) => erasing.line.hold("up")],
+  ["erasure", "the other late", async (changing) => changing.line.hold("down")],
+  ["erasure", "nobody, since the other is off", switchedOff],
+  ["erasure", "nobody, being made offline", (changing, erasing) => switchedOff(erasing, changing)],
+];
+
+/** The texts that every erasure takes begin with this. */
+const ERASED = "first";
+
+test.each(Object.entries(ERASURES))(
+  "an erasure %s leaves both devices alike, whatever it meets",
+  async (_, erase) => {
+    const { server, ada, tablet, meetings } = await setScene();
+    const devices = [ada, tablet];
+
+    async function findFaults(): Promise<unknown[]> {
+      const faults: unknown[] = [];
+      for (const { chatId, name } of meetings) {
+        const [one, two] = await Promise.all(devices.map((device) => stateOn(device, chatId)));
+        const isLeft = JSON.stringify([one, two]).includes(`text ${ERASED}`);
+        if (isLeft || JSON.stringify(one) !== JSON.stringify(two)) faults.push({ name, one, two });
+      }
+      return faults;
+    }
+    async function isSettled(when: string): Promise<void> {
+      for (const device of devices) await allTold(device);
+      for (const device of devices) await caughtUp(server, device);
+      await eventually(async () => ({ when, faults: await findFaults() })).toEqual({
+        when,
+        faults: [],
+      });
+    }
+
+    for (const [at, [made, reaches, hold]] of CROSSINGS.entries()) {
+      const [changing, erasing] = at % 2 ? [tablet, ada] : [ada, tablet];
+      const text = `${ERASED}, ${at}`;
+      const find = async (device: Device, chatId: string, content = text) =>
+        (await historyOn(device, chatId)).find((row) => row.content === content);
+      for (const { chatId } of meetings) await write(changing, chatId, text);
+      for (const { chatId } of meetings) {
+        await eventually(() => find(erasing, chatId)).toBeTruthy();
+      }
+      for (const device of devices) await allTold(device);
+
+      const letGo = await hold(changing, erasing);
+      async function changeAll(): Promise<void> {
+        for (const { chatId, change } of meetings) {
+          const first = await find(changing, chatId);
+          if (first) await change(changing, chatId, first);
+        }
+        if (hold !== withoutAnswers) return;
+        const last = String(meetings.at(-1)?.chatId);
+        await eventually(() => find(erasing, last, `after ${text}`)).toBeTruthy();
+      }
+      async function eraseAll(): Promise<void> {
+        for (const { chatId } of meetings) await erase(erasing, chatId);
+      }
+      for (const step of made === "erasure" ? [eraseAll, changeAll] : [changeAll, eraseAll]) {
+        await step();
+        // What isn't held back arrives meanwhile.
+        await delay(200);
+      }
+      await letGo();
+      await isSettled(`the ${made} reaches ${reaches}`);
+    }
+
+    for (const device of devices) {
+      await device.goOffline();
+      await device.goOnline();
+      await device.transport.conversationsMerged();
+    }
+    await isSettled("both have connected again");
+  },
+);

@@ -153,7 +153,7 @@ async function openCrowdedServer() {
 const tooLong = (waits: ReadonlyMap<string, number>, longest: number) =>
   [...waits].filter(([, wait]) => wait > longest);
 
-function suggestionsFor(eve: RawPerson): Suggest {
+function suggestionsFor({ store }: TestServer, eve: RawPerson): Suggest {
   const friend = numberOf(0);
   const all = Array.from({ length: LIMITS.contacts.most }, (_, index) => numberOf(index)).join();
   const suggestions: [RegExp, unknown][] = [
@@ -163,7 +163,7 @@ function suggestionsFor(eve: RawPerson): Suggest {
     [/password/i, eve.password],
     [/number|friend|^to$|userId/i, friend],
     [/^created$/, String(Date.now())],
-    [/^sealedFor$/, server.store.accounts.get(friend).publicKey],
+    [/^sealedFor$/, store.accounts.get(friend).publicKey],
   ];
   return (name) => [
     ...suggestions.flatMap(([names, value]) => (names.test(name) ? [value] : [])),
@@ -179,7 +179,7 @@ test("whoever has the most of everything holds nobody up, whatever he does", asy
     waits.set(isNewUserLoggedIn ? "signing in" : "connecting", await longestStretch());
   }
 
-  const suggest = suggestionsFor(eve);
+  const suggest = suggestionsFor(server, eve);
   const socket = await connect(server, eve, { heldEntries: "" });
   // What takes everything away comes last.
   const isWipe = ({ name }: { name: string }) => name.includes("REVERSE_PIN");
@@ -196,7 +196,7 @@ test("whoever has the most of everything holds nobody up, whatever he does", asy
 test("nor does a phone that takes his account over, nor any route", async () => {
   const { server, eve, longestStretch, waits } = await openCrowdedServer();
   const { store } = server;
-  const suggest = suggestionsFor(eve);
+  const suggest = suggestionsFor(server, eve);
   store.db.run(
     `INSERT OR IGNORE INTO groupMembers (groupId, account, standing, joinedAt)
      SELECT id, other, 'left', 1 FROM chatGroups CROSS JOIN

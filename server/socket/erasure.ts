@@ -109,7 +109,9 @@ export function eraseForSelf(
   // The erasing device has all notes to self that wait for the others, unless some wait for it too.
   const hasAllNotes = chatId === createChatID(account, account) && !staysOpen;
   const erasure = { chatId, upTo, keepsOut: false, staysOpen };
-  if (!dropChat(hub, others, { ...erasure, seenUpTo: hasAllNotes ? upTo : seenUpTo })) return;
+  const isNews = dropChat(hub, others, { ...erasure, seenUpTo: hasAllNotes ? upTo : seenUpTo });
+  // Of two devices that erase at once, the first may have had what the other has yet to receive.
+  if (!isNews && !told.had) return;
   const type = EConvoType.DELETE_FOR_ME;
   const conversation = { chatId };
   const reach = { upTo, keptOutUpTo: seenUpTo, had: told.had };

@@ -26,6 +26,8 @@ export interface EnvelopeOptions {
   isSilent?: boolean;
   /** The server refuses the message if the friend has another key by now. For who then seals it anew. */
   isKeyCompared?: boolean;
+  /** This one isn't compared again: where the phone can't agree on a newer key, it would be refused for ever. */
+  refusedKey?: string | undefined;
 }
 
 function envelopeKind(
@@ -89,6 +91,7 @@ export async function sealedEnvelope(
     validateConversationToken(conversationId, from),
     cryptoService.encryptMessage({ message: message.content, secretKey: friend.secretKey }),
   ]);
+  const isCompared = options.isKeyCompared && options.refusedKey !== friend.publicKey;
   const isUnpushed =
     isSilent || hasTrait(message.type, "unpushed") || conversation?.isInFriendsSpam;
   return {
@@ -101,6 +104,6 @@ export async function sealedEnvelope(
     syncPushToken: syncToken,
     pushType: getChatPushType(message.type),
     isPendingMessage,
-    ...(options.isKeyCompared && { sealedFor: friend.publicKey }),
+    ...(isCompared && { sealedFor: friend.publicKey }),
   };
 }

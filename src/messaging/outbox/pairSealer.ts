@@ -24,6 +24,7 @@ function recipientOf(
 ): Recipient {
   const isNote = friend.userNumber === account;
   return {
+    publicKey: friend.publicKey,
     fileKey: async () => friend.secretKey,
     seal: async (message, options) => ({
       eventName: EScoketEvents.chatConfig,

@@ -79,12 +79,11 @@ async function sealAndSend(
   options: SealOptions,
 ): Promise<void> {
   try {
-    await transmit(row, recipient, { isKeyCompared: true, ...options });
+    await transmit(row, recipient, { ...options, isKeyCompared: true });
   } catch (error) {
     if (!(error instanceof KeyChangedError)) throw error;
     await getChangedFriend(partnerOf(route), route.account);
-    // Once is enough: a key that the phone can't agree on would be refused for ever.
-    await sendRow(route, row, { ...options, isKeyCompared: false });
+    await sendRow(route, row, { ...options, refusedKey: recipient.publicKey });
   }
 }
 

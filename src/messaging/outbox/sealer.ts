@@ -24,6 +24,8 @@ export interface Sealed {
 
 /** The readers of a chat, with their present keys. */
 export interface Recipient {
+  /** In a pair: the friend's. */
+  publicKey?: string;
   /** The key under which the message's files are uploaded. */
   fileKey(message: OutgoingMessage): Promise<string>;
   /** Rejects when it can't be encrypted, and then nothing leaves. */

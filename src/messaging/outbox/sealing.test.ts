@@ -66,6 +66,28 @@ test("what has left before anybody says that the friend has a new key is sealed 
   await eventually(() => isDelivered(ada, ben, "crossing")).toBe(true);
 });
 
+test("a message is sealed anew as often as the friend's key changes while it is on its way", async () => {
+  const { server, ada, ben, moveBen } = await talking();
+  const thirdPhone = await openOtherPhone(server);
+  const letFirstNewsIn = ada.line.hold("down");
+  await moveBen();
+  const { askServer } = ada.socketService;
+  const asking = vi.spyOn(ada.socketService, "askServer");
+  const { sent } = await ada.sendText({ to: ben.userNumber, text: "crossing" });
+  await eventually(() => asking.mock.calls.length).toBe(1);
+  asking.mockImplementationOnce(async (...question) => {
+    const letNewsIn = ada.line.hold("down");
+    expect(await signInOn(thirdPhone, ben)).toEqual({ kind: "signedIn" });
+    const answer = askServer(...question);
+    letNewsIn();
+    return answer;
+  });
+  letFirstNewsIn();
+  expect(await sent).toBe(true);
+  Object.assign(thirdPhone, { userNumber: ben.userNumber });
+  await eventually(() => textsOf(thirdPhone, ada)).toEqual(["crossing"]);
+});
+
 test("a friend reads what was written without a line, or as it came back, though his key has changed", async () => {
   const { server, ada, ben, moveBen } = await talking();
   await ada.goOffline();

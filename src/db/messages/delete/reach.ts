@@ -49,17 +49,23 @@ export function getLastExchange(account: string, chatId = ALL_CHATS): Promise<nu
 /** So many messages are named with an erasure. What was written before them is known by its time. */
 const MOST_NAMED = 50;
 
-/** The newest messages here, those included that are just leaving. */
+/**
+ * The newest messages that have been here, those included that are just leaving. Another device may still
+ * have one that was removed here by itself, and not hear of that before it hears of the erasure.
+ */
 export async function getNewestHad(account: string, chatId: string): Promise<NamedMessage[]> {
   const { sql, params } = and(inChat(account, chatId), HAS_AUTHOR, CONTENT);
   const rows = await readRows<{ user: string; created: string }>(
-    `SELECT user, created FROM messages WHERE ${sql} ORDER BY created DESC LIMIT ${MOST_NAMED}`,
-    params,
+    `SELECT user, created FROM messages WHERE ${sql}
+     UNION SELECT author, messageId FROM erasedMessages
+       WHERE erasedFor = ? AND chatId = ? AND author <> '' AND messageId NOT GLOB '*[^0-9.]*'
+     ORDER BY created DESC LIMIT ${MOST_NAMED}`,
+    [...params, account, chatId],
   );
   return rows.map(({ user, created }) => [user, created]);
 }
 
-const isNamed = ({ had = [] }: Erasure) =>
+export const isNamed = ({ had = [] }: Erasure) =>
   where(
     "(user, created) IN (SELECT value ->> 0, value ->> 1 FROM json_each(?))",
     JSON.stringify(had),

@@ -17,7 +17,7 @@ import { removal } from "../rows";
 import { type Erasure, isNew, limitsOf, record, recordErasureOfAll } from "./erasures";
 import { chatRemoval } from "./files";
 import { markersForNamed, WRITTEN_AT } from "./markers";
-import { isntMissed, NO_SETTING, wasThere } from "./reach";
+import { isNamed, isntMissed, NO_SETTING, wasThere } from "./reach";
 import { removeAheadOfFiles } from "./remove";
 
 /** A reaction has a row while it is the chat's preview. */
@@ -58,34 +58,54 @@ function leftoversOf(chatId: string, account: string) {
  */
 export type ErasureOutcome = "removed" | "unlisted" | "emptied" | "repeated";
 
-/** False for a repeat. It writes before it waits. */
-async function eraseIfNew(chatId: string, erasure: Erasure, account: string): Promise<boolean> {
+/** What the removal of messages up to a stamp brings with it. */
+function changesWith(chatId: string, erasure: Erasure, account: string, fresh?: Filter) {
   const chat = inChat(account, chatId);
-  const fresh = isNew(chatId, erasure, account);
-  const erased = and(
-    chat,
-    where(`${WRITTEN_AT} <= ?`, erasure.upTo),
-    isntMissed(erasure),
-    erasure.madeElsewhere && wasThere(erasure, account),
-    fresh,
-  );
   const chatRow = where("isChatFor = ? AND chatId = ?", account, chatId);
   const unlisting = [
     ...chatRemoval(and(chatRow, isEmpty(chat), fresh)),
     unpinErased(chatId, erasure.upTo, account),
   ];
+  return [
+    ...leftoversOf(chatId, account).map(([rows, table]) => removal(and(rows, fresh), table)),
+    ...(erasure.keepsChat ? [] : unlisting),
+  ];
+}
+
+/** False for a repeat. It writes before it waits. */
+async function eraseIfNew(chatId: string, erasure: Erasure, account: string): Promise<boolean> {
+  const fresh = isNew(chatId, erasure, account);
+  const erased = and(
+    inChat(account, chatId),
+    where(`${WRITTEN_AT} <= ?`, erasure.upTo),
+    isntMissed(erasure),
+    erasure.madeElsewhere && wasThere(erasure, account),
+    fresh,
+  );
   const [wasNew] = await Promise.all([
     readCount(`SELECT ${fresh.sql}`, fresh.params),
     removeAheadOfFiles(
       erased,
       limitsOf(erasure).keptOutUpTo,
-      ...leftoversOf(chatId, account).map(([rows, table]) => removal(and(rows, fresh), table)),
-      ...(erasure.keepsChat ? [] : unlisting),
+      ...changesWith(chatId, erasure, account, fresh),
       ...record(chatId, erasure, account),
       ...(erasure.had?.length ? [markersForNamed(erasure.had, chatId, account)] : []),
     ),
   ]);
   return wasNew > 0;
+}
+
+/**
+ * This device may have erased the chat at the same time, or later, and received only since then what the
+ * other one had. False if there is nothing of that.
+ */
+async function eraseNamed(chatId: string, erasure: Erasure, account: string): Promise<boolean> {
+  if (!erasure.had?.length) return false;
+  const named = and(inChat(account, chatId), isNamed(erasure));
+  const sql = `SELECT count(*) FROM messages WHERE ${named.sql}`;
+  if (!(await readCount(sql, named.params))) return false;
+  await removeAheadOfFiles(named, 0, ...changesWith(chatId, erasure, account));
+  return true;
 }
 
 /** Writes before its first wait, so that it can share a commit with the event that tells of the erasure. */
@@ -97,7 +117,9 @@ export async function eraseChatUpTo(
   // The preview goes first, so that no kill leaves the words behind in the list.
   removeLastMessageForChatInPreferences(chatId, account);
   try {
-    if (!(await eraseIfNew(chatId, erasure, account))) return "repeated";
+    const wasNew =
+      (await eraseIfNew(chatId, erasure, account)) || (await eraseNamed(chatId, erasure, account));
+    if (!wasNew) return "repeated";
     const left = await findRow("conversations", { isChatFor: account, chatId });
     if (left) {
       absorbRow(conversationMemory(account), left, ["chatPinTime"]);

@@ -259,3 +259,72 @@ test.each(Object.entries(ERASURES))(
     await isSettled("both have connected again");
   },
 );
+
+async function openTwoDevices() {
+  const server = await openServer();
+  const ada: Device = await openMessenger(server, "Ada", { load });
+  const tablet: Device = await ada.openSecondDevice();
+  await noteDevices(ada, tablet);
+  await noteDevices(tablet, ada);
+  const ben = await openMessenger(server, "Ben", { load: loadGroups });
+  await befriend(ada, ben);
+  await befriend(tablet, ben);
+  const textsIn = async (device: Device, chatId: string) =>
+    (await historyOn(device, chatId)).flatMap(({ type, content }) =>
+      type === "text" ? content : [],
+    );
+  async function bothAreQuiet(): Promise<void> {
+    for (const device of [ada, tablet]) await allTold(device);
+    for (const device of [ada, tablet]) await caughtUp(server, device);
+  }
+  return {
+    ada,
+    tablet,
+    ben,
+    textsIn,
+    bothAreQuiet,
+    chatId: createChatID(ada.userNumber, ben.userNumber),
+  };
+}
+
+test("of two erasures at once, the earlier one also takes what only its own device had", async () => {
+  const { ada, tablet, ben, textsIn, bothAreQuiet, chatId } = await openTwoDevices();
+  await ben.goOffline();
+  await ben.sendText({ to: ada.userNumber, text: "from a tunnel" });
+  await delay(5);
+  await write(ada, chatId, "meanwhile");
+  await eventually(() => textsIn(tablet, chatId)).toEqual(["meanwhile"]);
+  await bothAreQuiet();
+
+  const letIn = tablet.line.hold("down");
+  await ben.goOnline();
+  await eventually(() => textsIn(ada, chatId)).toHaveLength(2);
+  const letOut = ada.line.hold("up");
+  await ada.eraseChatForMe(chatId);
+  await tablet.eraseChatForMe(chatId);
+  // The tablet's reaches the server first.
+  await delay(200);
+  letOut();
+  await allTold(ada);
+  letIn();
+  await bothAreQuiet();
+  for (const device of [ada, tablet]) {
+    await eventually(() => stateOn(device, chatId)).toMatchObject({ isListed: false, rows: [] });
+  }
+});
+
+test("a text that was removed ahead of its chat goes with it on a device that was off", async () => {
+  const { ada, tablet, textsIn, bothAreQuiet, chatId } = await openTwoDevices();
+  for (const text of ["one", "two", "three"]) await write(ada, chatId, text);
+  await eventually(() => textsIn(tablet, chatId)).toHaveLength(3);
+  await bothAreQuiet();
+
+  await tablet.goOffline();
+  const second = (await historyOn(ada, chatId)).find(({ content }) => content === "two");
+  await ada.eraseForMe({ account: ada.userNumber, chatId }, [String(second?.created)]);
+  await ada.eraseChatForMe(chatId);
+  await allTold(ada);
+  await tablet.goOnline();
+  await bothAreQuiet();
+  await eventually(() => stateOn(tablet, chatId)).toMatchObject({ isListed: false, rows: [] });
+});

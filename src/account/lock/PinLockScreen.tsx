@@ -21,7 +21,12 @@ import { recoverPin } from "./recoverPin";
 /** The PIN that is expected: its length, and the app in which it was changed if that was elsewhere. */
 function expectedPin() {
   const changedIn = globalState.updatedPinValues?.changedPinBy === "yarvo" ? "Yarvo" : "VEMMO";
-  return { length: globalState.digitPin, changedIn: globalState.isPinChanged ? changedIn : "" };
+  return {
+    length: globalState.digitPin,
+    changedIn: globalState.isPinChanged ? changedIn : "",
+    /** The owner's own PIN will do as well. */
+    mayBeOfOtherLength: Boolean(corvelService.get().isPinUnconfirmed),
+  };
 }
 
 function endAnimations(screen: HTMLElement | null): void {
@@ -64,7 +69,8 @@ export function PinLockScreen() {
   }
 
   async function submit(pin: Typed, dontAsk: boolean): Promise<void> {
-    if (!expected.changedIn) keepLookOf(screen.current, expected.length);
+    const looksAsEver = !expected.changedIn && !expected.mayBeOfOtherLength;
+    if (looksAsEver) keepLookOf(screen.current, expected.length);
     const outcome = await handlePinCallback(pin, dontAsk);
     setWrongAttempt(outcome.wrongAttempt);
     if (!outcome.isAccepted) panel.current?._clearPin();
@@ -82,6 +88,7 @@ export function PinLockScreen() {
       <PinPanel
         ref={panel}
         pinLength={expected.length}
+        showPinOptions={expected.mayBeOfOtherLength}
         pinCallback={submit}
         disabled={isSigningOut}
         wrongAttempt={wrongAttempt}

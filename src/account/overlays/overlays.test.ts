@@ -217,8 +217,8 @@ test("an answer that comes too late doesn't leave the no-network page over a pho
 
 test("the no-network page lifts to no chat while a sign-in still owes its mailed code", async () => {
   const { ada, cover, openQuickGroupChat } = await withTappedGroup();
-  await ada.corvelService.set({ isEnabledTwoFactor: true, is2FAVerified: false });
   await cover();
+  await ada.corvelService.set({ isEnabledTwoFactor: true, is2FAVerified: false });
   await ada.validateStealthWipeout();
   expect(ada.isAppLocked()).toBe(false);
   await delay(100);

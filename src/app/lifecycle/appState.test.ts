@@ -271,6 +271,10 @@ test("an app in the background is signed out by a push, and a tap of an earlier 
   // The notification that said so goes with the account.
   const why = { message: expect.stringContaining("now on another device") };
   await expect.poll(() => phone.alertRequests.get()).toMatchObject([why]);
+
+  // A call that began to ring before that.
+  phone.device.receivePush({ to, type: "call", from: "123456789", callerName: "Benedict" });
+  expect(JSON.stringify(phone.device.settings.getMultipleSettings([]))).not.toContain("Benedict");
 });
 
 test("a late push doesn't empty a phone to which the account has come back", async () => {

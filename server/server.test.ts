@@ -42,6 +42,12 @@ test("it stops under an open socket, and comes back with its accounts and tokens
   expect((await fetch(`${server.url}/`)).status).toBe(200);
 });
 
+test("a connection is kept for longer than proxies keep theirs, or what is just being sent on it is lost", async () => {
+  const { headers } = await fetch(`${server.url}/`);
+  const seconds = /timeout=(\d+)/.exec(headers.get("Keep-Alive") ?? "")?.[1];
+  expect(Number(seconds)).toBeGreaterThan(75);
+});
+
 test("a stop waits neither for a phone that doesn't read nor for all who wait for a hash", async () => {
   const busy = await startTestServer({ hashCost: 15 });
   const deaf = await openRawSocket(busy, await signUpRaw(busy));

@@ -39,6 +39,10 @@ const LONGEST_WORK = 10 * SECOND;
 const LONGEST_SWEEP = SECOND / 2;
 /** Node allows five minutes, in which a large file doesn't get up a slow line. */
 const LONGEST_REQUEST = HOUR;
+/**
+ * Also between two requests, where Node allows five seconds. One that leaves just as its connection is closed is lost,
+ * and proxies keep theirs for a minute.
+ */
 const LONGEST_SILENCE = 2 * MINUTE;
 
 export interface RunningServer {
@@ -145,6 +149,7 @@ function createApp(settings: Settings): FastifyInstance {
         ? createTlsServer(tls, handler, settings)
         : createServer(HEAD_DEADLINES, handler);
       server.requestTimeout = LONGEST_REQUEST;
+      server.keepAliveTimeout = LONGEST_SILENCE;
       return server.setTimeout(LONGEST_SILENCE);
     },
     forceCloseConnections: "idle",

@@ -113,11 +113,12 @@ test("a new PIN that is chosen at the lock opens nothing before the mailed code"
   await codePage(phone).waitFor();
   await phone.sees(/^We sent a code to/);
   const firstCode = await world.server.lastMailedCode();
+  // Whoever has chosen the new PIN may have left the phone for its owner to find.
   await phone.restart();
+  await enterPin(phone, "1357");
   await codePage(phone).waitFor();
   expect(await phone.page.locator('[data-route="messages"]').count()).toBe(0);
   await expect.poll(world.server.lastMailedCode).not.toBe(firstCode);
   await enterCode(phone, await world.server.lastMailedCode());
-  await unlock(phone, "1357");
   await frontScreen(phone, "messages").waitFor();
 });

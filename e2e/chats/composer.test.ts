@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { openWorld, type Phone } from "../harness";
 import type * as probe from "../probes/composer.probe";
 import { frontScreen, register, unlock } from "../steps/accounts";
-import { enterChat, messageField, messageRow, write } from "../steps/chats";
+import { enterChat, leaveChat, messageField, messageRow, openChat, write } from "../steps/chats";
 import { openFriends } from "../steps/friends";
 import { restingBox, restOf } from "../steps/gestures";
 import { chooseAction } from "../steps/messageActions";
@@ -123,6 +123,31 @@ test("drafts stay with their chats, through hiding and a restart", async () => {
   await fieldOf(ada).toBe("Buy milk and ");
   await openChatWith(ada, bens, "Ben");
   await fieldOf(ada).toBe("For Ben");
+});
+
+test("a draft is there though the worker that reads it ahead can't load the key", async () => {
+  const { ada } = await openFriends();
+  await openChat(ada, "Ben");
+  await messageField(ada).fill("Written yesterday");
+  await leaveChat(ada);
+  const changed = await ada.page.evaluate(async () => {
+    await navigator.serviceWorker.ready;
+    const release = (await caches.keys()).find((name) => name.startsWith("release-"));
+    const cache = await caches.open(release ?? "");
+    const worker = (await cache.keys()).find(({ url }) => url.includes("laterSettings.worker"));
+    const code = worker && (await (await cache.match(worker))?.text());
+    const headers = { "Content-Type": "text/javascript" };
+    if (code) {
+      await cache.put(worker, new Response(`self.CryptoKey = class {}; ${code}`, { headers }));
+    }
+    return Boolean(code);
+  });
+  expect(changed).toBe(true);
+
+  await ada.restart();
+  await unlock(ada);
+  await openChat(ada, "Ben");
+  await fieldOf(ada).toBe("Written yesterday");
 });
 
 test("the field outlasts a lock and tells of a cut paste; lines keep their direction, and can be selected", async () => {

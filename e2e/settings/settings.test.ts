@@ -3,6 +3,7 @@ import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
 import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
 import { addFriend, openContacts } from "../steps/friends";
+import { addPassword } from "../steps/recovery";
 import {
   dismiss,
   openSetting,
@@ -160,4 +161,27 @@ test("settings come back at a sign-in, and the further locks stand until they ar
   await phone.sees("No connection");
   await phone.restoreNetwork();
   await returnWith(phone, PIN);
+});
+
+test("whoever holds the open phone needs its PIN to end the question for the password", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  const number = await register(phone, "Ada");
+  await addPassword(phone, "correct horse 1");
+  const isAsked = () => world.server.store.accounts.get(number).profile.askPassKey;
+
+  const page = frontScreen(phone, "RequirePassword");
+  const question = page.getByRole("switch", { name: "Ask for my password" });
+  await openSetting(phone, "Require password");
+  await question.click();
+  await expect.poll(isAsked).toBe(true);
+  // A switch takes no second change right after the first.
+  await page.getByTestId("back").click();
+  await openSetting(phone, "Require password");
+  await question.click();
+  await frontScreen(phone, "verifyPin").waitFor();
+  expect(isAsked()).toBe(true);
+  await enterPin(phone);
+  await expect.poll(() => question.isChecked()).toBe(false);
+  expect(isAsked()).toBe(false);
 });

@@ -57,13 +57,18 @@ export function createRouter(
 ): Router {
   const { store, addressOf, underWay, takeTurn } = context;
 
-  /** Between two stretches of long work the others have their turns. */
-  async function inTurns(request: FastifyRequest, result: unknown): Promise<unknown> {
+  /** Between two stretches of long work the others have their turns. `checkCaller` throws once he may go on no more. */
+  async function inTurns(
+    request: FastifyRequest,
+    result: unknown,
+    checkCaller: () => unknown,
+  ): Promise<unknown> {
     if (!isSteps(result)) return result;
     while (true) {
       const { done, value } = result.next();
       if (done) return value;
       await takeTurn(request);
+      checkCaller();
     }
   }
 
@@ -81,14 +86,15 @@ export function createRouter(
         handler: (request, reply) =>
           underWay.follow(
             answer(reply, options, async () => {
-              const caller = identify(tokenOf(request), options);
+              const findCaller = () => identify(tokenOf(request), options);
+              const caller = findCaller();
               const address = addressOf(request.raw);
               const result = await handle(readInput(request, shape), {
                 ...caller,
                 request,
                 address,
               });
-              return inTurns(request, result);
+              return inTurns(request, result, findCaller);
             }),
           ),
       });

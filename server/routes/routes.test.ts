@@ -108,6 +108,20 @@ test("a replaced QR link is dead, also for whoever has just scanned it", async (
   expect((await bob.ask(info(fresh))).status).toBe("ok");
 });
 
+test("a phone that loses the account amid a long request changes nothing more, and learns nothing", async () => {
+  const { contacts, devices, accounts } = server.store;
+  const whoAdded = vi.spyOn(contacts, "whoAdded");
+  onTestFinished(() => whoAdded.mockRestore());
+  // In the last stretch before it writes.
+  whoAdded.mockImplementationOnce(() => {
+    devices.makePrimary({ account: ada.number, udid: "the next phone" });
+    return [];
+  });
+  const policy = { FriendIds: "", ScreenshotPolicy: 2 };
+  expect((await ada.ask("POST userFriend/sspolicy", policy)).status).toBe("401");
+  expect(accounts.get(ada.number).profile.ssPolicy).not.toBe(2);
+});
+
 test("accepting a request, renaming and deleting calls touch the own side only", async () => {
   const { conversations, calls } = server.store;
   const chat = conversations.open(ada.number, bob.number);

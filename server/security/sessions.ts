@@ -137,11 +137,9 @@ export function unlinkLongAway(context: Context, account: string): void {
 }
 
 /** Its owner has said so elsewhere. For a device that was unlinked, a sign-out waits, and nothing else can. */
-export function isToErase({ devices, inbox, accounts }: Store, named: DeviceRef): boolean {
+export function isToErase({ devices, inbox }: Store, named: DeviceRef): boolean {
   const device = devices.find(named);
-  if (device?.role !== "replaced") return false;
-  const isClosed = accounts.get(device.account).state === "closed";
-  return device.clearData || isClosed || inbox.countFor(device) > 0;
+  return device?.role === "replaced" && (device.clearData || inbox.countFor(device) > 0);
 }
 
 /** The device no longer has anything to do with the account. */

@@ -18,7 +18,10 @@ const ERASED_AT_ONCE = [
   ["objectSessions", "account"],
 ] as const;
 
-/** What waits for its devices goes with their boxes. A device that was unlinked keeps its tokens, by which it still learns of that. */
+/**
+ * What waits for its devices goes with their boxes. One that was unlinked keeps its tokens and the sign-out that waits
+ * there, by which it still learns of that.
+ */
 export function closeAccount(db: Database, number: string): void {
   const now = Date.now();
   db.transaction(() => {
@@ -44,16 +47,19 @@ export function closeAccount(db: Database, number: string): void {
 }
 
 /**
- * A device goes with its last token, and what waits for it goes too. So of accounts that were closed long
- * before `lastTime` nothing is left. A day more, since a clock may be put back.
+ * A device goes with its last token, and what waits for it goes too. One that was taken from its owner may be signed
+ * out already: for as long as a token lasts, it hears that it is to erase its chats. So of accounts that were closed
+ * long before `lastTime` nothing is left. A day more, since a clock may be put back.
  */
 export function eraseClosedAccounts(db: Database, lastTime: number): void {
   const closed = "IN (SELECT number FROM accounts WHERE closedAt > ? AND closedAt < ?)";
-  const span = [lastTime - LONGEST_TOKEN_LIFE - DAY, Date.now() - FAREWELL];
+  const from = lastTime - LONGEST_TOKEN_LIFE - DAY;
+  const span = [from, Date.now() - FAREWELL];
   db.run(`DELETE FROM contacts WHERE owner ${closed}`, ...span);
   db.run(
     `DELETE FROM devices WHERE account ${closed} AND role <> 'emptied' AND NOT EXISTS
-     (SELECT 1 FROM tokens WHERE account = devices.account AND udid = devices.udid)`,
-    ...span,
+     (SELECT 1 FROM tokens WHERE account = devices.account AND udid = devices.udid)
+     AND (role <> 'replaced' OR account ${closed})`,
+    ...[...span, from, Date.now() - LONGEST_TOKEN_LIFE],
   );
 }

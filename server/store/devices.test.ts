@@ -64,3 +64,30 @@ test("a new phone takes over a full box, and what the next one isn't to have goe
   expect(inbox.countFor(second)).toBe(1);
   expect(db.has("SELECT 1 FROM devices WHERE role = 'emptied'")).toBe(false);
 });
+
+test("what still lies in the box that a laptop has lost waits for nobody, and no file is kept for it", async () => {
+  const { accounts, devices, groups, groupPosts, fileClaims, db } = await openEmpty();
+  const [ada, ben] = ["300000001", "300000002"];
+  const laptop = { account: ada, udid: "laptop" };
+  for (const number of [ada, ben]) accounts.create(number, "key", {});
+  devices.setRole(laptop, "linked");
+  groups.create({ id: "1", creator: ben, publicKey: "", sealedKey: "" }, { groupName: "All" });
+  db.run("INSERT INTO files VALUES ('picture', ?, 'media', '', 0, 1, NULL, NULL)", ben);
+  const naming = { conversationId: "chat", sender: ben, created: "1" };
+  fileClaims.add(laptop, "picture", naming);
+  const post = { groupId: "1", sender: ben, type: "text", addedTime: "", body: {} };
+  let last = 0;
+  db.transaction(() => {
+    for (let created = 0; created < 2500; created++) {
+      last = groupPosts.put({ ...post, created: `${created}`, file: "picture" });
+      groupPosts.address(last, [ada], { account: ben, udid: "" });
+    }
+  });
+  expect(groupPosts.hasWaiting(ada, "1")).toBe(true);
+
+  devices.emptyBox(laptop);
+  // As when its author sends it again, having heard no answer.
+  groupPosts.claimFile(last);
+  expect(groupPosts.hasWaiting(ada, "1")).toBe(false);
+  expect(db.has("SELECT 1 FROM fileClaims")).toBe(false);
+});

@@ -197,8 +197,12 @@ export function deviceStore(db: Database) {
     return deleted.every((rows) => rows < EMPTIED_AT_ONCE);
   }
 
-  /** Nothing waits for the device any more. Of a full box, most goes later: hundreds of thousands may lie there. */
+  /**
+   * Nothing waits for the device any more, nor is a file kept for it. Of a full box, most goes later: hundreds of
+   * thousands may lie there.
+   */
   function emptyBox(device: DeviceRef): void {
+    db.run("DELETE FROM fileClaims WHERE account = ? AND udid = ?", device.account, device.udid);
     const box = boxOf(device);
     if (box === undefined || emptySome(box)) return;
     const heir = { account: device.account, udid: randomUUID() };
@@ -212,10 +216,11 @@ export function deviceStore(db: Database) {
 
   const setLinkingSince = set<number | null>("linkingSince");
 
+  /** What it was told, and what it has asked for while it owed a mailed code, is void in another role. */
   function setRole({ account, udid }: DeviceRef, role: Device["role"]): void {
     db.run(
       `INSERT INTO devices (account, udid, role) VALUES (?, ?, ?)
-       ON CONFLICT DO UPDATE SET role = excluded.role, clearData = 0`,
+       ON CONFLICT DO UPDATE SET role = excluded.role, clearData = 0, deferred = '{}'`,
       account,
       udid,
       role,
@@ -303,7 +308,6 @@ export function deviceStore(db: Database) {
           );
         }
         for (const other of others) emptyBox(other);
-        db.run("DELETE FROM fileClaims WHERE account = ? AND udid <> ?", account, udid);
         db.run(
           "DELETE FROM devices WHERE account = ? AND udid <> ? AND role = 'candidate'",
           account,

@@ -65,6 +65,9 @@ const READ_AT_ONCE = 500;
 const IS_IN_BOX =
   "groupCopies.inboxId = (SELECT inboxId FROM devices WHERE account = ? AND udid = ?)";
 
+/** Else what lies there is only waiting to be deleted. */
+const IS_AWAITED = "devices.role IN ('primary', 'linked')";
+
 const amount = z.object({ amount: z.number() });
 const accountRow = z.object({ account: z.string() });
 const sizeRow = z.object({ id: z.number(), bytes: z.number() });
@@ -139,7 +142,7 @@ export function groupPostStore(db: Database) {
       const added = db.run(
         `INSERT OR IGNORE INTO groupCopies (inboxId, post, account)
          SELECT inboxId, ?, account FROM devices WHERE account IN (SELECT value FROM json_each(?))
-         AND role IN ('primary', 'linked') AND NOT (account = ? AND udid = ?)`,
+         AND ${IS_AWAITED} AND NOT (account = ? AND udid = ?)`,
         ...[post, JSON.stringify(accounts), from.account, from.udid],
       );
       if (added > 0) return;
@@ -173,7 +176,8 @@ export function groupPostStore(db: Database) {
         `INSERT OR IGNORE INTO fileClaims (file, account, udid, conversationId, sender, created)
          SELECT files.id, devices.account, udid, groupId, sender, created FROM groupPosts
          JOIN files ON files.id = file AND files.owner = sender AND files.kind = 'media'
-         JOIN groupCopies ON post = groupPosts.id JOIN devices USING (inboxId) WHERE groupPosts.id = ?`,
+         JOIN groupCopies ON post = groupPosts.id JOIN devices USING (inboxId)
+         WHERE groupPosts.id = ? AND ${IS_AWAITED}`,
         post,
       );
     },
@@ -184,7 +188,7 @@ export function groupPostStore(db: Database) {
         .all(
           accountRow,
           `SELECT groupCopies.account FROM groupCopies JOIN devices USING (inboxId)
-           WHERE post = ? AND role IN ('primary', 'linked')
+           WHERE post = ? AND ${IS_AWAITED}
            UNION SELECT account FROM fileClaims WHERE file = ? AND created = ?`,
           ...[id, file, created],
         )
@@ -259,7 +263,7 @@ export function groupPostStore(db: Database) {
     hasWaiting: (account: string, groupId: string) =>
       db.has(
         `SELECT 1 FROM devices CROSS JOIN groupCopies USING (inboxId) JOIN groupPosts ON id = post
-         WHERE devices.account = ? AND groupId = ?`,
+         WHERE devices.account = ? AND groupId = ? AND ${IS_AWAITED}`,
         account,
         groupId,
       ),

@@ -67,7 +67,7 @@ export function openStore(folder: string) {
     tokens,
     closeAccount: (number: string) =>
       db.transaction(() => {
-        for (const device of devices.all(number)) devices.emptyBox(device);
+        for (const device of devices.holding(number)) devices.emptyBox(device);
         closeAccount(db, number);
       }),
     transaction: db.transaction,

@@ -60,6 +60,7 @@ export function accountRecord(context: Context, device: DeviceRef) {
     imageUrl: pictureUrlOf(context, number),
     isConnected: store.devices.isConnected(number),
     hasPassedSecondStep: !own?.secondStepPending,
+    isPinUnconfirmed: Boolean(own?.deferred.newPin),
     serverTime: Date.now(),
   } satisfies AccountRecord;
 }
@@ -94,6 +95,7 @@ export function passwordOwedRecord(store: Store, device: DeviceRef): SignedInRec
     imageUrl: "",
     isConnected: false,
     hasPassedSecondStep: false,
+    isPinUnconfirmed: false,
     authToken: "",
     messageCount: 0,
   };

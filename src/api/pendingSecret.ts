@@ -12,6 +12,7 @@ const secretChange = z.partial(
     isDecoyPinEnabled: z.boolean(),
     decoyPin: z.string(),
     is2FAVerified: z.boolean(),
+    isPinUnconfirmed: z.boolean(),
   }),
 );
 

@@ -440,9 +440,7 @@ test("one's own other phone follows, and opening something once spends it for no
   expect(mediaStateOf(emptied), "there is nothing left to fetch").toBe("ready");
   const keptFor = () =>
     server.store.db.all(z.object({ udid: z.string() }), "SELECT udid FROM fileClaims");
-  const others = [ben, cleo].map((phone) => ({ udid: phone.device.info.uniqueId }));
-  await eventually(keptFor).toEqual(expect.arrayContaining(others));
-  await eventually(keptFor).toHaveLength(others.length);
+  await eventually(keptFor).toEqual([{ udid: cleo.device.info.uniqueId }]);
 
   await ben.groupActions.deleteForMe(groupId);
   await eventually(() => groupOn(tablet, groupId)).toBeNull();

@@ -1,5 +1,5 @@
 import { currentUserNumber } from "@/core/account";
-import { isDecoyOpen } from "@/core/appLock";
+import { isDecoyOpen, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import type { SocketConnectionCommand, SocketEventCommand } from "@/core/channels/socket";
 import { ownRecord } from "@/core/corvel";
@@ -70,11 +70,26 @@ function runEventCommand(command: SocketEventCommand): void {
   }
 }
 
+/** At its lock the phone is online, and nothing shows that the decoy has ended that. */
+function followDecoy(): () => void {
+  let wasOpen = false;
+  return subscribeToLock(() => {
+    const hasOpened = isDecoyOpen() && !wasOpen;
+    wasOpen = isDecoyOpen();
+    if (!hasOpened) return;
+    disconnectSocket();
+    updateSocket(true);
+  });
+}
+
+let stopFollowingDecoy: (() => void) | undefined;
 let stopConnectionCommands: (() => void) | undefined;
 let stopEventCommands: (() => void) | undefined;
 
 /** From now on `socketEmitter` is obeyed, once however often this is called. */
 export function startSocketListner(): void {
+  stopFollowingDecoy?.();
+  stopFollowingDecoy = followDecoy();
   stopConnectionCommands?.();
   stopConnectionCommands = subscribeTo(EListners.socketBridgListner, runConnectionCommand);
 }

@@ -44,6 +44,11 @@ export interface Marks {
    * account's password, which the app sends by itself, since a token may be stolen.
    */
   needsPassword?: true;
+  /**
+   * Off, the account opens for less than it did. Whoever holds the open phone switches it off only with the PIN,
+   * typed for that.
+   */
+  guardsWayIn?: true;
 }
 
 export const SETTINGS = {
@@ -76,7 +81,12 @@ export const SETTINGS = {
 
   /** The account has a password of its own. */
   isPsdChange: { ...flag(false), ownRoute: true },
-  askPassKey: { ...flag(false), onPhone: "isPassCodeEnabled", needsPassword: true },
+  askPassKey: {
+    ...flag(false),
+    onPhone: "isPassCodeEnabled",
+    needsPassword: true,
+    guardsWayIn: true,
+  },
   isReversePinEnabled: { ...flag(false), ownRoute: true, protection: true, needsPassword: true },
   stealthWipeout: { ...flag(false), protection: true, needsPassword: true },
   isEnticeKey: {
@@ -120,4 +130,6 @@ export const FINDINGS = {
   isTwoFactorSource: { kind: "text" },
   /** The device that asks owes no mailed code. */
   hasPassedSecondStep: { kind: "flag", onPhone: "is2FAVerified" },
+  /** There, a PIN that somebody has chosen by a proof waits for that code. The server knows the owner's as well. */
+  isPinUnconfirmed: { kind: "flag" },
 } as const satisfies Record<string, { kind: "flag" | "text"; onPhone?: string }>;

@@ -15,6 +15,7 @@ export async function loadChats() {
   const { sendPreviewedPhotos } = await import("@/ui/chat/preview/sendToChat");
   const { alertRequests } = await import("@/core/alerts");
   const { activeResendMessages } = await import("@/ui/chat/session/activeResends");
+  const { loadWith } = await import("@/ui/chat/session/bubbleLoaders");
 
   async function openSession(chatId: string, partner: Account) {
     const sessions: ReturnType<typeof createPairSession>[] = [];
@@ -55,7 +56,7 @@ export async function loadChats() {
           .toReversed(),
     };
   }
-  return { openSession, sendPreviewedPhotos, alertRequests, activeResendMessages };
+  return { openSession, sendPreviewedPhotos, alertRequests, activeResendMessages, loadWith };
 }
 
 export type ChatPhone = Messenger<Awaited<ReturnType<typeof loadChats>>>;

@@ -168,6 +168,20 @@ test("whoever switches two-step verification off keeps his PIN, though a laptop'
   expect((await renew(laptop.udid)).status).toBe("ok");
 });
 
+test.each([false, true])(
+  "a laptop that is linked anew goes by its owner's PIN, whatever was to replace it there (unlinked before: %s)",
+  async (isUnlinked) => {
+    const laptop = await openRawDevice(server);
+    server.store.devices.setRole({ account: ada.number, udid: laptop.udid }, "linked");
+    await replacePinByPhrase(laptop, "5678");
+    if (isUnlinked) await ada.read("POST users/rmdevice", { Key: laptop.udid });
+    await ada.change("POST users/device", { deviceUdid: laptop.udid });
+    expect((await renew(laptop.udid)).status).toBe("ok");
+    const replaced = await passwordDigest(ada.number, "5678");
+    expect((await renew(laptop.udid, replaced)).status).toBe("error");
+  },
+);
+
 test("a password that is chosen while a new PIN waits for the mailed code holds beside that", async () => {
   const next = await openRawDevice(server);
   await replacePinByPhrase(next, "5678");
@@ -412,15 +426,50 @@ test("a renewal says that an account is gone only if it was closed, not if all d
   expect((await renew(ada.udid, ada.password, "999999999")).data).toMatch(/password is wrong/);
 });
 
-test("a device that was away all night still hears that the account was closed", async () => {
-  const laptop = addDevice(server.store, ada.number, "linked");
-  await ada.change("POST users/deactive");
-  vi.setSystemTime(Date.now() + 10 * 3_600_000);
-  server.store.sweep();
-  const { heard } = await openRawSocket(server, laptop);
-  const notice = { event: "LOGOUTUSER", payload: { deviceUdid: laptop.udid } };
-  await expect.poll(() => heard).toEqual([notice]);
-  await expect.poll(() => server.store.devices.all(ada.number)).toEqual([]);
+test.each(["by then", "before"])(
+  "a laptop that was away all night hears of it if it was linked %s the account was closed",
+  async (time) => {
+    const laptop = addDevice(server.store, ada.number, "linked");
+    if (time === "before") await ada.read("POST users/rmdevice", { Key: laptop.udid });
+    await ada.change("POST users/deactive");
+    vi.setSystemTime(Date.now() + 10 * 3_600_000);
+    server.store.sweep();
+    const { heard } = await openRawSocket(server, laptop);
+    const notice = { event: "LOGOUTUSER", payload: { deviceUdid: laptop.udid } };
+    await expect.poll(() => heard).toEqual([notice]);
+    await expect.poll(() => server.store.devices.all(ada.number)).toEqual([]);
+  },
+);
+
+test.each([true, false])(
+  "a lost phone hears whether it is to erase its chats (%s), though the account was closed since",
+  async (clearData) => {
+    const next = await openRawDevice(server);
+    next.token = await next.read("POST users/confirmlogin", byPin(), "authToken");
+    await next.read("POST /api/device/changedevice", { deviceUDID: ada.udid, clearData });
+    await next.ask("POST users/deactive", { CurrentPassword: ada.password });
+    vi.setSystemTime(Date.now() + 10 * 3_600_000);
+    server.store.sweep();
+    expect(await ada.read("POST /api/device/checkDeviceChange", {}, "clearData")).toBe(
+      String(clearData),
+    );
+  },
+);
+
+test("one that was signed out before hears of it at its next start, for a week after the account was closed", async () => {
+  const lost = { account: ada.number, udid: ada.udid };
+  server.store.devices.makePrimary({ ...lost, udid: "the next phone" });
+  server.store.devices.setClearData(lost, true);
+  server.store.tokens.revokeForDevice(lost);
+  server.store.closeAccount(ada.number);
+  const ordered: string[] = [];
+  for (const days of [1, 8]) {
+    vi.setSystemTime(Date.now() + days * 24 * 3_600_000);
+    server.store.sweep();
+    ada.token = await ada.read("POST auth/device", { udid: ada.udid });
+    ordered.push(await ada.read("POST users/erasures", { accounts: [ada.number] }));
+  }
+  expect(ordered).toEqual([ada.number, ""]);
 });
 
 test("a block on the account or the device ends its sessions", async () => {

@@ -34,7 +34,7 @@ export function savePin(
         ...(password && { password, isPsdChange: false }),
         ...(endsDecoy && { isDecoyPinEnabled: false, decoyPin: "" }),
         // Stored with the PIN, or that would open the chats where nobody can ask the server.
-        ...(proof && isEnabledTwoFactor && { is2FAVerified: false }),
+        ...(proof && isEnabledTwoFactor && { is2FAVerified: false, isPinUnconfirmed: true }),
       },
       send: () => sendUntilDecided(() => apiService.changepin(sent)),
     };

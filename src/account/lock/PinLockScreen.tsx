@@ -21,7 +21,12 @@ import { recoverPin } from "./recoverPin";
 /** The PIN that is expected: its length, and the app in which it was changed if that was elsewhere. */
 function expectedPin() {
   const changedIn = globalState.updatedPinValues?.changedPinBy === "yarvo" ? "Yarvo" : "VEMMO";
-  return { length: globalState.digitPin, changedIn: globalState.isPinChanged ? changedIn : "" };
+  return {
+    length: globalState.digitPin,
+    changedIn: globalState.isPinChanged ? changedIn : "",
+    /** The owner's own PIN will do as well. */
+    mayBeOfOtherLength: Boolean(corvelService.get().isPinUnconfirmed),
+  };
 }
 
 function endAnimations(screen: HTMLElement | null): void {
@@ -67,9 +72,9 @@ export function PinLockScreen() {
   }
 
   async function submit(pin: Typed, dontAsk: boolean): Promise<void> {
+    const looksAsEver = !expected.changedIn && !expected.mayBeOfOtherLength;
     // Whoever has typed all of it on the early pad has just seen that look, and waits for the chats.
-    const isLookNew = !expected.changedIn && !isTakingOver.current;
-    if (isLookNew) keepLookOf(screen.current, expected.length);
+    if (looksAsEver && !isTakingOver.current) keepLookOf(screen.current, expected.length);
     const outcome = await handlePinCallback(pin, dontAsk);
     setWrongAttempt(outcome.wrongAttempt);
     if (!outcome.isAccepted) panel.current?._clearPin();
@@ -87,6 +92,7 @@ export function PinLockScreen() {
       <PinPanel
         ref={panel}
         pinLength={expected.length}
+        showPinOptions={expected.mayBeOfOtherLength}
         pinCallback={submit}
         disabled={isSigningOut}
         wrongAttempt={wrongAttempt}

@@ -197,6 +197,16 @@ test("a line that is dead, and not known to be, leaves no chat open while the se
   expect(ada.isAppLocked()).toBe(true);
 });
 
+test("no such page shows as a decoy's empty app goes offline", async () => {
+  const { ada } = await guarded();
+  await switchOnDecoyPin(ada);
+  await ada.corvelService.set({ stealthWipeout: true });
+  await ada.transport.InitSocket();
+  vi.spyOn(ada.apiService, "checkHeartBeat").mockReturnValue(new Promise(() => {}));
+  await enter(ada, DECOY_PIN);
+  expect([ada.globalState.isSocketNotConnected, ada.isAppLocked()]).toEqual([true, false]);
+});
+
 test("an answer that comes too late doesn't leave the no-network page over a phone with a line", async () => {
   const { ada } = await guarded();
   await ada.apiService.updateUser({ stealthWipeout: true });
@@ -217,8 +227,8 @@ test("an answer that comes too late doesn't leave the no-network page over a pho
 
 test("the no-network page lifts to no chat while a sign-in still owes its mailed code", async () => {
   const { ada, cover, openQuickGroupChat } = await withTappedGroup();
-  await ada.corvelService.set({ isEnabledTwoFactor: true, is2FAVerified: false });
   await cover();
+  await ada.corvelService.set({ isEnabledTwoFactor: true, is2FAVerified: false });
   await ada.validateStealthWipeout();
   expect(ada.isAppLocked()).toBe(false);
   await delay(100);

@@ -1,7 +1,7 @@
 /** An account that can be wiped from afar shows nothing while the order could not reach it. */
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
-import { isAppLocked, mayShowChats, setCoverShown } from "@/core/appLock";
+import { isAppLocked, isDecoyOpen, mayShowChats, setCoverShown } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { createStore } from "@/core/createStore";
@@ -74,8 +74,8 @@ export async function onTryAgain(): Promise<void> {
 function followConnection(): void {
   if (isSocketConnected() === wasConnected) return;
   wasConnected = isSocketConnected();
-  // The app lets go of its connection whenever it is left, and asks when it comes back.
-  if (device.appState.current() === "active") void validateStealthWipeout();
+  // The app lets go of its connection whenever it is left, and asks when it comes back. A decoy has none.
+  if (device.appState.current() === "active" && !isDecoyOpen()) void validateStealthWipeout();
 }
 
 /** Once, before the first connection. */

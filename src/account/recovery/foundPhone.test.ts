@@ -1,13 +1,14 @@
-/** Somebody has found Ada's locked phone, and knows the password that she has chosen, but not her PIN. */
+/** Somebody has found Ada's locked phone, and knows her password or her phrase, but not her PIN. */
 import { ok } from "@testing/phones/accounts";
 import { openServer } from "@testing/phones/messenger";
-import { load as loadGuarded, openGuardedWith } from "@testing/phones/security";
+import { enter, load as loadGuarded, openGuardedWith, PIN } from "@testing/phones/security";
 import { dropRequests } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
 import { typed } from "@/core/typed";
 import { createHash, passwordDigest } from "@/wire/digest";
 
 const NEW_PIN = typed("7931");
+const PHRASE = "seven quiet herons";
 const ADDRESS = "ada@example.org";
 
 const load = async () => ({
@@ -16,26 +17,29 @@ const load = async () => ({
   ...(await import("@/account/quickLogin/authenticateUser")),
   ...(await import("@/account/twoStep/codes")),
   ...(await import("@/account/verifyPin/checkPin")),
+  ...(await import("@/app/startup/refreshUser")),
   ...(await import("@/app/startup/startRoute")),
   ...(await import("@/core/appLock")),
 });
 
-async function foundPhone() {
+async function foundPhone(hasPassword = true) {
   const server = await openServer();
   const ada = await openGuardedWith(server, load);
   const { userNumber } = ada;
+  await ok(ada.apiService.setRecoveryPhrase({ phrase: PHRASE, PhraseHint: "" }));
   const password = await passwordDigest(userNumber, "correct horse 1");
-  await ok(ada.apiService.changePassword({ Password: password }));
+  if (hasPassword) {
+    await ok(ada.apiService.changePassword({ Password: password }));
+    await ada.corvelService.set({ password, isPsdChange: true });
+  }
   server.store.accounts.update(userNumber, { twoStepEmail: ADDRESS });
   const twoStep = { isEnabledTwoFactor: true, is2FAVerified: true, email: ADDRESS };
-  await ada.corvelService.set({ password, isPsdChange: true, ...twoStep });
+  await ada.corvelService.set(twoStep);
   await ada.dbService.addRemeberAccount(ada.corvelService.get());
-  const recovery = {
-    userNumber,
-    recoveryMeta: { type: "password", meta: password, code: "" },
-  } as const;
-
-  return { server, ada, recovery };
+  const proof = hasPassword
+    ? ({ type: "password", meta: password, code: "" } as const)
+    : ({ type: "phrase", meta: PHRASE, code: "" } as const);
+  return { server, ada, recovery: { userNumber, recoveryMeta: proof } };
 }
 
 test.each(["comes", "is lost"])(
@@ -56,7 +60,7 @@ test.each(["comes", "is lost"])(
     const later = await ada.restart();
     const record = await later.corvelService.init();
     expect(later.mayShowChats()).toBe(false);
-    expect(later.startRouteOf(record, false)).toMatchObject({ routeName: "twoFactorVerification" });
+    expect(later.startRouteOf(record, false)).toMatchObject({ routeName: "verifyPin" });
   },
 );
 
@@ -82,3 +86,50 @@ test("its owner gives the code, and is in", async () => {
   expect(ada.mayShowChats()).toBe(true);
   await ok(ada.apiService.verifyPin({ pin: await createHash(NEW_PIN) }));
 });
+
+test("nor does it matter that the PIN which somebody has chosen is longer than his own", async () => {
+  const { ada, recovery } = await foundPhone();
+  ada.demandPin();
+  await ada.savePin(typed("793179"), recovery.recoveryMeta);
+  expect(ada.globalState.digitPin).toBe(6);
+  expect(await ada.handlePinCallback(PIN)).toMatchObject({ isAccepted: true });
+  expect(ada.globalState.digitPin).toBe(4);
+});
+
+const RETURNS = [true, false].flatMap((hasPassword) =>
+  (["at the page of a start", "at the lock", "before the phone has a line"] as const).map(
+    (where) => [hasPassword ? "a password of its own" : "none", where] as const,
+  ),
+);
+
+test.each(RETURNS)(
+  "with %s, the owner who is back types his own PIN %s, and no other opens the phone again",
+  async (password, where) => {
+    const { server, ada, recovery } = await foundPhone(password !== "none");
+    ada.demandPin();
+    // Killed before it hears that the server has the new PIN.
+    const mend = dropRequests("POST users/changepin", "back");
+    await ada.savePin(NEW_PIN, recovery.recoveryMeta).catch(() => {});
+    ada.device.setConnected(false);
+    ada.transport.disconnectSocket();
+    mend();
+    const phone = await ada.restart();
+    await phone.corvelService.init();
+    phone.demandPin();
+
+    if (where === "before the phone has a line") await phone.handlePinCallback(PIN);
+    phone.device.setConnected(true);
+    await phone.refreshUser(phone.corvelService.get());
+    expect(phone.mayShowChats()).toBe(false);
+    expect(phone.isAppLocked()).toBe(true);
+    if (where === "at the page of a start") await phone.checkPin(PIN, "signIn");
+    else expect(await phone.handlePinCallback(PIN)).toMatchObject({ isAccepted: true });
+    await phone.mailSignInCode();
+    await phone.passSecondStep(await server.lastMailedCode(), false);
+
+    await phone.apiService.getAuthToken(true);
+    expect(await enter(phone, NEW_PIN)).toBe(false);
+    expect(await enter(phone, PIN)).toBe(true);
+    expect(phone.mayShowChats()).toBe(true);
+  },
+);

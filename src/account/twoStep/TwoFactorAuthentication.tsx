@@ -1,9 +1,10 @@
 import { useEffect, useRef, useState } from "react";
-import { useIsConcealing } from "@/core/appLock";
+import { isConcealing, isPinOwed, useIsConcealing } from "@/core/appLock";
 import { corvelService, useOwnRecord } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
 import type { HomeParams } from "@/core/navigation";
+import { onLongAbsence } from "@/core/state/away";
 import { device } from "@/device";
 import { withMainSpinner } from "@/services/device/spinner";
 import { signoutProcess } from "@/services/session/signOut";
@@ -11,6 +12,7 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { BehindPin } from "../ownerHere/BehindPin";
+import { askForPinOfQuickLogin } from "../switch/switchBack";
 import { CodePage } from "./CodePage";
 import { mailSignInCode, passSecondStep } from "./codes";
 import { SetUp } from "./SetUp";
@@ -22,22 +24,32 @@ declare module "@/core/navigation" {
   }
 }
 
+/** As at a start: it may be the owner who is back, and who knows nothing of a new PIN. */
+function askForPinAnew(): void {
+  if (corvelService.get().isPinUnconfirmed && !isConcealing()) askForPinOfQuickLogin();
+}
+
 function SecondStep() {
   const { isTwoFactorSource, email, phoneNumber } = useOwnRecord();
-  const isConcealing = useIsConcealing();
+  const hidesDestination = useIsConcealing();
   const isByPhone = isTwoFactorSource === "phone";
   const destination = (isByPhone ? phoneNumber : email) ?? "";
 
-  // The lock keeps away from this page, so its PIN is asked for afterwards.
-  const isPinDue = useRef(!globalState.isFromLogin);
+  const wasLeft = useRef(false);
 
   useEffect(() => {
     // This page leads on, and not the lock.
     globalState.isMovedForward = true;
     void mailSignInCode();
-    return device.appState.onChange(() => {
-      isPinDue.current = true;
-    });
+    const stops = [
+      device.appState.onChange(() => {
+        wasLeft.current = true;
+      }),
+      onLongAbsence(askForPinAnew),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
   }, []);
 
   return (
@@ -49,8 +61,9 @@ function SecondStep() {
       />
       <CodePage
         isByPhone={isByPhone}
-        destination={isConcealing ? "" : destination}
-        check={(code) => passSecondStep(code, isPinDue.current)}
+        destination={hidesDestination ? "" : destination}
+        // The lock keeps away from this page, so its PIN is asked for afterwards.
+        check={(code) => passSecondStep(code, wasLeft.current || isPinOwed())}
         mail={mailSignInCode}
       />
     </Screen>

@@ -51,7 +51,12 @@ export const mailSetUpCode = (email: string) =>
 /** Until now the server has withheld the chats, and dropped what the sign-in told friends. */
 async function enterAccount(isPinDue: boolean): Promise<void> {
   const userNumber = currentUserNumber();
-  const passed = { isEnabledTwoFactor: true, isPhoneVerified: true, is2FAVerified: true };
+  const passed = {
+    isEnabledTwoFactor: true,
+    isPhoneVerified: true,
+    is2FAVerified: true,
+    isPinUnconfirmed: false,
+  };
   const save = () => tolerate("Saving the second step", corvelService.set(passed));
   await changeAndTellFriends(save, "loginQuon");
   if (isPinDue) emitLocalEvent(EListners.openSecurityPin);

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { alertService } from "@/core/alerts";
-import { corvelService } from "@/core/corvel";
+import { corvelService, useOwnRecord } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import type { HomeParams } from "@/core/navigation";
@@ -59,6 +59,8 @@ function ServerCheck(params: VerifyPinParams) {
     wrongAttemptInfo(corvelService.get().wrongCount ?? 0),
   );
   const [isBusy, setBusy] = useState(false);
+  // Its owner, who is back at his phone, may have another PIN than the one that was chosen there.
+  const { isPinUnconfirmed } = useOwnRecord();
   const panel = useRef<PinPanelHandle>(null);
   const leave = useLeave();
 
@@ -96,6 +98,8 @@ function ServerCheck(params: VerifyPinParams) {
         hideDontAsk
         hideForgotPin
         pinLength={pinLength}
+        showPinOptions={isSignIn && Boolean(isPinUnconfirmed)}
+        handlePinLengthChange={setPinLength}
         // Only this phone's own lock pauses after wrong PINs. Too many here sign out.
         wrongAttempt={warning && { ...warning, lockedTime: "" }}
         ScreenName={params.screenName}

@@ -1,7 +1,7 @@
 /** The PIN check that the server makes, and what follows from it in each of its two uses. */
 
 import { apiService } from "@/api";
-import { requireCurrentUser } from "@/core/account";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { isCodeOwed, openChats } from "@/core/appLock";
 import { watchAccount, watchLeaving } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
@@ -24,7 +24,7 @@ import {
   warnOfWrongPin,
 } from "@/services/security/guesses";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
-import { pinFields, reversed } from "@/services/security/ownPin";
+import { acceptedPinFields, reversed } from "@/services/security/ownPin";
 import { applyRversePin } from "@/services/security/reversePin";
 import { connectSwitchSocket } from "@/services/session/connect";
 import { signOutForLockout } from "@/services/session/signOut";
@@ -65,7 +65,11 @@ interface Verdict {
 
 async function enterAccount(account: string, entry: Typed, verdict: Verdict): Promise<void> {
   const { isReversed, hasLeft } = verdict;
-  await corvelService.set(await pinFields([...(isReversed ? reversed(entry) : entry)]));
+  const accepted = await acceptedPinFields(isReversed ? reversed(entry) : entry);
+  if (currentUserNumber() !== account) {
+    throw new ExpectedError("The account changed after the check");
+  }
+  await corvelService.set(accepted);
   globalState.isMovedForward = true;
   const target = isCodeOwed() ? Screens.twoFactorVerification : Screens.messages;
   if (isReversed) {

@@ -14,6 +14,7 @@ import {
   provenPost,
   put,
   sendRenewing,
+  withProof,
   withStoredPassword,
 } from "../requests/userForms";
 import { farewellClient } from "../requests/userToken";
@@ -54,15 +55,18 @@ export interface PinChange {
 
 const STAY_ON_DEVICE = new Set(["privateKey", "digitPin"]);
 
-/** With a new key, as with such a setting, the server wants to know whose phone this is. */
-const needsPassword = (name: string) =>
-  name === "publicKey" ||
-  Object.entries(SENT).some(([sent, row]) => sent === name && "needsPassword" in row);
+const isMarked = (name: string, mark: "needsPassword" | "guardsWayIn") =>
+  Object.entries(SENT).some(([sent, row]) => sent === name && mark in row);
 
-export function updateUser(record: AccountUpdate) {
+/** With a new key, as with such a setting, the server wants to know whose phone this is. */
+const needsPassword = (name: string) => name === "publicKey" || isMarked(name, "needsPassword");
+
+export async function updateUser(record: AccountUpdate) {
   const fields = Object.entries(stripYarvoBackupFields(record));
   const body = Object.fromEntries(fields.filter(([name]) => !STAY_ON_DEVICE.has(name)));
-  const sent = fields.some(([name]) => needsPassword(name)) ? withStoredPassword(body) : body;
+  const opensWayIn = fields.some(([name, value]) => !value && isMarked(name, "guardsWayIn"));
+  const withSecret = opensWayIn ? withProof : withStoredPassword;
+  const sent = fields.some(([name]) => needsPassword(name)) ? withSecret(body) : body;
   return accepted(put("users", sent), accountAnswerSchema);
 }
 

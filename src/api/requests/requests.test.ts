@@ -160,12 +160,18 @@ test("no operation opens a way into the account for whoever merely holds the ope
     "/v9/api/settings/keychange",
     "/v9/api/users/deactive",
     "/v9/api/users/reversepin",
+    "/api/device/changedevice",
     "/api/generate/aws",
     "/api/Backup/recovery/update",
     "/api/Backup/recovery",
     "/api/Backup/reset",
   ]);
+  const giveUpPassword = () => outcomeOf(api.updateUser({ askPassKey: false }));
+  expect(await giveUpPassword()).toMatchObject({ message: expect.stringContaining("its PIN") });
   admitOwner(ADA, typed("2580"));
+  void giveUpPassword();
+  await settle();
+  expect(requests.at(-1)).toMatchObject({ path: "/v9/api/users", body: { askPassKey: false } });
   expect((await provenTo()).length).toBeGreaterThan(8);
 });
 

@@ -271,6 +271,10 @@ test("an app in the background is signed out by a push, and a tap of an earlier 
   // The notification that said so goes with the account.
   const why = { message: expect.stringContaining("now on another device") };
   await expect.poll(() => phone.alertRequests.get()).toMatchObject([why]);
+
+  // A call that began to ring before that.
+  phone.device.receivePush({ to, type: "call", from: "123456789", callerName: "Benedict" });
+  expect(JSON.stringify(phone.device.settings.getMultipleSettings([]))).not.toContain("Benedict");
 });
 
 test("a late push doesn't empty a phone to which the account has come back", async () => {
@@ -361,10 +365,11 @@ test("a decoy PIN that is typed as the app starts leaves it offline", async () =
 test("whatever is done in a decoy's empty app, its owner isn't seen online before the lock is back", async () => {
   const { ada } = await startingPhone();
   await switchOnDecoyPin(ada);
-  await enter(ada, DECOY_PIN);
-  // As the empty chat list does.
-  ada.transport.disconnectSocket();
   const isDown = () => ada.globalState.isSocketNotConnected;
+  // At the lock. The empty chat list, which disconnects, may lie behind another tab.
+  await ada.transport.InitSocket();
+  await enter(ada, DECOY_PIN);
+  expect(isDown()).toBe(true);
   ada.socketService.emitSocketEvent("UPDATE_USER_REAL_TIMEINFO", {});
   await expect(ada.transport.InitSocket()).rejects.toThrow("stays offline");
   expect(isDown()).toBe(true);

@@ -35,10 +35,13 @@ async function handleForegroundPush(message: unknown): Promise<void> {
   await processDeviceChanged({ ...data, from: data._from, to: data._to, isDeleteData });
 }
 
-/** Keeps a call that rings while the app is away for its next start. */
+/**
+ * Keeps a call that rings while the app is away for its next start. One for an account that has left this phone would
+ * name its caller here, even after an erasure.
+ */
 function handleBackgroundPush(message: unknown): void {
   const data = checked(pushShape, message)?.data;
-  if (data?.type !== "call" || !data.from) return;
+  if (data?.type !== "call" || !data.from || data.to !== currentUserNumber()) return;
   const call = {
     from: data.from,
     name: data.callerName || data.name || "",

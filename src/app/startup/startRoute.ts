@@ -11,7 +11,9 @@ export interface StartRoute {
 export function startRouteOf(user: Corvel, isAfterKeyChange: boolean): StartRoute {
   if (!user.digitPin?.length) return { isLocked: false, routeName: "verifyPin" };
   if (isSecondStepOwed(user)) {
-    return { isLocked: false, routeName: user.pin ? "twoFactorVerification" : "verifyPin" };
+    // Else the owner, back at his phone, would confirm a PIN that somebody else has chosen there.
+    const isPinFirst = !user.pin || user.isPinUnconfirmed;
+    return { isLocked: false, routeName: isPinFirst ? "verifyPin" : "twoFactorVerification" };
   }
   if (!isAfterKeyChange) return { isLocked: true };
   return { isLocked: true, routeName: user.pin ? "messages" : "verifyPin" };

@@ -17,6 +17,7 @@ test.each<[string, Corvel, boolean, boolean, string | undefined]>([
   ["a known PIN", READY, false, true, undefined],
   ["no digits", { pin: "digest", digitPin: [] }, false, false, "verifyPin"],
   ["a pending second step", SECOND_STEP, false, false, "twoFactorVerification"],
+  ["that, for a new PIN", { ...SECOND_STEP, isPinUnconfirmed: true }, false, false, "verifyPin"],
   ["that, and no digest", { ...SECOND_STEP, pin: null }, false, false, "verifyPin"],
   [
     "one whose address isn't known here",

@@ -5,7 +5,7 @@ import { alertRequests, alertService, answerAlert } from "@/core/alerts";
 import { openChats } from "@/core/appLock";
 import { globalState } from "@/core/globalState";
 import type { NavigationRequest } from "@/core/navigation";
-import { prefService } from "@/core/prefs";
+import { prefService, prefs } from "@/core/prefs";
 import { typed } from "@/core/typed";
 import { device } from "@/device";
 import { createBackHandlers } from "@/device/shared/backHandlers";
@@ -138,6 +138,11 @@ test("a newcomer starts on Contacts, and back from there asks before it closes t
   send(BACK_KEY);
   for (const question of alertRequests.get()) answerAlert(question, question.buttons.at(-1));
   await expect.poll(() => closed).toHaveBeenCalledOnce();
+
+  // The first contact has been added: from now on the chats are home.
+  prefs.ONBOARDING_V1_NEW_USER.of("482905317").remove();
+  send("navigate Settings", BACK_KEY);
+  expect(shown()).toBe("messages:messages");
 });
 
 test.each(["QuonCaution", "QrCamera"])(

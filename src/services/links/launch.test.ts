@@ -70,6 +70,7 @@ test("a link is followed at once if the app is open, and otherwise waits", async
   await phone.corvelService.set({ isEnabledTwoFactor: true, is2FAVerified: false });
   expect(await waiting(), "owing a mailed code").toEqual(all);
 
+  setPinLockShown(false);
   globalState.currentUser = null;
   phone.moves.length = 0;
   expect(await waiting(), "with nobody signed in").toEqual(allButBusiness);

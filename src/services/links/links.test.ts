@@ -123,6 +123,7 @@ test("shared files are offered once, and for the right account only", async () =
   await follow({ fileData });
   expect(ada.modals, "the sign-in waits for its mailed code").toEqual([]);
   await ada.corvelService.set({ is2FAVerified: true });
+  ada.openChats(ada.userNumber, ada.pin);
   await follow({ fileData });
   await follow({ fileData, userNumber: ada.userNumber });
   expect(ada.modals).toMatchObject([

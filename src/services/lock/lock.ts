@@ -5,10 +5,13 @@ import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import {
   admitOwner,
+  isCodeOwed,
   isConcealing,
+  mayShowChats,
   openChats,
   setPinLockShown,
   shutChats,
+  subscribeToLock,
   TYPED_RECENTLY,
 } from "@/core/appLock";
 import { watchLeaving } from "@/core/async/lateReplies";
@@ -33,7 +36,7 @@ import {
   warnOfWrongPin,
 } from "../security/guesses";
 import type { WrongAttemptInfo } from "../security/lockouts";
-import { ownPin } from "../security/ownPin";
+import { isForServerToJudge, ownPin } from "../security/ownPin";
 import { closeSkipWindow, isUnlockWaived, openSkipWindow } from "../security/skipWindow";
 import { isSigningOut } from "../session/signingOut";
 
@@ -141,8 +144,7 @@ async function takeEntry(entry: Entry): Promise<EntryOutcome> {
   if (currentUserNumber() !== account || isLockGone) return REFUSED;
   writeLogToFile("Verifying security pin");
   // A guess that the server never judged, since the app was killed meanwhile, wasn't wrong.
-  const isServerAsked = Boolean(globalState.isPinChanged);
-  const guess = isServerAsked ? undefined : await countGuess(account, "pin");
+  const guess = isForServerToJudge() ? undefined : await countGuess(account, "pin");
   const { code } = await verifySecurityPIN(entry.pin);
   if (code === "invalid_pin") {
     const { wrongCount } = guess ?? (await countGuess(account, "pin"));
@@ -270,8 +272,19 @@ export function checkSixDigit(): void {
   else showLock();
 }
 
+/** The lock leads to the page that asks for a mailed code. From open chats nothing else would. */
+function lockOnceCodeIsOwed(): void {
+  let wereChatsOpen = mayShowChats();
+  subscribeToLock(() => {
+    const isNews = wereChatsOpen && isCodeOwed();
+    wereChatsOpen = mayShowChats();
+    if (isNews) showLock();
+  });
+}
+
 /** Once, at start-up. */
 export function listenForLockRequests(): void {
+  lockOnceCodeIsOwed();
   inBackground("Loading what follows a PIN", loadOpening());
   subscribeTo(EListners.openSecurityPin, checkSixDigit);
   subscribeTo(EListners.pinUpdatedFromVemmo, showLock);

@@ -1,4 +1,5 @@
 import { corvelService } from "@/core/corvel";
+import { globalState } from "@/core/globalState";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
 import type { AccountRecord } from "@/wire/records/account";
@@ -30,6 +31,23 @@ export async function pinFields(digits: readonly string[]) {
     pinLength: digits.length,
   };
 }
+
+/** For a PIN that the server has just accepted, and which this phone may not have known. */
+export async function acceptedPinFields(pin: string) {
+  const { userNumber, isPsdChange } = corvelService.get();
+  return {
+    ...(await pinFields([...pin])),
+    // Until the account has a password of its own, its tokens are renewed with the PIN.
+    ...(!isPsdChange && { password: await passwordDigest(userNumber ?? "", pin) }),
+  };
+}
+
+/**
+ * The server may know a PIN that this phone doesn't: one from another device, or its owner's own beside one that
+ * somebody has chosen here by a proof.
+ */
+export const isForServerToJudge = () =>
+  Boolean(globalState.isPinChanged || corvelService.get().isPinUnconfirmed);
 
 export async function checkPassword(password: string): Promise<boolean> {
   const { userNumber, password: digest } = corvelService.get();

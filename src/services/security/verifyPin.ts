@@ -14,7 +14,7 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import type { Typed } from "@/core/typed";
 import { dbService } from "@/db";
-import { createHash, passwordDigest } from "@/wire/digest";
+import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
 import { recountBadges } from "../device/badge";
 import {
@@ -25,7 +25,7 @@ import {
   type UnlockTarget,
   verifyPinHashed,
 } from "./concealment";
-import { pinFields, reversed } from "./ownPin";
+import { acceptedPinFields, isForServerToJudge, reversed } from "./ownPin";
 import { applyRversePin, type PinCheckResult } from "./reversePin";
 
 type PinMeaning = "reverse" | "decoy" | "real" | "wrong";
@@ -42,15 +42,14 @@ async function meaningOf(entry: Typed, user: Corvel): Promise<PinMeaning> {
   return digest === user.pin ? "real" : "wrong";
 }
 
-/** The real PIN was changed elsewhere. The decoy is the one that this phone has, and goes on opening it. */
+/** The server may know another PIN. The decoy is the one that this phone has, and goes on opening it. */
 async function meaningOfChanged(entry: Typed, user: Corvel): Promise<PinMeaning> {
   return isDecoy(await createHash(entry), user) ? "decoy" : verifyHashedPin(entry);
 }
 
-/** Asks the server about a PIN that was changed elsewhere, and takes it over if it is right. */
+/** Asks the server about a PIN that this phone may not know, and takes it over if it is right. */
 export async function verifyHashedPin(entry: Typed): Promise<Exclude<PinMeaning, "decoy">> {
   const isSameAccount = watchAccount();
-  const { userNumber, isPsdChange } = corvelService.get();
   const reply = await apiService.verifyPin({ pin: await createHash(entry) });
   if (reply.status === "error") {
     if (limitText(reply.data)) throw new RefusalError(reply.data);
@@ -58,12 +57,7 @@ export async function verifyHashedPin(entry: Typed): Promise<Exclude<PinMeaning,
   }
 
   const pin = reply.data.rpin ? reversed(entry) : entry;
-  const fields = {
-    ...(await pinFields([...pin])),
-    ...globalState.updatedPinValues,
-    // Until the account has a password of its own, its tokens are renewed with the PIN.
-    ...(!isPsdChange && { password: await passwordDigest(userNumber ?? "", pin) }),
-  };
+  const fields = { ...(await acceptedPinFields(pin)), ...globalState.updatedPinValues };
   if (!isSameAccount()) throw new ExpectedError("The account changed during the check");
   globalState.isPinChanged = false;
   globalState.updatedPinValues = undefined;
@@ -118,10 +112,11 @@ export async function openRealApp(): Promise<void> {
 
 /** Decides what a complete entry means, and opens the app accordingly. The lock is the caller's. */
 export async function verifySecurityPIN(entry: Typed): Promise<PinCheckResult> {
-  if (entry.length !== globalState.digitPin) return { code: "undecided" };
   const user = corvelService.get();
+  const isPossible = entry.length === globalState.digitPin || user.isPinUnconfirmed;
+  if (!isPossible) return { code: "undecided" };
   const isSameAccount = watchAccount();
-  const isServerAsked = Boolean(globalState.isPinChanged);
+  const isServerAsked = isForServerToJudge();
   let meaning: PinMeaning;
   try {
     meaning = await (isServerAsked ? meaningOfChanged : meaningOf)(entry, user);

@@ -2,14 +2,11 @@
 import { apiService } from "@/api";
 import { askOnceReachable, isUndecided } from "@/api/undecided";
 import { currentUserNumber } from "@/core/account";
-import { isCodeOwed, mayShowChats } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Asked, askForNewest, askingNow, OutrunError } from "@/core/async/newestWord";
-import { EListners } from "@/core/channels";
 import { type Answers, type Corvel, corvelService, newsIn, ownSettings } from "@/core/corvel";
 import { adoptRetentionRules } from "@/core/corvel/accountSettings";
 import { inBackground } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { forgetPicture } from "@/core/media/mediaFiles";
 import { setClock } from "@/core/time/serverClock";
@@ -61,11 +58,8 @@ export function holdAgainstReply(asked: Asked = askingNow()) {
       ...unsentProtections(account),
       ...own,
     };
-    const wereChatsOpen = mayShowChats();
     // Every connection asks, and mostly there is nothing to store and to draw again.
     const saved = Object.keys(change).length > 0 && corvelService.set(change);
-    // The lock leads to the page that asks for the code. From open chats nothing else would.
-    if (wereChatsOpen && isCodeOwed()) emitLocalEvent(EListners.pinUpdatedFromVemmo);
     // Begun at once. After a wait, another account might be signed in, and its self-destruct be
     // changed. And if the record can't be saved, a rule that was given up elsewhere still mustn't
     // erase anything.

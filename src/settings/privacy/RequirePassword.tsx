@@ -1,5 +1,7 @@
+import { askForPin } from "@/account/ownerHere/askForPin";
 import { apiService } from "@/api";
 import { corvelService } from "@/core/corvel";
+import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { Block } from "@/ui/kit/rows/SettingListItem";
 import { isOn } from "@/wire/json";
@@ -7,11 +9,20 @@ import { AccountSwitch } from "../page/AccountSwitch";
 import { changeSetting } from "../page/changeSetting";
 import { SettingPage, useShownRecord } from "../page/SettingPage";
 
-function change(isPassCodeEnabled: boolean): Promise<boolean> {
+function save(isPassCodeEnabled: boolean): Promise<boolean> {
   return changeSetting({
     send: () => apiService.updateUser({ askPassKey: isPassCodeEnabled }),
     apply: () => corvelService.set({ isPassCodeEnabled }),
   });
+}
+
+async function switchOff(): Promise<void> {
+  if (await save(false)) navigationEmit({ type: "goback" });
+}
+
+async function change(isWanted: boolean): Promise<void> {
+  if (isWanted) await save(true);
+  else askForPin(() => void switchOff());
 }
 
 export function RequirePassword() {

@@ -37,10 +37,13 @@ export async function readPacks(
 export const valuesIn = (packs: readonly Pack[]) =>
   new Map(packs.flatMap(({ entries }) => [...entries]));
 
-async function readOnce(which: IDBValidKey | IDBKeyRange): Promise<Pack[]> {
+async function readOnce(
+  which: IDBValidKey | IDBKeyRange,
+  keyIn: typeof storedKey = storedKey,
+): Promise<Pack[]> {
   const db = await connect();
   try {
-    return await readPacks(db, which, storedKey(db));
+    return await readPacks(db, which, keyIn(db));
   } finally {
     db.close();
   }
@@ -51,8 +54,8 @@ export async function readAhead(key: string): Promise<string> {
   return valuesIn(await readOnce(OPENING)).get(SETTING + key) ?? "";
 }
 
-/** The last shelf, for a worker. */
-export const readLater = () => readOnce(IDBKeyRange.lowerBound(LATER));
+/** The last shelf, for a worker. Without the key all of it would read as never written, so that then rejects. */
+export const readLater = () => readOnce(IDBKeyRange.lowerBound(LATER), requiredKey);
 
 export function connect(): Promise<IDBDatabase> {
   const request = indexedDB.open(DATABASE, 1);
@@ -66,6 +69,12 @@ export function connect(): Promise<IDBDatabase> {
 export async function storedKey(db: IDBDatabase): Promise<CryptoKey | undefined> {
   const stored = await resultOf<unknown>(db.transaction(KEYS).objectStore(KEYS).get(SEALING_KEY));
   return stored instanceof CryptoKey ? stored : undefined;
+}
+
+async function requiredKey(db: IDBDatabase): Promise<CryptoKey> {
+  const key = await storedKey(db);
+  if (!key) throw new Error("The sealing key didn't load.");
+  return key;
 }
 
 function resultOf<T>(request: IDBRequest<T>): Promise<T> {

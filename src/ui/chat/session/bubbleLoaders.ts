@@ -1,4 +1,9 @@
+import { withDeadline } from "@/core/async/deadline";
+import { logFailure } from "@/core/debugLog";
 import type { MessageRecord } from "@/wire/records/message";
+
+/** All that comes in a chat waits for this. After it, a row with a stand-in is better than none. */
+const PATIENCE_MS = 1000;
 
 const loaders = new Map<string, () => Promise<void>>();
 
@@ -7,8 +12,19 @@ export function loadWith(type: string, load: () => Promise<void>): void {
   loaders.set(type, load);
 }
 
-/** So that a row has its real height from its first drawing. Never rejects. */
+async function loadInTime(type: string): Promise<void> {
+  const load = loaders.get(type);
+  if (!load) return;
+  try {
+    await withDeadline(load(), PATIENCE_MS, `Loading the bubble of "${type}"`);
+  } catch (error) {
+    // From now on its rows load it themselves.
+    loaders.delete(type);
+    logFailure("Waiting for a bubble", error);
+  }
+}
+
+/** So that a row has its real height from its first drawing, unless the line is slow. Never rejects. */
 export async function loadBubblesFor(messages: readonly MessageRecord[]): Promise<void> {
-  const types = new Set(messages.map(({ type }) => type));
-  await Promise.all([...types].map((type) => loaders.get(type)?.()));
+  await Promise.all([...new Set(messages.map(({ type }) => type))].map(loadInTime));
 }

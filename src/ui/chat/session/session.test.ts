@@ -76,6 +76,19 @@ describe("writing", () => {
     await eventually(() => photosOn(ben, ada)).toEqual(["one", "two", "three"]);
   });
 
+  test("a bubble whose code is stuck on the line holds up neither its message nor the next", async () => {
+    const { ada, ben } = await twoPhones();
+    const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];
+    const load = vi.fn(() => new Promise<void>(() => {}));
+    ada.loadWith(EMsgTypes.image, load);
+    expect(await ada.sendPreviewedPhotos(adas, photos("one"))).toBe(true);
+    await eventually(() => adas.get().messages.map(({ type }) => type)).toEqual([EMsgTypes.image]);
+    await bens.send("Nice");
+    await eventually(() => adas.texts().at(-1)).toBe("Nice");
+    // Nobody waits for it a second time.
+    expect(load).toHaveBeenCalledOnce();
+  });
+
   test("a chat under another keeps receiving, and sends to its own partner", async () => {
     const { server, ada, ben } = await twoPhones();
     const cleo = await openChatPhone(server, "Cleo");

@@ -8,8 +8,8 @@ import { type BackSource, device } from "@/device";
 import { createBackHandlers } from "@/device/shared/backHandlers";
 import { dismissTopLayer } from "@/ui/kit/layers/layerStack";
 import type { BackHandlers } from "../views/placeContext";
-import { rootStack, startNavigator } from "./navigator";
-import { goBack, type Route, type Stack } from "./navState";
+import { isAtHome, rootStack, startNavigator } from "./navigator";
+import type { Route, Stack } from "./navState";
 import { StackScreen } from "./StackScreen";
 import { SLIDE_MS } from "./slide";
 import styles from "./stack.module.css";
@@ -19,8 +19,7 @@ function pressBack(screenHandlers: BackHandlers, source: BackSource): boolean {
   // A call that fills the window answers for itself.
   if (isCallInFront()) return false;
   // One Escape too many is no wish to close the app.
-  const stack = rootStack.get();
-  if (source === "escape" && goBack(stack) === stack) return false;
+  if (source === "escape" && isAtHome()) return false;
   navigationEmit({ type: "goBackFromHardwareBackButton" });
   return true;
 }

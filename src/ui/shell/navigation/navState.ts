@@ -3,11 +3,6 @@ import type { NavigationRequest, ParamsOfRoute, RouteName } from "@/core/navigat
 import { TAB_NAMES, type TabName } from "@/core/screens";
 import { isRecord } from "@/wire/json";
 
-export interface Tabs {
-  initial: TabName;
-  selected: TabName;
-}
-
 export interface Route<Name extends RouteName = RouteName> {
   /** Never used twice, so that a route that comes again under its key starts afresh. */
   id: number;
@@ -15,7 +10,7 @@ export interface Route<Name extends RouteName = RouteName> {
   name: Name;
   params: ParamsOfRoute<Name>;
   /** Only the home route has them. */
-  tabs?: Tabs;
+  tabs?: { selected: TabName };
   /** Stands where screens were taken away, draws nothing, and gives way to the next. */
   isBlank?: true;
 }
@@ -23,9 +18,11 @@ export interface Route<Name extends RouteName = RouteName> {
 /** Front last; never empty. */
 export type Stack = readonly Route[];
 
-/** What a route is given should the request make one. */
+/** What a request is answered with, as things stand now. */
 export interface Fresh {
+  /** For a route, should the request make one. */
   id: number;
+  /** Where the home route opens, and where a step back from another tab leads. */
   initialTab: TabName;
 }
 
@@ -57,7 +54,7 @@ function newRoute(move: Move, { id, initialTab }: Fresh): Route {
   const key = move.type === "push" ? move.key : undefined;
   const route = { id, key, name: move.routeName, params: move.params };
   if (route.name !== "messages") return route;
-  return { ...route, tabs: { initial: initialTab, selected: tabAskedFor(move) ?? initialTab } };
+  return { ...route, tabs: { selected: tabAskedFor(move) ?? initialTab } };
 }
 
 function reach(stack: Stack, move: Move, fresh: Fresh): Stack {
@@ -87,9 +84,9 @@ export function pop(stack: Stack, count: number): Stack {
 }
 
 /** The same stack when there is nowhere to go back to. */
-export function goBack(stack: Stack): Stack {
+export function goBack(stack: Stack, { initialTab }: Pick<Fresh, "initialTab">): Stack {
   const tabs = stack.at(-1)?.tabs;
-  return tabs && tabs.selected !== tabs.initial ? selectTab(stack, tabs.initial) : pop(stack, 1);
+  return tabs && tabs.selected !== initialTab ? selectTab(stack, initialTab) : pop(stack, 1);
 }
 
 export function perform(stack: Stack, request: NavigationRequest, fresh: Fresh): Stack {
@@ -107,6 +104,6 @@ export function perform(stack: Stack, request: NavigationRequest, fresh: Fresh):
       return pop(stack, stack.length);
     case "goback":
     case "goBackFromHardwareBackButton":
-      return goBack(stack);
+      return goBack(stack, fresh);
   }
 }

@@ -53,6 +53,12 @@ function guarded(stack: Stack): Stack {
   return [{ id: ++lastId, name: "verifyPin", params }];
 }
 
+/** A step back would leave the app. */
+export function isAtHome(): boolean {
+  const stack = rootStack.get();
+  return goBack(stack, { initialTab: tables.initialTab() }) === stack;
+}
+
 export function handleRequest(request: NavigationRequest): void {
   const { routes, makeRoomFor, initialTab } = tables;
   const routeName = "routeName" in request ? request.routeName : undefined;
@@ -66,7 +72,7 @@ export function handleRequest(request: NavigationRequest): void {
   if (!after) return;
   globalState.currentRoute = routeName ?? "";
   if (routeName && !routes[routeName]) return;
-  if (request.type === "goBackFromHardwareBackButton" && goBack(before) === before) confirmExit();
+  if (request.type === "goBackFromHardwareBackButton" && isAtHome()) confirmExit();
   else rootStack.set(guarded(after));
 }
 

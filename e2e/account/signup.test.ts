@@ -22,7 +22,7 @@ async function failsWithoutNetwork(phone: Phone, step: () => Promise<void>): Pro
 }
 
 test("a person signs up although the network fails at every step, and the PIN opens the app", async () => {
-  const world = await openWorld({ probe, firstVisits: true });
+  const world = await openWorld({ probe });
   const phone = await world.phone("phone-a");
 
   await chooseName(phone, "Yarvo fan");
@@ -60,7 +60,7 @@ test("a person signs up although the network fails at every step, and the PIN op
 });
 
 test("an own photo becomes the profile picture once the server has it, and can be removed", async () => {
-  const world = await openWorld({ probe, firstVisits: true });
+  const world = await openWorld({ probe });
   const phone = await world.phone("phone-a");
   const { openPictureChooser, ownPictureAddress } = inPage(phone);
   const chooser = phone.page.getByTestId("modal_ProfileOptionModal");

@@ -14,7 +14,7 @@ function showPartOfPage(phone: Phone, part: { height: number; offsetTop: number;
 }
 
 test("in Safari's tab people are advised to install first, and the window stays above the keyboard", async () => {
-  const world = await openWorld({ firstVisits: true });
+  const world = await openWorld();
   const phone = await world.phone("phone-a");
   await phone.sees("Create account");
   await phone.page.evaluate(() => Object.assign(navigator, { standalone: false }));
@@ -62,7 +62,7 @@ function growOld(): void {
 }
 
 test("on an old iPhone, lasting storage is asked for after the sign-up, and a refusal is said once", async () => {
-  const world = await openWorld({ firstVisits: true });
+  const world = await openWorld();
   const phone = await world.phone("phone-a");
   let requests = 0;
   await phone.page.exposeFunction("refuse", () => {

@@ -6,8 +6,7 @@ import { frontScreen, unlock } from "../steps/accounts";
 import { restOf } from "../steps/gestures";
 import { openSettings, settingRow } from "../steps/settings";
 
-const openShell = () =>
-  openWorld({ probe: new URL("../probes/shell.probe.ts", import.meta.url), firstVisits: true });
+const openShell = () => openWorld({ probe: new URL("../probes/shell.probe.ts", import.meta.url) });
 const probe = (phone: Phone) => phone.probe<typeof Probe>();
 const pressBack = (phone: Phone) => phone.page.evaluate(() => history.back());
 

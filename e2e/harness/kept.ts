@@ -63,9 +63,6 @@ export const keptPath = (name: string): string | undefined =>
 /** What the folder is called from which `openFriends` goes on. */
 export const FRIENDS = "friends";
 
-/** Beside the two friends lie their phones as they were before: they had opened the app once, and had no account. */
-export const VISITED = join(FRIENDS, "visited");
-
 /** Makes a folder unless there is one. Where two begin at once, both make it, and the first to finish wins. */
 export async function makeOnce(folder: string, make: (fresh: string) => Promise<void>) {
   if (existsSync(folder)) return;

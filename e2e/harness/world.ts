@@ -5,9 +5,8 @@ import { join } from "node:path";
 import { type Line, openLine } from "@testing/network/line";
 import { startTestServer, type TestServer } from "@testing/network/server";
 import type { PhoneOptions } from "./browser";
-import { keptPath, VISITED } from "./kept";
 import { Phone } from "./phone";
-import { buildSite, type SiteOptions, usesSharedSite } from "./site";
+import { buildSite, type SiteOptions } from "./site";
 
 const DATA = "data";
 
@@ -27,25 +26,6 @@ export interface World {
 export interface WorldOptions extends SiteOptions {
   /** A folder of `saveWorld`: the server and the phones go on from there, each phone once it is switched on. */
   saved?: string;
-  /**
-   * For tests of what a first visit does: the phones have never been here. Others may have opened the start page
-   * before, and go on with the app that is stored on them, since storing it costs a quarter of a short test.
-   */
-  firstVisits?: boolean;
-}
-
-/** The folder of a profile with which a new phone begins, if there is one. */
-function earlierProfile(
-  name: string,
-  { theme = "dark", firefox }: PhoneOptions,
-  options: WorldOptions,
-): string | undefined {
-  const saved = options.saved && join(options.saved, name);
-  if (saved && existsSync(saved)) return saved;
-  // A phone remembers the theme of its first start.
-  if (options.firstVisits || firefox || theme !== "dark" || !usesSharedSite(options)) return;
-  const visited = keptPath(join(VISITED, name));
-  return visited && existsSync(visited) ? visited : undefined;
 }
 
 /** What `createWorld` can go on from. The world's phones and its server are off afterwards. */
@@ -79,8 +59,8 @@ export async function createWorld(options: WorldOptions = {}): Promise<World> {
       const line = await openLine(server.port);
       lines.push(line);
       const profile = join(folder, name);
-      const earlier = earlierProfile(name, phoneOptions, options);
-      if (earlier) await cp(earlier, profile, { recursive: true });
+      const earlier = saved && join(saved, name);
+      if (earlier && existsSync(earlier)) await cp(earlier, profile, { recursive: true });
       const phone = new Phone(name, profile, line, phoneOptions, probePath);
       phones.push(phone);
       await phone.start(path);

@@ -19,7 +19,7 @@ async function storedLanguages(phone: Phone): Promise<string[]> {
 }
 
 test("a phone that changes to German speaks it from the next start on, even an offline one", async () => {
-  const world = await openWorld({ firstVisits: true });
+  const world = await openWorld();
   const phone = await world.phone("phone-a");
   await register(phone, "Ada");
   await expect.poll(() => isStored(phone)).toBe(true);

@@ -1,9 +1,9 @@
-import { cp, readFile, writeFile } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import type { Locator } from "playwright-core";
 import { openWorld } from "../harness";
 import { type PhoneOptions, SITE_PORT } from "../harness/browser";
-import { FRIENDS, keptPath, makeOnce, VISITED } from "../harness/kept";
+import { FRIENDS, keptPath, makeOnce } from "../harness/kept";
 import type { Phone } from "../harness/phone";
 import { type SiteOptions, sharedPathOf } from "../harness/site";
 import { createWorld, saveWorld } from "../harness/world";
@@ -73,21 +73,13 @@ const NUMBERS = "numbers.json";
 /** A phone keeps addresses of the server's files, so their server says the same ones each time. */
 const ADDRESS = { publicUrl: `http://localhost:${SITE_PORT}` };
 
-/** Waits until the app is stored on the phone, and keeps a copy of that. */
-async function saveVisit(phone: Phone, folder: string): Promise<void> {
-  await phone.page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
-  await phone.stop();
-  await cp(phone.profile, join(folder, basename(VISITED), phone.name), { recursive: true });
-  await phone.start();
-}
-
 async function saveFriends(folder: string): Promise<void> {
-  const world = await createWorld({ settings: ADDRESS, firstVisits: true });
+  const world = await createWorld({ settings: ADDRESS });
   try {
     const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-    await Promise.all([ada, ben].map((phone) => saveVisit(phone, folder)));
     const numbers = await makeFriends(ada, ben);
-    for (const { errors } of [ada, ben]) {
+    for (const { page, errors } of [ada, ben]) {
+      await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
       if (errors.length > 0) throw new AggregateError(errors, "Making friends failed");
     }
     await saveWorld(world, folder);

@@ -26,9 +26,12 @@ const ATTACK = 5000;
 const numberOf = (index: number) => String(300_000_000 + index);
 const groupOf = (owner: number, index: number) => String(1_700_000_000_000 + owner * 1000 + index);
 
-function workSince(before: NodeJS.CpuUsage): number {
-  const { user, system } = process.cpuUsage(before);
-  return (user + system) / 1000;
+const now = () => ({ time: performance.now(), work: process.cpuUsage() });
+
+/** Several threads tidy up the memory at once, so their work can be more than the time in which they did it. */
+function workSince({ time, work }: ReturnType<typeof now>): number {
+  const { user, system } = process.cpuUsage(work);
+  return Math.min((user + system) / 1000, performance.now() - time);
 }
 
 async function openServer(settings = {}): Promise<TestServer> {
@@ -49,7 +52,7 @@ async function measureFriends(server: TestServer) {
 
   async function converse(): Promise<void> {
     for (let created = 1; !isOver; created++) {
-      const before = process.cpuUsage();
+      const before = now();
       const arrival = new Promise((resolve) => receiver.socket.once("chatConfig", resolve));
       sender.tell("chatConfig", rawEnvelope(ada.number, bob.number, { created: String(created) }));
       await arrival;
@@ -127,10 +130,10 @@ async function connect(
 
 /** What the process was at in one go. All that arrives meanwhile has to wait. */
 function watchStretches() {
-  let [longest, before] = [0, process.cpuUsage()];
+  let [longest, before] = [0, now()];
   const looks = setInterval(() => {
     longest = Math.max(longest, workSince(before));
-    before = process.cpuUsage();
+    before = now();
   }, 1);
   onTestFinished(() => clearInterval(looks));
 

@@ -565,12 +565,13 @@ test("what moved on a line that died unnoticed moves again once the phone has co
   const { ada, ben, send, onServer } = await setUp();
   const coming = await send(EMsgTypes.file, [4000 * KB]);
   const row = await arrivalOn(ben, coming.message);
-  ben.line.slowTo(400 * KB);
+  // So slow that both are still under way when the lines die, also on a busy machine.
+  ben.line.slowTo(100 * KB);
   const arrived = digestsOn(ben, row);
+  await eventually(() => ben.transferOf(row)?.percent ?? 0).toBeGreaterThan(0);
   ada.line.slowTo(100 * KB);
   const going = await send(EMsgTypes.file, [2000 * KB]);
   await eventually(onServer).toContainEqual(expect.stringMatching(/\.part$/));
-  await eventually(() => ben.transferOf(row)?.percent ?? 0).toBeGreaterThan(0);
 
   for (const { line } of [ada, ben]) line.swallow("both");
   const seconds = startStopwatch();

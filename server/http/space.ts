@@ -81,17 +81,6 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
     limiter.hold("storedPercentByAddress", percent / share);
   }
 
-  /** Counts what an account uploads in a day. What it returns gives the amount back. */
-  function countUploaded(address: string, account: string, size: number): () => void {
-    const counted = [
-      limiter.count("uploadedBytesByAddress", address, size),
-      limiter.count("uploadedBytesAmongMany", account, size),
-    ];
-    return () => {
-      for (const giveBack of counted) giveBack();
-    };
-  }
-
   /** Reads what no longer fits to its end too: most senders listen only then. */
   async function* whileItFits(content: Bytes, upload: UnderWay): Bytes {
     let use = spaceWith(upload.network);
@@ -123,17 +112,15 @@ export function createSpace({ limiter, store }: Pick<Context, "limiter" | "store
     const network = networkOf(address);
     stored.set(network, shelf.bytesFrom(network, account)).set(ALL, shelf.bytesInAll());
     hold(spaceWith(network, needed), share);
-    if (!limiter.hasLeft("uploadedBytesByAddress", address, size)) {
-      limiter.tell("uploadedBytesByAddress");
-      limiter.check("uploadedBytesAmongMany", account, size);
-    }
-    const giveBack = countUploaded(address, account, size);
+    const uploaded = limiter.shareOf("uploadedBytes", address, account);
+    uploaded.check(size);
+    const giveBack = uploaded.count(size);
     const upload = { account, share, network, size, added: -replaced };
     underWay.add(upload);
     try {
       const received = await receive((content) => whileItFits(content, upload));
       const kept = Math.max(LEAST_SIZE, received.size);
-      countUploaded(address, account, kept);
+      uploaded.count(kept);
       for (const name of [network, ALL]) {
         stored.set(name, (stored.get(name) ?? 0) + kept - replaced);
       }

@@ -80,17 +80,13 @@ export function createGuard({ store, limiter, hasher }: Context) {
    * accounts run side by side.
    */
   function spendGuess({ udid, address }: Guesser): () => void {
-    limiter.check("wrongSecretsByDevice", udid);
-    if (!limiter.hasLeft("wrongSecretsByAddress", address)) {
-      limiter.check("wrongSecretsAmongMany", udid);
-    }
-    const spent = [
-      limiter.count("wrongSecretsByDevice", udid),
-      limiter.count("wrongSecretsAmongMany", udid),
-      limiter.count("wrongSecretsByAddress", address),
-    ];
+    const shared = limiter.shareOf("wrongSecrets", address, udid);
+    shared.check();
+    const own = limiter.spend("wrongSecretsByDevice", udid);
+    const others = shared.count();
     return () => {
-      for (const giveBack of spent) giveBack();
+      own();
+      others();
     };
   }
 

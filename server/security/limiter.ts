@@ -18,6 +18,9 @@ function sharesOf(name: RateName, key: string): readonly (readonly [key: string,
     : counted.map(([own, part]) => [key.slice(0, end) + own, part] as const);
 }
 
+/** What the devices or accounts behind an address use up together, and then each a little of its own. */
+type SharedThing = "missedLookups" | "wrongSecrets" | "uploadedBytes";
+
 interface Window {
   endsAt: number;
   used: number;
@@ -106,6 +109,25 @@ export function createLimiter(
       check(name, key, amount);
       return count(name, key, amount);
     },
+    /**
+     * The share of an address. Once it is spent, each one behind it still has a small one, so that nobody can keep his
+     * neighbours out. Both are counted from the start: whoever has spent the large one has nothing left.
+     */
+    shareOf: (thing: SharedThing, address: string, one: string) => ({
+      check(amount = 1): void {
+        if (used(`${thing}ByAddress`, address, amount) <= most(`${thing}ByAddress`)) return;
+        tell(`${thing}ByAddress`, most(`${thing}ByAddress`));
+        check(`${thing}AmongMany`, one, amount);
+      },
+      count(amount = 1): () => void {
+        const forAddress = count(`${thing}ByAddress`, address, amount);
+        const forOne = count(`${thing}AmongMany`, one, amount);
+        return () => {
+          forAddress();
+          forOne();
+        };
+      },
+    }),
   };
 }
 

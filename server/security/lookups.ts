@@ -24,15 +24,7 @@ export function createLookups(store: Store, limiter: Limiter) {
   const { accounts, contacts, conversations, devices } = store;
 
   /** `who` is a device, or an account. */
-  function checkMisses(address: string, who: string): void {
-    if (limiter.hasLeft("missedLookupsByAddress", address)) return;
-    limiter.tell("missedLookupsByAddress");
-    limiter.check("missedLookupsAmongMany", who);
-  }
-  function countMiss(address: string, who: string): void {
-    limiter.count("missedLookupsByAddress", address);
-    limiter.count("missedLookupsAmongMany", who);
-  }
+  const missesOf = (address: string, who: string) => limiter.shareOf("missedLookups", address, who);
 
   const areAcquainted = (asker: string, number: string) =>
     asker === number ||
@@ -48,14 +40,14 @@ export function createLookups(store: Store, limiter: Limiter) {
       const isStranger = !areAcquainted(asker, number);
       if (isStranger) {
         limiter.check("missedLookups", asker);
-        checkMisses(address, asker);
+        missesOf(address, asker).check();
       }
       const account = accounts.find(number);
       if (account && account.state !== "closed") return account;
       // A closed account's number is no guess: phones still have it in old messages, and ask by themselves.
       if (isStranger && !account) {
         limiter.count("missedLookups", asker);
-        countMiss(address, asker);
+        missesOf(address, asker).count();
       }
       return refuse(account ? "friend_deleted" : "friend_not_exists");
     },
@@ -83,17 +75,19 @@ export function createLookups(store: Store, limiter: Limiter) {
       number: string,
       ifNeverOpened: Reason = "user_not_found",
     ): Account {
-      if (!devices.find({ account: number, udid })) checkMisses(address, udid);
+      const misses = missesOf(address, udid);
+      if (!devices.find({ account: number, udid })) misses.check();
       const account = accounts.findOpen(number);
       if (account) return account;
-      countMiss(address, udid);
+      misses.count();
       return refuse(accounts.find(number) ? "user_not_found" : ifNeverOpened);
     },
 
     /** Names can be guessed without missing much, so here every question counts. */
     byLoginId({ address, udid }: { address: string; udid: string }, loginId: string) {
-      checkMisses(address, udid);
-      countMiss(address, udid);
+      const misses = missesOf(address, udid);
+      misses.check();
+      misses.count();
       return accounts.findByLoginId(loginId);
     },
   };

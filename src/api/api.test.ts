@@ -79,7 +79,7 @@ test("an account moves to another phone once its owner confirms", async () => {
   });
 
   const left = { userNumber: old.userNumber, deviceUDID: old.device.info.uniqueId };
-  await old.apiService.checkNodeDeviceChange(left);
+  expect(await old.apiService.checkNodeDeviceChange(left)).toBe(true);
   await old.apiService.deleteNodeDeviceChangeData(left);
   await expect(old.apiService.getUserDetail()).rejects.toMatchObject({ reason: "not-renewed" });
 });

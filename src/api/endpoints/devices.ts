@@ -66,9 +66,15 @@ export const nodeChangeDevice = (body: DeviceMoveRequest) =>
 
 const move = z.object({ clearData: z.boolean() });
 
-/** `data` is an empty text unless the account has moved, and then tells whether this device is to erase it. */
-export const checkNodeDeviceChange = (body: DeviceChangeRequest) =>
-  accepted(nodejsPost("device/checkDeviceChange", body), z.union([move, z.literal("")]));
+/** Whether the account has moved to another device, and its owner has had this one erase it. */
+export async function checkNodeDeviceChange(body: DeviceChangeRequest): Promise<boolean> {
+  const answer = accepted(
+    nodejsPost("device/checkDeviceChange", body),
+    z.union([move, z.literal("")]),
+  );
+  const { data } = await answer;
+  return data !== "" && data.clearData;
+}
 
 /**
  * Those of `accounts` whose owner has had this device erase them, though nobody is signed in to them here. Asked again

@@ -68,9 +68,9 @@ export async function refreshUser(record: Corvel): Promise<void> {
   corvelService.merge(describeThisRun());
 
   const deviceUDID = device.info.uniqueId;
-  const { data: move } = await apiService.checkNodeDeviceChange({ userNumber, deviceUDID });
+  const isErasureOrdered = await apiService.checkNodeDeviceChange({ userNumber, deviceUDID });
   // Otherwise the connection tells, but a decoy stays offline.
-  if (isConcealing() && typeof move === "object" && move.clearData) {
+  if (isConcealing() && isErasureOrdered) {
     emitLocalEvent(EListners.DEVICE_CHANGE_EVENT, { clearData: true, to: userNumber, udid: "" });
     return;
   }

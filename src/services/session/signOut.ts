@@ -100,16 +100,15 @@ async function isErasureOrdered(account: string, options: SignOutOptions): Promi
   const needsNoOrder = isDeviceChange || isDeleteData || skipServerLogout || isSocketConnected();
   if (needsNoOrder || currentUserNumber() !== account) return false;
   const question = { userNumber: account, deviceUDID: device.info.uniqueId };
-  const asked = apiService.checkNodeDeviceChange(question).then(({ data }) => data);
+  const asked = apiService.checkNodeDeviceChange(question);
   const answer = withDeadline(asked, ORDER_WAIT_MS, "Whether to erase");
-  const move = await tolerate("Asking whether to erase", answer, undefined);
-  return typeof move === "object" && move.clearData;
+  return tolerate("Asking whether to erase", answer, false);
 }
 
 function partingOf(account: string, given: SignOutOptions, isOrdered: boolean): Parting {
   const isSignedIn = currentUserNumber() === account;
   const isLinked = isSignedIn && prefs.IS_LINKED_DEVICE.of(account).get();
-  // A silent sign-out only makes space for another account.
+  // A silent sign-out only makes way for another account.
   const isUnlinked = isLinked && !given.staysLinked && !given.isSilent;
   const keepsNothing = isUnlinked || isOrdered;
   const options = keepsNothing ? { ...given, isDeleteData: true, showLastUser: false } : given;

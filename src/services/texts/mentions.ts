@@ -16,7 +16,7 @@ export interface Mentions {
 }
 
 const MENTION = /@\{(\d{9})\}/;
-/** More than the longest text has space for. Each is a button, and thousands would hold up the chat. */
+/** More than the longest text can hold. Each is a button, and thousands would hold up the chat. */
 const MOST_MENTIONS = 1000;
 
 const isInGroup = ({ conversationId }: MessageRecord) => !isOneToOne(conversationId);

@@ -423,6 +423,18 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await expectFree(ada, ben);
   });
 
+  test("a call names nobody while a page that mustn't be left stands in place of the password lock", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    ben.noteProofs(ben.userNumber, { isPasswordOwed: true });
+    ben.globalState.showedDoNotCloseModal = true;
+    await dial(ada, ben);
+    await phaseOf(ada).toBe("ringing");
+    expect(ben.callState.get().isIncomingCallData?.friendId).toBe(ada.userNumber);
+    expect(ben.call()).toBeNull();
+    ada.controls.hangUp();
+    await expectFree(ada);
+  });
+
   test("a call that waits behind the lock falls silent when the account is signed out", async () => {
     const { ada, ben } = await adaAndBen(server);
     ben.globalState.showedPinModal = true;

@@ -53,6 +53,19 @@ test("what follows a notice comes without its button too", () => {
   expect(offered).not.toHaveBeenCalled();
 });
 
+test("late words about people wait until the lock has gone", async () => {
+  vi.useFakeTimers();
+  setPinLockShown(true);
+  const shown = alertService.showWithChats("Ada takes no messages");
+  await vi.runAllTimersAsync();
+  expect(alertRequests.get()).toEqual([]);
+  setPinLockShown(false);
+  await shown;
+  vi.runAllTimers();
+  expect(alertRequests.get()).toMatchObject([{ message: "Ada takes no messages" }]);
+  alertService.dismissAll();
+});
+
 test("a toast replaces the one before and has its full time", () => {
   vi.useFakeTimers();
   const onClose = vi.fn();

@@ -1,6 +1,7 @@
 import { device } from "@/device";
 import { ExpectedError } from "@/wire/expected";
-import { isAppLocked, subscribeToLock } from "./appLock";
+import { isAppLocked, subscribeToLock, whenChatsMayShow } from "./appLock";
+import { watchAccount } from "./async/lateReplies";
 import { createStore } from "./createStore";
 import { translateText } from "./texts";
 
@@ -155,6 +156,16 @@ function inputAlert(prompt: Prompt): Promise<string | undefined> {
   });
 }
 
+/**
+ * For words about people that follow a wait. An alert lies over a lock that has come meanwhile, and whoever looks at
+ * that may be anybody.
+ */
+async function showWithChats(message: string, options?: NoticeOptions): Promise<void> {
+  const isSameAccount = watchAccount();
+  await whenChatsMayShow();
+  if (isSameAccount()) show(message, options);
+}
+
 /** Closes the toast and every waiting alert; questions are answered with no. For locking and signing out. */
 function dismissAll(): void {
   closeToast?.();
@@ -164,7 +175,16 @@ function dismissAll(): void {
 /** A page has no other activities to close, so there is nothing to wait for. */
 async function invalidate(): Promise<void> {}
 
-export const alertService = { alert, ask, confirm, show, inputAlert, dismissAll, invalidate };
+export const alertService = {
+  alert,
+  ask,
+  confirm,
+  show,
+  showWithChats,
+  inputAlert,
+  dismissAll,
+  invalidate,
+};
 
 interface ToastOptions {
   placement?: "top" | "bottom";

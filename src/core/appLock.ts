@@ -78,13 +78,15 @@ export function isAppLocked(): boolean {
   return COVER_FLAGS.some(isCoverShown);
 }
 
+/** The account still waits for its PIN, its password or a mailed code, also while another page stands in their place. */
+export const isProofOwed = () => isPinOwed() || isPasswordOwed() || isCodeOwed();
+
 /**
  * Whether anything of the account's chats may show now, be it a screen, a banner, a badge or what a link
  * leads to. With nobody signed in there is nothing to hide.
  */
 export function mayShowChats(): boolean {
-  const isOwed = isPinOwed() || isPasswordOwed() || isCodeOwed();
-  return !isOwed && !isAppLocked() && !isConcealing() && !isHeldUp();
+  return !isProofOwed() && !isAppLocked() && !isConcealing() && !isHeldUp();
 }
 
 /** Hears of every change to the answers above, in the shape `useSyncExternalStore` reads. */

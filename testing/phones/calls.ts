@@ -21,6 +21,7 @@ async function load() {
     groupCalls: await import("@/calls/uncalled/groupCalls"),
     mediasoupSocketEmitter: (await import("@/transport/uncalled")).mediasoupSocketEmitter,
     setConcealing: (await import("@/core/appLock")).setConcealing,
+    noteProofs: (await import("@/core/state/proofs")).noteProofs,
     incomingCallChannel: (await import("@/core/channels")).incomingCallChannel,
     resumeAfterUnlock: (await import("@/services/lock/afterUnlock")).resumeAfterUnlock,
     markRead: (await import("@/messaging/telling/readSync")).markRead,

@@ -11,6 +11,7 @@ import { globalState } from "@/core/globalState";
 import { device } from "@/device";
 import { pinFields, pinStatusOf } from "@/services/security/ownPin";
 import { changeSecret } from "@/services/security/secretChange";
+import { followServer } from "@/services/session/serverCopy";
 import { passwordDigest } from "@/wire/digest";
 
 /**
@@ -24,6 +25,8 @@ export function savePin(
 ): Promise<{ isStored: boolean }> {
   const proof = recoveryMeta && proofIn(recoveryMeta);
   return changeSecret(async () => {
+    // On another device the owner may have switched on the mailed code, without which a proof opens nothing.
+    if (proof) await followServer();
     const { isPsdChange, isDecoyPinEnabled, isEnabledTwoFactor } = corvelService.get();
     const endsDecoy = Boolean(isDecoyPinEnabled) && pin.length !== globalState.digitPin;
     const password = isPsdChange ? undefined : await passwordDigest(requireCurrentUser(), pin);

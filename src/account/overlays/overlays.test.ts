@@ -188,6 +188,24 @@ test("an app that is open when its line is cut shows nothing until the line is b
   await eventually(ada.isAppLocked).toBe(false);
 });
 
+test("a line that is held back behind the first answer leaves no chat open", async () => {
+  const { ada } = await guarded();
+  await ada.corvelService.set({ stealthWipeout: true });
+  await ada.goOffline();
+  await eventually(ada.isAppLocked).toBe(true);
+  const heartbeat = vi.spyOn(ada.apiService, "checkHeartBeat").mockResolvedValue(undefined);
+  await ada.onTryAgain();
+  expect(ada.isAppLocked()).toBe(true);
+
+  // Now the whole line was back for a moment.
+  ada.line.restore();
+  await ada.onTryAgain();
+  expect(ada.isAppLocked()).toBe(false);
+  ada.line.cut();
+  heartbeat.mockRestore();
+  await eventually(ada.isAppLocked).toBe(true);
+});
+
 test("a line that is dead, and not known to be, leaves no chat open while the server is asked", async () => {
   const { ada } = await guarded();
   await ada.corvelService.set({ stealthWipeout: true });

@@ -2,19 +2,22 @@
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { isAppLocked, isDecoyOpen, mayShowChats, setCoverShown } from "@/core/appLock";
+import { withDeadline } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { createStore } from "@/core/createStore";
 import { inBackground, tolerate } from "@/core/debugLog";
-import { subscribeTo } from "@/core/events";
+import { emitLocalEvent, subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { isSocketConnected, socketState } from "@/core/state/socket";
 import { device } from "@/device";
 import { resumeAfterUnlock } from "@/services/lock/afterUnlock";
 import { initAppMetaData } from "@/services/server/settings";
+import { isErasureOrdered } from "@/services/session/erasureOrder";
 
-/** How soon the server is asked again, while the page stands and somebody looks at it. */
+/** How soon the server is asked again, while there is no connection and somebody looks at the app. */
 const ASK_AGAIN_MS = 6000;
+const ANSWER_WAIT_MS = 10_000;
 
 let lastCheck = 0;
 let wasConnected = false;
@@ -22,9 +25,18 @@ let wasConnected = false;
 /** The server is being asked, and nobody knows yet that there is no network. */
 export const isReaching = createStore(false);
 
-function isServerReached(): Promise<boolean> {
-  const reached = apiService.checkHeartBeat().then(() => true);
-  return tolerate("Reaching the server", reached, false);
+/**
+ * Whether an order to erase would be here by now, as it comes with a connection. A heartbeat tells only that there is
+ * a line, and whoever has found the phone may hold back all that follows it.
+ */
+async function isServerHeard(): Promise<boolean> {
+  const to = currentUserNumber();
+  const order = isSocketConnected() ? false : isErasureOrdered(to);
+  const asked = Promise.all([apiService.checkHeartBeat(), order]);
+  const answer = withDeadline(asked, ANSWER_WAIT_MS, "Word from the server");
+  const [, isOrdered] = await tolerate("Reaching the server", answer, [undefined, undefined]);
+  if (isOrdered) emitLocalEvent(EListners.DEVICE_CHANGE_EVENT, { clearData: true, to, udid: "" });
+  return isOrdered === false;
 }
 
 function showCover(isShown: boolean): void {
@@ -39,12 +51,20 @@ function showCover(isShown: boolean): void {
  * else would take the page away, as the connection stands by then.
  */
 async function ask(check: number): Promise<boolean> {
-  const isReached = await isServerReached();
-  if (check !== lastCheck) return isReached;
+  const isHeard = await isServerHeard();
+  if (check !== lastCheck) return isHeard;
   isReaching.set(false);
-  showCover(!isReached);
-  if (!isReached) setTimeout(() => void (isLookedAt(check) && ask(check)), ASK_AGAIN_MS);
-  return isReached;
+  showCover(!isHeard);
+  // A later order comes with the connection, which may never stand.
+  const isSettled = isHeard && (isSocketConnected() || isDecoyOpen());
+  if (!isSettled) setTimeout(() => void (isLookedAt(check) && askIfWanted(check)), ASK_AGAIN_MS);
+  return isHeard;
+}
+
+async function askIfWanted(check: number): Promise<boolean> {
+  if (corvelService.get().stealthWipeout) return ask(check);
+  showCover(false);
+  return true;
 }
 
 /** Whoever comes back to the app begins a new check. */
@@ -58,9 +78,7 @@ export async function validateStealthWipeout(): Promise<boolean> {
   // Covered at once, since on a dead line the answer takes ten seconds. What another lock covers
   // can wait for it.
   if (isWanted && !isSocketConnected() && !isAppLocked()) showCover(true);
-  if (isWanted) return ask(check);
-  showCover(false);
-  return true;
+  return askIfWanted(check);
 }
 
 export async function onTryAgain(): Promise<void> {

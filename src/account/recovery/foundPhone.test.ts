@@ -64,6 +64,17 @@ test.each(["comes", "is lost"])(
   },
 );
 
+test("nor does it where the code was switched on elsewhere, and the phone has had no line since", async () => {
+  const { ada, recovery } = await foundPhone();
+  await ada.corvelService.set({ isEnabledTwoFactor: false, email: "" });
+  ada.demandPin();
+  ada.transport.disconnectSocket();
+  await ada.savePin(NEW_PIN, recovery.recoveryMeta);
+  await ada.goOffline();
+  await ada.handlePinCallback(NEW_PIN);
+  expect(ada.mayShowChats()).toBe(false);
+});
+
 test("nor does one that is chosen on the login page, in a quick login", async () => {
   const { ada, recovery } = await foundPhone();
   const { userNumber } = ada;
@@ -74,6 +85,25 @@ test("nor does one that is chosen on the login page, in a quick login", async ()
   await ada.checkPin(NEW_PIN, "signIn");
   expect(ada.mayShowChats()).toBe(false);
   expect(ada.navigations.at(-1)).toMatchObject({ routeName: "twoFactorVerification" });
+});
+
+test("nor does it put off the self-destruct, before that code has come", async () => {
+  const { server, ada, recovery } = await foundPhone();
+  const deadline = ada.prefs.SELF_DESTRUCTION_TIME.of(ada.userNumber);
+  const rule = { isSelfDestruct: true, selfDestruct: "604800" };
+  server.store.accounts.update(ada.userNumber, rule);
+  ada.prefs.SELF_DESTRUCTION_ID.of(ada.userNumber).set(rule.selfDestruct);
+  const soon = Date.now() + 3_600_000;
+  deadline.set(soon);
+  ada.demandPin();
+  await ada.savePin(NEW_PIN, recovery.recoveryMeta);
+  await ada.handlePinCallback(NEW_PIN);
+  ada.device.setAppState("background");
+  expect(deadline.get()).toBe(soon);
+  ada.device.setAppState("active");
+  await ada.mailSignInCode();
+  await ada.passSecondStep(await server.lastMailedCode(), false);
+  expect(deadline.get()).toBeGreaterThan(soon);
 });
 
 test("its owner gives the code, and is in", async () => {

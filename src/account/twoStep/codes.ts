@@ -12,6 +12,7 @@ import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { syncLoadingState } from "@/core/store";
 import { translateText } from "@/core/texts";
+import { openChatsUsed } from "@/services/erasing/deadline";
 import { changeAndTellFriends } from "@/services/session/announce";
 import { connectLoginSocket } from "@/services/session/connect";
 import { changeOwnSettings, followServer } from "@/services/session/serverCopy";
@@ -60,6 +61,7 @@ async function enterAccount(isPinDue: boolean): Promise<void> {
   const save = () => tolerate("Saving the second step", corvelService.set(passed));
   await changeAndTellFriends(save, "loginQuon");
   if (isPinDue) emitLocalEvent(EListners.openSecurityPin);
+  openChatsUsed();
   if (await stopsForRestore("login")) return;
   inBackground("Catching up on the sign-in", connectLoginSocket({ userNumber }));
   await finishLogin(resolveSyncRoute(true));

@@ -14,7 +14,7 @@ import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { isHidden } from "@/messaging/control/notices/hidden";
 import { startProcessingMessagesFromBackground } from "@/messaging/receive/batch/background";
-import { openChatsLeft } from "@/services/erasing/deadline";
+import { openChatsUsed } from "@/services/erasing/deadline";
 import { emptyIdleCache } from "@/services/files/cleanUp";
 import { checkSixDigit, unlockIfWaived } from "@/services/lock/lock";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
@@ -120,7 +120,7 @@ function leave(): void {
   visit = undefined;
   emitLocalEvent(EListners.appStateListner, "background");
   if (!hasUser()) return;
-  openChatsLeft();
+  openChatsUsed();
 
   const plan = planBackground({
     ...globalState,

@@ -19,6 +19,7 @@ import { PushNotificationService } from "@/services/push/pushNotificationService
 import { pinChangeOf } from "@/services/security/ownPin";
 import { settleSecretChange } from "@/services/security/secretChange";
 import { addPrimaryDeviceIfNotExist } from "@/services/session/devices";
+import { isErasureOrdered } from "@/services/session/erasureOrder";
 import {
   followOnceReachable,
   holdAgainstReply,
@@ -67,10 +68,9 @@ export async function refreshUser(record: Corvel): Promise<void> {
     corvelService.get() === record && globalState.currentUser === userNumber;
   corvelService.merge(describeThisRun());
 
-  const deviceUDID = device.info.uniqueId;
-  const isErasureOrdered = await apiService.checkNodeDeviceChange({ userNumber, deviceUDID });
+  const isOrdered = await isErasureOrdered(userNumber);
   // Otherwise the connection tells, but a decoy stays offline.
-  if (isConcealing() && isErasureOrdered) {
+  if (isConcealing() && isOrdered) {
     emitLocalEvent(EListners.DEVICE_CHANGE_EVENT, { clearData: true, to: userNumber, udid: "" });
     return;
   }

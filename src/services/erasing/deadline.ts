@@ -1,6 +1,6 @@
 /** The moment at which an account's chats destroy themselves, and what moves it. */
 import { currentUserNumber } from "@/core/account";
-import { mayShowChats } from "@/core/appLock";
+import { isCodeOwed, mayShowChats } from "@/core/appLock";
 import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
@@ -41,20 +41,21 @@ let openedFor = "";
  */
 export function realPinEntered(account: string): void {
   openedFor = account;
-  putOff(account);
+  // Until a mailed code has come, the PIN may be one that somebody else has chosen by a proof.
+  if (!isCodeOwed()) putOff(account);
 }
 
 /**
- * Call it when somebody leaves the app. A window may have stayed in view for weeks since the PIN
- * that opened it, and the next start would erase chats that were in use until now.
+ * Call it when somebody leaves the app, and once a mailed code has opened the chats. A window may have stayed in view
+ * for weeks since the PIN that opened it, and the next start would erase chats that were in use until now.
  */
-export function openChatsLeft(): void {
+export function openChatsUsed(): void {
   const account = currentUserNumber();
   if (account && account === openedFor && mayShowChats()) putOff(account);
 }
 
 /** The same for whoever signs out or switches. The next to sign in has to type the PIN himself. */
 export function sessionLeft(): void {
-  openChatsLeft();
+  openChatsUsed();
   openedFor = "";
 }

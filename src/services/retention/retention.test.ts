@@ -71,7 +71,8 @@ test("self-destruct waits for its deadline, then erases, signs out and lifts the
   expect(purged).toEqual([ada.userNumber]);
   expect([ada.globalState.currentUser, ada.isAppLocked()]).toEqual([null, false]);
   expect(Number(setting("SELF_DESTRUCTION_TIME"))).toBeGreaterThan(Date.now() + 6 * DAY_MS);
-  await eventually(ada.alerts).toEqual([expect.stringContaining("erased")]);
+  // Whoever has the phone reads it.
+  await eventually(ada.alerts).toEqual([expect.stringMatching(/^\*{3} \*{3} \d{3} .*erased/)]);
 });
 
 test.each([
@@ -194,7 +195,7 @@ test("only the real PIN puts a self-destruct off", async () => {
   choose("SELF_DESTRUCTION_TIME", deadline);
   async function deadlineAfter(pin: string): Promise<number> {
     expect(await enter(ada, typed(pin))).toBe(true);
-    ada.openChatsLeft();
+    ada.openChatsUsed();
     return Number(setting("SELF_DESTRUCTION_TIME"));
   }
   expect(await deadlineAfter(DECOY_PIN)).toBe(deadline);

@@ -9,7 +9,7 @@ import { prefs } from "@/core/prefs";
 import { removeSecretsOfAccount } from "@/core/prefs/owners";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { formatNumber } from "@/wire/numbers";
+import { maskedNumber } from "@/wire/numbers";
 import { chosenSeconds, overdueSeconds } from "../erasing/deadline";
 import {
   eraseForSelfDestruct,
@@ -49,7 +49,8 @@ async function selfDestruct(durationSeconds: number, account: string): Promise<v
   // linked device has forgotten the account and its rule.
   if (chosenSeconds(account)) setSelfDestructionTime(durationSeconds, account);
   if (isOwn) {
-    alertService.show(translateText("SELF_DESTRUCT_SUCCESS_ALERT", formatNumber(account)));
+    // Whoever has found the phone reads it, and the lock didn't tell him the whole number either.
+    alertService.show(translateText("SELF_DESTRUCT_SUCCESS_ALERT", maskedNumber(account)));
   }
 }
 

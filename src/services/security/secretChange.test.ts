@@ -1,7 +1,7 @@
 import type { TestServer } from "@testing/network/server";
 import { eventually, waitingOn } from "@testing/phones/chatting";
 import { noteDevices, openServer } from "@testing/phones/messenger";
-import { enter, load, openGuardedWith, PIN } from "@testing/phones/security";
+import { enter, load, openGuardedWith, PIN, WRONG_PIN } from "@testing/phones/security";
 import { dropRequests } from "@testing/phones/signIn";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { typed } from "@/core/typed";
@@ -15,6 +15,7 @@ async function openAda(hasOwnPassword = false, server?: TestServer) {
     ...(await import("@/account/changePin/savePin")),
     ...(await import("@/account/credentials/savePassword")),
     ...(await import("@/app/startup/refreshUser")),
+    ...(await import("./secretChange")),
   }));
   if (hasOwnPassword) await ada.changePassword("correct horse 1");
   return ada;
@@ -148,4 +149,25 @@ test("two changes whose answers were lost both hold, and the other devices hear 
   expect(await ada.dbService.getRememberAccount(ada.userNumber)).toMatchObject({ password });
   expect(await enter(ada, NEW_PIN)).toBe(true);
   await eventually(() => JSON.stringify(waitingOn(server, tablet))).toContain("pinChanged");
+});
+
+test("a new PIN that is settled without anybody forgives no guess, however often its last answer is held back", async () => {
+  const before = await openAda();
+  const mend = dropRequests("POST users/changepin", "back");
+  await before.savePin(NEW_PIN).catch(() => {});
+  mend();
+  before.device.setConnected(false);
+  before.transport.disconnectSocket();
+  const ada = await before.restart();
+  await ada.corvelService.init();
+  const wrongCount = async () => (await ada.dbService.getLockedAccount(ada.userNumber))?.wrongCount;
+
+  dropRequests("GET users");
+  for (const count of [1, 2]) {
+    await enter(ada, WRONG_PIN);
+    await ada.settleSecretChange();
+    expect(await wrongCount()).toBe(count);
+  }
+  expect(await enter(ada, NEW_PIN)).toBe(true);
+  expect(await wrongCount()).toBeUndefined();
 });

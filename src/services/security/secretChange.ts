@@ -50,13 +50,12 @@ async function noteChangeAsOwn(account: string): Promise<void> {
 
 /** The steps after a new PIN. Resolves with whether all those are done that a later start wouldn't repeat. */
 async function followNewPin(account: string, change: SecretChange): Promise<boolean> {
+  if (currentUserNumber() !== account) return false;
   // A PIN that was changed elsewhere, and was still to be asked for, no longer holds.
   globalState.isPinChanged = false;
   globalState.updatedPinValues = undefined;
   // The lock may be waiting for an entry of the old length.
   if (globalState.showedPinModal) emitLocalEvent(EListners.pinUpdatedFromVemmo);
-  await tolerate("Forgiving the wrong attempts", forgetGuesses(account, "pin"));
-  if (currentUserNumber() !== account) return false;
   const pinStatus = pinStatusOf(change.digitPin?.join("") ?? "");
   inBackground("Telling the other devices", emitChangePinSync({ pinStatus }));
   backupEngine.tell("Renewing the backup's keys", (backup) => backup.onPinChanged());
@@ -167,6 +166,10 @@ export async function changeSecret(
       throw error;
     }
     if (currentUserNumber() !== account) return { isStored: false };
+    // Not where a change settles by itself: whoever has found the phone could have it do so after every few guesses.
+    if (change.pin !== undefined) {
+      await tolerate("Forgiving the wrong attempts", forgetGuesses(account, "pin"));
+    }
     const isStored = await store(change);
     // The change has ended every token from before it.
     await tolerate("Renewing the token", apiService.getAuthToken(true));

@@ -108,12 +108,12 @@ export async function proceedUser(signIn: AcceptedSignIn): Promise<CompletedSign
 
   // Nobody has chosen here since the sign-in was sent.
   await adoptRetentionRules(record, record.userNumber, askingNow());
-  if (signIn.digitPin) realPinEntered(record.userNumber);
   await tolerate("Storing the key pair", storeKeyPair(record.userNumber, localUser));
   setCurrentAppVersion();
   await tolerate("Remembering the account", dbService.addRemeberAccount(user));
   await addUpdateAccountsInSharedPreferences(user);
   await corvelService.set(user);
+  if (signIn.digitPin) realPinEntered(record.userNumber);
   await apiService.setAPIInstance();
   if (hasNewPicture(signIn)) {
     await forgetPicture(localUser);

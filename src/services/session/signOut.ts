@@ -14,13 +14,13 @@ import { removeSecretsOfAccount } from "@/core/prefs/owners";
 import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { device } from "@/device";
 import { ECallConfigEventAction } from "@/wire/enums";
 import { sessionLeft } from "../erasing/deadline";
 import { erasePeopleOf, noteErasureOwed } from "../erasing/erase";
 import { screensReplaced } from "../security/shownContent";
 import { closeSkipWindow } from "../security/skipWindow";
 import { fetchAndEmitUDIDs, takesLinkedAlong } from "./devices";
+import { isErasureOrdered } from "./erasureOrder";
 import { leaveAccount } from "./leaveAccount";
 import { removeAccount } from "./removeAccount";
 import { beginSignOut, isSigningOut } from "./signingOut";
@@ -95,13 +95,11 @@ interface Parting extends SignOutOptions {
  * A lost phone may be signed out at its lock before it has been online. Without its session it hears only at a later
  * start that its owner has had it erased.
  */
-async function isErasureOrdered(account: string, options: SignOutOptions): Promise<boolean> {
+async function isToErase(account: string, options: SignOutOptions): Promise<boolean> {
   const { isDeviceChange, isDeleteData, skipServerLogout } = options;
   const needsNoOrder = isDeviceChange || isDeleteData || skipServerLogout || isSocketConnected();
   if (needsNoOrder || currentUserNumber() !== account) return false;
-  const question = { userNumber: account, deviceUDID: device.info.uniqueId };
-  const asked = apiService.checkNodeDeviceChange(question);
-  const answer = withDeadline(asked, ORDER_WAIT_MS, "Whether to erase");
+  const answer = withDeadline(isErasureOrdered(account), ORDER_WAIT_MS, "Whether to erase");
   return tolerate("Asking whether to erase", answer, false);
 }
 
@@ -162,7 +160,7 @@ async function eraseWhatGoes(account: string, parting: Parting): Promise<boolean
 }
 
 async function signOut(account: string, options: SignOutOptions): Promise<void> {
-  const parting = partingOf(account, options, await isErasureOrdered(account, options));
+  const parting = partingOf(account, options, await isToErase(account, options));
   await noteWhatGoes(account, parting);
   if (parting.isSignedIn) await endSession(account, parting);
   const isErased = await eraseWhatGoes(account, parting);

@@ -1,7 +1,7 @@
 /** Hands the server's call events to the call screens. */
 
 import { currentUserNumber } from "@/core/account";
-import { type CoverFlag, isAppLocked, isCoverShown, isPinOwed } from "@/core/appLock";
+import { type CoverFlag, isAppLocked, isCoverShown, isHeldUp, isProofOwed } from "@/core/appLock";
 import { EListners, type IncomingCallData, incomingCallChannel } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { callEngine } from "@/core/engines/calls";
@@ -35,7 +35,9 @@ const OTHER_LOCKS: readonly CoverFlag[] = [
 /** The PIN screen is about to go by itself, without asking for a PIN or a fingerprint. */
 async function isLockLeaving(): Promise<boolean> {
   const { pinDisabled, digitPin } = corvelService.get();
-  if (!digitPin?.length || OTHER_LOCKS.some(isCoverShown) || !pinDisabled) return false;
+  // While another page holds the locks down, none of them shows.
+  const isOtherLock = isHeldUp() || OTHER_LOCKS.some(isCoverShown);
+  if (!digitPin?.length || isOtherLock || !pinDisabled) return false;
   if (!controlPorts.isUnlockWaived()) return false;
   const { touchIdData, deviceBiometricSettings } = await controlPorts.getBiometricSupportData();
   return Boolean(touchIdData.isNotEnrolled && !deviceBiometricSettings.isEnbaledForUnlock);
@@ -60,7 +62,7 @@ export async function raiseIncomingCall(call: IncomingCallData): Promise<void> {
   if (isLineTaken()) return refuseUnlessHere(call);
   callState.set({ isIncomingCallData: call });
   setTimeout(() => dropWaitingCall(call), WAITS_AT_MOST_MS);
-  if ((isPinOwed() || isAppLocked()) && !(await isLockLeaving())) {
+  if ((isProofOwed() || isAppLocked()) && !(await isLockLeaving())) {
     return callEngine.tell("Ringing behind the lock", (calls) => calls.ringBehindLock(call));
   }
   // The caller may have hung up while the device was being asked.

@@ -4,6 +4,8 @@ import {
   alertRequests,
   alertService,
   answerAlert,
+  plainAlerts,
+  readable,
   showMessage,
   toastRequest,
 } from "./alerts";
@@ -40,6 +42,19 @@ test("dismissing everything says no, and leaves nobody waiting and nothing to re
   alertService.dismissAll();
   expect(await answers).toEqual([false, undefined]);
   expect(toastRequest.get()).toBeUndefined();
+});
+
+test("at a lock nobody reads what the account has to say, and its owner does once he is back", () => {
+  vi.useFakeTimers();
+  setPinLockShown(true);
+  alertService.show("Messages in Climbers were erased.");
+  plainAlerts.show("Wrong PIN");
+  vi.runAllTimers();
+  const read = () => readable(alertRequests.get()).map(({ message }) => message);
+  expect(read()).toEqual(["Wrong PIN"]);
+  setPinLockShown(false);
+  expect(read()).toEqual(["Messages in Climbers were erased.", "Wrong PIN"]);
+  alertService.dismissAll();
 });
 
 test("what follows a notice comes without its button too", () => {

@@ -1,6 +1,6 @@
 import { device } from "@/device";
 import { ExpectedError } from "@/wire/expected";
-import { isAppLocked, subscribeToLock } from "./appLock";
+import { isShut, subscribeToLock } from "./appLock";
 import { createStore } from "./createStore";
 import { translateText } from "./texts";
 
@@ -28,6 +28,8 @@ export interface AlertContent {
   field?: AlertField;
   /** A tap outside closes it without pressing a button. */
   dismissible?: boolean;
+  /** Names nobody, and so may be read by whoever stands at a lock: `plainAlerts`. */
+  isPlain?: boolean;
   /** Runs however it is closed: by a button, a tap outside or the lock. */
   onClose?: () => void;
 }
@@ -54,6 +56,14 @@ function alert(content: AlertContent): void {
   alertRequests.set([...alertRequests.get(), { ...content, id: ++lastId }]);
 }
 
+/**
+ * Those that may be read now. Most come when some work has ended, and may name the account's people: after its owner
+ * has left, they wait until he is back.
+ */
+export function readable(requests: readonly AlertRequest[]): readonly AlertRequest[] {
+  return isShut() ? requests.filter(({ isPlain }) => isPlain) : requests;
+}
+
 /** Closes an alert, by one of its buttons or by none. Only the first answer counts. */
 export function answerAlert(request: AlertRequest, button?: AlertButton, entered = ""): void {
   const waiting = alertRequests.get();
@@ -76,6 +86,7 @@ export interface Question {
   noTitle?: boolean;
   /** Counts as a yes without showing anything. */
   skip?: boolean;
+  isPlain?: boolean;
 }
 
 /** Resolves with the answer: true for yes, false for no. */
@@ -85,6 +96,7 @@ function ask(question: Question): Promise<boolean> {
     alert({
       title: question.noTitle ? "" : (question.title ?? ""),
       message: question.message,
+      isPlain: question.isPlain,
       buttons: [
         {
           text: question.cancelText || translateText("CANCEL"),
@@ -118,6 +130,7 @@ export interface NoticeOptions {
   /** What the button offers. Whatever has to happen in any case belongs in `onClose`. */
   onPress?: () => void;
   onClose?: () => void;
+  isPlain?: boolean;
 }
 
 function show(message: string, options: NoticeOptions = {}): void {
@@ -129,6 +142,7 @@ function show(message: string, options: NoticeOptions = {}): void {
         { text: options.buttonText || translateText("OK"), onPress: () => options.onPress?.() },
       ],
       dismissible: true,
+      isPlain: options.isPlain,
       onClose: options.onClose,
     });
   }, NOTICE_DELAY_MS);
@@ -155,10 +169,15 @@ function inputAlert(prompt: Prompt): Promise<string | undefined> {
   });
 }
 
-/** Closes the toast and every waiting alert; questions are answered with no. For locking and signing out. */
-function dismissAll(): void {
+/**
+ * Closes the toast and every waiting alert; questions are answered with no. For locking and signing out. Where another
+ * account is about to come, what is plain may be about that one.
+ */
+function dismissAll({ sparesPlain = false } = {}): void {
   closeToast?.();
-  for (const request of alertRequests.get()) answerAlert(request, cancelButtonOf(request));
+  for (const request of alertRequests.get()) {
+    if (!sparesPlain || !request.isPlain) answerAlert(request, cancelButtonOf(request));
+  }
 }
 
 /** A page has no other activities to close, so there is nothing to wait for. */
@@ -166,13 +185,19 @@ async function invalidate(): Promise<void> {}
 
 export const alertService = { alert, ask, confirm, show, inputAlert, dismissAll, invalidate };
 
+/** For words that name nobody. A lock, and a page that stands in its place, show no others. */
+export const plainAlerts = {
+  ask: (question: Question) => ask({ ...question, isPlain: true }),
+  show: (message: string, options?: NoticeOptions) => show(message, { ...options, isPlain: true }),
+};
+
 interface ToastOptions {
   placement?: "top" | "bottom";
   durationMs?: number;
   onClose?: () => void;
 }
 
-const isOutOfSight = () => isAppLocked() || device.appState.current() === "background";
+const isOutOfSight = () => isShut() || device.appState.current() === "background";
 
 /**
  * Shows a toast, for three seconds unless told otherwise, in place of the one on screen. Its time begins

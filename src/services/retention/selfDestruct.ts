@@ -1,6 +1,6 @@
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { withDeadline } from "@/core/async/deadline";
 import { createKeyedQueue } from "@/core/async/serial";
 import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
@@ -49,7 +49,7 @@ async function selfDestruct(durationSeconds: number, account: string): Promise<v
   // linked device has forgotten the account and its rule.
   if (chosenSeconds(account)) setSelfDestructionTime(durationSeconds, account);
   if (isOwn) {
-    alertService.show(translateText("SELF_DESTRUCT_SUCCESS_ALERT", formatNumber(account)));
+    plainAlerts.show(translateText("SELF_DESTRUCT_SUCCESS_ALERT", formatNumber(account)));
   }
 }
 

@@ -61,6 +61,13 @@ test("nothing under the lock can be reached, and it is back the moment the app i
   await phone.bringBack();
   await phone.sees("Digits entered: 0 of 4");
 
+  // Nobody else gets to finish what its owner has begun.
+  await page.keyboard.type(PIN.slice(0, 3));
+  await phone.sees("Digits entered: 3 of 4");
+  await phone.hide();
+  await phone.bringBack();
+  await phone.sees("Digits entered: 0 of 4");
+
   // A small phone on its side, less the browser's bars.
   await page.setViewportSize({ width: 640, height: 300 });
   for (const name of ["1", "0"]) {
@@ -72,6 +79,15 @@ test("nothing under the lock can be reached, and it is back the moment the app i
     for (const key of digits) document.dispatchEvent(new KeyboardEvent("keydown", { key }));
   }, "٢٥٨٠");
   await chatOf(phone).waitFor();
+
+  // What its owner had begun ends behind the lock, and names somebody.
+  const notice = "Messages in Climbers were erased.";
+  await phone.hide();
+  await phone.bringBack();
+  await phone.probe<typeof probe>().say(notice);
+  expect(await page.getByText(notice).count()).toBe(0);
+  await page.keyboard.type(PIN);
+  await phone.sees(notice);
 });
 
 test("wrong PINs are counted across a reload and a kill", async () => {

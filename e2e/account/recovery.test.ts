@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { openWorld, type Phone, type World } from "../harness";
 import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
 import * as recovery from "../steps/recovery";
-import { dismiss, openSetting, setDecoyPin, switchAccount } from "../steps/settings";
+import { dismiss, openSetting, openSettings, setDecoyPin, switchAccount } from "../steps/settings";
 import { deviceQuestion, enterQuon, signOut } from "../steps/signIn";
 
 const PASSWORD = "correct horse 1";
@@ -166,6 +166,17 @@ test("whoever is signed in meanwhile stays as they are, through a lock and a kil
 
 test("the lock and the settings lead to a new secret too", async () => {
   const { phone, number } = await prepared(recovery.setUpQuestions, recovery.setUpPhrase);
+
+  // Whatever else the app still waits for, a press at the lock is answered.
+  const held: Route[] = [];
+  await phone.page.route(/mutestatus/i, (route) => void held.push(route), { times: 1 });
+  await openSettings(phone);
+  await phone.page.getByRole("switch", { name: "Do not disturb" }).click();
+  await Promise.all([phone.page.waitForRequest(/mutestatus/i), phone.tap("Confirm")]);
+  await lookAway(phone);
+  await phone.tap("Forgot PIN?");
+  await phone.sees(/^Choose how to prove/);
+  await held[0]?.continue();
 
   await lookAway(phone);
   // Somebody who picks the phone up between a proof and its answer gains nothing by that.

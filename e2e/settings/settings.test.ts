@@ -151,6 +151,10 @@ test("settings come back at a sign-in, and the further locks stand until they ar
   await phone.restart();
   await unlock(phone);
   const password = phone.page.getByTestId("passwordLock");
+  // Whoever finds the phone now mustn't read the password in the page, nor send it.
+  await password.locator("input").fill(PIN);
+  await returnWith(phone, PIN);
+  expect(await password.locator("input").inputValue()).toBe("");
   await password.locator("input").fill(PIN);
   await phone.tap("Continue");
   await password.waitFor({ state: "detached" });

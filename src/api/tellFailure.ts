@@ -1,5 +1,5 @@
 import { currentUserNumber } from "@/core/account";
-import { alertService, type NoticeOptions, showMessage } from "@/core/alerts";
+import { type NoticeOptions, plainAlerts, showMessage } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
@@ -19,8 +19,8 @@ export function alertFailure(
   options?: NoticeOptions,
 ): void {
   logFailure(what, error);
-  if (isInDecoy()) alertService.show(translateText("REQUEST_FAILED"));
-  else alertService.show(text, options);
+  if (isInDecoy()) plainAlerts.show(translateText("REQUEST_FAILED"));
+  else plainAlerts.show(text, options);
 }
 
 /** As `alertFailure`, for what needs no answer: the words go by themselves. */

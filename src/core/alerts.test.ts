@@ -4,6 +4,8 @@ import {
   alertRequests,
   alertService,
   answerAlert,
+  plainAlerts,
+  readable,
   showMessage,
   toastRequest,
 } from "./alerts";
@@ -42,6 +44,19 @@ test("dismissing everything says no, and leaves nobody waiting and nothing to re
   expect(toastRequest.get()).toBeUndefined();
 });
 
+test("at a lock nobody reads what the account has to say, and its owner does once he is back", () => {
+  vi.useFakeTimers();
+  setPinLockShown(true);
+  alertService.show("Messages in Climbers were erased.");
+  plainAlerts.show("Wrong PIN");
+  vi.runAllTimers();
+  const read = () => readable(alertRequests.get()).map(({ message }) => message);
+  expect(read()).toEqual(["Wrong PIN"]);
+  setPinLockShown(false);
+  expect(read()).toEqual(["Messages in Climbers were erased.", "Wrong PIN"]);
+  alertService.dismissAll();
+});
+
 test("what follows a notice comes without its button too", () => {
   vi.useFakeTimers();
   const goOn = vi.fn();
@@ -51,19 +66,6 @@ test("what follows a notice comes without its button too", () => {
   alertService.dismissAll();
   expect(goOn).toHaveBeenCalledOnce();
   expect(offered).not.toHaveBeenCalled();
-});
-
-test("late words about people wait until the lock has gone", async () => {
-  vi.useFakeTimers();
-  setPinLockShown(true);
-  const shown = alertService.showWithChats("Ada takes no messages");
-  await vi.runAllTimersAsync();
-  expect(alertRequests.get()).toEqual([]);
-  setPinLockShown(false);
-  await shown;
-  vi.runAllTimers();
-  expect(alertRequests.get()).toMatchObject([{ message: "Ada takes no messages" }]);
-  alertService.dismissAll();
 });
 
 test("a toast replaces the one before and has its full time", () => {

@@ -1,7 +1,6 @@
 import { device } from "@/device";
 import { ExpectedError } from "@/wire/expected";
-import { isAppLocked, subscribeToLock, whenChatsMayShow } from "./appLock";
-import { watchAccount } from "./async/lateReplies";
+import { isShut, subscribeToLock } from "./appLock";
 import { createStore } from "./createStore";
 import { translateText } from "./texts";
 
@@ -29,6 +28,8 @@ export interface AlertContent {
   field?: AlertField;
   /** A tap outside closes it without pressing a button. */
   dismissible?: boolean;
+  /** Names nobody, and so may be read by whoever stands at a lock: `plainAlerts`. */
+  isPlain?: boolean;
   /** Runs however it is closed: by a button, a tap outside or the lock. */
   onClose?: () => void;
 }
@@ -55,6 +56,14 @@ function alert(content: AlertContent): void {
   alertRequests.set([...alertRequests.get(), { ...content, id: ++lastId }]);
 }
 
+/**
+ * Those that may be read now. Most come when some work has ended, and may name the account's people: after its owner
+ * has left, they wait until he is back.
+ */
+export function readable(requests: readonly AlertRequest[]): readonly AlertRequest[] {
+  return isShut() ? requests.filter(({ isPlain }) => isPlain) : requests;
+}
+
 /** Closes an alert, by one of its buttons or by none. Only the first answer counts. */
 export function answerAlert(request: AlertRequest, button?: AlertButton, entered = ""): void {
   const waiting = alertRequests.get();
@@ -77,6 +86,7 @@ export interface Question {
   noTitle?: boolean;
   /** Counts as a yes without showing anything. */
   skip?: boolean;
+  isPlain?: boolean;
 }
 
 /** Resolves with the answer: true for yes, false for no. */
@@ -86,6 +96,7 @@ function ask(question: Question): Promise<boolean> {
     alert({
       title: question.noTitle ? "" : (question.title ?? ""),
       message: question.message,
+      isPlain: question.isPlain,
       buttons: [
         {
           text: question.cancelText || translateText("CANCEL"),
@@ -119,6 +130,7 @@ export interface NoticeOptions {
   /** What the button offers. Whatever has to happen in any case belongs in `onClose`. */
   onPress?: () => void;
   onClose?: () => void;
+  isPlain?: boolean;
 }
 
 function show(message: string, options: NoticeOptions = {}): void {
@@ -130,6 +142,7 @@ function show(message: string, options: NoticeOptions = {}): void {
         { text: options.buttonText || translateText("OK"), onPress: () => options.onPress?.() },
       ],
       dismissible: true,
+      isPlain: options.isPlain,
       onClose: options.onClose,
     });
   }, NOTICE_DELAY_MS);
@@ -157,19 +170,14 @@ function inputAlert(prompt: Prompt): Promise<string | undefined> {
 }
 
 /**
- * For words about people that follow a wait. An alert lies over a lock that has come meanwhile, and whoever looks at
- * that may be anybody.
+ * Closes the toast and every waiting alert; questions are answered with no. For locking and signing out. Where another
+ * account is about to come, what is plain may be about that one.
  */
-async function showWithChats(message: string, options?: NoticeOptions): Promise<void> {
-  const isSameAccount = watchAccount();
-  await whenChatsMayShow();
-  if (isSameAccount()) show(message, options);
-}
-
-/** Closes the toast and every waiting alert; questions are answered with no. For locking and signing out. */
-function dismissAll(): void {
+function dismissAll({ sparesPlain = false } = {}): void {
   closeToast?.();
-  for (const request of alertRequests.get()) answerAlert(request, cancelButtonOf(request));
+  for (const request of alertRequests.get()) {
+    if (!sparesPlain || !request.isPlain) answerAlert(request, cancelButtonOf(request));
+  }
 }
 
 /** A page has no other activities to close, so there is nothing to wait for. */
@@ -180,10 +188,15 @@ export const alertService = {
   ask,
   confirm,
   show,
-  showWithChats,
   inputAlert,
   dismissAll,
   invalidate,
+};
+
+/** For words that name nobody. A lock, and a page that stands in its place, show no others. */
+export const plainAlerts = {
+  ask: (question: Question) => ask({ ...question, isPlain: true }),
+  show: (message: string, options?: NoticeOptions) => show(message, { ...options, isPlain: true }),
 };
 
 interface ToastOptions {
@@ -192,7 +205,7 @@ interface ToastOptions {
   onClose?: () => void;
 }
 
-const isOutOfSight = () => isAppLocked() || device.appState.current() === "background";
+const isOutOfSight = () => isShut() || device.appState.current() === "background";
 
 /**
  * Shows a toast, for three seconds unless told otherwise, in place of the one on screen. Its time begins

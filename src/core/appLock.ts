@@ -81,6 +81,9 @@ export function isAppLocked(): boolean {
 /** The account still waits for its PIN, its password or a mailed code, also while another page stands in their place. */
 export const isProofOwed = () => isPinOwed() || isPasswordOwed() || isCodeOwed();
 
+/** Whoever looks at the screen may be anybody. An open decoy isn't shut: it has things of its own to say. */
+export const isShut = (): boolean => isAppLocked() || isStoppedAtPage();
+
 /**
  * Whether anything of the account's chats may show now, be it a screen, a banner, a badge or what a link
  * leads to. With nobody signed in there is nothing to hide.

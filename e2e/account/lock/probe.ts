@@ -18,3 +18,12 @@ export async function start(pin: string): Promise<void> {
   }
   (await import("./page")).drawLockedPage();
 }
+
+/** As work does that has ended. Resolves once the notice would be there. */
+export async function say(text: string): Promise<void> {
+  const { alertRequests, alertService } = await import("@/core/alerts");
+  const said = new Promise<void>((resolve) => void alertRequests.subscribe(resolve));
+  alertService.show(text);
+  await said;
+  await new Promise(requestAnimationFrame);
+}

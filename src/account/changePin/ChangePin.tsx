@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { failureText } from "@/api/refusalText";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
@@ -112,7 +112,7 @@ export function ChangePassword(props: ChangePinProps) {
   async function confirm(pin: Typed) {
     if (pin !== newPin) return translateText("ALERT29");
     try {
-      alertService.show(await withMainSpinner(() => store(pin, props)));
+      plainAlerts.show(await withMainSpinner(() => store(pin, props)));
     } catch (error) {
       logFailure("Changing the PIN", error);
       return translateText("PIN_NOT_CHANGED", failureText(error));

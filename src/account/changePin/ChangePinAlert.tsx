@@ -3,7 +3,7 @@ import { apiService } from "@/api";
 import { limitText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
@@ -40,7 +40,7 @@ export function ChangePinAlert({ callBack, ...props }: PropsOfModal<"ChangePinAl
   });
 
   async function verify(): Promise<void> {
-    if (!password.trim()) return alertService.show(translateText("ALERT6"));
+    if (!password.trim()) return plainAlerts.show(translateText("ALERT6"));
     setBusy(true);
     try {
       const userNumber = (props.userNumber ?? currentUserNumber()).trim();
@@ -50,7 +50,7 @@ export function ChangePinAlert({ callBack, ...props }: PropsOfModal<"ChangePinAl
       // Over the lock, somebody else may hold the phone by now.
       if (!isStillHere()) return;
       if (reply.status === "ok") callBack("ok", Password);
-      else alertService.show(limitText(reply.data) ?? translateText("ALERT31"));
+      else plainAlerts.show(limitText(reply.data) ?? translateText("ALERT31"));
     } catch (error) {
       alertFailure("Checking the password", error);
     } finally {

@@ -1,5 +1,5 @@
 import { useRef } from "react";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import type { PinLength } from "@/core/corvel";
 import { type TextKey, translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
@@ -25,7 +25,7 @@ export function PinStep({ title, explanation, pinLength, onLengthChange, onEntry
     const refusal = await onEntry(pin);
     // Also where a lock has come instead of an answer, and this page is still there behind it.
     panel.current?._clearPin();
-    if (refusal) alertService.show(refusal);
+    if (refusal) plainAlerts.show(refusal);
   }
 
   return (

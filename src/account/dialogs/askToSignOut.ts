@@ -1,4 +1,4 @@
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { tolerate } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
@@ -22,7 +22,7 @@ async function wordsOf(question: TextKey): Promise<string> {
 
 export async function askToSignOut(question: TextKey): Promise<boolean> {
   if (isHeldByCall("CANT_SIGNOUT_DURING_CALL")) return false;
-  const isSure = await alertService.ask({
+  const isSure = await plainAlerts.ask({
     title: "Yarvo",
     message: await wordsOf(question),
     confirmText: translateText("SIGN_OUT"),

@@ -1,5 +1,5 @@
 import { RefusalError } from "@/api/errors";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { isInCall } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
 
@@ -11,7 +11,7 @@ export function isHeldByCall(
   text: Extract<TextKey, "CANNOT_SWITCH_ACCOUNT" | "CANT_SIGNOUT_DURING_CALL">,
 ): boolean {
   if (!isInCall()) return false;
-  alertService.show(translateText(text));
+  plainAlerts.show(translateText(text));
   return true;
 }
 

@@ -1,5 +1,5 @@
 import { alertFailure } from "@/api/tellFailure";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
@@ -25,6 +25,6 @@ export async function askToRemoveAccount(userNumber: string): Promise<boolean> {
     alertFailure("Removing an account", error, translateText("SOMETHING_WENT_WRONG"));
     return false;
   }
-  alertService.show(translateText("QUONS_REMOVED_SUCCESSFULLY"));
+  plainAlerts.show(translateText("QUONS_REMOVED_SUCCESSFULLY"));
   return true;
 }

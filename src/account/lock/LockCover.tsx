@@ -24,14 +24,5 @@ export function LockCover({ flag, ...cover }: LockCoverProps) {
   // A lock that comes back while the last one is still fading starts empty.
   const [turn, setTurn] = useState({ isShown, count: 0 });
   if (turn.isShown !== isShown) setTurn({ isShown, count: turn.count + Number(isShown) });
-  return (
-    <Cover
-      key={turn.count}
-      open={isShown}
-      animation="none"
-      letsThrough
-      {...PLACES[flag]}
-      {...cover}
-    />
-  );
+  return <Cover key={turn.count} open={isShown} animation="none" {...PLACES[flag]} {...cover} />;
 }

@@ -1,4 +1,4 @@
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { corvelService } from "@/core/corvel";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
@@ -20,7 +20,7 @@ export const canRecoverPin = (): boolean =>
 /** Offers the signed-in account's means of recovery. `onDone` gets the new PIN if one was chosen. */
 export function recoverPin(onDone: (newPin?: Typed) => void): void {
   if (!canRecoverPin()) {
-    alertService.show(translateText("TO_RESET_PIN"));
+    plainAlerts.show(translateText("TO_RESET_PIN"));
     return;
   }
   emitModalData("ForgotPinModal", true, {

@@ -1,6 +1,7 @@
 import { useRef, useState } from "react";
 import { logFailure } from "@/core/debugLog";
 import { type Typed, typed } from "@/core/typed";
+import { useWhenLeft } from "./useWhenLeft";
 
 /** The digits of one entry. Only their number is state, so nothing that is drawn can hold them. */
 export function usePinEntry(length: number, onComplete: (pin: Typed) => unknown) {
@@ -13,6 +14,8 @@ export function usePinEntry(length: number, onComplete: (pin: Typed) => unknown)
     digits.current = next;
     setFilled(next.length);
   }
+
+  useWhenLeft(() => setDigits(""));
 
   // Digits that were typed for one length mean nothing for the other.
   if (lengthInUse !== length) {

@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { pinLengthFrom } from "@/core/corvel";
 import { askModal } from "@/core/modals";
 import { typed } from "@/core/typed";
@@ -57,13 +57,13 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
       case "passwordOwed":
         return setPage("password");
       case "lockedOut":
-        alertService.show(outcome.text);
+        plainAlerts.show(outcome.text);
         return onLockedOut();
       case "failed":
         if (await askToSendAgain(outcome.text)) return run(step);
         break;
       case "refused":
-        alertService.show(outcome.text);
+        plainAlerts.show(outcome.text);
         setWarning(outcome.warning);
         break;
     }

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
@@ -76,7 +76,7 @@ export function LoginNumber({ params = {} }: ScreenProps<"loginNumberScreen">) {
       return (await askToRetry(check.text)) ? openGiven(userNumber) : void leaveScreen();
     }
     if (check.kind === "found") setAccount(check.account);
-    else alertService.show(check.text);
+    else plainAlerts.show(check.text);
     setOpeningGiven(false);
   }
 
@@ -91,7 +91,7 @@ export function LoginNumber({ params = {} }: ScreenProps<"loginNumberScreen">) {
     setBusy(true);
     const check = await (isLoginWithLoginId ? loginWithLoginID(typed) : onLogin(typed));
     setBusy(false);
-    if (check.kind !== "found") return alertService.show(check.text);
+    if (check.kind !== "found") return plainAlerts.show(check.text);
     dismissKeyboard();
     setAccount(check.account);
   }

@@ -1,9 +1,9 @@
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { watchLeaving } from "@/core/async/lateReplies";
 import { translateText } from "@/core/texts";
 
 export function askToRetry(message: string): Promise<boolean> {
-  return alertService.ask({ title: "Yarvo", message, confirmText: translateText("TRY_AGAIN") });
+  return plainAlerts.ask({ title: "Yarvo", message, confirmText: translateText("TRY_AGAIN") });
 }
 
 /**

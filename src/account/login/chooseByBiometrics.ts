@@ -1,4 +1,4 @@
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import {
@@ -23,17 +23,17 @@ export async function chooseByBiometrics(choice: BiometricChoice = {}): Promise<
   const isInsisted = choice.useFaceTouchId || choice.isForRecoveryScreen;
   if (!isInsisted && !(deviceBiometricSettings.isEnabledForLogin && first)) {
     const method = translateText(touchIdData.supportedType === "FaceID" ? "FACE_ID" : "TOUCH_ID");
-    return alertService.show(translateText("BIOMETRIC_TEXT_FOR_SETTING_DISABLED", method));
+    return plainAlerts.show(translateText("BIOMETRIC_TEXT_FOR_SETTING_DISABLED", method));
   }
   if (touchIdData.isNotEnrolled) {
     // To set it up would help nobody on a phone that has no account to show.
     if (first) showTouchIdNotConfiguredPrompt(touchIdData);
-    else alertService.show(translateText("NO_QUON_FOUND"));
+    else plainAlerts.show(translateText("NO_QUON_FOUND"));
     return;
   }
   if ((await checkFaceIDPermission()).status !== "ok") return;
 
-  if (choice.isForRecoveryScreen && !first) alertService.show(translateText("NO_QUON_FOUND"));
+  if (choice.isForRecoveryScreen && !first) plainAlerts.show(translateText("NO_QUON_FOUND"));
   else if (first && others.length === 0 && !choice.isForRecoveryScreen) openAccount(first);
   else {
     const params = { isRecognised: true };

@@ -1,4 +1,4 @@
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import type { FoundAccount } from "./flow/accountCheck";
@@ -13,7 +13,7 @@ export function onForgotPinFromLogin(
     isPassword: recovery.isPsdChange,
   };
   if (!recovery.isRecoveryE && !Object.values(means).includes(true)) {
-    alertService.show(translateText("TO_RESET_PIN"));
+    plainAlerts.show(translateText("TO_RESET_PIN"));
     return;
   }
   const params = {

@@ -1,12 +1,14 @@
-import { type FormEvent, useState, useTransition } from "react";
+import { type FormEvent, useState } from "react";
 import { currentUserNumber } from "@/core/account";
 import { translateText } from "@/core/texts";
 import { typed } from "@/core/typed";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Logo } from "@/ui/kit/marks/Brand";
+import { useBusy } from "@/ui/kit/useBusy";
 import { maskedNumber } from "@/wire/numbers";
 import { LockCover } from "../lock/LockCover";
+import { useWhenLeft } from "../lock/useWhenLeft";
 import { PasswordTextInput } from "../widgets/PasswordTextInput";
 import styles from "./overlays.module.css";
 import { verifyPassCode } from "./passwordLock";
@@ -14,8 +16,9 @@ import { verifyPassCode } from "./passwordLock";
 function PasswordView() {
   const [quon] = useState(currentUserNumber);
   const [password, setPassword] = useState("");
-  const [isBusy, startCheck] = useTransition();
+  const [isBusy, startCheck] = useBusy();
   const isComplete = password.trim() !== "";
+  useWhenLeft(() => setPassword(""));
 
   function submit(event: FormEvent): void {
     event.preventDefault();

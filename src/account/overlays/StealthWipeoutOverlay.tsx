@@ -1,16 +1,16 @@
-import { useTransition } from "react";
 import { useStore } from "@/core/createStore";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Logo } from "@/ui/kit/marks/Brand";
 import { Engraving } from "@/ui/kit/marks/Engraving";
+import { useBusy } from "@/ui/kit/useBusy";
 import { LockCover } from "../lock/LockCover";
 import styles from "./overlays.module.css";
 import { isReaching, onTryAgain } from "./stealthCheck";
 
 function NoNetworkView() {
-  const [isTrying, startTrying] = useTransition();
+  const [isTrying, startTrying] = useBusy();
   const isConnecting = useStore(isReaching) || isTrying;
   return (
     <Screen background="lock" className={styles.page}>

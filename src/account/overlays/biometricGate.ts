@@ -1,7 +1,7 @@
 /** The phone's own check of its owner, in front of the PIN lock. */
 
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { isAppLocked, mayShowChats, setCoverShown, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
@@ -71,7 +71,7 @@ export function proveByPin(): void {
 }
 
 async function offerNewPasskey(): Promise<void> {
-  const isWanted = await alertService.ask({
+  const isWanted = await plainAlerts.ask({
     title: translateText("NEW_PASSKEY"),
     message: translateText("NEW_PASSKEY_TEXT"),
     confirmText: translateText("SET_UP_AGAIN"),

@@ -1,7 +1,7 @@
 /** The password that an account can ask for after the PIN, at every start. */
 import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { settlePassword } from "@/core/appLock";
 import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -20,7 +20,7 @@ const FIRST_COUNT = 2;
 
 async function signOutLockedOut(notice: string): Promise<void> {
   endAccountSwitch();
-  alertService.show(await signOutForLockout(notice));
+  plainAlerts.show(await signOutForLockout(notice));
 }
 
 /** During a lockout any entry signs out, and a linked device then keeps nothing: it says so before. */
@@ -39,7 +39,7 @@ async function takeGuess(account: string, password: Typed): Promise<void> {
   const { wrongCount } = await countGuess(account, "password", FIRST_COUNT);
   const isRight = await checkPassword(password);
   if (currentUserNumber() !== account) return;
-  if (!isRight) return alertService.show(await refusalText(account, wrongCount));
+  if (!isRight) return plainAlerts.show(await refusalText(account, wrongCount));
 
   await tolerate("Forgiving the wrong attempts", forgiveGuesses(account, "password", password));
   settlePassword(account, password);

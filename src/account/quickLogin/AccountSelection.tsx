@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
@@ -45,7 +45,7 @@ export function AccountSelection({ params }: ScreenProps<"AccountSelection">) {
 
   /** Only takes the account off the list: its chats stay on the device. */
   async function onDelete({ userNumber }: RememberedName): Promise<void> {
-    const isSure = await alertService.ask({
+    const isSure = await plainAlerts.ask({
       title: "Yarvo",
       message: translateText(
         "ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY",

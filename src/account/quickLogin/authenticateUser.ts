@@ -2,7 +2,7 @@ import { apiService } from "@/api";
 import { signInDeviceFields } from "@/api/deviceFields";
 import { refusalCode } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, type ParamsOfRoute, Screens } from "@/core/navigation";
@@ -30,14 +30,14 @@ async function giveUp(why?: string): Promise<void> {
     endAccountSwitch();
     await returnToStartPage();
   }
-  if (why) alertService.show(why);
+  if (why) plainAlerts.show(why);
 }
 
 async function handleRefusal(refusal: Refusal, userNumber: string, askForPin: () => void) {
   switch (refusalCode(refusal)) {
     case "user_not_found":
       await deleteRememberedAccount(userNumber);
-      alertService.show(translateText("QUON_NO_LONGER_EXISTS"));
+      plainAlerts.show(translateText("QUON_NO_LONGER_EXISTS"));
       return openLoginScreen({ userNumber });
     case "invalid-creds":
       // The password was changed elsewhere. Every further try with the stored one would count
@@ -47,7 +47,7 @@ async function handleRefusal(refusal: Refusal, userNumber: string, askForPin: ()
     default:
       await giveUp();
       if (showIfBlocked(refusal, userNumber)) return;
-      alertService.show(serverLockoutText(refusal) ?? translateText("ERROR_PLEASE_TRY_AGAIN"));
+      plainAlerts.show(serverLockoutText(refusal) ?? translateText("ERROR_PLEASE_TRY_AGAIN"));
   }
 }
 

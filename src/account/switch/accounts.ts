@@ -1,7 +1,7 @@
 /** The accounts that this phone remembers, and the ways from the signed-in one to another. */
 
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
@@ -70,7 +70,7 @@ function beginSwitch(): void {
 /** The linked devices are logged out and keep nothing, so this is asked about like a sign-out. */
 async function isSureToLeave(): Promise<boolean> {
   if (!(await takesDevicesAlong())) return true;
-  const isSure = await alertService.ask({
+  const isSure = await plainAlerts.ask({
     title: translateText("SWITCH_ACCOUNT"),
     message: translateText("LINK_DEVICE_LEARN_MORE_DESC_04"),
     confirmText: translateText("CONTINUE"),

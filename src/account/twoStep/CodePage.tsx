@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { translateText } from "@/core/texts";
 import styles from "../login/login.module.css";
 import { EntryPage } from "../login/pages/EntryPage";
@@ -34,7 +34,7 @@ export function CodePage({ isByPhone, destination, check, onAccepted, mail }: Co
     isChecking.current = false;
     setBusy(false);
     if (answer.kind === "ok") return onAccepted?.();
-    alertService.show(answer.text);
+    plainAlerts.show(answer.text);
     if (answer.kind === "refused") setCode("");
   }
 
@@ -45,7 +45,7 @@ export function CodePage({ isByPhone, destination, check, onAccepted, mail }: Co
 
   async function resend(): Promise<boolean> {
     const answer = await mail();
-    if (answer.kind !== "ok") alertService.show(answer.text);
+    if (answer.kind !== "ok") plainAlerts.show(answer.text);
     return answer.kind === "ok";
   }
 

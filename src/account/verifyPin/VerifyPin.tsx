@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { corvelService, useOwnRecord } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -76,7 +76,7 @@ function ServerCheck(params: VerifyPinParams) {
     setBusy(false);
     if (verdict.kind === "accepted") return;
     if (verdict.kind === "refused") {
-      alertService.show(verdict.text);
+      plainAlerts.show(verdict.text);
       setWarning(verdict.warning);
     } else if (await askToSendAgain(verdict.text)) return submit(pin);
     panel.current?._clearPin();

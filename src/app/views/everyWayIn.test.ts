@@ -22,6 +22,7 @@ async function openWithViews() {
   const server = await openServer();
   const ada = await openGuardedWith(server, async () => ({
     ...(await load()),
+    ...(await import("@/core/alerts")),
     ...(await import("@/core/appLock")),
     ...(await import("@/core/channels")),
     ...(await import("@/core/modals")),
@@ -228,8 +229,10 @@ test("what was open goes with the account, whoever takes the lock away after tha
   const { ada } = phones;
   openEveryModal(phones);
   ada.demandPin();
+  const answer = ada.alertService.ask({ message: "Erase all messages in Climbers?" });
   // As when the server has blocked the account.
   await ada.signoutProcess({ isSilent: true });
+  expect(await answer).toBe(false);
   const left = ada.modalSlots.get().map(({ name }) => name);
   expect(left.length).toBeGreaterThan(0);
   expect(left.filter((name) => ada.modals[name].concealing !== "shown")).toEqual([]);

@@ -1,4 +1,3 @@
-import { useTransition } from "react";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { createShareUrl } from "@/services/links/sharing";
@@ -7,12 +6,13 @@ import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Engraving } from "@/ui/kit/marks/Engraving";
+import { useBusy } from "@/ui/kit/useBusy";
 import styles from "./invite.module.css";
 
 const onGoBack = () => navigationEmit({ type: "poptotop" });
 
 export function NoContactsModal() {
-  const [isSharing, startSharing] = useTransition();
+  const [isSharing, startSharing] = useBusy();
   return (
     <Screen>
       <SettingHeaderComponent

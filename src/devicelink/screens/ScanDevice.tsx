@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { CodeCanvas } from "@/contacts/qr/card/CodeCanvas";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { EListners } from "@/core/channels";
 import { translateText } from "@/core/texts";
 import { awaitLink } from "@/devicelink/newDevice";
@@ -28,7 +28,7 @@ export function ScanDevice() {
     setCode("");
     // A browser that can't be linked at all would fail again and again behind the alert.
     const tryAgain = () => setAttempts((count) => count + 1);
-    alertService.show(linkFailureText(reason), { onClose: tryAgain });
+    plainAlerts.show(linkFailureText(reason), { onClose: tryAgain });
   });
 
   return (

@@ -30,7 +30,7 @@ async function admit(chatId: string, account: string): Promise<number | null> {
   if (chat?.chatLockedFor[account]) return null;
   const friend = await getFreindFromServerAndUpdateToDB(partner);
   if (friend.isBlockedByFriend) {
-    void alertService.showWithChats(translateText("NOT_ACCEPTING_MESSAGES", formatNumber(partner)));
+    alertService.show(translateText("NOT_ACCEPTING_MESSAGES", formatNumber(partner)));
   }
   return isBlocked(friend) ? null : (chat?.bubbleMessageTimer ?? 0);
 }

@@ -2,7 +2,7 @@
 
 import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
+import { alertService, plainAlerts } from "@/core/alerts";
 import {
   admitOwner,
   isCodeOwed,
@@ -75,7 +75,7 @@ async function signOutLockedOut(account: string, notice = ""): Promise<void> {
   const { dbService, signOutForLockout } = await whatFollows();
   await tolerate("Forgetting the password", dbService.updateRememberedAccountPassword(account));
   const words = await signOutForLockout(notice);
-  if (words) alertService.show(words);
+  if (words) plainAlerts.show(words);
 }
 
 /** The app may have been killed between a lockout's start and its sign-out. */
@@ -90,7 +90,7 @@ async function refuseWrongPin(account: string, wrongCount: number): Promise<Entr
   const wrongAttempt = await warnOfWrongPin(account);
   if (currentUserNumber() !== account) return REFUSED;
   if (wrongCount > ATTEMPTS_BEFORE_SIGN_OUT) await signOutLockedOut(account);
-  else alertService.show(translateText("ALERT19"));
+  else plainAlerts.show(translateText("ALERT19"));
   return { isAccepted: false, wrongAttempt };
 }
 

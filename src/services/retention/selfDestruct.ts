@@ -1,6 +1,6 @@
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { withDeadline } from "@/core/async/deadline";
 import { createKeyedQueue } from "@/core/async/serial";
 import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
@@ -50,7 +50,7 @@ async function selfDestruct(durationSeconds: number, account: string): Promise<v
   if (chosenSeconds(account)) setSelfDestructionTime(durationSeconds, account);
   if (isOwn) {
     // Whoever has found the phone reads it, and the lock didn't tell him the whole number either.
-    alertService.show(translateText("SELF_DESTRUCT_SUCCESS_ALERT", maskedNumber(account)));
+    plainAlerts.show(translateText("SELF_DESTRUCT_SUCCESS_ALERT", maskedNumber(account)));
   }
 }
 

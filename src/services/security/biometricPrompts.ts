@@ -1,4 +1,4 @@
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { translateText } from "@/core/texts";
 import { authenticate } from "./biometrics";
 
@@ -21,5 +21,5 @@ export function showTouchIdNotConfiguredPrompt({
   supportedType?: string;
 }): void {
   const method = translateText(supportedType === "FaceID" ? "FACE_ID" : "TOUCH_ID");
-  alertService.show(translateText("BIOMETRIC_NOT_ENROLLED", method));
+  plainAlerts.show(translateText("BIOMETRIC_NOT_ENROLLED", method));
 }

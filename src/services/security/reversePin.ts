@@ -1,7 +1,7 @@
 import { apiService } from "@/api";
 import { limitText, refusalText } from "@/api/refusalText";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
@@ -171,7 +171,7 @@ export async function applyRversePin({
   if (refusal !== undefined) {
     enteredAt.remove();
     inBackground("Listing the chats again", listChatsAgain(account));
-    alertService.show(refusalText(refusal));
+    plainAlerts.show(refusalText(refusal));
     return { code: "undecided" };
   }
   // Waited for, since the empty chat list closes the connection.

@@ -11,7 +11,7 @@ import { failWhileConcealing } from "@/api/requests/userForms";
 import { alertFailure } from "@/api/tellFailure";
 import { askOnceReachable, isUnanswered } from "@/api/undecided";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
@@ -131,7 +131,7 @@ export async function settleTypedPin(entry: Typed): Promise<boolean> {
     return false;
   }
   if (pin !== digest || pin === corvelService.get().pin) return true;
-  alertService.show(translateText("PIN_NOT_CHANGED", translateText("ENTER_CURRENT_PIN")));
+  plainAlerts.show(translateText("PIN_NOT_CHANGED", translateText("ENTER_CURRENT_PIN")));
   return false;
 }
 

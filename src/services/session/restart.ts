@@ -1,5 +1,5 @@
 import { alertFailure } from "@/api/tellFailure";
-import { alertService, showMessage } from "@/core/alerts";
+import { plainAlerts, showMessage } from "@/core/alerts";
 import { withDeadline } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { socketEmitter } from "@/core/commands";
@@ -42,7 +42,7 @@ export async function redirectToStore(): Promise<void> {
     return alertFailure("Updating", error);
   }
   // A call may have come meanwhile.
-  if (isInCall()) alertService.show(translateText("CANNOT_UPDATE_DURING_CALL"));
+  if (isInCall()) plainAlerts.show(translateText("CANNOT_UPDATE_DURING_CALL"));
   else restartApp();
 }
 
@@ -54,13 +54,13 @@ type Refusal = "CANNOT_CHANGE_LANGUAGE" | "CANNOT_CHANGE_THEME";
  */
 export function isRefusedInCall(refusal: Refusal): boolean {
   if (!isInCall() && !callState.get().isRequestingCall) return false;
-  alertService.show(translateText(refusal));
+  plainAlerts.show(translateText(refusal));
   return true;
 }
 
 /** Offers a restart for a choice that has been stored. A call may come before the person accepts. */
 export function offerRestart(refusal: Refusal): void {
-  alertService.show(translateText("ALERT20"), {
+  plainAlerts.show(translateText("ALERT20"), {
     buttonText: translateText("ALERT21"),
     onPress() {
       if (!isRefusedInCall(refusal)) restartApp();

@@ -1,6 +1,6 @@
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
+import { alertService, plainAlerts } from "@/core/alerts";
 import { setPinLockShown } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import { createKeyedQueue } from "@/core/async/serial";
@@ -67,7 +67,7 @@ async function showSignedOutScreens(account: string, options: SignOutOptions): P
   }
   await screensReplaced();
   setPinLockShown(false);
-  if (options.isDeviceChange) alertService.show(translateText("DEVICE_CHANGE_LOGOUT_ALERT"));
+  if (options.isDeviceChange) plainAlerts.show(translateText("DEVICE_CHANGE_LOGOUT_ALERT"));
 }
 
 /** Whether the chats are gone, and all whom the account knows. */
@@ -136,7 +136,7 @@ async function endSession(account: string, parting: Parting): Promise<void> {
   emitLocalEvent(EListners.callListners, { action: ECallConfigEventAction.signOutDuringACall });
   emitLocalEvent(EListners.callListners, { type: "endCallV2" });
   sessionLeft();
-  if (!parting.isSilent) alertService.dismissAll();
+  alertService.dismissAll({ sparesPlain: parting.isSilent });
   await tolerate("Closing the skip window", closeSkipWindow());
   if (parting.showLastUser) {
     await tolerate("Remembering", dbService.updateRememberAccount(account, true));
@@ -165,7 +165,7 @@ async function signOut(account: string, options: SignOutOptions): Promise<void> 
   if (parting.isSignedIn) await endSession(account, parting);
   const isErased = await eraseWhatGoes(account, parting);
   if (parting.isSignedIn && !parting.isSilent) await showSignedOutScreens(account, parting);
-  if (!isErased) alertService.show(translateText("CHATS_NOT_ERASED"));
+  if (!isErased) plainAlerts.show(translateText("CHATS_NOT_ERASED"));
 }
 
 /**
@@ -200,9 +200,7 @@ export async function leaveUnlinkedDevice(): Promise<void> {
   await tolerate("Forgetting the other devices", dbService.deleteAllUserDevices(account));
   await signoutProcess({ isDeleteData: true, skipServerLogout: true });
   if (isOwnWish) return;
-  alertService.show(
-    translateText(wasLinked ? "DEVICE_UNLINKED_ALERT" : "ACCOUNT_CLOSED_ELSEWHERE"),
-  );
+  plainAlerts.show(translateText(wasLinked ? "DEVICE_UNLINKED_ALERT" : "ACCOUNT_CLOSED_ELSEWHERE"));
 }
 
 /** The chats stay, for whoever signs in again, unless the server no longer knows this linked device. */
@@ -211,5 +209,5 @@ export async function leaveEndedSession({ isForgotten }: { isForgotten: boolean 
     return leaveUnlinkedDevice();
   }
   await signoutProcess({ skipServerLogout: true, staysLinked: true });
-  alertService.show(translateText("SESSION_ENDED_ALERT"));
+  plainAlerts.show(translateText("SESSION_ENDED_ALERT"));
 }

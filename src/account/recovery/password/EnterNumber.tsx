@@ -2,7 +2,7 @@ import { useState } from "react";
 import { apiService } from "@/api";
 import { limitText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { NumberBoxes } from "@/ui/kit/fields/NumberBoxes";
@@ -42,12 +42,12 @@ export function EnterNumber({ defaultQuon, typed = "", onFound }: NumberProps) {
     const reply = await apiService.checkNumV2({ userNumber: number });
     if (!isStillHere()) return;
     if (reply.status === "error") {
-      return alertService.show(limitText(reply.data) ?? translateText("ALERT3"));
+      return plainAlerts.show(limitText(reply.data) ?? translateText("ALERT3"));
     }
     const { isRecoveryEmail, isRecoveryQuestion, isRecoveryPhrase } = reply.data;
     if (isRecoveryEmail || isRecoveryQuestion || isRecoveryPhrase) {
       onFound({ ...reply.data, number });
-    } else alertService.show(translateText("ALERT11"));
+    } else plainAlerts.show(translateText("ALERT11"));
   }
 
   async function goOn(): Promise<void> {

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
@@ -60,7 +60,7 @@ export function ForgotPassword({ params = {} }: ScreenProps<"forgotPassword">) {
   useBackHandler(goBack);
 
   function announceAndLeave(): void {
-    alertService.show(translateText("PASSWORD_UPDATED_SUCCESSFULLY"));
+    plainAlerts.show(translateText("PASSWORD_UPDATED_SUCCESSFULLY"));
     if (!isStillHere()) return;
     if (defaultQuon) navigationEmit({ type: "pop", params: params.fromSettingScreen ? 2 : 1 });
     else if (globalState.isSwitchingAccount || currentUserNumber()) leave?.();

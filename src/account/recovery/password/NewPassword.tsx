@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { translateText } from "@/core/texts";
 import styles from "../../login/login.module.css";
 import { useFocusedField } from "../../login/pages/AccountPages";
@@ -24,12 +24,12 @@ export function NewPassword({ userNumber, token, onChanged, onExpired }: NewPass
 
   async function save(): Promise<void> {
     const problem = newPasswordProblem(entered, repeated);
-    if (problem) return alertService.show(translateText(problem));
+    if (problem) return plainAlerts.show(translateText(problem));
     setBusy(true);
     const change = await setForgottenPassword(userNumber, token, entered);
     setBusy(false);
     if (change.kind === "changed") return onChanged(entered);
-    alertService.show(change.text);
+    plainAlerts.show(change.text);
     if (change.kind === "expired") onExpired();
   }
 

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { apiService } from "@/api";
 import { failureText, refusalText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { emailIn, isEmailAddress } from "@/services/checks/emails";
@@ -46,7 +46,7 @@ async function mailCode(params: EmailParams, email: string): Promise<boolean> {
   try {
     const reply = await requestCode(params, email);
     if (reply.status === "ok") return true;
-    alertService.show(refusalText(reply.data));
+    plainAlerts.show(refusalText(reply.data));
   } catch (error) {
     alertFailure("Mailing a code", error);
   }
@@ -112,7 +112,7 @@ function CodeByEmail({ params }: ScreenProps<"email">) {
   const [code, setCode] = useState("");
 
   async function askForCode(): Promise<void> {
-    if (!isEmailAddress(email)) return alertService.show(translateText("ALERT2"));
+    if (!isEmailAddress(email)) return plainAlerts.show(translateText("ALERT2"));
     setMailing(true);
     setCodeMailed(await mailCode(params, email));
     setMailing(false);

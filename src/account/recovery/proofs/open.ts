@@ -1,4 +1,4 @@
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { withMainSpinner } from "@/services/device/spinner";
@@ -14,7 +14,7 @@ export interface ProofPages {
 
 async function withQuestions(number: string, open: (questions: string[]) => void): Promise<void> {
   const questions = await withMainSpinner(() => fetchQuestions(number));
-  if ("text" in questions) alertService.show(questions.text);
+  if ("text" in questions) plainAlerts.show(questions.text);
   else open(questions);
 }
 

@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { useLeave } from "@/ui/shell/navigation/place";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import type { Verdict } from "./prove";
@@ -24,7 +24,7 @@ export function useProof<Won>(callback: (won: Won) => void) {
     if (!isStillHere()) return;
     if (verdict.kind !== "failed") leave?.();
     if (verdict.kind === "proven") callback(verdict.won);
-    else alertService.show(verdict.text);
+    else plainAlerts.show(verdict.text);
   }
 
   return { isBusy, submit, leave };

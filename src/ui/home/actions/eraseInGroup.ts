@@ -60,7 +60,7 @@ export async function askToEraseInGroup(
   if (isWaiting) {
     alertService.show(translateText("WAITING_FOR_CONNECTION"), { title: translateText(choice) });
   } else if (!leadsToChat) {
-    void alertService.showWithChats(translateText("GROUP_MESSAGES_DELETED", group.groupName));
+    alertService.show(translateText("GROUP_MESSAGES_DELETED", group.groupName));
   }
   return true;
 }

@@ -1,4 +1,5 @@
 import { useRef, useState } from "react";
+import { isShut } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import type { ActionSheetRequest } from "@/core/channels/app";
 import { translateText } from "@/core/texts";
@@ -32,6 +33,8 @@ export function ActionSheetHost() {
 
   useLocalEvent(EListners.actionSheetShowHide, (next) => {
     close();
+    // Its owner has left by now, and the title may name somebody.
+    if (next.isOpen && isShut()) return next.onActionSheetClose?.();
     unanswered.current = next.isOpen ? next : undefined;
     setRequest(next);
   });

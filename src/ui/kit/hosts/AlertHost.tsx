@@ -5,8 +5,9 @@ import {
   alertRequests,
   answerAlert,
   cancelButtonOf,
+  readable,
 } from "@/core/alerts";
-import { isAppLocked, subscribeToLock } from "@/core/appLock";
+import { isShut, subscribeToLock } from "@/core/appLock";
 import { useStore } from "@/core/createStore";
 import { AppButton } from "../buttons/AppButton";
 import { TextField } from "../fields/TextField";
@@ -73,13 +74,14 @@ function Alert({ request, isOpen, onClosed }: AlertProps) {
 
 /** Each alert is a layer of its own, so one that the lock has covered can't hold up the lock's. */
 export function AlertHost() {
-  const waiting = useStore(alertRequests);
-  const isLocked = useSyncExternalStore(subscribeToLock, isAppLocked);
-  // Alerts that have been answered too, until they have left. Over a lock they go at once.
+  const requests = useStore(alertRequests);
+  const isClosed = useSyncExternalStore(subscribeToLock, isShut);
+  const waiting = readable(requests);
+  // Alerts that have been answered too, until they have left. At a lock they go at once.
   const [shown, setShown] = useState(waiting);
+  const kept = isClosed ? shown.filter((request) => waiting.includes(request)) : shown;
   const added = waiting.filter((request) => !shown.includes(request));
-  if (isLocked && shown !== waiting) setShown(waiting);
-  else if (added.length > 0) setShown([...shown, ...added]);
+  if (added.length > 0 || kept.length < shown.length) setShown([...kept, ...added]);
   return shown.map((request) => (
     <Alert
       key={request.id}

@@ -1,7 +1,7 @@
 import { use, useSyncExternalStore } from "react";
 import { createPortal } from "react-dom";
 import { toastRequest } from "@/core/alerts";
-import { isAppLocked, subscribeToLock } from "@/core/appLock";
+import { isShut, subscribeToLock } from "@/core/appLock";
 import { useStore } from "@/core/createStore";
 import { classNames } from "../classNames";
 import { Icon } from "../icons/Icon";
@@ -15,10 +15,10 @@ export function ToastHost() {
   const waiting = useStore(toastRequest);
   // Toasts lie over every layer, the lock too, and may name a friend. A toast that was taken back
   // behind the lock mustn't linger after it either.
-  const isLocked = useSyncExternalStore(subscribeToLock, isAppLocked);
-  const request = isLocked ? undefined : waiting;
+  const isClosed = useSyncExternalStore(subscribeToLock, isShut);
+  const request = isClosed ? undefined : waiting;
   const lingering = useLingering(request);
-  const toast = isLocked ? undefined : lingering;
+  const toast = isClosed ? undefined : lingering;
   const column = use(ColumnContext);
   if (!column) return null;
   // The region is always there: screen readers only announce changes to one they already know.

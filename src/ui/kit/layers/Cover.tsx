@@ -5,8 +5,6 @@ import styles from "./layers.module.css";
 import { type PresenceProps, usePresence } from "./usePresence";
 
 interface CoverProps extends PresenceProps, LayerPlace {
-  /** As it leaves, what lies below takes taps. */
-  letsThrough?: boolean;
   /** `none` is there with the next paint, as a lock must be. */
   animation?: "slide" | "fade" | "none";
   transparent?: boolean;

@@ -44,8 +44,6 @@ interface LayerProps extends LayerPlace {
   describedBy?: string;
   /** Still drawn while it animates out, but already out of the way. */
   closing?: boolean;
-  /** While it animates out, what lies below takes taps, but for a second one in the place of the last. */
-  letsThrough?: boolean;
   /** Takes all of a phone that lies on its side. In a larger window it keeps to the column. */
   wide?: boolean;
   /** Escape or the back key. Without it they do nothing while the layer is on top. */
@@ -136,14 +134,11 @@ export function Layer(props: LayerProps) {
       >
         <WideContext value={isWide}>{props.children}</WideContext>
       </div>
-      {/* The second tap of a hasty hand isn't meant for what lies below. */}
-      {closing && (
-        <div
-          aria-hidden
-          className={classNames(styles.shield, props.letsThrough && styles.small)}
-          {...keepInside}
-        />
-      )}
+      {/*
+       * The second tap of a hasty hand, in the place of the first, isn't meant for what lies below. Any other is, and on
+       * a busy phone a layer takes its time to leave.
+       */}
+      {closing && <div aria-hidden className={styles.shield} {...keepInside} />}
     </div>,
     column,
   );

@@ -50,7 +50,7 @@ function useReturnFromBackground(onReturn: () => void): void {
 
 /** What the modal's content knows of it, and what the back button does. */
 function useModalPlace(slot: Slot): { place: Place; goBack(): void } {
-  const { sheet, insistent, closesAlone } = containerOf(slot);
+  const { sheet, insistent, closesAlone, overLock } = containerOf(slot);
   const [backHandlers] = useState(createBackHandlers);
   const standing = useStanding(slot.isOpen, !slot.isOpen);
   const place = useMemo<Place>(
@@ -59,8 +59,9 @@ function useModalPlace(slot: Slot): { place: Place; goBack(): void } {
       kind: sheet ? "sheet" : "cover",
       leave: insistent ? undefined : () => dismissModal(slot),
       backHandlers,
+      isOverLock: overLock,
     }),
-    [slot, standing, sheet, insistent, backHandlers],
+    [slot, standing, sheet, insistent, backHandlers, overLock],
   );
 
   function goBack(): void {

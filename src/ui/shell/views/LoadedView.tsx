@@ -67,14 +67,15 @@ interface LoadingProps {
  * sheet, which would then lie over the page before.
  */
 function Loading({ view, onLoaded, onFailed, children }: LoadingProps) {
-  const { isRemoved } = use(PlaceContext);
+  const { isRemoved, isOverLock } = use(PlaceContext);
   useEffect(() => {
     function load(): () => void {
       let isWanted = true;
       let callOff = () => {};
       function draw(): void {
         if (!isWanted) return;
-        callOff = drawCalmly(onLoaded);
+        if (isOverLock) onLoaded();
+        else callOff = drawCalmly(onLoaded);
       }
       view.load().then(draw, (error: unknown) => isWanted && onFailed(error));
       return () => {
@@ -83,7 +84,7 @@ function Loading({ view, onLoaded, onFailed, children }: LoadingProps) {
       };
     }
     return whileIs(isRemoved, false, load);
-  }, [view, isRemoved, onLoaded, onFailed]);
+  }, [view, isRemoved, isOverLock, onLoaded, onFailed]);
   return children;
 }
 

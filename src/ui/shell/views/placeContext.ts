@@ -19,6 +19,8 @@ export interface Place extends Standing {
   /** Takes this very view away; absent where there is nothing to go back to. */
   leave?: (() => void) | undefined;
   backHandlers: BackHandlers;
+  /** Somebody at the lock has asked for it. Anything else is drawn behind that. */
+  isOverLock?: boolean;
 }
 
 export const PlaceContext = createContext<Place>({

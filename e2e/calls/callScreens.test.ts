@@ -203,7 +203,7 @@ test("both see each other, what was filmed as the call came is kept, and whoever
   const cameraOff = theirs.getByRole("img", { name: "Camera off" });
   await cameraOff.waitFor();
   await ada.page.setViewportSize(SIZES.onItsSide);
-  await expect.poll(() => isCovered(theirs.getByText("B", { exact: true }), cameraOff)).toBe(false);
+  await expect.poll(() => isCovered(ada.page.getByTestId("callStatus"), cameraOff)).toBe(false);
   await ada.page.setViewportSize(SIZES.usual);
   await ben.tap("End call");
   for (const phone of [ada, ben]) await callGone(phone);

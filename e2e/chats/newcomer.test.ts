@@ -78,3 +78,26 @@ test("a newcomer's first steps, first photos, and the card of a first group lead
     .click();
   await groupFooter(ada).getByRole("button", { name: "Ask to join" }).waitFor();
 });
+
+test("a first video can be called off before the code of its bubble has come", async () => {
+  const { ada } = await openFriends();
+  // Nothing is kept on the phone, so all code comes over the line.
+  await ada.page.addInitScript("navigator.serviceWorker.register = () => new Promise(() => {})");
+  await ada.page.evaluate(async () => {
+    const workers = await navigator.serviceWorker.getRegistrations();
+    await Promise.all(workers.map((worker) => worker.unregister()));
+  });
+  await ada.page.route(/\/VideoMessage/, () => {});
+  await ada.open();
+  await unlock(ada);
+  await openChat(ada, "Ben");
+
+  await attach(ada, "Videos", fixture("clip.mp4"));
+  await modal(ada, "ChatVideoModal").waitFor();
+  ada.line.slowTo(2000);
+  await sendFrom(ada, "ChatVideoModal");
+  const cancel = ada.page.getByRole("button", { name: "Cancel sending" });
+  await cancel.click();
+  await ada.tap("Discard");
+  await cancel.waitFor({ state: "detached" });
+});

@@ -22,6 +22,14 @@ export interface ActionSheetRequest {
   onActionSheetClose?(): void;
 }
 
+interface SpinnerRequest {
+  show?: boolean;
+  text?: string;
+  color?: string;
+  /** Ends the wait. Without it nobody can. */
+  onCancel?: () => void;
+}
+
 export const appChannels = {
   actionSheetShowHide: channel<ActionSheetRequest>("actionSheetShowHide"),
   appStateListner: channel<AppState>("appStateListner"),
@@ -44,9 +52,7 @@ export const appChannels = {
   navigationListner,
   optionalUpdate: channel("optionalUpdate"),
   passCodeSecurityListner: channel<boolean>("passCodeSecurityListner"),
-  spinnerListner: channel<boolean | { show?: boolean; text?: string; color?: string }>(
-    "spinnerListner",
-  ),
+  spinnerListner: channel<boolean | SpinnerRequest>("spinnerListner"),
   /** Carries the tab's name, before it is selected. */
   tabPress: channel<string>("tabPress"),
   onboardingV1Done: channel<true>("onboardingV1Done"),

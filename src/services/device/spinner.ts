@@ -2,7 +2,7 @@ import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
 
 export function showMainSpinner(
-  state: boolean | { show: boolean; text?: string; color?: string },
+  state: boolean | { show: boolean; text?: string; color?: string; onCancel?: () => void },
 ): void {
   emitLocalEvent(EListners.spinnerListner, state);
 }

@@ -27,9 +27,10 @@ const WORDS = {
 export async function processing<Result>(
   what: keyof typeof WORDS,
   work: () => Promise<Result>,
+  onCancel?: () => void,
 ): Promise<Result | undefined> {
   const { waiting, unreadable } = WORDS[what];
-  showMainSpinner({ show: true, text: translateText(waiting) });
+  showMainSpinner({ show: true, text: translateText(waiting), onCancel });
   try {
     return await work();
   } catch (error) {
@@ -39,6 +40,21 @@ export async function processing<Result>(
   } finally {
     showMainSpinner(false);
   }
+}
+
+/**
+ * Like `processing`, for what changes nothing. The first time, its code comes over the line, which may be slow: who
+ * cancels gets `undefined`.
+ */
+export function reading<Result>(
+  what: keyof typeof WORDS,
+  work: () => Promise<Result>,
+): Promise<Result | undefined> {
+  let cancel = () => {};
+  const cancelled = new Promise<undefined>((resolve) => {
+    cancel = () => resolve(undefined);
+  });
+  return processing(what, () => Promise.race([work(), cancelled]), cancel);
 }
 
 /** Says why a choice isn't taken. */

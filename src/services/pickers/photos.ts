@@ -11,7 +11,7 @@ import {
   type ScaledPicture,
 } from "@/device";
 import { UnreadableMediaError } from "@/device/errors";
-import { chooseFiles, processing, refuse } from "./choose";
+import { chooseFiles, processing, reading, refuse } from "./choose";
 
 declare module "@/core/modals" {
   interface ModalProps {
@@ -82,7 +82,7 @@ async function readReadable(files: readonly Blob[]): Promise<Photo[]> {
 
 /** For photos from elsewhere than the picker. Tells the person when one can't be read. */
 export function readPhotos(files: readonly Blob[]): Promise<Photo[] | undefined> {
-  return processing(files.length > 1 ? "photos" : "photo", () => readReadable(files));
+  return reading(files.length > 1 ? "photos" : "photo", () => readReadable(files));
 }
 
 export function inOriginalQuality({ original }: Photo): Promise<ScaledPicture> {

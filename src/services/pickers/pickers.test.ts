@@ -1,5 +1,7 @@
+import { watchOutputs } from "@testing/outputs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { alertRequests, alertService, toastRequest } from "@/core/alerts";
+import { EListners } from "@/core/channels";
 import { globalState } from "@/core/globalState";
 import { MEGABYTE } from "@/core/helpers/files";
 import { callState } from "@/core/state/calls";
@@ -89,6 +91,21 @@ test("a photo that can't be read is said, and costs none of the others", async (
   const photos = await browseMultipleImages();
   expect(photos?.map(({ original }) => original)).toEqual([good, good]);
   expect(told()).toMatch(/read that photo/);
+});
+
+test("who picks a video on a slow line can go on without it", async () => {
+  phone.answers.pickedFiles = [fileOf("a.mp4")];
+  phone.videos.getVideoMetaData = () => new Promise(() => {});
+  const { heardOn } = await watchOutputs();
+  const spinner = heardOn(EListners.spinnerListner);
+
+  const picking = browseVideosFromGallery();
+  await vi.waitFor(() => expect(spinner).toHaveLength(1));
+  const [request] = spinner;
+  if (typeof request === "object") request.onCancel?.();
+  expect(await picking).toBeUndefined();
+  expect(spinner.at(-1)).toBe(false);
+  expect(told()).toBeUndefined();
 });
 
 test("during a call no video is picked", async () => {

@@ -5,7 +5,7 @@ import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device, type VideoFacts } from "@/device";
 import { checkIfSpecificYarvoUser } from "../checks/access";
-import { chooseFiles, processing, refuse } from "./choose";
+import { chooseFiles, reading, refuse } from "./choose";
 
 const LONG_TOAST_MS = 5000;
 
@@ -24,7 +24,7 @@ export async function readVideo(file: Blob): Promise<Video | undefined> {
     showMessage(words, "error", { durationMs: LONG_TOAST_MS });
     return undefined;
   }
-  return processing("video", async () => ({
+  return reading("video", async () => ({
     ...(await device.videos.getVideoMetaData(file)),
     file,
   }));

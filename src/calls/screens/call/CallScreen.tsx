@@ -1,15 +1,15 @@
+import { useLayoutEffect, useRef } from "react";
 import { switchCamera } from "@/calls/controls";
 import type { Call } from "@/calls/currentCall";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { isSpecialNumber } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Logo } from "@/ui/kit/marks/Brand";
-import { formatNumber } from "@/wire/numbers";
+import { slideFrom } from "@/ui/kit/motion";
 import { CallBox } from "../box/CallBox";
 import { AnswerBar } from "./AnswerBar";
 import { CallBar } from "./CallBar";
@@ -18,7 +18,6 @@ import { CallerCard } from "./CallerCard";
 import styles from "./CallScreen.module.css";
 import { CallStatus } from "./CallStatus";
 import { OwnPicture, TheirPicture, Tiles } from "./Pictures";
-import { nameOf } from "./phrases";
 import { QualityBanner } from "./QualityBanner";
 import stage from "./stage.module.css";
 import { useControlsHiding } from "./useControlsHiding";
@@ -31,9 +30,6 @@ const NO_BARS = { top: 16, bottom: 24 };
 const hasBegun = ({ since }: Call) => since !== null;
 
 function Header({ call, onMinimise }: { call: Call; onMinimise?: () => void }) {
-  const isGroup = call.participants.length > 1;
-  const hasTitle = isGroup || (!call.isAudio && hasBegun(call));
-  const { person } = call.participants[0];
   return (
     <header className={styles.header}>
       {onMinimise && (
@@ -44,17 +40,8 @@ function Header({ call, onMinimise }: { call: Call; onMinimise?: () => void }) {
           onClick={onMinimise}
         />
       )}
-      {hasTitle ? (
-        <div className={styles.title}>
-          <h1 className="one-line">{isGroup ? translateText("GROUP_CALL") : nameOf(person)}</h1>
-          {/* A person who isn't in the contacts has chosen the name himself. */}
-          {!isGroup && (
-            <p className="quon">{translateText("QUON_LINE", formatNumber(person.userNumber))}</p>
-          )}
-          {!isGroup && isSpecialNumber(person.userNumber, true) && (
-            <p>{translateText("OFFICIAL_YARVO_ACCOUNT")}</p>
-          )}
-        </div>
+      {call.participants.length > 1 ? (
+        <h1 className={classNames(styles.title, "one-line")}>{translateText("GROUP_CALL")}</h1>
       ) : (
         <Logo size={30} className={styles.logo} />
       )}
@@ -101,6 +88,15 @@ export function CallScreen({ call, onMinimise }: CallScreenProps) {
   const { isAudio, phase, participants } = call;
   const isGroup = participants.length > 1;
   const isSeen = !isAudio && (hasBegun(call) || participants[0].stream !== null);
+  const top = useRef<HTMLDivElement>(null);
+  const middle = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (!isHidden || !top.current || !middle.current) return;
+    const { offsetHeight } = top.current;
+    const rest = middle.current;
+    slideFrom(rest, offsetHeight);
+    return () => slideFrom(rest, -offsetHeight);
+  }, [isHidden]);
 
   return (
     <Screen
@@ -119,10 +115,16 @@ export function CallScreen({ call, onMinimise }: CallScreenProps) {
           onClick={toggle}
         />
       )}
-      <div className={styles.top} inert={isHidden}>
+      <div ref={top} className={styles.top} inert={isHidden}>
         <Header call={call} onMinimise={onMinimise} />
+        {!isGroup && !isAudio && (
+          <div className={styles.card}>
+            <CallerCard person={participants[0].person} isCompact />
+          </div>
+        )}
       </div>
       <div
+        ref={middle}
         className={classNames(
           stage.middle,
           styles.middle,
@@ -130,12 +132,8 @@ export function CallScreen({ call, onMinimise }: CallScreenProps) {
           isGroup && styles.grouped,
         )}
       >
-        {!isGroup && !isSeen && (
-          <CallerCard
-            person={participants[0].person}
-            isCompact={!isAudio}
-            isMuted={participants[0].isMuted}
-          />
+        {!isGroup && isAudio && (
+          <CallerCard person={participants[0].person} isMuted={participants[0].isMuted} />
         )}
         <CallStatus call={call} />
         <QualityBanner call={call} />

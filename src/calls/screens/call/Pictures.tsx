@@ -36,7 +36,7 @@ export function OwnPicture({ call, className }: { call: Call; className?: string
 interface TheirPictureProps {
   participant: CallParticipant;
   isAudio: boolean;
-  /** Fills the window, under the controls. */
+  /** Fills the window, under the controls and the card that says who it is. */
   isLarge?: boolean;
 }
 
@@ -44,12 +44,12 @@ export function TheirPicture({ participant, isAudio, isLarge }: TheirPictureProp
   const { person, stream, isCameraOff, isMuted } = participant;
   const isSeen = stream && !isAudio && !isCameraOff;
   return (
-    <div className={classNames(styles.picture, isLarge && styles.large)} data-testid="theirPicture">
-      {isSeen ? (
-        <StreamView stream={stream} isFitted={isLarge} />
-      ) : (
-        <Portrait person={person} size={isLarge ? 90 : 48} />
-      )}
+    <div
+      className={classNames(styles.picture, isLarge && styles.large, !isSeen && styles.dark)}
+      data-testid="theirPicture"
+    >
+      {isSeen && <StreamView stream={stream} isFitted={isLarge} />}
+      {!isSeen && !isLarge && <Portrait person={person} size={48} />}
       <OffMarks isMuted={isMuted} isCameraOff={isCameraOff && !isAudio} />
     </div>
   );

@@ -2,6 +2,7 @@ import { memo, useState } from "react";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
+import { Dot } from "@/ui/kit/marks/Badge";
 import { EMsgTypes } from "@/wire/enums";
 import { useChat, useChatSession } from "../session/context";
 import styles from "./list.module.css";
@@ -24,10 +25,12 @@ export const ScrollToBottomButton = memo(function ScrollToBottomButton({ isShown
       name="caret-down"
       size={18}
       label={translateText(hasNew ? "GO_TO_NEW_MESSAGES" : "GO_TO_NEWEST_MESSAGE")}
-      className={classNames(styles.toEnd, isShown && styles.shown, hasNew && styles.hasNew)}
+      className={classNames(styles.toEnd, isShown && styles.shown)}
       data-testid={hasNew ? "chatList_AnimatedView_2" : "chatList_AnimatedView_1"}
       inert={!isShown}
       onClick={session.jumpToNewest}
-    />
+    >
+      {hasNew && <Dot className={styles.news} />}
+    </IconButton>
   );
 });

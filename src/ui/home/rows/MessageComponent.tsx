@@ -119,7 +119,7 @@ export function MessageComponent({ chat, isFromMessageHome, callback }: MessageC
           </>
         }
         title={name}
-        time={row.last && chatListTime(Number(row.last.time))}
+        time={row.time > 0 && chatListTime(row.time)}
         subtitle={<PreviewLine {...row.preview} />}
         marks={<Marks {...row} isMuted={isMuted} />}
         unread={row.unreadCount > 0}

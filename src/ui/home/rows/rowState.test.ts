@@ -54,6 +54,12 @@ test.each([
   expect(["", text]).toContain(cachedRowState(listed).preview.text);
 });
 
+test("a group without messages says when it was made", async () => {
+  const made = { ...group, created: at(5) };
+  await addChat(made);
+  expect(await loadRowState(toChatDetails(made))).toMatchObject({ time: Number(at(5)) });
+});
+
 test("the team's welcome is previewed where nothing is cached, as after a restore", async () => {
   await addChat();
   await store(received(1, { type: "marketing" }));

@@ -17,8 +17,9 @@ import { hasWords, LONGEST_TEXT, type Preview, previewOf } from "./rowLine";
 
 export interface RowState {
   chat: ChatDetails;
-  last: MessageRecord | null;
   preview: Preview;
+  /** When that happened, in milliseconds; 0 if nothing has. */
+  time: number;
   unreadCount: number;
   /** Something happened in the chat that doesn't count as unread. */
   hasDot: boolean;
@@ -38,7 +39,9 @@ function compose(listed: ChatDetails, last: MessageRecord | null, line?: string)
   });
   // Each note to self is stored with a dot, and is no news to its author.
   const hasDot = last?.dotBadge === true && !isNoteToSelf(chatId);
-  return { chat, last, preview, unreadCount, hasDot };
+  // A group without messages tells of its founding.
+  const time = Number(last?.time ?? (chat.isGroup ? chat.created : 0));
+  return { chat, preview, time, unreadCount, hasDot };
 }
 
 /** The cached message holds nothing that somebody wrote. */

@@ -1,15 +1,16 @@
 import type { ReactNode } from "react";
 import { translateText } from "@/core/texts";
+import { TextButton } from "../buttons/TextButton";
 import { classNames } from "../classNames";
 import { ActivityIndicator } from "../marks/Progress";
 import styles from "./Dialog.module.css";
 import { Layer, Scrim } from "./Layer";
 
-interface SpinnerProps {
+export interface SpinnerProps {
   visible: boolean;
   textContent?: string;
-  /** Lets Escape and the back key end the wait. */
-  onCancel?: () => void;
+  /** Lets the person end the wait, also by Escape and the back key. */
+  onCancel?: (() => void) | undefined;
   /** In place of the indicator and the text. */
   children?: ReactNode;
 }
@@ -32,6 +33,11 @@ export function Spinner({ visible, textContent, onCancel, children }: SpinnerPro
           <>
             <ActivityIndicator size={32} />
             {textContent && <p className="secondary">{textContent}</p>}
+            {onCancel && (
+              <TextButton className={styles.cancel} onClick={onCancel}>
+                {translateText("CANCEL")}
+              </TextButton>
+            )}
           </>
         )}
       </div>

@@ -1,30 +1,15 @@
 import { useEffect, useState } from "react";
-import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { classNames } from "@/ui/kit/classNames";
-import { Icon } from "@/ui/kit/icons/Icon";
 import type { MessageRecord } from "@/wire/records/message";
 import { isDisappearing } from "../../bubbles/disappearing/expiry";
-import { askToCancel } from "../../bubbles/resend/failedMessage";
+import { CancelUpload } from "./CancelUpload";
 import { ProgressRing } from "./ProgressRing";
 import styles from "./transfer.module.css";
 import { type Upload, useUpload } from "./useUpload";
 
 const LINGERS_MS = 500;
 const DONE: Upload = { status: "SENDING", percent: 100 };
-
-function CancelButton({ message }: { message: MessageRecord }) {
-  return (
-    <button
-      type="button"
-      aria-label={translateText("CANCEL_SENDING")}
-      className={styles.cancel}
-      onClick={() => inBackground("Cancelling an upload", askToCancel(message))}
-    >
-      <Icon name="close" size={14} />
-    </button>
-  );
-}
 
 /** Dims an own picture, video or album while it goes out. It fills the nearest positioned box. */
 export function UploadOverlay({ message }: { message: MessageRecord }) {
@@ -51,7 +36,7 @@ export function UploadOverlay({ message }: { message: MessageRecord }) {
     >
       <span className={styles.badge}>
         <ProgressRing percent={shown.percent} label={status}>
-          {upload && <CancelButton message={message} />}
+          {upload && <CancelUpload message={message} />}
         </ProgressRing>
       </span>
       <span aria-hidden>

@@ -1,0 +1,20 @@
+import { inBackground } from "@/core/debugLog";
+import { translateText } from "@/core/texts";
+import { Icon } from "@/ui/kit/icons/Icon";
+import type { MessageRecord } from "@/wire/records/message";
+import { askToCancel } from "../../bubbles/resend/failedMessage";
+import styles from "./transfer.module.css";
+
+/** The cross in the ring of a file that is on its way out. */
+export function CancelUpload({ message }: { message: MessageRecord }) {
+  return (
+    <button
+      type="button"
+      aria-label={translateText("CANCEL_SENDING")}
+      className={styles.cancel}
+      onClick={() => inBackground("Cancelling an upload", askToCancel(message))}
+    >
+      <Icon name="close" size={14} />
+    </button>
+  );
+}

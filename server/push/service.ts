@@ -1,11 +1,11 @@
 import { createHmac } from "node:crypto";
 import { setMaxListeners } from "node:events";
 import { setTimeout as delay } from "node:timers/promises";
-import { LRUCache } from "lru-cache";
 import { generateRequestDetails } from "web-push";
 import { z } from "zod";
 import { parseJson } from "@/wire/json";
 import type { PushAddress, PushData } from "@/wire/push";
+import { createCache } from "../cache";
 import { describeFailure } from "../outside/postJson";
 import { refuse } from "../refusal";
 import { createFairQueue } from "../security/fairQueue";
@@ -84,7 +84,7 @@ export function createPushService({ settings, store, publicUrl }: Parts, keys: P
   const { log, pushHosts } = settings;
   const stopping = new AbortController();
   setMaxListeners(0, stopping.signal);
-  const queues = new LRUCache<string, ReturnType<typeof createFairQueue>>({ max: MOST_QUEUES });
+  const queues = createCache<ReturnType<typeof createFairQueue>>(MOST_QUEUES);
   const lines = new Map<string, Line>();
   let quietUntil = 0;
 

@@ -1,7 +1,7 @@
 import type { IncomingMessage } from "node:http";
 import proxyAddress from "@fastify/proxy-addr";
 import ipaddr from "ipaddr.js";
-import { LRUCache } from "lru-cache";
+import { createCache } from "../cache";
 
 /** A home is handed a whole /56 of IPv6, so all of it counts as one caller. */
 const PREFIX_BYTES = 7;
@@ -25,7 +25,7 @@ const SHARES_OF_NETWORK = 2;
 type Counted = readonly (readonly [name: string, part: number])[];
 
 /** Each event asks, and to take an address apart costs more than most of what follows. */
-const known = new LRUCache<string, Counted>({ max: 10_000 });
+const known = createCache<Counted>(10_000);
 
 /** Under which names something of this address counts, and for how much of it. Of IPv4, an address is a network of its own. */
 export function countedFor(address: string): Counted {

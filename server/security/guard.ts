@@ -1,5 +1,5 @@
-import { LRUCache } from "lru-cache";
 import { createKeyedQueue } from "@/wire/keyedQueue";
+import { createCache } from "../cache";
 import type { Context } from "../context";
 import { type Reason, refuse } from "../refusal";
 import { type DeviceRef, holdsAccount } from "../store/devices";
@@ -42,7 +42,7 @@ export function createGuard({ store, limiter, hasher }: Context) {
   const { secrets } = store;
   // One at a time per count: guesses sent together would all pass before the first was counted.
   const inTurn = createKeyedQueue();
-  const refusedFromStore = new LRUCache<string, true>({ max: 10_000 });
+  const refusedFromStore = createCache<true>(10_000);
 
   function refuseWhileLocked(wrong: { count: number; lastAt: number } | null): void {
     if (!wrong || wrong.count <= FREE_ATTEMPTS) return;

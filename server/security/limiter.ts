@@ -1,4 +1,5 @@
-import { LRUCache } from "lru-cache";
+import type { LRUCache } from "lru-cache";
+import { createCache } from "../cache";
 import { LIMITS, type Limit, type LimitName, type RateName } from "../limits";
 import { refuse } from "../refusal";
 import type { Settings } from "../settings";
@@ -75,8 +76,7 @@ export function createLimiter(
   }
 
   function countOne(name: RateName, key: string, amount: number): () => void {
-    const windows =
-      rates.get(name) ?? new LRUCache({ maxSize: KEYS_KEPT, sizeCalculation: () => 1 });
+    const windows = rates.get(name) ?? createCache<Window>(KEYS_KEPT);
     rates.set(name, windows);
     let window = windows.get(key);
     if (!window || !isOpen(name, window)) {

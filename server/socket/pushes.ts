@@ -2,10 +2,10 @@
  * Word for phones that aren't here. It names people as their receiver knows them, and holds nothing of
  * what was written: neither comes from the sender's phone.
  */
-import { LRUCache } from "lru-cache";
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EPushTypes } from "@/wire/enums";
 import type { CallOverPush, CallPush, DeviceChangePush, MessagePush } from "@/wire/push";
+import { createCache } from "../cache";
 import type { Context, ServerEvents } from "../context";
 import { MOST_UNTOLD, type News } from "../push/service";
 import { wantsToHearOf } from "../push/wishes";
@@ -54,7 +54,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
   /** Calls of which phones were told, and which. */
   const rung = new Map<string, Rung>();
 
-  const told = new LRUCache<string, true>({ max: MESSAGES_REMEMBERED });
+  const told = createCache<true>(MESSAGES_REMEMBERED);
 
   function send(phone: DeviceRef, { compose, isWaiting, isFirstWord }: News): void {
     const letter = compose();

@@ -1,5 +1,5 @@
-import { LRUCache } from "lru-cache";
 import { z } from "zod";
+import { createCache } from "../cache";
 import { SECOND } from "../time";
 import { type Database, jsonColumn } from "./database";
 import type { DeviceRef } from "./devices";
@@ -53,7 +53,7 @@ export function inboxStore(db: Database) {
     db.get(amount, sql, ...values)?.amount ?? 0;
   const lastPosition = () => total("SELECT coalesce(max(position), 0) AS amount FROM inbox");
 
-  const lengths = new LRUCache<string, number>({ max: LENGTHS_KEPT, ttl: SECOND });
+  const lengths = createCache<number>(LENGTHS_KEPT, { ttl: SECOND });
 
   return {
     /** How much waits for the devices that hold the account, or did a second ago. */

@@ -1,9 +1,10 @@
 import { existsSync, statfsSync } from "node:fs";
-import { cp, mkdtemp, readdir, readFile, rm } from "node:fs/promises";
+import { cp, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type RunningServer, startServer } from "@server/server";
 import { readSettings, type Settings } from "@server/settings";
+import { DATABASE_FILE, openStore } from "@server/store";
 
 export interface TestServer extends RunningServer {
   dataFolder: string;
@@ -33,6 +34,19 @@ function parentOfData(): string {
   return bavail * bsize >= ROOM ? IN_MEMORY : tmpdir();
 }
 
+/** Every migration takes the engine as long as all the rest of a start. */
+async function makeEmptyDatabase(): Promise<Buffer> {
+  const folder = await mkdtemp(join(parentOfData(), "yarvo-empty-"));
+  try {
+    openStore(folder).close();
+    return await readFile(join(folder, DATABASE_FILE));
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+let emptyDatabase: Promise<Buffer> | undefined;
+
 /** Fails the running test, by way of `faults.ts`. A benchmark has no such hook, and prints it. */
 function reportFault(what: string, cause: unknown): void {
   const report = globalThis.reportError ?? console.error;
@@ -42,7 +56,8 @@ function reportFault(what: string, cause: unknown): void {
 /**
  * The real server on a free port, with a folder of its own, cheap hashes and no app to serve.
  * Limits by address are off unless `limits` names them, and a caller may claim any address. With
- * `earlierData`, the folder of a server that has stopped, it begins with a copy of that.
+ * `earlierData`, the folder of a server that has stopped, it begins with a copy of that, and else with
+ * an empty database whose migrations have run.
  */
 export async function startTestServer(
   overrides: Partial<Settings> = {},
@@ -50,6 +65,10 @@ export async function startTestServer(
 ): Promise<TestServer> {
   const dataFolder = await mkdtemp(join(parentOfData(), "yarvo-server-"));
   if (earlierData) await cp(earlierData, dataFolder, { recursive: true });
+  else {
+    emptyDatabase ??= makeEmptyDatabase();
+    await writeFile(join(dataFolder, DATABASE_FILE), await emptyDatabase);
+  }
   const logged: string[] = [];
   const settings: Settings = {
     ...readSettings({ YARVO_PORT: "0", YARVO_SITE: "none", YARVO_HASH_COST: "4" }),

@@ -9,7 +9,14 @@ import type { SendToEngine } from "../database/protocol";
 import { type Disk, databaseBytesOn, requireRoom } from "./disk";
 
 const WASM = "@journeyapps/wa-sqlite/dist/mc-wa-sqlite.wasm";
-const compiled = WebAssembly.compile(readFileSync(createRequire(import.meta.url).resolve(WASM)));
+const code = readFileSync(createRequire(import.meta.url).resolve(WASM));
+
+/**
+ * One for all phones of a test file, each of which has files and connections of its own. An engine of its own would
+ * take 18 MB, and the process would collect its garbage at every third phone.
+ */
+const engine = WebAssembly.compile(code).then((compiled) => loadSqlite(withCode(compiled)));
+let phones = 0;
 
 function plainFilesOn(disk: Disk): PlainFiles {
   const contentOf = (path: string) => disk.files.get(path)?.content ?? new Blob();
@@ -30,8 +37,8 @@ function plainFilesOn(disk: Disk): PlainFiles {
 
 /** The browser's engine on files in memory. */
 export async function startMemoryEngine(disk: Disk): Promise<SendToEngine> {
-  const sqlite = await loadSqlite(withCode(await compiled));
-  const vfs = await MemoryVFS.create("memory", sqlite);
+  const sqlite = await engine;
+  const vfs = await MemoryVFS.create(`memory${++phones}`, sqlite);
   vfs.mapNameToFile = disk.databaseFiles;
   const write = vfs.jWrite.bind(vfs);
   const hasRoomFor = (file: number, bytes: Uint8Array, offset: number) => {

@@ -3,7 +3,7 @@ import { allTold, caughtUp, chatOf, eventually, say, sendByHand } from "@testing
 import { historyOn, joinWhenInvited, sayIn } from "@testing/phones/grouping";
 import { type LinkingPhone, link, loadLinking, openBlank } from "@testing/phones/linking";
 import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { locate } from "@/messaging/media/address";
 import { EMsgTypes } from "@/wire/enums";
@@ -89,6 +89,49 @@ test("what is done on one device shows on the other, also after either was away"
   await chatOn(laptop, "Wednesday");
   await ada.goOnline();
   await expectSame("Monday", "Tuesday", "Wednesday");
+});
+
+test("a device that was off for a week follows new keys, what has run out and what has gone", async () => {
+  let daysLater = 0;
+  const now = Date.now.bind(Date);
+  const clock = vi.spyOn(Date, "now").mockImplementation(() => now() + daysLater * 86_400_000);
+  onTestFinished(() => clock.mockRestore());
+  for (const phone of [ada, ben, laptop]) phone.watchExpiry();
+  await ben.sendText({ to: ada.userNumber, text: "brief", disappearsAfter: 86_400 });
+  for (const phone of [ada, laptop]) {
+    await eventually(() => textsOn(phone, pair)).toEqual(["before", "brief"]);
+  }
+  const brief = (await historyOn(ada, pair)).find(({ content }) => content === "brief");
+  ada.emitMessageBubbleMessageSeenTime(ben.userNumber, String(brief?.created));
+  await allTold(ada);
+  await caughtUp(server, laptop);
+  await laptop.goOffline();
+  await laptop.sendText({ to: ben.userNumber, text: "before the week" });
+
+  daysLater = 3;
+  await ben.initKeyChangeProcessV2();
+  await say(ben, ada, "with a new key");
+  await sayIn(group, ben, "with a new key");
+  await ada.eraseForMe({ account: ada.userNumber, chatId: pair }, [
+    (await say(ada, ben, "gone")).created,
+  ]);
+  await ada.groupActions.removeMember(group, ben.userNumber);
+  await ada.groupActions.write({ groupId: group, text: "without Ben" });
+  daysLater = 8;
+  server.store.sweep();
+  await laptop.goOnline();
+  await say(laptop, ben, "back");
+  for (const phone of [ada, ben, laptop]) {
+    const texts = async () => new Set(await textsOn(phone, pair));
+    const own = phone === ben ? ["gone"] : [];
+    const left = ["before", "before the week", "with a new key", "back", ...own];
+    await eventually(texts).toEqual(new Set(left));
+  }
+  await sayIn(group, laptop, "back");
+  for (const phone of [ada, laptop]) {
+    const left = ["before", "with a new key", "without Ben", "back"];
+    await eventually(() => textsOn(phone, group)).toEqual(left);
+  }
 });
 
 test("the first note to self lists its chat on the other device too", async () => {

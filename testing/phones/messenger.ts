@@ -43,6 +43,17 @@ async function loadWiredRooms() {
   backupEngine.install(async () => backup);
   await wireWithoutScreen();
   const { socketService, cryptoService } = transport;
+  const { transportPorts, provideTransportPorts } = await import("@/transport/ports");
+  const { followConnection } = transportPorts;
+  let settingsFollowed: Promise<unknown> = Promise.resolve();
+  provideTransportPorts({
+    ...transportPorts,
+    followConnection: (openedAt) => {
+      const followed = followConnection(openedAt);
+      settingsFollowed = Promise.allSettled([followed]);
+      return followed;
+    },
+  });
   return {
     transport,
     socketService,
@@ -54,6 +65,8 @@ async function loadWiredRooms() {
     chatInFront,
     getChangedFriend,
     socketState,
+    /** Resolves once the latest connection has brought the account's settings. */
+    settingsFollowed: () => settingsFollowed,
   };
 }
 
@@ -166,7 +179,10 @@ export async function openMessenger<Extra = unknown>(
   options: MessengerOptions<Extra> = {},
 ): Promise<Messenger<Extra>> {
   const signIn = (phone: Phone) => register(phone, { userName, pin: options.pin });
-  return launch({ ...options, ...(await newDevice(server)), server, signIn });
+  const phone = await launch({ ...options, ...(await newDevice(server)), server, signIn });
+  // Many a test then stores a setting of which the server knows nothing. This answer would undo it.
+  await phone.settingsFollowed();
+  return phone;
 }
 
 /** A device on which nobody has signed in yet. */

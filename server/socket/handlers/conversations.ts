@@ -2,6 +2,7 @@ import { z } from "zod";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
 import { memberFlagsFrom } from "@/wire/records/conversation";
 import { locksSetBy } from "@/wire/socket/chatLocks";
+import { boundedTime } from "@/wire/time";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
@@ -222,6 +223,15 @@ function revive(hub: Hub, input: z.infer<typeof revival>, caller: Connection): v
   if (revived) showChat(hub, otherDevicesOf(caller), revived, to);
 }
 
+/**
+ * The account's other devices are told the time that the first has noted, though its clock is a little ahead:
+ * what they choose after that has to be later on all of them.
+ */
+function muteChosenAt(claimed = Date.now(), latest = 0): number {
+  const chosenAt = boundedTime(claimed, Date.now());
+  return chosenAt < inForce(latest) ? refuse("expired") : chosenAt;
+}
+
 function setMute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): void {
   const { type, chatId: id, muteFor = 0 } = input;
   const { account } = caller;
@@ -232,7 +242,7 @@ function setMute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): v
   const mute = {
     mutedAt: isMuted ? Date.now() : null,
     mutedMinutes: isMuted ? muteFor : null,
-    muteChosenAt: chosenLast(input.chosenAt, known?.muteChosenAt),
+    muteChosenAt: muteChosenAt(input.chosenAt, known?.muteChosenAt),
   };
   if (inGroup) hub.store.groups.setMember(id, account, mute);
   else hub.store.conversations.updateMember(id, account, mute);

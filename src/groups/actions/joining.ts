@@ -1,11 +1,10 @@
 /** What somebody does who isn't in the group yet, or not as an admin. */
-import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { usersOf } from "@/wire/records/conversation";
 import { checkAndRestoreSharedKey } from "../keys/groupKeys";
 import { removeAdminOffer } from "../record/banners";
-import { refreshGroup, storeGroupFields } from "../record/groups";
+import { refreshGroup, removeGroup, storeGroupFields } from "../record/groups";
 import { excluding, including } from "../record/lists";
 import { systemMessage } from "../send/system";
 import { askOfServer, changeGroup, requireGroup } from "./telling";
@@ -56,7 +55,7 @@ export async function withdrawRequest(groupId: string): Promise<void> {
   if ([...usersOf(group), ...group.removedRequests].includes(account)) {
     const pendingRequests = excluding(group.pendingRequests, account);
     await storeGroupFields(group, { pendingRequests }, account);
-  } else await corvelService.deleteSingleChat({ chatId: groupId });
+  } else await removeGroup(groupId, account);
 }
 
 /** Whether one wants to be an admin. Either way the question goes from the chat. */

@@ -1,4 +1,5 @@
 import { setTimeout as delay } from "node:timers/promises";
+import { holdAnswer } from "@testing/phones/answers";
 import { caughtUp, eventually } from "@testing/phones/chatting";
 import {
   groupOn,
@@ -202,6 +203,27 @@ test("whoever was away learns that he is out, also by what he did on his other p
   await eventually(() => wordsOn(tablet, groupId)).toEqual([]);
   expect(await standingOn(tablet)()).toBe("asking");
 });
+
+test.each(["a member", "somebody who has left", "somebody who came by the link"])(
+  "a group that %s deletes stays away, whatever was asked about it before",
+  async (who) => {
+    const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+    const [ada, ben] = members;
+    let leaver: Member = ben;
+    if (who.endsWith("link")) {
+      leaver = await openMember(server, "Dan");
+      await leaver.checkGroupLinkValidOrNot(await ada.groupActions.resetLink(groupId));
+    }
+    if (who.endsWith("left")) await ben.groupActions.leave(groupId);
+    const answer = holdAnswer(leaver, EGroupEvents.GET_GROUP_DETAIL_BY_ID);
+    const reading = leaver.groupActions.refresh(groupId);
+    await answer.isGiven;
+    await leaver.groupActions.deleteForMe(groupId);
+    answer.letThrough();
+    await reading;
+    expect(await groupOn(leaver, groupId)).toBeNull();
+  },
+);
 
 test("whoever went, or was put out, while a phone was away learns it there though the group has ended since", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben");

@@ -75,6 +75,8 @@ export async function storeGroupFields(
 ): Promise<void> {
   const { chatId, thumbLocalUrl, groupName, imageUrl: previous } = group;
   words.noteChange(nameIn(account, chatId));
+  // Fields that name the chat would bring back one that is just being deleted.
+  const { chatId: _, ...news } = fields;
   const { imageUrl } = fields;
   const isNewPicture = imageUrl !== undefined && imageUrl !== previous;
   // The store may change the record in place.
@@ -84,7 +86,7 @@ export async function storeGroupFields(
   if (isHeir) noteInheritance(chatId, groupName, account);
   // The copy of the old picture goes at once: a group without one has its picture fetched on each
   // connection, until that succeeds.
-  const changes = { ...fields, ...(isNewPicture && { thumbLocalUrl: "" }) };
+  const changes = { ...news, ...(isNewPicture && { thumbLocalUrl: "" }) };
   if (Object.keys(changes).length > 0) {
     await dbService.updateConversationsbyId(chatId, changes, account);
   }
@@ -144,10 +146,15 @@ export async function storeDescribedGroup(
 /**
  * Fetches the group as the server has it. Null when the account has no business in it; the row is
  * then left as it is. Rejects when the server can't say. Every caller has a question of his own: the
- * answer to an earlier one may be older than what he has just changed.
+ * answer to an earlier one may be older than what he has just changed. A group that is deleted meanwhile stays
+ * away, although the server describes it to whoever once came by its link.
  */
 export function refreshGroup(groupId: string, account: string): Promise<ConversationRecord | null> {
+  let wasHere = false;
   const ask = async (asked: Asked) => {
+    const isHere = (await dbService.getConversationsbyId(groupId, account)) !== null;
+    if (wasHere && !isHere) return null;
+    wasHere = isHere;
     assertSignedIn(account);
     const event = EGroupEvents.GET_GROUP_DETAIL_BY_ID;
     const answer = await askAsMember(event, { groupId }, groupDetailReplyShape);
@@ -175,6 +182,13 @@ async function sayWhyItWent(ending: Ending, groupName: string, admin: string): P
   sayNews(translateText(ending, groupName, name));
 }
 
+/** What was asked about the group until it has gone would bring it back. */
+export async function removeGroup(groupId: string, account: string): Promise<void> {
+  words.noteChange(nameIn(account, groupId));
+  await corvelService.deleteSingleChat({ chatId: groupId });
+  words.noteChange(nameIn(account, groupId));
+}
+
 /** Takes the group off this phone, and says which admin did what, if one did. */
 export async function deleteGroup(
   groupId: string,
@@ -183,7 +197,7 @@ export async function deleteGroup(
   const account = requireCurrentUser();
   const group = await dbService.getConversationsbyId(groupId, account);
   const isOpen = globalState.currentChat === groupId;
-  await corvelService.deleteSingleChat({ chatId: groupId });
+  await removeGroup(groupId, account);
   await forgetGroupKeys(groupId, account);
   if (account !== currentUserNumber()) return;
   if (isOpen) {

@@ -8,6 +8,7 @@ import { deviceHandle } from "@/wire/digest";
 import { EScoketEvents, type PINLENGTH } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import type { CallLogRecord } from "@/wire/records/callLog";
+import { boundedTime } from "@/wire/time";
 
 export interface SettingsSyncContent {
   type: string;
@@ -18,12 +19,14 @@ export interface SettingsSyncContent {
  * To be called with the change's commit. With no other device nothing is sent, and nothing is kept for
  * one that is linked later.
  */
-export async function tellerOf(change: SettingsSyncContent): Promise<() => void> {
+export async function tellerOf(
+  change: SettingsSyncContent,
+): Promise<(choice?: { chosenAt: string }) => void> {
   const account = currentUserNumber();
-  const content = JSON.stringify(change);
   const devices = await dbService.getUserDeviceInfo(account);
-  return () => {
+  return (choice) => {
     if (devices.length < 2 || account !== currentUserNumber()) return;
+    const content = JSON.stringify({ ...change, ...choice });
     socketService.emitSocketEvent(EScoketEvents.SYNC_USER_SETTINGS, { content });
   };
 }
@@ -37,16 +40,17 @@ export async function emitSyncUserSettings(change: SettingsSyncContent): Promise
 }
 
 /**
- * Notes when a setting of a chat was chosen. False when one chosen later is known: two devices that
- * were apart would otherwise swap their choices.
+ * Notes when a setting was chosen, of a chat or the account. False when one chosen later is known: two
+ * devices that were apart would otherwise swap their choices.
  */
 export function noteIfLatestChoice(
   { type, chatId }: SettingsSyncContent,
   { chosenAt, toldAt = chosenAt }: { chosenAt: string; toldAt?: string },
   account: string,
 ): Promise<boolean> {
-  const times = { created: toldAt, time: chosenAt };
-  const choice = { conversationId: textFrom(chatId), type, user: account, ...times };
+  // Every device has to note the same time.
+  const time = String(boundedTime(Number(chosenAt), Number(toldAt)));
+  const choice = { conversationId: textFrom(chatId), type, user: account, created: time, time };
   return dbService.noteIfLatest(choice, "setting", account);
 }
 
@@ -60,12 +64,13 @@ export async function commitAndSync<Result>(
   tellServer?: () => void,
 ): Promise<Result> {
   const account = currentUserNumber();
+  const tell = await tellerOf(change);
+  // Not sooner: another device's choice may just have come, which this one replaces.
   const chosenAt = String(getUniqueMessageTime());
-  const tell = await tellerOf({ ...change, chosenAt });
   const storeAndNote = () =>
     Promise.all([store(), noteIfLatestChoice(change, { chosenAt }, account)]);
   const [result] = await commitAndTell(storeAndNote, () => {
-    tell();
+    tell({ chosenAt });
     tellServer?.();
   });
   return result;

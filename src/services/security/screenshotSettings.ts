@@ -77,11 +77,10 @@ async function carryOut({ name, settings, news, save }: Change, account: string)
   // Sends only the changed settings: this device's copy of the others may be old.
   const { blockUponNumbers, ...policy } = settings;
   const changed = name === "screenshotPolicy" ? policy : { blockUponNumbers };
-  const chosenAt = String(getUniqueMessageTime());
-  const change = { type: "screenshotSettings", name, settings: changed, chosenAt };
-  const tellOwnDevices = await tellerOf(change);
+  const tellOwnDevices = await tellerOf({ type: "screenshotSettings", name, settings: changed });
   assertSignedIn(account);
   await noteUnsent(name, account);
+  const chosenAt = String(getUniqueMessageTime());
   await commitAndTell(
     () =>
       Promise.all([
@@ -93,7 +92,7 @@ async function carryOut({ name, settings, news, save }: Change, account: string)
     () => {
       news.forEach(tell);
       // Told last: a device that knows a later choice then looks for chats in which this one has undone it.
-      tellOwnDevices();
+      tellOwnDevices({ chosenAt });
     },
   );
   await noteUnsent(name, account);

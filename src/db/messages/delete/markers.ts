@@ -1,11 +1,11 @@
 /** What is remembered of erased messages, without their content, so that none of them comes back. */
-import { getAccurateTime } from "@/core/time/clock";
+import { getAccurateTime, keepStampsAfter } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import type { NamedMessage } from "@/wire/socket/shapes";
-import { CALL_TIMES_DIFFER_BY_MS, latestPlausible, writtenAt } from "@/wire/time";
+import { boundedTime, CALL_TIMES_DIFFER_BY_MS, latestPlausible, writtenAt } from "@/wire/time";
 import { currentAccount } from "../../engine/account";
 import { readCount, readRows, write, writeAll } from "../../engine/execute";
 import { insertStatements } from "../../engine/statements";
@@ -131,8 +131,10 @@ export async function noteIfLatest(
   account: string,
 ): Promise<boolean> {
   const { conversationId, type, user } = change;
+  const madeAt = writtenAt(change);
+  if (user === account) keepStampsAfter(boundedTime(madeAt, getAccurateTime()));
   // A message's id comes first, so that the note goes with its chat as a marker does.
-  const note = [account, conversationId, `${about} ${type}`, user, writtenAt(change)];
+  const note = [account, conversationId, `${about} ${type}`, user, madeAt];
   const { rowsAffected } = await write(
     `${MARK} VALUES (?, ?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET erasedAt = excluded.erasedAt

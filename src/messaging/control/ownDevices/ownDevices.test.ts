@@ -27,6 +27,14 @@ async function unreadOnTwo() {
   return { ada, bob, chatId, tablet, unreadOn };
 }
 
+function pin(on: Phone, chatId: string, chatPinTime: string): Promise<void> {
+  const change = { type: "pinConversation", chatId, isPinned: String(chatPinTime !== "") };
+  return on.commitAndSync(() => on.dbService.updateConversationsbyId(chatId, { chatPinTime }), {
+    ...change,
+    chatPinTime,
+  });
+}
+
 describe("a second device", () => {
   test("hears late that a friendship was ended, and leaves alone what was taken up again", async () => {
     const { ada, bob, chatId } = await chattingPair();
@@ -210,13 +218,7 @@ describe("a second device", () => {
     const { ada, chatId } = await chattingPair();
     const tablet = await linkDevice(ada);
     await noteDevices(tablet, ada);
-    const choose = (phone: Phone, chatPinTime: string) => {
-      const pin = { type: "pinConversation", chatId, isPinned: String(chatPinTime !== "") };
-      return phone.commitAndSync(
-        () => phone.dbService.updateConversationsbyId(chatId, { chatPinTime }),
-        { ...pin, chatPinTime },
-      );
-    };
+    const choose = (phone: Phone, pinTime: string) => pin(phone, chatId, pinTime);
     await tablet.goOffline();
     await choose(tablet, "1");
     // Choices are told apart by the millisecond.
@@ -244,6 +246,36 @@ describe("a second device", () => {
     await tablet.goOnline();
     await eventually(() => waitingFor(tablet)).toEqual([]);
     expect(await chatOn(tablet, chatId)).toMatchObject({ chatPinTime: "3" });
+  });
+
+  test("replaces what was just chosen on the first, whose clock is ahead", async () => {
+    const { ada, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    await noteDevices(tablet, ada);
+    ada.globalState.timeOffsetInMiliSeconds += 3000;
+    const { userNumber: account } = ada;
+    async function mute(on: Phone, minutes: number): Promise<void> {
+      const type = minutes ? EConvoType.MUTE : EConvoType.UNMUTE;
+      const chosenAt = on.getUniqueMessageTime();
+      const event = { type, chatId, muteFor: minutes, chosenAt };
+      await on.socketService.emitAndWait(EScoketEvents.convoConfig, event);
+      await on.storeMute(chatId, minutes, { chosenAt: String(chosenAt), account });
+    }
+    await pin(ada, chatId, "1");
+    await mute(ada, 480);
+    await eventually(() => chatOn(tablet, chatId)).toMatchObject({
+      chatPinTime: "1",
+      isMuted: true,
+    });
+    await pin(tablet, chatId, "");
+    await mute(tablet, 0);
+    await allTold(tablet);
+    for (const phone of [tablet, ada]) {
+      await eventually(() => chatOn(phone, chatId)).toMatchObject({
+        chatPinTime: "",
+        isMuted: false,
+      });
+    }
   });
 
   test("isn't talked out of what holds by what another did days ago", async () => {

@@ -328,3 +328,28 @@ test("a text that was removed ahead of its chat goes with it on a device that wa
   await bothAreQuiet();
   await eventually(() => stateOn(tablet, chatId)).toMatchObject({ isListed: false, rows: [] });
 });
+
+test.each(Object.entries(ERASURES))(
+  "a device that is killed as it follows an erasure %s goes on with that",
+  async (_, erase) => {
+    const { ada, tablet: first, textsIn, chatId } = await openTwoDevices();
+    let tablet = first;
+    const notes = createChatID(ada.userNumber, ada.userNumber);
+    for (const requests of [1, 4, 10]) {
+      for (const chat of [chatId, notes]) {
+        await write(ada, chat, "gone");
+        await eventually(() => textsIn(tablet, chat)).toEqual(["gone"]);
+      }
+      for (const device of [ada, tablet]) await allTold(device);
+      tablet.device.killAfter(requests);
+      for (const chat of [chatId, notes]) await erase(ada, chat);
+      await allTold(ada);
+      await delay(200);
+      tablet = await tablet.restart();
+      for (const chat of [chatId, notes]) {
+        const isGone = { isListed: false, rows: [] };
+        await eventually(() => stateOn(tablet, chat)).toMatchObject(isGone);
+      }
+    }
+  },
+);

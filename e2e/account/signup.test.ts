@@ -1,10 +1,14 @@
 import { readFile } from "node:fs/promises";
 import { expect, test } from "vitest";
-import { openWorld } from "../harness";
+import { openWorld, type World } from "../harness";
 import type { Phone } from "../harness/phone";
 import { chooseName, enterPin, frontScreen, register, unlock } from "../steps/accounts";
 
 const probe = new URL("../probes/signup.probe.ts", import.meta.url);
+/** Node knows no names under localhost. */
+const fetchStored = ({ server }: World, address: string) =>
+  fetch(server.url + new URL(address).pathname);
+
 const inPage = (phone: Phone) => phone.probe<typeof import("../probes/signup.probe")>();
 
 const FIRST_AVATAR = "src/assets/avatars/AVATAR-10.png";
@@ -22,7 +26,7 @@ async function failsWithoutNetwork(phone: Phone, step: () => Promise<void>): Pro
 }
 
 test("a person signs up although the network fails at every step, and the PIN opens the app", async () => {
-  const world = await openWorld({ probe });
+  const world = await openWorld({ probe, firstVisit: true });
   const phone = await world.phone("phone-a");
 
   await chooseName(phone, "Yarvo fan");
@@ -48,7 +52,7 @@ test("a person signs up although the network fails at every step, and the PIN op
   await failsWithoutNetwork(phone, () => phone.tap("Next"));
   await phone.tap("Next");
   await frontScreen(phone, "messages").waitFor();
-  const stored = await fetch(await inPage(phone).ownPictureAddress());
+  const stored = await fetchStored(world, await inPage(phone).ownPictureAddress());
   expect(Buffer.from(await stored.arrayBuffer()).equals(await readFile(FIRST_AVATAR))).toBe(true);
 
   await phone.hide();
@@ -83,11 +87,11 @@ test("an own photo becomes the profile picture once the server has it, and can b
   await phone.tap("Set");
   await chooser.waitFor({ state: "detached" });
   const address = await ownPictureAddress();
-  expect((await fetch(address)).headers.get("content-type")).toBe("image/jpeg");
+  expect((await fetchStored(world, address)).headers.get("content-type")).toBe("image/jpeg");
 
   await openPictureChooser();
   await phone.tap("Remove picture");
   await chooser.waitFor({ state: "detached" });
   await expect.poll(() => ownPictureAddress()).toBe("");
-  expect((await fetch(address)).status).toBe(404);
+  expect((await fetchStored(world, address)).status).toBe(404);
 });

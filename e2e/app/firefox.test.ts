@@ -11,7 +11,8 @@ beforeEach(({ skip }) => {
 });
 
 test("somebody in Firefox signs up, writes with a friend in Chromium, and comes back", async () => {
-  const world = await openWorld();
+  // Firefox finds the site at no other port than its own.
+  const world = await openWorld({ settings: { publicUrl: null } });
   const [ada, ben] = await Promise.all([
     world.phone("phone-a", { firefox: "ordinary" }),
     world.phone("phone-b"),
@@ -43,7 +44,8 @@ test("somebody in Firefox signs up, writes with a friend in Chromium, and comes 
 });
 
 test("a private window is told that it can't hold an account", async () => {
-  const world = await openWorld();
+  // Firefox finds the site at no other port than its own.
+  const world = await openWorld({ settings: { publicUrl: null } });
   const phone = await world.phone("phone-a", { firefox: "private" });
   await phone.sees(/^This window doesn’t let Yarvo store anything/);
   expect(await phone.page.getByRole("alert").textContent()).not.toMatch(/error/i);

@@ -47,7 +47,7 @@ const loads = (phone: Phone, path: string) =>
   phone.page.evaluate((url) => fetch(url).then(Boolean, () => false), path);
 
 test("once loaded, the app opens without a network and takes a new release at its next start", async () => {
-  const world = await openWorld();
+  const world = await openWorld({ firstVisit: true });
   const phone = await world.phone("phone-a");
   await startPage(phone);
   await expect.poll(() => workerState(phone)).toBe("stored");
@@ -86,7 +86,7 @@ async function compiledBefore(phone: Phone, script: string): Promise<number> {
 }
 
 test("a later start takes up what the browser has compiled before", async () => {
-  const world = await openWorld();
+  const world = await openWorld({ firstVisit: true });
   const phone = await world.phone("phone-a");
   await startPage(phone);
   await expect.poll(() => workerState(phone)).toBe("stored");
@@ -152,7 +152,7 @@ test("whoever taps the update has it at once, with a second window open or witho
 });
 
 test("the sign-up begins ahead of the database, and one visit is enough to see calls, write and send a photo offline", async () => {
-  const world = await openWorld();
+  const world = await openWorld({ firstVisit: true });
   const [ada, ben] = await Promise.all([
     world.phone("phone-a", { path: BLANK_PATH }),
     world.phone("phone-b"),
@@ -241,7 +241,7 @@ test("a file that was asked for on a dead line comes once the line is back", asy
 });
 
 test("the app can be installed and may load nothing from other hosts", async () => {
-  const world = await openWorld();
+  const world = await openWorld({ firstVisit: true });
   const phone = await world.phone("phone-a", { wholeBrowser: true });
   await startPage(phone);
 
@@ -285,7 +285,7 @@ test("a browser that takes no modules for service workers can read ours", async 
 });
 
 test("an iPhone that is too old for some of the scripts is told so by the first", async () => {
-  const world = await openWorld();
+  const world = await openWorld({ firstVisit: true });
   const assets = join(world.siteFolder, "assets");
   const first = (await readdir(assets)).find((name) => /^index-.*\.js$/.test(name)) ?? "";
   // Before iOS 16.4, every regular expression that looks behind is a syntax error.

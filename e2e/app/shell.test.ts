@@ -1,12 +1,13 @@
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
-import { openWorld, type Phone, type World } from "../harness";
+import { openWorld, type Phone, type World, type WorldOptions } from "../harness";
 import type * as Probe from "../probes/shell.probe";
 import { frontScreen, unlock } from "../steps/accounts";
 import { restOf } from "../steps/gestures";
 import { openSettings, settingRow } from "../steps/settings";
 
-const openShell = () => openWorld({ probe: new URL("../probes/shell.probe.ts", import.meta.url) });
+const openShell = (options: WorldOptions = {}) =>
+  openWorld({ probe: new URL("../probes/shell.probe.ts", import.meta.url), ...options });
 const probe = (phone: Phone) => phone.probe<typeof Probe>();
 const pressBack = (phone: Phone) => phone.page.evaluate(() => history.back());
 
@@ -38,7 +39,7 @@ const hasStoredAll = ({ page }: Phone) =>
   });
 
 test("two phones reach the server and keep their data over a restart of phone and server", async () => {
-  const world = await openShell();
+  const world = await openShell({ firstVisit: true });
   const ada = await signedInPhone(world, "phone-a", "Ada");
   const ben = await signedInPhone(world, "phone-b", "Ben");
   const accounts = () => Promise.all([probe(ada).account(), probe(ben).account()]);

@@ -31,12 +31,26 @@ export interface PhoneOptions {
   camera?: string;
   /** For calls: the pitch in Hz that the phone's microphone hears. */
   tone?: number;
+  /** The app's own threads stay apart; the browser around them doesn't. */
+  fewProcesses?: boolean;
+  /** The site's name before ".localhost", if not the phone's own. */
+  host?: string;
   /**
    * Uses Firefox, in this kind of window, in place of Chromium. Of the options above, only size and
    * tour work with it.
    */
   firefox?: "ordinary" | "private";
 }
+
+/** A browser that names features forgets those of its driver, so the last one here is the driver's. */
+const FEATURES = ["NetworkServiceInProcess2", "CDPScreenshotNewSurface"];
+
+/** Each process of a browser costs a fifth of a second to start, and every message between two of them. */
+const FEW_PROCESSES = [
+  "--in-process-gpu",
+  "--renderer-process-limit=1",
+  `--enable-features=${FEATURES.join(",")}`,
+];
 
 const FLAGS = [
   "--disable-gpu",
@@ -65,6 +79,9 @@ function callFlags(profile: string, pitch: number): string[] {
  */
 export const SITE_PORT = 4600;
 
+/** What the server calls itself. A phone keeps addresses of its files, and the stored page allows no others. */
+export const ADDRESS = { publicUrl: `http://localhost:${SITE_PORT}` };
+
 /** A browser of the phone's own, keeping its storage in `profile`. */
 export function launchBrowser(
   profile: string,
@@ -80,6 +97,7 @@ export function launchBrowser(
       options.wholeBrowser || options.notifications ? findChromium() : findLightChromium(),
     args: [
       ...FLAGS,
+      ...(options.fewProcesses ? FEW_PROCESSES : []),
       `--host-resolver-rules=MAP *localhost:${SITE_PORT} 127.0.0.1:${linePort}`,
       ...(options.camera ? [`--use-file-for-fake-video-capture=${options.camera}`] : []),
       ...(tone ? callFlags(profile, tone) : []),

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { resolve } from "node:path";
-import { FRIENDS, keptPath, openKept } from "./kept";
+import { FRIENDS, keptPath, openKept, VISITED } from "./kept";
 import { buildSharedSite } from "./site";
 
 /** Runs once before the browser tests, and makes what most of them begin with. */
@@ -10,6 +10,7 @@ export async function setup(): Promise<void> {
   const files = await readdir("e2e", { recursive: true });
   const probes = files.filter((file) => /(^|\W)probe\.ts$/.test(file));
   await buildSharedSite(probes.map((file) => resolve("e2e", file)));
+  if (!existsSync(keptPath(VISITED) ?? "")) await (await import("./visited")).keepVisited();
   // With them come the server and the browsers, which take seconds to load.
   if (!existsSync(keptPath(FRIENDS) ?? "")) await (await import("../steps/friends")).keepFriends();
 }

@@ -3,14 +3,14 @@ import { createWorld, type World, type WorldOptions } from "./world";
 
 export type { Phone } from "./phone";
 export { BLANK_PATH } from "./site";
-export type { World } from "./world";
+export type { World, WorldOptions } from "./world";
 
 /**
  * A built app and a server for the running test. When the test ends, a console error on any phone
  * fails it, and a failed test leaves a picture of every screen in `.artifacts/screenshots`.
  */
 export async function openWorld(options: WorldOptions = {}): Promise<World> {
-  const world = await createWorld(options);
+  const world = await createWorld({ quickStart: true, ...options });
   onTestFinished(async ({ task }) => {
     const errors = world.phones.flatMap((phone) => phone.errors);
     if (task.result?.state === "fail" || errors.length > 0) {

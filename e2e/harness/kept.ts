@@ -63,6 +63,9 @@ export const keptPath = (name: string): string | undefined =>
 /** What the folder is called from which `openFriends` goes on. */
 export const FRIENDS = "friends";
 
+/** And that of a browser which has stored the app and knows nobody yet. */
+export const VISITED = "visited";
+
 /** Makes a folder unless there is one. Where two begin at once, both make it, and the first to finish wins. */
 export async function makeOnce(folder: string, make: (fresh: string) => Promise<void>) {
   if (existsSync(folder)) return;

@@ -65,7 +65,8 @@ export class Phone {
   ) {
     this.name = name;
     this.profile = profile;
-    this.origin = `http://${name}.localhost:${options.firefox ? line.port : SITE_PORT}`;
+    const port = options.firefox ? line.port : SITE_PORT;
+    this.origin = `http://${options.host ?? name}.localhost:${port}`;
     this.line = line;
     this.#options = options;
     this.#probePath = probePath;

@@ -4,9 +4,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Line, openLine } from "@testing/network/line";
 import { startTestServer, type TestServer } from "@testing/network/server";
-import type { PhoneOptions } from "./browser";
+import { ADDRESS, type PhoneOptions } from "./browser";
+import { keptPath, VISITED } from "./kept";
 import { Phone } from "./phone";
-import { buildSite, type SiteOptions } from "./site";
+import { buildSite, type SiteOptions, usesSharedSite } from "./site";
 
 const DATA = "data";
 
@@ -26,6 +27,10 @@ export interface World {
 export interface WorldOptions extends SiteOptions {
   /** A folder of `saveWorld`: the server and the phones go on from there, each phone once it is switched on. */
   saved?: string;
+  /** Spares the processor what no test is about. New phones have the app stored already, unless `firstVisit`. */
+  quickStart?: boolean;
+  /** New phones begin with an empty browser. */
+  firstVisit?: boolean;
 }
 
 /** What `createWorld` can go on from. The world's phones and its server are off afterwards. */
@@ -43,11 +48,11 @@ export async function createWorld(options: WorldOptions = {}): Promise<World> {
   const folder = await mkdtemp(join(tmpdir(), "yarvo-world-"));
   const siteFolder = join(folder, "site");
   const probePath = await buildSite(siteFolder, options);
-  const { saved } = options;
-  const server = await startTestServer(
-    { siteFolder, ...options.settings },
-    saved && join(saved, DATA),
-  );
+  const { saved, quickStart = false, firstVisit = false } = options;
+  const settings = { ...(quickStart && ADDRESS), ...options.settings };
+  const isAsStored = usesSharedSite(options) && settings.publicUrl === ADDRESS.publicUrl;
+  const visited = quickStart && !firstVisit && isAsStored ? keptPath(VISITED) : undefined;
+  const server = await startTestServer({ siteFolder, ...settings }, saved && join(saved, DATA));
   const phones: Phone[] = [];
   const lines: Line[] = [];
 
@@ -59,9 +64,13 @@ export async function createWorld(options: WorldOptions = {}): Promise<World> {
       const line = await openLine(server.port);
       lines.push(line);
       const profile = join(folder, name);
-      const earlier = saved && join(saved, name);
-      if (earlier && existsSync(earlier)) await cp(earlier, profile, { recursive: true });
-      const phone = new Phone(name, profile, line, phoneOptions, probePath);
+      const own = saved && join(saved, name);
+      const isKept = own !== undefined && existsSync(own);
+      const earlier = isKept ? own : phoneOptions.firefox ? undefined : visited;
+      if (earlier) await cp(earlier, profile, { recursive: true });
+      const host = earlier && !isKept ? VISITED : name;
+      const startOptions = { fewProcesses: quickStart, host, ...phoneOptions };
+      const phone = new Phone(name, profile, line, startOptions, probePath);
       phones.push(phone);
       await phone.start(path);
       return phone;

@@ -18,7 +18,7 @@ async function makeInvitation(phone: Phone): Promise<string> {
 }
 
 test("a link brings a newcomer into a chat, where nothing counts as read behind the lock", async () => {
-  const world = await openWorld();
+  const world = await openWorld({ firstVisit: true });
   const ada = await world.phone("phone-a");
   await register(ada, "Ada");
   const invitation = await makeInvitation(ada);

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { readSettings, type Settings } from "@server/settings";
 import { expect, test } from "vitest";
 import { openWorld } from "../harness";
+import { ADDRESS } from "../harness/browser";
 import type * as GuidesProbe from "../probes/guides.probe";
 import { frontScreen, register } from "../steps/accounts";
 import { fixture } from "../steps/picking";
@@ -13,10 +14,9 @@ const probe = new URL("../probes/guides.probe.ts", import.meta.url);
 test("the videos that the server is given play one at a time", async () => {
   const tutorials: Settings["tutorials"] = [];
   const world = await openWorld({ settings: { tutorials } });
-  // Their addresses hold the server's port, which is known only now.
   const lessons = ["First steps", "A first chat"].map((title, index) => ({
     category: "features",
-    url: `http://localhost:${world.server.port}/lesson${index}.mp4`,
+    url: `${ADDRESS.publicUrl}/lesson${index}.mp4`,
     title,
   }));
   const list = join(world.server.dataFolder, "tutorials.json");

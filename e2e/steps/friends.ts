@@ -2,7 +2,7 @@ import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Locator } from "playwright-core";
 import { openWorld } from "../harness";
-import { type PhoneOptions, SITE_PORT } from "../harness/browser";
+import { ADDRESS, type PhoneOptions } from "../harness/browser";
 import { FRIENDS, keptPath, makeOnce } from "../harness/kept";
 import type { Phone } from "../harness/phone";
 import { type SiteOptions, sharedPathOf } from "../harness/site";
@@ -69,9 +69,6 @@ export interface FriendsOptions extends SiteOptions {
 }
 
 const NUMBERS = "numbers.json";
-
-/** A phone keeps addresses of the server's files, so their server says the same ones each time. */
-const ADDRESS = { publicUrl: `http://localhost:${SITE_PORT}` };
 
 async function saveFriends(folder: string): Promise<void> {
   const world = await createWorld({ settings: ADDRESS });

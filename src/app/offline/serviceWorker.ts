@@ -84,12 +84,15 @@ async function fetchUnlessSilent(path: string): Promise<Response> {
   let timer = setTimeout(() => silence.abort(), SILENCE_MS);
   try {
     const response = await fetch(path, { signal: silence.signal });
-    const reader = response.clone().body?.getReader();
-    while (reader && !(await reader.read()).done) {
+    const reader = response.body?.getReader();
+    if (!reader) return response;
+    const parts: Uint8Array<ArrayBuffer>[] = [];
+    for (let part = await reader.read(); !part.done; part = await reader.read()) {
+      parts.push(part.value);
       clearTimeout(timer);
       timer = setTimeout(() => silence.abort(), SILENCE_MS);
     }
-    return response;
+    return new Response(new Blob(parts), response);
   } finally {
     clearTimeout(timer);
   }

@@ -32,7 +32,10 @@ declare module "@/core/navigation" {
 /** Small codes in a large photo stay readable. */
 const PHOTO_SIDE = 2400;
 
-/** A hand trembles: a code that isn't read for less than this is still in sight. */
+/**
+ * A hand trembles: a code that pictures lack for less than this is still in sight. A slow phone may take as long for
+ * one picture.
+ */
 const OUT_OF_SIGHT_MS = 3000;
 
 type State = "scanning" | "strange" | "taken" | "off";
@@ -58,11 +61,11 @@ function useTaking() {
   const [state, setState] = useState<State>("scanning");
   // The next picture may come before the state is drawn.
   const isTaken = useRef(false);
-  const last = useRef({ text: "", seenAt: 0, isDeclined: false });
+  const last = useRef({ text: "", goneSince: Number.POSITIVE_INFINITY, isDeclined: false });
 
   function resume(isDeclined = false): void {
     isTaken.current = false;
-    last.current = { ...last.current, seenAt: Date.now(), isDeclined };
+    last.current = { ...last.current, goneSince: Number.POSITIVE_INFINITY, isDeclined };
     setState("scanning");
   }
   useLocalEvent(EListners.resumePreview, ({ addingContact, isDeclined }) => {
@@ -74,19 +77,25 @@ function useTaking() {
   function isPassedOver(text: string): boolean {
     const { current } = last;
     const isStillThere =
-      current.isDeclined && text === current.text && Date.now() - current.seenAt < OUT_OF_SIGHT_MS;
-    if (isStillThere) current.seenAt = Date.now();
+      current.isDeclined &&
+      text === current.text &&
+      Date.now() - current.goneSince < OUT_OF_SIGHT_MS;
+    if (isStillThere) current.goneSince = Number.POSITIVE_INFINITY;
     return isStillThere;
+  }
+
+  function noteNothing(): void {
+    last.current.goneSince = Math.min(last.current.goneSince, Date.now());
   }
 
   function take(text: string): void {
     isTaken.current = true;
-    last.current = { text, seenAt: 0, isDeclined: false };
+    last.current = { text, goneSince: Number.POSITIVE_INFINITY, isDeclined: false };
     setState("taken");
     device.vibration.smallVibrate("keyTap");
   }
 
-  return { state, setState, isTaken, isPassedOver, take, resume };
+  return { state, setState, isTaken, isPassedOver, noteNothing, take, resume };
 }
 
 interface ControlsProps {
@@ -126,7 +135,7 @@ function Controls({ state, isVerifying, onResume, onPhoto }: ControlsProps) {
 export function QRCamera({ params }: ScreenProps<"QrCamera">) {
   const isFocused = useIsFocused();
   const leave = useLeave();
-  const { state, setState, isTaken, isPassedOver, take, resume } = useTaking();
+  const { state, setState, isTaken, isPassedOver, noteNothing, take, resume } = useTaking();
 
   async function follow(link: string): Promise<void> {
     take(link);
@@ -178,6 +187,7 @@ export function QRCamera({ params }: ScreenProps<"QrCamera">) {
         <QRScanner
           isActive={isFocused && state !== "off"}
           onScanned={onScanned}
+          onNothing={noteNothing}
           onError={onError}
         />
       }

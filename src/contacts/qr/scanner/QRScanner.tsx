@@ -18,17 +18,18 @@ function followApp(listener: () => void): () => void {
 const isInSight = () =>
   device.appState.current() === "active" && !isAppLocked() && !callState.get().isCallLayerVisible;
 
-interface ScannerProps extends Pick<ScanEvents, "onScanned" | "onError"> {
+interface ScannerProps extends Pick<ScanEvents, "onScanned" | "onNothing" | "onError"> {
   /** The camera is on while this holds and the app is in front, with no call over it. */
   isActive: boolean;
 }
 
 /** The live picture of the camera, as large as whatever it stands in. Reports the codes in sight. */
-export function QRScanner({ isActive, onScanned, onError }: ScannerProps) {
+export function QRScanner({ isActive, onScanned, onNothing, onError }: ScannerProps) {
   const isOn = useSyncExternalStore(followApp, isInSight) && isActive;
   const place = useRef<HTMLDivElement>(null);
   const [isMirrored, setMirrored] = useState<boolean>();
   const tellScanned = useEffectEvent(onScanned);
+  const tellNothing = useEffectEvent(() => onNothing?.());
   const tellError = useEffectEvent(onError);
 
   useEffect(() => {
@@ -36,6 +37,7 @@ export function QRScanner({ isActive, onScanned, onError }: ScannerProps) {
     const stop = startScanning(place.current, {
       onReady: ({ facesPerson }) => setMirrored(facesPerson),
       onScanned: (text) => tellScanned(text),
+      onNothing: () => tellNothing(),
       onError: (error) => tellError(error),
     });
     return () => {

@@ -12,6 +12,8 @@ export interface ScanEvents {
   onReady(camera: LiveCamera): void;
   /** Called again and again, for as long as a code is in sight. */
   onScanned(text: string): void;
+  /** Called for each picture without a code. */
+  onNothing?(): void;
   /** The camera is off. */
   onError(error: unknown): void;
 }
@@ -55,8 +57,12 @@ export function startScanning(place: HTMLElement, events: ScanEvents): () => voi
     events.onReady(camera);
     const view = place.querySelector("video");
     while (!isOver && view) {
-      const text = view.videoWidth ? await reader.read(await createImageBitmap(view)) : "";
-      if (text && !isOver) events.onScanned(text);
+      if (view.videoWidth) {
+        const text = await reader.read(await createImageBitmap(view));
+        if (isOver) return;
+        if (text) events.onScanned(text);
+        else events.onNothing?.();
+      }
       await delay(PAUSE_MS);
     }
   }

@@ -31,7 +31,9 @@ export function ImageCropModal({ picture, frame, callback }: PropsOfModal<"Image
     <div data-theme="dark" className={styles.cropper}>
       <h1 className={styles.title}>{translateText("CROP_PHOTO")}</h1>
       <div className={styles.stage} style={{ "--shape": shape }}>
+        {/* A frame of running dashes would have the whole photo drawn anew sixty times a second. */}
         <ReactCrop
+          className="ReactCrop--no-animate"
           crop={crop}
           keepSelection
           ruleOfThirds={frame !== undefined}

@@ -1,0 +1,34 @@
+import { cp, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { ADDRESS } from "./browser";
+import { keptPath, makeOnce, VISITED } from "./kept";
+import { BLANK_PATH } from "./site";
+import { createWorld } from "./world";
+
+/** A third of what would be copied for each phone, and nothing that is missed. */
+const SPARE = ["Cache", "GPUCache", "DawnGraphiteCache", "DawnWebGPUCache"];
+
+/** By way of the empty page: the app would leave traces of its own, such as the device's name. */
+async function storeApp(folder: string): Promise<void> {
+  const world = await createWorld({ settings: ADDRESS });
+  try {
+    const phone = await world.phone(VISITED, { path: BLANK_PATH });
+    await phone.page.evaluate(async () => {
+      await navigator.serviceWorker.register("/service-worker.js", { type: "module" });
+      await navigator.serviceWorker.ready;
+    });
+    await phone.stop();
+    await cp(phone.profile, folder, { recursive: true });
+    for (const name of SPARE) {
+      await rm(join(folder, "Default", name), { recursive: true, force: true });
+    }
+  } finally {
+    await world.close();
+  }
+}
+
+/** Makes what new phones begin with at a quick start. */
+export async function keepVisited(): Promise<void> {
+  const folder = keptPath(VISITED);
+  if (folder) await makeOnce(folder, storeApp);
+}

@@ -99,9 +99,8 @@ export function createLimiter(
     hold,
     /** Refuses when `key` hasn't `amount` left of its share. */
     check,
-    /** Whether `key` has that much left of its share, or anything at all. */
-    hasLeft: (name: RateName, key: string, amount?: number) =>
-      amount === undefined ? used(name, key) < most(name) : used(name, key, amount) <= most(name),
+    /** Whether `key` has anything left of its share. */
+    hasLeft: (name: RateName, key: string) => used(name, key) < most(name),
     /** Never refuses. What it returns gives the amount back. */
     count,
     /** Checks and counts. What it returns gives the amount back. */

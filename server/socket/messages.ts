@@ -104,15 +104,21 @@ export function erasedUpTo(claimed: number): number {
 /** Ignores a stamp from when this server's clock ran ahead: it would hold for hours against all that follows. */
 export const inForce = (stamp: number): number => (isPlausible(stamp, Date.now()) ? stamp : 0);
 
-/** When something was chosen. Null if it has been chosen anew since. */
+/** When something was chosen that others may set as well. Null if it has been chosen anew since. */
 export function chosenSince(latest = 0, claimed = Number.POSITIVE_INFINITY): number | null {
   const chosenAt = Math.min(claimed, Date.now());
   return chosenAt < inForce(latest) ? null : chosenAt;
 }
 
-/** Refuses an outdated choice, so that a device that was away takes over the newer one. */
-export const chosenLast = (claimed?: number, latest?: number): number =>
-  chosenSince(latest, claimed) ?? refuse("expired");
+/**
+ * The same for what an account settles alone. All phones go by the time that the first has noted, though its clock is a
+ * little ahead, so that counts here too. Refuses an outdated choice, so that a device that was away takes over the
+ * newer one.
+ */
+export function chosenLast(claimed = Date.now(), latest = 0): number {
+  const chosenAt = boundedTime(claimed, Date.now());
+  return chosenAt < inForce(latest) ? refuse("expired") : chosenAt;
+}
 
 const ERASING: readonly string[] = [EMsgTypes.conversationDeleted, EMsgTypes.reversePinTriggered];
 

@@ -55,6 +55,9 @@ function takeOut(hub: Hub, caller: Connection, seat: Seat, writing: Writing): vo
     if (!isOwnWish && group.details.isPublicGroup) {
       hub.store.groups.setMember(group.id, account, { request: "refused" });
     }
+  } else if (isOwnWish && member?.standing === "invited") {
+    // He has left what he was in before, which an admin was quicker to end. His phone would take back the invitation.
+    refuse("expired");
   } else if (hasDeleted && member?.standing === "left") {
     forget(hub, caller, group, account);
   } else if (!isOwnWish && member?.standing === "declined") {

@@ -2,7 +2,6 @@ import { z } from "zod";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
 import { memberFlagsFrom } from "@/wire/records/conversation";
 import { locksSetBy } from "@/wire/socket/chatLocks";
-import { boundedTime } from "@/wire/time";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
@@ -22,7 +21,7 @@ import { admit, findPair, otherDevicesOf, ownDevicesOf, type Pair } from "../gat
 import { flatConversation } from "../greeting";
 import { seatIn } from "../groups/rights";
 import type { Hub } from "../hub";
-import { chosenLast, createdField, inForce, repeatOnOwnDevices } from "../messages";
+import { chosenLast, chosenSince, createdField, repeatOnOwnDevices } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
 import { leftUntilAnswer } from "../rules";
 
@@ -134,9 +133,9 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection): 
 }
 
 function laterTimer(stored: Record<string, unknown>, given: z.infer<typeof timerChoice>) {
-  const { bubbleMessageTimer = 0, timerChosenAt = Number.POSITIVE_INFINITY } = given;
-  const chosenAt = Math.min(timerChosenAt, Date.now());
-  return chosenAt < inForce(Number(stored.timerChosenAt ?? 0))
+  const { bubbleMessageTimer = 0, timerChosenAt } = given;
+  const chosenAt = chosenSince(Number(stored.timerChosenAt ?? 0), timerChosenAt);
+  return chosenAt === null
     ? { bubbleMessageTimer: stored.bubbleMessageTimer, timerChosenAt: stored.timerChosenAt }
     : { bubbleMessageTimer, timerChosenAt: chosenAt };
 }
@@ -223,15 +222,6 @@ function revive(hub: Hub, input: z.infer<typeof revival>, caller: Connection): v
   if (revived) showChat(hub, otherDevicesOf(caller), revived, to);
 }
 
-/**
- * The account's other devices are told the time that the first has noted, though its clock is a little ahead:
- * what they choose after that has to be later on all of them.
- */
-function muteChosenAt(claimed = Date.now(), latest = 0): number {
-  const chosenAt = boundedTime(claimed, Date.now());
-  return chosenAt < inForce(latest) ? refuse("expired") : chosenAt;
-}
-
 function setMute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): void {
   const { type, chatId: id, muteFor = 0 } = input;
   const { account } = caller;
@@ -242,7 +232,7 @@ function setMute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): v
   const mute = {
     mutedAt: isMuted ? Date.now() : null,
     mutedMinutes: isMuted ? muteFor : null,
-    muteChosenAt: muteChosenAt(input.chosenAt, known?.muteChosenAt),
+    muteChosenAt: chosenLast(input.chosenAt, known?.muteChosenAt),
   };
   if (inGroup) hub.store.groups.setMember(id, account, mute);
   else hub.store.conversations.updateMember(id, account, mute);

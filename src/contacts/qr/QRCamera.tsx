@@ -9,7 +9,7 @@ import { verifyFriendsSharedKey } from "@/messaging/keys/verification";
 import { explainCamera } from "@/services/device/permissions";
 import { getURLData } from "@/services/links/invitations";
 import { isOwnInvitation } from "@/services/links/ownLinks";
-import { processing } from "@/services/pickers/choose";
+import { reading } from "@/services/pickers/choose";
 import { browseImages } from "@/services/pickers/photos";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
@@ -53,7 +53,7 @@ async function verdictOn(text: string, userNumber: string): Promise<Verdict> {
 /** Empty for a photo without a code; nothing if none was chosen or readable. */
 async function textInPhoto(): Promise<string | undefined> {
   const photo = await browseImages({ longestSide: PHOTO_SIDE });
-  return photo && processing("photo", () => readPhotoCode(photo.file));
+  return photo && reading("photo", () => readPhotoCode(photo.file));
 }
 
 /** One code is taken at a time. */

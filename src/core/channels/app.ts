@@ -22,7 +22,7 @@ export interface ActionSheetRequest {
   onActionSheetClose?(): void;
 }
 
-interface SpinnerRequest {
+export interface SpinnerRequest {
   show?: boolean;
   text?: string;
   color?: string;

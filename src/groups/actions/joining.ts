@@ -1,5 +1,7 @@
 /** What somebody does who isn't in the group yet, or not as an admin. */
 import { inBackground } from "@/core/debugLog";
+import { dbService } from "@/db";
+import { inChatOrder } from "@/messaging/arrivals/order";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { usersOf } from "@/wire/records/conversation";
 import { checkAndRestoreSharedKey } from "../keys/groupKeys";
@@ -50,12 +52,17 @@ export async function askToJoin(groupId: string): Promise<void> {
 
 /** A person who knew the group by its link alone loses sight of it with his request. */
 export async function withdrawRequest(groupId: string): Promise<void> {
-  const { account, group } = await requireGroup(groupId);
+  const { account } = await requireGroup(groupId);
   await askOfServer(EGroupEvents.CANCEL_PENDING_INVITE, { groupId });
-  if ([...usersOf(group), ...group.removedRequests].includes(account)) {
-    const pendingRequests = excluding(group.pendingRequests, account);
-    await storeGroupFields(group, { pendingRequests }, account);
-  } else await removeGroup(groupId, account);
+  // Behind what came before the answer: an admin may just have let him in.
+  await inChatOrder(groupId, async () => {
+    const group = await dbService.getConversationsbyId(groupId, account);
+    if (!group) return;
+    if ([...usersOf(group), ...group.removedRequests].includes(account)) {
+      const pendingRequests = excluding(group.pendingRequests, account);
+      await storeGroupFields(group, { pendingRequests }, account);
+    } else await removeGroup(groupId, account);
+  });
 }
 
 /** Whether one wants to be an admin. Either way the question goes from the chat. */

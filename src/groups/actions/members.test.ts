@@ -1,6 +1,6 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { holdAnswer } from "@testing/phones/answers";
-import { caughtUp, eventually } from "@testing/phones/chatting";
+import { allTold, caughtUp, eventually } from "@testing/phones/chatting";
 import {
   groupOn,
   historyOn,
@@ -224,6 +224,58 @@ test.each(["a member", "somebody who has left", "somebody who came by the link"]
     expect(await groupOn(leaver, groupId)).toBeNull();
   },
 );
+
+test.each([
+  {
+    what: "withdraws the request that has just been granted",
+    isAsking: true,
+    his: (dan: Member, groupId: string) => dan.groupActions.withdrawRequest(groupId),
+    hers: (ada: Member, groupId: string, dan: string) => ada.groupActions.grant(groupId, [dan]),
+    standing: "member",
+  },
+  {
+    what: "leaves when he has just been put out and invited again",
+    isAsking: false,
+    his: (dan: Member, groupId: string) => dan.groupActions.leave(groupId),
+    async hers(ada: Member, groupId: string, dan: string) {
+      await ada.groupActions.removeMember(groupId, dan);
+      await ada.groupActions.invite(groupId, [dan]);
+    },
+    standing: "invited",
+  },
+])("whoever $what is $standing on his phone too", async ({ isAsking, his, hers, standing }) => {
+  const { server, members, groupId } = await joinedGroup("Ada");
+  const [ada] = members;
+  const dan = await openMember(server, "Dan");
+  const { userNumber } = dan;
+  await befriend(ada, dan);
+  if (isAsking) {
+    await dan.checkGroupLinkValidOrNot(await ada.groupActions.resetLink(groupId));
+    await dan.groupActions.askToJoin(groupId);
+  } else {
+    await ada.groupActions.invite(groupId, [userNumber]);
+    await joinWhenInvited(dan, groupId);
+  }
+  const standingOn = (phone: Member) => async () => {
+    const group = await groupOn(phone, groupId);
+    return group && groupStanding(group, userNumber);
+  };
+  await eventually(standingOn(ada)).toBe(isAsking ? "asking" : "member");
+
+  const letOut = dan.line.hold("up");
+  const letIn = dan.line.hold("down");
+  const done = his(dan, groupId);
+  await delay(100);
+  await hers(ada, groupId, userNumber);
+  letOut();
+  await delay(200);
+  letIn();
+  await done;
+  for (const phone of [ada, dan]) await allTold(phone);
+  for (const phone of [ada, dan]) await caughtUp(server, phone);
+  await delay(500);
+  for (const phone of [ada, dan]) expect(await standingOn(phone)()).toBe(standing);
+});
 
 test("whoever went, or was put out, while a phone was away learns it there though the group has ended since", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben");

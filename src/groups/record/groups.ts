@@ -184,6 +184,8 @@ async function sayWhyItWent(ending: Ending, groupName: string, admin: string): P
 
 /** What was asked about the group until it has gone would bring it back. */
 export async function removeGroup(groupId: string, account: string): Promise<void> {
+  // Another account of this phone may be in the group as well.
+  assertSignedIn(account);
   words.noteChange(nameIn(account, groupId));
   await corvelService.deleteSingleChat({ chatId: groupId });
   words.noteChange(nameIn(account, groupId));

@@ -1,9 +1,8 @@
 import { EListners } from "@/core/channels";
+import type { SpinnerRequest } from "@/core/channels/app";
 import { emitLocalEvent } from "@/core/events";
 
-export function showMainSpinner(
-  state: boolean | { show: boolean; text?: string; color?: string; onCancel?: () => void },
-): void {
+export function showMainSpinner(state: boolean | SpinnerRequest): void {
   emitLocalEvent(EListners.spinnerListner, state);
 }
 

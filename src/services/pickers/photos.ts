@@ -11,7 +11,7 @@ import {
   type ScaledPicture,
 } from "@/device";
 import { UnreadableMediaError } from "@/device/errors";
-import { chooseFiles, processing, reading, refuse } from "./choose";
+import { chooseFiles, reading, refuse } from "./choose";
 
 declare module "@/core/modals" {
   interface ModalProps {
@@ -97,7 +97,7 @@ export interface Framing {
 }
 
 const drawn = (file: Blob, options: ResizeOptions) =>
-  processing("photo", () => device.pictures.scale(file, options));
+  reading("photo", () => device.pictures.scale(file, options));
 
 /** Opens the cropper. `undefined` when the person cancels, or has been told of a failure. */
 export async function cropImageonEdit(

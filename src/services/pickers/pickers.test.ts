@@ -10,7 +10,7 @@ import { UnreadableMediaError } from "@/device/errors";
 import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
 import { chooseFiles } from "./choose";
 import { openDocumentDirectory } from "./documents";
-import { browseMultipleImages } from "./photos";
+import { browseImages, browseMultipleImages } from "./photos";
 import { browseVideosFromGallery } from "./videos";
 
 let phone: MemoryDevice;
@@ -93,13 +93,18 @@ test("a photo that can't be read is said, and costs none of the others", async (
   expect(told()).toMatch(/read that photo/);
 });
 
-test("who picks a video on a slow line can go on without it", async () => {
-  phone.answers.pickedFiles = [fileOf("a.mp4")];
+test.each<[string, () => Promise<unknown>]>([
+  ["a video", browseVideosFromGallery],
+  ["photos", browseMultipleImages],
+  ["a photo", browseImages],
+])("who picks %s on a slow line can go on without", async (_, pick) => {
+  phone.answers.pickedFiles = [fileOf("a")];
   phone.videos.getVideoMetaData = () => new Promise(() => {});
+  phone.pictures.scale = () => new Promise(() => {});
   const { heardOn } = await watchOutputs();
   const spinner = heardOn(EListners.spinnerListner);
 
-  const picking = browseVideosFromGallery();
+  const picking = pick();
   await vi.waitFor(() => expect(spinner).toHaveLength(1));
   const [request] = spinner;
   if (typeof request === "object") request.onCancel?.();

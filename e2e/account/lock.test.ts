@@ -64,9 +64,14 @@ test("nothing under the lock can be reached, and it is back the moment the app i
   // Nobody else gets to finish what its owner has begun.
   await page.keyboard.type(PIN.slice(0, 3));
   await phone.sees("Digits entered: 3 of 4");
+  // Nor does anybody else choose that the owner's next PIN leaves the phone open.
+  const dontAsk = page.getByRole("switch", { checked: true });
+  await page.getByRole("switch").click();
+  await dontAsk.waitFor();
   await phone.hide();
   await phone.bringBack();
   await phone.sees("Digits entered: 0 of 4");
+  expect(await dontAsk.count()).toBe(0);
 
   // A small phone on its side, less the browser's bars.
   await page.setViewportSize({ width: 640, height: 300 });

@@ -6,7 +6,7 @@ export async function signUp(userName: string): Promise<string> {
   const { device } = await import("@/device");
   const { pinFields } = await import("@/services/security/ownPin");
   const { getNewUpdateFetchDetails } = await import("@/services/server/updates");
-  const { setDontAskChoice } = await import("@/services/security/skipWindow");
+  const { setDontAskChoice } = await import("@/services/security/dontAsk");
   const phone = { ...(await loadLowerFloors()), device };
   const { userNumber, pin } = await register(phone, { userName });
   await phone.corvelService.set({ ...(await pinFields([...pin])), isLoggedIn: true });

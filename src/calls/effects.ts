@@ -3,7 +3,7 @@
  * ends with the call.
  */
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
+import { plainAlerts } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { EListners, type IncomingCallData } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
@@ -96,7 +96,7 @@ function react(before: Call | null, now: Call | null): void {
   callKeepService.EndCall();
   emitModalData("AvailableMediaModal", false);
   if (now.end === "missed") tellOfMissedCall(now);
-  if (now.end === "noMedia") alertService.show(translateText("CALL_MEDIA_UNAVAILABLE"));
+  if (now.end === "noMedia") plainAlerts.show(translateText("CALL_MEDIA_UNAVAILABLE"));
   if (!SILENT.includes(now.end)) void playEndBusySound(BUSY.includes(now.end));
 }
 
@@ -110,6 +110,6 @@ export function followCalls(): void {
     react(last?.key === now?.key ? last : null, now);
   });
   device.callMedia.onAudioRoutesChanged(callKeepService.followRoutes);
-  // The other side hears nothing, while the call looks as ever.
-  device.callMedia.onMediaLost(() => alertService.show(translateText("CALL_MEDIA_UNAVAILABLE")));
+  // The other side hears nothing, while the call looks as ever. It may go on at the lock.
+  device.callMedia.onMediaLost(() => plainAlerts.show(translateText("CALL_MEDIA_UNAVAILABLE")));
 }

@@ -9,7 +9,7 @@ import {
   showMessage,
   toastRequest,
 } from "./alerts";
-import { setPinLockShown } from "./appLock";
+import { setConcealing, setPinLockShown } from "./appLock";
 
 function press(text: string): void {
   const request = alertRequests.get().at(-1);
@@ -42,6 +42,15 @@ test("dismissing everything says no, and leaves nobody waiting and nothing to re
   alertService.dismissAll();
   expect(await answers).toEqual([false, undefined]);
   expect(toastRequest.get()).toBeUndefined();
+});
+
+test("a reverse PIN that was entered on another device leaves nothing to read here either", async () => {
+  showMessage("Forwarded to Ada", "success");
+  const answer = alertService.ask({ message: "Block Ada?" });
+  setConcealing(true);
+  expect([alertRequests.get(), toastRequest.get()]).toEqual([[], undefined]);
+  expect(await answer).toBe(false);
+  setConcealing(false);
 });
 
 test("at a lock nobody reads what the account has to say, and its owner does once he is back", () => {

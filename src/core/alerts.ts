@@ -1,6 +1,6 @@
 import { device } from "@/device";
 import { ExpectedError } from "@/wire/expected";
-import { isShut, subscribeToLock } from "./appLock";
+import { isShut, onConcealingBegun, subscribeToLock } from "./appLock";
 import { createStore } from "./createStore";
 import { translateText } from "./texts";
 
@@ -192,6 +192,9 @@ export const alertService = {
   dismissAll,
   invalidate,
 };
+
+// The reverse PIN may have been entered on another device, with this one open.
+onConcealingBegun(() => dismissAll());
 
 /** For words that name nobody. A lock, and a page that stands in its place, show no others. */
 export const plainAlerts = {

@@ -1,6 +1,5 @@
 import { globalState } from "@/core/globalState";
 import { durationText, translateText } from "@/core/texts";
-import { getDontAskChoice, setDontAskChoice } from "@/services/security/skipWindow";
 import { SwitchComponent } from "@/ui/kit/fields/SwitchComponent";
 import styles from "./PinPanel.module.css";
 
@@ -10,8 +9,13 @@ function offer(): string {
   return translateText("DONT_ASK_PIN_FOR_3_HOURS", duration);
 }
 
-/** The choice takes effect with the next PIN that is accepted. */
-export function DontAskSwitch() {
+interface DontAskSwitchProps {
+  isOn: boolean;
+  onChange: (isOn: boolean) => void;
+}
+
+/** The choice takes effect, and is kept, with the next PIN that is accepted. */
+export function DontAskSwitch({ isOn, onChange }: DontAskSwitchProps) {
   return (
     <div className={styles.dontAsk} data-testid="defaultPinInnerComponent_View_5">
       <div className="grow" data-testid="defaultPinInnerComponent_View_6">
@@ -22,8 +26,9 @@ export function DontAskSwitch() {
       </div>
       <SwitchComponent
         label={offer()}
-        defaultValue={getDontAskChoice()}
-        callback={setDontAskChoice}
+        controlled
+        defaultValue={isOn}
+        callback={onChange}
         data-testid="defaultPinInnerComponent_View_7"
       />
     </div>

@@ -5,8 +5,8 @@ import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
+import { getDontAskChoice } from "@/services/security/dontAsk";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
-import { getDontAskChoice } from "@/services/security/skipWindow";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { classNames } from "@/ui/kit/classNames";
@@ -19,6 +19,7 @@ import styles from "./PinPanel.module.css";
 import { PinPanelBar, type PinPanelBarProps } from "./PinPanelBar";
 import { PinWrongAttemptText } from "./PinWrongAttemptText";
 import { usePinEntry } from "./usePinEntry";
+import { useWhenLeft } from "./useWhenLeft";
 
 export interface PinPanelHandle {
   _clearPin(): void;
@@ -73,7 +74,11 @@ export function PinPanel({ ref, pinLength = globalState.digitPin, ...props }: Pi
   const otherLength = length === 4 ? 6 : 4;
   const [isPinReplaced, setPinReplaced] = useState(false);
 
-  const entry = usePinEntry(length, (pin) => props.pinCallback(pin, getDontAskChoice()));
+  const [dontAsk, setDontAsk] = useState(getDontAskChoice);
+  // Whoever finds the locked phone could otherwise have its owner's next PIN leave it open.
+  useWhenLeft(() => setDontAsk(getDontAskChoice()));
+
+  const entry = usePinEntry(length, (pin) => props.pinCallback(pin, dontAsk));
   useImperativeHandle(ref, () => ({
     _clearPin: entry.clear,
     press: (key) => (key === "delete" ? entry.removeLast() : entry.add(key)),
@@ -125,7 +130,7 @@ export function PinPanel({ ref, pinLength = globalState.digitPin, ...props }: Pi
           </AppButton>
         )}
       </div>
-      {!props.hideDontAsk && <DontAskSwitch />}
+      {!props.hideDontAsk && <DontAskSwitch isOn={dontAsk} onChange={setDontAsk} />}
       <NumPadKeybaord
         digitCallback={entry.add}
         backspaceCallback={entry.removeLast}

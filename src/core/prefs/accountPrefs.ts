@@ -13,6 +13,7 @@ export const accountPrefs = {
   ),
   /** The window in which the PIN is not asked for. */
   pinDisabled: ofAccount("pinDisabled_{account}", plain(record), "itself"),
+  DONT_ASK_PIN: ofAccount("DONT_ASK_PIN_{account}", plain(flag(true))),
   enableDebugLogs: ofAccount("{account}_enableDebugLogs", plain(flag())),
   /** The `soundID` of the message tone. */
   ANDROID_NOTIFICATION_SOUND: ofAccount(

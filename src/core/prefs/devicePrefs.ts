@@ -45,7 +45,7 @@ export const devicePrefs = {
   isPinVerificationNeeded: ofDevice("isPinVerificationNeeded", plain(flag())),
   isDecoyModeEnabled: ofDevice("isDecoyModeEnabled", plain(flag())),
   hideInActiveView: ofDevice("hideInActiveView", plain(flag())),
-  /** Whether "Don't ask again" is ticked at the lock. */
+  /** Whether "Don't ask again" is ticked at the lock, for an account without a `DONT_ASK_PIN` of its own. */
   isPinDisabledByMe: ofDevice("isPinDisabledByMe", plain(flag(true))),
   /** Hours. */
   disablePinDuration: ofDevice("disablePinDuration", plain(integer(12))),

@@ -28,6 +28,7 @@ import { whenStartedUp } from "@/core/state/startedUp";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
 import { realPinEntered } from "../erasing/deadline";
+import { setDontAskChoice } from "../security/dontAsk";
 import {
   beginWarningsAnew,
   countGuess,
@@ -105,6 +106,7 @@ function open(account: string, { pin, dontAsk, isLeft }: Entry, resume: () => vo
   if (isSigningOut() || currentUserNumber() !== account) return REFUSED;
   // The server has said meanwhile that this is no longer the account's PIN.
   if (globalState.isPinChanged) return REFUSED;
+  setDontAskChoice(dontAsk);
   if (dontAsk) inBackground("Opening the skip window", openSkipWindow());
   if (isLeft() && !isUnlockWaived()) return REFUSED;
   openChats(account, pin);

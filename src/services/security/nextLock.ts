@@ -8,6 +8,7 @@ import { globalState } from "@/core/globalState";
 import { prefService, prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
+import { getDontAskChoice } from "./dontAsk";
 import { ownPin } from "./ownPin";
 
 const NEVER = Number.MAX_SAFE_INTEGER;
@@ -47,7 +48,7 @@ export function noteNextLock(): void {
   if (!kept.html) return;
   const next = {
     dueFrom: looksTheSame(kept) ? dueFrom() : NEVER,
-    isDontAskOn: prefs.isPinDisabledByMe.get(),
+    isDontAskOn: getDontAskChoice(),
   };
   if (next.dueFrom !== kept.dueFrom || next.isDontAskOn !== kept.isDontAskOn) keepLock(next);
 }

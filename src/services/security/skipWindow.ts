@@ -9,6 +9,7 @@ import { emitLocalEvent, subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
+import { setDontAskChoice } from "./dontAsk";
 import { skipWindowEnd } from "./nextLock";
 
 /** A clock that falls by more was set back. */
@@ -80,15 +81,6 @@ function checkAgainstServer(): void {
 /** Once, before the first connection. */
 export function listenForServerTime(): void {
   subscribeTo(EListners.serverTimeTold, checkAgainstServer);
-}
-
-/** How the don't-ask switch stands: on, until the person turns it off. */
-export function getDontAskChoice(): boolean {
-  return prefs.isPinDisabledByMe.get();
-}
-
-export function setDontAskChoice(isOn: boolean): void {
-  prefs.isPinDisabledByMe.set(isOn);
 }
 
 /** For a person who wants the PIN asked for at each return, or needs it to be. */

@@ -2,7 +2,8 @@ import { alertService } from "@/core/alerts";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
-import { getDontAskChoice, stopSkippingPin } from "@/services/security/skipWindow";
+import { getDontAskChoice } from "@/services/security/dontAsk";
+import { stopSkippingPin } from "@/services/security/skipWindow";
 
 /**
  * Where no lock appears nobody can enter a decoy PIN: a person who has just set one is offered the

@@ -39,6 +39,7 @@ export function ActionSheetHost() {
     setRequest(next);
   });
   useLocalEvent(EListners.closeAllModals, () => close());
+  useLocalEvent(EListners.reverseOrDecoyEnabled, () => close());
   useLocalEvent(EListners.appStateListner, (state) => state === "background" && close());
   if (!request) return null;
 

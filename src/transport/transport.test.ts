@@ -123,7 +123,7 @@ describe("the connection", () => {
   it("signs out, and says why, once the password has been changed elsewhere", async () => {
     const load = () => import("@/core/alerts");
     const ada = await openMessenger(server, "Ada", { connect: false, load });
-    const shown = vi.spyOn(ada.alertService, "show");
+    const shown = vi.spyOn(ada.plainAlerts, "show");
     await ada.corvelService.set({ password: "0".repeat(64), authTokenRefreshDate: "1" });
     await expect(ada.transport.InitSocket()).rejects.toThrow();
     // This very phone might be changing the password.

@@ -28,7 +28,10 @@ test("a new key is told of even if it doesn't open, but not if it can't be store
     const lines = await historyOn(ada, groupId);
     return lines.filter(({ type }) => type === EGroupTypes.KEY_CHANGED).length;
   };
-  const keyInUse = async () => (await ada.dbService.getConversationsbyId(groupId))?.publicKey;
+  const record = () => ada.dbService.getConversationsbyId(groupId);
+  const keyInUse = async () => (await record())?.publicKey;
+  // Its first key comes in the background.
+  await eventually(record).toMatchObject({ sharedKey: expect.stringMatching(/./) });
 
   expect(await linesAfter({ key: "sealed for somebody else", publicKey: "other" })).toBe(1);
   expect(await keyInUse()).not.toBe("other");

@@ -66,6 +66,7 @@ export async function firstUserRecord(account: NewAccount, authToken: string): P
     messageNotificationAlertType: "banner",
     hideDS: true,
     hideQuon: true,
+    callingMedium: callingMedium(),
     syncFriends: true,
   };
 }

@@ -73,6 +73,14 @@ test("the server knows a newcomer's language at once, since a code may be mailed
   await expect.poll(known).toBe("de");
 });
 
+test("a newcomer's next start places calls in the way that the server was told", async () => {
+  const phone = await newPhone();
+  await phone.signUp(phone.choices);
+  await phone.corvelService.init();
+  const { callingMedium } = server.store.accounts.get(phone.choices.userNumber).profile;
+  expect(phone.corvelService.get()).toMatchObject({ callingMedium });
+});
+
 test("the account that was signed in is left, and nothing of it is taken over", async () => {
   const phone = await newPhone();
   await register(phone, { userName: "Before" });

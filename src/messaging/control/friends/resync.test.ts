@@ -66,9 +66,12 @@ test("friends for whom the phone has no space are asked for again", async () => 
   const ada = await openMessenger(server, "Ada", {
     load: async () => ({ ...(await load()), ...(await import("@/core/prefs")) }),
   });
+  const progress = ada.prefs.REQUIRE_FRIENDS_V8.of(ada.userNumber);
+  // The connection has asked for the list too, and notes at its end that it has come.
+  await eventually(async () => progress.get()).toMatchObject({ syncCompletion: true });
   server.store.accounts.create("300000009", ada.publicKey, { userName: "Friend" });
   server.store.contacts.befriend(ada.userNumber, "300000009", "Friend");
-  ada.prefs.REQUIRE_FRIENDS_V8.of(ada.userNumber).remove();
+  progress.remove();
   const store = vi.spyOn(ada.dbService, "storeFriendAnswer");
   store.mockRejectedValueOnce(new DOMException("Full", "QuotaExceededError"));
   for (const _run of [1, 2]) await ada.messagesService.friendsOnSocketSync();

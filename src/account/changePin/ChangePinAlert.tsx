@@ -9,6 +9,7 @@ import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { useBusy } from "@/ui/kit/useBusy";
 import { useBackHandler } from "@/ui/shell/navigation/place";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import { passwordDigest } from "@/wire/digest";
@@ -32,7 +33,7 @@ declare module "@/core/modals" {
 /** Has the server check the account's password, before a forgotten PIN is replaced. */
 export function ChangePinAlert({ callBack, ...props }: PropsOfModal<"ChangePinAlert">) {
   const [password, setPassword] = useState("");
-  const [isBusy, setBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
   const isStillHere = useStillHere();
   useBackHandler(() => {
     callBack("close");
@@ -41,7 +42,6 @@ export function ChangePinAlert({ callBack, ...props }: PropsOfModal<"ChangePinAl
 
   async function verify(): Promise<void> {
     if (!password.trim()) return plainAlerts.show(translateText("ALERT6"));
-    setBusy(true);
     try {
       const userNumber = (props.userNumber ?? currentUserNumber()).trim();
       const Password = await passwordDigest(userNumber, password);
@@ -53,15 +53,13 @@ export function ChangePinAlert({ callBack, ...props }: PropsOfModal<"ChangePinAl
       else plainAlerts.show(limitText(reply.data) ?? translateText("ALERT31"));
     } catch (error) {
       alertFailure("Checking the password", error);
-    } finally {
-      setBusy(false);
     }
   }
 
   return (
     <Screen>
       <SettingHeaderComponent hideBorder onBack={() => callBack("close")} />
-      <EntryPage isComplete isBusy={isBusy} onContinue={() => void verify()}>
+      <EntryPage isComplete isBusy={isBusy} onContinue={() => void whileBusy(verify)}>
         <QuestionPicture icon="RequirePassword" />
         <h1>{translateText("ENTER_YOUR_PASSWORD")}</h1>
         <p className={styles.explanation}>

@@ -10,6 +10,7 @@ import { translateText } from "@/core/texts";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { useBusy } from "@/ui/kit/useBusy";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
@@ -68,19 +69,17 @@ function PasswordForm({ showForgotOption, fromLoginIDScreen, skip }: PasswordFor
   // Not followed, so that the page doesn't change as soon as the password is added.
   const [hasPassword, setHasPassword] = useState(ownsPassword);
   const [entries, setEntries] = useState({ current: "", password: "", repeated: "" });
-  const [isBusy, setBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
 
   async function save(): Promise<void> {
-    setBusy(true);
     const problem = entryProblem(entries);
     if (problem) {
-      setBusy(false);
       // The server may have taken a password whose answer was lost.
       setHasPassword(ownsPassword());
       return alertService.show(translateText(problem));
     }
-    const { isChanged, text } = await changePassword(entries.password, entries.current);
-    setBusy(false);
+    const change = () => changePassword(entries.password, entries.current);
+    const { isChanged, text } = await whileBusy(change);
     alertService.show(text);
     // A page that was skipped meanwhile has taken the screens below along already.
     if (!isChanged || !isStillHere()) return;

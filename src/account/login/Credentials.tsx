@@ -7,6 +7,7 @@ import { withMainSpinner } from "@/services/device/spinner";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import type { AvatarOwner } from "@/ui/kit/avatar/avatarRules";
 import { Screen } from "@/ui/kit/frame/Screen";
+import { useBusy } from "@/ui/kit/useBusy";
 import { useBackHandler } from "@/ui/shell/navigation/place";
 import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
 import { PinScreen } from "../lock/PinScreen";
@@ -34,7 +35,7 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
   const [pinLength, setPinLength] = useState(account.pinLength);
   const [password, setPassword] = useState("");
   const [warning, setWarning] = useState<WrongAttemptInfo>();
-  const [isBusy, setBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
   const panel = useRef<PinPanelHandle>(null);
 
   async function confirmDeviceChange(other: OtherDevice): Promise<void> {
@@ -46,9 +47,7 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
   }
 
   async function run(step: () => Promise<Outcome>): Promise<void> {
-    setBusy(true);
-    const outcome = await step();
-    setBusy(false);
+    const outcome = await whileBusy(step);
     switch (outcome.kind) {
       case "signedIn":
         return;

@@ -10,6 +10,7 @@ import { hideYarvoSplash } from "@/services/device/surface";
 import { addScreenLogToServer } from "@/services/server/activity";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen } from "@/ui/kit/frame/Screen";
+import { useBusy } from "@/ui/kit/useBusy";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
@@ -52,7 +53,7 @@ export function LoginNumber({ params = {} }: ScreenProps<"loginNumberScreen">) {
   const [isOpeningGiven, setOpeningGiven] = useState(given !== undefined);
   const [isLoginWithLoginId, setLoginWithLoginId] = useState(false);
   const [typed, setTyped] = useState(params.userNumber ?? "");
-  const [isBusy, setBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
   const [account, setAccount] = useState<FoundAccount>();
   const leave = useLeave();
   const isStillHere = useStillHere();
@@ -88,9 +89,8 @@ export function LoginNumber({ params = {} }: ScreenProps<"loginNumberScreen">) {
   useEffect(() => open(), []);
 
   async function loginSelector(): Promise<void> {
-    setBusy(true);
-    const check = await (isLoginWithLoginId ? loginWithLoginID(typed) : onLogin(typed));
-    setBusy(false);
+    const find = isLoginWithLoginId ? loginWithLoginID : onLogin;
+    const check = await whileBusy(() => find(typed));
     if (check.kind !== "found") return plainAlerts.show(check.text);
     dismissKeyboard();
     setAccount(check.account);

@@ -7,6 +7,7 @@ import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { useBusy } from "@/ui/kit/useBusy";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
@@ -38,13 +39,11 @@ export function RecoverLoginIDScreen({ params = {} }: ScreenProps<"RecoverLoginI
   const [present] = useState(() => corvelService.get().userLoginID ?? "");
   const [isEditing, setEditing] = useState(!present);
   const { check, onChange } = useLoginIdCheck();
-  const [isBusy, setBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
   const isStillHere = useStillHere();
 
   async function save(): Promise<void> {
-    setBusy(true);
-    const problem = await saveLoginId(check.accepted);
-    setBusy(false);
+    const problem = await whileBusy(() => saveLoginId(check.accepted));
     if (problem) return alertService.show(problem);
     callback?.();
     if (!isStillHere()) return;

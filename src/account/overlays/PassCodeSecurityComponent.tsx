@@ -16,13 +16,13 @@ import { verifyPassCode } from "./passwordLock";
 function PasswordView() {
   const [quon] = useState(currentUserNumber);
   const [password, setPassword] = useState("");
-  const [isBusy, startCheck] = useBusy();
+  const [isBusy, whileBusy] = useBusy();
   const isComplete = password.trim() !== "";
   useWhenLeft(() => setPassword(""));
 
   function submit(event: FormEvent): void {
     event.preventDefault();
-    if (isComplete && !isBusy) startCheck(() => verifyPassCode(typed(password)));
+    if (isComplete && !isBusy) void whileBusy(() => verifyPassCode(typed(password)));
   }
 
   return (

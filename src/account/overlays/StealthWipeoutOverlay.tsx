@@ -10,7 +10,7 @@ import styles from "./overlays.module.css";
 import { isReaching, onTryAgain } from "./stealthCheck";
 
 function NoNetworkView() {
-  const [isTrying, startTrying] = useBusy();
+  const [isTrying, whileTrying] = useBusy();
   const isConnecting = useStore(isReaching) || isTrying;
   return (
     <Screen background="lock" className={styles.page}>
@@ -21,7 +21,7 @@ function NoNetworkView() {
           <h1>{translateText(isConnecting ? "CONNECTING" : "NO_NETWORK_TITLE")}</h1>
           <p>{translateText("NO_NETWORK_DESCRIPTINO")}</p>
         </div>
-        <AppButton showLoader={isConnecting} onClick={() => startTrying(onTryAgain)}>
+        <AppButton showLoader={isConnecting} onClick={() => void whileTrying(onTryAgain)}>
           {translateText("TRY_AGAIN")}
         </AppButton>
       </div>

@@ -1,6 +1,7 @@
 import { useRef, useState } from "react";
 import { plainAlerts } from "@/core/alerts";
 import { translateText } from "@/core/texts";
+import { useBusy } from "@/ui/kit/useBusy";
 import styles from "../login/login.module.css";
 import { EntryPage } from "../login/pages/EntryPage";
 import { QuestionPicture } from "../widgets/QuestionPicture";
@@ -22,17 +23,15 @@ interface CodePageProps {
 /** Takes the code that was mailed. Its last character has it checked. */
 export function CodePage({ isByPhone, destination, check, onAccepted, mail }: CodePageProps) {
   const [code, setCode] = useState("");
-  const [isBusy, setBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
   // A code serves once: checked twice at the same time, it would be refused after it was accepted.
   const isChecking = useRef(false);
 
   async function submit(text: string): Promise<void> {
     if (isChecking.current) return;
     isChecking.current = true;
-    setBusy(true);
-    const answer = await check(text);
+    const answer = await whileBusy(() => check(text));
     isChecking.current = false;
-    setBusy(false);
     if (answer.kind === "ok") return onAccepted?.();
     plainAlerts.show(answer.text);
     if (answer.kind === "refused") setCode("");

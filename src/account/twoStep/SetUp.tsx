@@ -4,6 +4,7 @@ import { translateText } from "@/core/texts";
 import { emailIn } from "@/services/checks/emails";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { useBusy } from "@/ui/kit/useBusy";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import styles from "../login/login.module.css";
 import { EntryPage } from "../login/pages/EntryPage";
@@ -21,14 +22,12 @@ interface AddressPageProps {
 
 function AddressPage({ onMailed }: AddressPageProps) {
   const [typed, setTyped] = useState("");
-  const [isBusy, setBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
 
   async function askForCode(): Promise<void> {
     const email = emailIn(typed);
     if (!EMAIL.test(email)) return alertService.show(translateText("ALERT33"));
-    setBusy(true);
-    const answer = await mailSetUpCode(email);
-    setBusy(false);
+    const answer = await whileBusy(() => mailSetUpCode(email));
     if (answer.kind === "ok") onMailed(email);
     else alertService.show(answer.text);
   }

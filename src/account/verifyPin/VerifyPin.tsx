@@ -10,6 +10,7 @@ import { hideYarvoSplash } from "@/services/device/surface";
 import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
 import { followServer } from "@/services/session/serverCopy";
 import { Spinner } from "@/ui/kit/layers/Spinner";
+import { useBusy } from "@/ui/kit/useBusy";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { LockedCall } from "../lock/LockedCall";
@@ -58,7 +59,7 @@ function ServerCheck(params: VerifyPinParams) {
   const [warning, setWarning] = useState<WrongAttemptInfo | undefined>(() =>
     wrongAttemptInfo(corvelService.get().wrongCount ?? 0),
   );
-  const [isBusy, setBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
   // Its owner, who is back at his phone, may have another PIN than the one that was chosen there.
   const { isPinUnconfirmed } = useOwnRecord();
   const panel = useRef<PinPanelHandle>(null);
@@ -71,9 +72,7 @@ function ServerCheck(params: VerifyPinParams) {
   }, []);
 
   async function submit(pin: Typed): Promise<void> {
-    setBusy(true);
-    const verdict = await checkPin(pin, purpose);
-    setBusy(false);
+    const verdict = await whileBusy(() => checkPin(pin, purpose));
     if (verdict.kind === "accepted") return;
     if (verdict.kind === "refused") {
       plainAlerts.show(verdict.text);

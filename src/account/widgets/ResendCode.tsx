@@ -3,6 +3,7 @@ import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { useBusy } from "@/ui/kit/useBusy";
 import { useCountdown } from "@/ui/kit/useCountdown";
 
 const PAUSE_MS = 90_000;
@@ -15,18 +16,19 @@ interface ResendProps {
 /** Asks for another code, as often as is allowed and some time after the last one. */
 export function ResendCode({ onResend }: ResendProps) {
   const [sent, setSent] = useState(() => ({ at: getAccurateTime(), again: 0 }));
-  const [isBusy, setBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
   const timeLeft = useCountdown(sent.at + PAUSE_MS);
   const isUsedUp = sent.again >= globalState.resendCount;
 
   async function resend(): Promise<void> {
-    setBusy(true);
     if (await onResend()) setSent({ at: getAccurateTime(), again: sent.again + 1 });
-    setBusy(false);
   }
 
   return (
-    <TextButton disabled={isBusy || timeLeft !== "" || isUsedUp} onClick={() => void resend()}>
+    <TextButton
+      disabled={isBusy || timeLeft !== "" || isUsedUp}
+      onClick={() => void whileBusy(resend)}
+    >
       {timeLeft ? translateText("RESEND_IN", timeLeft) : translateText("RESEND")}
     </TextButton>
   );

@@ -12,7 +12,7 @@ import styles from "./invite.module.css";
 const onGoBack = () => navigationEmit({ type: "poptotop" });
 
 export function NoContactsModal() {
-  const [isSharing, startSharing] = useBusy();
+  const [isSharing, whileSharing] = useBusy();
   return (
     <Screen>
       <SettingHeaderComponent
@@ -31,7 +31,7 @@ export function NoContactsModal() {
           iconName="Link"
           isIconRight
           showLoader={isSharing}
-          onClick={() => startSharing(createShareUrl)}
+          onClick={() => void whileSharing(createShareUrl)}
         >
           {translateText("INVITE_FRIENDS")}
         </AppButton>

@@ -1,14 +1,14 @@
 import { useState } from "react";
 
 /**
- * Whether the work is still going on, and what begins it. React's own actions aren't used: until one has ended, nothing
- * shows that is drawn at a low priority, wherever that is.
+ * Whether work is going on, and what runs it and hands on its answer. React's own actions aren't
+ * used: until one has ended, nothing shows that is drawn at a low priority, wherever that is.
  */
-export function useBusy(): [isBusy: boolean, start: (work: () => Promise<unknown>) => void] {
+export function useBusy(): [isBusy: boolean, whileBusy: <T>(work: () => Promise<T>) => Promise<T>] {
   const [isBusy, setBusy] = useState(false);
-  function start(work: () => Promise<unknown>): void {
+  function whileBusy<T>(work: () => Promise<T>): Promise<T> {
     setBusy(true);
-    void work().finally(() => setBusy(false));
+    return work().finally(() => setBusy(false));
   }
-  return [isBusy, start];
+  return [isBusy, whileBusy];
 }

@@ -7,6 +7,7 @@ import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { NumberBoxes } from "@/ui/kit/fields/NumberBoxes";
 import { takeFocus } from "@/ui/kit/layers/focus";
+import { useBusy } from "@/ui/kit/useBusy";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import { isUserNumber, maskedNumber } from "@/wire/numbers";
 import styles from "../../login/login.module.css";
@@ -35,7 +36,7 @@ interface NumberProps {
 
 export function EnterNumber({ defaultQuon, typed = "", onFound }: NumberProps) {
   const [number, setNumber] = useState(defaultQuon ?? typed);
-  const [isBusy, setBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
   const isStillHere = useStillHere();
 
   async function findOptions(): Promise<void> {
@@ -51,19 +52,20 @@ export function EnterNumber({ defaultQuon, typed = "", onFound }: NumberProps) {
   }
 
   async function goOn(): Promise<void> {
-    setBusy(true);
     try {
       await findOptions();
     } catch (error) {
       const tell = isStillHere() ? alertFailure : logFailure;
       tell("Asking for the ways of recovery", error);
-    } finally {
-      setBusy(false);
     }
   }
 
   return (
-    <EntryPage isComplete={isUserNumber(number)} isBusy={isBusy} onContinue={() => void goOn()}>
+    <EntryPage
+      isComplete={isUserNumber(number)}
+      isBusy={isBusy}
+      onContinue={() => void whileBusy(goOn)}
+    >
       <QuestionPicture icon="ChangePassword" />
       <h1>{translateText("RECOVER_YOUR_YARVO_PASSWORD")}</h1>
       <p className={styles.explanation}>

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { plainAlerts } from "@/core/alerts";
 import { translateText } from "@/core/texts";
+import { useBusy } from "@/ui/kit/useBusy";
 import styles from "../../login/login.module.css";
 import { useFocusedField } from "../../login/pages/AccountPages";
 import { EntryPage } from "../../login/pages/EntryPage";
@@ -20,14 +21,12 @@ interface NewPasswordProps {
 export function NewPassword({ userNumber, token, onChanged, onExpired }: NewPasswordProps) {
   const [entered, setEntered] = useState("");
   const [repeated, setRepeated] = useState("");
-  const [isBusy, setBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
 
   async function save(): Promise<void> {
     const problem = newPasswordProblem(entered, repeated);
     if (problem) return plainAlerts.show(translateText(problem));
-    setBusy(true);
-    const change = await setForgottenPassword(userNumber, token, entered);
-    setBusy(false);
+    const change = await whileBusy(() => setForgottenPassword(userNumber, token, entered));
     if (change.kind === "changed") return onChanged(entered);
     plainAlerts.show(change.text);
     if (change.kind === "expired") onExpired();

@@ -1,5 +1,6 @@
-import { useRef, useState } from "react";
+import { useRef } from "react";
 import { plainAlerts } from "@/core/alerts";
+import { useBusy } from "@/ui/kit/useBusy";
 import { useLeave } from "@/ui/shell/navigation/place";
 import { useStillHere } from "@/ui/shell/navigation/useStillHere";
 import type { Verdict } from "./prove";
@@ -10,17 +11,15 @@ import type { Verdict } from "./prove";
  */
 export function useProof<Won>(callback: (won: Won) => void) {
   const leave = useLeave();
-  const [isBusy, setBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
   const isTaken = useRef(false);
   const isStillHere = useStillHere();
 
   async function submit(prove: () => Promise<Verdict<Won>>): Promise<void> {
     if (isTaken.current) return;
     isTaken.current = true;
-    setBusy(true);
-    const verdict = await prove();
+    const verdict = await whileBusy(prove);
     isTaken.current = false;
-    setBusy(false);
     if (!isStillHere()) return;
     if (verdict.kind !== "failed") leave?.();
     if (verdict.kind === "proven") callback(verdict.won);

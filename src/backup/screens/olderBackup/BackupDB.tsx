@@ -9,6 +9,7 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Block } from "@/ui/kit/rows/SettingListItem";
+import { useBusy } from "@/ui/kit/useBusy";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { CustomPromptForBackupAccount } from "./CustomPromptForBackupAccount";
@@ -52,7 +53,7 @@ export function BackupDB({ params: { backUpQuon } }: ScreenProps<"BackupDB">) {
   const [isAsking, setIsAsking] = useState(false);
   const [password, setPassword] = useState("");
   const [confirmPassword, setConfirmPassword] = useState("");
-  const [isBusy, setIsBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
 
   function ask(next: typeof step): void {
     setStep(next);
@@ -70,15 +71,12 @@ export function BackupDB({ params: { backUpQuon } }: ScreenProps<"BackupDB">) {
   }
 
   async function submit(): Promise<void> {
-    setIsBusy(true);
     try {
       if (step === "backup") return await handleSubmit();
       const end = await restoreBackup(backUpQuon, password);
       alertService.show(endOf(end), { title: translateText("BACKUP_DB_RESTORE") });
     } catch (error) {
       alertFailure("Saving a backup's password", error, translateText("SOMETHING_WENT_WRONG"));
-    } finally {
-      setIsBusy(false);
     }
   }
 
@@ -129,7 +127,7 @@ export function BackupDB({ params: { backUpQuon } }: ScreenProps<"BackupDB">) {
         showConfirmPassword={step === "backup"}
         isBusy={isBusy}
         onCancel={() => setIsAsking(false)}
-        onSubmit={() => inBackground("Answering the password prompt", submit())}
+        onSubmit={() => inBackground("Answering the password prompt", whileBusy(submit))}
       />
     </Screen>
   );

@@ -14,6 +14,7 @@ import { sharePicture } from "@/services/links/sharing";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
+import { useBusy } from "@/ui/kit/useBusy";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { PhraseGrid } from "./PhraseGrid";
@@ -50,15 +51,12 @@ type NewPhraseProps = ScreenProps<"CreateBackupPhraseScreen"> & { phrase: readon
 
 function NewPhrase({ params, phrase }: NewPhraseProps) {
   const leave = useLeave();
-  const [isSaving, setIsSaving] = useState(false);
+  const [isSaving, whileSaving] = useBusy();
   const name = `Yarvo_recovery_${currentUserNumber()}`;
   const words = phrase.join(" ");
 
-  async function save(work: () => Promise<unknown>): Promise<void> {
-    setIsSaving(true);
-    await tolerate("Saving a recovery phrase", work());
-    setIsSaving(false);
-  }
+  const save = (work: () => Promise<unknown>) =>
+    whileSaving(() => tolerate("Saving a recovery phrase", work()));
 
   const savePicture = () =>
     save(async () => {

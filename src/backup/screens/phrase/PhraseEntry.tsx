@@ -6,6 +6,7 @@ import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
+import { useBusy } from "@/ui/kit/useBusy";
 import { showBackupApiError } from "../errors";
 import { isWholePhrase, PhraseInput } from "./PhraseInput";
 import { PhrasePage } from "./PhrasePage";
@@ -23,7 +24,7 @@ interface PhraseEntryProps {
 /** Where the PIN doesn't open the account's stored key, the recovery phrase does. */
 export function PhraseEntry({ onBack, onOpened, onExhausted }: PhraseEntryProps) {
   const [typed, setTyped] = useState("");
-  const [isBusy, setIsBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
   const [failures, setFailures] = useState(0);
 
   async function recover(): Promise<unknown> {
@@ -52,13 +53,7 @@ export function PhraseEntry({ onBack, onOpened, onExhausted }: PhraseEntryProps)
       canGoOn={isWholePhrase(typed)}
       isBusy={isBusy}
       onBack={onBack}
-      onContinue={() => {
-        setIsBusy(true);
-        inBackground(
-          "Opening a backup",
-          recover().finally(() => setIsBusy(false)),
-        );
-      }}
+      onContinue={() => inBackground("Opening a backup", whileBusy(recover))}
     >
       <PhraseInput value={typed} onChange={setTyped} editable={!isBusy} />
     </PhrasePage>

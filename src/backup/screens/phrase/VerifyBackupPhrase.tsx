@@ -8,6 +8,7 @@ import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { navigationEmit } from "@/core/navigation";
 import { type TextKey, translateText } from "@/core/texts";
+import { useBusy } from "@/ui/kit/useBusy";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { showBackupApiError } from "../errors";
@@ -37,7 +38,7 @@ function PhraseCheck({ params }: ScreenProps<"VerifyBackupPhraseScreen">) {
   const leave = useLeave();
   const { phrase, settings, callBack } = params;
   const [typed, setTyped] = useState("");
-  const [isBusy, setIsBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
 
   async function confirm(): Promise<void> {
     const account = currentUserNumber();
@@ -65,10 +66,7 @@ function PhraseCheck({ params }: ScreenProps<"VerifyBackupPhraseScreen">) {
       canGoOn={isWholePhrase(typed)}
       isBusy={isBusy}
       onBack={leave}
-      onContinue={() => {
-        setIsBusy(true);
-        void confirm().finally(() => setIsBusy(false));
-      }}
+      onContinue={() => void whileBusy(confirm)}
     >
       <PhraseInput value={typed} onChange={setTyped} editable={!isBusy} />
     </PhrasePage>

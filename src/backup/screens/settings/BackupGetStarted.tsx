@@ -1,10 +1,10 @@
-import { useState } from "react";
 import { currentUserNumber } from "@/core/account";
 import { requireSocketConnection } from "@/core/server/connection";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { ScrollArea } from "@/ui/kit/frame/Screen";
 import { Engraving } from "@/ui/kit/marks/Engraving";
+import { useBusy } from "@/ui/kit/useBusy";
 import { findKeys } from "../setUp";
 import styles from "./settings.module.css";
 
@@ -16,16 +16,11 @@ const PARAGRAPHS = [
 
 /** `onReady` is called when the account's keys can be used at once. */
 export function BackupGetStarted({ onReady }: { onReady(): void }) {
-  const [isBusy, setIsBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
 
   async function start(): Promise<void> {
     if (!requireSocketConnection()) return;
-    setIsBusy(true);
-    try {
-      if (await findKeys(currentUserNumber())) onReady();
-    } finally {
-      setIsBusy(false);
-    }
+    if (await findKeys(currentUserNumber())) onReady();
   }
 
   return (
@@ -41,7 +36,7 @@ export function BackupGetStarted({ onReady }: { onReady(): void }) {
       <AppButton
         data-testid="getStartedBackup_Pressable_start"
         showLoader={isBusy}
-        onClick={() => void start()}
+        onClick={() => void whileBusy(start)}
       >
         {translateText("BACKUP_GETSTARTED_BUTTON")}
       </AppButton>

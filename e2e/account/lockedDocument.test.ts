@@ -5,7 +5,7 @@ import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "../harness";
 import { register, unlock } from "../steps/accounts";
 import { callScreen, callsOn, openCallers } from "../steps/calls";
-import { chatScreen, messageField, messageRow, openChat } from "../steps/chats";
+import { chatScreen, messageField, messageRow, openChat, switchOfflineLock } from "../steps/chats";
 import { addFriend } from "../steps/friends";
 import { fixture, pick } from "../steps/picking";
 import { openSettings, settingsList } from "../steps/settings";
@@ -59,6 +59,7 @@ test("a lock leaves nothing of the account in the document, and all is back wher
   await settingsList(ada).evaluate((list) => list.scrollTo({ top: 150 }));
   expect(await depth()).toBe(150);
   await openChat(ada, "Benjamin");
+  await switchOfflineLock(ada);
   await messageField(ada).fill("marzipan, as a draft");
   await messageRow(ada, "marzipan 20").scrollIntoViewIfNeeded();
   const place = () =>
@@ -78,6 +79,15 @@ test("a lock leaves nothing of the account in the document, and all is back wher
   await expect.poll(place).toBe(before);
   expect(await messageField(ada).inputValue()).toBe("marzipan, as a draft");
   await expect.poll(depth).toBe(150);
+
+  await ada.hide();
+  await ada.cutNetwork();
+  await ada.bringBack();
+  await unlock(ada);
+  await ada.sees("Offline lock is on");
+  expect(await everywhere(ada)).not.toContain("marzipan");
+  await ada.restoreNetwork();
+  await expect.poll(place).toBe(before);
 });
 
 /** Runs in the page, ahead of all that is its own. Notes what stands in the document if only for a moment. */

@@ -63,6 +63,11 @@ test("a new phone has nothing of the account until the mailed code is given", as
   await messageRow(ben, "Still here").waitFor();
 
   const firstCode = await world.server.lastMailedCode();
+  await fresh.cutNetwork();
+  await fresh.restart();
+  // The page says that a code was sent.
+  await dismiss(fresh, "Couldn’t reach the server");
+  await fresh.restoreNetwork();
   await fresh.restart();
   await codePage(fresh).waitFor();
   await expect.poll(world.server.lastMailedCode).not.toBe(firstCode);

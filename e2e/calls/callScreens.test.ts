@@ -17,7 +17,7 @@ import {
 } from "../steps/chats";
 import { openContacts } from "../steps/friends";
 import { hasRecorded } from "../steps/media";
-import { dismiss } from "../steps/settings";
+import { dismiss, returnWith, setDecoyPin } from "../steps/settings";
 
 /** Pictures that move, wherever on the screen they are. */
 const moving = (phone: Phone, within: string) =>
@@ -148,7 +148,9 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   await dismiss(ben, "Delete the selected calls?", "Delete");
   await ben.sees("Your calls will be listed here");
 
-  // The notice comes at once, while his fingers are on the number pad.
+  // The notice comes at once, while his fingers are on the number pad, also where that has opened a decoy.
+  await setDecoyPin(ben, "1112");
+  await returnWith(ben, "1112");
   await ben.hide();
   await ben.bringBack();
   await ada.tap("Voice call");

@@ -8,6 +8,7 @@ import {
   messageRow,
   openChat,
   openProfile,
+  switchOfflineLock,
   write,
 } from "../steps/chats";
 import { openFriends } from "../steps/friends";
@@ -22,14 +23,6 @@ async function twoOpenChats() {
   });
   await Promise.all([openChat(friends.ada, "Ben"), openChat(friends.ben, "Ada")]);
   return friends;
-}
-
-async function switchOfflineLock(phone: Phone): Promise<void> {
-  const profile = await openProfile(phone);
-  await profile.getByRole("button", { name: "Offline lock" }).click();
-  await phone.page.getByRole("switch", { name: "Offline lock" }).click();
-  await phone.tap("Save");
-  await leaveProfile(phone);
 }
 
 function isInView(phone: Phone, text: string): Promise<boolean> {
@@ -81,7 +74,7 @@ test("a chat is searched, locked while offline, and locked by a screenshot", asy
   await media.getByRole("button", { name: "Back" }).click();
   await leaveProfile(ben);
   await ben.sees("Offline lock is on");
-  expect(await isInView(ben, "Which key")).toBe(false);
+  expect(await ben.page.content()).not.toContain("Which key");
   await ben.restoreNetwork();
   await ben.noLongerSees("Offline lock is on");
   await switchOfflineLock(ada);

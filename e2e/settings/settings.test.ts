@@ -9,6 +9,7 @@ import {
   openSetting,
   openSettings,
   returnWith,
+  setDecoyPin,
   settingsList as settings,
   switchAccount,
 } from "../steps/settings";
@@ -48,6 +49,13 @@ test("a new PIN holds at the lock, after a restart and at the next sign-in", asy
   await signIn(phone, number, NEW_PIN);
 });
 
+/** What the lock says when somebody comes back to the app. */
+async function readLock(phone: Phone): Promise<string> {
+  await phone.hide();
+  await phone.bringBack();
+  return phone.page.getByTestId("pinComponent_View_1").innerText();
+}
+
 test("neither the decoy PIN nor a second account shows anything of the first", async () => {
   const DECOY = "1112";
   const world = await openWorld();
@@ -85,7 +93,8 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
   await answer(phone, "Confirm your decoy PIN", DECOY);
   await phone.sees("Change decoy PIN");
 
-  await returnWith(phone, DECOY);
+  const lock = await readLock(phone);
+  await unlock(phone, DECOY);
   await expectNoTraceOfBenedict();
   await openSettings(phone);
   expect(await settings(phone).textContent()).not.toMatch(/PIN|Switch account/);
@@ -96,7 +105,10 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
   await openNotificationStyles();
   const ticked = styles().filter({ has: phone.page.locator("svg") });
   expect(await ticked.innerText()).toBe("Banner and sound");
-  await returnWith(phone, PIN);
+  expect(await readLock(phone)).toBe(lock);
+  await phone.tap("Forgot PIN?");
+  await dismiss(phone, "this account has none");
+  await unlock(phone);
   await phone.sees("Benedict");
 
   await openSetting(phone, "Switch account");
@@ -188,4 +200,35 @@ test("whoever holds the open phone needs its PIN to end the question for the pas
   await enterPin(phone);
   await expect.poll(() => question.isChecked()).toBe(false);
   expect(isAsked()).toBe(false);
+});
+
+test("whoever holds the open phone needs its PIN to take the decoy and the reverse PIN from its owner", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  const number = await register(phone, "Ada");
+  await setDecoyPin(phone, "1112");
+  await frontScreen(phone, "DecoyPin").getByTestId("back").click();
+  await openSetting(phone, "Reverse PIN");
+  await phone.page.getByRole("switch", { name: "Reverse PIN" }).click();
+  await phone.tap("Confirm");
+  await phone.sees("Before you turn it on");
+  await phone.tap("Confirm");
+  await expect.poll(() => phone.page.getByRole("switch").isChecked()).toBe(true);
+  await frontScreen(phone, "reversePin").getByTestId("back").click();
+
+  for (const { name, route, answer, field } of [
+    { name: "Reverse PIN", route: "reversePin", answer: "Confirm", field: "isReversePinEnabled" },
+    { name: "Decoy PIN", route: "DecoyPin", answer: "Turn off", field: "isEnticeKey" },
+  ] as const) {
+    const isSet = () => world.server.store.accounts.get(number).profile[field];
+    await openSetting(phone, name);
+    const page = frontScreen(phone, route);
+    await page.getByRole("switch", { name }).click();
+    await dismiss(phone, "It will count as a wrong PIN", answer);
+    await frontScreen(phone, "verifyPin").waitFor();
+    expect(isSet()).toBe(true);
+    await enterPin(phone);
+    await expect.poll(isSet).toBe(false);
+    await page.getByTestId("back").click();
+  }
 });

@@ -47,6 +47,15 @@ export async function leaveProfile(phone: Phone): Promise<void> {
   await profile.waitFor({ state: "detached" });
 }
 
+/** In the open chat, where it then holds for both. */
+export async function switchOfflineLock(phone: Phone): Promise<void> {
+  const profile = await openProfile(phone);
+  await profile.getByRole("button", { name: "Offline lock" }).click();
+  await phone.page.getByRole("switch", { name: "Offline lock" }).click();
+  await phone.tap("Save");
+  await leaveProfile(phone);
+}
+
 /**
  * Presses the next banner, or a button in it, as soon as a finger could. Begin it before what brings the
  * banner: that stays for four seconds, in which a busy machine may not get round to a press from outside.

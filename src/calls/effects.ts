@@ -4,7 +4,7 @@
  */
 import { currentUserNumber } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
-import { isConcealing } from "@/core/appLock";
+import { isEmptyAppOpen } from "@/core/appLock";
 import { EListners, type IncomingCallData } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
@@ -50,7 +50,7 @@ function ring(isRinging: boolean): void {
 /** The lock tells of a call without saying whose it is. In a decoy nobody may hear of it. */
 export function ringBehindLock(call: IncomingCallData): void {
   const isWaitingHere = () => callState.get().isIncomingCallData === call;
-  if (isConcealing() || !isWaitingHere()) return;
+  if (isEmptyAppOpen() || !isWaitingHere()) return;
   ring(true);
   const { id, friendId: to } = call;
   callSignalEmitter.onConfigChange({ id, action: ECallConfigEventAction.callUiShowed, to });

@@ -250,11 +250,14 @@ export function setHeldUp(isHeld: boolean): void {
 /** The reverse PIN conceals too, but has yet to tell the friends. */
 let isByDecoy = false;
 
+/** Whoever looks at the empty app may hear of nothing real. Its lock is the same as any other. */
+export const isEmptyAppOpen = (): boolean => isConcealing() && !isAppLocked();
+
 /**
  * Whoever uses a decoy's empty app isn't seen online in its owner's name, whatever he does there. At the lock the
  * phone is online, as ever.
  */
-export const isDecoyOpen = (): boolean => isConcealing() && isByDecoy && !isAppLocked();
+export const isDecoyOpen = (): boolean => isByDecoy && isEmptyAppOpen();
 
 /** While concealing, whoever uses the app hasn't entered the real PIN. */
 export function setConcealing(isOn: boolean, by?: "decoy"): void {

@@ -1,4 +1,3 @@
-import { isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { useStore } from "@/core/createStore";
 import { emitLocalEvent } from "@/core/events";
@@ -37,7 +36,7 @@ export function LockedCall() {
   const waiting = useStore(callState, (state) => state.isIncomingCallData);
   const isInCall = useIsInCall();
   if (isInCall) return <EndCallButton />;
-  if (!waiting || isConcealing()) return null;
+  if (!waiting) return null;
   return (
     <p role="alert" className={styles.ringing}>
       <Icon name={waiting.isAudioCall ? "Call" : "VideoCall"} />

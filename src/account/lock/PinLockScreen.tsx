@@ -1,5 +1,4 @@
 import { useEffectEvent, useLayoutEffect, useRef, useState } from "react";
-import { isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
@@ -8,7 +7,7 @@ import { globalState } from "@/core/globalState";
 import { whenStartedUp } from "@/core/state/startedUp";
 import { translateText } from "@/core/texts";
 import type { Typed } from "@/core/typed";
-import { handlePinCallback } from "@/services/lock/lock";
+import { handlePinCallback, leaveDecoy } from "@/services/lock/lock";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { AccountPill } from "./AccountPill";
@@ -41,7 +40,6 @@ export function PinLockScreen() {
     const { userName, userNumber, imageUrl, thumbLocalUrl } = corvelService.get();
     return { userName, userNumber, imageUrl, thumbLocalUrl };
   });
-  const [offersRecovery] = useState(() => !isConcealing());
   const [expected, setExpected] = useState(expectedPin);
   const [wrongAttempt, setWrongAttempt] = useState<WrongAttemptInfo>();
   const [isSigningOut, setSigningOut] = useState(false);
@@ -68,7 +66,7 @@ export function PinLockScreen() {
 
   async function recover(): Promise<void> {
     await whenStartedUp();
-    recoverPin(goOnAfterRecovery);
+    if (await leaveDecoy()) recoverPin(goOnAfterRecovery);
   }
 
   async function submit(pin: Typed, dontAsk: boolean): Promise<void> {
@@ -98,7 +96,7 @@ export function PinLockScreen() {
         wrongAttempt={wrongAttempt}
         signOut={() => inBackground("Signing out", signOut())}
         hideForgotPin
-        forceForgotPinCallback={offersRecovery ? () => void recover() : undefined}
+        forceForgotPinCallback={() => inBackground("Recovering the PIN", recover())}
       >
         <AccountPill user={user} />
         <div>

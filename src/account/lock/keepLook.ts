@@ -1,4 +1,3 @@
-import { isConcealing } from "@/core/appLock";
 import { keepLock, runningRelease } from "@/core/earlyPad";
 import { isLineTaken } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
@@ -56,8 +55,8 @@ function anonymous(lock: HTMLElement): HTMLElement {
 /** For the next start, which shows it until the lock is there. */
 export function keepLookOf(screen: HTMLElement | null, digits: number): void {
   const lock = screen?.closest<HTMLElement>('[role="dialog"]');
-  // A call has its own parts there, also while it waits, and an account that conceals lacks one.
-  if (!lock || isLineTaken() || isConcealing()) return;
+  // A call has its own parts there, also while it waits.
+  if (!lock || isLineTaken()) return;
   const copy = anonymous(lock);
   const { dataset, lang } = document.documentElement;
   const counts = Array.from({ length: digits + 1 }, (_, filled) =>

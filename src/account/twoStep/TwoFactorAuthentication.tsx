@@ -1,5 +1,7 @@
 import { useEffect, useRef, useState } from "react";
-import { isConcealing, isPinOwed, useIsConcealing } from "@/core/appLock";
+import { plainAlerts } from "@/core/alerts";
+import { isCodeOwed, isConcealing, isPinOwed, useIsConcealing } from "@/core/appLock";
+import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService, useOwnRecord } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
@@ -24,6 +26,13 @@ declare module "@/core/navigation" {
   }
 }
 
+/** The page says that a code was sent. */
+async function mailFirstCode(): Promise<void> {
+  const isSameAccount = watchAccount();
+  const answer = await mailSignInCode();
+  if (answer.kind !== "ok" && isSameAccount() && isCodeOwed()) plainAlerts.show(answer.text);
+}
+
 /** As at a start: it may be the owner who is back, and who knows nothing of a new PIN. */
 function askForPinAnew(): void {
   if (corvelService.get().isPinUnconfirmed && !isConcealing()) askForPinOfQuickLogin();
@@ -40,7 +49,7 @@ function SecondStep() {
   useEffect(() => {
     // This page leads on, and not the lock.
     globalState.isMovedForward = true;
-    void mailSignInCode();
+    void mailFirstCode();
     const stops = [
       device.appState.onChange(() => {
         wasLeft.current = true;

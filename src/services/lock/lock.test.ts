@@ -147,6 +147,21 @@ describe("what an entry means", () => {
     await eventually(isDecoyOnServer).toBe(false);
   });
 
+  test("a forgotten PIN leads out of the decoy behind its lock, but not while that is being opened", async () => {
+    const { ada } = await chatting();
+    await switchOnDecoyPin(ada);
+    await enter(ada, DECOY_PIN);
+    const opened = enter(ada, DECOY_PIN);
+    expect([await ada.leaveDecoy(), await opened]).toEqual([false, true]);
+    expect([ada.isAppLocked(), ada.isConcealing()]).toEqual([false, true]);
+
+    ada.checkSixDigit();
+    expect(await ada.leaveDecoy()).toBe(true);
+    expect([ada.isAppLocked(), ada.isConcealing()]).toEqual([true, false]);
+    await enter(ada, PIN);
+    expect(ada.navigations.at(-1)).toMatchObject({ params: { chats: [{}] } });
+  });
+
   test("the decoy has nothing to say of real work that fails, but for a dead line", async () => {
     const ada = await openGuardedWith(await openServer(), async () => ({
       ...(await load()),

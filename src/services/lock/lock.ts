@@ -154,7 +154,7 @@ async function takeEntry(entry: Entry): Promise<EntryOutcome> {
   }
   if (guess) await tolerate("Taking the attempt back", guess.takeBack());
   if (code === "undecided") return REFUSED;
-  return isConcealing() ? showEmptyApp(account, entry) : unlock(account, entry);
+  return code === "empty_app" ? showEmptyApp(account, entry) : unlock(account, entry);
 }
 
 /** Takes a complete entry. `dontAsk` opens the skip window if it is the real PIN. Never rejects. */
@@ -169,6 +169,19 @@ export function handlePinCallback(pin: Typed, dontAsk = false): Promise<EntryOut
 
 /** Resolves once no entry is being judged. */
 export const entriesJudged = () => inTurn("lock", async () => {});
+
+/**
+ * For whoever has forgotten the PIN at the lock of a decoy, which reaches no server. False if a PIN has lifted that
+ * lock meanwhile.
+ */
+export async function leaveDecoy(): Promise<boolean> {
+  if (!isConcealing()) return true;
+  const { stopConcealing } = await whatFollows();
+  return inTurn("lock", async () => {
+    if (globalState.showedPinModal) stopConcealing();
+    return globalState.showedPinModal;
+  });
+}
 
 /** Without a `reason`, the account has been signed out for the wrong PIN, or the app was left. */
 type Proof = { isRight: true } | { isRight: false; reason?: string };

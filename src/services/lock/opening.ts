@@ -2,6 +2,6 @@
 export { dbService } from "@/db";
 export { passesAsPin } from "../security/concealment";
 export { settleTypedPin } from "../security/secretChange";
-export { openRealApp, verifySecurityPIN } from "../security/verifyPin";
+export { openRealApp, stopConcealing, verifySecurityPIN } from "../security/verifyPin";
 export { signOutForLockout } from "../session/signOut";
 export { resumeAfterUnlock } from "./afterUnlock";

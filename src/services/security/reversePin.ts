@@ -21,8 +21,11 @@ import { sendUnsentProtections, unsentProtections } from "./protections";
 const SERVER_WAIT_MS = 3000;
 
 export interface PinCheckResult {
-  /** "undecided": nothing opens and no attempt is counted; the person has been told why. */
-  code: "move_forward" | "invalid_pin" | "undecided";
+  /**
+   * "empty_app": it was a decoy, whatever happens before the lock lifts. "undecided": nothing opens and no attempt
+   * is counted; the person has been told why.
+   */
+  code: "move_forward" | "empty_app" | "invalid_pin" | "undecided";
 }
 
 function noticeFields(account: string, stamp = getUniqueMessageTime()) {
@@ -178,5 +181,5 @@ export async function applyRversePin({
   await tellOf(upTo, account);
   if (currentUserNumber() !== account) return { code: "undecided" };
   await openEmptyApp(target);
-  return { code: "move_forward" };
+  return { code: "empty_app" };
 }

@@ -82,19 +82,23 @@ function reloadShownContent(): Promise<unknown> {
   return Promise.all([dbService.getAndDispatchContacts(), recountBadges()]);
 }
 
+/** Behind the lock the account is as after a restart: the next PIN leads to its chat list, or to the decoy's. */
+export function stopConcealing(): void {
+  if (!isConcealing()) return;
+  setConcealing(false);
+  globalState.isMovedForward = false;
+  socketEmitter({ type: "initSocket", payload: { initSocket: true, checkForConnection: true } });
+  inBackground("Loading what was concealed", reloadShownContent());
+}
+
 /** Leads to where the person was, or to the chat list. The lock is the caller's. */
 export async function openRealApp(): Promise<void> {
   const user = corvelService.get();
   const target = targetFor(user);
   const marked = getReversePinApplied();
-  const wasConcealing = isConcealing();
-  setConcealing(false);
-  if (wasConcealing) {
-    socketEmitter({ type: "initSocket", payload: { initSocket: true, checkForConnection: true } });
-    inBackground("Loading what was concealed", reloadShownContent());
-  }
+  stopConcealing();
 
-  if (wasConcealing || !globalState.isMovedForward || target !== Screens.messages) {
+  if (!globalState.isMovedForward || target !== Screens.messages) {
     const chats = target === Screens.messages ? await dbService.getConversations() : null;
     globalState.isMovedForward = true;
     writeLogToFile(`Navigate for ${target}`);
@@ -137,7 +141,7 @@ export async function verifySecurityPIN(entry: Typed): Promise<PinCheckResult> {
     case "decoy":
       await setReversePinApplied("decoy");
       await openEmptyApp(target);
-      return { code: "move_forward" };
+      return { code: "empty_app" };
     case "real":
       await openRealApp();
       return { code: "move_forward" };

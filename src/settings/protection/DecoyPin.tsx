@@ -1,9 +1,11 @@
 import { switchOffDecoyPin } from "@/account/changePin/decoyPin";
+import { askForPin } from "@/account/ownerHere/askForPin";
 import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
 import { useIsConcealing } from "@/core/appLock";
 import { useOwnRecord } from "@/core/corvel";
 import { emitModalData } from "@/core/modals";
+import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
 import { attempt } from "@/ui/kit/attempt";
@@ -11,6 +13,12 @@ import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingList
 import { SettingPage } from "../page/SettingPage";
 import { offerLockForDecoy } from "./offerLock";
 
+async function endProtection(): Promise<void> {
+  await withMainSpinner(switchOffDecoyPin);
+  navigationEmit({ type: "goback" });
+}
+
+/** The one that is set goes only for the real PIN: its owner relies on it, and may have lent the open phone. */
 export function DecoyPin() {
   const user = useOwnRecord();
   const isConcealing = useIsConcealing();
@@ -38,8 +46,14 @@ export function DecoyPin() {
     const message = translateText("DISABLE_DECOY_PIN_ALERT");
     const confirmText = translateText("TURN_DECOY_PIN_OFF");
     if (!(await alertService.ask({ title, message, confirmText, style: "destructive" }))) return;
-    const work = () => withMainSpinner(switchOffDecoyPin);
-    await attempt("Switching the decoy PIN off", work, alertFailure);
+    askForPin(() => void attempt("Switching the decoy PIN off", endProtection, alertFailure));
+  }
+
+  function replace(): void {
+    askForPin(() => {
+      navigationEmit({ type: "goback" });
+      choose();
+    });
   }
 
   return (
@@ -51,7 +65,7 @@ export function DecoyPin() {
           defaultValue={isOn}
           callback={() => (isOn ? void switchOff() : choose())}
         />
-        {isOn && <SettingListItem text={translateText("CHANGE_DECOY_PIN")} onClick={choose} />}
+        {isOn && <SettingListItem text={translateText("CHANGE_DECOY_PIN")} onClick={replace} />}
       </Block>
     </SettingPage>
   );

@@ -1,3 +1,4 @@
+import { askForPin } from "@/account/ownerHere/askForPin";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
@@ -56,11 +57,18 @@ async function switchOn(askTwice: () => Promise<boolean>): Promise<void> {
   else await toggleSecurity(true);
 }
 
+async function endProtection(): Promise<void> {
+  await toggleSecurity(false);
+  navigationEmit({ type: "goback" });
+}
+
+/** The owner relies on it when somebody makes him open the app, and that may be who holds it now. */
 async function switchOff(): Promise<void> {
   const title = translateText("WARNING");
   const message = translateText("REVERSE_PIN_ALERT2");
   const confirmText = translateText("CONFIRM");
-  if (await alertService.ask({ title, message, confirmText })) await toggleSecurity(false);
+  if (!(await alertService.ask({ title, message, confirmText }))) return;
+  askForPin(() => void attemptHere("Switching the reverse PIN off", endProtection));
 }
 
 export function ReversePin() {

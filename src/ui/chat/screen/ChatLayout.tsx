@@ -1,5 +1,6 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { Screen } from "@/ui/kit/frame/Screen";
+import { keepOutOfDocument } from "@/ui/kit/layers/outOfDocument";
 import { CopyTextComponent } from "../actions/CopyTextComponent";
 import { MessageUpkeep } from "../bubbles/MessageUpkeep";
 import { VideoNoteCamera } from "../camera/VideoNoteCamera";
@@ -12,6 +13,7 @@ import { EditMessagePreview } from "../overlays/EditMessagePreview";
 import { SearchedMessageComponent } from "../search/SearchedMessageComponent";
 import { useChat, useChatSession } from "../session/context";
 import { isLockedForMe } from "../session/state";
+import { useIsOfflineLocked } from "../session/useIsOfflineLocked";
 import { BubbleTimerSheet } from "../timer/BubbleTimerSheet";
 import { ChatWallpaperBackground } from "../wallpapers/ChatWallpaperBackground";
 import styles from "./ChatLayout.module.css";
@@ -32,6 +34,20 @@ export interface KindParts {
   covers?: ReactNode;
 }
 
+/** What the offline lock covers: whoever prints or saves the page doesn't get it either. */
+function Readable({ children }: { children: ReactNode }) {
+  const isClosed = useIsOfflineLocked();
+  const part = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (part.current) keepOutOfDocument(part.current, isClosed);
+  }, [isClosed]);
+  return (
+    <div ref={part} className={styles.readable}>
+      {children}
+    </div>
+  );
+}
+
 /** Every part reads the chat by itself, so that a change draws only the parts it concerns. */
 export function ChatLayout({ parts }: { parts: KindParts }) {
   const session = useChatSession();
@@ -47,20 +63,22 @@ export function ChatLayout({ parts }: { parts: KindParts }) {
       <ChatWallpaperBackground />
       <ChatHeader title={parts.title} actions={parts.actions} />
       <div className={styles.content}>
-        {parts.aboveMessages}
-        {!isLockedOut && (
-          <>
-            <ChatList>{parts.whileEmpty}</ChatList>
-            {parts.belowMessages}
-            <EditMessagePreview />
-            <SearchedMessageComponent />
-            {!isSearching && (
-              <div className={styles.footer}>
-                <ChatFooter notes={parts.footerNotes} closed={parts.closedFooter} />
-              </div>
-            )}
-          </>
-        )}
+        <Readable>
+          {parts.aboveMessages}
+          {!isLockedOut && (
+            <>
+              <ChatList>{parts.whileEmpty}</ChatList>
+              {parts.belowMessages}
+              <EditMessagePreview />
+              <SearchedMessageComponent />
+              {!isSearching && (
+                <div className={styles.footer}>
+                  <ChatFooter notes={parts.footerNotes} closed={parts.closedFooter} />
+                </div>
+              )}
+            </>
+          )}
+        </Readable>
         {parts.covers}
       </div>
       {/* Layers and listeners */}

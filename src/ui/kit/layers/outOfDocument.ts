@@ -19,6 +19,16 @@ interface Position {
 const waysBack = new WeakMap<Element, () => void>();
 const unfinished = new WeakMap<Element, () => void>();
 
+/** For each part that is out, the boxes in it that can be scrolled back only once it has returned. */
+const awaited = new WeakMap<Node, Position[]>();
+
+function putAt(position: Position): void {
+  const { box, top, left } = position;
+  const root = box.getRootNode();
+  if (root === document) box.scrollTo({ top, left, behavior: "instant" });
+  else awaited.set(root, [...(awaited.get(root) ?? []), position]);
+}
+
 const isAside = ({ box }: Position) => box.closest(ASIDE) !== null;
 /** An animation that goes round for ever has no end to go to. */
 const ends = ({ effect }: Animation) => effect?.getComputedTiming().endTime !== Infinity;
@@ -40,7 +50,7 @@ function settle(parts: Iterable<Element>, positions: readonly Position[]): void 
       if (ends(animation)) animation.finish();
     }
   }
-  for (const { box, top, left } of positions) box.scrollTo({ top, left, behavior: "instant" });
+  positions.forEach(putAt);
 }
 
 function takeOut(element: HTMLElement): () => void {
@@ -53,6 +63,8 @@ function takeOut(element: HTMLElement): () => void {
   element.remove();
 
   return () => {
+    positions.push(...(awaited.get(element) ?? []));
+    awaited.delete(element);
     const front = positions.filter((position) => !isAside(position));
     const aside = positions.filter(isAside);
     const partsAside = element.querySelectorAll(ASIDE);

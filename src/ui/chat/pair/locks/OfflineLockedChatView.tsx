@@ -4,8 +4,8 @@ import { UserImageComponent } from "@/ui/kit/avatar/Avatar";
 import { Engraving } from "@/ui/kit/marks/Engraving";
 import styles from "../../overlays/overlays.module.css";
 import { useCoversMessages } from "../../session/context";
+import { useIsOfflineLocked } from "../../session/useIsOfflineLocked";
 import { usePair } from "../context";
-import { useIsOfflineLocked } from "./useIsOfflineLocked";
 
 export function OfflineLockedChatView() {
   const partner = usePair(({ peer }) => peer.person);

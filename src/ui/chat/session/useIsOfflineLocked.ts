@@ -1,5 +1,5 @@
 import { useIsSocketConnected } from "@/core/state/socket";
-import { useChat } from "../../session/context";
+import { useChat } from "./context";
 
 /** A chat under the offline lock may be read only while the app is connected. */
 export function useIsOfflineLocked(): boolean {

@@ -135,6 +135,24 @@ test("friends see a new name and picture, and write on after a change of keys", 
   await messageRow(ben, "Every word").waitFor();
 });
 
+test("a found phone that has heard of a new PIN takes no old one once its line is cut", async () => {
+  const { world, ada, adas } = await openFriends();
+  const change = { changedPinDT: new Date().toISOString(), changedPinBy: "yarvo" };
+  const { accounts, secrets } = world.server.store;
+  accounts.update(adas, change);
+  // This phone's PIN is no longer the account's.
+  secrets.save(adas, { pin: secrets.hashOf(adas, "password") ?? "" });
+  await ada.restart();
+  await ada.sees("Your PIN was changed");
+  await ada.cutNetwork();
+  await ada.kill();
+  await ada.start();
+  await ada.sees("Your PIN was changed");
+  await enterPin(ada);
+  await dismiss(ada, "Couldn’t reach the server");
+  await ada.sees("Your PIN was changed");
+});
+
 /** From the profile to the question for the PIN. */
 async function openDeletion(phone: Phone): Promise<void> {
   await phone.tap("Delete account");

@@ -5,6 +5,7 @@ import { addEnglish } from "@/core/texts";
 import { isErasureDue } from "@/services/erasing/deadline";
 import { checkSixDigit } from "@/services/lock/lock";
 import { isPinAloneDue } from "@/services/security/nextLock";
+import { recallChangedPin } from "@/services/security/ownPin";
 import { isUnlockWaived } from "@/services/security/skipWindow";
 import { wireRecord } from "./wiring/record";
 
@@ -18,6 +19,7 @@ export function wireLock(): void {
 
 /** Locks ahead of the rest of the start, if that would show the lock and nothing else. */
 export function lockAhead(): boolean {
+  recallChangedPin();
   if (!isPinAloneDue() || isUnlockWaived() || isErasureDue(currentUserNumber())) return false;
   checkSixDigit();
   return true;

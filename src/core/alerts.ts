@@ -1,6 +1,6 @@
 import { device } from "@/device";
 import { ExpectedError } from "@/wire/expected";
-import { isShut, onConcealingBegun, subscribeToLock } from "./appLock";
+import { isConcealing, isShut, onConcealingBegun, subscribeToLock } from "./appLock";
 import { createStore } from "./createStore";
 import { translateText } from "./texts";
 
@@ -133,8 +133,14 @@ export interface NoticeOptions {
   isPlain?: boolean;
 }
 
+let dismissals = 0;
+
 function show(message: string, options: NoticeOptions = {}): void {
+  const before = dismissals;
   setTimeout(() => {
+    // The real account had it to say as a decoy opened.
+    const isTooLate = isConcealing() && before !== dismissals && !options.isPlain;
+    if (isTooLate) return options.onClose?.();
     alert({
       title: options.noTitle ? "" : options.title || APP_TITLE,
       message,
@@ -174,6 +180,7 @@ function inputAlert(prompt: Prompt): Promise<string | undefined> {
  * account is about to come, what is plain may be about that one.
  */
 function dismissAll({ sparesPlain = false } = {}): void {
+  dismissals++;
   closeToast?.();
   for (const request of alertRequests.get()) {
     if (!sparesPlain || !request.isPlain) answerAlert(request, cancelButtonOf(request));

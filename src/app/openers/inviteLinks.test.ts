@@ -15,7 +15,9 @@ async function invitation() {
       ...(await import("./inviteLinks")),
       ...(await import("@/core/appLock")),
       ...(await watchOutputs()),
+      ...(await import("@/services/links/intents")),
       ...(await import("@/services/links/invitations")),
+      ...(await import("@/services/links/launch")),
     }),
   });
   ben.listenForInvitations();
@@ -64,6 +66,20 @@ test("who leaves the app before the answer finds the new contact after the unloc
   expect(cards).toEqual([]);
   ben.setPinLockShown(false);
   await expect.poll(() => cards).toMatchObject([{ params: { userName: "Ada" } }]);
+});
+
+test.each([
+  { once: "the app was left there", isLeft: true, rows: [] },
+  { once: "the PIN came at once", isLeft: false, rows: ["sentYouInvitationLink"] },
+])("a link that waited at the lock, where $once, adds $rows", async ({ isLeft, rows }) => {
+  const { ada, ben, cards, rowsOf } = await invitation();
+  ben.setPinLockShown(true);
+  await ben.handleOpenedLink(await ok(ada.apiService.createShareURL()));
+  if (isLeft) for (const state of ["background", "active"] as const) ben.device.setAppState(state);
+  ben.setPinLockShown(false);
+  await ben.checkIfAnyIntentReceived();
+  await expect.poll(() => cards).toMatchObject([{ isFromQrScreen: isLeft }]);
+  expect(await rowsOf(ben)).toEqual(rows);
 });
 
 test("a scanned code asks first, and two taps add once", async () => {

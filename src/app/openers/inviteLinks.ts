@@ -150,7 +150,7 @@ async function followInvitation(link: ShareRecord): Promise<void> {
   if (otherUser.isBlockedByFriend || otherUser.isBlockedByMe) {
     return tell(link, translateText("ALERT15"));
   }
-  return link.isFromQrScreen ? askFirst({ ...link, otherUser }) : addAtOnce({ ...link, otherUser });
+  return link.asksFirst ? askFirst({ ...link, otherUser }) : addAtOnce({ ...link, otherUser });
 }
 
 /** For the whole run: after an unlock, the server's answer may be quicker than the home screen. */

@@ -16,7 +16,7 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { PushNotificationService } from "@/services/push/pushNotificationService";
-import { pinChangeOf } from "@/services/security/ownPin";
+import { noteChangedPin, pinChangeOf, pinLengthOf } from "@/services/security/ownPin";
 import { settleSecretChange } from "@/services/security/secretChange";
 import { addPrimaryDeviceIfNotExist } from "@/services/session/devices";
 import { isErasureOrdered } from "@/services/session/erasureOrder";
@@ -24,7 +24,6 @@ import {
   followOnceReachable,
   holdAgainstReply,
   noteStartsQuestion,
-  pinLengthOf,
 } from "@/services/session/serverCopy";
 import type { AccountRecord } from "@/wire/records/account";
 import { APP_BUILD, APP_VERSION } from "@/wire/version";
@@ -37,11 +36,11 @@ const PIN_CHANGERS = ["vemmo", "yarvo"];
  * last changed here.
  */
 function notePinChangedElsewhere(record: Corvel, server: AccountRecord): boolean {
-  const { changedPinDT, changedPinBy } = pinChangeOf(server);
+  const change = pinChangeOf(server);
+  const { changedPinDT, changedPinBy } = change;
   const isNews = changedPinDT !== "" && changedPinDT !== record.changedPinDT;
   if (!isNews || !PIN_CHANGERS.includes(changedPinBy)) return false;
-  globalState.updatedPinValues = { changedPinDT, changedPinBy };
-  globalState.isPinChanged = true;
+  void noteChangedPin(change);
   return true;
 }
 

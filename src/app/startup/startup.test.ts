@@ -115,12 +115,14 @@ test("a longer PIN from another device is asked for once the server has said so,
   let ada = await openAda(server);
   await ada.corvelService.set(await ada.pinFields([...ada.pin]));
   const change = { changedPinDT: new Date().toISOString(), changedPinBy: "yarvo" };
-  server.store.accounts.update(ada.userNumber, { ...change, pinStatus: PINLENGTH.SIX });
+  const { accounts, secrets } = server.store;
+  accounts.update(ada.userNumber, { ...change, pinStatus: PINLENGTH.SIX });
+  // This phone's PIN is no longer the account's.
+  secrets.save(ada.userNumber, { pin: secrets.hashOf(ada.userNumber, "password") ?? "" });
+  expect(ada.globalState.digitPin).toBe(4);
   for (const start of ["first", "next"]) {
     if (start === "next") ada = await ada.restart();
     await ada.corvelService.init();
-    // Until then this phone can check none but the PIN that it knows.
-    expect(ada.globalState.digitPin).toBe(4);
     const asked: number[] = [];
     ada.subscribeTo(ada.EListners.pinUpdatedFromVemmo, () => asked.push(ada.globalState.digitPin));
     await ada.refreshUser(ada.corvelService.get());

@@ -2,6 +2,7 @@
 import { inBackground, tolerate } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
+import { checkClock } from "@/services/server/maintenance";
 import { backupAccount } from "../account";
 import {
   ensureBucketSession,
@@ -41,6 +42,7 @@ export interface PurgeOptions {
    * by now.
    */
   sparesOthers?: boolean | undefined;
+  dueFrom?: number | undefined;
 }
 
 const deletionsEnded = (account: string) => deletionInTurn(account, async () => {});
@@ -61,6 +63,17 @@ async function forget({ quon, keepSettings, reEnable }: Purge, isOver: boolean):
 const canHaveBackup = (purge: Purge): boolean =>
   folderOf(purge) !== "" || (purge.keepSettings && purge.quon === backupAccount());
 
+/**
+ * Without a line, a clock that was set ahead brings on a self-destruct. The server knows the time, and its backup
+ * stays then. Undefined while it can't be asked.
+ */
+async function isBeforeItsTime({ dueFrom }: Purge): Promise<boolean | undefined> {
+  if (dueFrom === 0) return false;
+  const isTimeKnown = checkClock().then(() => true);
+  if (!(await tolerate("Asking the time", isTimeKnown, false))) return undefined;
+  return getAccurateTime() < dueFrom;
+}
+
 async function run(purge: Purge, reason: string): Promise<boolean> {
   const { quon, keepSettings, attempts } = purge;
   qlog("purge: START for", quon, "—", reason, { keepSettings, attempts });
@@ -80,7 +93,7 @@ async function run(purge: Purge, reason: string): Promise<boolean> {
   if (quon === backupAccount()) await ensureBucketSession(`purge(${reason})`, quon);
   // A new backup has ended the purge, and would go with the old one.
   if (!isPurgeOwed(quon)) return true;
-  const isGone = await emptyFolder(purge);
+  const isGone = (await isBeforeItsTime(purge)) === false && (await emptyFolder(purge));
   const isOver = isGone || attempts >= MOST_ATTEMPTS;
   if (isOver || keepSettings) await forget(purge, isOver);
   // The purge is repeated only if the account signs in again, which may never happen, so its files
@@ -104,13 +117,14 @@ function reachOf(account: string, sparesOthers = false): number {
 export async function purgeBackupForAccount(
   account: string,
   reason: string,
-  { keepSettings = false, folder, reEnable = true, sparesOthers }: PurgeOptions = {},
+  { keepSettings = false, folder, reEnable = true, sparesOthers, dueFrom = 0 }: PurgeOptions = {},
 ): Promise<boolean> {
   if (!account) return false;
   endForPurge(account);
   const place = folder ?? getBackupBucketFolder(account) ?? "";
   const at = reachOf(account, sparesOthers);
-  return run({ quon: account, folder: place, keepSettings, reEnable, attempts: 1, at }, reason);
+  const purge = { quon: account, folder: place, keepSettings, reEnable, attempts: 1, at, dueFrom };
+  return run(purge, reason);
 }
 
 /**
@@ -120,6 +134,11 @@ export async function purgeBackupForAccount(
 const isNewerOfAnother = ({ quon, at }: PendingPurge): boolean =>
   backupPrefs.othersBackupAt.of(quon).get() > at;
 
+async function isCalledOff(pending: PendingPurge): Promise<boolean> {
+  const isEarly = (await isBeforeItsTime(pending)) === true;
+  return isEarly && cancelPendingPurge(pending.quon, "its time hasn't come");
+}
+
 async function isOvertaken(pending: PendingPurge): Promise<boolean | undefined> {
   const { quon } = pending;
   if (quon === backupAccount() && !(await fetchBackupSettings(quon))) return undefined;
@@ -127,6 +146,7 @@ async function isOvertaken(pending: PendingPurge): Promise<boolean | undefined> 
 }
 
 async function retry(pending: PendingPurge): Promise<void> {
+  if (await isCalledOff(pending)) return;
   const isNewer = await isOvertaken(pending);
   if (isNewer) cancelPendingPurge(pending.quon, "a newer backup is stored");
   // A new backup that is being stored may also have ended the purge meanwhile.
@@ -149,7 +169,7 @@ export async function retryPendingPurges(): Promise<void> {
 /** For a sign-in: whether the stored backup was to go. Then it goes now, and isn't to be offered. */
 export async function finishPurgeOf(account: string): Promise<boolean> {
   const pending = pendingPurgeOf(account);
-  if (!pending || (await isOvertaken(pending))) return false;
+  if (!pending || (await isCalledOff(pending)) || (await isOvertaken(pending))) return false;
   inBackground("Repeating a purge", retry(pending));
   return true;
 }

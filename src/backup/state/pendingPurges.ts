@@ -18,6 +18,8 @@ export interface Purge {
   attempts: number;
   /** When the backup was given up. What another phone has stored later stays. */
   at: number;
+  /** For a self-destruct: the moment from which it was due. */
+  dueFrom: number;
 }
 
 export interface PendingPurge extends Purge {
@@ -35,6 +37,7 @@ export const readPending = (): PendingPurge[] =>
       reEnable: entry.reEnable !== false,
       attempts: numberFrom(entry.attempts),
       at: numberFrom(entry.at),
+      dueFrom: numberFrom(entry.dueFrom),
       nextAt: numberFrom(entry.nextAt),
     }));
 

@@ -5,6 +5,8 @@ export interface ShareRecord {
   userNumber: string;
   userName: string;
   isFromQrScreen?: boolean;
+  /** Nobody is added unasked. */
+  asksFirst?: boolean;
 }
 
 export type InviteAnswer = { status: "OK"; data?: { openChat?: boolean } } | { status: "NOT_NOW" };

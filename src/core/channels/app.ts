@@ -38,9 +38,12 @@ export const appChannels = {
   /** Closes all modals but the one that it may name. */
   closeAllModals: channel<ModalName | undefined>("closeAllModals"),
   /** Somebody's personal link has been resolved. */
-  deepLinkClicked: channel<{ userNumber: string; userName: string; isFromQrScreen?: boolean }>(
-    "deepLinkClicked",
-  ),
+  deepLinkClicked: channel<{
+    userNumber: string;
+    userName: string;
+    isFromQrScreen?: boolean;
+    asksFirst?: boolean;
+  }>("deepLinkClicked"),
   /** `isDeclined`: a card was shown and not wanted, so the camera ignores its code while that is in sight. */
   resumePreview: channel<{ isModalOpen: boolean; addingContact?: boolean; isDeclined?: boolean }>(
     "resumePreview",

@@ -14,7 +14,11 @@ export interface BackupEngine {
   purgeBackupForAccount(
     account: string,
     reason: string,
-    options: { keepSettings: boolean; sparesOthers?: boolean | undefined },
+    options: {
+      keepSettings: boolean;
+      sparesOthers?: boolean | undefined;
+      dueFrom?: number | undefined;
+    },
   ): Promise<unknown>;
   /**
    * Removes the files that lie here for the backup of an account that leaves this device. The

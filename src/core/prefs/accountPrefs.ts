@@ -14,6 +14,8 @@ export const accountPrefs = {
   /** The window in which the PIN is not asked for. */
   pinDisabled: ofAccount("pinDisabled_{account}", plain(record), "itself"),
   DONT_ASK_PIN: ofAccount("DONT_ASK_PIN_{account}", plain(flag(true))),
+  /** The last change of the PIN on another device of which the server has told. */
+  PIN_CHANGED_ELSEWHERE: ofAccount("PIN_CHANGED_ELSEWHERE_{account}", plain(record), "itself"),
   enableDebugLogs: ofAccount("{account}_enableDebugLogs", plain(flag())),
   /** The `soundID` of the message tone. */
   ANDROID_NOTIFICATION_SOUND: ofAccount(

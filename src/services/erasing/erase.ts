@@ -15,6 +15,8 @@ interface PurgeOptions {
   keepSettings: boolean;
   /** Spares a backup that may belong to another phone, which has had the account since. */
   sparesOthers?: boolean;
+  /** The backup stays if the server says that this moment is still to come. */
+  dueFrom?: number | undefined;
 }
 
 type BackupPurger = (account: string, reason: string, options: PurgeOptions) => Promise<unknown>;
@@ -36,9 +38,13 @@ export async function purgeBackupsOf(
 }
 
 /** For an account that only this device gives up. On a linked one the backups are the phone's. */
-export async function purgeOwnBackupsOf(account: string, reason: string): Promise<void> {
+export async function purgeOwnBackupsOf(
+  account: string,
+  reason: string,
+  dueFrom?: number,
+): Promise<void> {
   if (prefs.IS_LINKED_DEVICE.of(account).get()) return;
-  await purgeBackupsOf(account, reason, { keepSettings: true, sparesOthers: true });
+  await purgeBackupsOf(account, reason, { keepSettings: true, sparesOthers: true, dueFrom });
 }
 
 const OWED = {

@@ -1,6 +1,7 @@
 /** Follows links, and offers shared files, that have come from outside the app. */
 import { alertFailure } from "@/api/tellFailure";
 import { mayShowChats } from "@/core/appLock";
+import { watchLeaving } from "@/core/async/lateReplies";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
@@ -58,6 +59,16 @@ async function offerRestore(link: string): Promise<void> {
   await backupEngine.ask((backup) => backup.offerRestoreFrom(restoreFolderIn(link)));
 }
 
+let isHandedOver = () => false;
+
+/**
+ * For a link that reaches a signed-in account. If it waits at the lock and the app is left there, somebody else may have
+ * opened it: his own would make him a contact as soon as the owner is back.
+ */
+export function noteWhoOpensLink(): void {
+  isHandedOver = watchLeaving();
+}
+
 function followLink(link: string): Promise<void> {
   const kind = kindOfLink(link);
   // A business link stays, and leads to its sign-in after every unlock.
@@ -66,7 +77,9 @@ function followLink(link: string): Promise<void> {
   prefs.unfollowedInvitation.remove();
   isInvited.set(false);
   if (kind === "restore") return offerRestore(link);
-  return kind === "companionShare" ? followCompanionShare(link) : getURLData(link);
+  return kind === "companionShare"
+    ? followCompanionShare(link)
+    : getURLData(link, false, isHandedOver());
 }
 
 let offered: HandedIn | undefined;

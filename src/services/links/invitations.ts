@@ -39,10 +39,12 @@ export async function processURLData(
   reply: ApiReply<{ userNumber: string; userName: string }>,
   fromQrScanner = false,
   isWanted = watchChatInFront(),
+  asksFirst = fromQrScanner,
 ): Promise<void> {
   if (reply.status !== "error") {
     const origin = fromQrScanner ? { isFromQrScreen: true } : {};
-    return emitLocalEvent(EListners.deepLinkClicked, { ...reply.data, ...origin });
+    const manner = asksFirst ? { asksFirst } : {};
+    return emitLocalEvent(EListners.deepLinkClicked, { ...reply.data, ...origin, ...manner });
   }
   const { statusCode, userNumber } = typeof reply.data === "string" ? {} : reply.data;
   const isBlockedByMe = statusCode === "not_possible" && userNumber;
@@ -86,7 +88,11 @@ export async function processURLData(
  * Follows an invitation to a group or from a person. Whoever leaves the app meanwhile sees where it leads
  * after the next unlock. Never rejects.
  */
-export async function getURLData(link: string, fromQrScanner = false): Promise<void> {
+export async function getURLData(
+  link: string,
+  fromQrScanner = false,
+  asksFirst = fromQrScanner,
+): Promise<void> {
   if (kindOfLink(link) === "group") return checkGroupLinkValidOrNot(link);
   const isSameAccount = watchAccount();
   const isWanted = watchChatInFront();
@@ -95,7 +101,7 @@ export async function getURLData(link: string, fromQrScanner = false): Promise<v
   try {
     const reply = await apiService.getShareURLData(key);
     await whenChatsMayShow();
-    if (isSameAccount()) await processURLData(reply, fromQrScanner, isWanted);
+    if (isSameAccount()) await processURLData(reply, fromQrScanner, isWanted, asksFirst);
   } catch (error) {
     logFailure("Resolving an invitation", error);
     if (fromQrScanner) resumeScannerSoon();

@@ -6,7 +6,7 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { handleBizLink, signInFor } from "./companion";
-import { checkIfAnyIntentReceived } from "./intents";
+import { checkIfAnyIntentReceived, noteWhoOpensLink } from "./intents";
 import { processURLData } from "./invitations";
 import { isInvited } from "./invited";
 import { companionShareIn, kindOfLink, linkCarriedBy, wayOf } from "./kinds";
@@ -36,6 +36,7 @@ export async function handleOpenedLink(address: string): Promise<void> {
   if (way === "nowhere") return;
   if (way === "businessSignIn") return handleBizLink(link);
   globalState[kind === "companionSignIn" ? "vemmoAuthClickedLink" : "clickedLink"] = link;
+  if (globalState.currentUser) noteWhoOpensLink();
   // A sign-up may be broken off, or go on in the installed app.
   const isInvitation = kind === "personal" || kind === "group";
   if (isInvitation && !globalState.currentUser) {

@@ -162,6 +162,24 @@ describe("what an entry means", () => {
     expect(ada.navigations.at(-1)).toMatchObject({ params: { chats: [{}] } });
   });
 
+  test("what is still to be said as a decoy opens is said to nobody", async () => {
+    const ada = await openGuardedWith(await openServer(), async () => ({
+      ...(await load()),
+      ...(await import("@/core/alerts")),
+    }));
+    await switchOnDecoyPin(ada);
+    ada.checkSixDigit();
+    const saying = setInterval(() => {
+      if (!ada.isAppLocked()) return;
+      ada.alertService.show("Ben takes no messages");
+      ada.showMessage("Forwarded to Ben");
+    }, 5);
+    expect((await ada.handlePinCallback(DECOY_PIN)).isAccepted).toBe(true);
+    clearInterval(saying);
+    await delay(200);
+    expect([ada.alerts(), ada.toastRequest.get()]).toEqual([[], undefined]);
+  });
+
   test("the decoy has nothing to say of real work that fails, but for a dead line", async () => {
     const ada = await openGuardedWith(await openServer(), async () => ({
       ...(await load()),
@@ -622,6 +640,45 @@ describe("a PIN that was changed elsewhere", () => {
     expect(await textsOf(ada, ben)).toHaveLength(isWiped ? 0 : 1);
     expect(await ok(ada.apiService.nodeAuth(user))).toBeTruthy();
   });
+
+  test("is heard of by a phone that isn't started anew, whose lock takes the old one no more", async () => {
+    const ada = await openGuardedWith(await openServer(), async () => ({
+      ...(await load()),
+      ...(await import("@/core/appLock")),
+      ...(await import("@/account/changePin/savePin")),
+    }));
+    const laptop = await ada.openSecondDevice();
+    await laptop.corvelService.set(ada.corvelService.get());
+    laptop.admitOwner(ada.userNumber, PIN);
+    // As for an account with a password of its own, which renews the phone's tokens as before.
+    await ada.corvelService.set({ password: await passwordDigest(ada.userNumber, "1379") });
+    ada.checkSixDigit();
+    await laptop.savePin("1379");
+
+    await eventually(() => ada.globalState.isPinChanged).toBe(true);
+    expect(laptop.globalState.isPinChanged).toBeFalsy();
+    expect([await enter(ada, PIN), await enter(ada, typed("1379"))]).toEqual([false, true]);
+  });
+
+  test.each([true, false])(
+    "stays so for whoever restarts a found phone without a line, within the skip window: %s",
+    async (isWaived) => {
+      const ada = await openGuardedWith(await openServer(), async () => ({
+        ...(await load()),
+        ...(await import("@/core/state/proofs")),
+        ...(await import("../security/ownPin")),
+      }));
+      await enter(ada, PIN, isWaived);
+      const changedPinDT = String(Math.floor(Date.now() / 1000));
+      await ada.noteChangedPin({ changedPinDT, changedPinBy: "yarvo" });
+      await ada.goOffline();
+      const found = await ada.restart();
+      found.forgetProofs();
+      await found.corvelService.init();
+      found.recallChangedPin();
+      expect([await enter(found, PIN), found.isAppLocked()]).toEqual([false, true]);
+    },
+  );
 
   test("refuses the old one, and counts nothing while the server can't be asked", async () => {
     const { ada } = await changedTo("1379");

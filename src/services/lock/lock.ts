@@ -128,6 +128,7 @@ async function showEmptyApp(account: string, { isLeft }: Entry): Promise<EntryOu
   await tolerate("Beginning the warnings anew", beginWarningsAnew(account));
   const { resumeAfterUnlock } = await whatFollows();
   if (isSigningOut() || currentUserNumber() !== account || isLeft()) return REFUSED;
+  alertService.dismissAll();
   setPinLockShown(false);
   resumeAfterUnlock();
   return { isAccepted: true };

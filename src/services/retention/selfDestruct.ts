@@ -35,7 +35,8 @@ async function selfDestruct(durationSeconds: number, account: string): Promise<v
   if (isOwn) await finishReversePin();
   // Once begun it goes on at the next start, though a line on which nobody answers then leaves the time in doubt.
   await noteErasureOwed(account, "people");
-  const purged = purgeOwnBackupsOf(account, "self destruct");
+  const dueFrom = prefs.SELF_DESTRUCTION_TIME.of(account).get();
+  const purged = purgeOwnBackupsOf(account, "self destruct", dueFrom);
   await eraseForSelfDestruct(account);
   if (isOwn) {
     // The server lets only the signed-in account at its backup, and nobody may ever sign in again.

@@ -1,7 +1,11 @@
+import { currentUserNumber } from "@/core/account";
 import { corvelService } from "@/core/corvel";
+import { tolerate } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
+import { numberFrom, textFrom } from "@/wire/fields";
 import type { AccountRecord } from "@/wire/records/account";
 
 export function reversed(pin: string): string {
@@ -16,11 +20,45 @@ export function ownPin(): string {
 /** The PIN's length, in the form that the server wants. */
 export const pinStatusOf = (pin: string) => (pin.length === 6 ? PINLENGTH.SIX : PINLENGTH.FOUR);
 
+export const pinLengthOf = ({ pinStatus }: Pick<AccountRecord, "pinStatus">) =>
+  pinStatus === PINLENGTH.SIX ? 6 : 4;
+
 /** The PIN's last change, as the own record keeps it: its time in seconds is empty for never. */
 export function pinChangeOf({ changedPinDT, changedPinBy }: AccountRecord) {
   const time = Date.parse(changedPinDT);
   const seconds = Number.isNaN(time) ? "" : String(Math.floor(time / 1000));
   return { changedPinDT: seconds, changedPinBy };
+}
+
+const changedElsewhere = () => prefs.PIN_CHANGED_ELSEWHERE.of(currentUserNumber());
+
+/** From now on the server judges each entry, also after a restart, until it has accepted one. */
+export async function noteChangedPin(change: ReturnType<typeof pinChangeOf>): Promise<void> {
+  globalState.updatedPinValues = change;
+  globalState.isPinChanged = true;
+  await tolerate("Noting a changed PIN", changedElsewhere().save(change));
+}
+
+/**
+ * At a start, ahead of the lock. Whoever has found the phone could otherwise take it off the line, and open it with the
+ * old PIN, or with none.
+ */
+export function recallChangedPin(): void {
+  const { changedPinDT, changedPinBy } = changedElsewhere().get();
+  const { changedPinDT: acceptedDT } = corvelService.get();
+  if (numberFrom(changedPinDT) <= numberFrom(acceptedDT)) return;
+  const change = { changedPinDT: textFrom(changedPinDT), changedPinBy: textFrom(changedPinBy) };
+  globalState.updatedPinValues = change;
+  globalState.isPinChanged = true;
+  // The new PIN may be longer.
+  corvelService.merge({});
+}
+
+/** A new PIN was chosen here since. */
+export function forgetChangedPin(): void {
+  globalState.isPinChanged = false;
+  globalState.updatedPinValues = undefined;
+  changedElsewhere().remove();
 }
 
 /** The fields of the account's record that must change together when its PIN does. */

@@ -12,6 +12,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { askOnceReachable, isUnanswered } from "@/api/undecided";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
@@ -25,8 +26,17 @@ import type { Typed } from "@/core/typed";
 import { emitChangePinSync } from "@/messaging/telling/ownDevices";
 import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
+import { numberFrom } from "@/wire/fields";
+import type { AccountRecord } from "@/wire/records/account";
 import { forgetGuesses } from "./guesses";
-import { pinChangeOf, pinStatusOf, reversed } from "./ownPin";
+import {
+  forgetChangedPin,
+  noteChangedPin,
+  pinChangeOf,
+  pinLengthOf,
+  pinStatusOf,
+  reversed,
+} from "./ownPin";
 
 /** One change at a time, since the next one builds on its outcome. */
 const inTurn = createKeyedQueue();
@@ -52,8 +62,7 @@ async function noteChangeAsOwn(account: string): Promise<void> {
 async function followNewPin(account: string, change: SecretChange): Promise<boolean> {
   if (currentUserNumber() !== account) return false;
   // A PIN that was changed elsewhere, and was still to be asked for, no longer holds.
-  globalState.isPinChanged = false;
-  globalState.updatedPinValues = undefined;
+  forgetChangedPin();
   // The lock may be waiting for an entry of the old length.
   if (globalState.showedPinModal) emitLocalEvent(EListners.pinUpdatedFromVemmo);
   const pinStatus = pinStatusOf(change.digitPin?.join("") ?? "");
@@ -79,6 +88,33 @@ async function isServersPin(digest: string): Promise<boolean> {
   const refusal = new RefusalError(reply.data);
   if (isWrongSecret(refusal)) return false;
   throw refusal;
+}
+
+async function askAboutPin(account: string, server: AccountRecord): Promise<void> {
+  const { pin, changedPinDT } = corvelService.get();
+  const change = pinChangeOf(server);
+  const isNews = numberFrom(change.changedPinDT) > numberFrom(changedPinDT);
+  const isAsked = isNews && pin && !globalState.isPinChanged && !pendingSecret(account);
+  if (!isAsked || currentUserNumber() !== account) return;
+  // Its own may have waited for a mailed code. Behind a reverse PIN, the question would say that the real one was entered.
+  const isHeld = !isConcealing() && (await isServersPin(pin));
+  if (currentUserNumber() !== account) return;
+  if (isHeld) return void (await corvelService.set(change));
+  await Promise.all([
+    noteChangedPin(change),
+    corvelService.set({ pinLength: pinLengthOf(server) }),
+  ]);
+  if (globalState.showedPinModal) emitLocalEvent(EListners.pinUpdatedFromVemmo);
+}
+
+/**
+ * For whatever the server says of the account. Another device may have changed the PIN because somebody knows the old
+ * one, who may have found this phone. The next lock asks for the new one, and one that is up does so at once.
+ */
+export function followPin(server: AccountRecord): void {
+  const account = currentUserNumber();
+  const asking = inTurn(account, () => askAboutPin(account, server));
+  inBackground("Asking which PIN holds", asking);
 }
 
 /** Whether the server goes by the new secret. Rejects while it doesn't say. */

@@ -14,12 +14,12 @@ import { getUserKeys, setOldUserKeys, setUserKeys } from "@/messaging/keys/keyPa
 import type { SignedInRecord } from "@/wire/records/account";
 import { realPinEntered } from "../erasing/deadline";
 import { downloadUserImage } from "../files/pictures";
-import { pinChangeOf, pinFields } from "../security/ownPin";
+import { pinChangeOf, pinFields, pinLengthOf } from "../security/ownPin";
 import { forgetOutdatedProtections, unsentProtections } from "../security/protections";
 import { setCurrentAppVersion } from "../server/versions";
 import { connectLoginSocket } from "./connect";
 import { addUpdateAccountsInSharedPreferences } from "./rememberedList";
-import { pinLengthOf, settingsIn } from "./serverCopy";
+import { settingsIn } from "./serverCopy";
 
 export interface AcceptedSignIn {
   /** The server's record of the account. */

@@ -10,15 +10,12 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { forgetPicture } from "@/core/media/mediaFiles";
 import { setClock } from "@/core/time/serverClock";
-import { PINLENGTH } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import type { AccountRecord } from "@/wire/records/account";
 import { FOLLOWED } from "@/wire/settingViews";
 import { unsentProtections } from "../security/protections";
+import { followPin } from "../security/secretChange";
 import { addUpdateAccountsInSharedPreferences } from "./rememberedList";
-
-export const pinLengthOf = ({ pinStatus }: Pick<AccountRecord, "pinStatus">) =>
-  pinStatus === PINLENGTH.SIX ? 6 : 4;
 
 /** The settings in the server's record, under the names of the own one. */
 export function settingsIn(server: AccountRecord): Answers {
@@ -75,13 +72,14 @@ export function holdAgainstReply(asked: Asked = askingNow()) {
 
 /**
  * Takes over what another device has changed: at each connection, and when the server says so. A
- * PIN that was changed elsewhere has first to be asked for, at the next start.
+ * PIN that was changed elsewhere has first to be asked for.
  */
 export async function followServer(): Promise<void> {
   const isSameAccount = watchAccount();
   await askForNewest(async (asked) => {
     const adopt = holdAgainstReply(asked);
     const { data: server } = await apiService.getUserDetail();
+    if (isSameAccount()) followPin(server);
     // Another device may have changed the same setting at the same time, and the server knows which
     // change was last.
     if (isSameAccount() && (await adopt(server))) throw new OutrunError();

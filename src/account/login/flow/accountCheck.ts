@@ -5,7 +5,7 @@ import type { PinLength } from "@/core/corvel";
 import { withoutUnseen } from "@/core/helpers/text";
 import { type TextKey, translateText } from "@/core/texts";
 import { device } from "@/device";
-import { pinLengthOf } from "@/services/session/serverCopy";
+import { pinLengthOf } from "@/services/security/ownPin";
 import { isUserNumber, latinDigits } from "@/wire/numbers";
 import type { Refusal } from "@/wire/records/account";
 import { signInFailureText } from "./refusals";

@@ -20,13 +20,14 @@ const OVERLOOKED_MS = 60_000;
 
 /**
  * If a message is long overdue, the phone was off or asleep, or its clock has been set ahead, which
- * would remove messages too early and from the partner too. So the server is asked for the time.
- * Without an answer this phone's clock holds.
+ * would remove messages too early. So the server is asked for the time. False without an answer: then this
+ * phone's clock holds, and for this phone alone.
  */
-async function checkClockIfOverlooked(): Promise<void> {
+async function isTimeCertain(): Promise<boolean> {
   const deadline = await dbService.getNextDeadline();
-  if (deadline === null || deadline > getAccurateTime() - OVERLOOKED_MS) return;
-  await tolerate("Asking the time", controlPorts.checkClock());
+  if (deadline === null || deadline > getAccurateTime() - OVERLOOKED_MS) return true;
+  const isTold = controlPorts.checkClock().then(() => true);
+  return tolerate("Asking the time", isTold, false);
 }
 
 type Expired = Awaited<ReturnType<typeof dbService.getExpiredMessages>>[number];
@@ -52,7 +53,7 @@ async function removeFromGroup(expired: Expired): Promise<void> {
   await tolerate("Removing a group's expired messages", removed);
 }
 
-async function removeExpired(now: number): Promise<void> {
+async function removeExpired(now: number, isCertain: boolean): Promise<void> {
   for (const expired of await dbService.getExpiredMessages(now)) {
     const { account, chatId, messages } = expired;
     const partner = partnerInChat(chatId, account);
@@ -60,9 +61,10 @@ async function removeExpired(now: number): Promise<void> {
       await removeFromGroup(expired);
       continue;
     }
-    // Nobody is told while the account isn't signed in.
+    // Nobody is told while the account isn't signed in. The partner has a clock of his own.
     const createds = messages.map(({ created }) => created);
-    if (account === currentUserNumber()) emitDeleteForMeMessageArray(partner, createds);
+    const isTold = isCertain && account === currentUserNumber();
+    if (isTold) emitDeleteForMeMessageArray(partner, createds);
     await clearExpiredBubbleMessagesForChat(chatId, messages, account);
   }
 }
@@ -84,11 +86,11 @@ export function watchExpiry(): () => void {
   async function sweepOnce(): Promise<void> {
     // This timer stays if the sweep fails, or leaves something behind.
     waitUntilPast(getAccurateTime() + RETRY_AFTER_MS);
-    await checkClockIfOverlooked();
+    const isCertain = await isTimeCertain();
     const now = getAccurateTime();
     // Set once more: if the clock has just been set back, the first timer would be days away.
     waitUntilPast(now + RETRY_AFTER_MS);
-    await removeExpired(now);
+    await removeExpired(now, isCertain);
     const deadline = await dbService.getNextDeadline();
     if (deadline === null || deadline >= now) waitUntilPast(deadline);
   }

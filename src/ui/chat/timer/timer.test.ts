@@ -152,6 +152,22 @@ describe("a message that runs out", () => {
     }
   });
 
+  test("stays with its author while its time is over only by the clock of a phone without a line", async () => {
+    const { server, ada, ben, chatId, see } = await seenMessage(3600);
+    await see();
+    await eventually(() => ada.dbService.getNextDeadline()).not.toBeNull();
+    await ben.goOffline();
+    const restarted = await ben.restart();
+    restarted.globalState.timeOffsetInMiliSeconds = 86_400_000;
+    restarted.watchExpiry();
+    await eventually(() => tracesOn(restarted, chatId)).toEqual(NO_TRACES);
+
+    await restarted.goOnline();
+    await caughtUp(server, restarted);
+    await caughtUp(server, ada);
+    expect((await tracesOn(ada, chatId)).files.length).toBeGreaterThan(1);
+  });
+
   test("goes too from a device to which it came with the account's history", async () => {
     const { ben, chatId, see } = await seenMessage(2);
     await see();

@@ -72,6 +72,19 @@ test("the keys of a sign-in that was given up on the new device aren't offered t
   expect(abandoned.isStored()).toBe(false);
 });
 
+test("a new device reads what friends write though the phone never heard that its new keys count", async () => {
+  const { updateUser } = ada.apiService;
+  vi.spyOn(ada.apiService, "updateUser").mockImplementationOnce(async (change) => {
+    await updateUser(change);
+    throw new ExpectedError("The answer is lost");
+  });
+  await expect(ada.initKeyChangeProcessV2()).rejects.toThrow("lost");
+  const laptop = await link(ada, await openBlank(server));
+  await ben.getChangedFriend(ada.userNumber);
+  await say(ben, ada, "with the new key");
+  await eventually(() => textsOf(laptop, ben)).toEqual(["before", "with the new key"]);
+});
+
 test("a code that waits to be read lets the screen go dark, and a link keeps it on", async () => {
   const blank = await openBlank(server);
   const keepAwake = vi.spyOn(blank.device.deviceLinks, "keepAwake");

@@ -11,6 +11,7 @@ import { emitLocalEvent } from "@/core/events";
 import { secrets } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import { resumeKeyChange } from "@/messaging/keys/rotation";
 import { emitnewDeviceAdded } from "@/messaging/telling/ownDevices";
 import { generateSharedSecretKey } from "@/services/session/devices";
 import { cryptoService, socketService } from "@/transport";
@@ -73,6 +74,8 @@ export function linkDevice(scanned: string): Pairing {
   let reading: ReturnType<typeof readAccount> | undefined;
 
   async function register(info: LinkDeviceInfo): Promise<void> {
+    // Else the device would keep the old pair, for which nobody seals any more.
+    await resumeKeyChange();
     const keys = await cryptoService.getUserKeys();
     await secrets.devicePrivateKey.of(account).save(keys);
     await dbService.addOrUpdateUserDevice(describeDevice(keys.publicKey, true), account);

@@ -3,6 +3,7 @@
 import { apiService } from "@/api";
 import type { UploadProgress } from "@/api/uncalled";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { askForNewest } from "@/core/async/newestWord";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
@@ -74,7 +75,9 @@ export async function generateFriendSecretKeyAndUpdateInDB(
   friend: FriendInput,
 ): Promise<FriendRecord> {
   const account = requireCurrentUser();
-  return dbService.updateFriend(await generateKey(friend), null, { account });
+  return askForNewest(async (agreedAt) =>
+    dbService.updateFriend(await generateKey(friend), null, { account, agreedAt }),
+  );
 }
 
 export async function processKeyChangeCase(change: GroupKeyChange): Promise<void> {

@@ -24,6 +24,24 @@ async function withOlderBackup() {
   return { ada, reader, device };
 }
 
+test("who comes back has the secret that follows from the account's present key", async () => {
+  const { ada, reader, device } = await withOlderBackup();
+  const { dbService, userNumber: friendOf, cryptoService, privateKey: myPrivateKey } = ada;
+  const { publicKey } = await cryptoService.getUserKeys();
+  const friend = { friendOf, userNumber: "111111111", publicKey, secretKey: "of another phone" };
+  vi.spyOn(reader, "getAllFriendsOfQuon").mockResolvedValue([friend]);
+  vi.spyOn(reader, "getAllMediaOfQuon").mockResolvedValue([]);
+  vi.spyOn(device.transfers, "downloadFile").mockImplementation(({ to }) =>
+    device.files.write(to, "database"),
+  );
+  expect(await ada.restoreBackup(friendOf, "sesame")).toMatchObject({ outcome: "done" });
+  const secretKey = await cryptoService.getSharedSecretKey({
+    myPrivateKey,
+    otherUserPublicKey: publicKey,
+  });
+  expect(await dbService.getFriendByNumber(friend.userNumber)).toMatchObject({ secretKey });
+});
+
 test("a line that dies among thousands of files ends the restore, and counts what is left", async () => {
   const { ada, reader, device } = await withOlderBackup();
   const notes = Array.from({ length: 1000 }, (_, n) => ({

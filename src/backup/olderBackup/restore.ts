@@ -7,6 +7,7 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { DatabaseOpenError, isDiskFull } from "@/device/errors";
 import { isLineFailure } from "@/device/transfer/types";
+import { agreeFriendKeys } from "@/messaging/keys/rotation";
 import { renewMediaSessionIfDue } from "@/messaging/media/session";
 import { addresses } from "@/services/links/addresses";
 import { nativeHelper } from "@/transport";
@@ -46,6 +47,8 @@ const following = () => ({ signal: new AbortController().signal, onProgress() {}
 async function importRows(quon: string): Promise<void> {
   const { getAllFriendsOfQuon, getAllMessagesOfQuon, getAllChatsOfQuon } = BackupDatabaseReader;
   for (const row of await getAllFriendsOfQuon(quon)) await dbService.addBackupFriend(row);
+  // Theirs were agreed with a key that the account had then.
+  await agreeFriendKeys(quon);
   for (const row of await getAllMessagesOfQuon(quon)) await dbService.addBackupMessage(row);
   for (const row of await getAllChatsOfQuon(quon)) await dbService.addBackupConversation(row);
   await refreshChats(quon);

@@ -1,5 +1,6 @@
-import type { Asked } from "@/core/async/newestWord";
+import { type Asked, OutrunError } from "@/core/async/newestWord";
 import { paced } from "@/core/async/paced";
+import { ownSettings } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { getFriendColor } from "@/core/helpers/nextFriendColor";
 import { filterSpecialNumbersFromFriends } from "@/core/helpers/people";
@@ -54,11 +55,15 @@ export interface UpdateFriendOptions {
   /** Reads all friends again before the refresh. */
   reload?: boolean;
   account?: string;
-  /**
-   * When the server was asked for these fields, or the row that they rest on was read. Rejects with
-   * an `OutrunError` if they are outdated.
-   */
-  asked?: Asked | undefined;
+  /** When the secret among the fields was agreed. Rejects with an `OutrunError` if the own key has changed since. */
+  agreedAt?: Asked;
+  /** The same for the friend's key: the one that a new secret, stored by itself, was agreed with. */
+  agreedWith?: string;
+}
+
+interface Answer {
+  /** When the server was asked for the fields. Rejects with an `OutrunError` if something newer is known. */
+  asked?: Asked;
 }
 
 /** Whoever it is from. */
@@ -109,7 +114,16 @@ export function announceFriends(): void {
 }
 
 /** Call it right before each statement, since statements run in the order in which they are noted here. */
-function noteWrite(userNumber: string, account: string, asked: Asked | undefined): void {
+function noteWrite(
+  userNumber: string,
+  account: string,
+  { asked, agreedAt, agreedWith }: UpdateFriendOptions & Answer,
+): void {
+  if (agreedAt !== undefined && ownSettings.isOutrun("privateKey", agreedAt)) {
+    throw new OutrunError();
+  }
+  // A secret by itself is no news of the friend, and outruns no answer.
+  if (agreedWith) return;
   if (asked === undefined) noteFriendChange(userNumber, account);
   else takeFriendAnswer(userNumber, account, asked);
 }
@@ -141,12 +155,13 @@ export function updateFriend(
 async function update(
   fields: Given,
   existing: object | null | undefined,
-  { skipRefresh, refreshSoon, reload, account = requireAccount(), asked }: UpdateFriendOptions,
+  options: UpdateFriendOptions & Answer,
 ): Promise<FriendRecord> {
+  const { skipRefresh, refreshSoon, reload, account = requireAccount(), agreedWith } = options;
   const userNumber = padNumber(fields.userNumber);
-  const where = { friendOf: account, userNumber };
+  const where = { friendOf: account, userNumber, ...(agreedWith && { publicKey: agreedWith }) };
   const friends = friendsInMemory(account);
-  noteWrite(userNumber, account, asked);
+  noteWrite(userNumber, account, options);
   const before = getFriendInPreferences(userNumber, account);
   const values = columnsFrom(fields);
   const change = () => writeFriend(updateStatement("friends", values, where));
@@ -155,7 +170,7 @@ async function update(
   const written = await (hasOtherKey
     ? withKeyNotice({ userNumber, publicKey }, account, change)
     : change());
-  if (!written) throw new Error("That friend isn't stored");
+  if (!written) throw agreedWith ? new OutrunError() : new Error("That friend isn't stored");
   // Read once more with its colour, since somebody may have written in between.
   const painted =
     !written.color && writeFriend(updateStatement("friends", { color: nextColor() }, where));
@@ -180,25 +195,25 @@ function refreshRecord(record: object, friend: FriendRecord): void {
   Object.assign(record, Object.fromEntries(held));
 }
 
-interface AddFriendOptions extends Pick<UpdateFriendOptions, "account" | "asked"> {
+interface AddFriendOptions extends Pick<UpdateFriendOptions, "account" | "agreedAt">, Answer {
   /** The server isn't told of a new friend. */
   quiet?: boolean;
 }
 
 async function add(
   { ...given }: Given,
-  { quiet, account = requireAccount(), asked }: AddFriendOptions,
+  { quiet, account = requireAccount(), ...basis }: AddFriendOptions,
 ): Promise<FriendRecord> {
   const userNumber = padNumber(given.userNumber);
   if (!userNumber) throw new Error("A friend needs a user number");
   const friends = friendsInMemory(account);
   const existing = await findFriend(account, userNumber);
   const merge = (stored: FriendRecord | null) =>
-    update(given, stored, { account, refreshSoon: true, asked });
+    update(given, stored, { ...basis, account, refreshSoon: true });
   if (existing) return merge(existing);
 
   const values = { ...columnsFrom(given), friendOf: account, color: nextColor() };
-  noteWrite(userNumber, account, asked);
+  noteWrite(userNumber, account, basis);
   const friend = await writeFriend(insertStatement("friends", values, { onConflict: "ignore" }));
   // Another call stored the same friend between the lookup and the insert.
   if (!friend) return merge(null);
@@ -222,10 +237,10 @@ export function addFriend(
   return add(fields, { quiet, account });
 }
 
-/** Like `addFriend`, for what the server has answered. Rejects with an `OutrunError` if something newer is known. */
+/** Like `addFriend`, for what the server has answered. */
 export function storeFriendAnswer(
   answer: FriendFields & Pick<ReferralAnswer, "userNumber">,
-  options: AddFriendOptions & { asked: Asked },
+  options: AddFriendOptions & { asked: Asked; agreedAt: Asked },
 ): Promise<FriendRecord> {
   return add(answer, options);
 }

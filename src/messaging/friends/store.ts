@@ -1,5 +1,5 @@
 import { currentUserNumber } from "@/core/account";
-import { type Asked, askForNewest } from "@/core/async/newestWord";
+import { type Asked, askForNewest, askingNow } from "@/core/async/newestWord";
 import { corvelService, ownRecord } from "@/core/corvel";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -68,7 +68,12 @@ export function getFormerSecrets(userNumber: string, account: string): readonly 
   return formerSecrets.get(`${account}:${userNumber}`) ?? [];
 }
 
-function keepFormerSecret({ userNumber, secretKey }: FriendRecord, account: string): void {
+function keepFormerSecret(
+  { userNumber, secretKey }: FriendRecord,
+  next: string,
+  account: string,
+): void {
+  if (!secretKey || secretKey === next) return;
   const others = getFormerSecrets(userNumber, account).filter((key) => key !== secretKey);
   formerSecrets.set(`${account}:${userNumber}`, [secretKey, ...others].slice(0, MOST_FORMER));
 }
@@ -89,6 +94,7 @@ export async function storeFriend(
   { account, ...options }: StoreFriendOptions,
 ): Promise<FriendRecord> {
   assertSignedIn(account);
+  const agreedAt = askingNow();
   const { secretKey, ...described } = await generateKey(record);
   const stored = await dbService.getFriendByNumber(record.userNumber, account);
   const friend = {
@@ -99,22 +105,24 @@ export async function storeFriend(
     dateModified: millisecondsOf(record.dateModified),
     isFavorite: stored ? undefined : record.isFavorite || isWithFavouriteChat(record, account),
   };
-  if (stored?.secretKey && secretKey && secretKey !== stored.secretKey) {
-    keepFormerSecret(stored, account);
-  }
-  const answer = await dbService.storeFriendAnswer(friend, { ...options, account });
+  if (stored && secretKey) keepFormerSecret(stored, secretKey, account);
+  const answer = await dbService.storeFriendAnswer(friend, { ...options, account, agreedAt });
   settle(answer.userNumber, account, options.asked);
   return answer;
 }
 
-/** Agrees a stored friend's key anew. He may be changing his own at the same time. */
+/** Agrees a stored friend's key anew, and once more if either of the two changes his own meanwhile. */
 export function renewSecret(userNumber: string, account: string): Promise<void> {
-  return askForNewest(async (asked) => {
-    assertSignedIn(account);
+  return askForNewest(async (agreedAt) => {
     const friend = await dbService.findFriend(account, userNumber);
+    assertSignedIn(account);
     if (!friend) return;
-    const { secretKey } = await generateKey({ publicKey: friend.publicKey });
-    const options = { account, skipRefresh: true, asked };
+    // Taken now, since the record changes in place.
+    const { publicKey: agreedWith } = friend;
+    const { secretKey } = await generateKey({ publicKey: agreedWith });
+    if (!secretKey) return;
+    keepFormerSecret(friend, secretKey, account);
+    const options = { account, skipRefresh: true, agreedAt, agreedWith };
     await dbService.updateFriend({ userNumber, secretKey }, null, options);
   });
 }

@@ -1,4 +1,5 @@
 import { apiService } from "@/api";
+import { sendUntilDecided } from "@/api/undecided";
 import { requireCurrentUser } from "@/core/account";
 import { createSharedRuns } from "@/core/async/serial";
 import { corvelService } from "@/core/corvel";
@@ -52,7 +53,8 @@ export async function agreeFriendKeys(account: string): Promise<void> {
 async function rotate(account: string): Promise<void> {
   const pair = await pendingPair(account);
   assertSignedIn(account);
-  await apiService.updateUser({ publicKey: pair.publicKey, appVersion: APP_VERSION });
+  const change = { publicKey: pair.publicKey, appVersion: APP_VERSION };
+  await sendUntilDecided(() => apiService.updateUser(change));
   await adopt(account, pair);
   await agreeFriendKeys(account);
   assertSignedIn(account);

@@ -129,12 +129,16 @@ test("what a friend's new phone can't read shows so, and arrives once when it is
   expect(await textsOf(newPhone, ada)).toEqual(["on its way", "got it"]);
 });
 
-test.each(["ada", "ben"] as const)(
-  "what was on its way as %s changed the key on the same phone is read all the same",
-  async (name) => {
+test.each([
+  { who: "Ada", isChanging: ["ada"] },
+  { who: "Ben", isChanging: ["ben"] },
+  { who: "each of them", isChanging: ["ben", "ada"] },
+] as const)(
+  "what was on its way as $who changed the key on the same phone is read all the same",
+  async ({ isChanging }) => {
     const scene = await talking();
     const { ada, ben } = scene;
-    await scene[name].messageGroupSrv.initKeyChangeProcessV2();
+    for (const name of isChanging) await scene[name].messageGroupSrv.initKeyChangeProcessV2();
     await ben.getChangedFriend(ada.userNumber);
     // By hand, both keys are those of the registration.
     await sendByHand(ada, ben, { type: "text", sealed: "late" });

@@ -24,6 +24,7 @@ import { deleteGroup, getGroupMembersDetail, updateGroup } from "./record/groups
 import { groupSealer } from "./send/sealer";
 import {
   addKeyChangeMessage,
+  checkAndRestoreSharedKey,
   createUserUpdateMessage,
   deleteParticipantMessagesFromGroup,
   groupKeyChangeOffline,
@@ -55,6 +56,7 @@ export const groupService = {
   processSingleChatAndFriend,
   groupKeyChangeOffline,
   addKeyChangeMessage,
+  checkAndRestoreSharedKey,
   emitRemoveMessage,
   startProcessingMessages: processSingleChatAndFriend,
   emitGroupUploadProgress,
@@ -85,7 +87,6 @@ export const groupService = {
   addEditMessage: edit,
   getFileExtension,
   resendMessage,
-  checkAndRestoreSharedKey: groupKeys.checkAndRestoreSharedKey,
 };
 
 /** What messaging asks of this room. */

@@ -8,6 +8,7 @@ import { CipherError, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
+import { fetchGroupKey, getGroupKey } from "./keys/groupKeys";
 import { emitRemoveMessage } from "./receive/acknowledge";
 import { eraseWrittenBy } from "./receive/erasures";
 import { createGroupKeys } from "./receive/recordKeys";
@@ -25,6 +26,13 @@ export async function deleteParticipantMessagesFromGroup(
   if (isSilent || count === 0) return;
   const type = EGroupTypes.ERASED_GROUP_CONVERSATION;
   await storeBanners([{ type, chatId: groupId, user: member, receiver: account }], account);
+}
+
+/** Fetches the key of a group that has none yet. */
+export async function checkAndRestoreSharedKey(groupId?: string): Promise<null> {
+  const account = requireCurrentUser();
+  if (groupId && !(await getGroupKey(groupId, account))) await fetchGroupKey(groupId, account);
+  return null;
 }
 
 export interface KeyChangeMessage {

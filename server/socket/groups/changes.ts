@@ -33,9 +33,9 @@ const memberOf = ({ members }: Seat, account: string): GroupMember => {
 };
 
 export function inviteAsAdmin({ store }: Hub, seat: Seat, account: string): string {
-  if (!isAdmin(memberOf(seat, account))) {
-    store.groups.setMember(seat.group.id, account, { isInvitedAdmin: true });
-  }
+  // He has said yes to an earlier offer, or to another admin's.
+  if (isAdmin(memberOf(seat, account))) refuse("expired");
+  store.groups.setMember(seat.group.id, account, { isInvitedAdmin: true });
   return account;
 }
 

@@ -1,13 +1,12 @@
 /** The ways into a group: an admin's invitation, its link, and a request that an admin grants. */
 import { EGroupTypes, EPushTypes } from "@/wire/enums";
 import { refuse } from "../../refusal";
-import type { GroupMember } from "../../store/groups";
 import type { Connection } from "../connections";
 import { type Audience, reach } from "../gate";
 import type { Hub } from "../hub";
 import { isFromStranger } from "../space";
 import { type GroupRecord, shareInGroup, tellInGroup } from "./groupPost";
-import { adminsOf, join, participantsOf, sendAway } from "./members";
+import { announceLists, join, participantsOf, sendAway, tellAdmins } from "./members";
 import { hasJoined, isAdmin, isInside, type Seat } from "./rights";
 
 interface Concerned {
@@ -72,6 +71,7 @@ export function invite(hub: Hub, caller: Connection, seat: Seat, concerned: Conc
     const place = { standing: "invited", invitedAt, request: "none", lastView: null } as const;
     hub.store.groups.setMember(group.id, account, place);
   }
+  announceLists(hub, caller, group);
   const type = EGroupTypes.REQUEST_ADD_USER;
   const isForOwnDevices = userNumbers.includes(caller.account);
   shareInGroup(
@@ -143,20 +143,14 @@ export function announceRequests(
   type: typeof EGroupTypes.REQUEST_TO_JOIN_GROUP | typeof EGroupTypes.CANCEL_PENDING_INVITE,
   requesters: readonly string[] = [],
 ): void {
-  const members = hub.store.groups.membersOf(group.id);
-  const isAdded = ({ standing }: GroupMember) =>
-    standing === "joined" || standing === "invited" || standing === "left";
-  const isPending = ({ request }: GroupMember) => request === "pending";
-
-  function tell(to: readonly string[], listed: readonly GroupMember[]): void {
-    const list = (which: typeof isAdded) =>
-      JSON.stringify(listed.filter(which).map(({ account }) => account));
-    const groupInfo = { users: list(isAdded), pendingRequests: list(isPending) };
-    tellInGroup(hub, caller, group, { to, event: { type, groupInfo } });
-  }
-  tell(adminsOf(hub, group), members);
+  tellAdmins(hub, caller, group, type);
   const concerned = new Set(requesters);
-  for (const member of members) {
-    if (concerned.has(member.account) && !isAdmin(member)) tell([member.account], [member]);
+  for (const member of hub.store.groups.membersOf(group.id)) {
+    const { account, standing, request } = member;
+    if (!concerned.has(account) || isAdmin(member)) continue;
+    const listIf = (isListed: boolean) => JSON.stringify(isListed ? [account] : []);
+    const users = listIf(["joined", "invited", "left"].includes(standing));
+    const groupInfo = { users, pendingRequests: listIf(request === "pending") };
+    tellInGroup(hub, caller, group, { to: [account], event: { type, groupInfo } });
   }
 }

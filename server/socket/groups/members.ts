@@ -29,6 +29,44 @@ export function holdGroups({ store, limiter }: Hub, account: string): void {
   limiter.hold("groupsListed", store.groups.listLengthOf(account).all + 1);
 }
 
+const LISTS = [
+  "users",
+  "leftUsers",
+  "rejectedUsers",
+  "removedRequests",
+  "pendingRequests",
+  "rejectedRequests",
+  "inviteLink",
+] as const;
+
+/** To people who see the same of the group. */
+function tellLists(
+  hub: Hub,
+  from: Sender,
+  group: Group,
+  { to, type }: { to: readonly string[]; type: EGroupTypes },
+): void {
+  const [reader] = to;
+  if (!reader) return;
+  const described = describeGroup(hub, group, reader);
+  const groupInfo = Object.fromEntries(LISTS.map((name) => [name, described[name]]));
+  tellInGroup(hub, from, group, { to, event: { type, groupInfo } });
+}
+
+/** Admins see who asks to join, whom they have refused, and the link. */
+export function tellAdmins(hub: Hub, from: Sender, group: Group, type: EGroupTypes): void {
+  tellLists(hub, from, group, { to: adminsOf(hub, group), type });
+}
+
+/** Everybody in the group sees whom it has invited. */
+export function announceLists(hub: Hub, from: Sender, group: Group): void {
+  const type = EGroupTypes.REQUEST_TO_JOIN_GROUP;
+  tellAdmins(hub, from, group, type);
+  const admins = adminsOf(hub, group);
+  const others = participantsOf(hub, group).filter((account) => !admins.includes(account));
+  tellLists(hub, from, group, { to: others, type });
+}
+
 /** Joining anew clears what the member was before. */
 export function join({ store }: Hub, { id }: Group, account: string, joinedAt = Date.now()): void {
   store.groups.setMember(id, account, {
@@ -106,14 +144,19 @@ export function sendAway(
   closeView(hub, id, account, isInside(own));
 }
 
-/** He has deleted the group, so it goes from his other devices too, once they are here. */
+/**
+ * He has deleted the group, so it goes from all his devices, once they are here. The asking one may have lost
+ * its answer.
+ */
 export function forget(hub: Hub, from: Sender, group: Group, account: string): void {
+  const own = seatIn(hub, group.id, account)?.own;
   sendAway(hub, group, account, "deleted");
+  if (own?.standing === "invited" || own?.request === "pending") announceLists(hub, from, group);
   hub.store.groups.setMember(group.id, account, { forgottenAt: Date.now() });
   dropAllFor(hub, from, [account], group.id);
   hub.keptFiles.releaseChat(group.id, [account]);
   const type = EGroupTypes.DELETE_GROUP;
-  shareInGroup(hub, from, group, recordAbout(hub, account, type), {
+  shareInGroup(hub, { ...from, udid: "" }, group, recordAbout(hub, account, type), {
     to: [account],
     event: { type },
   });
@@ -136,5 +179,16 @@ export function part(
     closeGroup(hub, from, group, { ...record, type: EGroupTypes.DELETE_GROUP, created });
   } else if (wasAdmin) {
     settleAdmins(hub, from, group);
+  }
+}
+
+/** He goes for good, and the group from all his devices. */
+export function partForGood(hub: Hub, from: Sender, group: Group, own: GroupMember): void {
+  const { account } = own;
+  if (hasJoined(own)) {
+    const record = recordAbout(hub, account, EGroupTypes.REMOVE_USER);
+    part(hub, from, group, own, { record, hasDeleted: true });
+  } else {
+    forget(hub, from, group, account);
   }
 }

@@ -1,5 +1,4 @@
 /** What becomes of an account's groups when it wipes its chats, or is closed. */
-import { EGroupTypes } from "@/wire/enums";
 import { OWN_MESSAGES } from "@/wire/socket/groups";
 import { inStretches, type Steps } from "../../steps";
 import type { GroupMember } from "../../store/groups";
@@ -9,7 +8,7 @@ import type { Hub } from "../hub";
 import { type Draft, writtenOf } from "../messages";
 import { eraseForEveryone } from "./erasing";
 import { recordAbout } from "./groupPost";
-import { forget, part } from "./members";
+import { partForGood } from "./members";
 import { hasJoined, type Seat, seatIn } from "./rights";
 
 const TRY_AGAIN_AFTER = MINUTE;
@@ -22,14 +21,8 @@ function eraseWritten(hub: Hub, from: Sender, seat: Seat): void {
 
 /** Leaves the group, unless the account joined it or was invited after `upTo`. */
 function leave(hub: Hub, from: Sender, { group }: Seat, own: GroupMember, upTo: number): void {
-  const { account } = from;
   if (own.standing === "deleted" || Math.max(own.joinedAt, own.invitedAt) > upTo) return;
-  if (hasJoined(own)) {
-    const record = recordAbout(hub, account, EGroupTypes.REMOVE_USER);
-    part(hub, from, group, own, { record, hasDeleted: true });
-  } else {
-    forget(hub, from, group, account);
-  }
+  partForGood(hub, from, group, own);
 }
 
 /**

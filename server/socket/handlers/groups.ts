@@ -9,7 +9,7 @@ import type { Connection } from "../connections";
 import { isListedFor } from "../groups/greeting";
 import { keyFor, serversCreated, shareInGroup, viewOf } from "../groups/groupPost";
 import { announceRequests } from "../groups/inviting";
-import { closeView, forget, holdGroups, join } from "../groups/members";
+import { closeView, holdGroups, join, partForGood } from "../groups/members";
 import { reportDelivery } from "../groups/reporting";
 import { hasJoined, isInside, type Seat, seatIn, seatWith } from "../groups/rights";
 import { leaveEverything } from "../groups/wiping";
@@ -79,8 +79,9 @@ function linkHandlers(router: Router, hub: Hub): void {
         store.groups.setMember(group.id, member.account, { request: "none" });
       }
     }
-    // On this the other admins' phones read the group again: the link that they show is dead.
-    announceRequests(hub, caller, seat, EGroupTypes.CANCEL_PENDING_INVITE);
+    // The link that the other admins' phones show is dead.
+    const renewed = seatWith(hub, group.id, caller.account, "admin");
+    announceRequests(hub, caller, renewed, EGroupTypes.CANCEL_PENDING_INVITE);
     return { status: "ok", data: link };
   });
 
@@ -117,7 +118,7 @@ function requestHandlers(router: Router, hub: Hub): void {
     if (hasJoined(seat.own) || seat.own?.request === "pending") return;
     holdGroups(hub, account);
     store.groups.setMember(input.groupId, account, { request: "pending", lastView: null });
-    announceRequests(hub, caller, seat, EGroupTypes.REQUEST_TO_JOIN_GROUP);
+    announceRequests(hub, caller, seat, EGroupTypes.REQUEST_TO_JOIN_GROUP, [account]);
   });
 
   router.on(
@@ -149,7 +150,6 @@ function requestHandlers(router: Router, hub: Hub): void {
           store.groups.setMember(id, member.account, { request: "none" });
         }
       }
-      // On this the other admins' phones read the group again.
       announceRequests(hub, caller, seat, EGroupTypes.CANCEL_PENDING_INVITE);
     },
   );
@@ -205,11 +205,11 @@ export function groupHandlers(router: Router, hub: Hub): void {
     },
   );
 
-  // The group mustn't come back with the next list of groups.
+  // The group mustn't come back with the next list of groups. He may have joined on another device meanwhile.
   router.on(EGroupEvents.REMOVE_USER_FROM_GROUP_USER, oneGroup, (input, caller) => {
     const seat = seatIn(hub, input.groupId, caller.account);
-    if (!seat?.own || hasJoined(seat.own) || seat.own.standing === "deleted") return;
-    forget(hub, caller, seat.group, caller.account);
+    if (!seat?.own || seat.own.standing === "deleted") return;
+    partForGood(hub, caller, seat.group, seat.own);
   });
 
   router.on(

@@ -221,7 +221,7 @@ const EVENTS: Record<
   addUserDirectToPublicGroup: ["", justTheGroup],
   CANCEL_PENDING_INVITE: ["admin", named("asking")],
   REMOVE_USERS_FROM_REJECTED_LINKS: ["admin", named("refused")],
-  REMOVE_USER_FROM_GROUP_USER: ["invited removed", justTheGroup],
+  REMOVE_USER_FROM_GROUP_USER: ["invited removed member invitedAdmin admin", justTheGroup],
 };
 
 const ATTEMPTS = [

@@ -507,7 +507,7 @@ describe("a group of two", () => {
       ]);
     });
 
-    test("whoever deletes the group has it off his other phones at once", async () => {
+    test("whoever deletes the group has it off all his phones at once", async () => {
       const tablet = await connect(addDevice(server.store, bob.number, "linked"));
       const away = addDevice(server.store, bob.number, "linked");
       await write(phone, "for nobody");
@@ -518,7 +518,8 @@ describe("a group of two", () => {
       expect(told).toEqual(["CREATE_MESSAGE", "CREATE_MESSAGE", "DELETE_GROUP"]);
       for (const device of [away, bob])
         expect(await contentsFor(device)).not.toContain("for nobody");
-      expect((await heardBy(bobs)).map(({ type }) => type)).not.toContain("DELETE_GROUP");
+      // It may not have had the answer.
+      expect((await heardBy(bobs)).map(({ type }) => type)).toContain("DELETE_GROUP");
       expect((await heardBy(phone)).map(({ type }) => type)).not.toContain("DELETE_GROUP");
     });
 

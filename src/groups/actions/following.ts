@@ -1,10 +1,8 @@
 import { requireCurrentUser } from "@/core/account";
-import { dbService } from "@/db";
 import { conversationsMerged } from "@/transport";
 import { EGroupTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
-import { forgetGroupKeys } from "../keys/groupKeys";
 import { refreshGroup } from "../record/groups";
 
 const CHANGING = new Set<unknown>([
@@ -24,11 +22,6 @@ export async function followAcceptedRequest(request: unknown): Promise<void> {
   const { type, groupId, message } = recordFrom(request);
   if (!CHANGING.has(type) && !CHANGING.has(recordFrom(message).type)) return;
   const account = requireCurrentUser();
-  const chatId = textFrom(groupId);
   await conversationsMerged();
-  await refreshGroup(chatId, account);
-  // The app may have been killed after the account left the group, and before its keys were
-  // forgotten.
-  const group = await dbService.getConversationsbyId(chatId, account);
-  if (group && !group.chatContainIDs.includes(account)) await forgetGroupKeys(chatId, account);
+  await refreshGroup(textFrom(groupId), account);
 }

@@ -1,13 +1,13 @@
 /** What somebody does who isn't in the group yet, or not as an admin. */
-import { inBackground } from "@/core/debugLog";
+import { inBackground, tolerate } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { inChatOrder } from "@/messaging/arrivals/order";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { usersOf } from "@/wire/records/conversation";
-import { checkAndRestoreSharedKey } from "../keys/groupKeys";
+import { settleGroupKey } from "../keys/groupKeys";
 import { removeAdminOffer } from "../record/banners";
 import { refreshGroup, removeGroup, storeGroupFields } from "../record/groups";
-import { excluding, including } from "../record/lists";
+import { excluding } from "../record/lists";
 import { systemMessage } from "../send/system";
 import { askOfServer, changeGroup, requireGroup } from "./telling";
 
@@ -28,9 +28,8 @@ export async function accept(groupId: string): Promise<void> {
     ],
     { type, created: message.created },
   );
-  inBackground("Fetching a group's key", checkAndRestoreSharedKey(groupId));
   // While somebody is only invited, his phone hears nothing of the other members.
-  inBackground("Reading a group's members", refreshGroup(groupId, own.account));
+  inBackground("Reading a group's members and key", refreshGroup(groupId, own.account));
 }
 
 export async function decline(groupId: string): Promise<void> {
@@ -41,13 +40,13 @@ export async function decline(groupId: string): Promise<void> {
     type: EGroupTypes.REJECT_INVITATION,
     created: message.created,
   });
+  await settleGroupKey(groupId, own.account);
 }
 
 export async function askToJoin(groupId: string): Promise<void> {
-  const { account, group } = await requireGroup(groupId);
+  const { account } = await requireGroup(groupId);
   await askOfServer(EGroupEvents.REQUEST_TO_JOIN, { groupId });
-  const pendingRequests = including(group.pendingRequests, account);
-  await storeGroupFields(group, { pendingRequests }, account);
+  await tolerate("Reading a group again", refreshGroup(groupId, account));
 }
 
 /** A person who knew the group by its link alone loses sight of it with his request. */

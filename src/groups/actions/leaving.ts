@@ -8,7 +8,7 @@ import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { GroupConfigRequest } from "@/wire/socket/groups";
-import { forgetGroupKeys } from "../keys/groupKeys";
+import { settleGroupKey } from "../keys/groupKeys";
 import { bannersFor, storeBanners } from "../record/banners";
 import { fieldsOfRequest } from "../record/changes";
 import { deleteGroup, storeGroupFields } from "../record/groups";
@@ -76,7 +76,7 @@ async function depart(own: OwnGroup, isForgotten: boolean): Promise<void> {
 export async function leave(groupId: string): Promise<void> {
   const own = await requireGroup(groupId);
   await depart(own, false);
-  await forgetGroupKeys(groupId, own.account);
+  await settleGroupKey(groupId, own.account);
 }
 
 /** Takes the group off this account's phones. A member leaves it first. */

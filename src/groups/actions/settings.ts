@@ -2,6 +2,7 @@
 
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
+import { tolerate } from "@/core/debugLog";
 import { trim, trimName } from "@/core/helpers/text";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
@@ -12,7 +13,7 @@ import { EGroupEvents, EGroupTypes, type WHOCANPOSTINGROUP } from "@/wire/enums"
 import { ExpectedError } from "@/wire/expected";
 import { type GroupConfigRequest, groupLinkReplyShape } from "@/wire/socket/groups";
 import { checked } from "@/wire/socket/shapes";
-import { refreshGroup, storeGroupFields } from "../record/groups";
+import { refreshGroup } from "../record/groups";
 import { systemMessage } from "../send/system";
 import { changeGroup, refusalIn, requireGroup } from "./telling";
 
@@ -98,12 +99,12 @@ export async function removePicture(groupId: string): Promise<void> {
 
 /** A new link, which also forgives those whose requests were refused. */
 export async function resetLink(groupId: string): Promise<string> {
-  const { account, group } = await requireGroup(groupId);
+  const { account } = await requireGroup(groupId);
   const reply = await socketService.askServer(EGroupEvents.getGrouplink, { groupId });
   const answer = checked(groupLinkReplyShape, reply);
   if (!answer) throw refusalIn(reply);
-  const fields = { inviteLink: answer.data, rejectedRequests: [] };
-  await storeGroupFields(group, fields, account);
+  // He may be no admin any more, or another have made a newer one.
+  await tolerate("Reading a group again", refreshGroup(groupId, account));
   return answer.data;
 }
 

@@ -7,6 +7,7 @@ import { isSocketConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
 import { inChatOrder } from "@/messaging/arrivals/order";
 import { clearUpAfter } from "@/messaging/chats/clearUp";
+import { differences } from "@/messaging/chats/updateChat";
 import { commitAndTell, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -75,16 +76,20 @@ export async function awaitAgreement(answer: Promise<void>): Promise<void> {
 }
 
 /**
- * Makes the change once more, in its place among the changes of others: one that the server made
- * earlier may have reached this phone later.
+ * Others may have changed the same before the server came to this, or have left it nothing to do. Once their
+ * news have been taken in, only the server knows what holds.
  */
-async function repeatInOrder(
+async function settleWithOthers(
   request: GroupConfigRequest,
   { account, group: { chatId } }: OwnGroup,
 ): Promise<void> {
   await inChatOrder(chatId, async () => {
     const group = await dbService.getConversationsbyId(chatId, account);
-    if (group) await storeGroupFields(group, fieldsOfRequest(request, group, account), account);
+    if (!group) return;
+    const fields = fieldsOfRequest(request, group, account);
+    const names = Object.keys(fields) as (keyof Fields)[];
+    const isOvertaken = Object.keys(differences(group, fields, names)).length > 0;
+    if (isOvertaken) await refreshGroup(chatId, account);
   });
 }
 
@@ -105,7 +110,7 @@ export function emitRequests(
     const event = { from: own.account, ...request, ...pushFor(request, own) };
     return new Promise((resolve) =>
       socketService.emitSocketEvent(EGroupEvents.GROUP_CONFIG, event, (reply) => {
-        if (isAccepted(reply)) inBackground("Changing a group", repeatInOrder(request, own));
+        if (isAccepted(reply)) inBackground("Changing a group", settleWithOthers(request, own));
         resolve(reply);
       }),
     );

@@ -4,7 +4,7 @@
  */
 import { requireCurrentUser } from "@/core/account";
 import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
-import { writeLogToFile } from "@/core/debugLog";
+import { tolerate, writeLogToFile } from "@/core/debugLog";
 import { secrets } from "@/core/prefs";
 import { dbService } from "@/db";
 import type { GroupKeyChange } from "@/messaging/engines";
@@ -15,6 +15,7 @@ import { EGroupEvents } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { groupKeyReplyShape } from "@/wire/socket/groups";
 import { askAsMember } from "../askingAsMember";
+import { groupStanding } from "../standing";
 
 export interface GroupKeyEntry {
   privateKey: string;
@@ -133,19 +134,27 @@ export async function getAllGroupKeys(groupId: string, account: string): Promise
   return [...new Set([current, ...earlier.map(({ sharedKey }) => sharedKey)])].filter(Boolean);
 }
 
-/** Fetches the key of a group that has none yet. */
-export async function checkAndRestoreSharedKey(groupId?: string): Promise<null> {
-  const account = requireCurrentUser();
-  if (groupId && !(await getGroupKey(groupId, account))) await fetchGroupKey(groupId, account);
-  return null;
-}
-
 /** Somebody who is out of a group needs no key of it, and none that is still being opened either. */
 export async function forgetGroupKeys(groupId: string, account: string): Promise<void> {
   await inTurn(`${account}:${groupId}`, async () => {
     await secrets.groupKeys.of(groupId, account).remove();
     await dbService.removeGroupKeys(groupId, account);
   });
+}
+
+/** Whoever is in a group has its key, and whoever is out of it has none. */
+export async function settleGroupKey(groupId: string, account: string): Promise<void> {
+  const read = () => dbService.getConversationsbyId(groupId, account);
+  const group = await read();
+  const lacksKey = group?.sharedKey === "" && !group.isPublicGroup;
+  if (lacksKey && group.chatContainIDs.includes(account)) {
+    await tolerate("Fetching a group's key", fetchGroupKey(groupId, account));
+  }
+  // He may have gone while it came.
+  const now = await read();
+  if (now?.sharedKey && groupStanding(now, account) === "left") {
+    await forgetGroupKeys(groupId, account);
+  }
 }
 
 /** Tells the server that the account has a new pair, so that it seals every group's key anew. */

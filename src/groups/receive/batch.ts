@@ -23,12 +23,8 @@ import { listFrom, recordFrom } from "@/wire/json";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import { groupBatchItemShape, groupBatchShape } from "@/wire/socket/groups";
 import { checked } from "@/wire/socket/shapes";
-import {
-  checkAndRestoreSharedKey,
-  emitGroupChangeAllkey,
-  forgetGroupKeys,
-} from "../keys/groupKeys";
-import { isListed, refreshGroup, storeGroupFields } from "../record/groups";
+import { emitGroupChangeAllkey, settleGroupKey } from "../keys/groupKeys";
+import { isListed, refreshGroup, removeGroup, storeGroupFields } from "../record/groups";
 import { excluding, leaving } from "../record/lists";
 import { type GroupStanding, groupStanding } from "../standing";
 import { emitRemoveMessage } from "./acknowledge";
@@ -110,23 +106,17 @@ async function leaveIfEnded({ chatId }: ConversationRecord, account: string): Pr
   if (isListed(chatId)) return;
   await inChatOrder(chatId, async () => {
     const group = await dbService.getConversationsbyId(chatId, account);
-    if (!group || !STANDS_INSIDE.has(groupStanding(group, account))) return;
-    if (await refreshGroup(chatId, account)) return;
+    const standing = group && groupStanding(group, account);
+    if (!standing || !STANDS_INSIDE.has(standing)) return;
+    const found = await refreshGroup(chatId, account);
+    // He has withdrawn his request on another device, or here, and the answer was lost.
+    const isWithdrawn =
+      found && standing === "asking" && groupStanding(found, account) === "visitor";
+    if (isWithdrawn) return removeGroup(chatId, account);
+    if (found) return;
     const pendingRequests = excluding(group.pendingRequests, account);
     await storeGroupFields(group, { ...leaving(group, account), pendingRequests }, account);
   });
-}
-
-/** The message that told of the account's leaving may have been erased with the rest of the chat. */
-async function settleKey({ chatId }: ConversationRecord, account: string): Promise<void> {
-  const group = await dbService.getConversationsbyId(chatId, account);
-  if (!group) return;
-  const { sharedKey, isPublicGroup, chatContainIDs } = group;
-  if (sharedKey) {
-    if (groupStanding(group, account) === "left") await forgetGroupKeys(chatId, account);
-  } else if (!isPublicGroup && chatContainIDs.includes(account)) {
-    await checkAndRestoreSharedKey(chatId);
-  }
 }
 
 /** A group about which the server can't answer now must not hold up the others. */
@@ -137,7 +127,8 @@ async function settleGroups(account: string): Promise<void> {
     // The next connection looks again.
     if (currentUserNumber() !== account || !isSocketConnected()) return;
     await tolerate("Looking for an ended group", leaveIfEnded(group, account));
-    await tolerate("Settling a group's key", settleKey(group, account));
+    // The message that told of the account's leaving may have been erased with the rest of the chat.
+    await tolerate("Settling a group's key", settleGroupKey(group.chatId, account));
   }
 }
 

@@ -13,13 +13,7 @@ import { checked } from "@/wire/socket/shapes";
 import { forgetGroupKeys } from "../keys/groupKeys";
 import { bannersFor, storeBanners } from "../record/banners";
 import { fieldsOfSetting, type SettingChange } from "../record/changes";
-import {
-  deleteGroup,
-  refreshGroup,
-  storeDescribedGroup,
-  storeGroupFields,
-  storeGroupNews,
-} from "../record/groups";
+import { deleteGroup, refreshGroup, storeDescribedGroup, storeGroupFields } from "../record/groups";
 import { including } from "../record/lists";
 import { findGroupSource } from "./source";
 
@@ -38,14 +32,18 @@ async function takeInMessage(event: GroupEvent & { message: GroupMessage }, acco
 }
 
 async function changeSetting(change: SettingChange, account: string): Promise<void> {
-  const { groupId: chatId, from } = change;
-  const group = await dbService.getConversationsbyId(chatId, account);
+  const { groupId, from } = change;
+  const group = await dbService.getConversationsbyId(groupId, account);
   if (!group) return;
-  await storeGroupNews(group, fieldsOfSetting(change, group), account);
+  const fields = fieldsOfSetting(change, group);
+  const isPromoted = !group.admin.includes(account) && fields.admin?.includes(account);
+  await storeGroupFields(group, fields, account);
+  // Only admins are told who asks to join.
+  if (isPromoted) inBackground("Reading who asks to join", refreshGroup(groupId, account));
   if (change.subType !== EGroupTypes.GROUP_PARTICIPANT) return;
   const added = (change.newUsers ?? []).map(({ userNumber }) => userNumber);
   await storeBanners(
-    bannersFor({ type: EGroupTypes.ADD_USER, chatId, user: from }, added),
+    bannersFor({ type: EGroupTypes.ADD_USER, chatId: groupId, user: from }, added),
     account,
   );
 }
@@ -54,7 +52,11 @@ async function obey(event: Passing, account: string): Promise<void> {
   const { groupId } = event;
   if (event.type === EGroupTypes.CONFIG_CHANGE) return changeSetting(event, account);
   const group = await dbService.getConversationsbyId(groupId, account);
-  if (!group) return;
+  if (!group) {
+    // The account has asked on another device, which alone has opened the link.
+    if (event.type === EGroupTypes.REQUEST_TO_JOIN_GROUP) await refreshGroup(groupId, account);
+    return;
+  }
   if (event.type === EGroupTypes.REMOVE_JOIN_REQUEST) {
     const removedRequests = including(group.removedRequests, event.userNumber);
     await storeGroupFields(group, { removedRequests }, account);
@@ -67,10 +69,6 @@ async function obey(event: Passing, account: string): Promise<void> {
     return;
   }
   await storeDescribedGroup({ ...event.groupInfo, groupId }, account);
-  // An admin's other devices, and the other admins, list also whom he has refused.
-  if (event.type === EGroupTypes.CANCEL_PENDING_INVITE && group.admin.includes(account)) {
-    inBackground("Reading a group's requests", refreshGroup(groupId, account));
-  }
 }
 
 /** Never rejects: what can't be handled stays on the server, and the next event is served. */

@@ -8,7 +8,7 @@ import { userNumberFrom, userNumbersFrom } from "@/wire/fields";
 import { isUserNumber } from "@/wire/numbers";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { WireMessage } from "@/wire/socket/chatConfig";
-import { forgetGroupKeys } from "../keys/groupKeys";
+import { settleGroupKey } from "../keys/groupKeys";
 import { storeBanners } from "../record/banners";
 import { refreshGroup, storeGroupFields } from "../record/groups";
 import { declining, type Fields, including, joining, leaving, ruling } from "../record/lists";
@@ -59,11 +59,8 @@ function telling(rule: Telling): ControlRule {
   };
 }
 
-async function forgetKeysIfOut(member: string, { chatId, account }: Incoming): Promise<void> {
-  if (member !== account) return;
-  const group = await dbService.getConversationsbyId(chatId, account);
-  // The account may have been let in again since.
-  if (!group?.chatContainIDs.includes(account)) await forgetGroupKeys(chatId, account);
+async function partWith(member: string, { chatId, account }: Incoming): Promise<void> {
+  if (member === account) await settleGroupKey(chatId, account);
 }
 
 async function meetMember(member: string, { chatId, account, road }: Incoming): Promise<void> {
@@ -87,12 +84,13 @@ export const MEMBER_RULES = {
   [EGroupTypes.REMOVE_USER]: telling({
     fields: (group, message) => leaving(group, subjectOf(message)),
     banner: EGroupTypes.REMOVE_USER,
-    after: forgetKeysIfOut,
+    after: partWith,
   }),
   [EGroupTypes.REJECT_GROUP]: telling({
     fields: (group, { user }) => declining(group, user),
     banner: EGroupTypes.REJECT_INVITATION,
     subject: ({ user }) => user,
+    after: partWith,
   }),
   [EGroupTypes.INVITE_USER_AS_ADMIN]: telling({
     fields: (group, message) => ({

@@ -22,7 +22,7 @@ import { EGroupEvents } from "@/wire/enums";
 import { type ConversationRecord, usersOf } from "@/wire/records/conversation";
 import { groupDetailReplyShape } from "@/wire/socket/groups";
 import { askAsMember } from "../askingAsMember";
-import { forgetGroupKeys } from "../keys/groupKeys";
+import { forgetGroupKeys, settleGroupKey } from "../keys/groupKeys";
 import { removeAdminOffer } from "./banners";
 import { greetHeir, noteInheritance } from "./heirs";
 import { type Fields, settlesOffer } from "./lists";
@@ -67,7 +67,27 @@ function isInheriting(group: ConversationRecord, { admin = [] }: Fields, account
   return isOnlyAdmin && !group.admin.includes(account) && group.chatContainIDs.includes(account);
 }
 
-/** Stores what has changed, with a new picture once it has been fetched. It writes before it waits. */
+const FOR_ADMINS = ["admin", "inviteLink", "pendingRequests", "rejectedRequests"] as const;
+
+/**
+ * Only admins see the group's link, and who else asks to join. What they are told may come when the account is
+ * no admin any more.
+ */
+function hiddenFrom(account: string, group: ConversationRecord, fields: Fields): Fields {
+  const { admin, pendingRequests, rejectedRequests } = { ...group, ...fields };
+  if (admin.includes(account) || !FOR_ADMINS.some((name) => name in fields)) return {};
+  const own = (list: readonly string[]) => list.filter((number) => number === account);
+  return {
+    inviteLink: "",
+    pendingRequests: own(pendingRequests),
+    rejectedRequests: own(rejectedRequests),
+  };
+}
+
+/**
+ * Stores what has changed, with a new picture once it has been fetched. It writes before it waits. An offer to
+ * become an admin goes from the chat once it is settled.
+ */
 export async function storeGroupFields(
   group: ConversationRecord,
   fields: Fields,
@@ -86,10 +106,16 @@ export async function storeGroupFields(
   if (isHeir) noteInheritance(chatId, groupName, account);
   // The copy of the old picture goes at once: a group without one has its picture fetched on each
   // connection, until that succeeds.
-  const changes = { ...news, ...(isNewPicture && { thumbLocalUrl: "" }) };
+  const changes = {
+    ...news,
+    ...hiddenFrom(account, group, fields),
+    ...(isNewPicture && { thumbLocalUrl: "" }),
+  };
+  const isOfferSettled = settlesOffer(group, fields, account);
   if (Object.keys(changes).length > 0) {
     await dbService.updateConversationsbyId(chatId, changes, account);
   }
+  if (isOfferSettled) await removeAdminOffer(chatId, account);
   if (hasLost) {
     inBackground("Marking what all have", markDeliveredAmong(members, chatId, account));
   }
@@ -103,21 +129,10 @@ export async function storeGroupFields(
   inBackground("Fetching a group's picture", downloadGroupImageAndUpdateToDb(picture));
 }
 
-/** The same for what the server tells. An offer to become an admin goes from the chat once it is settled. */
-export async function storeGroupNews(
-  group: ConversationRecord,
-  news: Fields,
-  account: string,
-): Promise<void> {
-  const isOfferSettled = settlesOffer(group, news, account);
-  await storeGroupFields(group, news, account);
-  if (isOfferSettled) await removeAdminOffer(group.chatId, account);
-}
-
 /** Stores what the list of a connection says anew. A picture that isn't here yet is fetched too. */
 export async function updateGroup(group: ConversationRecord, changes: Fields): Promise<void> {
   const account = requireCurrentUser();
-  await storeGroupNews(group, changes, account);
+  await storeGroupFields(group, changes, account);
   const { chatId, imageUrl, thumbLocalUrl } = group;
   if (!imageUrl || thumbLocalUrl || changes.imageUrl !== undefined) return;
   const picture = { chatId, groupImage: imageUrl };
@@ -149,7 +164,10 @@ export async function storeDescribedGroup(
  * answer to an earlier one may be older than what he has just changed. A group that is deleted meanwhile stays
  * away, although the server describes it to whoever once came by its link.
  */
-export function refreshGroup(groupId: string, account: string): Promise<ConversationRecord | null> {
+export async function refreshGroup(
+  groupId: string,
+  account: string,
+): Promise<ConversationRecord | null> {
   let wasHere = false;
   const ask = async (asked: Asked) => {
     const isHere = (await dbService.getConversationsbyId(groupId, account)) !== null;
@@ -160,7 +178,9 @@ export function refreshGroup(groupId: string, account: string): Promise<Conversa
     const answer = await askAsMember(event, { groupId }, groupDetailReplyShape);
     return answer && storeDescribedGroup({ ...answer.response, groupId }, account, asked);
   };
-  return inTurn(nameIn(account, groupId), () => askForNewest(ask));
+  const group = await inTurn(nameIn(account, groupId), () => askForNewest(ask));
+  inBackground("Settling a group's key", settleGroupKey(groupId, account));
+  return group;
 }
 
 /** What this phone calls somebody. */

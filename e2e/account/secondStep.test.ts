@@ -62,18 +62,13 @@ test("a new phone has nothing of the account until the mailed code is given", as
   await write(old, "Still here");
   await messageRow(ben, "Still here").waitFor();
 
-  const firstCode = await world.server.lastMailedCode();
-  await fresh.cutNetwork();
-  await fresh.restart();
-  // The page says that a code was sent.
-  await dismiss(fresh, "Couldn’t reach the server");
-  await fresh.restoreNetwork();
+  // Many a phone closes the app while its owner reads the mail.
+  const codeInMailbox = await world.server.lastMailedCode();
   await fresh.restart();
   await codePage(fresh).waitFor();
-  await expect.poll(world.server.lastMailedCode).not.toBe(firstCode);
   await fresh.hide();
   await fresh.bringBack();
-  await enterCode(fresh, await world.server.lastMailedCode());
+  await enterCode(fresh, codeInMailbox);
   // Since the restart anybody may hold the phone.
   await unlock(fresh);
   await frontScreen(fresh, "messages").waitFor();
@@ -117,13 +112,12 @@ test("a new PIN that is chosen at the lock opens nothing before the mailed code"
   await phone.bringBack();
   await codePage(phone).waitFor();
   await phone.sees(/^We sent a code to/);
-  const firstCode = await world.server.lastMailedCode();
+  const codeInMailbox = await world.server.lastMailedCode();
   // Whoever has chosen the new PIN may have left the phone for its owner to find.
   await phone.restart();
   await enterPin(phone, "1357");
   await codePage(phone).waitFor();
   expect(await phone.page.locator('[data-route="messages"]').count()).toBe(0);
-  await expect.poll(world.server.lastMailedCode).not.toBe(firstCode);
-  await enterCode(phone, await world.server.lastMailedCode());
+  await enterCode(phone, codeInMailbox);
   await frontScreen(phone, "messages").waitFor();
 });

@@ -8,6 +8,7 @@ import { sendUntilDecided } from "@/api/undecided";
 import { requireCurrentUser } from "@/core/account";
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { pinFields, pinStatusOf } from "@/services/security/ownPin";
 import { changeSecret } from "@/services/security/secretChange";
@@ -26,7 +27,11 @@ export function savePin(
   const proof = recoveryMeta && proofIn(recoveryMeta);
   return changeSecret(async () => {
     // On another device the owner may have switched on the mailed code, without which a proof opens nothing.
-    if (proof) await followServer();
+    if (proof) {
+      await followServer();
+      // The next letter says that its code is for a new PIN.
+      prefs.SIGN_IN_CODE_MAILED_AT.of(requireCurrentUser()).remove();
+    }
     const { isPsdChange, isDecoyPinEnabled, isEnabledTwoFactor } = corvelService.get();
     const endsDecoy = Boolean(isDecoyPinEnabled) && pin.length !== globalState.digitPin;
     const password = isPsdChange ? undefined : await passwordDigest(requireCurrentUser(), pin);

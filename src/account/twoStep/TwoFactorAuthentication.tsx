@@ -16,7 +16,7 @@ import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { BehindPin } from "../ownerHere/BehindPin";
 import { askForPinOfQuickLogin } from "../switch/switchBack";
 import { CodePage } from "./CodePage";
-import { mailSignInCode, passSecondStep } from "./codes";
+import { mailFirstSignInCode, mailSignInCode, passSecondStep } from "./codes";
 import { SetUp } from "./SetUp";
 
 declare module "@/core/navigation" {
@@ -29,7 +29,7 @@ declare module "@/core/navigation" {
 /** The page says that a code was sent. */
 async function mailFirstCode(): Promise<void> {
   const isSameAccount = watchAccount();
-  const answer = await mailSignInCode();
+  const answer = await mailFirstSignInCode();
   if (answer.kind !== "ok" && isSameAccount() && isCodeOwed()) plainAlerts.show(answer.text);
 }
 

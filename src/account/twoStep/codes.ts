@@ -10,8 +10,10 @@ import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground, logFailure, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
+import { prefs } from "@/core/prefs";
 import { syncLoadingState } from "@/core/store";
 import { translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { openChatsUsed } from "@/services/erasing/deadline";
 import { changeAndTellFriends } from "@/services/session/announce";
 import { connectLoginSocket } from "@/services/session/connect";
@@ -19,6 +21,9 @@ import { changeOwnSettings, followServer } from "@/services/session/serverCopy";
 import { createHash } from "@/wire/digest";
 import type { ApiReply } from "@/wire/records/account";
 import { finishLogin, resolveSyncRoute, stopsForRestore } from "../login/flow/finishLogin";
+
+/** The server takes a code for ten minutes. */
+const CODE_STANDS_MS = 7 * 60_000;
 
 export type Answer =
   | { kind: "ok" }
@@ -43,8 +48,21 @@ async function ask(what: string, send: () => Promise<ApiReply>): Promise<Answer>
 const mayHaveServed = (answer: Answer) =>
   answer.kind === "failed" || (answer.kind === "refused" && answer.isExpired);
 
-export const mailSignInCode = () =>
-  ask("Asking for a sign-in code", apiService.sendCodeToEmailFromLoginV2);
+const codeMailedAt = () => prefs.SIGN_IN_CODE_MAILED_AT.of(currentUserNumber());
+
+export async function mailSignInCode(): Promise<Answer> {
+  const mailedAt = codeMailedAt();
+  const answer = await ask("Asking for a sign-in code", apiService.sendCodeToEmailFromLoginV2);
+  if (answer.kind === "ok") await mailedAt.save(getAccurateTime());
+  return answer;
+}
+
+/**
+ * For a page that opens. Many a phone closes the app while its owner looks into his mailbox, and another code would
+ * void the one that he finds there.
+ */
+export const mailFirstSignInCode = async (): Promise<Answer> =>
+  getAccurateTime() - codeMailedAt().get() < CODE_STANDS_MS ? { kind: "ok" } : mailSignInCode();
 
 export const mailSetUpCode = (email: string) =>
   ask("Mailing a code", () => apiService.sendCodeToEmailV2({ email }));
@@ -60,6 +78,7 @@ async function enterAccount(isPinDue: boolean): Promise<void> {
   };
   const save = () => tolerate("Saving the second step", corvelService.set(passed));
   await changeAndTellFriends(save, "loginQuon");
+  codeMailedAt().remove();
   if (isPinDue) emitLocalEvent(EListners.openSecurityPin);
   openChatsUsed();
   if (await stopsForRestore("login")) return;

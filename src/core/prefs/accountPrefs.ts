@@ -57,6 +57,8 @@ export const accountPrefs = {
   /** This device shares the account with the phone that linked it. */
   IS_LINKED_DEVICE: ofAccount("IS_LINKED_DEVICE_{account}", plain(mark())),
   PREV_DEVICE_DATA: ofAccount("{account}_PREV_DEVICE_DATA", plain(record), "itself"),
+  /** When the code was mailed that the account owes. */
+  SIGN_IN_CODE_MAILED_AT: ofAccount("SIGN_IN_CODE_MAILED_AT_{account}", plain(decimal())),
   /** How far the paged re-sync of the friends is. */
   REQUIRE_FRIENDS_V8: ofAccount("{account}_REQUIRE_FRIENDS_V8", plain(record), "people"),
   /** Like `REQUIRE_FRIENDS_V8`, for a re-sync that the person watches. */

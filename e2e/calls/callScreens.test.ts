@@ -16,6 +16,7 @@ import {
   write,
 } from "../steps/chats";
 import { openContacts } from "../steps/friends";
+import { putFingerOn, restOf } from "../steps/gestures";
 import { hasRecorded } from "../steps/media";
 import { dismiss, returnWith, setDecoyPin } from "../steps/settings";
 
@@ -207,6 +208,11 @@ test("both see each other, what was filmed as the call came is kept, and whoever
   await ada.page.setViewportSize(SIZES.onItsSide);
   await expect.poll(() => isCovered(ada.page.getByTestId("callStatus"), cameraOff)).toBe(false);
   await ada.page.setViewportSize(SIZES.usual);
+  // One's own picture can be pushed to any edge, and not over the card.
+  const own = ada.page.getByTestId("callBox");
+  await (await putFingerOn(own, { dx: -300, dy: -700 })).lift();
+  await expect.poll(async () => (await restOf(own)).x).toBeLessThan(20);
+  expect(await isCovered(ada.page.getByRole("heading", { name: "Ben" }), own)).toBe(false);
   await ben.tap("End call");
   for (const phone of [ada, ben]) await callGone(phone);
 

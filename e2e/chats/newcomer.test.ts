@@ -80,7 +80,7 @@ test("a newcomer's first steps, first photos, and the card of a first group lead
 });
 
 test("a first video can be called off before the code of its bubble has come", async () => {
-  const { ada } = await openFriends();
+  const { ada, ben } = await openFriends();
   // Nothing is kept on the phone, so all code comes over the line.
   await ada.page.addInitScript("navigator.serviceWorker.register = () => new Promise(() => {})");
   await ada.page.evaluate(async () => {
@@ -92,12 +92,27 @@ test("a first video can be called off before the code of its bubble has come", a
   await unlock(ada);
   await openChat(ada, "Ben");
 
-  await attach(ada, "Videos", fixture("clip.mp4"));
-  await modal(ada, "ChatVideoModal").waitFor();
-  ada.line.slowTo(2000);
-  await sendFrom(ada, "ChatVideoModal");
   const cancel = ada.page.getByRole("button", { name: "Cancel sending" });
-  await cancel.click();
+  const sendAndAsk = async () => {
+    await attach(ada, "Videos", fixture("clip.mp4"));
+    await modal(ada, "ChatVideoModal").waitFor();
+    ada.line.slowTo(2000);
+    await sendFrom(ada, "ChatVideoModal");
+    const letGo = ada.line.hold("up");
+    await cancel.click();
+    ada.line.slowTo(Number.POSITIVE_INFINITY);
+    return letGo;
+  };
+  const letFirstGo = await sendAndAsk();
   await ada.tap("Discard");
   await cancel.waitFor({ state: "detached" });
+  letFirstGo();
+
+  // Whoever answers too late learns that it has gone, and can still take it back.
+  const letSecondGo = await sendAndAsk();
+  letSecondGo();
+  await ben.sees(/^Video/);
+  await ada.tap("Discard");
+  await ada.tap("Erase for everyone");
+  await ben.sees("Message erased");
 });

@@ -126,8 +126,9 @@ export function updateParticipant(
 export function endCall(key: number, end: CallEnd): Call | undefined {
   const call = runningCall();
   if (call?.key !== key) return undefined;
-  // Their pictures have ended as well, and would be black.
-  const [first, ...rest] = call.participants.map((other) => ({ ...other, stream: null }));
+  // Their pictures have ended as well, and would be black; nothing is turned off in them any more.
+  const over = { stream: null, isMuted: false, isCameraOff: false };
+  const [first, ...rest] = call.participants.map((other) => ({ ...other, ...over }));
   const participants: Call["participants"] = first ? [first, ...rest] : call.participants;
   const ended: Call = { ...call, phase: "ended", end, ownStream: null, participants };
   appStore.dispatch(setCallBackButtonClicked(false));

@@ -68,21 +68,27 @@ export function fitsOneSending(photos: readonly Blob[]): boolean {
   return photos.length <= most;
 }
 
-/** The photos that can be read. The person is only told that others can't: nobody could say which of ten it was. */
-async function readReadable(files: readonly Blob[]): Promise<Photo[]> {
+/** The photos that can be read, and why others can't. */
+async function readReadable(files: readonly Blob[]) {
   const outcomes = await Promise.allSettled(files.map(readPhoto));
   const photos = outcomes.flatMap((it) => (it.status === "fulfilled" ? it.value : []));
-  const failure = outcomes.find((it) => it.status === "rejected");
-  if (!failure) return photos;
-  const error: unknown = failure.reason;
-  if (photos.length === 0 || !(error instanceof UnreadableMediaError)) throw error;
-  alertFailure("Reading a photo", error, translateText("NO_IMAGE_DATA_FOUND"));
-  return photos;
+  const failure: unknown = outcomes.find((it) => it.status === "rejected")?.reason;
+  const isPartial = photos.length > 0 && failure instanceof UnreadableMediaError;
+  if (failure && !isPartial) throw failure;
+  return { photos, failure };
 }
 
-/** For photos from elsewhere than the picker. Tells the person when one can't be read. */
-export function readPhotos(files: readonly Blob[]): Promise<Photo[] | undefined> {
-  return reading(files.length > 1 ? "photos" : "photo", () => readReadable(files));
+/**
+ * For photos from elsewhere than the picker. The person is only told that one can't be read: nobody could say which of
+ * ten it was.
+ */
+export async function readPhotos(files: readonly Blob[]): Promise<Photo[] | undefined> {
+  const read = await reading(files.length > 1 ? "photos" : "photo", () => readReadable(files));
+  // Not as part of the reading, which would go on to say it after a "Cancel".
+  if (read?.failure) {
+    alertFailure("Reading a photo", read.failure, translateText("NO_IMAGE_DATA_FOUND"));
+  }
+  return read?.photos;
 }
 
 export function inOriginalQuality({ original }: Photo): Promise<ScaledPicture> {

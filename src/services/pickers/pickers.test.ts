@@ -98,9 +98,19 @@ test.each<[string, () => Promise<unknown>]>([
   ["photos", browseMultipleImages],
   ["a photo", browseImages],
 ])("who picks %s on a slow line can go on without", async (_, pick) => {
-  phone.answers.pickedFiles = [fileOf("a")];
+  const [readable, unreadable] = [fileOf("a"), fileOf("b")];
+  phone.answers.pickedFiles = [readable, unreadable];
+  const { scale } = phone.pictures;
+  let arrive = () => {};
+  const late = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
   phone.videos.getVideoMetaData = () => new Promise(() => {});
-  phone.pictures.scale = () => new Promise(() => {});
+  phone.pictures.scale = async (file, options) => {
+    await late;
+    if (file === unreadable) throw new UnreadableMediaError("b");
+    return scale(file, options);
+  };
   const { heardOn } = await watchOutputs();
   const spinner = heardOn(EListners.spinnerListner);
 
@@ -110,6 +120,8 @@ test.each<[string, () => Promise<unknown>]>([
   if (typeof request === "object") request.onCancel?.();
   expect(await picking).toBeUndefined();
   expect(spinner.at(-1)).toBe(false);
+  arrive();
+  await vi.advanceTimersByTimeAsync(0);
   expect(told()).toBeUndefined();
 });
 

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from "react";
+import { useLayoutEffect, useRef, useState } from "react";
 import { switchCamera } from "@/calls/controls";
 import type { Call } from "@/calls/currentCall";
 import { inBackground } from "@/core/debugLog";
@@ -10,6 +10,7 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Logo } from "@/ui/kit/marks/Brand";
 import { slideFrom } from "@/ui/kit/motion";
+import { watchSize } from "@/ui/kit/watchSize";
 import { CallBox } from "../box/CallBox";
 import { AnswerBar } from "./AnswerBar";
 import { CallBar } from "./CallBar";
@@ -23,8 +24,10 @@ import stage from "./stage.module.css";
 import { useControlsHiding } from "./useControlsHiding";
 import { useOwnPreview } from "./useOwnPreview";
 
-/** Kept free for header and controls. */
-const BARS = { top: 68, bottom: 130 };
+/** Kept free for the controls. */
+const BOTTOM_BAR = 130;
+/** Between the card and one's own picture. */
+const GAP = 8;
 const NO_BARS = { top: 16, bottom: 24 };
 
 const hasBegun = ({ since }: Call) => since !== null;
@@ -45,7 +48,7 @@ function Header({ call, onMinimise }: { call: Call; onMinimise?: () => void }) {
       ) : (
         <Logo size={30} className={styles.logo} />
       )}
-      {!call.isAudio && call.phase !== "incoming" && !call.isCameraOff && (
+      {!call.isAudio && call.ownStream && !call.isCameraOff && (
         <IconButton
           name="camera-reverse-outline"
           label={translateText("SWITCH_CAMERA")}
@@ -90,6 +93,11 @@ export function CallScreen({ call, onMinimise }: CallScreenProps) {
   const isSeen = !isAudio && (hasBegun(call) || participants[0].stream !== null);
   const top = useRef<HTMLDivElement>(null);
   const middle = useRef<HTMLDivElement>(null);
+  const [topBar, setTopBar] = useState(0);
+  useLayoutEffect(() => {
+    const bar = top.current;
+    if (bar) return watchSize([bar], () => setTopBar(bar.offsetHeight));
+  }, []);
   useLayoutEffect(() => {
     if (!isHidden || !top.current || !middle.current) return;
     const { offsetHeight } = top.current;
@@ -156,7 +164,10 @@ export function CallScreen({ call, onMinimise }: CallScreenProps) {
         {phase === "incoming" ? <AnswerBar call={call} /> : <CallBar call={call} />}
       </div>
       {isSeen && !isGroup && phase !== "ended" && (
-        <CallBox {...(isHidden ? NO_BARS : BARS)} isSmall={isHidden}>
+        <CallBox
+          {...(isHidden ? NO_BARS : { top: topBar + GAP, bottom: BOTTOM_BAR })}
+          isSmall={isHidden}
+        >
           <OwnPicture call={call} />
         </CallBox>
       )}

@@ -10,6 +10,7 @@ import {
 import { befriend, openFriends, openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import { EScoketEvents } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 
 async function loadBubbles() {
   return {
@@ -80,25 +81,31 @@ test("a discarded message leaves the account's other device too, and the partner
   expect(await textsOf(ben, ada)).toEqual(["Lost"]);
 });
 
-test("a message that was just leaving when it was discarded stays with both", async () => {
-  const { ada, ben } = await twoPhones();
-  const ask = ada.socketService.askServer;
-  let letAnswer = () => {};
-  const answered = new Promise<void>((resolve) => {
-    letAnswer = resolve;
-  });
-  vi.spyOn(ada.socketService, "askServer").mockImplementation(async (event, ...rest) => {
-    const answer = await ask(event, ...rest);
-    if (event === EScoketEvents.chatConfig) await answered;
-    return answer;
-  });
-  await ada.sendText({ to: ben.userNumber, text: "Off" });
-  await eventually(() => textsOf(ben, ada)).toEqual(["Off"]);
-  const message = await rowWith(ada, ben, "Off");
-  const discarded = message && ada.discardMessage(message);
-  // Longer than it takes to discard a message that isn't leaving.
-  for (let read = 0; read < 50; read++) await textsOf(ada, ben);
-  letAnswer();
-  await discarded;
-  expect(await textsOf(ada, ben)).toEqual(["Off"]);
-});
+test.each(["late", "lost"])(
+  "a message that was just leaving when it was discarded stays with both, its answer %s",
+  async (fate) => {
+    const { ada, ben } = await twoPhones();
+    const ask = ada.socketService.askServer;
+    let letAnswer = () => {};
+    const answered = new Promise<void>((resolve) => {
+      letAnswer = resolve;
+    });
+    vi.spyOn(ada.socketService, "askServer").mockImplementation(async (event, ...rest) => {
+      const answer = await ask(event, ...rest);
+      if (event !== EScoketEvents.chatConfig) return answer;
+      await answered;
+      if (fate === "lost") throw new ExpectedError("The line is gone");
+      return answer;
+    });
+    await ada.sendText({ to: ben.userNumber, text: "Off" });
+    await eventually(() => textsOf(ben, ada)).toEqual(["Off"]);
+    const message = await rowWith(ada, ben, "Off");
+    const discarded = message && ada.discardMessage(message);
+    // Longer than it takes to discard a message that isn't leaving.
+    for (let read = 0; read < 50; read++) await textsOf(ada, ben);
+    letAnswer();
+    // So its author is asked whether to erase it.
+    expect(await discarded).toBe(false);
+    expect(await textsOf(ada, ben)).toEqual(["Off"]);
+  },
+);

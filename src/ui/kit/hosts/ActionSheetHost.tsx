@@ -69,7 +69,8 @@ export function ActionSheetHost() {
       hideCloseButton={cancel !== undefined}
       doneText={translateText("CANCEL")}
       onClose={() => close()}
-      onClosed={() => setRequest(undefined)}
+      // The next one may have been asked for just as this one left.
+      onClosed={() => setRequest((latest) => (latest?.isOpen ? latest : undefined))}
     >
       {titleText && <p className={styles.sheetTitle}>{titleText}</p>}
       <OptionGroup>{rows}</OptionGroup>

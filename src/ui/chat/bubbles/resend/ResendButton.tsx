@@ -12,7 +12,7 @@ import type { MessageRecord } from "@/wire/records/message";
 import { waitsForConnection } from "../../message/deliveryMarks";
 import { activeResendMessages } from "../../session/activeResends";
 import { useChatSession } from "../../session/context";
-import { askAboutFailed, discardMessage, type ResendAnswer } from "./failedMessage";
+import { askAboutFailed, discardOrErase, type ResendAnswer } from "./failedMessage";
 import styles from "./resend.module.css";
 
 /** The red mark beside an own message that didn't arrive, or a clock while it will go by itself. */
@@ -22,7 +22,9 @@ export function ResendButton({ message }: { message: MessageRecord }) {
   const isWaiting = waitsForConnection(message, useHasFailedHere(message));
 
   function obey(answer: ResendAnswer): void {
-    if (answer === "discard") inBackground("Discarding a message", discardMessage(message));
+    if (answer === "discard") {
+      inBackground("Discarding a message", discardOrErase(session, message));
+    }
     if (answer === "resend") inBackground("Resending a message", session.resend(message));
   }
 

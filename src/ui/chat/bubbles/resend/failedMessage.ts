@@ -8,7 +8,14 @@ import { showKeyChangeAlert } from "@/messaging/keys/prompt";
 import { betweenMessages } from "@/messaging/outbox/queue";
 import { discard } from "@/messaging/send/erase";
 import type { MessageRecord } from "@/wire/records/message";
-import { hasFailed, hasUploadFailed, waitsForConnection } from "../../message/deliveryMarks";
+import {
+  hasFailed,
+  hasFileToSend,
+  hasUploadFailed,
+  waitsForConnection,
+} from "../../message/deliveryMarks";
+import { deletemessage } from "../../session/erase";
+import type { ChatSession } from "../../session/types";
 
 export type ResendAnswer = "resend" | "discard" | "goBack";
 
@@ -63,25 +70,29 @@ export async function askAboutFailed(
 }
 
 /** Asks whether to cancel, after a press on the ring of a file that is on its way out. */
-export async function askToCancel(message: MessageRecord): Promise<void> {
+export async function askToCancel(session: ChatSession, message: MessageRecord): Promise<void> {
   const choice = await showSheet("CANCEL_SENDING_QUESTION", ["DISCARD"]);
-  if (choice === "DISCARD") await discardMessage(message);
+  if (choice === "DISCARD") await discardOrErase(session, message);
 }
 
-/**
- * Discards a message, unless it has gone by itself meanwhile: then the partner has it, and its
- * author sees that.
- */
-export async function discardMessage(message: MessageRecord): Promise<void> {
+/** Who discards a message too late is asked whether to erase it, for the partner as well. */
+export async function discardOrErase(session: ChatSession, message: MessageRecord): Promise<void> {
+  if (!(await discardMessage(message))) await deletemessage(session, [message]);
+}
+
+/** Discards a message, unless it has gone by itself meanwhile: then the partner has it. Tells whether it did. */
+export async function discardMessage(message: MessageRecord): Promise<boolean> {
   const { conversationId, created, isMessageFor } = message;
   const route = { account: isMessageFor, chatId: conversationId };
   const isDiscarded = await betweenMessages(route, async () => {
     const known = await dbService.getMessagebyCreated(message, isMessageFor);
-    if (known?.isMsgSent && !hasFailed(known)) return false;
+    // Without an answer from the server it may have gone all the same.
+    if (known && !hasFailed(known) && !hasFileToSend(known)) return false;
     await discard(route, [created]);
     return true;
   });
-  if (!isDiscarded) return;
+  if (!isDiscarded) return false;
   await dbService.setLastMessageOnMessageDelete(conversationId);
   await deleteFilesForMessages([message]);
+  return true;
 }

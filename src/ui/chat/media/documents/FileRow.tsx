@@ -6,6 +6,7 @@ import { Icon, type IconName } from "@/ui/kit/icons/Icon";
 import type { MessageRecord } from "@/wire/records/message";
 import { BubbleMeta } from "../../bubbles/marks/BubbleMeta";
 import { askToCancel } from "../../bubbles/resend/failedMessage";
+import { useChatSession } from "../../session/context";
 import { ProgressRing } from "../transfer/ProgressRing";
 import transfer from "../transfer/transfer.module.css";
 import { useDownload } from "../transfer/useDownload";
@@ -44,6 +45,7 @@ interface RowProps {
 
 /** The face of a file's bubble: one button, which fetches the file or cancels its sending, and then opens it. */
 export function FileRow({ message, icon, name, detail, onOpen }: RowProps) {
+  const session = useChatSession();
   const download = useDownload(message);
   const upload = useUpload(message);
   const moving = upload ?? (download?.isBusy ? download : undefined);
@@ -52,7 +54,7 @@ export function FileRow({ message, icon, name, detail, onOpen }: RowProps) {
   const status = (moving ?? download)?.status ?? (isReady ? undefined : missing);
 
   function press(): void {
-    if (upload) inBackground("Cancelling an upload", askToCancel(message));
+    if (upload) inBackground("Cancelling an upload", askToCancel(session, message));
     else if (!download) onOpen();
     else if (!download.isBusy) download.start();
   }

@@ -9,6 +9,7 @@ import { BubbleFrame } from "../../bubbles/frame/BubbleFrame";
 import type { BubbleProps } from "../../bubbles/frame/bubbleProps";
 import { BubbleMeta } from "../../bubbles/marks/BubbleMeta";
 import { askToCancel } from "../../bubbles/resend/failedMessage";
+import { useChatSession } from "../../session/context";
 import { ProgressRing } from "../transfer/ProgressRing";
 import { TransferDisc } from "../transfer/TransferDisc";
 import { useMediaFileReady } from "../transfer/useMediaFileReady";
@@ -38,11 +39,12 @@ function WithTransfer({ message, upload, children }: TransferProps) {
 
 /** The ring's cross. It stands below, since the play button is in the middle. */
 function CancelButton({ message }: { message: MessageRecord }) {
+  const session = useChatSession();
   return (
     <button
       type="button"
       className={classNames(styles.remark, styles.cancel)}
-      onClick={() => inBackground("Cancelling an upload", askToCancel(message))}
+      onClick={() => inBackground("Cancelling an upload", askToCancel(session, message))}
     >
       <Icon name="close" size={14} />
       {translateText("CANCEL_SENDING")}

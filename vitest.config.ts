@@ -3,8 +3,8 @@ import { defineConfig } from "vitest/config";
 import { BaseSequencer, type TestSpecification } from "vitest/node";
 import { openModuleCache } from "./testing/moduleCache.ts";
 
-/** Takes minutes, which its size doesn't show. Begun last, it would still run when all others have ended. */
-const LONG = ["e2e/app/everyScreen.test.ts"];
+/** They take minutes, which their size doesn't show. Begun last, they would still run when all others have ended. */
+const LONG = ["e2e/app/everyScreen.test.ts", "e2e/calls/calls.test.ts", "e2e/app/soak.test.ts"];
 
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {

@@ -6,7 +6,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import { openLine } from "@testing/network/line";
 import { createChatID } from "@/wire/chatId";
 import { Phone, type Probe } from "../e2e/harness/phone";
-import { buildSite } from "../e2e/harness/site";
+import { openSite } from "../e2e/harness/site";
 import { register, unlock } from "../e2e/steps/accounts";
 import { addFriend } from "../e2e/steps/friends";
 import { createServerProcess, type ServerProcess } from "./serverProcess";
@@ -70,6 +70,7 @@ const POLL_TOO_LATE = /status of 4\d\d .*transport=polling/;
 export async function onStage<Result>(play: (stage: Stage) => Promise<Result>): Promise<Result> {
   const folder = await mkdtemp(join(tmpdir(), "yarvo-soak-"));
   const site = join(folder, "site");
+  let handsPath = "";
   const server = createServerProcess(join(folder, "data"), site);
   const endings: (() => Promise<void>)[] = [server.kill];
 
@@ -87,7 +88,7 @@ export async function onStage<Result>(play: (stage: Stage) => Promise<Result>): 
   async function takeInHand(phone: Phone): Promise<Hands> {
     // While the line is dead, only stored files can start, and the probe is stored at its first use.
     await phone.page.waitForFunction(() => navigator.serviceWorker.controller);
-    const hands: Hands = phone.probe();
+    const hands: Hands = phone.probe(handsPath);
     await hands.unfinished();
     return hands;
   }
@@ -111,7 +112,8 @@ export async function onStage<Result>(play: (stage: Stage) => Promise<Result>): 
   }
 
   try {
-    await buildSite(site, { probe: new URL("./hands.probe.ts", import.meta.url) });
+    const probe = new URL("./hands.probe.ts", import.meta.url);
+    handsPath = (await openSite(site, { probe })).probePath;
     await server.start();
     const [ada, ben, eva] = await Promise.all([enter("Ada"), enter("Ben"), enter("Eva")] as const);
     await addFriend(ada.phone, ben, { askBack: false });

@@ -31,8 +31,8 @@ export interface PhoneOptions {
   camera?: string;
   /** For calls: the pitch in Hz that the phone's microphone hears. */
   tone?: number;
-  /** The app's own threads stay apart; the browser around them doesn't. */
-  fewProcesses?: boolean;
+  /** For whatever doesn't measure the browser: it has fewer processes, and its camera fewer pictures. */
+  quickStart?: boolean;
   /** The site's name before ".localhost", if not the phone's own. */
   host?: string;
   /**
@@ -45,11 +45,13 @@ export interface PhoneOptions {
 /** A browser that names features forgets those of its driver, so the last one here is the driver's. */
 const FEATURES = ["NetworkServiceInProcess2", "CDPScreenshotNewSurface"];
 
-/** Each process of a browser costs a fifth of a second to start, and every message between two of them. */
-const FEW_PROCESSES = [
+const QUICK_START = [
+  // Each process of a browser costs a fifth of a second to start, and every message between two of them.
   "--in-process-gpu",
   "--renderer-process-limit=1",
   `--enable-features=${FEATURES.join(",")}`,
+  // In a call the processor packs, sends, unpacks and draws each picture of both cameras.
+  "--use-fake-device-for-media-stream=device-count=3,fps=5",
 ];
 
 const FLAGS = [
@@ -97,7 +99,7 @@ export function launchBrowser(
       options.wholeBrowser || options.notifications ? findChromium() : findLightChromium(),
     args: [
       ...FLAGS,
-      ...(options.fewProcesses ? FEW_PROCESSES : []),
+      ...(options.quickStart ? QUICK_START : []),
       `--host-resolver-rules=MAP *localhost:${SITE_PORT} 127.0.0.1:${linePort}`,
       ...(options.camera ? [`--use-file-for-fake-video-capture=${options.camera}`] : []),
       ...(tone ? callFlags(profile, tone) : []),

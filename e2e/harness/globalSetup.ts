@@ -1,16 +1,25 @@
 import { existsSync } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { resolve } from "node:path";
-import { FRIENDS, keptPath, openKept, VISITED } from "./kept";
+import { FRIENDS, keptPath, makeBeforehand, openKept, VISITED } from "./kept";
 import { buildSharedSite } from "./site";
 
-/** Runs once before the browser tests, and makes what most of them begin with. */
-export async function setup(): Promise<void> {
-  await openKept();
+/** Makes what most browser tests begin with. */
+async function make(): Promise<void> {
   const files = await readdir("e2e", { recursive: true });
   const probes = files.filter((file) => /(^|\W)probe\.ts$/.test(file));
-  await buildSharedSite(probes.map((file) => resolve("e2e", file)));
+  await buildSharedSite([
+    ...probes.map((file) => resolve("e2e", file)),
+    resolve("soak/hands.probe.ts"),
+  ]);
   if (!existsSync(keptPath(VISITED) ?? "")) await (await import("./visited")).keepVisited();
   // With them come the server and the browsers, which take seconds to load.
   if (!existsSync(keptPath(FRIENDS) ?? "")) await (await import("../steps/friends")).keepFriends();
+}
+
+/** Runs once, before any test, so that nothing waits here: the unit tests can begin beside it. */
+export async function setup(): Promise<() => Promise<void>> {
+  await openKept();
+  const made = makeBeforehand(make);
+  return () => made;
 }

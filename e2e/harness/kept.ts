@@ -1,7 +1,18 @@
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
-import { mkdir, mkdtemp, readdir, rename, rm, stat, utimes } from "node:fs/promises";
+import {
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  utimes,
+  writeFile,
+} from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 
 /**
  * What the browser tests make once and then copy, in a folder for each state of the sources. Another hour is
@@ -13,7 +24,7 @@ const UNUSED_MS = 60 * 60_000;
 /** All that a site and its phones are made of. */
 const SOURCES = [
   ...["index.html", "package-lock.json", "tsconfig.json", "vite.config.ts"],
-  ...["public", "src", "scripts", "server", "testing", "bench", "e2e"],
+  ...["public", "src", "scripts", "server", "testing", "bench", "soak", "e2e"],
 ];
 
 async function filesIn(path: string): Promise<string[]> {
@@ -77,5 +88,27 @@ export async function makeOnce(folder: string, make: (fresh: string) => Promise<
   } catch (error) {
     await rm(fresh, { recursive: true, force: true });
     if (!existsSync(folder)) throw error;
+  }
+}
+
+/** There while a run still makes what its tests share. If that has failed, the file says why. */
+const UNDER_WAY = "under-way";
+
+export async function makeBeforehand(make: () => Promise<void>): Promise<void> {
+  const sign = keptPath(UNDER_WAY);
+  if (!sign) throw new Error("Only a test run makes something beforehand");
+  await writeFile(sign, "");
+  try {
+    await make();
+    await rm(sign, { force: true });
+  } catch (error) {
+    await writeFile(sign, `What the browser tests share can't be made. ${error}`);
+  }
+}
+
+export async function whenMade(): Promise<void> {
+  for (const sign = keptPath(UNDER_WAY); sign && existsSync(sign); await delay(50)) {
+    const failure = await readFile(sign, "utf8").catch(() => "");
+    if (failure) throw new Error(failure);
   }
 }

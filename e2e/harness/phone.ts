@@ -191,8 +191,9 @@ export class Phone {
   /** Returns the picture's path, or nothing while the phone is off. */
   async screenshot(label: string): Promise<string | undefined> {
     if (!this.#running) return undefined;
-    const path = join(SCREENSHOTS, `${label.replace(/\W+/g, "-")}.${this.name}.png`);
-    await this.page.screenshot({ path, animations: "disabled" });
+    const path = join(SCREENSHOTS, `${label.replace(/\W+/g, "-")}.${this.name}.jpg`);
+    // Half the work of a PNG.
+    await this.page.screenshot({ path, type: "jpeg", quality: 85, animations: "disabled" });
     return path;
   }
 

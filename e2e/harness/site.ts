@@ -1,6 +1,6 @@
 import { execFile } from "node:child_process";
-import { existsSync } from "node:fs";
-import { cp } from "node:fs/promises";
+import { cpSync, existsSync, renameSync, rmSync } from "node:fs";
+import { symlink } from "node:fs/promises";
 import { join, relative } from "node:path";
 import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
@@ -64,26 +64,44 @@ export async function buildSharedSite(probes: readonly string[]): Promise<void> 
   if (shared) await makeOnce(shared, (folder) => build(folder, named));
 }
 
-/**
- * Puts a site into `folder`, the caller's own to change, and resolves with its probe's path there. A test run
- * builds each kind only once.
- */
-export async function buildSite(folder: string, options: SiteOptions): Promise<string> {
+/** Where a world's server finds its site, and its phones their probe. */
+interface Site {
+  /** The caller's own to change. While nobody asks for that, the server hands out what the tests share. */
+  readonly folder: string;
+  readonly probePath: string;
+}
+
+/** A site that others use too, until somebody asks for its folder. */
+async function borrow(shared: string, folder: string, probePath: string): Promise<Site> {
+  await symlink(shared, folder, "junction");
+  let isOwn = false;
+  return {
+    probePath,
+    get folder() {
+      if (!isOwn) {
+        cpSync(shared, `${folder}.own`, { recursive: true, preserveTimestamps: true });
+        rmSync(folder);
+        renameSync(`${folder}.own`, folder);
+        isOwn = true;
+      }
+      return folder;
+    },
+  };
+}
+
+/** Puts a site into `folder`. A test run builds each kind only once. */
+export async function openSite(folder: string, options: SiteOptions): Promise<Site> {
   const { app = true, compressed = false } = options;
   const probe = options.probe && fileURLToPath(options.probe);
   const probes: Record<string, string> = probe ? { probe } : {};
   const shared = keptPath(SHARED);
   if (!shared) {
     await build(folder, probes, options);
-    return PROBE_PATH;
+    return { folder, probePath: PROBE_PATH };
   }
   const script = options.probe ? sharedPathOf(options.probe) : PROBE_PATH;
-  if (usesSharedSite(options)) {
-    await cp(shared, folder, { recursive: true });
-    return script;
-  }
+  if (usesSharedSite(options)) return borrow(shared, folder, script);
   const own = `${shared}-${[app, compressed, script].join(" ").replace(/\W+/g, "-")}`;
   await makeOnce(own, (fresh) => build(fresh, probes, options));
-  await cp(own, folder, { recursive: true });
-  return PROBE_PATH;
+  return borrow(own, folder, PROBE_PATH);
 }

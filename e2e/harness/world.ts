@@ -7,13 +7,14 @@ import { startTestServer, type TestServer } from "@testing/network/server";
 import { ADDRESS, type PhoneOptions } from "./browser";
 import { keptPath, VISITED } from "./kept";
 import { Phone } from "./phone";
-import { buildSite, type SiteOptions, usesSharedSite } from "./site";
+import { openSite, type SiteOptions, usesSharedSite } from "./site";
 
 const DATA = "data";
 
 /** A built app, its server, and the phones that use them. */
 export interface World {
   readonly server: TestServer;
+  /** The world's own to change. */
   readonly siteFolder: string;
   readonly phones: readonly Phone[];
   /** A new phone, switched on and showing `path` (the app, unless another is named). */
@@ -43,34 +44,56 @@ export async function saveWorld({ phones, server }: World, folder: string): Prom
   }
 }
 
+interface Beginning {
+  /** A profile folder to copy. Without one the browser begins empty. */
+  profile?: string | undefined;
+  /** Before ".localhost". What a profile has stored belongs to this name. */
+  host: string;
+}
+
+/** What a new phone of this name begins with. */
+function beginningOf(name: string, { firefox }: PhoneOptions, world: WorldOptions): Beginning {
+  const saved = world.saved && join(world.saved, name);
+  if (saved && existsSync(saved)) return { profile: saved, host: name };
+  const visited = keptPath(VISITED);
+  const hasVisited =
+    world.quickStart &&
+    !world.firstVisit &&
+    !firefox &&
+    // The stored app is that of the shared site, and allows only this address.
+    usesSharedSite(world) &&
+    world.settings?.publicUrl === ADDRESS.publicUrl;
+  return hasVisited && visited ? { profile: visited, host: VISITED } : { host: name };
+}
+
 /** Tests use `openWorld`, which also cleans up; benchmarks and scripts call this and `close`. */
-export async function createWorld(options: WorldOptions = {}): Promise<World> {
+export async function createWorld(given: WorldOptions = {}): Promise<World> {
+  const { saved, quickStart = false } = given;
+  const options = { ...given, settings: { ...(quickStart && ADDRESS), ...given.settings } };
   const folder = await mkdtemp(join(tmpdir(), "yarvo-world-"));
   const siteFolder = join(folder, "site");
-  const probePath = await buildSite(siteFolder, options);
-  const { saved, quickStart = false, firstVisit = false } = options;
-  const settings = { ...(quickStart && ADDRESS), ...options.settings };
-  const isAsStored = usesSharedSite(options) && settings.publicUrl === ADDRESS.publicUrl;
-  const visited = quickStart && !firstVisit && isAsStored ? keptPath(VISITED) : undefined;
-  const server = await startTestServer({ siteFolder, ...settings }, saved && join(saved, DATA));
+  const site = await openSite(siteFolder, options);
+  const server = await startTestServer(
+    { siteFolder, ...options.settings },
+    saved && join(saved, DATA),
+  );
   const phones: Phone[] = [];
   const lines: Line[] = [];
 
   return {
     server,
-    siteFolder,
+    get siteFolder() {
+      return site.folder;
+    },
     phones,
     async phone(name, { path, ...phoneOptions } = {}) {
       const line = await openLine(server.port);
       lines.push(line);
       const profile = join(folder, name);
-      const own = saved && join(saved, name);
-      const isKept = own !== undefined && existsSync(own);
-      const earlier = isKept ? own : phoneOptions.firefox ? undefined : visited;
+      const { profile: earlier, host } = beginningOf(name, phoneOptions, options);
       if (earlier) await cp(earlier, profile, { recursive: true });
-      const host = earlier && !isKept ? VISITED : name;
-      const startOptions = { fewProcesses: quickStart, host, ...phoneOptions };
-      const phone = new Phone(name, profile, line, startOptions, probePath);
+      const startOptions = { quickStart, host, ...phoneOptions };
+      const phone = new Phone(name, profile, line, startOptions, site.probePath);
       phones.push(phone);
       await phone.start(path);
       return phone;

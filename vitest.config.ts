@@ -1,10 +1,20 @@
+import { availableParallelism } from "node:os";
 import type { Plugin } from "vite";
 import { defineConfig } from "vitest/config";
 import { BaseSequencer, type TestSpecification } from "vitest/node";
 import { openModuleCache } from "./testing/moduleCache.ts";
 
-/** They take minutes, which their size doesn't show. Begun last, they would still run when all others have ended. */
-const LONG = ["e2e/app/everyScreen.test.ts", "e2e/calls/calls.test.ts", "e2e/app/soak.test.ts"];
+/** They take long, which their size doesn't show. Begun last, they would still run when all others have ended. */
+const LONG = [
+  "e2e/app/everyScreen.test.ts",
+  "e2e/calls/calls.test.ts",
+  "e2e/app/soak.test.ts",
+  "server/socket/tests/heldUp.test.ts",
+  "src/backup/killedBackup.test.ts",
+  "src/backup/restore/sequence.test.ts",
+  "src/messaging/fullInbox.test.ts",
+  "src/transport/connection/line.test.ts",
+];
 
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
@@ -36,8 +46,19 @@ const spareGlobalSetup: Plugin = {
   },
 };
 
+/**
+ * A unit test waits for a quarter of its time, so no core is left free for the run itself. Set here, since
+ * `--maxWorkers` doesn't reach a project that has a number of its own.
+ */
+const moreWorkers: Plugin = {
+  name: "more-workers",
+  configureVitest({ vitest: { config } }) {
+    if (!config.watch) config.maxWorkers ||= availableParallelism();
+  },
+};
+
 export default defineConfig({
-  plugins: [spareGlobalSetup],
+  plugins: [spareGlobalSetup, moreWorkers],
   resolve: { tsconfigPaths: true },
   test: {
     sequence: { sequencer: LongestFirst },

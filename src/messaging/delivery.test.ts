@@ -84,6 +84,22 @@ test("a text written offline survives a killed app and goes out once", async () 
   expect(await textsOf(ben, ada)).toEqual(["hello", "from the tunnel"]);
 });
 
+test("a prompt answer stands below its question, though a slow line has set the two clocks apart", async () => {
+  const { ada, ben } = await twoFriends();
+  ada.globalState.timeOffsetInMiliSeconds += 3000;
+  await say(ada, ben, "Eight?");
+  await eventually(() => textsOf(ben, ada)).toHaveLength(1);
+  await say(ben, ada, "Eight!");
+  await eventually(() => textsOf(ada, ben)).toHaveLength(2);
+  for (const [phone, partner] of [
+    [ada, ben],
+    [ben, ada],
+  ] as const) {
+    const rows = (await rowsOf(phone, partner)).toSorted((a, b) => Number(a.time) - Number(b.time));
+    expect(rows.map(({ content }) => content)).toEqual(["Eight?", "Eight!"]);
+  }
+});
+
 test.each([
   ["hours ahead", 8 * 3_600_000],
   ["years behind", -Date.UTC(2020, 0)],

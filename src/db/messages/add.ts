@@ -1,11 +1,11 @@
 import { isChatInSight } from "@/core/chats/chatInSight";
 import { globalState } from "@/core/globalState";
-import { getAccurateTime } from "@/core/time/clock";
+import { getAccurateTime, keepStampsAfter } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
 import { hasTrait } from "@/wire/messageTypes";
 import { normaliseNumber } from "@/wire/numbers";
 import { type MessageDraft, type MessageRecord, messageFrom } from "@/wire/records/message";
-import { isPlausible } from "@/wire/time";
+import { boundedTime, isPlausible } from "@/wire/time";
 import { patchCachedConversation } from "../conversations/cache";
 import {
   getLastMessageForChatInPreferences,
@@ -136,6 +136,8 @@ export async function addMessages(
   );
   // The row of a large group is long, so it is written for the newest alone.
   const newest = messages.findLast(movesUp);
+  // What is written here next may answer these, and two clocks never quite agree.
+  if (newest) keepStampsAfter(boundedTime(Number(newest.time), getAccurateTime()));
   const inserts = await insertAll(messages, newest, options.unless);
   const stored = inserts.filter(({ rowsAffected }) => rowsAffected);
   const last = stored.findLast(

@@ -70,8 +70,13 @@ test("once loaded, the app opens without a network and takes a new release at it
   await expect.poll(() => phone.page.evaluate(() => caches.keys())).toEqual(["release-2"]);
 });
 
-/** The bytes of compiled code that a start has taken up for the script, and found good. */
+/**
+ * The bytes of compiled code that a start has taken up for the script, and found good. The browser is a new one, since
+ * an open one also remembers what it hasn't written down.
+ */
 async function compiledBefore(phone: Phone, script: string): Promise<number> {
+  await phone.stop();
+  await phone.switchOn();
   const browser = phone.page.context().browser();
   if (!browser) throw new Error("The browser can't be traced");
   await browser.startTracing(phone.page, { categories: ["v8", "disabled-by-default-v8.compile"] });

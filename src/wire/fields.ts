@@ -1,4 +1,4 @@
-import { isShallow, listFrom } from "./json";
+import { isEmptyJson, isShallow, listFrom } from "./json";
 import { normaliseNumber, padNumber } from "./numbers";
 
 /** How each field of a record is read from whatever form it arrives or is stored in. */
@@ -63,5 +63,5 @@ export function userNumberFrom(value: unknown): string {
 }
 
 export function userNumbersFrom(value: unknown): string[] {
-  return value ? listFrom(value).map(userNumberFrom).filter(Boolean) : [];
+  return isEmptyJson(value) ? [] : listFrom(value).map(userNumberFrom).filter(Boolean);
 }

@@ -17,6 +17,9 @@ export function unwrapJson(value: unknown): unknown {
   return typeof once === "string" ? parseJson(once) : once;
 }
 
+/** Most lists and maps of a stored record are empty, and parsing hundreds of records to learn that takes long. */
+export const isEmptyJson = (value: unknown) => !value || value === "[]" || value === "{}";
+
 /** The record inside `value` however it is encoded, else an empty one. */
 export function recordFrom(value: unknown): Record<string, unknown> {
   const unwrapped = unwrapJson(value);

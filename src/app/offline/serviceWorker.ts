@@ -78,21 +78,21 @@ async function isGenuine(path: string, response: Response): Promise<boolean> {
   );
 }
 
-/** Resolves once the whole file is here, and rejects when the line falls silent. */
+/**
+ * Resolves once the whole file is here, and rejects when the line falls silent. The answer is the server's own: a
+ * browser keeps no compiled code for one that was made here.
+ */
 async function fetchUnlessSilent(path: string): Promise<Response> {
   const silence = new AbortController();
   let timer = setTimeout(() => silence.abort(), SILENCE_MS);
   try {
     const response = await fetch(path, { signal: silence.signal });
-    const reader = response.body?.getReader();
-    if (!reader) return response;
-    const parts: Uint8Array<ArrayBuffer>[] = [];
-    for (let part = await reader.read(); !part.done; part = await reader.read()) {
-      parts.push(part.value);
+    const reader = response.clone().body?.getReader();
+    while (reader && !(await reader.read()).done) {
       clearTimeout(timer);
       timer = setTimeout(() => silence.abort(), SILENCE_MS);
     }
-    return new Response(new Blob(parts), response);
+    return response;
   } finally {
     clearTimeout(timer);
   }

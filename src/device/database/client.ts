@@ -65,12 +65,13 @@ export function connectToEngine(send: SendToEngine): DatabaseEngine {
 }
 
 function unpackResult({ columns, values, rowsAffected, insertId }: PackedResult): SqlResult {
-  // Rows cloned from one blank share its shape; grown key by key they become slow dictionaries.
-  const blank: SqlRow = Object.fromEntries(columns.map((column) => [column, null]));
+  const places = Object.fromEntries(columns.map((column, place) => [column, place]));
   const rows: SqlRow[] = [];
-  for (let next = 0; next < values.length; ) {
-    const row = { ...blank };
-    for (const column of columns) row[column] = values[next++] ?? null;
+  for (let start = 0; start < values.length; start += columns.length) {
+    // A copy has its shape from the start; grown key by key, a row becomes a slow dictionary. And an engine finds
+    // the keys of the object that a loop goes through several times as fast as any others.
+    const row: SqlRow = { ...places };
+    for (const column in row) row[column] = values[start + (places[column] ?? 0)] ?? null;
     rows.push(row);
   }
   return { rows, rowsAffected, insertId };

@@ -39,6 +39,16 @@ describe("statements", () => {
     }
   });
 
+  test("each value stands under its column, also where a name is a number or comes twice", async () => {
+    const { db } = await openNotes();
+    const sql = "SELECT 'a' AS x, 'b' AS \"1\", 'c' AS x UNION SELECT 'd', NULL, 'f'";
+    const rows = [
+      { x: "c", 1: "b" },
+      { x: "f", 1: null },
+    ];
+    expect((await db.execute({ sql })).rows).toEqual(rows);
+  });
+
   test("only a statement that changed rows reports any", async () => {
     const { db } = await openNotes();
     const sql = "INSERT INTO notes VALUES (5000000000, 'a')";

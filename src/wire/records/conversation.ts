@@ -9,7 +9,7 @@ import {
   userNumberFrom,
   userNumbersFrom,
 } from "../fields";
-import { isOn, isRecord, recordFrom, unwrapJson } from "../json";
+import { isEmptyJson, isOn, isRecord, recordFrom, unwrapJson } from "../json";
 
 /** A yes or no for each member, by user number. */
 export type MemberFlags = Record<string, boolean>;
@@ -18,7 +18,7 @@ export type MemberFlags = Record<string, boolean>;
 export type ChatUsers = string[] | Record<string, { unread_count: number }>;
 
 function memberMap<Value>(value: unknown, read: (entry: unknown) => Value): Record<string, Value> {
-  if (!value) return {};
+  if (isEmptyJson(value)) return {};
   const entries = Object.entries(recordFrom(value));
   return Object.fromEntries(entries.map(([member, entry]) => [member, read(entry)]));
 }

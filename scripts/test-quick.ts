@@ -13,7 +13,7 @@ function git(...args: string[]): string[] {
 const testsIn = (folder: string): string[] =>
   existsSync(folder) ? readdirSync(folder).filter(isTest) : [];
 
-/** Those of the file's own folder, else of the first folder above it that has any. */
+/** The tests in the file's own folder, else in the first folder above it that has any. */
 function testsNear(file: string): string[] {
   if (isTest(file)) return existsSync(file) ? [file] : [];
   // A browser test takes too long to run for each step that it shares with others.

@@ -44,3 +44,16 @@ test("what only an uncalled.ts uses joins it, unless its whole file is there for
     expect.stringContaining("calls read"),
   ]);
 });
+
+test("a function isn't called where another room's of the same name is", () => {
+  const files = { "src/db/a.ts": READ, "src/api/a.ts": READ };
+  const callers = [
+    'import { read } from "@/api/a";\nread();\n',
+    "export const apiService = { read };\napiService.read();\n",
+  ];
+  for (const caller of callers) {
+    expect(check({ ...files, "src/api/index.ts": caller })).toEqual([
+      expect.stringContaining("src/db/a.ts: nothing in the app calls read"),
+    ]);
+  }
+});

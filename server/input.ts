@@ -34,5 +34,5 @@ export function inputOf<Input>(shape: z.ZodType<Input>, value: unknown): Input {
 /** The record in a field that may be JSON text, for a handler that passes parts of it on. */
 export const recordIn = (field: unknown) => modest(recordFrom(field));
 
-/** The same for a list, for a handler that works through it. */
+/** The list in a field that may be JSON text, for a handler that works through it. */
 export const listIn = (field: unknown) => modest(listFrom(field));

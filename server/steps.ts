@@ -1,7 +1,7 @@
 /** Work that yields wherever others may pass, or where it waits until what it has sent has arrived. */
 export type Steps<Result = void> = Generator<"arrival" | undefined, Result, void>;
 
-/** What gives this in place of a result concerns thousands, and is carried out turn by turn. */
+/** Whether a handler gave steps in place of a result. They concern thousands, and are carried out turn by turn. */
 export const isSteps = (result: unknown): result is Steps<unknown> =>
   result instanceof Object && "next" in result && Symbol.iterator in result;
 

@@ -3,7 +3,9 @@ import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join, relative, sep } from "node:path";
 import { transformWithOxc } from "vite";
 
-const WORKER_SOURCES = ["src/app/offline/serviceWorker.ts", "src/app/offline/pushes.ts"];
+const WORKER_SOURCES = ["serviceWorker.ts", "shares.ts", "pushes.ts"].map(
+  (name) => `src/app/offline/${name}`,
+);
 const WORKER_FILE = "service-worker.js";
 
 function filesIn(folder: string): string[] {

@@ -80,8 +80,8 @@ export function createBodies(store: Store) {
     },
 
     /**
-     * One of an address, or of a network: of the account that has most under way there, and of its device that
-     * has. Being slow is no fault, so it is the one with least to lose only among these. False when all have come
+     * Cuts one body of an address or a network, to make way for another: of the account that has most under way
+     * there, the device that has most, and of its bodies the one that has brought least. False when all have come
      * in whole.
      */
     giveUpOne(name: string): boolean {

@@ -22,6 +22,6 @@ export function sessionOf({ backupObjects }: Store, { headers }: Request): Devic
   return backupObjects.findSession({ accessKey, secretKey, sessionToken });
 }
 
-/** Whoever shows nothing that we know is nobody, however many they are. */
+/** Requests without a token or session that we know all count as one sender, who is nobody. */
 export const senderOf = (store: Store, request: Request): DeviceRef =>
   store.tokens.find(tokenOf(request)) ?? sessionOf(store, request) ?? { account: "", udid: "" };

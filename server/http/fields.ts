@@ -51,7 +51,7 @@ export const deviceId = text()
 /** Of the device that asks. Others know its handle. */
 export const ownId = deviceId.refine((id) => !isHandle(id), "expected no handle");
 export const publicKey = text(4096).min(1);
-/** One of invisible characters is no name. */
+/** A name of nothing but invisible characters comes out empty. */
 export const personName = text(100).overwrite(trimName);
 /** What others read, who didn't choose it, may not pass for the service. */
 export const ownName = personName

@@ -37,7 +37,7 @@ export function* newsFor(store: Store, phone: DeviceRef): Steps<string> {
   const news = store.news
     .waitingFor(phone, CONTENT)
     .sort((one, other) => other.newest - one.newest);
-  // Each of the two is counted on its own.
+  // The news of pairs and of groups count apart.
   let [inPairs, inGroups] = [0, 0];
   yield* inStretches(news, ({ chatId, newest }) => {
     const isPair = isOneToOne(chatId);

@@ -63,7 +63,7 @@ export function createGuard({ store, limiter, hasher }: Context) {
     const { kind, stored } = trial;
     const result = await trial.test();
     if (result !== false) {
-      // Else his own new PIN would forgive a thief each guess at the owner's.
+      // A thief may have chosen this PIN himself, and mustn't win new guesses at the owner's with it.
       const isOwners = kind !== "pin" || !newPinOf(device);
       if (kind && stored === undefined && isOwners) secrets.forgiveAttempts(device, kind);
       return result;

@@ -23,7 +23,7 @@ export function seal(key: KeyObject, text: string): string {
   return Buffer.concat(parts).toString("base64");
 }
 
-/** The same for a long text that comes in pieces, between which others can be served. */
+/** Seals a long text that comes in pieces, between which others can be served. */
 export function createSeal(key: KeyObject) {
   const iv = nextIv();
   const cipher = createCipheriv(CIPHER, key, iv);

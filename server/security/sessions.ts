@@ -136,7 +136,10 @@ export function unlinkLongAway(context: Context, account: string): void {
   }
 }
 
-/** Its owner has said so elsewhere. For a device that was unlinked, a sign-out waits, and nothing else can. */
+/**
+ * Whether the owner has ordered elsewhere that this device erase the account. What waits for a replaced device can
+ * only be the sign-out of one that was unlinked.
+ */
 export function isToErase({ devices, inbox }: Store, named: DeviceRef): boolean {
   const device = devices.find(named);
   return device?.role === "replaced" && (device.clearData || inbox.countFor(device) > 0);

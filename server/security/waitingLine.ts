@@ -1,6 +1,6 @@
 interface Branch<Task> {
   size: number;
-  /** Those who wait here, in the order of their turns. */
+  /** The names under which tasks wait here, in the order of their turns. */
   branches: Map<string, Branch<Task>>;
   tasks: Task[];
 }

@@ -28,7 +28,7 @@ export interface Connection extends DeviceRef {
   watched: Set<string>;
   /** While its backlog leaves, what happens meanwhile waits here. */
   held: [event: string, wrapped: unknown][] | null;
-  /** Its line is behind, so it is spared what happens live. It gets all of that once it has caught up. */
+  /** The line is slow to take what was sent. Live events are left out until it has caught up, and follow then. */
   isBehind: boolean;
   /** The last few news of each chat and call that the device was given, newest first, in case the line is dead. */
   unheard: Map<string, { news: News; inDoubtUntil: number }[]>;

@@ -9,7 +9,7 @@ import {
 import type { AwaitedFile } from "../store/fileClaims";
 import type { Hub } from "./hub";
 
-/** Its person may still mean to fetch the file, and its author can send it again. */
+/** Tells somebody who has yet to fetch the file that it has gone. He can ask its author to send it again. */
 function sayExpired({ post, nextCreated }: Hub, { account, udid, ...named }: AwaitedFile): void {
   const { conversationId, sender, created } = named;
   const stamps = { id: created, time: created, user: sender, receiver: account, content: "" };

@@ -155,7 +155,7 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   yield* sendWaiting(hub, connection, "notices", upTo);
 }
 
-/** Each comes with a small picture, so they leave in pages. */
+/** Each friend's record comes with a small picture, so friends leave in pages. */
 function* sendFriends(hub: Hub, connection: Connection, numbers: readonly string[]): Steps {
   const { account } = connection;
   for (let at = 0; at < numbers.length; at += FRIENDS_PER_PAGE) {

@@ -125,7 +125,7 @@ export function serveSockets(server: HttpServer, context: Context) {
   };
   const tidying = setInterval(() => {
     for (const [what, work] of Object.entries(chores)) {
-      // They fail on a full disk, and the next try follows.
+      // Chores fail on a full disk, and are tried again at the next interval.
       hub.turns.take({ what, work, onFailure() {} });
     }
   }, TIDY_EVERY);

@@ -10,9 +10,9 @@ import type { Turn, Turns } from "./turns";
 
 /** Of one account in one commit, so that a flood leaves turns to everybody else. */
 const TURNS_AT_ONCE = 32;
-/** Past this the line is cut, and the app sends again what wasn't acknowledged. */
+/** Past this an account's line is cut, and the app sends again what wasn't acknowledged. */
 const MOST_WAITING_BYTES = 8 * 1024 * 1024;
-/** The same for all accounts of a network. Whoever has next to nothing waiting isn't cut for his neighbours. */
+/** For all accounts of a network together. One that has next to nothing waiting isn't cut for its neighbours. */
 const MOST_IN_NETWORK = 4 * MOST_WAITING_BYTES;
 const NEVER_MUCH = 64 * 1024;
 /** What keeping even an empty event costs. */
@@ -36,7 +36,7 @@ interface Lane {
   waiting: Waiting[];
   bytes: number;
   inTurn: number;
-  /** Those in turn that are still to be served, oldest first. */
+  /** Events that are in turn and still to be served, oldest first. */
   unserved: Set<Waiting>;
   pause?: NodeJS.Timeout | undefined;
 }
@@ -185,7 +185,7 @@ export function createLanes(limiter: Limiter, turns: Turns, errands: Errands) {
       lanes.set(account, lane);
       lane.waiting.push({ connection, bytes, turn });
       hold(lane, connection, bytes);
-      // Its events go with it.
+      // Cutting the line also drops what waits from it.
       if (isFull(lane, line)) line.cut();
       else advance(account, lane);
     },

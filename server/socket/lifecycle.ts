@@ -43,7 +43,7 @@ function isMoveUnderWay({ store }: Hub, { account }: Connection): boolean {
 function forgetOnceHeard(hub: Hub, connection: Connection): void {
   const { socket, codec } = connection;
   const forget = () => {
-    // It may have been linked anew meanwhile.
+    // The device may have been linked anew meanwhile.
     if (hub.store.devices.find(connection)?.role === "replaced") forgetDevice(hub, connection);
   };
   hub.turns.afterCommit(() =>

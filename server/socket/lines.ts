@@ -35,7 +35,7 @@ export interface Line {
   readonly network: string;
   /** Empty until its token has proved good. */
   account: string;
-  /** Its token is good, so it may send large events. */
+  /** The socket's token is good, so it may send large events. */
   isTrusted: boolean;
   /** What waits behind its greeting, in bytes. */
   held: number;
@@ -45,7 +45,7 @@ export interface Line {
   greeting: number;
   /** How much may wait for it before it gets nothing live. */
   allowance: number;
-  /** It has taken next to all that was sent. */
+  /** Called when the line has taken next to all that was sent. */
   onTaken?(): void;
   onLargeAhead?(bytes: number): void;
   /** For whatever is answered without waiting for a turn. Too many of them cut the line. */
@@ -229,7 +229,7 @@ export function createLines({ limiter, addressOf }: Context) {
     /** The line below the socket; nothing once that has closed. */
     under: (socket: Socket) => watched.get(socket.conn.transport.sid)?.line,
 
-    /** Whoever knocks from now on stays outside. */
+    /** From now on no socket is let in. */
     stop(): void {
       isStopped = true;
       clearInterval(clock);

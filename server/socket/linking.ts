@@ -36,7 +36,7 @@ export function serveLinking(
   { limiter, relay, addressOf, events }: Context,
   lines: ReturnType<typeof createLines>,
 ): { close(): void } {
-  /** Both ways. */
+  /** The other device of each pairing, to be found from either of the two. */
   const partners = new Map<Socket, Socket>();
   const introducedAs = new WeakMap<Socket, string>();
   const openByAddress = createTally();

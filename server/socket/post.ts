@@ -178,7 +178,7 @@ export function createPost(
     /** The server's own word to one connection. What comes from a person needs an `Audience`. */
     send,
 
-    /** The same for the few events that the app reads as they come. */
+    /** Like `send`, but unsealed: the app reads these few events as they come. */
     sendPlain({ socket }: Connection, event: string, ...payload: unknown[]): void {
       turns.afterCommit(() => socket.emit(event, ...payload));
     },

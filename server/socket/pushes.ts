@@ -170,7 +170,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
       }
     },
 
-    /** It has been answered, declined or given up. A phone that has come back since knows by itself. */
+    /** The call was answered, declined or given up. A phone that has come back since knows by itself. */
     stopRinging(id: string, isMissed: boolean): void {
       const call = rung.get(id);
       if (!call) return;

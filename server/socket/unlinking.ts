@@ -14,7 +14,7 @@ const LINKED_WITHIN = 15 * MINUTE;
 export function sayUnlinked(hub: Hub, device: DeviceRef): void {
   const { store, connections, post } = hub;
   const { account, udid } = device;
-  // It may have been linked anew meanwhile.
+  // The device may have been linked anew meanwhile.
   if (store.devices.find(device)?.role !== "replaced") return;
   const notice = {
     event: EScoketEvents.LOGOUTUSER,

@@ -36,7 +36,7 @@ export function allowances(lines: Iterable<Pile>, limiter: Limiter): (line: Pile
   };
 }
 
-/** Those lines that have to go, the fullest, so that no account and no network holds more than its limit. */
+/** The lines to cut, the fullest first, so that no account and no network holds more than its limit. */
 export function overfull<Line extends Pile>(lines: Iterable<Line>, limiter: Limiter): Line[] {
   const held = new Map<string, number>();
   function isTooMuch(name: string, bytes: number, limit: "unsentKb" | "unsentKbByAddress") {

@@ -15,7 +15,7 @@ export interface Blob {
 
 const START_BYTES = 16;
 const UNFINISHED = ".part";
-/** There may be more files than fit into the memory by name. */
+/** Files are checked in lots, since the names of all may not fit into the memory. */
 const CHECKED_AT_ONCE = 500;
 const REMOVED_AT_ONCE = 100;
 

@@ -37,7 +37,7 @@ export function contactStore(db: Database) {
   const where = (condition: string) => (number: string) =>
     db.all(contactRow, `SELECT * FROM contacts WHERE ${condition} ORDER BY rowid`, number);
 
-  /** Each value that is read costs as much as finding its row, and there may be thousands. */
+  /** Reads the numbers alone: with thousands of contacts, each further column costs as much as finding the row. */
   const numbersWhere =
     (column: "owner" | "other", condition: string) =>
     (...values: (string | number)[]) =>
@@ -87,7 +87,7 @@ export function contactStore(db: Database) {
     keptBy: where(IS_KEPT),
     keptNumbersOf: numbersWhere("other", IS_KEPT),
 
-    /** Also those of whom he keeps nothing any more. */
+    /** Everybody of whom the owner keeps something or ever has. */
     everKeptBy: where("owner = ?"),
 
     /** Whether one of the two has ever added or blocked the other. */

@@ -164,7 +164,7 @@ export function deviceStore(db: Database) {
     db.get(boxRow, "SELECT inboxId FROM devices WHERE account = ? AND udid = ?", account, udid)
       ?.inboxId;
 
-  /** Each gets the other's, with all that lies there. */
+  /** Each device gets the other's box, with all that lies there. */
   function swapBoxes(one: DeviceRef, other: DeviceRef): void {
     const [first, second] = [boxOf(one), boxOf(other)];
     if (first === undefined || second === undefined) return;
@@ -272,7 +272,7 @@ export function deviceStore(db: Database) {
 
     finishLink: (device: DeviceRef): void => setLinkingSince(device, null),
 
-    /** Those whose link was begun before `time` and never finished. */
+    /** Devices whose link was begun before `time` and never finished. */
     halfLinked: (time: number) =>
       db.all(deviceRow, "SELECT * FROM devices WHERE role = 'linked' AND linkingSince < ?", time),
 

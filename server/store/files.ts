@@ -34,7 +34,7 @@ const UNCLAIMED_LIFE = 3 * DAY;
 const IS_UNCLAIMED = `(kind = 'media' AND id NOT IN (SELECT file FROM fileClaims)
   OR kind = 'groupPicture'
   AND NOT EXISTS (SELECT 1 FROM chatGroups WHERE details ->> 'picture' = +files.id))`;
-/** There may be hundreds of thousands, and everybody waits meanwhile. */
+/** Hundreds of thousands of files may be stored, and everybody waits while they are looked through. */
 const LOOKED_THROUGH_AT_ONCE = 5000;
 const REMOVED_AT_ONCE = 200;
 /** For an upload that the phone has repeated since. A message that names the first file may still be on its way. */

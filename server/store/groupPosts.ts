@@ -65,7 +65,7 @@ const READ_AT_ONCE = 500;
 const IS_IN_BOX =
   "groupCopies.inboxId = (SELECT inboxId FROM devices WHERE account = ? AND udid = ?)";
 
-/** Else what lies there is only waiting to be deleted. */
+/** What lies in any other device's box is only waiting to be deleted. */
 const IS_AWAITED = "devices.role IN ('primary', 'linked')";
 
 const amount = z.object({ amount: z.number() });

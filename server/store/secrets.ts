@@ -68,7 +68,7 @@ export function secretStore(db: Database) {
     wrongAttemptsBy: ({ account, udid }: DeviceRef, kind: AttemptKind) =>
       db.get(attemptsRow, `${ATTEMPTS} AND udid = ?3 GROUP BY account`, account, kind, udid),
 
-    /** Those of all devices together that don't hold the account. */
+    /** The wrong attempts by all devices together that don't hold the account. */
     wrongAttemptsByStrangers: (account: string, kind: AttemptKind) =>
       db.get(
         attemptsRow,

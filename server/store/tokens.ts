@@ -68,7 +68,7 @@ export function tokenStore(db: Database) {
       return row && row.expiresAt > Date.now() ? row : null;
     },
 
-    /** Its device has shown the password minutes ago. */
+    /** Whether the token's device has shown the password within the last minutes. */
     isNew(token: string): boolean {
       const row = rowOf(token);
       return row?.kind === "user" && row.expiresAt - LIFE.user > Date.now() - NEW_FOR;

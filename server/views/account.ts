@@ -14,7 +14,7 @@ export function recoveryMeans(store: Store, { number, profile }: Account) {
   };
 }
 
-/** That of the PIN which this device takes. */
+/** The length of the PIN that this device takes. */
 export const pinLengthFor = (store: Store, device: DeviceRef) =>
   (store.devices.find(device)?.deferred.newPin ?? store.accounts.get(device.account)).profile
     .pinStatus;

@@ -17,7 +17,7 @@ export function deviceFields() {
 }
 export type DeviceFields = ReturnType<typeof deviceFields>;
 
-/** The same, under the names of the sign-in requests. */
+/** This device, under the names of the sign-in requests. */
 export function signInDeviceFields() {
   return {
     DeviceUdid: device.info.uniqueId,

@@ -17,7 +17,7 @@ import * as stickers from "./endpoints/stickers";
 import * as tutorials from "./endpoints/tutorials";
 import * as twoStep from "./endpoints/twoStep";
 import { clearAPIInstance, setAPIInstance, setNodeApiInstance } from "./requests/clients";
-import { getUnAuthToken, requestDeviceToken } from "./requests/deviceToken";
+import { getUnAuthToken } from "./requests/deviceToken";
 import { authByStored, getAuthToken, nodeAuth } from "./requests/userToken";
 import * as uncalled from "./uncalled";
 
@@ -26,6 +26,7 @@ const { upload, ...mediaOperations } = media;
 const { isTaken, ...loginIdOperations } = loginId;
 const { recoveryMeans, ...entryOperations } = entry;
 const { postToBackupServer, assertConfigured, ...backupOperations } = backup;
+const { maintenanceGet, ...serviceOperations } = service;
 
 /**
  * The app's one road to its HTTP services. An operation's type says how a refusal arrives: with
@@ -40,9 +41,8 @@ export const apiService = {
   authByStored,
   getAuthToken,
   getUnAuthToken,
-  requestDeviceToken,
   ...generic,
-  ...service,
+  ...serviceOperations,
   ...entryOperations,
   ...account,
   ...friends,

@@ -12,6 +12,7 @@ import type { Friend } from "./endpoints/friends";
 import { isTaken } from "./endpoints/loginId";
 import { upload } from "./endpoints/media";
 import { loadSecurityQuestions } from "./endpoints/recovery";
+import { maintenanceGet } from "./endpoints/service";
 import {
   accountInRecord,
   clientIn,
@@ -21,10 +22,15 @@ import {
   slots,
 } from "./requests/clients";
 import { ensureDeviceToken, tokenFirstGet, tokenFirstPost } from "./requests/deviceForms";
+import { postDeviceFields } from "./requests/deviceToken";
 import { exchange, type HttpClient, send } from "./requests/http";
 import { path } from "./requests/path";
 import { accepted, filledText, reply } from "./requests/reply";
 import { friendsGet, get, nodejsGet, nodejsPost, ownerPost, post } from "./requests/userForms";
+
+/** One request for a device token, which is neither stored nor taken into use. */
+export const requestDeviceToken = (): Promise<ApiReply<string>> =>
+  reply(postDeviceFields(), filledText);
 
 export const checkNum = ({ userNumber }: { userNumber: string }) =>
   reply(tokenFirstGet(path`Account/checknum?userNumber=${userNumber}`), recoveryMeans);
@@ -44,6 +50,14 @@ export async function ybTestApi(): Promise<unknown> {
   assertConfigured();
   return send(clientIn("backupClient"), { method: "GET", path: "/YarvoBackup" });
 }
+
+export const getMaintenanceStatus = () => reply(maintenanceGet("maintenance"));
+
+export const deleteSingleChat = ({ chatId, status }: { chatId: string; status: string }) =>
+  reply(nodejsGet(path`conversations/${chatId}/${status}`));
+
+/** Sends nothing: linked devices are listed from the local database. */
+export function getUserDevice(): void {}
 
 export const deleteSingleCallLog = (id: string) =>
   accepted(nodejsGet(path`deleteCallRecord/${id}`));

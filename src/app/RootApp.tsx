@@ -5,7 +5,7 @@ import { appStore } from "@/core/store";
 import { AppWindow } from "@/ui/kit/layers/AppWindow";
 import { Shell } from "@/ui/shell/Shell";
 
-/** It comes ahead of the engines. */
+/** The PIN lock, which comes ahead of the engines. */
 export const lockOverlay = createStore<ReactNode>(null);
 /** The other locks and the banner, which come with them. */
 export const lateOverlays = createStore<ReactNode>(null);

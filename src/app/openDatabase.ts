@@ -4,7 +4,7 @@ import { initDb } from "@/db/engine/lifecycle";
 import { device } from "@/device";
 import { DatabaseOpenError } from "@/device/errors";
 
-/** Each has waited and retried for some seconds itself. After the last the person is told. */
+/** Each attempt waits and retries for some seconds itself. After the last the person is told. */
 const ATTEMPTS = 3;
 
 function whenActive(): Promise<void> {

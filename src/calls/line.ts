@@ -16,7 +16,7 @@ import {
 } from "@/wire/socket/calls";
 import { checked } from "@/wire/socket/shapes";
 
-/** By then the server, or the other phone, has ended the call by itself. */
+/** Words that are older than this are dropped: the server, or the other phone, has ended the call by itself. */
 const WORD_LIFE_MS = 30_000;
 const SERVERS_WITHIN_MS = 4000;
 /** A phone that was away for a moment is back on the line within seconds. */

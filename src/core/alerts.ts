@@ -57,8 +57,8 @@ function alert(content: AlertContent): void {
 }
 
 /**
- * Those that may be read now. Most come when some work has ended, and may name the account's people: after its owner
- * has left, they wait until he is back.
+ * The alerts that may be read now. Most come when some work has ended, and may name the account's people: once the
+ * owner has left, they wait until he is back.
  */
 export function readable(requests: readonly AlertRequest[]): readonly AlertRequest[] {
   return isShut() ? requests.filter(({ isPlain }) => isPlain) : requests;

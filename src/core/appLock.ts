@@ -47,7 +47,7 @@ export function isPinOwed(): boolean {
   return account !== "" && !isConcealing() && !proofsOf(account).hasPin;
 }
 
-/** It comes after the PIN, the decoy included. */
+/** The password is asked for after the PIN, the decoy included. */
 function isPasswordOwed(): boolean {
   return proofsOf(currentUserNumber()).isPasswordOwed === true;
 }

@@ -56,7 +56,7 @@ export async function addPendingsocketEvents(
   return (await insertRow("pendingSocketEvents", values)).insertId;
 }
 
-/** Those that aren't held, in the order of storing. */
+/** The events that aren't held, in the order of storing. */
 export async function getPendingSocketEvents(
   account = currentAccount(),
 ): Promise<PendingSocketEvent[]> {

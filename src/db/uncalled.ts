@@ -1,5 +1,6 @@
 /** Nothing in the app calls these. They are part of what this room offers. */
 
+import type { Corvel } from "@/core/corvel/record";
 import { tolerate } from "@/core/debugLog";
 import type { SqlResult } from "@/device";
 import { createChatID } from "@/wire/chatId";
@@ -16,7 +17,7 @@ import {
   type Lockout,
 } from "./accounts/lockouts";
 import { saveSecrets } from "./accounts/secrets";
-import { valuesForInsert } from "./accounts/userRow";
+import { userFrom, valuesForInsert } from "./accounts/userRow";
 import { deleteQuonFromUsers } from "./accounts/users";
 import { changeConversation } from "./conversations/change";
 import {
@@ -57,6 +58,11 @@ import { readBlockUponNumbers, readPolicy } from "./screenshots/settings";
 import { readSetting } from "./settings/settings";
 
 export type CategoryInterestRecord = Row<"groupCategoryInterest">;
+
+export async function getUserKeys(rowId: number): Promise<Corvel> {
+  const row = await findRow("user", { user_id: rowId });
+  return row ? userFrom(row) : {};
+}
 
 export function getCategoryById(categoryId: string): Promise<GroupCategoryRecord | null> {
   return findRow("groupCategories", { categoryId });

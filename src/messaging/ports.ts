@@ -9,7 +9,7 @@ export interface MessagingPorts {
   ): Promise<Pick<ConversationInput, "enableChatLock" | "chatLockedFor" | "blockUponSsFor">>;
   applyBlockUponSsToConversation(chatId: string, friendNumber: string): Promise<unknown>;
 
-  /** Here and on the server. */
+  /** Deletes the friend's calls here and on the server. */
   deleteCallLogsOnTerminate(friendNumber: string, upTo: number): Promise<unknown>;
 }
 

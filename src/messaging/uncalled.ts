@@ -16,6 +16,7 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { momentOfArrival, socketService } from "@/transport";
 import { fromBase64 } from "@/wire/bytes";
+import { partnerInChat } from "@/wire/chatId";
 import {
   type EFriendActionEventType,
   EGroupTypes,
@@ -47,6 +48,11 @@ import { decryptWithRefetch, type Sealed } from "./receive/pair/decrypt";
 import { getViewOnceUnsupportedChats } from "./send/viewOnce";
 import { controlMessage } from "./telling/controlMessage";
 import { emitSyncUserSettings, type FavoriteChange, favoriteSync } from "./telling/ownDevices";
+
+/** The own number for the note to self, and the empty text for a chat that isn't mine. */
+export function getOtherUserNumberFromChatId(chatId: string): string {
+  return partnerInChat(chatId, currentUserNumber()) ?? "";
+}
 
 export async function updateExistingMessage(
   stored: MessageRecord,
@@ -176,7 +182,7 @@ export async function updateFriendEmitter(
     emitInfo(userNumber, EUPDATEUSERINFO.FRIEND_UPDATED, data);
 }
 
-/** The same for the messages of one friend alone; any others among them are left where they are. */
+/** Takes in the messages of one friend alone; any others among them are left where they are. */
 export async function startProcessingMessages(
   messages: unknown,
   friend: FriendRecord,

@@ -1,11 +1,14 @@
 /** Nothing in the app calls these. They are part of what this room offers. */
 
 import { apiService } from "@/api";
+import { refusalCode } from "@/api/errors";
 import { alertFailure } from "@/api/tellFailure";
 import { askOnceReachable, isUndecided, sendUntilDecided } from "@/api/undecided";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { alertService, showMessage } from "@/core/alerts";
+import { watchAccount } from "@/core/async/lateReplies";
 import { askingNow } from "@/core/async/newestWord";
+import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { isImageOrVideo } from "@/core/helpers/content";
@@ -41,7 +44,28 @@ import {
   getDeviceBiometricSettingFromPreferences,
   UNKNOWN_BIOMETRIC_SUPPORT,
 } from "./security/biometrics";
+import { initAppMetaData } from "./server/settings";
 import { getFloatedAppVersion } from "./server/versions";
+import { navigateToDeviceBlocked } from "./session/deviceBlocked";
+
+async function adoptDeviceToken(): Promise<void> {
+  const isSameAccount = watchAccount();
+  const reply = await apiService.requestDeviceToken();
+  if (reply.status === "error") {
+    if (refusalCode(reply.data) === "device_blocked") navigateToDeviceBlocked();
+    return;
+  }
+  // Somebody signed in meanwhile, and the record holds that account's own token.
+  if (!isSameAccount()) return;
+  await corvelService.set({ authToken: reply.data });
+  await apiService.setAPIInstance();
+  await initAppMetaData();
+}
+
+/** While nobody is signed in: lets the usual clients speak for the device. Never rejects. */
+export function getAuthToken(): Promise<void> {
+  return tolerate("Getting a device token", adoptDeviceToken());
+}
 
 const ENTRY_FIELDS = [
   "callContainIDs",
@@ -107,7 +131,7 @@ export async function deletePrefereneLastMessages(userNumber = ""): Promise<void
   }
 }
 
-/** One who can't be asked after, such as a closed account, doesn't cost the others. */
+/** Asks the server for each number. One that fails, such as a closed account, doesn't cost the others. */
 async function lookAtAll(numbers: readonly string[], account: string): Promise<void> {
   for (const userNumber of numbers) {
     assertSignedIn(account);
@@ -132,7 +156,7 @@ async function emptyAddressBook(account: string): Promise<void> {
     throw error;
   }
   async function remove(userNumber: string): Promise<void> {
-    // He may have been added again since.
+    // The contact may have been added again since.
     if (dbService.isFriendOutrun(userNumber, account, asked))
       return askAfter([userNumber], account);
     await storeContact(asStranger(userNumber), removalOf(userNumber, account), account, true);

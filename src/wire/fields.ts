@@ -56,7 +56,7 @@ export function timeFrom(value: unknown): string {
   return time && Math.abs(time) <= END_OF_TIME ? String(time) : "";
 }
 
-/** One that travelled as a number gets its leading zeros back. */
+/** A Quon that travelled as a number gets its leading zeros back. */
 export function userNumberFrom(value: unknown): string {
   if (typeof value === "string") return normaliseNumber(value);
   return typeof value === "number" && value > 0 ? padNumber(value) : "";

@@ -45,8 +45,8 @@ export interface Marks {
    */
   needsPassword?: true;
   /**
-   * Off, the account opens for less than it did. Whoever holds the open phone switches it off only with the PIN,
-   * typed for that.
+   * Switched off, it would open the account for less. So somebody who holds the open phone needs the PIN for that,
+   * typed anew.
    */
   guardsWayIn?: true;
 }
@@ -130,6 +130,6 @@ export const FINDINGS = {
   isTwoFactorSource: { kind: "text" },
   /** The device that asks owes no mailed code. */
   hasPassedSecondStep: { kind: "flag", onPhone: "is2FAVerified" },
-  /** There, a PIN that somebody has chosen by a proof waits for that code. The server knows the owner's as well. */
+  /** There, a PIN that was chosen by a proof waits for the code. Until then the former one holds as well. */
   isPinUnconfirmed: { kind: "flag" },
 } as const satisfies Record<string, { kind: "flag" | "text"; onPhone?: string }>;

@@ -171,7 +171,7 @@ export function accountRoutes(workplace: Workplace): void {
   main.user("POST users/deactive", present, async ({ CurrentPassword }, caller) => {
     await workplace.guard.stored.password(caller, CurrentPassword);
     const { account, udid } = caller;
-    // They are forgotten with the account: should the server be killed now, its next start removes them.
+    // The files' rows go with the account. A server that is killed then removes the files at its next start.
     const files = [
       ...store.files.ownedBy(account, "profilePicture"),
       ...store.files.ownedBy(account, "debugLog"),

@@ -7,7 +7,7 @@ import type { Hub } from "../hub";
 import { keyFor, viewOf, waitingRecords } from "./groupPost";
 import { isInside, type Seat, seatIn } from "./rights";
 
-/** Whoever had to go, or was refused, sees that here; whoever has deleted the group doesn't get it back. */
+/** A group stays in the list of somebody who had to go or was refused, but not of somebody who has deleted it. */
 const LISTED: readonly GroupMember["standing"][] = [
   "joined",
   "invited",
@@ -22,7 +22,7 @@ export const isListedFor = ({ own }: Seat) =>
     own.request === "pending" ||
     (own.request === "refused" && own.standing !== "deleted"));
 
-/** One group's entry in his list, or none. */
+/** A group's entry in the account's list, or none. */
 export function groupFor(hub: Hub, { account, isFreshSignIn }: Connection, id: string): object[] {
   const seat = seatIn(hub, id, account);
   if (!seat || !isListedFor(seat)) return [];

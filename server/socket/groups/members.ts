@@ -87,13 +87,13 @@ export function closeGroup(hub: Hub, from: Sender, group: Group, record: GroupRe
   dropAllFor(hub, from, to, group.id);
   keptFiles.releaseChat(group.id, to);
   keptFiles.removePicture(group);
-  // There is no key any more that could be handed out with them.
+  // Waiting records that hand out the group's key are of no use any more.
   withdraw(hub, from, group.id, { types: PERSONAL });
   shareInGroup(hub, from, group, record, { to, event: { type: EGroupTypes.DELETE_GROUP } });
   store.groups.close(group.id);
 }
 
-/** Whoever an admin has chosen comes first, and then who has been in it longest. */
+/** The group's next admin: whoever an admin has chosen for that, else the member of longest standing. */
 function heirOf({ store }: Hub, { id }: Group): GroupMember | undefined {
   const [heir] = store.groups
     .membersOf(id)
@@ -182,7 +182,7 @@ export function part(
   }
 }
 
-/** He goes for good, and the group from all his devices. */
+/** The member leaves for good, and the group goes from all his devices. */
 export function partForGood(hub: Hub, from: Sender, group: Group, own: GroupMember): void {
   const { account } = own;
   if (hasJoined(own)) {

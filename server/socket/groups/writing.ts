@@ -153,7 +153,7 @@ export function writeTo(
 ): void {
   const seat = seatWith(hub, groupId, caller.account, rightToSend(message.type));
   if (wasErased(seat, message)) return;
-  // Its author may not have heard of that yet.
+  // The author may not have heard yet that the message was erased.
   if (hub.store.groupPosts.isErased(groupId, caller.account, message.created)) return;
   if (!hasSpaceInGroups(hub, caller, message.type)) refuse("inbox_full");
   const receivers = participantsOf(hub, seat.group).filter((account) => to.includes(account));

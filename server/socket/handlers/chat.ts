@@ -133,7 +133,7 @@ function asOwnCopy<Sent extends { from: string; message: object }>(envelope: Sen
   return { ...envelope, message: { ...envelope.message, receiver: envelope.from } };
 }
 
-/** Whoever has blocked the sender keeps what was said. */
+/** Notes that the author has taken messages back. A partner who has blocked him keeps them. */
 function noteTakenBack(
   { store, limiter }: Hub,
   { chat, from }: Pair,

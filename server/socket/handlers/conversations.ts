@@ -96,7 +96,7 @@ const convoConfig = z.discriminatedUnion("type", [creation, revival, change, mut
 
 type LockMaps = z.infer<typeof lockMaps>;
 
-/** Nobody is locked out who has captured nothing: he couldn't lift it. */
+/** Somebody who has captured nothing is never locked out: he couldn't lift that lock. */
 function mergeLocks(stored: LockMaps, given: LockMaps, { from, to, chat }: Pair): LockMaps {
   const mayBeLocked = stored.chatLockedFor[to] || capturersIn(chat)[to];
   const isClaim = given.chatLockedFor[to] && !mayBeLocked;
@@ -168,7 +168,7 @@ function detailsAfter(input: z.infer<typeof change>, pair: Pair): Record<string,
   }
 }
 
-/** It takes another capture to lock him out again. */
+/** Forgets the captures of a member who is let in again, so that it takes another to lock him out. */
 function forgivingWhoIsLetIn(before: Chat, details: Chat["details"]): Chat["details"] {
   const isLocked = memberFlagsFrom(details.chatLockedFor);
   const wasLocked = Object.entries(memberFlagsFrom(before.details.chatLockedFor));

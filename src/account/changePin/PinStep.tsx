@@ -23,7 +23,7 @@ export function PinStep({ title, explanation, pinLength, onLengthChange, onEntry
 
   async function submit(pin: Typed): Promise<void> {
     const refusal = await onEntry(pin);
-    // Also where a lock has come instead of an answer, and this page is still there behind it.
+    // Emptied after any answer: a lock may have come over this page, which is still there behind it.
     panel.current?._clearPin();
     if (refusal) plainAlerts.show(refusal);
   }

@@ -54,7 +54,7 @@ export function PinLockScreen() {
     isTakingOver.current = true;
     takeOverEarlyPad(expected.length, (key) => panel.current?.press(key));
     isTakingOver.current = false;
-    // Its dots were there already.
+    // The early pad has shown these dots already, so their animations end at once.
     queueMicrotask(() => endAnimations(screen.current));
   });
   useLayoutEffect(() => takeOver(), []);

@@ -9,7 +9,7 @@ import panel from "./PinPanel.module.css";
 /** Once the chats are there, which are waited for. */
 const KEPT_AFTER_MS = 1500;
 
-/** Those that have come with the lock. */
+/** The style sheets that have come with the lock. */
 const styles = [...document.querySelectorAll<HTMLLinkElement>('link[rel="stylesheet"]')].map(
   ({ href }) => href,
 );
@@ -52,7 +52,7 @@ function anonymous(lock: HTMLElement): HTMLElement {
   return copy;
 }
 
-/** For the next start, which shows it until the lock is there. */
+/** Keeps how the lock looks. The next start shows that until the lock itself is there. */
 export function keepLookOf(screen: HTMLElement | null, digits: number): void {
   const lock = screen?.closest<HTMLElement>('[role="dialog"]');
   // A call has its own parts there, also while it waits.

@@ -12,7 +12,7 @@ import { openAccount } from "../switch/openAccount";
 export interface BiometricChoice {
   /** Prompts also while biometric login is switched off. */
   useFaceTouchId?: boolean;
-  /** The same, and always leads to the list. */
+  /** Prompts as well, and always leads to the list. */
   isForRecoveryScreen?: boolean;
 }
 

@@ -49,7 +49,7 @@ export function InitialLoginIDScreen() {
   );
 }
 
-/** The same on a sheet. What follows is up to its opener. */
+/** The invitation on a sheet. What follows is up to the sheet's opener. */
 export function SetupLoginIDModal(_: PropsOfModal<"SetupLoginIDModal">) {
   return (
     <div className={styles.sheet}>

@@ -11,7 +11,7 @@ import styles from "./profile.module.css";
 import { removeProfilePicture } from "./profilePicture";
 import { usePictureChoice } from "./usePictureChoice";
 
-/** The chat list reads its own when these are missing. */
+/** Hands the chat list its first chats. Without them it reads them itself. */
 async function openChats(): Promise<void> {
   const chats = await tolerate("Reading the first chats", getChatsForActiveTab());
   const params = { isFromLogin: true, chats };

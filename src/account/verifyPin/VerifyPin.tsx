@@ -60,7 +60,7 @@ function ServerCheck(params: VerifyPinParams) {
     wrongAttemptInfo(corvelService.get().wrongCount ?? 0),
   );
   const [isBusy, whileBusy] = useBusy();
-  // Its owner, who is back at his phone, may have another PIN than the one that was chosen there.
+  // Somebody else may have chosen the new PIN here, while the owner types his own, of another length.
   const { isPinUnconfirmed } = useOwnRecord();
   const panel = useRef<PinPanelHandle>(null);
   const leave = useLeave();

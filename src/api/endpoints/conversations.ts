@@ -3,7 +3,7 @@ import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import { refusalSchema } from "@/wire/records/account";
 import { RefusalError } from "../errors";
 import { path } from "../requests/path";
-import { accepted, checked, reply } from "../requests/reply";
+import { accepted, checked } from "../requests/reply";
 import { nodejsGet, nodejsPost } from "../requests/userForms";
 
 const members = z.pipe(z.transform(listFrom), z.array(z.string()));
@@ -32,9 +32,6 @@ export type PushTarget = z.infer<typeof pushTarget>;
 
 export const getSignleConversations = (chatId: string) =>
   accepted(nodejsGet(path`conversations/getById/${chatId}`), z.array(serverConversation));
-
-export const deleteSingleChat = ({ chatId, status }: { chatId: string; status: string }) =>
-  reply(nodejsGet(path`conversations/${chatId}/${status}`));
 
 export const setFriend = ({ chatId }: { chatId: string }) =>
   accepted(nodejsGet(path`conversations/setFriend/${chatId}`));

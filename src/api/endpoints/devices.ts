@@ -57,9 +57,6 @@ export const addNewDevice = (body: DeviceRegistrationRequest) =>
 export const removeSecondaryDevice = (body: { Key: string }) =>
   accepted(post("users/rmdevice", body));
 
-/** Sends nothing: linked devices are listed from the local database. */
-export function getUserDevice(): void {}
-
 /** `deviceUDID` is the device that the account leaves. */
 export const nodeChangeDevice = (body: DeviceMoveRequest) =>
   accepted(nodejsPost("device/changedevice", withStoredPassword(body)));

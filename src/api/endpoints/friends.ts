@@ -13,7 +13,7 @@ const numbers = z.array(z.object({ userNumber: z.string() }));
 const namedNumbers = z.array(z.object({ userNumber: z.string(), userName: textOrEmpty }));
 const blocked = z.array(z.object({ userNumber: z.string(), userAlias: textOrEmpty }));
 
-/** So that a question on a dead line doesn't hold up all others, nor do those that go two at a time. */
+/** Several at once, so that a question on a dead line doesn't hold up the others. */
 const REFERRALS_AT_ONCE = 5;
 const referralQueue = createAccountQueue({ width: REFERRALS_AT_ONCE });
 

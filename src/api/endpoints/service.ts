@@ -29,11 +29,9 @@ export async function checkHeartBeat(): Promise<void> {
   if (status !== 200) throw httpError(status);
 }
 
-async function maintenanceGet(path: string): Promise<unknown> {
+export async function maintenanceGet(path: string): Promise<unknown> {
   return send(clientIn("maintenanceClient"), { method: "GET", path });
 }
-
-export const getMaintenanceStatus = () => reply(maintenanceGet("maintenance"));
 
 export const getNewMaintenanceStatus = () =>
   reply(maintenanceGet("maintenance/nmpg"), maintenanceNotice);

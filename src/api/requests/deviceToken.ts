@@ -2,11 +2,10 @@ import { delay } from "@/core/async/deadline";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
-import type { ApiReply } from "@/wire/records/account";
 import { deviceFields } from "../deviceFields";
 import { RefusalError, refusalCode } from "../errors";
 import { buildDeviceClients, clientIn, hasClient, setAPIInstance } from "./clients";
-import { accepted, filledText, reply } from "./reply";
+import { accepted, filledText } from "./reply";
 import { sendRenewing } from "./userForms";
 import { hasPassed, tokenRefreshDate } from "./userToken";
 
@@ -26,12 +25,7 @@ export function storedDeviceToken(): string {
   return prefs.UNAUTH_TOKEN.get();
 }
 
-/** One request for a device token, which is neither stored nor taken into use. */
-export function requestDeviceToken(): Promise<ApiReply<string>> {
-  return reply(postDeviceFields(), filledText);
-}
-
-async function postDeviceFields(): Promise<unknown> {
+export async function postDeviceFields(): Promise<unknown> {
   // Signing out drops the client that this request travels on.
   if (!hasClient("apiClient")) await setAPIInstance();
   const body = { userNumber: "", ...deviceFields() };

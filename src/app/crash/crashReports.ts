@@ -40,7 +40,7 @@ export async function reportJsError(message: string, stack: string, fatal: boole
   );
 }
 
-/** Each record gets one try. */
+/** Reports the stored crashes. Each of them gets a single try. */
 export function reportStoredCrashes(): Promise<void> {
   return inTurn("file", async () => {
     if (device.appState.current() !== "active" || !(await device.files.exists(crashFile()))) return;

@@ -106,7 +106,7 @@ function beginVisit(): void {
   visit = { isShort: within(ANSWERED_WITHIN_MS), timer };
 }
 
-/** Its timer may never have run. */
+/** Looks at the clock too, since a frozen page runs no timers. */
 function endVisit(): void {
   if (visit && !visit.isShort()) leave();
   clearTimeout(visit?.timer);

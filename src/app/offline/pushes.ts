@@ -1,5 +1,5 @@
 // Shows what pushes tell, and remembers which of them was tapped. The build appends this to
-// `serviceWorker.ts`, so a name may stand in one of the two only, and nothing is imported but types.
+// `serviceWorker.ts`, so no other part of it has these names, and nothing is imported but types.
 import type { CallOverPush, CallPush, PushData, PushGuide } from "@/wire/push";
 
 interface PushWork {

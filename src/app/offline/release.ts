@@ -23,7 +23,7 @@ function followWorker(): void {
 export async function keepReleaseOffline(): Promise<void> {
   if (!import.meta.env.PROD || !("serviceWorker" in navigator)) return;
   navigator.serviceWorker.addEventListener("controllerchange", followWorker);
-  // One that an earlier page has asked for may have come while the PIN was typed.
+  // A worker that an earlier page has asked for may have taken over while the PIN was typed.
   tellOfUsedFiles();
   try {
     const registration = await navigator.serviceWorker.register(WORKER_URL, { type: "module" });

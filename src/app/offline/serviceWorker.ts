@@ -1,7 +1,7 @@
 // Keeps one release of the app, so that it opens without a network and never mixes two releases:
 // the files that a text chat needs at once, and every other file from its first use on. This file
-// imports nothing: the build puts `RELEASE` in front of it and `pushes.ts` behind it, and serves
-// them as they are.
+// imports nothing: the build puts `RELEASE` in front of it, `shares.ts` and `pushes.ts` behind it,
+// and serves them as they are.
 
 declare const RELEASE: {
   version: string;
@@ -32,7 +32,7 @@ declare const self: {
   registration: ServiceWorkerRegistration;
   clients: {
     claim(): Promise<void>;
-    matchAll(): Promise<{ postMessage(message: string): void }[]>;
+    matchAll(): Promise<readonly unknown[]>;
   };
   skipWaiting(): Promise<void>;
   addEventListener<Type extends keyof WorkerEvents>(
@@ -50,9 +50,6 @@ const PAGE = "/";
 const UPDATE = "?update";
 /** An entry in the cache that says that the server has stopped serving this release. */
 const WITHDRAWN = "/withdrawn";
-/** Where the share sheet sends its content, until the page takes it: see `device/browser/phone/shareTarget.ts`. */
-const SHARE = "/share";
-const SHARE_CACHE = "shared-in";
 const SILENCE_MS = 10_000;
 /** One more than the connections that a browser keeps to a host, all of which may be dead. */
 const TRIES = 7;
@@ -245,37 +242,6 @@ async function answerWithPage(request: Request): Promise<Response> {
   });
 }
 
-/** The first entry tells how many are to follow, so that a share which was cut short is known. */
-async function keepShare(form: FormData): Promise<void> {
-  await caches.delete(SHARE_CACHE);
-  const cache = await caches.open(SHARE_CACHE);
-  // A form's empty field counts as a file without a name.
-  const files = form
-    .getAll("files")
-    .filter((entry) => entry instanceof File)
-    .filter(({ name }) => name !== "");
-  const texts = [form.get("text") || form.get("title"), form.get("url")].filter(Boolean);
-  const headers = { Since: String(Date.now()), Files: String(files.length) };
-  await cache.put(SHARE, new Response(texts.join("\n"), { headers }));
-  for (const [place, file] of files.entries()) {
-    const name = { "File-Name": encodeURIComponent(file.name) };
-    await cache.put(`${SHARE}/${place}`, new Response(file, { headers: name }));
-  }
-}
-
-/** Leads to the page, which offers it once the app is unlocked. */
-async function takeShare(request: Request): Promise<Response> {
-  try {
-    await keepShare(await request.formData());
-    // The app runs in one window at a time, and the system may open another for this.
-    for (const page of await self.clients.matchAll()) page.postMessage(SHARE_CACHE);
-    return Response.redirect(PAGE, 303);
-  } catch {
-    await caches.delete(SHARE_CACHE);
-    return Response.redirect(`${PAGE}?share-lost`, 303);
-  }
-}
-
 self.addEventListener("install", (event) => {
   event.waitUntil(storeRelease());
   // A browser that takes no such routes asks the worker.
@@ -292,7 +258,6 @@ self.addEventListener("fetch", (event) => {
   const { request } = event;
   const { origin, pathname } = new URL(request.url);
   if (origin !== self.location.origin) return;
-  if (request.method === "POST" && pathname === SHARE) event.respondWith(takeShare(request));
   if (request.method !== "GET") return;
   // Asked for by a script, "/" is the server's heartbeat.
   if (pathname === PAGE && request.mode === "navigate") event.respondWith(answerWithPage(request));

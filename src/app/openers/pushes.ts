@@ -100,7 +100,7 @@ function takePush(data: unknown): void {
   if (device.appState.current() === "background") handleBackgroundPush({ data });
 }
 
-/** One for an account that has left this phone leads nowhere. */
+/** A tapped notice for an account that isn't signed in leads nowhere. */
 async function takeTap(): Promise<void> {
   const data = await device.notifications.takeTapped();
   if (recordFrom(data).to === currentUserNumber()) checkIfNotificationOpened({ data });

@@ -5,7 +5,7 @@ import { firstScreenShown } from "../firstScreen";
 
 /** Who reaches for the next digit is quicker. */
 const PAUSE_MS = 1000;
-/** Its owner is in by then. Whoever has found the phone mustn't keep it from hearing that it is to erase its chats. */
+/** An owner is in by then. A finder mustn't keep the phone offline by typing, since an erasure may be ordered. */
 const LONGEST_MS = 5000;
 /** From the right PIN to the chat list on a slow phone. */
 const LIST_MS = 500;

@@ -9,7 +9,7 @@ import { Provider } from "react-redux";
 import { logFailure } from "@/core/debugLog";
 import { appStore } from "@/core/store";
 import { MessageComponent } from "@/ui/home/rows/MessageComponent";
-import { whenIdle } from "@/ui/kit/whenIdle";
+import { oncePageIsIdle } from "@/ui/kit/oncePageIsIdle";
 import { tables } from "@/ui/shell/tables";
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
@@ -57,7 +57,7 @@ async function layOut(sample: HTMLElement): Promise<void> {
   const place = document.createElement("div");
   place.style.cssText = "position: absolute; inset: 0; visibility: hidden";
   for (const part of partsOf(sample)) {
-    await whenIdle();
+    await oncePageIsIdle();
     if (part instanceof HTMLElement) part.style.removeProperty("display");
     place.replaceChildren(part);
     column?.append(place);

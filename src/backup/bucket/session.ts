@@ -59,7 +59,7 @@ export function getBackupBucketFolder(account?: string): string | undefined {
   return directory || undefined;
 }
 
-/** The same, and notes which folder is in use. */
+/** The account's folder on the server, which is also noted as the one in use. */
 export async function ensureBackupBucketFolder(account?: string): Promise<string | undefined> {
   const user = backupAccount(account);
   const directory = user && backupPrefs.bucketDirectory.of(user).get();
@@ -134,6 +134,6 @@ export async function ensureBucketSession(label: string, account?: string): Prom
   return (await freshBucketCredentials(label, account)) !== undefined;
 }
 
-/** The same, as a run and a restore ask for it. */
+/** `ensureBucketSession`, as a run and a restore ask for it. */
 export const waitForBucketSession = (label = "restore", account?: string): Promise<boolean> =>
   ensureBucketSession(label, account);

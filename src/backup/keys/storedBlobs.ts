@@ -102,7 +102,7 @@ export async function deleteBackupKeys(account: string): Promise<boolean> {
   return true;
 }
 
-/** On this phone alone. */
+/** Forgets the wrapped keys on this phone alone. */
 export function clearStoredKeyBlobs(account: string): void {
   invalidateBackupKeys();
   backupPrefs.keyBlobs.of(account).remove();

@@ -40,7 +40,7 @@ async function selectMedia(account: string, condition: string): Promise<MediaRow
 export const selectEligibleMedia = (account: string): Promise<MediaRow[]> =>
   selectMedia(account, IS_ON_PHONE);
 
-/** Also what isn't on this phone: its container is still wanted. */
+/** Includes files that aren't on this phone, since their containers are still wanted. */
 export const selectLiveMedia = (account: string): Promise<MediaRow[]> =>
   selectMedia(account, "isDeleted IS NOT 1");
 
@@ -55,7 +55,7 @@ export function mediaItemsOf(rows: readonly MediaRow[]): MediaItem[] {
   });
 }
 
-/** Each file once. */
+/** The files to back up, each once, though several messages may name it. */
 export async function collectExportableMedia(account: string): Promise<MediaItem[]> {
   const items = mediaItemsOf(await selectEligibleMedia(account));
   return [...new Map(items.map((item) => [item.remoteName, item])).values()];

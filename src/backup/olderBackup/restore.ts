@@ -47,7 +47,7 @@ const following = () => ({ signal: new AbortController().signal, onProgress() {}
 async function importRows(quon: string): Promise<void> {
   const { getAllFriendsOfQuon, getAllMessagesOfQuon, getAllChatsOfQuon } = BackupDatabaseReader;
   for (const row of await getAllFriendsOfQuon(quon)) await dbService.addBackupFriend(row);
-  // Theirs were agreed with a key that the account had then.
+  // The friends' stored secrets were agreed with a key that the account had then.
   await agreeFriendKeys(quon);
   for (const row of await getAllMessagesOfQuon(quon)) await dbService.addBackupMessage(row);
   for (const row of await getAllChatsOfQuon(quon)) await dbService.addBackupConversation(row);

@@ -5,7 +5,7 @@ export interface ShareRecord {
   userNumber: string;
   userName: string;
   isFromQrScreen?: boolean;
-  /** Nobody is added unasked. */
+  /** Asks before it adds the person. */
   asksFirst?: boolean;
 }
 

@@ -121,7 +121,7 @@ export function ofAccount<Entry extends object>(
   return { owner: "people", key, of: (account) => unlessClosed(entryOf(account), account) };
 }
 
-/** There is one for each friend, so a start doesn't wait for them: see `shelves.ts`. The same goes for chats. */
+/** A value for each friend. A start doesn't wait for these, nor for those of chats: see `shelves.ts`. */
 export function ofFriend<Entry extends object>(
   key: With<"friend"> & With<"account">,
   open: Open<Entry>,

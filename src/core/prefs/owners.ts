@@ -101,7 +101,7 @@ async function removeOwn(
   await remove(own.flatMap(({ key, owner }) => (reaches.includes(TAKEN_BY[owner]) ? key : [])));
 }
 
-/** Its PIN and password, and all its keys. */
+/** Removes the account's PIN, password and keys. */
 export const removeSecretsOfAccount = (account: string) =>
   removeOwn(storedSecrets, account, "account");
 

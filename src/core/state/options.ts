@@ -34,7 +34,7 @@ const languages = [
 
 const SECONDS_IN = { second: 1, minute: MINUTE, hour: HOUR, day: DAY };
 
-/** Its text is made when a menu shows it: a start has no time for the fourteen of them. */
+/** A choice of duration. Its text is made when a menu shows it: a start has no time for all fourteen. */
 function timer(count: number, unit: keyof typeof SECONDS_IN) {
   return {
     get text() {

@@ -51,7 +51,7 @@ export function getLockouts(number: string): Promise<Record<GuessedSecret, Locko
   });
 }
 
-/** Counts a wrong guess, and tells what was on record before it. Afterwards the first one has left nothing but its count. */
+/** Counts a wrong guess. Gives the record as it was before, and as it is now unless this guess has begun it. */
 export function addWrongAttempt(
   number: string,
   firstCount: number,

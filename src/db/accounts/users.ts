@@ -69,11 +69,6 @@ export function resetWrongPinCount(number?: string): Promise<SqlResult> {
   );
 }
 
-export async function getUserKeys(rowId: number): Promise<Corvel> {
-  const row = await findRow("user", { user_id: rowId });
-  return row ? userFrom(row) : {};
-}
-
 /** Deletes the account's row and its secrets. */
 export function deleteQuonFromUsers(number: string): Promise<void> {
   const userNumber = padNumber(number);

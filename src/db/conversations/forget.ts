@@ -31,7 +31,7 @@ export async function forgetSharedPrefsOfLostChats(): Promise<void> {
   storedPrefs.remove(lost.map(({ key }) => key));
 }
 
-/** Also those of which only messages or a draft are left. */
+/** All chats of the account, also those of which only messages or a draft are left. */
 export async function chatIdsOf(account: string): Promise<string[]> {
   const chats = await readRows<{ chatId: string }>(
     `SELECT chatId FROM conversations WHERE isChatFor = ?

@@ -76,7 +76,7 @@ export function discardCopies(): Promise<void> {
   return inTurn(removeCopies);
 }
 
-/** The same, unless even the newest copy is too old to hold what was written at `time`. */
+/** Discards the copies, unless even the newest is too old to hold what was written at `time`. */
 export function discardCopiesMadeSince(time: number): Promise<void> {
   return inTurn(async () => {
     const last = LAST_DB_BACKUP_TIME.get();

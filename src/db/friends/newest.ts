@@ -6,7 +6,7 @@ const words = createNewestWord();
 
 const nameOf = (number: string | number, account: string) => `${account}:${padNumber(number)}`;
 
-/** Also to be called by whoever only hears of a change, before he asks the server. */
+/** Call it as soon as a friend has changed, also before asking the server what the change was. */
 export function noteFriendChange(number: string | number, account: string): void {
   words.noteChange(nameOf(number, account));
 }

@@ -57,7 +57,7 @@ export interface UpdateFriendOptions {
   account?: string;
   /** When the secret among the fields was agreed. Rejects with an `OutrunError` if the own key has changed since. */
   agreedAt?: Asked;
-  /** The same for the friend's key: the one that a new secret, stored by itself, was agreed with. */
+  /** For a new secret alone: the friend's key that it was agreed with. Rejects alike if that has changed. */
   agreedWith?: string;
 }
 
@@ -66,7 +66,6 @@ interface Answer {
   asked?: Asked;
 }
 
-/** Whoever it is from. */
 type Given = FriendFields & { readonly userNumber: string | number };
 
 /** The columns that `fields` speaks of. Null clears a field, except the secret and the colour. */

@@ -91,7 +91,7 @@ export function getMediaMsgs(chatId: string): Promise<MessageRecord[]> {
   return listMessages(inGallery(chatId), { index: "byType", rest: "ORDER BY id" });
 }
 
-/** Nobody turns more pages, and a chat of years holds tens of thousands. */
+/** Nobody turns more pages of the gallery, and that of an old chat has tens of thousands. */
 const MOST_AROUND = 500;
 
 /** What stands on either side of a message in its chat's gallery, and itself. Oldest first. */

@@ -14,7 +14,7 @@ const IN_CHANGES: readonly Occasion[] = ["changed"];
 const USUAL: readonly Occasion[] = ["stored", "changed"];
 const ALWAYS: readonly Occasion[] = ["stored", "changed", "repeated"];
 const AFTERWARDS: readonly Occasion[] = ["changed", "repeated"];
-/** Each statement sees to it by itself, or one of its own does. */
+/** No list decides: each statement names such a field itself, or a function of its own writes it. */
 const APART: readonly Occasion[] = [];
 
 const OCCASIONS: Readonly<Record<keyof MessageRecord, readonly Occasion[]>> = {

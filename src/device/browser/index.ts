@@ -81,7 +81,7 @@ async function own(wish?: Wish): Promise<BroadcastChannel> {
  * a `wish` a tab that has the app open starts over, and finds it taken.
  */
 export async function openBrowserDevice({ wish, shelfOf }: OpenOptions = {}): Promise<Device> {
-  // It takes the longest, and waits by itself until the last page has let go of the files.
+  // The engine takes the longest, and waits by itself until the last page has let go of the files.
   const engine = startDatabaseWorker();
   try {
     const tabs = await own(wish);
@@ -95,7 +95,7 @@ export async function openBrowserDevice({ wish, shelfOf }: OpenOptions = {}): Pr
     };
     return device;
   } catch (error) {
-    // Else it would take the files as soon as the other tab has closed.
+    // Left alone, the engine would take the files as soon as the other tab has closed.
     engine.end();
     throw asOpenError(error);
   }

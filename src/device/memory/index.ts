@@ -51,7 +51,7 @@ export interface MemoryDevice extends Device, PhoneControls, CallControls, LinkC
   restart(): MemoryDevice;
 }
 
-/** One for all phones of a test file, so that the engine is compiled once. */
+/** Shared by all phones of a test file, so that the engine is compiled once. */
 let engineRoom: Promise<typeof import("./engine")> | undefined;
 
 export function createMemoryDevice(options: MemoryDeviceOptions = {}): MemoryDevice {

@@ -149,7 +149,7 @@ export function createKeyValues(
       getSettingKeys: plain.keys,
       whenComplete() {
         completing ??= complete().catch((error: unknown) => {
-          // Whoever waits next has them read anew.
+          // The next call reads the settings anew.
           completing = undefined;
           throw error;
         });

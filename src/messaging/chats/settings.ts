@@ -112,7 +112,7 @@ export function processMutedConversations<Record extends ConversationInput>(chat
   if (!numberFrom(chat.mutedAt) || !numberFrom(chat.mutedDuration)) return { ...chat };
   if (isMuteOn(chat)) return { ...chat, isMuted: true };
 
-  // One that another device has begun since goes on.
+  // The server ends only the mute that has run out: another device may have begun a new one since.
   const end = numberFrom(chat.mutedAt) + numberFrom(chat.mutedDuration) * MINUTE_MS;
   const told = emitMuteDataToServer(EConvoType.UNMUTE, 0, String(chat.chatId), end);
   inBackground("Ending a mute", told);

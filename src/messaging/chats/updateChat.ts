@@ -1,4 +1,4 @@
-/** One way to bring a stored chat in line with the server, whoever has asked it. */
+/** Brings a stored chat in line with the server's record of it. All who ask the server for a chat use this. */
 
 import { writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";

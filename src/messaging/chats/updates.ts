@@ -2,17 +2,11 @@ import { currentUserNumber } from "@/core/account";
 import { isCodeOwed } from "@/core/appLock";
 import { appStore, updateSocketGroupProcessedIds, updateSocketProcessedIds } from "@/core/store";
 import { dbService } from "@/db";
-import { partnerInChat } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
 
 /** Counts the chats with something unread anew, for the badges. */
 export function updateChatUnreadChatCount(): Promise<void> {
   return dbService.refreshUnreadBadge();
-}
-
-/** The own number for the note to self, and the empty text for a chat that isn't mine. */
-export function getOtherUserNumberFromChatId(chatId: string): string {
-  return partnerInChat(chatId, currentUserNumber()) ?? "";
 }
 
 /** Lets the list mark the chats in which somebody wrote while the phone was away. */

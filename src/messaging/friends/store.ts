@@ -12,7 +12,7 @@ import type { ReferralAnswer } from "@/wire/records/account";
 import type { FriendRecord } from "@/wire/records/friend";
 import { settle } from "./settled";
 
-/** Each takes time to try. */
+/** So many former secrets are kept of a friend: trying each takes time. */
 const MOST_FORMER = 5;
 const HAS_ZONE = /(?:Z|[+-]\d\d:?\d\d)$/i;
 

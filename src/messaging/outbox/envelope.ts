@@ -24,9 +24,9 @@ export interface EnvelopeOptions {
   isPendingMessage?: boolean;
   /** Nobody is notified of the message. */
   isSilent?: boolean;
-  /** The server refuses the message if the friend has another key by now. For who then seals it anew. */
+  /** The server refuses the message if the friend has another key by now. The caller then seals it anew. */
   isKeyCompared?: boolean;
-  /** This one isn't compared again: where the phone can't agree on a newer key, it would be refused for ever. */
+  /** The friend's key for which the message was refused. It isn't compared again, or that could go on for ever. */
   refusedKey?: string | undefined;
 }
 

@@ -13,7 +13,7 @@ import {
   chatConfigReplyShape,
   isKeyChanged,
   isPutOff,
-  isUnanswered,
+  needsAnswerFirst,
 } from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
 import { assertSignedIn } from "../friends/store";
@@ -40,7 +40,7 @@ export class KeyChangedError extends ExpectedError {}
 
 function acceptance(reply: unknown): ChatConfigReply {
   if (isPutOff(reply)) throw new ExpectedError("The server can't take the message now");
-  if (isUnanswered(reply)) throw new UnansweredError("The friend has to answer first");
+  if (needsAnswerFirst(reply)) throw new UnansweredError("The friend has to answer first");
   if (isKeyChanged(reply)) throw new KeyChangedError("The friend's key has changed");
   const accepted = checked(chatConfigReplyShape, reply);
   if (!accepted) throw new MessageRefusedError("The server refused the message");

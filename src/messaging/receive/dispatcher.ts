@@ -75,7 +75,7 @@ const allowCommunication: Reader = async ({ envelope, from, chatId, account }) =
   const isOwnWord = from === account;
   // What was left for a request holds no more.
   const accepted = isOwnWord ? { isSpam: false } : { isInFriendsSpam: false, leftUntilAnswer: "" };
-  // It may have been erased here since.
+  // The chat may have been erased here since.
   if (await dbService.getConversationsbyId(chatId, account)) {
     await dbService.updateConversationsbyId(chatId, accepted, account);
   }

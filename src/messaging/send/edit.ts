@@ -74,7 +74,7 @@ async function store(
 export const storeEdit: typeof store = (key, ...edit) =>
   amendInTurn(key.conversationId, () => store(key, ...edit));
 
-/** So that a phone which can read none doesn't ask for ever. */
+/** Edits that were sent anew, each once for a key: a phone that can read none would ask for ever. */
 const repeated = new Set<string>();
 
 /**

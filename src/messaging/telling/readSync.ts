@@ -53,7 +53,7 @@ async function tellIfUnread(chatId: string): Promise<void> {
   if ((hasDot || unread > 0) && isSameAccount()) await tellAllRead(chatId);
 }
 
-/** Here and on the account's other devices. */
+/** Marks the chat read here and on the account's other devices. */
 export function markRead(chatId: string): void {
   // Begun before the count is reset, after which there would be nothing to count.
   inBackground("Telling the other devices of a read chat", tellIfUnread(chatId));

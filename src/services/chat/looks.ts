@@ -45,7 +45,7 @@ export function applyChatLooks(chat: ChatDetails | null): void {
   putInForce(chat?.chatColors || globalColors() || builtInColors(), wallpaperFor(chat));
 }
 
-/** The same, but where no colours were ever chosen, the first ones become the choice. */
+/** Puts the chat's looks in force. Where no colours were ever chosen, the first ones become the choice. */
 export function adoptChatLooks(chat: ChatDetails | null): void {
   if (!chat?.chatColors && !globalColors()) storedColors().set(FIRST_COLORS);
   applyChatLooks(chat);

@@ -54,7 +54,7 @@ export function openChatsUsed(): void {
   if (account && account === openedFor && mayShowChats()) putOff(account);
 }
 
-/** The same for whoever signs out or switches. The next to sign in has to type the PIN himself. */
+/** Counts a sign-out or a switch as use. Afterwards only somebody who types the PIN can put the deadline off. */
 export function sessionLeft(): void {
   openChatsUsed();
   openedFor = "";

@@ -110,7 +110,7 @@ async function erase(account: string, eraseStored: () => Promise<void>): Promise
     await device.links.forgetIntent();
     await tolerate("Clearing the notifications", device.notifications.clearPendingNotifcations());
   } finally {
-    // Again, for a full disk, on which only the erasure has made space.
+    // Noted once more: on a full disk, only the erasure has made space for it.
     await keepOutAfterReversePin(account);
     // Cleared even after a failure: by a later start the account may have new chats that nobody gave up.
     for (const owed of OWED.secrets) owed.of(account).remove();

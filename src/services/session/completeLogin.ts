@@ -106,7 +106,7 @@ export async function proceedUser(signIn: AcceptedSignIn): Promise<CompletedSign
   // The sign-in screens lead on from here, so the next unlock returns to where the person was.
   globalState.isMovedForward = true;
 
-  // Nobody has chosen here since the sign-in was sent.
+  // No rule was chosen here since the sign-in was sent.
   await adoptRetentionRules(record, record.userNumber, askingNow());
   await tolerate("Storing the key pair", storeKeyPair(record.userNumber, localUser));
   setCurrentAppVersion();

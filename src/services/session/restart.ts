@@ -73,7 +73,7 @@ export function handleThemCallback(choice: string): void {
   if (choice === "close") return;
   const isNew = choice !== globalState.theme;
   if (isNew && isRefusedInCall("CANNOT_CHANGE_THEME")) return;
-  // Another one may have been chosen before, and still wait for its restart.
+  // Stored also if it is in force: another theme may have been chosen before, and still wait for its restart.
   prefs.colorScheme.set(choice);
   showMessage(translateText("THEME_CHANGE_SUCCESSFULLY"), "success");
   if (isNew) offerRestart("CANNOT_CHANGE_THEME");

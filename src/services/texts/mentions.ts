@@ -70,7 +70,7 @@ async function meetMentioned({ conversationId, content }: MessageRecord): Promis
   await Promise.all(meeting);
 }
 
-/** The same, once the server has been asked for members who are new to this phone. */
+/** The message's mentions, once the server has been asked for members who are new to this phone. */
 export async function resolveMentions(
   message: MessageRecord,
   naming = nameOf,
@@ -87,7 +87,7 @@ export async function textWithNames(message: MessageRecord, naming = nameOf): Pr
   return contentWithoutNames.map((piece, at) => piece + (userNames[at] ?? "")).join("");
 }
 
-/** The same of a message that is shown somewhere: an edit may have brought it mentions since. */
+/** The text with names, read from the stored message: an edit may have brought it mentions since. */
 export async function filterMentionDataFromTextContent(
   message: MessageRecord,
   { forOthers = false } = {},

@@ -110,7 +110,7 @@ export function startAttempt(
     if (isSignInOver) inBackground("Ending the sign-in", endSignIn());
   }
 
-  /** Whoever closes the app before it has taken in what was erased meanwhile is told of it again. */
+  /** Waits until the app has taken in what was erased meanwhile. One that is closed before is told of it again. */
   async function endSignIn(): Promise<void> {
     await earlierListsMerged();
     if (currentUserNumber() === account) prefs.isFirstTimeLogin.of(account).remove();

@@ -119,7 +119,7 @@ const referralShape = z.object({
 /** Another person's public record, as the one who asks may see it. */
 export type ReferralRecord = z.infer<typeof referralShape>;
 
-/** The same for a phone that asks. */
+/** That record as an answer to a phone, which may be outdated. */
 export type ReferralAnswer = {
   readonly [Name in keyof ReferralRecord]: Answered<ReferralRecord[Name]>;
 };

@@ -28,7 +28,7 @@ const unansweredShape = z.object({
 });
 
 /** Refused because the receiver hasn't answered yet, and takes no more messages until then. */
-export function isUnanswered(reply: unknown): boolean {
+export function needsAnswerFirst(reply: unknown): boolean {
   return unansweredShape.safeParse(reply).success;
 }
 

@@ -46,7 +46,7 @@ export async function onLogin(userNumber: string): Promise<AccountCheck> {
     .catch(failed);
 }
 
-/** The same for a login ID. */
+/** Looks the account up by its login ID. */
 export async function loginWithLoginID(typed: string): Promise<AccountCheck> {
   const loginId = latinDigits(withoutUnseen(typed)).trim();
   if (loginId.length < SHORTEST_LOGIN_ID) return refused("ENTER_VALID_LOGIN_ID");

@@ -3,7 +3,7 @@ import { limitText } from "@/api/refusalText";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { durationText, translateText } from "@/core/texts";
 import { calculateTimeDifference } from "@/services/security/lockouts";
-import { navigateToDeviceBlocked } from "@/services/session/deviceToken";
+import { navigateToDeviceBlocked } from "@/services/session/deviceBlocked";
 import type { Refusal } from "@/wire/records/account";
 import { stepFailureText } from "../../widgets/stepFailureText";
 

@@ -1,11 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { backupState } from "@/backup/backupState";
-import { getLastBackupKeyError } from "@/backup/keys/requests";
-import {
-  type BackupSettingsChange,
-  fetchBackupStatus,
-  saveBackupSettings,
-} from "@/backup/keys/serverSettings";
+import { fetchBackupStatus } from "@/backup/keys/serverSettings";
 import { resolveEnablePath } from "@/backup/keys/service";
 import { uploadIncludedMedia } from "@/backup/media/reports";
 import { runBackupNow } from "@/backup/runs/triggers";
@@ -29,25 +24,11 @@ import { disableBackup, enableCloud, networkFor, scheduleFor } from "./changes";
 import { tellOutcome } from "./outcomes";
 import styles from "./settings.module.css";
 import { useBackupProgress } from "./useBackupProgress";
-
-/** Quick changes of one setting are sent as one. */
-const SAVE_DELAY_MS = 800;
+import { useShownSettings } from "./useShownSettings";
 
 const FREQUENCIES = settings.BACKUP_FREQUENCY_ORDER.filter(
   (frequency) => frequency !== "test" || settings.BACKUP_SHOW_TEST_OPTION,
 );
-
-const readAll = () => ({
-  isEnabled: settings.isBackupEnabled(),
-  destination: settings.getBackupDestination(),
-  frequency: settings.getBackupFrequency(),
-  includeMedia: settings.isBackupMediaIncluded(),
-  isCellularAllowed: settings.isCellularAllowedForMedia(),
-  hasVemmoWarning: settings.hasVemmoQuonWarning(),
-  lastBackupAt: settings.getLastBackupAt(),
-});
-
-type Shown = ReturnType<typeof readAll>;
 
 const pathToKey = async (account: string) =>
   getBackupSecretKey(account) ? "ready" : resolveEnablePath(account);
@@ -66,37 +47,6 @@ async function followServer(account: string, isOpen: () => boolean): Promise<voi
   } else if (path === "ready" && !wasEnabled && settings.getBackupDestination(account) !== "none") {
     settings.setBackupEnabled(true, account);
   }
-}
-
-/** What the page shows is what is stored, but for a change that is still on its way. */
-function useShownSettings() {
-  const [stored, setStored] = useState(readAll);
-  const [unsaved, setUnsaved] = useState<Partial<Shown>>({});
-  const [timers] = useState(() => new Map<string, ReturnType<typeof setTimeout>>());
-  const refresh = () => setStored(readAll());
-
-  /** Sends the last of several quick changes, also when the page has been left meanwhile. */
-  function change(shown: Partial<Shown>, sent: BackupSettingsChange, store: () => void): void {
-    const [field = ""] = Object.keys(shown);
-    const account = currentUserNumber();
-    setUnsaved((others) => ({ ...others, ...shown }));
-    clearTimeout(timers.get(field));
-    async function save(): Promise<void> {
-      timers.delete(field);
-      if (account !== currentUserNumber()) return;
-      if (await saveBackupSettings(sent, account)) store();
-      else showBackupApiError(getLastBackupKeyError());
-      if (timers.has(field)) return;
-      refresh();
-      setUnsaved(({ [field as keyof Shown]: _saved, ...others }) => others);
-    }
-    timers.set(
-      field,
-      setTimeout(() => inBackground("Saving a backup setting", save()), SAVE_DELAY_MS),
-    );
-  }
-
-  return { shown: { ...stored, ...unsaved }, refresh, change };
 }
 
 export function BackupSettings() {

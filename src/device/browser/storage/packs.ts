@@ -8,7 +8,7 @@ export interface Pack {
   entries: Map<string, string>;
 }
 
-/** There is one such record. */
+/** The id of the one pack that a start reads first. */
 export const OPENING = "0-opening";
 /** All other ids begin with a hexadecimal digit. An earlier release reads every record, whatever its id. */
 export const LATER = "later/";

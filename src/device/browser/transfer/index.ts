@@ -100,7 +100,7 @@ const convert = (direction: Direction) => async (job: CipherJob, following: Foll
     for (let first = 0; next; first += CHUNKS_PER_WORKER) {
       const worker = next;
       const done = Math.min(chunks, first + CHUNKS_PER_WORKER);
-      // It gets ready while this one works.
+      // The next worker gets ready while this one works.
       next = done < chunks ? startWorker() : undefined;
       await worker.perform({ ...job, direction, first, count: CHUNKS_PER_WORKER }, following);
       following.onProgress(done / chunks);

@@ -88,7 +88,7 @@ async function mergeChat(chat: ServerChat, account: string, moment: number): Pro
   await tolerate("Fetching a friend", checkFriendAndSave(chat.partner));
   const stored = await dbService.getConversationsbyId(chat.chatId, account);
   if (account !== currentUserNumber()) return;
-  // One that was begun here as well has its own time until it is merged.
+  // A chat that was begun on both phones has this phone's time until it is merged.
   const isMissed = stored?.created !== chat.fields.created;
   if (stored) {
     await updateChat(stored, chat, account);

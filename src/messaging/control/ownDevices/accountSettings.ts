@@ -70,7 +70,7 @@ const wipeAfterReversePin: OwnChange = async (event, account) => {
   });
 };
 
-/** These take their turn among the chats' events, ahead of the list that comes behind them. */
+/** Erasures take their turn among the chats' events, ahead of the chat list that follows them. */
 const ERASURES = new Map<unknown, OwnChange>([
   [
     "deleteForEveryOne",

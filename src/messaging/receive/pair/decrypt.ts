@@ -13,7 +13,7 @@ export interface Sealed {
 interface Keys {
   /** At hand, the likeliest first. */
   known: readonly string[];
-  /** Those that take work to find. */
+  /** The keys that take work to find. */
   findOthers(): Promise<readonly string[]>;
 }
 

@@ -8,7 +8,7 @@ function takesReport({ type }: Pick<WireMessage, "type">): boolean {
   return !hasTrait(type, "unmarked", "capture");
 }
 
-/** So that a report is never too large for the server. */
+/** The server refuses reports that are too large. */
 const MOST_IN_REPORT = 100;
 
 function emitDeliveryReport(to: string, createds: readonly string[]): void {

@@ -55,7 +55,7 @@ export function VideoNoteCamera() {
   const props = {
     otherUser: request.otherUser,
     onClose: close,
-    // Also when the recorder has gone meanwhile: "send" was pressed.
+    // Sends the note although the recorder may have gone meanwhile: "send" was pressed.
     async callback(note: VideoNote): Promise<void> {
       if (!(await handOver(request, note))) return;
       setRequest((current) => (current === request ? undefined : current));

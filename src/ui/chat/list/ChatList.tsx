@@ -15,7 +15,7 @@ import { useKeptFocus } from "./useKeptFocus";
 import { useListScroll } from "./useListScroll";
 import { useScrollEffects } from "./useScrollEffects";
 
-/** The screen has slid in by then. */
+/** How long the chat takes to slide in. */
 const OPENING_MS = 400;
 
 /** The first paint doesn't wait for rows that are out of sight. */

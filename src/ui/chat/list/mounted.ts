@@ -86,7 +86,7 @@ export function mountedWithin(
   return mountedFor(reach, held, count, topOf);
 }
 
-/** The same rows, after others have come or gone around them. */
+/** The mounted rows, after others have come or gone around them. */
 export function carriedOver(held: Mounted, before: readonly Row[], now: readonly Row[]): Mounted {
   const places = new Map(now.map(({ message }, index) => [message.id, index]));
   const kept = before

@@ -201,7 +201,7 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
     },
     /** To be called after a change of sizes, and before that is painted. */
     settle,
-    /** The same when other rows are mounted, with so much room for those that follow them. */
+    /** To be called when other rows are mounted, with so much room for those that follow them. */
     remount(roomBelow: number): void {
       isEndMounted = roomBelow === 0;
       setRoom(roomBelow);

@@ -10,7 +10,7 @@ import { PairTitle } from "./header/PairTitle";
 import { createPairSession } from "./kind";
 import { OfflineLockedChatView } from "./locks/OfflineLockedChatView";
 import { ScreenshotLock } from "./locks/ScreenshotLock";
-import { isBlocked } from "./state";
+import { isPartnerBlocked } from "./state";
 import { ClosedBanner, PairNotes } from "./views/banners";
 import { ChatServerSlot } from "./views/ChatServerSlot";
 import { TypingIndicator } from "./views/TypingIndicator";
@@ -19,7 +19,7 @@ import { UnknownContactChatHeader } from "./views/UnknownContactChatHeader";
 function Invitation() {
   const isShown = usePair((state) => {
     const isOfficial = isSpecialNumber(state.peer.person.userNumber);
-    return !isBlocked(state) && !isOfficial && !state.isNoteToSelf;
+    return !isPartnerBlocked(state) && !isOfficial && !state.isNoteToSelf;
   });
   return isShown && <EmptyChatMessageComponent />;
 }

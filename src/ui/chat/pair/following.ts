@@ -19,7 +19,7 @@ import { allOf } from "../session/liveEvents";
 import { checkConversation } from "./check";
 import { reportCaptures } from "./locks/screenshots";
 import { sendQuickReaction } from "./reacting";
-import { isBlocked, type PairSession, type PairState } from "./state";
+import { isPartnerBlocked, type PairSession, type PairState } from "./state";
 
 const check = (session: PairSession) => inBackground("Checking a chat", checkConversation(session));
 
@@ -47,7 +47,7 @@ export function followOpenPair(session: PairSession): () => void {
 
 function obeyQuickReaction(pair: PairState, { state, replyingTo, reaction }: ReplyState): void {
   const { conversationId, created } = messageFrom(replyingTo);
-  if (!state || !reaction || conversationId !== pair.chatId || isBlocked(pair)) return;
+  if (!state || !reaction || conversationId !== pair.chatId || isPartnerBlocked(pair)) return;
   inBackground("Reacting", sendQuickReaction(pair, reaction, created));
 }
 

@@ -14,7 +14,7 @@ import { followOpenPair, followPairInFront } from "./following";
 import { reactForPartner } from "./reacting";
 import { mayWriteToPartner, sendMediaToPartner, sendToPartner } from "./sending";
 import type { PairSession, PairState } from "./state";
-import { initialPairState, isBlocked } from "./state";
+import { initialPairState, isPartnerBlocked } from "./state";
 import { changePairTimer } from "./timer";
 import { writingFactsOf } from "./writingFacts";
 import { writingAreaOf } from "./writingRules";
@@ -35,7 +35,7 @@ function blocksCapture({ chat, peer, bubbleDuration }: PairState): boolean {
 const PAIR: ChatKind<PairState> = {
   footerFace,
   mayWrite: mayWriteToPartner,
-  takesAnswers: (state) => !isBlocked(state),
+  takesAnswers: (state) => !isPartnerBlocked(state),
   mayEraseForEveryone,
   blocksCapture,
   send: sendToPartner,

@@ -35,7 +35,7 @@ export async function sendQuickReaction(
     duration: bubbleDuration,
     content,
     metaData: { replyingTo },
-    // So that the reply isn't looked for among the unsent rows.
+    // Else the reply would be taken for an unsent message.
     isMsgSent: true,
   });
   await addMessage(reply, { to: peer.person.userNumber });

@@ -1,5 +1,6 @@
 /** What the chat of two people knows beyond what every chat does. */
 import type { ChatScreenParams } from "@/services/chat/routes";
+import { isBlocked } from "@/wire/records/friend";
 import type { PersonPeer } from "../session/peer";
 import { type ChatState, initialState } from "../session/state";
 import type { ChatSession } from "../session/types";
@@ -40,6 +41,6 @@ export function hasBegun({ chat, isChatExist }: PairState): boolean {
   return isChatExist || chat.id > 0;
 }
 
-export function isBlocked({ peer }: PairState): boolean {
-  return peer.person.isBlockedByMe || peer.person.isBlockedByFriend;
+export function isPartnerBlocked({ peer }: PairState): boolean {
+  return isBlocked(peer.person);
 }

@@ -75,7 +75,7 @@ export async function sendPhotos(
   await previewImages({ ...openingFor(session), image, addMore, send });
 }
 
-/** The same for a video. */
+/** Sends the video that was previewed. */
 export async function sendPreviewedVideo(
   session: ChatSession,
   result: VideoPreviewResult,

@@ -24,7 +24,7 @@ async function loadInTime(type: string): Promise<void> {
   }
 }
 
-/** So that a row has its real height from its first drawing, unless the line is slow. Never rejects. */
+/** Loads bubbles ahead, so that rows have their real height from the first drawing. Gives up on a slow line. */
 export async function loadBubblesFor(messages: readonly MessageRecord[]): Promise<void> {
   await Promise.all([...new Set(messages.map(({ type }) => type))].map(loadInTime));
 }

@@ -39,7 +39,7 @@ export interface ChatKind<State extends ChatState = ChatState> {
   mayEraseForEveryone(state: State, messages: Messages): boolean;
   blocksCapture(state: State): boolean;
 
-  /** This and `sendMedia` resolve with what was stored, long before it has arrived. */
+  /** Like `sendMedia`, resolves with what was stored, long before that has arrived. */
   send(session: ChatSession<State>, written: Written): Promise<MessageRecord>;
   /** All in one commit: the first of them at least, and as many more as the chat takes. */
   sendMedia(session: ChatSession<State>, media: readonly Attached[]): Promise<MessageRecord[]>;

@@ -17,7 +17,7 @@ export function refusalOfVoice(friend: FriendProfile): string | undefined {
   return translateText("NOT_ACCEPTING_VOICE_NOTES", isInMyContacts ? userName : userNumber);
 }
 
-/** The same for the partner of a chat, if it has one. */
+/** Why the partner of a chat, if it has one, takes no voice notes. */
 export function refusalInChat(state: ChatState): string | undefined {
   const partner = state.isNoteToSelf ? undefined : partnerOf(state);
   return partner && refusalOfVoice(partner);

@@ -34,7 +34,7 @@ async function answerGroup(groupId: string, text: string): Promise<string | unde
   }
 }
 
-/** The same for a person. */
+/** Resolves with why the person can't be answered, if that is so. */
 async function answerPerson(sender: FriendProfile, text: string): Promise<string | undefined> {
   const [refusal] = await sendTextToMultipleUsers([personTarget(sender)], [text]);
   return refusal;

@@ -26,7 +26,7 @@ interface Press {
   distance?: number;
 }
 
-/** Else the browser goes on with an unseen fling after a quick drag, and the next tap only stops it. */
+/** Keeps the browser from an unseen fling after a quick drag, which the next tap would only stop. */
 function keepTouchFromBrowser(element: Element): void {
   const untilLetGo = new AbortController();
   const options = { passive: false, signal: untilLetGo.signal };

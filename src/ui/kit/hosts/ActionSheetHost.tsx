@@ -33,7 +33,7 @@ export function ActionSheetHost() {
 
   useLocalEvent(EListners.actionSheetShowHide, (next) => {
     close();
-    // Its owner has left by now, and the title may name somebody.
+    // Whoever asked for the sheet has left by now, and its title may name somebody.
     if (next.isOpen && isShut()) return next.onActionSheetClose?.();
     unanswered.current = next.isOpen ? next : undefined;
     setRequest(next);

@@ -10,7 +10,7 @@ export type { IconName };
 
 interface IconProps {
   name: IconName;
-  /** Else the `--icon` of the surroundings, else 24. */
+  /** Without it, the `--icon` of the surroundings holds, else 24. */
   size?: number;
   duotone?: boolean;
   /** Only for an icon that says something no text beside it does. */

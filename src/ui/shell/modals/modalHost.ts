@@ -62,7 +62,7 @@ function dropModals(isDropped: (slot: Slot) => boolean): void {
   for (const slot of dropped) if (slot.isOpen) tellOwner(slot, tables.modals[slot.name].cleanUp);
 }
 
-/** Those that tell of the account. */
+/** Closes the modals that tell of the account. */
 const dropTellingModals = () =>
   dropModals(({ name }) => tables.modals[name].concealing !== "shown");
 

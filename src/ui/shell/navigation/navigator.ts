@@ -88,7 +88,7 @@ function concealScreens(): void {
   rootStack.set([...stack.slice(0, stack.indexOf(first)), blank]);
 }
 
-/** Nobody goes on with what the one before him has proven. */
+/** Begins the proofs of an account anew, since somebody else may be here than whoever gave those so far. */
 function endProofs(): void {
   const stack = rootStack.get();
   const index = stack.findIndex(({ name }) => tables.routes[name]?.endsWhenLeft);

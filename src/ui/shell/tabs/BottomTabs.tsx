@@ -14,7 +14,7 @@ import { type Readable, useStore } from "@/core/createStore";
 import { TAB_NAMES, type TabName } from "@/core/screens";
 import { takeLostFocus } from "@/ui/kit/layers/focus";
 import { topLayerElement } from "@/ui/kit/layers/layerStack";
-import { whenIdle } from "@/ui/kit/whenIdle";
+import { oncePageIsIdle } from "@/ui/kit/oncePageIsIdle";
 import { useKeyboardOpen } from "../keyboard";
 import { rootStack } from "../navigation/navigator";
 import type { ScreenProps } from "../navigation/screenProps";
@@ -60,7 +60,7 @@ function TabPage(props: { tab: TabName; row: TabRow; isSelected: boolean; childr
   const [isCreated, setCreated] = useState(false);
   if (isSelected && !isCreated) setCreated(true);
   useEffect(() => {
-    if (createdAhead) void whenIdle().then(() => startTransition(() => setCreated(true)));
+    if (createdAhead) void oncePageIsIdle().then(() => startTransition(() => setCreated(true)));
   }, [createdAhead]);
   const page = useRef<HTMLDivElement>(null);
   useEffect(() => {

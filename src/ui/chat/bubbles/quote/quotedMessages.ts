@@ -54,7 +54,7 @@ export function readQuotedAgain(reply: MessageRecord): Promise<MessageRecord | n
   return readQuoted(reply);
 }
 
-/** So that a reply has its quote, and with it its height, before it scrolls into view. */
+/** Reads quotes ahead, so that a reply has its full height before it scrolls into view. */
 export function readQuotesAhead(held: Held): void {
   for (const reply of held) {
     if (!replyingToOf(reply)) continue;

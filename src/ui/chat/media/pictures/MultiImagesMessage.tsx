@@ -8,7 +8,7 @@ import { PhotoThumbnail } from "../../bubbles/pictures/StoredPicture";
 import { PictureFrame } from "./PictureFrame";
 import styles from "./pictures.module.css";
 
-/** The same for any number of pictures, which only the download tells. */
+/** The album's size doesn't follow the number of its pictures, which only the download tells. */
 const BOX = { width: 260, height: 260 };
 const TILES = 4;
 

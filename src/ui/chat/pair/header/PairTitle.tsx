@@ -7,7 +7,7 @@ import { useQuietFocusEffect } from "@/ui/shell/navigation/place";
 import { formatNumber, padNumber } from "@/wire/numbers";
 import styles from "../../header/header.module.css";
 import { usePair, usePairSession } from "../context";
-import { isBlocked } from "../state";
+import { isPartnerBlocked } from "../state";
 import { LastSeenComponent } from "./LastSeenComponent";
 import { openDetails } from "./openDetails";
 
@@ -15,7 +15,7 @@ import { openDetails } from "./openDetails";
 function PartnerTitle() {
   const session = usePairSession();
   const user = usePair(({ peer }) => peer.person);
-  const isEitherBlocked = usePair(isBlocked);
+  const isEitherBlocked = usePair(isPartnerBlocked);
   useQuietFocusEffect(() => {
     globalState.activeProfile = false;
   });

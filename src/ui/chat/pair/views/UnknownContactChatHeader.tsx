@@ -8,7 +8,7 @@ import { Dialog } from "@/ui/kit/layers/Dialog";
 import { Logo } from "@/ui/kit/marks/Brand";
 import { addToFriends, blockContact } from "../contact";
 import { usePair, usePairSession } from "../context";
-import { isBlocked, type PairState } from "../state";
+import { isPartnerBlocked, type PairState } from "../state";
 import styles from "./contactCards.module.css";
 
 function SpecialUserChatHeader() {
@@ -92,7 +92,7 @@ function cardOf(state: PairState) {
   if (state.isNoteToSelf) return null;
   if (isSpecialNumber(userNumber, true)) return "official";
   if (state.editing) return null;
-  if (!isInMyContacts && !isBlocked(state)) return "stranger";
+  if (!isInMyContacts && !isPartnerBlocked(state)) return "stranger";
   return state.messages.length === 0 ? "encryption" : null;
 }
 

@@ -87,7 +87,7 @@ async function openingFor(targets: readonly Target[]) {
 const contentOf = async ({ filePath }: SharedFile) =>
   typeof filePath === "string" ? device.files.read(filePath) : filePath;
 
-/** This and the next: nothing when the preview is left, or the person was told why there is none. */
+/** As `chooseVideo`: nothing when the preview is left, or the person was told why there is none. */
 async function chooseImages(
   files: readonly SharedFile[],
   targets: readonly Target[],

@@ -1,5 +1,5 @@
 /** Whatever somebody waits for comes first. Not every browser can tell when that is done. */
-export const whenIdle = () =>
+export const oncePageIsIdle = () =>
   new Promise<unknown>((resolve) =>
     "requestIdleCallback" in globalThis ? requestIdleCallback(resolve) : setTimeout(resolve),
   );

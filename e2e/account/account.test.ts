@@ -103,7 +103,7 @@ test("friends see a new name and picture, and write on after a change of keys", 
   const { world, ada, ben, adas, bens } = await openFriends({ probe });
   await openChat(ben, "Ada");
   await openSetting(ada, "Ada");
-  await field(ada, "Your name").fill("  Countess  ");
+  await field(ada, "Screen name").fill("  Countess  ");
   await ada.tap("Set");
   await settingsList(ada).getByText("Countess").waitFor();
   await openSetting(ada, "Countess");
@@ -254,7 +254,7 @@ test("under the decoy PIN the account's pages fail as without a network, and cha
   await dismiss(phone, "Couldn’t reach the server");
   await leave();
   await openSetting(phone, "Ada");
-  await field(phone, "Your name").fill("Eve");
+  await field(phone, "Screen name").fill("Eve");
   await phone.tap("Set");
   await dismiss(phone, "Couldn’t reach the server");
   await openDeletion(phone);

@@ -88,6 +88,13 @@ test("a lock leaves nothing of the account in the document, and all is back wher
   expect(await everywhere(ada)).not.toContain("marzipan");
   await ada.restoreNetwork();
   await expect.poll(place).toBe(before);
+
+  // Whoever was writing as the line went writes on.
+  await messageField(ada).focus();
+  await ada.cutNetwork();
+  await ada.sees("Offline lock is on");
+  await ada.restoreNetwork();
+  await messageField(ada).and(ada.page.locator(":focus")).waitFor();
 });
 
 /** Runs in the page, ahead of all that is its own. Notes what stands in the document if only for a moment. */

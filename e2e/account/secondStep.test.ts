@@ -53,6 +53,8 @@ test("a new phone has nothing of the account until the mailed code is given", as
   await enterQuon(fresh, number);
   await enterPin(fresh);
   await codePage(fresh).waitFor();
+  // It came up under the spinner.
+  await codeField(fresh).and(fresh.page.locator(":focus")).waitFor();
 
   // Meanwhile the old phone stays in charge.
   await openChat(ben, "Ada");

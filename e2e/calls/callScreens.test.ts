@@ -16,7 +16,7 @@ import {
   write,
 } from "../steps/chats";
 import { openContacts } from "../steps/friends";
-import { putFingerOn, restOf } from "../steps/gestures";
+import { boxOf, putFingerOn, restOf } from "../steps/gestures";
 import { hasRecorded } from "../steps/media";
 import { dismiss, returnWith, setDecoyPin } from "../steps/settings";
 
@@ -190,6 +190,9 @@ test("both see each other, what was filmed as the call came is kept, and whoever
   await ada.page.setViewportSize(SIZES.onItsSide);
   const theirs = ada.page.getByTestId("theirPicture");
   await expect.poll(() => theirs.boundingBox()).toEqual({ x: 0, y: 0, ...SIZES.onItsSide });
+  // The clock leaves the middle of the picture free.
+  const clock = ada.page.getByTestId("callStatus");
+  await expect.poll(async () => (await boxOf(clock)).y).toBeLessThan(SIZES.onItsSide.height / 3);
   await ada.page.setViewportSize(SIZES.usual);
 
   await ben.tap("Back to the chats");

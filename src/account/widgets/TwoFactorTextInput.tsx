@@ -2,6 +2,8 @@ import { type ClipboardEvent, useEffect, useRef } from "react";
 import { withoutUnseen } from "@/core/helpers/text";
 import { type TextKey, translateText } from "@/core/texts";
 import { TextField } from "@/ui/kit/fields/TextField";
+import { isOutOfReach } from "@/ui/kit/layers/focus";
+import { subscribeToLayers } from "@/ui/kit/layers/layerStack";
 import { latinDigits } from "@/wire/numbers";
 
 const DEFAULT_MAX_LENGTH = 250;
@@ -37,7 +39,16 @@ export function TwoFactorTextInput({
   const field = useRef<HTMLInputElement>(null);
   // The attribute would scroll to a screen that is still sliding in.
   useEffect(() => {
-    if (autoFocus) field.current?.focus({ preventScroll: true });
+    if (!autoFocus) return;
+    // Under the spinner of a sign-in it can't take the focus yet.
+    function takeFocusOnce(): void {
+      if (!field.current || isOutOfReach(field.current)) return;
+      stop();
+      field.current.focus({ preventScroll: true });
+    }
+    const stop = subscribeToLayers(() => setTimeout(takeFocusOnce));
+    takeFocusOnce();
+    return stop;
   }, [autoFocus]);
 
   const isEmail = keyboardType === "email-address";

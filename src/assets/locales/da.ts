@@ -1082,7 +1082,7 @@ const texts: TextTable = {
     "Fjern en enhed nedenfor for at logge den ud. Når du logger ud eller skifter konto på denne telefon, logges de alle ud.",
   ACTIVE_AT: "Aktiv: {0}",
   UNLINK_DEVICE: "Fjern {0}",
-  UNLINK_DEVICE_QUESTION: "Log {0} ud? Dine chats slettes fra den.",
+  UNLINK_DEVICE_QUESTION: "Slet {0} fra dine tilknyttede enheder? Dine chats slettes fra den.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "En tilknyttet enhed bruger din konto: Du kan læse og skrive beskeder på den og tage imod opkald.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

@@ -1131,7 +1131,8 @@ const texts: TextTable = {
     "Entferne unten ein Gerät, um es abzumelden. Wenn du dich auf diesem Telefon abmeldest oder das Konto wechselst, werden alle abgemeldet.",
   ACTIVE_AT: "Aktiv: {0}",
   UNLINK_DEVICE: "{0} entfernen",
-  UNLINK_DEVICE_QUESTION: "{0} abmelden? Deine Chats werden dort gelöscht.",
+  UNLINK_DEVICE_QUESTION:
+    "{0} aus deinen verknüpften Geräten löschen? Deine Chats werden dort gelöscht.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Ein verknüpftes Gerät nutzt dein Konto: Du kannst dort Nachrichten lesen und schreiben und angerufen werden.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

@@ -1090,7 +1090,8 @@ const texts: TextTable = {
     "Para cerrar la sesión en un dispositivo, quítalo aquí abajo. Si cierras sesión o cambias de cuenta en este teléfono, se cierra en todos.",
   ACTIVE_AT: "Última actividad: {0}",
   UNLINK_DEVICE: "Quitar {0}",
-  UNLINK_DEVICE_QUESTION: "¿Cerrar la sesión en {0}? Tus chats se borrarán de ese dispositivo.",
+  UNLINK_DEVICE_QUESTION:
+    "¿Eliminar {0} de tus dispositivos vinculados? Tus chats se borrarán de ese dispositivo.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Un dispositivo vinculado usa tu cuenta: ahí puedes leer y escribir mensajes y recibir llamadas.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

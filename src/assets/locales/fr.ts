@@ -1117,7 +1117,8 @@ const texts: TextTable = {
     "Pour déconnecter un appareil, retirez-le ci-dessous. Vous déconnecter ou changer de compte sur ce téléphone les déconnecte tous.",
   ACTIVE_AT: "Dernière activité : {0}",
   UNLINK_DEVICE: "Retirer {0}",
-  UNLINK_DEVICE_QUESTION: "Déconnecter {0} ? Vos discussions seront effacées de cet appareil.",
+  UNLINK_DEVICE_QUESTION:
+    "Supprimer {0} de vos appareils associés ? Vos discussions seront effacées de cet appareil.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Un appareil associé utilise votre compte : vous y lisez et écrivez vos messages, et on peut vous y appeler.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

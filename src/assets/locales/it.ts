@@ -1097,7 +1097,8 @@ const texts: TextTable = {
     "Rimuovi un dispositivo qui sotto per uscire dall’account su quel dispositivo. Se esci dall’account o cambi account su questo telefono, esci su tutti.",
   ACTIVE_AT: "Ultima attività: {0}",
   UNLINK_DEVICE: "Rimuovi {0}",
-  UNLINK_DEVICE_QUESTION: "Uscire dall’account su {0}? Le tue chat verranno cancellate da lì.",
+  UNLINK_DEVICE_QUESTION:
+    "Eliminare {0} dai tuoi dispositivi collegati? Le tue chat verranno cancellate da lì.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Un dispositivo collegato usa il tuo account: lì puoi leggere e scrivere messaggi e ricevere chiamate.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

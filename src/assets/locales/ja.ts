@@ -1097,7 +1097,8 @@ const texts: TextTable = {
     "下の一覧から端末を外すと、その端末はログアウトします。このスマホでログアウトするか、アカウントを切り替えると、すべての端末がログアウトします。",
   ACTIVE_AT: "最終利用：{0}",
   UNLINK_DEVICE: "{0}を外す",
-  UNLINK_DEVICE_QUESTION: "{0}をログアウトしますか？その端末からチャットが消去されます。",
+  UNLINK_DEVICE_QUESTION:
+    "リンク済みの端末から{0}を削除しますか？その端末からチャットが消去されます。",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "リンクした端末では同じアカウントを使えます。メッセージを読み書きでき、通話も受けられます。",
   LINK_DEVICE_LEARN_MORE_DESC_02:

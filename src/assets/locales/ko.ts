@@ -1069,7 +1069,7 @@ const texts: TextTable = {
     "아래에서 기기 연결을 해제하면 그 기기에서 로그아웃돼요. 이 휴대폰에서 로그아웃하거나 계정을 전환하면 모든 기기에서 로그아웃돼요.",
   ACTIVE_AT: "마지막 사용: {0}",
   UNLINK_DEVICE: "{0} 연결 해제",
-  UNLINK_DEVICE_QUESTION: "{0}에서 로그아웃할까요? 그 기기의 채팅이 지워져요.",
+  UNLINK_DEVICE_QUESTION: "연결된 기기에서 {0}을(를) 삭제할까요? 그 기기의 채팅이 지워져요.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "연결된 기기에서도 내 계정을 써요. 메시지를 읽고 쓰고, 전화도 받을 수 있어요.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

@@ -1092,7 +1092,8 @@ const texts: TextTable = {
     "Aby wylogować urządzenie, usuń je z listy poniżej. Wylogowanie się lub zmiana konta na tym telefonie wyloguje je wszystkie.",
   ACTIVE_AT: "Ostatnia aktywność: {0}",
   UNLINK_DEVICE: "Usuń urządzenie {0}",
-  UNLINK_DEVICE_QUESTION: "Wylogować urządzenie {0}? Twoje czaty zostaną z niego skasowane.",
+  UNLINK_DEVICE_QUESTION:
+    "Usunąć {0} z połączonych urządzeń? Twoje czaty zostaną z niego skasowane.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Połączone urządzenie ma dostęp do twojego konta: można na nim czytać i pisać wiadomości oraz odbierać połączenia.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

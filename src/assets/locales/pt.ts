@@ -1101,7 +1101,8 @@ const texts: TextTable = {
     "Remova um dispositivo abaixo para sair da conta nele. Se você sair da conta ou trocar de conta neste telefone, sai em todos eles.",
   ACTIVE_AT: "Última atividade: {0}",
   UNLINK_DEVICE: "Remover {0}",
-  UNLINK_DEVICE_QUESTION: "Sair da conta em {0}? As suas conversas serão apagadas de lá.",
+  UNLINK_DEVICE_QUESTION:
+    "Excluir {0} dos seus dispositivos conectados? As suas conversas serão apagadas de lá.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Um dispositivo conectado usa a sua conta: nele você pode ler e escrever mensagens e receber chamadas.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

@@ -1103,7 +1103,8 @@ const texts: TextTable = {
     "Elimină un dispozitiv de mai jos ca să ieși din cont pe el. Dacă ieși din cont sau schimbi contul pe acest telefon, ieși pe toate.",
   ACTIVE_AT: "Ultima activitate: {0}",
   UNLINK_DEVICE: "Elimină: {0}",
-  UNLINK_DEVICE_QUESTION: "Ieși din cont pe {0}? Conversațiile tale se vor șterge de acolo.",
+  UNLINK_DEVICE_QUESTION:
+    "Ștergi {0} din dispozitivele asociate? Conversațiile tale se vor șterge de acolo.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Un dispozitiv asociat folosește contul tău: pe el poți citi și scrie mesaje și poți primi apeluri.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

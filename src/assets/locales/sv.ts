@@ -1095,7 +1095,7 @@ const texts: TextTable = {
     "Ta bort en enhet nedan för att logga ut den. När du loggar ut eller byter konto på den här telefonen loggas alla ut.",
   ACTIVE_AT: "Aktiv: {0}",
   UNLINK_DEVICE: "Ta bort {0}",
-  UNLINK_DEVICE_QUESTION: "Logga ut {0}? Dina chattar raderas därifrån.",
+  UNLINK_DEVICE_QUESTION: "Ta bort {0} från dina länkade enheter? Dina chattar raderas därifrån.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "En länkad enhet använder ditt konto: du kan läsa och skriva meddelanden på den och ta emot samtal.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

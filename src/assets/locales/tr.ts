@@ -1098,7 +1098,7 @@ const texts: TextTable = {
     "Bir cihazda çıkış yapmak için onu aşağıdan kaldırın. Bu telefonda çıkış yaparsanız veya hesap değiştirirseniz hepsinde çıkış yapılır.",
   ACTIVE_AT: "Son etkinlik: {0}",
   UNLINK_DEVICE: "Kaldır: {0}",
-  UNLINK_DEVICE_QUESTION: "{0} cihazında çıkış yapılsın mı? Sohbetleriniz oradan silinir.",
+  UNLINK_DEVICE_QUESTION: "{0} bağlı cihazlarınızdan silinsin mi? Sohbetleriniz oradan silinir.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Bağlı cihaz hesabınızı kullanır: mesajlarınızı orada okuyup yazabilir, aramaları orada yanıtlayabilirsiniz.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

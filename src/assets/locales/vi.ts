@@ -1090,7 +1090,8 @@ const texts: TextTable = {
     "Gỡ một thiết bị bên dưới để đăng xuất khỏi thiết bị đó. Khi đăng xuất hoặc đổi tài khoản trên điện thoại này, tất cả đều bị đăng xuất.",
   ACTIVE_AT: "Hoạt động: {0}",
   UNLINK_DEVICE: "Gỡ {0}",
-  UNLINK_DEVICE_QUESTION: "Đăng xuất khỏi {0}? Trò chuyện của bạn sẽ bị xóa khỏi thiết bị đó.",
+  UNLINK_DEVICE_QUESTION:
+    "Xóa {0} khỏi các thiết bị đã liên kết? Trò chuyện của bạn sẽ bị xóa khỏi thiết bị đó.",
   LINK_DEVICE_LEARN_MORE_DESC_01:
     "Thiết bị đã liên kết dùng chung tài khoản của bạn: bạn đọc, viết tin nhắn và nhận cuộc gọi ở đó.",
   LINK_DEVICE_LEARN_MORE_DESC_02:

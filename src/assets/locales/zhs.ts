@@ -1039,7 +1039,7 @@ const texts: TextTable = {
     "在下方移除设备，即可让它退出登录。在这部手机上退出登录或切换账号，所有设备都会退出登录。",
   ACTIVE_AT: "上次使用：{0}",
   UNLINK_DEVICE: "移除 {0}",
-  UNLINK_DEVICE_QUESTION: "要让 {0} 退出登录吗？那台设备上的聊天会被删除。",
+  UNLINK_DEVICE_QUESTION: "要从已关联的设备中删除 {0} 吗？那台设备上的聊天会被删除。",
   LINK_DEVICE_LEARN_MORE_DESC_01: "关联的设备使用你的账号：可以收发消息，也能接听来电。",
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "关联时，联系人、聊天和最近的消息会从这部手机复制过去。较早的照片和文件留在这里。",

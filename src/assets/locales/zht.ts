@@ -1041,7 +1041,7 @@ const texts: TextTable = {
     "在下方移除裝置，即可將它登出。在這部手機上登出或轉換帳戶，所有裝置都會登出。",
   ACTIVE_AT: "上次使用：{0}",
   UNLINK_DEVICE: "移除 {0}",
-  UNLINK_DEVICE_QUESTION: "要將 {0} 登出嗎？該裝置上的對話會被刪除。",
+  UNLINK_DEVICE_QUESTION: "要從已連結的裝置中刪除 {0} 嗎？該裝置上的對話會被刪除。",
   LINK_DEVICE_LEARN_MORE_DESC_01: "已連結的裝置使用你的帳戶：可以收發訊息，亦可以接聽來電。",
   LINK_DEVICE_LEARN_MORE_DESC_02:
     "連結時，聯絡人、對話和最近的訊息會從這部手機複製過去。較舊的相片和檔案會留在這裏。",

@@ -126,7 +126,8 @@ export function EditProfile({ params }: ScreenProps<"editProfile">) {
         </div>
         <Block title={translateText("SCREEN_NAME")}>
           <TextField
-            label={translateText("ENTER_YOUR_NAME")}
+            label={translateText("SCREEN_NAME")}
+            placeholder={translateText("ENTER_YOUR_NAME")}
             value={name}
             maxLength={MAX_NAME_LENGTH}
             readOnly={isBusy}

@@ -95,6 +95,9 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
 
   const lock = await readLock(phone);
   await unlock(phone, DECOY);
+  await phone.page.getByTestId("accountSwitch").click();
+  await phone.sees("Add another Quon");
+  await phone.page.keyboard.press("Escape");
   await expectNoTraceOfBenedict();
   await openSettings(phone);
   expect(await settings(phone).textContent()).not.toMatch(/PIN|Switch account/);
@@ -202,7 +205,7 @@ test("whoever holds the open phone needs its PIN to end the question for the pas
   expect(isAsked()).toBe(false);
 });
 
-test("whoever holds the open phone needs its PIN to take the decoy and the reverse PIN from its owner", async () => {
+test("whoever holds the open phone needs its PIN to take a protection from its owner", async () => {
   const world = await openWorld();
   const phone = await world.phone("phone-a");
   const number = await register(phone, "Ada");
@@ -215,16 +218,23 @@ test("whoever holds the open phone needs its PIN to take the decoy and the rever
   await phone.tap("Confirm");
   await expect.poll(() => phone.page.getByRole("switch").isChecked()).toBe(true);
   await frontScreen(phone, "reversePin").getByTestId("back").click();
+  await openSetting(phone, "Hide chats offline");
+  await phone.page.getByRole("switch", { name: "Hide chats offline" }).click();
+  await phone.tap("Yes");
+  await expect.poll(() => phone.page.getByRole("switch").isChecked()).toBe(true);
+  await frontScreen(phone, "StealthWipeout").getByTestId("back").click();
 
-  for (const { name, route, answer, field } of [
-    { name: "Reverse PIN", route: "reversePin", answer: "Confirm", field: "isReversePinEnabled" },
-    { name: "Decoy PIN", route: "DecoyPin", answer: "Turn off", field: "isEnticeKey" },
+  const isLost = "It will count as a wrong PIN";
+  for (const [name, route, question, answer, field] of [
+    ["Reverse PIN", "reversePin", isLost, "Confirm", "isReversePinEnabled"],
+    ["Decoy PIN", "DecoyPin", isLost, "Turn off", "isEnticeKey"],
+    ["Hide chats offline", "StealthWipeout", "without a connection", "Confirm", "stealthWipeout"],
   ] as const) {
     const isSet = () => world.server.store.accounts.get(number).profile[field];
     await openSetting(phone, name);
     const page = frontScreen(phone, route);
     await page.getByRole("switch", { name }).click();
-    await dismiss(phone, "It will count as a wrong PIN", answer);
+    await dismiss(phone, question, answer);
     await frontScreen(phone, "verifyPin").waitFor();
     expect(isSet()).toBe(true);
     await enterPin(phone);

@@ -3,10 +3,9 @@ import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
 import { handleOf } from "../security/deviceHandle";
-import type { Guesser } from "../security/guard";
 import type { Backup } from "../store/backups";
 import type { DeviceRef } from "../store/devices";
-import { present } from "./account/proofs";
+import { present, provePresent } from "./account/proofs";
 import { BUCKET } from "./backupObjects";
 import type { Workplace } from "./family";
 
@@ -47,11 +46,9 @@ function settingsRecord(
   return { ...settings, deviceUdid: nameWriter(writer, caller, input), hasRecovery };
 }
 
-export function backupRoutes({ shared, store, guard }: Workplace): void {
+export function backupRoutes(workplace: Workplace): void {
+  const { shared, store } = workplace;
   const { backups, backupObjects } = store;
-  const proveOwner = (caller: Guesser, { CurrentPassword }: z.infer<typeof present>) =>
-    guard.stored.password(caller, CurrentPassword);
-
   function settingsOf(caller: DeviceRef, input: z.infer<typeof asker> = {}) {
     const backup = backups.find(caller.account);
     return backup && settingsRecord(backup, caller, input);
@@ -59,7 +56,7 @@ export function backupRoutes({ shared, store, guard }: Workplace): void {
 
   // A backup that somebody else has written over can't be brought back, nor one whose key he has replaced.
   shared.user("POST generate/aws", present, async (input, caller) => {
-    await proveOwner(caller, input);
+    await provePresent(workplace, caller, input);
     const { accessKey, secretKey, sessionToken, renewAt } = backupObjects.openSession(caller);
     return {
       accessKeyId: accessKey,
@@ -76,7 +73,7 @@ export function backupRoutes({ shared, store, guard }: Workplace): void {
     "POST backup/recovery/add",
     choices.extend({ ...present.shape, RecoveryPhrase: keyBlob, CloudPassword: keyBlob }),
     async (input, caller) => {
-      await proveOwner(caller, input);
+      await provePresent(workplace, caller, input);
       const backup = backups.save(caller.account, {
         ...settingsIn(input),
         isEnabled: true,
@@ -91,7 +88,7 @@ export function backupRoutes({ shared, store, guard }: Workplace): void {
     "POST backup/recovery/update",
     present.extend({ CloudPassword: keyBlob }),
     async ({ CloudPassword, ...proof }, caller) => {
-      await proveOwner(caller, proof);
+      await provePresent(workplace, caller, proof);
       if (!settingsOf(caller)?.hasRecovery) return "not_exists";
       backups.save(caller.account, { cloudPassword: CloudPassword });
       return "";
@@ -100,13 +97,13 @@ export function backupRoutes({ shared, store, guard }: Workplace): void {
 
   // Whoever has the key under the PIN finds both by trying all PINs, where nobody counts his guesses.
   shared.user("POST backup/recovery", present, async (input, caller) => {
-    await proveOwner(caller, input);
+    await provePresent(workplace, caller, input);
     const { cloudPassword = "", recoveryPhrase = "" } = backups.find(caller.account) ?? {};
     return { cloudPassword, recoveryPhrase };
   });
 
   shared.user("POST backup/reset", present, async (input, caller) => {
-    await proveOwner(caller, input);
+    await provePresent(workplace, caller, input);
     const { account } = caller;
     if (!backups.find(account)) return;
     backups.save(account, { isEnabled: false, cloudPassword: "", recoveryPhrase: "" });

@@ -6,6 +6,7 @@
 import { useSyncExternalStore } from "react";
 import { APP_BUILD } from "@/wire/version";
 import { currentUserNumber } from "./account";
+import { watchAccount } from "./async/lateReplies";
 import { within } from "./async/within";
 import { EListners } from "./channels";
 import { isSecondStepOwed } from "./corvel/accountSettings";
@@ -14,6 +15,7 @@ import { emitLocalEvent, subscribeTo } from "./events";
 import { globalState } from "./globalState";
 import { ANSWERED_WITHIN_MS } from "./state/away";
 import { noteProofs, proofsOf } from "./state/proofs";
+import { isSocketConnected, socketState } from "./state/socket";
 import type { Typed } from "./typed";
 
 /** Locks that have a screen of their own. Their owners show and lift them. */
@@ -143,10 +145,23 @@ export function setCoverShown(flag: RaisedCover, isShown: boolean): void {
   announce();
 }
 
-/** An account that asks for its password does so at a start and after a switch, not at every lock. */
+/**
+ * Whether the server has told, in this connection, what the account asks for. Until then another device may have
+ * changed that because somebody knows the old PIN, who may have found this phone.
+ */
+let isHeard = false;
+socketState.subscribe(() => {
+  if (!isSocketConnected()) isHeard = false;
+});
+
+/**
+ * An account that asks for its password does so at a start and after a switch, not at every lock. That it needn't
+ * be asked for counts only once the server was heard.
+ */
 function settlePasswordQuestion(account: string): void {
   if (proofsOf(account).isPasswordOwed !== undefined) return;
-  noteProofs(account, { isPasswordOwed: Boolean(ownRecord.get().isPassCodeEnabled) });
+  const isPasswordOwed = Boolean(ownRecord.get().isPassCodeEnabled);
+  if (isPasswordOwed || isHeard) noteProofs(account, { isPasswordOwed });
 }
 
 /** Whose PIN the lock asks for. */
@@ -192,11 +207,26 @@ export function openChats(account: string, pin: Typed | typeof TYPED_RECENTLY): 
   if (account !== currentUserNumber()) return;
   settlePasswordQuestion(account);
   if (isConcealing()) setConcealing(false);
-  noteProofs(account, { hasPin: true });
+  noteProofs(account, { hasPin: true, isUnheard: !isHeard });
   // Who was on a page that needs the owner isn't asked for the same PIN twice in a row.
   if (pin !== TYPED_RECENTLY && proofsOf(account).owner === "away") admitOwner(account, pin);
   globalState.showedPinModal = false;
   announce();
+}
+
+/**
+ * Call it once the server's word on the account has been taken over. The result says whether the chats were opened
+ * before, by what this phone knew alone, and so perhaps with an outdated PIN.
+ */
+export function noteHeard(): boolean {
+  const account = currentUserNumber();
+  const wasUnheard = proofsOf(account).isUnheard === true;
+  isHeard = true;
+  if (!wasUnheard) return false;
+  noteProofs(account, { isUnheard: false });
+  settlePasswordQuestion(account);
+  announce();
+  return true;
 }
 
 /** The account's password was just typed, and is right. */
@@ -258,6 +288,33 @@ export const isEmptyAppOpen = (): boolean => isConcealing() && !isAppLocked();
  * phone is online, as ever.
  */
 export const isDecoyOpen = (): boolean => isByDecoy && isEmptyAppOpen();
+
+/** Resolves at once, or as soon as the account's decoy is no longer open. */
+function untilDecoyCloses(): Promise<void> {
+  const isSameAccount = watchAccount();
+  return new Promise((resolve) => {
+    function look(): void {
+      if (isDecoyOpen() && isSameAccount()) return;
+      for (const stop of stops) stop();
+      resolve();
+    }
+    const stops = [subscribeToLock(look), ownRecord.subscribe(look)];
+    look();
+  });
+}
+
+/**
+ * For what the owner may be waiting for, such as the answer to "Block". If a decoy has opened meanwhile, it ends only
+ * once that is closed: whoever looks on would be told whom it was about.
+ */
+export async function endOutsideDecoy<Result>(work: Promise<Result>): Promise<Result> {
+  const isOwners = !isDecoyOpen();
+  try {
+    return await work;
+  } finally {
+    if (isOwners && isDecoyOpen()) await untilDecoyCloses();
+  }
+}
 
 /** While concealing, whoever uses the app hasn't entered the real PIN. */
 export function setConcealing(isOn: boolean, by?: "decoy"): void {

@@ -16,7 +16,7 @@ import type { Profile } from "../../store/profile";
 import { accountRecord } from "../../views/account";
 import type { Workplace } from "../family";
 import { changeRecord } from "./changeRecord";
-import { present, presentUnlessNew, provePresentUnlessNew } from "./proofs";
+import { present, presentUnlessNew, provePresent, provePresentUnlessNew } from "./proofs";
 
 /** The app finishes signing in before it asks for the mailed code. */
 export const WHILE_SIGNING_IN: RouteOptions = { also: ["secondStep"] };
@@ -168,8 +168,8 @@ export function accountRoutes(workplace: Workplace): void {
   // What apps ask for that are still open from an earlier release, without the password.
   main.user("GET users/deactive", field.nothing, () => refuse("not_possible"));
 
-  main.user("POST users/deactive", present, async ({ CurrentPassword }, caller) => {
-    await workplace.guard.stored.password(caller, CurrentPassword);
+  main.user("POST users/deactive", present, async (input, caller) => {
+    await provePresent(workplace, caller, input);
     const { account, udid } = caller;
     // The files' rows go with the account. A server that is killed then removes the files at its next start.
     const files = [

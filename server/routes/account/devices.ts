@@ -8,10 +8,10 @@ import { forgetDevice, isToErase, unlinkDevice } from "../../security/sessions";
 import type { DeviceRef } from "../../store/devices";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
-import { present, presentUnlessNew, provePresentUnlessNew } from "./proofs";
+import { present, presentUnlessNew, provePresent, provePresentUnlessNew } from "./proofs";
 
 export function deviceRoutes(workplace: Workplace): void {
-  const { main, shared, store, settings, guard, limiter, pushService, events } = workplace;
+  const { main, shared, store, settings, limiter, pushService, events } = workplace;
   const roleOf = (device: DeviceRef) => store.devices.find(device)?.role;
 
   function requirePrimary(caller: DeviceRef): void {
@@ -39,12 +39,12 @@ export function deviceRoutes(workplace: Workplace): void {
   main.user(
     "POST users/device",
     field.deviceDetails.extend({ ...present.shape, deviceUdid: field.deviceId }),
-    async ({ deviceUdid, CurrentPassword, ...details }, caller) => {
+    async ({ deviceUdid, CurrentPassword, CurrentPin, ...details }, caller) => {
       const { account } = caller;
       requirePrimary(caller);
       const device = namedDevice(store, account, deviceUdid);
       if (device.udid === caller.udid) refuse("not_possible");
-      await guard.stored.password(caller, CurrentPassword);
+      await provePresent(workplace, caller, { CurrentPassword, CurrentPin });
       limiter.spend("newLinkedDevices", account);
       const others = store.devices.linkedTo(account).filter(({ udid }) => udid !== device.udid);
       // A phone links one device at a time, so an earlier one that never signed in won't any more.

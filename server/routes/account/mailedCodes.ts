@@ -13,7 +13,7 @@ import type { CodePurpose } from "../../store/secrets";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
 import { changeRecord } from "./changeRecord";
-import { present } from "./proofs";
+import { present, provePresent } from "./proofs";
 
 /** Recovery by email and two-step verification. */
 export function mailedCodeRoutes(workplace: Workplace): void {
@@ -44,12 +44,12 @@ export function mailedCodeRoutes(workplace: Workplace): void {
 
   /** What a code confirms is the address it went to, whatever the request says. */
   async function confirm(
-    caller: Guesser,
+    caller: Guesser & { token: string },
     purpose: "recoveryEmail" | "twoStepEmail",
     code: string,
-    password: string,
+    secrets: z.infer<typeof present>,
   ) {
-    await guard.stored.password(caller, password);
+    await provePresent(workplace, caller, secrets);
     const email = await guard.code(caller, purpose, code);
     changeRecord(workplace, caller, () =>
       store.accounts.update(caller.account, { [purpose]: email }),
@@ -66,7 +66,7 @@ export function mailedCodeRoutes(workplace: Workplace): void {
   main.user(
     "POST usersRecovery/recoemailvf",
     present.extend({ Code: field.digest }),
-    ({ Code, CurrentPassword }, caller) => confirm(caller, "recoveryEmail", Code, CurrentPassword),
+    ({ Code, ...secrets }, caller) => confirm(caller, "recoveryEmail", Code, secrets),
   );
 
   main.device(
@@ -102,7 +102,7 @@ export function mailedCodeRoutes(workplace: Workplace): void {
   main.user(
     "POST usersRecovery/verifyem",
     present.extend({ code: field.digest }),
-    ({ code, CurrentPassword }, caller) => confirm(caller, "twoStepEmail", code, CurrentPassword),
+    ({ code, ...secrets }, caller) => confirm(caller, "twoStepEmail", code, secrets),
   );
 
   main.user(
@@ -126,8 +126,8 @@ export function mailedCodeRoutes(workplace: Workplace): void {
     WHILE_SIGNING_IN,
   );
 
-  main.user("POST usersRecovery/removenumber", present, async ({ CurrentPassword }, caller) => {
-    await guard.stored.password(caller, CurrentPassword);
+  main.user("POST usersRecovery/removenumber", present, async (input, caller) => {
+    await provePresent(workplace, caller, input);
     changeRecord(workplace, caller, () => switchSecondStepOff(workplace, caller.account));
   });
 }

@@ -96,7 +96,7 @@ export function pinRoutes(workplace: Workplace): void {
       const isForgotten = "RecoveryType" in input;
       if (!isForgotten && caller.standing !== "full") refuse("second_step_required");
       if (isForgotten) await prove(workplace, caller, input);
-      else await provePresent(workplace, caller, input.CurrentPassword, input.password);
+      else await provePresent(workplace, caller, input, input.password);
       await replacePin(workplace, caller, input, { isForgotten });
     },
     // A phone that lost the answer sends the same again, and owes the mailed code by then.
@@ -119,11 +119,11 @@ export function pinRoutes(workplace: Workplace): void {
   main.user(
     "POST users/changepassword",
     present.partial().extend({ Password: field.digest }),
-    async ({ Password, CurrentPassword }, caller) => {
+    async ({ Password, CurrentPassword, CurrentPin }, caller) => {
       // A recovery's token was given for a proof, and can do nothing but this.
       if (caller.standing !== "recovery") {
-        const digest = CurrentPassword ?? refuse("invalid-creds");
-        await provePresent(workplace, caller, digest, Password);
+        const secrets = { CurrentPassword: CurrentPassword ?? refuse("invalid-creds"), CurrentPin };
+        await provePresent(workplace, caller, secrets, Password);
       }
       const hashes = { password: await hasher.hash(caller, Password) };
       changeSecret(workplace, caller, { kind: "password", hashes, profile: { isPsdChange: true } });

@@ -2,6 +2,7 @@
 import { z } from "zod";
 import { parseJson } from "@/wire/json";
 import * as field from "../../http/fields";
+import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
 import type { Guesser } from "../../security/guard";
 import { placeOfQuestion } from "../../seed/texts";
@@ -12,20 +13,28 @@ import type { Workplace } from "../family";
  * whoever has stolen a token must not be able to keep the account. The app sends it by itself, so
  * the owner isn't asked.
  */
-export const present = z.object({ CurrentPassword: field.digest });
+export const present = z.object({
+  CurrentPassword: field.digest,
+  /**
+   * The PIN for which the phone has let somebody at this. It may have been changed on another device, and the phone
+   * not have heard of it yet.
+   */
+  CurrentPin: optional(field.digest),
+});
 
 /**
- * Checks the present password before `next` replaces it. A phone that lost the answer sends the
- * change again with the same token: by then `next` is the present password.
+ * Checks the present secrets before `next`, a password, replaces one. A phone that lost the answer sends the
+ * change again with the same token: by then the new ones are the present ones.
  */
-export function provePresent(
+export async function provePresent(
   { guard, store }: Workplace,
   caller: Guesser & { token: string },
-  digest: string,
-  next: string | undefined,
-): Promise<boolean> {
+  { CurrentPassword, CurrentPin }: z.infer<typeof present>,
+  next?: string,
+): Promise<void> {
   const isSentAgain = store.tokens.find(caller.token)?.state === "untilRenewal";
-  return guard.stored.password(caller, digest, isSentAgain ? next : undefined);
+  await guard.stored.password(caller, CurrentPassword, isSentAgain ? next : undefined);
+  if (CurrentPin !== undefined && !isSentAgain) await guard.stored.pin(caller, CurrentPin);
 }
 
 /**
@@ -35,12 +44,13 @@ export function provePresent(
 export const presentUnlessNew = present.partial();
 
 export async function provePresentUnlessNew(
-  { guard, store }: Workplace,
+  workplace: Workplace,
   caller: Guesser & { token: string },
-  { CurrentPassword }: z.infer<typeof presentUnlessNew>,
+  { CurrentPassword, CurrentPin }: z.infer<typeof presentUnlessNew>,
 ): Promise<void> {
-  if (CurrentPassword !== undefined) await guard.stored.password(caller, CurrentPassword);
-  else if (!store.tokens.isNew(caller.token)) refuse("invalid-creds");
+  if (CurrentPassword !== undefined) {
+    await provePresent(workplace, caller, { CurrentPassword, CurrentPin });
+  } else if (!workplace.store.tokens.isNew(caller.token)) refuse("invalid-creds");
 }
 
 /** For an owner who has forgotten the secret that he replaces. */

@@ -11,7 +11,7 @@ import { pinLengthFor, recoveryMeans } from "../../views/account";
 import type { Workplace } from "../family";
 import { changeRecord } from "./changeRecord";
 import { newPin, replacePin } from "./pins";
-import { answer, givenAnswers, joinAnswers, present, proof, prove } from "./proofs";
+import { answer, givenAnswers, joinAnswers, present, proof, prove, provePresent } from "./proofs";
 
 const byNumber = z.object({ userNumber: field.userNumber });
 const reader = { lng: optional(field.text(10)) };
@@ -80,9 +80,9 @@ export function recoveryRoutes(workplace: Workplace): void {
   main.user(
     "POST questions/set",
     present.extend({ Questions: field.jsonText(chosenAnswers) }),
-    async ({ Questions, CurrentPassword }, caller) => {
+    async ({ Questions, ...secrets }, caller) => {
       const { account } = caller;
-      await guard.stored.password(caller, CurrentPassword);
+      await provePresent(workplace, caller, secrets);
       const answers = await hasher.hash(caller, joinAnswers(Questions).toLowerCase());
       changeRecord(workplace, caller, () =>
         store.transaction(() => {
@@ -114,7 +114,7 @@ export function recoveryRoutes(workplace: Workplace): void {
     present.extend({ phrase: chosenPhrase, PhraseHint: optional(field.text()) }),
     async (input, caller) => {
       const { account } = caller;
-      await guard.stored.password(caller, input.CurrentPassword);
+      await provePresent(workplace, caller, input);
       const hash = await hasher.hash(caller, input.phrase);
       changeRecord(workplace, caller, () =>
         store.transaction(() => {

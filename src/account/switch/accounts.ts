@@ -115,9 +115,9 @@ async function markCountsSeen(): Promise<void> {
   emitLocalEvent(EListners.rememberedAccountCountListner);
 }
 
+/** Under a decoy PIN it lists the signed-in account alone, as on a phone that knows no other. */
 export function openSwitchPanel(panel: SwitchPanel): void {
-  if (isConcealing()) return;
-  inBackground("Marking the counts as seen", markCountsSeen());
+  if (!isConcealing()) inBackground("Marking the counts as seen", markCountsSeen());
   emitModalData(panel, true, {
     onAccSelect: (account) => inBackground("Switching accounts", switchTo(account)),
     addNewAccount: () => inBackground("Adding an account", addAccount()),

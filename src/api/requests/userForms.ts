@@ -1,4 +1,4 @@
-import { isConcealing, mayOpenWayIn } from "@/core/appLock";
+import { endOutsideDecoy, isConcealing, mayOpenWayIn } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
 import { ApiError, isUnauthorised } from "../errors";
 import { accountInRecord, ownClientIn, type UserClient, type UserSlot } from "./clients";
@@ -22,13 +22,18 @@ export async function sendRenewing(
   }
 }
 
+/** By way of the `nodeClient` the phone also hears that it is to erase itself, whatever is open. */
+function ask(slot: UserSlot, request: HttpRequest): Promise<unknown> {
+  const answer = sendRenewing(() => ownClientIn(slot), request);
+  return slot === "nodeClient" ? answer : endOutsideDecoy(answer);
+}
+
 function reader(slot: UserSlot) {
-  return (path: string) => sendRenewing(() => ownClientIn(slot), { method: "GET", path });
+  return (path: string) => ask(slot, { method: "GET", path });
 }
 
 function writer(slot: UserSlot, method: "POST" | "PUT") {
-  return (path: string, body: unknown = {}) =>
-    sendRenewing(() => ownClientIn(slot), { method, path, body });
+  return (path: string, body: unknown = {}) => ask(slot, { method, path, body });
 }
 
 export const get = reader("apiClient");
@@ -65,7 +70,8 @@ export const withStoredPassword = (body?: object) => ({
 export function withProof(body?: object, typed?: string): object {
   if (typed !== undefined) return { ...body, CurrentPassword: typed };
   if (!mayOpenWayIn()) throw new Error("A way into the account needs its PIN");
-  return withStoredPassword(body);
+  // Another device may have changed the PIN for which this phone has let him in.
+  return withStoredPassword({ ...body, CurrentPin: corvelService.get().pin });
 }
 
 export async function provenPost(path: string, body?: object, typed?: string): Promise<unknown> {

@@ -1,7 +1,7 @@
 import dayjs from "dayjs";
 import { apiService } from "@/api";
 import { DEVICE_CHANNEL } from "@/api/deviceFields";
-import { isConcealing } from "@/core/appLock";
+import { isConcealing, noteHeard } from "@/core/appLock";
 import { type Asked, askingNow } from "@/core/async/newestWord";
 import { EListners } from "@/core/channels";
 import { type Corvel, corvelService, ownSettings } from "@/core/corvel";
@@ -104,6 +104,7 @@ export async function refreshUser(record: Corvel): Promise<void> {
   const news = { ...sent, ...(isSamePin && { pinLength: pinLengthOf(server) }) };
   const isPinAsked = isSamePin && notePinChangedElsewhere(record, server);
   const saved = tolerate("Saving the account", adopt(server, news));
+  noteHeard();
   if (isPinAsked) emitLocalEvent(EListners.pinUpdatedFromVemmo);
   inBackground("Registering this device", addPrimaryDeviceIfNotExist());
   inBackground("Moving the reactions", dbService.migrateReactionsToTable());

@@ -84,9 +84,9 @@ test("when concealing begins only the shown modals stay, and the refused ones op
 
 test("what can't but show a chat or a person is refused, and the way in and out is not", () => {
   const { chat, groupChat, chatViewDetails, groupDetailModal, chatMedia } = routes;
-  const { ShareMediaModal, ShareContactModal, ReqMsgPopup, SwitchModal, SlideUpPanel } = modals;
+  const { ShareMediaModal, ShareContactModal, ReqMsgPopup, SlideUpPanel } = modals;
   const screens = [chat, groupChat, chatViewDetails, groupDetailModal, chatMedia];
-  const layers = [ShareMediaModal, ShareContactModal, ReqMsgPopup, SwitchModal, SlideUpPanel];
+  const layers = [ShareMediaModal, ShareContactModal, ReqMsgPopup, SlideUpPanel];
   for (const row of [...screens, ...layers]) expect(row?.concealing).toBe("refused");
 
   const { messages, twoFactorVerification, intializing, initSelectionPage } = routes;

@@ -6,6 +6,8 @@ interface Proofs {
   /** The account that these proofs hold for, and no other. */
   account: string;
   hasPin: boolean;
+  /** The chats were opened before the server was heard, which may have another PIN. */
+  isUnheard?: boolean;
   /** Undefined until the lock has looked whether the account asks for it. */
   isPasswordOwed?: boolean;
   /**

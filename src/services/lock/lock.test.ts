@@ -180,6 +180,21 @@ describe("what an entry means", () => {
     expect([ada.alerts(), ada.toastRequest.get()]).toEqual([[], undefined]);
   });
 
+  test("what the owner had asked for is answered once the decoy is closed", async () => {
+    const { ada, ben } = await chatting();
+    await switchOnDecoyPin(ada);
+    const release = ada.line.hold("down");
+    const answers: string[] = [];
+    const blocking = ada.apiService.blockFriend({ friendNumber: ben.userNumber });
+    void blocking.then(({ status }) => answers.push(status));
+    await enter(ada, DECOY_PIN);
+    release();
+    await delay(200);
+    expect(answers).toEqual([]);
+    ada.checkSixDigit();
+    await eventually(() => answers).toEqual(["ok"]);
+  });
+
   test("the decoy has nothing to say of real work that fails, but for a dead line", async () => {
     const ada = await openGuardedWith(await openServer(), async () => ({
       ...(await load()),
@@ -657,6 +672,8 @@ describe("a PIN that was changed elsewhere", () => {
 
     await eventually(() => ada.globalState.isPinChanged).toBe(true);
     expect(laptop.globalState.isPinChanged).toBeFalsy();
+    // Nor does whatever asks for the PIN amid the open app.
+    expect((await ada.provePin(PIN)).isRight).toBe(false);
     expect([await enter(ada, PIN), await enter(ada, typed("1379"))]).toEqual([false, true]);
   });
 

@@ -134,6 +134,10 @@ async function showEmptyApp(account: string, { isLeft }: Entry): Promise<EntryOu
   return { isAccepted: true };
 }
 
+/** A guess that the server never judged, since the app was killed meanwhile, wasn't wrong. */
+const countUnlessServerDoes = async (account: string) =>
+  isForServerToJudge() ? undefined : countGuess(account, "pin");
+
 async function takeEntry(entry: Entry): Promise<EntryOutcome> {
   const account = currentUserNumber();
   const wasLocked = globalState.showedPinModal;
@@ -146,8 +150,7 @@ async function takeEntry(entry: Entry): Promise<EntryOutcome> {
   const isLockGone = wasLocked && !globalState.showedPinModal;
   if (currentUserNumber() !== account || isLockGone) return REFUSED;
   writeLogToFile("Verifying security pin");
-  // A guess that the server never judged, since the app was killed meanwhile, wasn't wrong.
-  const guess = isForServerToJudge() ? undefined : await countGuess(account, "pin");
+  const guess = await countUnlessServerDoes(account);
   const { code } = await verifySecurityPIN(entry.pin);
   if (code === "invalid_pin") {
     const { wrongCount } = guess ?? (await countGuess(account, "pin"));
@@ -191,15 +194,17 @@ async function judge(pin: Typed, hasLeft: () => boolean): Promise<Proof> {
   const account = currentUserNumber();
   if (await enforceLockout(account)) return { isRight: false };
   const { passesAsPin } = await whatFollows();
-  const { wrongCount, takeBack } = await countGuess(account, "pin");
+  const guess = await countUnlessServerDoes(account);
   if (await passesAsPin(pin)) {
     // A decoy forgives no guesses at the real PIN.
-    const forgiving = isConcealing() ? takeBack() : forgiveGuesses(account, "pin", pin);
-    await tolerate("Forgiving the wrong attempts", forgiving);
+    const forgive = async () =>
+      isConcealing() ? guess?.takeBack() : forgiveGuesses(account, "pin", pin);
+    await tolerate("Forgiving the wrong attempts", forgive());
     if (hasLeft()) return { isRight: false };
     admitOwner(account, pin);
     return { isRight: true };
   }
+  const { wrongCount } = guess ?? (await countGuess(account, "pin"));
   await warnOfWrongPin(account);
   if (wrongCount <= ATTEMPTS_BEFORE_SIGN_OUT) {
     return { isRight: false, reason: translateText("ALERT19") };

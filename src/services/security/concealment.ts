@@ -2,9 +2,8 @@
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { isConcealing, setConcealing } from "@/core/appLock";
+import { setConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
-import { corvelService } from "@/core/corvel";
 import { inBackground, tolerate } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
@@ -13,6 +12,7 @@ import { navigationEmit, type Screens } from "@/core/navigation";
 import type { Typed } from "@/core/typed";
 import { dbService, dbStorage } from "@/db";
 import { createHash } from "@/wire/digest";
+import { showMainSpinner } from "../device/spinner";
 import { ownPin, reversed } from "./ownPin";
 import { clearShownContent, screensReplaced } from "./shownContent";
 import { stopSkippingPin } from "./skipWindow";
@@ -26,10 +26,9 @@ export async function noteConcealingPin(entry: Typed): Promise<void> {
   concealingPin = await createHash(entry);
 }
 
-/** Whether the app says that this is the account's PIN. Under a decoy, nobody can try out the real one. */
-export async function passesAsPin(entry: Typed): Promise<boolean> {
-  return (await createHash(entry)) === (isConcealing() ? concealingPin : corvelService.get().pin);
-}
+/** Whether the empty app was opened with this PIN. */
+export const hasOpenedEmptyApp = async (entry: Typed): Promise<boolean> =>
+  (await createHash(entry)) === concealingPin;
 
 export type UnlockTarget = typeof Screens.messages | typeof Screens.twoFactorVerification;
 
@@ -73,6 +72,8 @@ export async function verifyPinHashed(isReversed: boolean): Promise<void> {
 /** Replaces whatever was open by an empty chat list. Resolves once the lock may lift. */
 export async function openEmptyApp(target: UnlockTarget): Promise<void> {
   emitLocalEvent(EListners.closeAllModals);
+  // The owner's work may go on for as long as the empty app is open.
+  showMainSpinner(false);
   clearShownContent();
   navigationEmit({
     type: "reset",

@@ -12,7 +12,7 @@ import { alertFailure } from "@/api/tellFailure";
 import { askOnceReachable, isUnanswered } from "@/api/undecided";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { plainAlerts } from "@/core/alerts";
-import { isConcealing } from "@/core/appLock";
+import { isConcealing, noteHeard } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
@@ -95,21 +95,25 @@ async function askAboutPin(account: string, server: AccountRecord): Promise<void
   const change = pinChangeOf(server);
   const isNews = numberFrom(change.changedPinDT) > numberFrom(changedPinDT);
   const isAsked = isNews && pin && !globalState.isPinChanged && !pendingSecret(account);
-  if (!isAsked || currentUserNumber() !== account) return;
+  if (currentUserNumber() !== account) return;
+  if (!isAsked) return void noteHeard();
   // Its own may have waited for a mailed code. Behind a reverse PIN, the question would say that the real one was entered.
   const isHeld = !isConcealing() && (await isServersPin(pin));
   if (currentUserNumber() !== account) return;
+  const wasUnheard = noteHeard();
   if (isHeld) return void (await corvelService.set(change));
   await Promise.all([
     noteChangedPin(change),
     corvelService.set({ pinLength: pinLengthOf(server) }),
   ]);
-  if (globalState.showedPinModal) emitLocalEvent(EListners.pinUpdatedFromVemmo);
+  const isLockDue = globalState.showedPinModal || wasUnheard;
+  if (isLockDue) emitLocalEvent(EListners.pinUpdatedFromVemmo);
 }
 
 /**
  * For whatever the server says of the account. Another device may have changed the PIN because somebody knows the old
- * one, who may have found this phone. The next lock asks for the new one, and one that is up does so at once.
+ * one, who may have found this phone. The next lock asks for the new one. One that is up does so at once, and so do
+ * chats that were opened before the server could be heard.
  */
 export function followPin(server: AccountRecord): void {
   const account = currentUserNumber();

@@ -19,6 +19,7 @@ import { ExpectedError } from "@/wire/expected";
 import { recountBadges } from "../device/badge";
 import {
   getReversePinApplied,
+  hasOpenedEmptyApp,
   noteConcealingPin,
   openEmptyApp,
   setReversePinApplied,
@@ -65,6 +66,13 @@ export async function verifyHashedPin(entry: Typed): Promise<Exclude<PinMeaning,
   if (reply.data.rpin) return "reverse";
   backupEngine.tell("Renewing the backup's keys", (backup) => backup.onPinChanged());
   return "real";
+}
+
+/** Whether the app says that this is the account's PIN. Under a decoy, nobody can try out the real one. */
+export async function passesAsPin(entry: Typed): Promise<boolean> {
+  if (isConcealing()) return hasOpenedEmptyApp(entry);
+  if (isForServerToJudge()) return (await verifyHashedPin(entry)) === "real";
+  return (await createHash(entry)) === corvelService.get().pin;
 }
 
 function tellServerOfDecoyMode(isOn: boolean): void {

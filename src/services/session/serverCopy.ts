@@ -2,6 +2,7 @@
 import { apiService } from "@/api";
 import { askOnceReachable, isUndecided } from "@/api/undecided";
 import { currentUserNumber } from "@/core/account";
+import { noteHeard } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Asked, askForNewest, askingNow, OutrunError } from "@/core/async/newestWord";
 import { type Answers, type Corvel, corvelService, newsIn, ownSettings } from "@/core/corvel";
@@ -79,10 +80,12 @@ export async function followServer(): Promise<void> {
   await askForNewest(async (asked) => {
     const adopt = holdAgainstReply(asked);
     const { data: server } = await apiService.getUserDetail();
-    if (isSameAccount()) followPin(server);
+    if (!isSameAccount()) return;
+    const adopted = adopt(server);
+    followPin(server);
     // Another device may have changed the same setting at the same time, and the server knows which
     // change was last.
-    if (isSameAccount() && (await adopt(server))) throw new OutrunError();
+    if (await adopted) throw new OutrunError();
   });
 }
 
@@ -146,5 +149,6 @@ export function noteStartsQuestion(reply: Promise<unknown>): void {
 export async function followConnection(openedAt: number): Promise<void> {
   const { account, askedAt, isAnswered } = startsQuestion;
   const hasAsked = account === currentUserNumber() && askedAt >= openedAt;
-  if (!(hasAsked && (await isAnswered))) await followServer();
+  if (hasAsked && (await isAnswered)) noteHeard();
+  else await followServer();
 }

@@ -1,4 +1,3 @@
-import { askForPin } from "@/account/ownerHere/askForPin";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
@@ -13,6 +12,7 @@ import { AccountSwitch } from "../page/AccountSwitch";
 import { attemptHere, tellNotSaved } from "../page/changeSetting";
 import { Explanation, SettingPage, useShownRecord } from "../page/SettingPage";
 import { useWarnings } from "../page/Warnings";
+import { endProtection } from "./endProtection";
 
 const WARNINGS = [
   {
@@ -30,8 +30,6 @@ const EXPLANATION = [
   { title: "REVERSE_PIN_USAGE", text: "REVERSE_PIN_TEXT2" },
   { title: "IMPORTANT", text: "REVERSE_PIN_TEXT3" },
 ] as const;
-
-const toggleSecurity = (isEnabled: boolean) => setProtection("isReversePinEnabled", isEnabled);
 
 /**
  * Every correct entry of a PIN that reads the same backwards would count as its reverse, and erase
@@ -54,21 +52,16 @@ async function switchOn(askTwice: () => Promise<boolean>): Promise<void> {
   if (!pin) {
     alertService.show(translateText("PLEASE_ENABLE_YOUR_PIN_FIRST", globalState.digitPin));
   } else if (pin === reversed(pin)) await offerOtherPin();
-  else await toggleSecurity(true);
+  else await setProtection("isReversePinEnabled", true);
 }
 
-async function endProtection(): Promise<void> {
-  await toggleSecurity(false);
-  navigationEmit({ type: "goback" });
-}
-
-/** The owner relies on it when somebody makes him open the app, and that may be who holds it now. */
 async function switchOff(): Promise<void> {
   const title = translateText("WARNING");
   const message = translateText("REVERSE_PIN_ALERT2");
   const confirmText = translateText("CONFIRM");
-  if (!(await alertService.ask({ title, message, confirmText }))) return;
-  askForPin(() => void attemptHere("Switching the reverse PIN off", endProtection));
+  if (await alertService.ask({ title, message, confirmText })) {
+    endProtection("isReversePinEnabled");
+  }
 }
 
 export function ReversePin() {

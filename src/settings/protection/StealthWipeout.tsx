@@ -7,6 +7,7 @@ import { isOn } from "@/wire/json";
 import { AccountSwitch } from "../page/AccountSwitch";
 import { attemptHere, tellNotSaved } from "../page/changeSetting";
 import { Explanation, SettingPage, useShownRecord } from "../page/SettingPage";
+import { endProtection } from "./endProtection";
 
 const EXPLANATION = [
   { title: "WHAT_IS_REMOTE_WIPEOUT", text: "STEALTH_WIPEOUT_DESCRIPTION_ONE" },
@@ -24,9 +25,8 @@ async function change(isEnabled: boolean): Promise<void> {
     cancelText: translateText(isEnabled ? "NO" : "CANCEL"),
   });
   if (!isConfirmed) return;
-  await attemptHere("Setting whether chats hide offline", () =>
-    setProtection("stealthWipeout", isEnabled),
-  );
+  if (!isEnabled) return endProtection("stealthWipeout");
+  await attemptHere("Hiding the chats offline", () => setProtection("stealthWipeout", true));
 }
 
 export function StealthWipeout() {

@@ -10,7 +10,7 @@ export const homeModals = {
     rank: "prompt",
   },
   SwitchModal: {
-    concealing: "refused",
+    concealing: "emptied",
     view: lazyView(() => import("@/ui/home/panels/SwitchModal"), "SwitchModal"),
     fade: true,
     clear: true,

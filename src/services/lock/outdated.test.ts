@@ -1,0 +1,110 @@
+import { eventually } from "@testing/phones/chatting";
+import { openServer } from "@testing/phones/messenger";
+import {
+  DECOY_PIN,
+  enter,
+  load,
+  openGuardedWith,
+  PIN,
+  switchOnDecoyPin,
+} from "@testing/phones/security";
+import { expect, test } from "vitest";
+
+async function loadMore() {
+  return {
+    ...(await load()),
+    ...(await import("@/core/appLock")),
+    ...(await import("@/core/state/proofs")),
+    ...(await import("@/account/changePin/savePin")),
+    ...(await import("../security/ownPin")),
+  };
+}
+
+/** An account with a password of its own, so that a new PIN ends no session, on a phone and on a laptop. */
+async function openTwo() {
+  const server = await openServer();
+  const ada = await openGuardedWith(server, loadMore);
+  await switchOnDecoyPin(ada);
+  server.store.accounts.update(ada.userNumber, { isPsdChange: true });
+  await ada.corvelService.set({ isPsdChange: true });
+  const laptop = await ada.openSecondDevice();
+  await laptop.corvelService.set(ada.corvelService.get());
+  laptop.admitOwner(ada.userNumber, PIN);
+  return { ada, laptop };
+}
+
+type Phone = Awaited<ReturnType<typeof openTwo>>["ada"];
+
+/** As the start does it. */
+async function restart(ada: Phone): Promise<Phone> {
+  const started = await ada.restart();
+  started.forgetProofs();
+  await started.corvelService.init();
+  started.recallChangedPin();
+  started.listenForLockRequests();
+  started.checkSixDigit();
+  return started;
+}
+
+/** What the owner changes on the laptop because somebody knows the phone's PIN. */
+const CHANGES: Record<string, (laptop: Phone) => Promise<unknown>> = {
+  "another PIN": (laptop) => laptop.savePin("1379"),
+  "the password, too": (laptop) => laptop.apiService.updateUser({ askPassKey: true }),
+};
+/** That is asked for at a start, and not at every lock. */
+const AT_STARTS = "the password, too";
+
+/** What that somebody does with the phone before it can hear of the change. */
+const MEANWHILE: Record<string, (ada: Phone) => Promise<Phone>> = {
+  async "is locked"(ada) {
+    ada.checkSixDigit();
+    return ada;
+  },
+  async "is opened, and a page that needs the owner with it"(ada) {
+    await enter(ada, PIN);
+    expect(await ada.provePin(PIN)).toEqual({ isRight: true });
+    return ada;
+  },
+  "is started anew": restart,
+  async "is started anew and opened"(ada) {
+    const started = await restart(ada);
+    expect(await enter(started, PIN)).toBe(true);
+    return started;
+  },
+  async "is started anew where no PIN is asked for"(ada) {
+    await enter(ada, PIN, true);
+    const started = await restart(ada);
+    await eventually(started.mayShowChats).toBe(true);
+    return started;
+  },
+  async "shows its decoy"(ada) {
+    await enter(ada, DECOY_PIN);
+    ada.checkSixDigit();
+    return ada;
+  },
+};
+
+const cases = Object.keys(CHANGES)
+  .flatMap((change) => Object.keys(MEANWHILE).map((state) => ({ change, state })))
+  .filter(({ change, state }) => change !== AT_STARTS || state.startsWith("is started"));
+
+test.each(cases)(
+  "a phone that is to ask for $change, and $state before it hears so, opens for the old PIN no more",
+  async ({ change, state }) => {
+    const { ada, laptop } = await openTwo();
+    await ada.goOffline();
+    await CHANGES[change]?.(laptop);
+    const phone = (await MEANWHILE[state]?.(ada)) ?? ada;
+
+    // The change has ended the phone's token, which the connection would renew only after a pause.
+    phone.line.restore();
+    await phone.apiService.getAuthToken(true);
+    await phone.goOnline();
+    await enter(phone, PIN);
+    await eventually(phone.mayShowChats).toBe(false);
+    await enter(phone, PIN);
+    expect(phone.mayShowChats()).toBe(false);
+    const wayIn = phone.savePin("7777");
+    await expect(wayIn).rejects.toThrow();
+  },
+);

@@ -16,7 +16,7 @@ const detailsSchema = z.object({
   pushId: z.string().default(""),
   isPublicGroup: z.boolean().default(false),
   categoryId: z.string().default(""),
-  /** When its name and description were chosen, and who may post. */
+  /** When its name, description and picture were chosen, and who may post. */
   chosenAt: z.record(z.string(), z.number()).default({}),
 });
 
@@ -50,6 +50,8 @@ const memberRow = z.object({
   /** Counts only for a member who has joined. */
   isAdmin: flagColumn,
   isInvitedAdmin: flagColumn,
+  /** When these two were last settled, by an admin or by himself. */
+  rightsChosenAt: z.number(),
   /** Of the link that he has opened. */
   linkKey: z.string().nullable(),
   /** The stamp of the latest erasure of all his messages. */
@@ -83,6 +85,7 @@ const NEW_MEMBER: Omit<FullMember, "account"> = {
   request: "none",
   isAdmin: false,
   isInvitedAdmin: false,
+  rightsChosenAt: 0,
   linkKey: null,
   erasedUpTo: 0,
   forgottenAt: 0,

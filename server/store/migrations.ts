@@ -601,6 +601,10 @@ const GROUP_COPIES_IN_BOXES = `
   END;
   CREATE INDEX emptiedBoxes ON devices (role) WHERE role = 'emptied'`;
 
+/** So that an offer to become an admin, its answer or the loss of his rights undoes nothing newer when it comes again. */
+const RIGHTS_CHOSEN =
+  "ALTER TABLE groupMembers ADD COLUMN rightsChosenAt INTEGER NOT NULL DEFAULT 0";
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -637,4 +641,5 @@ export const MIGRATIONS: readonly string[] = [
   OFFICIAL_POSTS,
   NETWORKS_USE,
   GROUP_COPIES_IN_BOXES,
+  RIGHTS_CHOSEN,
 ];

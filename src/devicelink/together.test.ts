@@ -102,7 +102,7 @@ test("a device that was off for a week follows new keys, what has run out and wh
     await eventually(() => textsOn(phone, pair)).toEqual(["before", "brief"]);
   }
   const brief = (await historyOn(ada, pair)).find(({ content }) => content === "brief");
-  ada.emitMessageBubbleMessageSeenTime(ben.userNumber, String(brief?.created));
+  if (brief) await ada.startClock(brief);
   await allTold(ada);
   await caughtUp(server, laptop);
   await laptop.goOffline();
@@ -116,7 +116,7 @@ test("a device that was off for a week follows new keys, what has run out and wh
     (await say(ada, ben, "gone")).created,
   ]);
   await ada.groupActions.removeMember(group, ben.userNumber);
-  await ada.groupActions.write({ groupId: group, text: "without Ben" });
+  await sayIn(group, ada, "without Ben");
   daysLater = 8;
   server.store.sweep();
   await laptop.goOnline();

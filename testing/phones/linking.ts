@@ -16,6 +16,7 @@ export async function loadLinking() {
   const { emitMessageBubbleMessageSeenTime, emitViewOnceOpened } = await import(
     "@/messaging/send/notices"
   );
+  const { startClock } = await import("@/ui/chat/bubbles/disappearing/clock");
   const { setChatTimer } = await import("@/messaging/send/timer");
   const { hasUnsentScreenshotSettings } = await import("@/messaging/control/locks/unsentSettings");
   const { conversationsMerged } = await import("@/transport");
@@ -46,6 +47,7 @@ export async function loadLinking() {
     checkSixDigit,
     handlePinCallback,
     noteOtherDevices,
+    startClock,
     setChatTimer,
     hasUnsentScreenshotSettings,
     conversationsMerged,

@@ -1,10 +1,12 @@
 /** What admins set, and what members answer. Each can come twice, as a message and as an event. */
+import { EGroupTypes } from "@/wire/enums";
 import { userNumbersFrom } from "@/wire/fields";
 import { refuse } from "../../refusal";
 import type { Group, GroupMember } from "../../store/groups";
 import { fileAt, urlOfFile } from "../../views/files";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
+import { chosenSince } from "../messages";
 import { adminsOf } from "./members";
 import { hasJoined, isAdmin, type Seat } from "./rights";
 
@@ -13,7 +15,7 @@ export function changePicture(
   hub: Hub,
   { account }: Sender,
   group: Group,
-  address: unknown,
+  { address, chosenAt }: { address: unknown; chosenAt: number | undefined },
 ): string {
   const current = group.details.picture;
   const file = address ? fileAt(hub.store, String(address)) : null;
@@ -21,7 +23,12 @@ export function changePicture(
   // Any other address would have each member's phone call on a server of the sender's choice.
   if (address && !isOwn && file?.id !== current) refuse("not_allowed");
   if (file?.id !== current) {
-    hub.store.groups.setDetails(group, { picture: file?.id ?? null });
+    const times = group.details.chosenAt;
+    const settledAt = chosenSince(times[EGroupTypes.GROUP_IMAGE], chosenAt) ?? refuse("expired");
+    hub.store.groups.setDetails(group, {
+      picture: file?.id ?? null,
+      chosenAt: { ...times, [EGroupTypes.GROUP_IMAGE]: settledAt },
+    });
     hub.keptFiles.removePicture(group);
   }
   return file ? urlOfFile(hub, file) : "";
@@ -32,10 +39,23 @@ const memberOf = ({ members }: Seat, account: string): GroupMember => {
   return member && hasJoined(member) ? member : refuse("not_possible");
 };
 
-export function inviteAsAdmin({ store }: Hub, seat: Seat, account: string): string {
+/**
+ * An offer, its answer and the loss of an admin's rights: the latest word holds, and a phone that had no answer says
+ * an earlier one again.
+ */
+const rightsSettledAt = ({ rightsChosenAt }: GroupMember, chosenAt: number | undefined): number =>
+  chosenSince(rightsChosenAt, chosenAt) ?? refuse("expired");
+
+export function inviteAsAdmin(
+  { store }: Hub,
+  seat: Seat,
+  { account, chosenAt }: { account: string; chosenAt: number | undefined },
+): string {
+  const member = memberOf(seat, account);
   // He has said yes to an earlier offer, or to another admin's.
-  if (isAdmin(memberOf(seat, account))) refuse("expired");
-  store.groups.setMember(seat.group.id, account, { isInvitedAdmin: true });
+  if (isAdmin(member)) refuse("expired");
+  const rightsChosenAt = rightsSettledAt(member, chosenAt);
+  store.groups.setMember(seat.group.id, account, { isInvitedAdmin: true, rightsChosenAt });
   return account;
 }
 
@@ -43,13 +63,15 @@ export function inviteAsAdmin({ store }: Hub, seat: Seat, account: string): stri
 export function answerAdminInvitation(
   { store }: Hub,
   { group, own }: Seat,
-  accepts: boolean,
+  { accepts, chosenAt }: { accepts: boolean; chosenAt: number | undefined },
 ): boolean {
   if (!own?.isInvitedAdmin) {
     if (accepts && !isAdmin(own)) refuse("not_allowed");
     return false;
   }
-  store.groups.setMember(group.id, own.account, { isAdmin: accepts, isInvitedAdmin: false });
+  const rightsChosenAt = rightsSettledAt(own, chosenAt);
+  const place = { isAdmin: accepts, isInvitedAdmin: false, rightsChosenAt };
+  store.groups.setMember(group.id, own.account, place);
   return true;
 }
 
@@ -60,7 +82,11 @@ export function answerAdminInvitation(
 export function changeAdmins(
   hub: Hub,
   { group, members, own }: Seat,
-  { removed, left }: { removed?: string | undefined; left?: unknown },
+  {
+    removed,
+    left,
+    chosenAt,
+  }: { removed?: string | undefined; left?: unknown; chosenAt?: number | undefined },
 ): string[] {
   const remaining = userNumbersFrom(left);
   const isNamed = ({ account }: GroupMember) =>
@@ -71,8 +97,9 @@ export function changeAdmins(
   const losers = admins.filter((admin) => isNamed(admin) && isFree(admin));
   if (removed === group.creator && losers.length === 0) refuse("not_allowed");
   if (losers.length === admins.length) refuse("not_possible");
-  for (const { account } of losers) {
-    hub.store.groups.setMember(group.id, account, { isAdmin: false });
+  for (const loser of losers) {
+    const rightsChosenAt = rightsSettledAt(loser, chosenAt);
+    hub.store.groups.setMember(group.id, loser.account, { isAdmin: false, rightsChosenAt });
   }
   return adminsOf(hub, group);
 }

@@ -4,9 +4,10 @@ import { refuse } from "../../refusal";
 import type { Connection } from "../connections";
 import { type Audience, reach } from "../gate";
 import type { Hub } from "../hub";
+import { chosenSince } from "../messages";
 import { isFromStranger } from "../space";
 import { type GroupRecord, shareInGroup, tellInGroup } from "./groupPost";
-import { announceLists, join, participantsOf, sendAway, tellAdmins } from "./members";
+import { join, participantsOf, sendAway, tellAdmins } from "./members";
 import { hasJoined, isAdmin, isInside, type Seat } from "./rights";
 
 interface Concerned {
@@ -71,7 +72,11 @@ export function invite(hub: Hub, caller: Connection, seat: Seat, concerned: Conc
     const place = { standing: "invited", invitedAt, request: "none", lastView: null } as const;
     hub.store.groups.setMember(group.id, account, place);
   }
-  announceLists(hub, caller, group);
+  // All lists would be some twenty kilobytes for each member of a full group.
+  const news = { type: EGroupTypes.REQUEST_ADD_USER_V4, userNumbers: invitees };
+  if (invitees.length > 0) {
+    tellInGroup(hub, caller, group, { to: participantsOf(hub, group), event: news });
+  }
   const type = EGroupTypes.REQUEST_ADD_USER;
   const isForOwnDevices = userNumbers.includes(caller.account);
   shareInGroup(
@@ -122,13 +127,17 @@ export function grant(hub: Hub, caller: Connection, seat: Seat, concerned: Conce
   });
 }
 
-/** An admin takes an invitation back. */
-export function uninvite(hub: Hub, caller: Connection, seat: Seat, userNumber: string): void {
+/** An admin takes an invitation back. Another may have given a new one since, which stands. */
+export function uninvite(
+  hub: Hub,
+  caller: Connection,
+  seat: Seat,
+  { userNumber, chosenAt }: { userNumber: string; chosenAt?: number | undefined },
+): void {
   const { group, members } = seat;
-  const isInvited = members.some(
-    ({ account, standing }) => account === userNumber && standing === "invited",
-  );
-  if (!isInvited) return;
+  const invitee = members.find(({ account }) => account === userNumber);
+  if (invitee?.standing !== "invited") return;
+  if (chosenSince(invitee.invitedAt, chosenAt) === null) refuse("expired");
   sendAway(hub, group, userNumber, "uninvited");
   hub.store.groupPosts.dropFor([userNumber], group.id, { types: [EGroupTypes.REQUEST_ADD_USER] });
   const event = { type: EGroupTypes.REMOVE_JOIN_REQUEST, userNumber };

@@ -59,8 +59,7 @@ export function tellAdmins(hub: Hub, from: Sender, group: Group, type: EGroupTyp
 }
 
 /** Everybody in the group sees whom it has invited. */
-export function announceLists(hub: Hub, from: Sender, group: Group): void {
-  const type = EGroupTypes.REQUEST_TO_JOIN_GROUP;
+function announceLists(hub: Hub, from: Sender, group: Group, type: EGroupTypes): void {
   tellAdmins(hub, from, group, type);
   const admins = adminsOf(hub, group);
   const others = participantsOf(hub, group).filter((account) => !admins.includes(account));
@@ -151,7 +150,10 @@ export function sendAway(
 export function forget(hub: Hub, from: Sender, group: Group, account: string): void {
   const own = seatIn(hub, group.id, account)?.own;
   sendAway(hub, group, account, "deleted");
-  if (own?.standing === "invited" || own?.request === "pending") announceLists(hub, from, group);
+  const news = EGroupTypes.REQUEST_TO_JOIN_GROUP;
+  if (own?.standing === "invited") announceLists(hub, from, group, news);
+  // The others don't see him, and whoever has the link may ask and delete as often as he likes.
+  else if (own?.request === "pending") tellAdmins(hub, from, group, news);
   hub.store.groups.setMember(group.id, account, { forgottenAt: Date.now() });
   dropAllFor(hub, from, [account], group.id);
   hub.keptFiles.releaseChat(group.id, [account]);

@@ -71,6 +71,8 @@ const uninviting = z.object({
   type: z.literal(EGroupTypes.REMOVE_JOIN_REQUEST),
   groupId,
   userNumber: field.userNumber,
+  // Earlier releases don't say it.
+  chosenAt: optional(z.number().int().positive()),
 });
 
 const erasure = z.object({

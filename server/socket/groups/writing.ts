@@ -9,6 +9,7 @@ import type { Group } from "../../store/groups";
 import type { Connection } from "../connections";
 import { ownDevicesOf } from "../gate";
 import type { Hub } from "../hub";
+import { writtenOf } from "../messages";
 import { changeAdmins, changePicture, inviteAsAdmin } from "./changes";
 import { wasErased } from "./erasing";
 import { type GroupRecord, hasSpaceInGroups, makeSpaceInGroups, shareInGroup } from "./groupPost";
@@ -68,13 +69,18 @@ function takeOut(hub: Hub, caller: Connection, seat: Seat, writing: Writing): vo
 /** The record as the members get it, once the group has changed by it. */
 function applied(hub: Hub, caller: Connection, seat: Seat, message: Writing["message"]) {
   const { group } = seat;
+  const chosenAt = writtenOf(message);
   switch (message.type) {
     case EGroupTypes.ADD_USER:
       return { ...message, content: JSON.stringify([caller.account]) };
-    case EGroupTypes.GROUP_IMAGE:
-      return { ...message, content: changePicture(hub, caller, group, message.content) };
-    case EGroupTypes.INVITE_USER_AS_ADMIN:
-      return { ...message, content: inviteAsAdmin(hub, seat, userNumberFrom(message.content)) };
+    case EGroupTypes.GROUP_IMAGE: {
+      const picture = { address: message.content, chosenAt };
+      return { ...message, content: changePicture(hub, caller, group, picture) };
+    }
+    case EGroupTypes.INVITE_USER_AS_ADMIN: {
+      const asked = { account: userNumberFrom(message.content), chosenAt };
+      return { ...message, content: inviteAsAdmin(hub, seat, asked) };
+    }
     case EGroupTypes.REMOVE_ADMIN: {
       const admins = changeAdmins(hub, seat, { left: message.content });
       return { ...message, content: JSON.stringify(admins) };

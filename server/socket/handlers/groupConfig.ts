@@ -110,7 +110,7 @@ function wordsChanged({ groupName, groupDescription }: Settled, { details }: Gro
 
 function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection): void {
   const { account } = caller;
-  const { type, subType, groupId: id } = input;
+  const { type, subType, groupId: id, chosenAt } = input;
   const isFarewell = subType === EGroupTypes.REMOVE_ADMIN && hasGone(seatIn(hub, id, account)?.own);
   if (isFarewell) return;
   const seat = seatWith(hub, id, account, RIGHT_TO_CHANGE[subType] ?? "admin");
@@ -121,9 +121,9 @@ function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection):
     const times = { ...group.details.chosenAt };
     const news: Settled = {};
     for (const name of ["groupName", "groupDescription", "whoCanPost"] as const) {
-      const chosenAt = name in chosen && chosenSince(times[TIMED_AS[name]], input.chosenAt);
-      if (!chosenAt) continue;
-      times[TIMED_AS[name]] = chosenAt;
+      const settledAt = name in chosen && chosenSince(times[TIMED_AS[name]], chosenAt);
+      if (!settledAt) continue;
+      times[TIMED_AS[name]] = settledAt;
       Object.assign(news, { [name]: chosen[name] });
     }
     if (Object.keys(news).length === 0) refuse("expired");
@@ -144,17 +144,23 @@ function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection):
       case EGroupTypes.WHO_CAN_POST:
         return settle({ whoCanPost: input.whoCanPost });
       case EGroupTypes.GROUP_IMAGE:
-        return { groupImage: changePicture(hub, caller, group, input.groupImage) };
+        return {
+          groupImage: changePicture(hub, caller, group, { address: input.groupImage, chosenAt }),
+        };
       case EGroupTypes.INVITE_USER_AS_ADMIN:
-        return { invitedAdmin: inviteAsAdmin(hub, seat, input.invitedAdmin) };
+        return {
+          invitedAdmin: inviteAsAdmin(hub, seat, { account: input.invitedAdmin, chosenAt }),
+        };
       case EGroupTypes.REMOVE_ADMIN: {
-        const losers = { removed: input.userNumber, left: input.admin };
+        const losers = { removed: input.userNumber, left: input.admin, chosenAt };
         return { admin: JSON.stringify(changeAdmins(hub, seat, losers)) };
       }
       case EGroupTypes.ACCEPT_ADMIN_INVITE:
       case EGroupTypes.REJECT_ADMIN_INVITE: {
         const accepts = input.subType === EGroupTypes.ACCEPT_ADMIN_INVITE;
-        return answerAdminInvitation(hub, seat, accepts) ? { userNumber: account } : null;
+        return answerAdminInvitation(hub, seat, { accepts, chosenAt })
+          ? { userNumber: account }
+          : null;
       }
     }
   }
@@ -208,7 +214,7 @@ export function groupConfigHandlers(router: Router, hub: Hub): void {
       case EGroupTypes.REJECT_GROUP:
         return decline(hub, id, caller, recordOf(input.message, caller));
       case EGroupTypes.REMOVE_JOIN_REQUEST:
-        return uninvite(hub, caller, seatWith(hub, id, caller.account, "admin"), input.userNumber);
+        return uninvite(hub, caller, seatWith(hub, id, caller.account, "admin"), input);
       case EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE:
       case EGroupTypes.GROUP_DELETE_FOR_ME: {
         const isForMe = input.type === EGroupTypes.GROUP_DELETE_FOR_ME;

@@ -139,7 +139,8 @@ export async function invite(groupId: string, numbers: readonly string[]): Promi
 
 export async function cancelInvitation(groupId: string, userNumber: string): Promise<void> {
   const own = await requireGroup(groupId);
-  await changeGroup(own, [{ type: EGroupTypes.REMOVE_JOIN_REQUEST, groupId, userNumber }]);
+  const type = EGroupTypes.REMOVE_JOIN_REQUEST;
+  await changeGroup(own, [{ type, groupId, userNumber, chosenAt: getAccurateTime() }]);
 }
 
 /** Lets people in who have asked to join. */

@@ -347,6 +347,7 @@ const CHOSEN = [
   "invited: dan decline comes blindly after ada limitWriting",
   "invited: dan decline meets tablet acceptAndLeave",
   "invited: dan deleteForMe comes after tablet accept",
+  "member: dan eraseOwn isn't answered before tablet erase",
   "member: dan remove comes blindly after ada removeAndInvite",
   "member: dan write comes after ada remove",
   "member: dan rename comes blindly after ada rename",

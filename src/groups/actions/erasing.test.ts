@@ -158,3 +158,16 @@ test("who erases his own on a phone that is away means also what it hasn't heard
   }
   expect(await wordsOn(ada, groupId)).toEqual(["a slip", "much better"]);
 });
+
+test("whoever is put out as he erases for everyone isn't told that it was done", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const row = await sayIn(groupId, ben, "still there");
+  await eventually(() => wordsOn(ada, groupId)).toEqual(["still there"]);
+  const letIn = ben.line.hold("down");
+  await ada.groupActions.removeMember(groupId, ben.userNumber);
+  const erasing = expect(ben.groupActions.eraseForEveryone(groupId, [row])).rejects.toThrow();
+  letIn();
+  await erasing;
+  expect(await wordsOn(ada, groupId)).toEqual(["still there"]);
+});

@@ -16,7 +16,7 @@ import {
 } from "@/wire/records/message";
 import { type Erased, OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
 import { systemMessage } from "../send/system";
-import { emitRequests, type OwnGroup, requireGroup } from "./telling";
+import { awaitAgreement, emitRequests, type OwnGroup, requireGroup } from "./telling";
 
 type Reach = typeof EGroupTypes.GROUP_DELETE_FOR_ME | typeof EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE;
 
@@ -41,29 +41,29 @@ function erasuresOf(groupId: string, type: Reach, lists: readonly AuthorsIds[]) 
   });
 }
 
-async function eraseAndTell<Result>(
+/**
+ * What was erased here can't be had back, though the server may refuse the rest, such as when a right has just been
+ * lost. So this rejects then: the others still have it.
+ */
+async function eraseAndTell(
   own: OwnGroup,
-  change: () => Promise<Result>,
+  change: () => Promise<readonly MessageRecord[]>,
   told: readonly ReturnType<typeof erasure>[],
-): Promise<Result> {
-  const { account, group } = own;
-  return commitAndTellChat(
-    { account, chatId: group.chatId },
-    {
-      change,
-      tell: () => {
-        // What the server refuses here, such as a right just lost, can't be undone.
-        inBackground("Telling of an erasure", emitRequests(own, told));
-      },
-    },
-  );
-}
-
-async function clearUp(
-  deleted: readonly MessageRecord[],
-  { account, group: { chatId } }: OwnGroup,
 ): Promise<void> {
-  await clearUpAfter(deleted, { chatId, account });
+  // Another device may just have erased what was chosen here.
+  if (told.length === 0) return;
+  const { account, group } = own;
+  const route = { account, chatId: group.chatId };
+  const isForMe = told.every(({ type }) => type === EGroupTypes.GROUP_DELETE_FOR_ME);
+  let answer = Promise.resolve();
+  const deleted = await commitAndTellChat(route, {
+    change,
+    tell: () => {
+      answer = emitRequests(own, told);
+    },
+  });
+  if (isForMe) inBackground("Telling of an erasure", answer);
+  await Promise.all([clearUpAfter(deleted, route), isForMe || awaitAgreement(answer)]);
 }
 
 /** Takes messages off this account's phones. */
@@ -71,14 +71,13 @@ export async function eraseForMe(groupId: string, messages: readonly MessageKey[
   const own = await requireGroup(groupId);
   const { account } = own;
   const lists = idsByAuthor(messages);
-  const change = () =>
-    Promise.all(
-      lists.map(({ author, createds }) =>
-        dbService.getAnddeleteMessagesByArrayIdsForMe(groupId, createds, { account, author }),
-      ),
+  const change = async () => {
+    const erasing = lists.map(({ author, createds }) =>
+      dbService.getAnddeleteMessagesByArrayIdsForMe(groupId, createds, { account, author }),
     );
-  const told = erasuresOf(groupId, EGroupTypes.GROUP_DELETE_FOR_ME, lists);
-  await clearUp((await eraseAndTell(own, change, told)).flat(), own);
+    return (await Promise.all(erasing)).flat();
+  };
+  await eraseAndTell(own, change, erasuresOf(groupId, EGroupTypes.GROUP_DELETE_FOR_ME, lists));
 }
 
 /** Leaves tombstones at every member's. Only an admin may do that to what others wrote. */
@@ -92,15 +91,15 @@ export async function eraseForEveryone(
     throw new ExpectedError("Only an admin may erase what others wrote");
   }
   const lists = idsByAuthor(messages);
-  const change = () =>
-    Promise.all(
-      lists.map(({ author, createds }) => {
-        const reach = { deleter, account: deleter, author };
-        return dbService.getAnddeleteMessagesByArrayIdsForEveryOne(groupId, createds, reach);
-      }),
-    );
+  const change = async () => {
+    const erasing = lists.map(({ author, createds }) => {
+      const reach = { deleter, account: deleter, author };
+      return dbService.getAnddeleteMessagesByArrayIdsForEveryOne(groupId, createds, reach);
+    });
+    return (await Promise.all(erasing)).flat();
+  };
   const told = erasuresOf(groupId, EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE, lists);
-  await clearUp((await eraseAndTell(own, change, told)).flat(), own);
+  await eraseAndTell(own, change, told);
 }
 
 async function eraseAll(
@@ -111,7 +110,10 @@ async function eraseAll(
   const { account, group } = own;
   const { chatId } = group;
   const reach = { upTo: await dbService.stampErasure(account, chatId), ...seen };
-  const change = () => dbService.eraseChatUpTo(chatId, { ...reach, keepsChat: true }, account);
+  const change = async () => {
+    await dbService.eraseChatUpTo(chatId, { ...reach, keepsChat: true }, account);
+    return [];
+  };
   await eraseAndTell(own, change, [erasure(chatId, type, WHOLE_GROUP, reach)]);
 }
 
@@ -138,7 +140,7 @@ async function eraseOwn(groupId: string, type: Reach): Promise<void> {
   const change = () =>
     dbService.deleteParticipantMessagesByGroupId(account, groupId, { upTo, account });
   const told = [erasure(groupId, type, OWN_MESSAGES, { upTo })];
-  await clearUp(await eraseAndTell(own, change, told), own);
+  await eraseAndTell(own, change, told);
 }
 
 export const eraseOwnForMe = (groupId: string): Promise<void> =>

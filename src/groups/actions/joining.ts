@@ -1,5 +1,6 @@
 /** What somebody does who isn't in the group yet, or not as an admin. */
 import { inBackground, tolerate } from "@/core/debugLog";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { inChatOrder } from "@/messaging/arrivals/order";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
@@ -64,14 +65,17 @@ export async function withdrawRequest(groupId: string): Promise<void> {
   });
 }
 
-/** Whether one wants to be an admin. Either way the question goes from the chat. */
+/** Whether one wants to be an admin. Either way the question goes from the chat, and a newer one stays. */
 export async function answerAdminInvitation(groupId: string, isAccepted: boolean): Promise<void> {
   const own = await requireGroup(groupId);
+  const { account } = own;
+  const type = EGroupTypes.CONFIG_CHANGE;
   const subType = isAccepted ? EGroupTypes.ACCEPT_ADMIN_INVITE : EGroupTypes.REJECT_ADMIN_INVITE;
-  await changeGroup(own, [{ type: EGroupTypes.CONFIG_CHANGE, subType, groupId }]);
-  await removeAdminOffer(groupId, own.account);
+  await changeGroup(own, [{ type, subType, groupId, chosenAt: getAccurateTime() }]);
+  const group = await dbService.getConversationsbyId(groupId, account);
+  if (!group?.invitedAdmins.includes(account)) await removeAdminOffer(groupId, account);
   // Only admins are told who asks to join.
-  if (isAccepted) inBackground("Reading who asks to join", refreshGroup(groupId, own.account));
+  if (isAccepted) inBackground("Reading who asks to join", refreshGroup(groupId, account));
 }
 
 export async function refresh(groupId: string): Promise<void> {

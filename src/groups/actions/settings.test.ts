@@ -155,6 +155,94 @@ test("an offer that one phone has answered isn't made on another that was away",
   expect(await tablet.dbService.getAdminInviteMessage(groupId)).toBeNull();
 });
 
+test("what was settled last holds, though an earlier word comes again for want of an answer", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  const dan = await openMember(server, "Dan");
+  for (const admin of [ada, cleo]) await befriend(admin, dan);
+  const { groups } = server.store;
+  groups.setMember(groupId, cleo.userNumber, { isAdmin: true });
+  const offer = (by: Member) => by.groupActions.inviteAdmin(groupId, ben.userNumber);
+  const answer = (isAccepted: boolean) =>
+    ben.groupActions.answerAdminInvitation(groupId, isAccepted);
+  const isOffered = () => eventually(() => ben.dbService.getAdminInviteMessage(groupId));
+  const invite = (by: Member) => by.groupActions.invite(groupId, [dan.userNumber]);
+  const settled = () => ({
+    picture: groups.find(groupId)?.details.picture,
+    members: groups
+      .membersOf(groupId)
+      .map(({ account, standing, isAdmin, isInvitedAdmin }) => [
+        account,
+        standing,
+        isAdmin,
+        isInvitedAdmin,
+      ]),
+  });
+
+  /** Does `next` when the server has what the phone says, and the phone hasn't heard so. */
+  async function sayTwice(
+    phone: Member,
+    say: () => Promise<unknown>,
+    next: () => Promise<unknown>,
+  ): Promise<void> {
+    const letIn = phone.line.hold("down");
+    const before = settled();
+    const said = say();
+    await eventually(settled).not.toEqual(before);
+    await next();
+    const after = settled();
+    await phone.goOffline();
+    letIn();
+    await phone.goOnline();
+    await said;
+    await allTold(phone);
+    expect(settled()).toEqual(after);
+  }
+
+  async function refuse(): Promise<void> {
+    await isOffered().not.toBeNull();
+    await answer(false);
+  }
+  await sayTwice(ada, () => offer(ada), refuse);
+  await isOffered().toBeNull();
+
+  await offer(ada);
+  await isOffered().not.toBeNull();
+  await sayTwice(
+    ben,
+    () => answer(false),
+    () => offer(ada),
+  );
+  await isOffered().not.toBeNull();
+
+  async function promote(): Promise<void> {
+    await offer(cleo);
+    await isOffered().not.toBeNull();
+    await answer(true);
+  }
+  await answer(true);
+  await sayTwice(ada, () => ada.groupActions.removeAdmin(groupId, ben.userNumber), promote);
+
+  await invite(ada);
+  await sayTwice(
+    ada,
+    () => ada.groupActions.cancelInvitation(groupId, dan.userNumber),
+    () => invite(cleo),
+  );
+
+  const path = "/documents/picture.png";
+  const png = Uint8Array.of(0x89, 0x50, 0x4e, 0x47, 13, 10, 26, 10, 0, 0, 0, 0);
+  for (const { device } of [ada, cleo]) await device.files.write(path, png);
+  const setPicture = (by: Member) =>
+    by.groupActions.setPicture(groupId, { path, mime: "image/png" });
+  await setPicture(ada);
+  await sayTwice(
+    ada,
+    () => ada.groupActions.removePicture(groupId),
+    () => setPicture(cleo),
+  );
+});
+
 test("what two admins settle at the same moment is one thing on every phone", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
   const [ada, ben, cleo] = members;

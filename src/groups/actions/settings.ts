@@ -28,7 +28,7 @@ export async function inviteAdmin(groupId: string, member: string): Promise<void
   const message = systemMessage(groupId, subType, member);
   await changeGroup(own, [
     { type: EGroupTypes.CREATE_MESSAGE, groupId, message },
-    { type, subType, groupId, invitedAdmin: member },
+    { type, subType, groupId, invitedAdmin: member, chosenAt: Number(message.created) },
   ]);
 }
 
@@ -36,7 +36,8 @@ export async function inviteAdmin(groupId: string, member: string): Promise<void
 export async function removeAdmin(groupId: string, userNumber: string): Promise<void> {
   const own = await requireGroup(groupId);
   const subType = EGroupTypes.REMOVE_ADMIN;
-  await changeGroup(own, [{ type, subType, groupId, userNumber }]);
+  const chosenAt = getAccurateTime();
+  await changeGroup(own, [{ type, subType, groupId, userNumber, chosenAt }]);
 }
 
 /**
@@ -79,7 +80,7 @@ async function announcePicture(groupId: string, groupImage: string): Promise<voi
   const message = systemMessage(groupId, subType, groupImage);
   await changeGroup(own, [
     { type: EGroupTypes.CREATE_MESSAGE, groupId, message },
-    { type, subType, groupId, groupImage },
+    { type, subType, groupId, groupImage, chosenAt: Number(message.created) },
   ]);
 }
 

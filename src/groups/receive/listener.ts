@@ -14,7 +14,7 @@ import { forgetGroupKeys } from "../keys/groupKeys";
 import { bannersFor, storeBanners } from "../record/banners";
 import { fieldsOfSetting, type SettingChange } from "../record/changes";
 import { deleteGroup, refreshGroup, storeDescribedGroup, storeGroupFields } from "../record/groups";
-import { including } from "../record/lists";
+import { including, inviting } from "../record/lists";
 import { findGroupSource } from "./source";
 
 type Passing = Exclude<GroupEvent, { message: unknown }>;
@@ -56,6 +56,9 @@ async function obey(event: Passing, account: string): Promise<void> {
     // The account has asked on another device, which alone has opened the link.
     if (event.type === EGroupTypes.REQUEST_TO_JOIN_GROUP) await refreshGroup(groupId, account);
     return;
+  }
+  if (event.type === EGroupTypes.REQUEST_ADD_USER_V4) {
+    return storeGroupFields(group, inviting(group, ...event.userNumbers), account);
   }
   if (event.type === EGroupTypes.REMOVE_JOIN_REQUEST) {
     const removedRequests = including(group.removedRequests, event.userNumber);

@@ -208,6 +208,13 @@ const keptEvents = [
 ] as const;
 
 const passingEvents = [
+  /** Whom an admin has invited. */
+  z.object({
+    type: z.literal(EGroupTypes.REQUEST_ADD_USER_V4),
+    groupId,
+    from,
+    userNumbers: z.array(userNumberShape),
+  }),
   z.object({ type: z.literal(EGroupTypes.REMOVE_JOIN_REQUEST), groupId, from, userNumber }),
   z.object({ type: z.literal(EGroupTypes.REQUEST_TO_JOIN_GROUP), ...withGroupInfo }),
   /** An account that isn't among the group's `users` has nothing more to do with it. */
@@ -301,7 +308,8 @@ export type GroupConfigRequest = { groupId: string } & (
   /** `acceptedAt` is sent along, since the request may have waited for a line. */
   | { type: typeof EGroupTypes.ADD_USERV2; acceptedAt: number }
   | { type: typeof EGroupTypes.REJECT_GROUP; message: Message }
-  | { type: typeof EGroupTypes.REMOVE_JOIN_REQUEST; userNumber: string }
+  /** Takes back no invitation that is newer than `chosenAt`. */
+  | { type: typeof EGroupTypes.REMOVE_JOIN_REQUEST; userNumber: string; chosenAt: number }
   | {
       type: typeof EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE | typeof EGroupTypes.GROUP_DELETE_FOR_ME;
       messageId: Erased;
